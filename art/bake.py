@@ -1,0 +1,95 @@
+"""Bakes the game's pictures.
+
+    blender -b -P bake.py -- building hq 0           one building in one tier
+    blender -b -P bake.py -- vehicle tank_heavy 32   sheets of 32 headings
+    blender -b -P bake.py -- tile ore                one tile picture
+    blender -b -P bake.py -- manifest                manifest.json of all buildings
+    blender -b -P bake.py -- scene                   the sample base with ground and effects
+    blender -b -P bake.py -- list                    the names of everything above
+
+    python3 bake.py many "building hq 0" "tile ore"  several at once, on all cores
+    python3 bake.py all                              everything but the scene
+    python3 bake.py signs                            one-colour signs as SVG
+    python3 bake.py contact                          baked buildings on three grounds
+
+Files go to --out (default: out), in the folders of the game's asset tree.
+"""
+
+import argparse
+import sys
+from pathlib import Path
+
+sys.path.insert(0, str(Path(__file__).resolve().parent))  # Blender does not add it
+
+SAMPLES = 256
+
+
+def read_arguments():
+    """Blender keeps its own arguments before "--"."""
+    words = sys.argv[sys.argv.index("--") + 1 :] if "--" in sys.argv else sys.argv[1:]
+    shared = argparse.ArgumentParser(add_help=False)
+    shared.add_argument("--out", default="out", help="folder of the asset tree")
+    shared.add_argument("--samples", type=int, default=SAMPLES, help="24 to 48 for drafts")
+    parser = argparse.ArgumentParser(
+        prog="bake.py", description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter
+    )
+    commands = parser.add_subparsers(dest="command", required=True, metavar="COMMAND")
+
+    def command(name, /, **arguments):
+        sub = commands.add_parser(name, parents=[shared])
+        for argument, options in arguments.items():
+            sub.add_argument(argument, **options)
+
+    command("building", name={}, tier={"type": int, "choices": (0, 1, 2)})
+    command("vehicle", name={}, headings={"type": int, "nargs": "?", "default": 32})
+    command("tile", name={})
+    command("many", jobs={"nargs": "+", "metavar": '"COMMAND …"'})
+    for name in ("manifest", "scene", "list", "all", "signs", "contact"):
+        command(name)
+    return parser.parse_args(words)
+
+
+def run(options):
+    """Do one command, return what was written. Modules load late, as only some need Blender."""
+    out, samples = options.out, options.samples
+    match options.command:
+        case "many":
+            from parallel import bake_many
+
+            return bake_many(options.jobs, out, samples)
+        case "all":
+            from parallel import bake_all
+
+            return bake_all(out, samples)
+        case "signs":
+            from signs import write_signs
+
+            return write_signs(out)
+        case "contact":
+            from contact import write_contact_sheet
+
+            return write_contact_sheet(out)
+        case "tile":
+            from tiles import bake_tile
+
+            return bake_tile(options.name, out, samples)
+        case "scene":
+            from scene import bake_scene
+
+            return bake_scene(out, samples)
+
+    import baking
+
+    match options.command:
+        case "building":
+            return baking.bake_building(options.name, options.tier, out, samples)
+        case "vehicle":
+            return baking.bake_vehicle(options.name, options.headings, out, samples)
+        case "manifest":
+            return baking.write_manifest(out)
+        case "list":
+            return baking.list_jobs()
+
+
+if __name__ == "__main__":
+    print("wrote", run(read_arguments()), flush=True)

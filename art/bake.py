@@ -5,14 +5,15 @@
     blender -b -P bake.py -- tile ore                one tile picture
     blender -b -P bake.py -- manifest                manifest.json of all buildings
     blender -b -P bake.py -- scene                   the sample base with ground and effects
-    blender -b -P bake.py -- list                    the names of everything above
+    blender -b -P bake.py -- list                    all jobs by family
 
-    python3 bake.py many "building hq 0" "tile ore"  several at once, on all cores
-    python3 bake.py all                              everything but the scene
+    python3 bake.py all                              every picture, on all cores
+    python3 bake.py family buildings vehicles        only these families
+    python3 bake.py many "building hq 0" "tile ore"  only these jobs
     python3 bake.py signs                            one-colour signs as SVG
     python3 bake.py contact                          baked buildings on three grounds
 
-Files go to --out (default: out), in the folders of the game's asset tree.
+Files go to the game's asset tree, drafts better to another root: --out /tmp/draft --samples 32
 """
 
 import argparse
@@ -22,13 +23,14 @@ from pathlib import Path
 sys.path.insert(0, str(Path(__file__).resolve().parent))  # Blender does not add it
 
 SAMPLES = 256
+ASSETS = Path(__file__).resolve().parent.parent / "assets"
 
 
 def read_arguments():
     """Blender keeps its own arguments before "--"."""
     words = sys.argv[sys.argv.index("--") + 1 :] if "--" in sys.argv else sys.argv[1:]
     shared = argparse.ArgumentParser(add_help=False)
-    shared.add_argument("--out", default="out", help="folder of the asset tree")
+    shared.add_argument("--out", default=ASSETS, help="root of the asset tree")
     shared.add_argument("--samples", type=int, default=SAMPLES, help="24 to 48 for drafts")
     parser = argparse.ArgumentParser(
         prog="bake.py", description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter
@@ -44,6 +46,7 @@ def read_arguments():
     command("vehicle", name={}, headings={"type": int, "nargs": "?", "default": 32})
     command("tile", name={})
     command("many", jobs={"nargs": "+", "metavar": '"COMMAND …"'})
+    command("family", names={"nargs": "+"})
     for name in ("manifest", "scene", "list", "all", "signs", "contact"):
         command(name)
     return parser.parse_args(words)
@@ -58,9 +61,17 @@ def run(options):
 
             return bake_many(options.jobs, out, samples)
         case "all":
-            from parallel import bake_all
+            from parallel import bake_families
 
-            return bake_all(out, samples)
+            return bake_families(None, out, samples)
+        case "family":
+            from parallel import bake_families
+
+            return bake_families(options.names, out, samples)
+        case "list":
+            from families import print_jobs
+
+            return print_jobs()
         case "signs":
             from signs import write_signs
 
@@ -87,8 +98,6 @@ def run(options):
             return baking.bake_vehicle(options.name, options.headings, out, samples)
         case "manifest":
             return baking.write_manifest(out)
-        case "list":
-            return baking.list_jobs()
 
 
 if __name__ == "__main__":

@@ -10,20 +10,9 @@ from catalogue import BUILDINGS, TIER_PAINTS, VEHICLES
 from emitters import MANIFEST_KINDS
 from grade import bleed, grade_picture, save_png
 from parts import Model
-from tiles import TILES
 
 BUILDING_FOLDER = "base/art/buildings"
 SHEET_COLUMNS = 8
-
-
-def list_jobs():
-    """Print a line for every picture of the catalogue."""
-    jobs = [f"vehicle {name}" for name in VEHICLES]
-    for name, building in BUILDINGS.items():
-        jobs += [f"building {name} {tier}" for tier in range(building.tiers)]
-    jobs += [f"tile {name}" for name in TILES] + ["manifest"]
-    print(*(f"job {job}" for job in jobs), sep="\n")
-    return "nothing, these are the jobs"
 
 
 def draw_building(kind, tier):

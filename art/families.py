@@ -1,0 +1,28 @@
+"""Families of pictures: the jobs that remake each of them, in the words of bake.py."""
+
+WITHOUT_BLENDER = ("signs",)  # jobs that plain Python does
+
+
+def family_jobs():
+    """Name of the family → its jobs. Imports late: the catalogues need Blender."""
+    from catalogue import BUILDINGS, VEHICLES
+    from tiles import TILES
+
+    buildings = [
+        f"building {name} {tier}"
+        for name, building in BUILDINGS.items()
+        for tier in range(building.tiers)
+    ]
+    return {
+        "buildings": buildings + ["manifest"],
+        "vehicles": [f"vehicle {name}" for name in VEHICLES],
+        "tiles": [f"tile {name}" for name in TILES],
+        "signs": ["signs"],
+    }
+
+
+def print_jobs():
+    """One line a job, "job FAMILY WORDS …", for the process that starts them."""
+    for family, jobs in family_jobs().items():
+        print(*(f"job {family} {job}" for job in jobs), sep="\n")
+    return "nothing, these are the jobs"

@@ -1,0 +1,81 @@
+// Visual effects as content: flame sheets, particle jets, explosion sheets, the collapse of a
+// building. Only numbers, colours and file names; the pictures lie in the packaged folder "fx/ID",
+// also for a downloaded module.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "core/color.h"
+#include "core/value.h"
+
+namespace kelbrin {
+
+struct ModuleRecord;
+
+struct FxGrid {
+  int columns = 1, rows = 1;
+  int frames() const { return columns * rows; }
+};
+
+struct FxFlame {
+  std::string element;
+  // Three uses of a looping sheet: on a tank, on the ground, on a wreck.
+  std::array<std::string, 3> sheets;
+  std::array<double, 3> gain = {1, 1, 1};
+  FxGrid loop_grid;
+  double loop = 1;  // seconds
+  std::string jet_sheet;
+  FxGrid jet_grid;
+};
+
+struct FxJet {
+  int jets = 1, amount = 0;
+  double life = 0;
+  std::vector<Color> colors;  // over a particle's life
+  double speed = 60, rise = -40, size = 0.5, grow = 1.5, gap = 0;
+  bool top = false;
+  std::string with;  // a second jet shown together with it
+};
+
+struct FxBoomSheet {
+  std::string name, file;
+  FxGrid grid;
+  double gmax = 1;
+  std::array<double, 4> rect = {};      // px from the foot point: x, y, width, height
+  std::array<double, 2> span = {0, 1};  // part of the sheet's time that is played
+};
+
+struct FxBoom {
+  std::vector<FxBoomSheet> sheets;
+  double bright = 1;
+  Dict data;  // all members as they came
+};
+
+struct FxKind {
+  std::string id;
+  std::optional<FxFlame> flame;
+  std::optional<FxJet> jet;
+  std::optional<FxBoom> boom;
+  std::optional<Dict> collapse;  // numbers by name, all above 0 where that matters
+};
+
+struct FxTable {
+  std::vector<FxKind> kinds;
+
+  const FxKind* find(std::string_view id) const;
+};
+
+namespace Fx {
+
+const FxKind* find(std::string_view id);
+
+std::string validate(const Dict& data);
+FxTable make_table(const std::vector<const ModuleRecord*>& modules);
+
+}  // namespace Fx
+}  // namespace kelbrin

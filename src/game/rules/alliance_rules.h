@@ -1,0 +1,107 @@
+// What a player does inside an alliance: joining, help, gifts, technology and the alliance store.
+//
+// Offline the allies are simulated. In the shared world the state section "guild" is one record for
+// all members, and help and gifts travel through it.
+//
+// State: "alliance" {id, joined, points, welcomed, gifts, requests, …} belongs to the player;
+// "guild" {info, level, xp, tech, help, gifts, gift_n, rallies, …} to the alliance.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace AllianceRules {
+
+constexpr int64_t JOIN_HQ = 4;
+constexpr int64_t DONATES_PER_DAY = 20;
+constexpr int64_t HELPS_PER_DAY = 50;  // helps that earn points
+constexpr int64_t POINTS_PER_HELP = 10;
+constexpr int64_t POINTS_PER_DONATE = 20;
+constexpr int64_t LEVEL_MAX = 20;
+constexpr int64_t XP_PER_DONATE = 40;
+constexpr int64_t XP_PER_HELP = 10;
+constexpr double GIFT_HOURS = 2;  // between simulated gifts
+constexpr size_t GIFTS_KEPT = 20;
+constexpr size_t HELPER_NAMES = 5;
+
+struct Tech {
+  const char* id;
+  const char* name;  // message id
+  const char* key;   // bonus key
+  double step;       // bonus per level
+  int64_t max;
+};
+extern const std::vector<Tech> TECH;
+// Null for an unknown id.
+const Tech* tech(std::string_view id);
+
+struct StoreRow {
+  const char* item;
+  int64_t points;
+};
+extern const std::vector<StoreRow> STORE;
+
+// In the shared world, with a player of its own?
+bool live(const GameCore& core);
+bool joined(GameCore& core);
+Dict guild(GameCore& core);
+// The alliance id, -1 when none.
+int64_t index(GameCore& core);
+int64_t points(GameCore& core);
+std::string alliance_name(GameCore& core);
+std::string alliance_tag(GameCore& core);
+
+// Brings records of older saves up to date.
+void migrate(GameCore& core);
+CommandResult join(GameCore& core, int64_t alliance);
+// Makes the player a member; the guild record must be in the state already.
+void enter(GameCore& core, int64_t alliance);
+// A reason, when given, is mailed to the player.
+void leave(GameCore& core, std::string_view reason = {});
+
+// The player's running jobs that allies can speed up.
+std::vector<std::string> timers(GameCore& core);
+std::string timer_name(std::string_view timer);
+// The player's help request on that timer, empty when none.
+Dict request_of(GameCore& core, std::string_view timer);
+bool requested(GameCore& core, std::string_view timer);
+bool can_request(GameCore& core, std::string_view timer);
+CommandResult request_help(GameCore& core, std::string_view timer);
+// Requests of other members that this player can help; empty offline.
+List asks(GameCore& core);
+int64_t others(GameCore& core);
+CommandResult help_all(GameCore& core);
+
+int64_t level(GameCore& core);
+int64_t xp(GameCore& core);
+int64_t level_need(int64_t level);
+void add_xp(GameCore& core, int64_t amount);
+
+int64_t tech_level(GameCore& core, std::string_view tech);
+int64_t tech_xp(GameCore& core, std::string_view tech);
+int64_t tech_need(int64_t level);
+Dict donate_cost(GameCore& core, std::string_view tech);
+int64_t donates_left(GameCore& core);
+CommandResult donate(GameCore& core, std::string_view tech);
+// The alliance's share in a bonus, 0 outside an alliance.
+double tech_bonus(GameCore& core, std::string_view key);
+
+List gifts(GameCore& core);
+// A purchase gives every other member a chest by its price.
+void gift_purchase(GameCore& core, std::string_view price);
+std::string gift_kind(std::string_view price);
+CommandResult open_gifts(GameCore& core);
+CommandResult store_buy(GameCore& core, int64_t index);
+
+void tick(GameCore& core);
+
+}  // namespace AllianceRules
+}  // namespace kelbrin

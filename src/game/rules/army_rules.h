@@ -1,0 +1,57 @@
+// Troops at home, training batches, the hospital and the choice of a squad.
+//
+// State: "troops" and "wounded" troop id → count; "training" building → {troop, count, start, end,
+// total}; "healing" {troops, start, end, total} or empty.
+#pragma once
+
+#include <string_view>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace ArmyRules {
+
+int64_t count(GameCore& core, std::string_view troop);
+// Negative to take; an entry that reaches 0 is removed.
+void add(GameCore& core, std::string_view troop, int64_t amount);
+// Troops at home, of all classes or of one.
+int64_t total(GameCore& core, std::string_view troop_class = {});
+int64_t wounded(GameCore& core, std::string_view troop);
+int64_t wounded_total(GameCore& core);
+int64_t hospital_capacity(GameCore& core);
+
+struct Casualties {
+  int64_t wounded = 0;
+  int64_t dead = 0;
+};
+// Takes lost troops from home; as many as the hospital has room for become wounded, the first
+// entries first.
+Casualties take_losses(GameCore& core, const Dict& losses);
+
+int64_t highest_tier(GameCore& core, std::string_view troop_class);
+// The building's training job, empty when idle.
+Dict training(GameCore& core, std::string_view building);
+double train_seconds(GameCore& core, std::string_view troop, int64_t amount);
+CommandResult train(GameCore& core, std::string_view troop, int64_t amount);
+
+double heal_seconds(GameCore& core);
+Dict heal_cost(GameCore& core);
+CommandResult heal(GameCore& core);
+
+void tick(GameCore& core);
+// Moves a job's end earlier ("hospital" for healing); false without such a job.
+bool speed(GameCore& core, std::string_view building, double seconds);
+// Power of the troops at home and on marches.
+int64_t power(GameCore& core);
+
+// An automatic squad of at most that many troops: the best of each class in equal shares, then
+// whatever is left at home.
+Dict best_army(GameCore& core, int64_t limit);
+int64_t march_limit(GameCore& core);
+
+}  // namespace ArmyRules
+}  // namespace kelbrin

@@ -1,0 +1,64 @@
+// The player's base: levels of the plots, the build queue, production and collecting.
+//
+// State: "slots" plot id → {level, since}; "builds" list of jobs {slot, to, start, end, total,
+// helps}.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace BaseRules {
+
+// A build with no more than this left may be finished for free (VIP adds to it).
+constexpr double FREE_SECONDS = 300;
+
+int64_t level(GameCore& core, std::string_view slot);
+// The highest level among the plots of a building type.
+int64_t type_level(GameCore& core, std::string_view type);
+int64_t hq(GameCore& core);
+bool unlocked(GameCore& core, std::string_view slot);
+
+// The plot's running job, empty when none.
+Dict build_of(GameCore& core, std::string_view slot);
+int64_t queue_limit(GameCore& core);
+bool queue_free(GameCore& core);
+// Why the plot cannot be upgraded now, as a finished text; empty when it can.
+std::string block_reason(GameCore& core, std::string_view slot);
+double build_seconds(GameCore& core, std::string_view slot, int64_t level);
+double remaining(GameCore& core, const Dict& job);
+// Price in diamonds of finishing that much time.
+int64_t diamonds_for(double seconds);
+double free_seconds(GameCore& core);
+int64_t instant_price(GameCore& core, std::string_view slot);
+
+CommandResult start(GameCore& core, std::string_view slot);
+CommandResult finish_free(GameCore& core, std::string_view slot);
+CommandResult finish_diamonds(GameCore& core, std::string_view slot);
+CommandResult instant(GameCore& core, std::string_view slot);
+// Completes every due build; the plots in the order completed.
+std::vector<std::string> tick(GameCore& core);
+// Moves the plot's job end earlier; false without a job.
+bool speed(GameCore& core, std::string_view slot, double seconds);
+
+// Production per hour, 0 for a plot that makes nothing.
+double rate(GameCore& core, std::string_view slot);
+double capacity(GameCore& core, std::string_view slot);
+// What can be collected now, with fractions.
+double pending(GameCore& core, std::string_view slot);
+// Answers the amount collected. A rest below one unit is lost.
+int64_t collect(GameCore& core, std::string_view slot, bool counted = true);
+// Collects every producer; resource id → amount.
+Dict collect_all(GameCore& core);
+double income_per_hour(GameCore& core, std::string_view resource);
+int64_t power(GameCore& core);
+
+}  // namespace BaseRules
+}  // namespace kelbrin

@@ -1,0 +1,21 @@
+// The sum of every percentage bonus of one key: research, running boosts, VIP, heroes, alliance
+// technology and buildings. Values are fractions (0.1 = +10 %), except the keys store_hours
+// (hours), march_size (soldiers) and march_queue (marches).
+#pragma once
+
+#include <string_view>
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace Bonus {
+
+double value(GameCore& core, std::string_view key);
+// The seconds a job takes with that speed bonus; a negative bonus slows nothing down.
+double duration(GameCore& core, std::string_view key, double seconds);
+// Seconds left of a running boost, 0 when none runs.
+double boost_left(GameCore& core, std::string_view key);
+
+}  // namespace Bonus
+}  // namespace kelbrin

@@ -1,0 +1,55 @@
+// Scoring of the timed events: runs, points, goal rewards and the login streak. The events
+// themselves are content modules.
+//
+// State: "events" event id → {day: first day of the run, points, claimed} or, for the login streak,
+// {day, streak, claimed_day}.
+#pragma once
+
+#include <string_view>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace EventRules {
+
+int64_t weekday(GameCore& core);
+bool active(GameCore& core, std::string_view event);
+bool active_on_day(std::string_view event, int64_t day);
+// First and last day of the run that contains the day, -1 when the event does not run then.
+int64_t run_start_of(std::string_view event, int64_t day);
+int64_t run_last_of(std::string_view event, int64_t day);
+// Game time at which the current run ends, 0 when not running.
+double run_end(GameCore& core, std::string_view event);
+// Game time at which the next run begins, 0 when none is near.
+double next_start(GameCore& core, std::string_view event);
+
+// The record of the current run, started afresh when the run changed.
+Dict today(GameCore& core, std::string_view event);
+int64_t points(GameCore& core, std::string_view event);
+// Action key → points for one, as it counts today.
+Dict point_table(GameCore& core, std::string_view event);
+// List of [points, bundle].
+List goals(std::string_view event);
+
+void on_count(GameCore& core, std::string_view action, int64_t amount);
+void on_recruit(GameCore& core, std::string_view mode, int64_t times);
+
+CommandResult claim(GameCore& core, std::string_view event, int64_t goal);
+int64_t claimable(GameCore& core, std::string_view event);
+bool has_claimable(GameCore& core);
+
+struct LoginState {
+  int64_t index = 0;  // the reward that is ready, or the one taken today
+  bool ready = false;
+  int64_t streak = 0;
+  int64_t days = 0;  // rewards in the cycle
+};
+LoginState login_state(GameCore& core);
+CommandResult claim_login(GameCore& core);
+
+}  // namespace EventRules
+}  // namespace kelbrin

@@ -1,0 +1,58 @@
+// Owned heroes, their levels and stars, the lineup and recruiting.
+//
+// State: "heroes" hero id → {level, xp, stars}; "squad" list of up to three hero ids; "recruit"
+// {normal, elite: pulls made, free_at}. Tokens are the items "shard_" and the hero id.
+#pragma once
+
+#include <string_view>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace HeroRules {
+
+constexpr int64_t PITY = 10;           // every tenth special pull gives at least an epic hero
+constexpr int64_t EPIC_SHARDS = 5;     // tokens of the epic-tokens outcome
+constexpr int64_t UNLOCK_SHARDS = 10;  // tokens that recruit a hero outright
+
+// One way of recruiting. An outcome is a bundle of items, a rarity or "epic_shards".
+struct RecruitMode {
+  const char* id;
+  const char* token;
+  int64_t diamonds;  // for one pull
+  List table;        // [weight, outcome], rolled in this order
+};
+// "normal" or "elite"; null for anything else.
+const RecruitMode* recruit_mode(std::string_view mode);
+
+bool owned(GameCore& core, std::string_view hero);
+// The hero's entry, empty when not owned.
+Dict data(GameCore& core, std::string_view hero);
+int64_t level(GameCore& core, std::string_view hero);
+int64_t stars(GameCore& core, std::string_view hero);
+int64_t xp(GameCore& core, std::string_view hero);
+int64_t shards(GameCore& core, std::string_view hero);
+
+// True when the hero was new; an owned one turns into tokens.
+bool give_hero(GameCore& core, std::string_view hero);
+CommandResult recruit(GameCore& core, std::string_view mode, int64_t times);
+bool free_ready(GameCore& core);
+double free_left(GameCore& core);
+
+CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount);
+// Experience still needed to reach the level cap of the hero's stars.
+int64_t xp_to_cap(GameCore& core, std::string_view hero);
+CommandResult star_up(GameCore& core, std::string_view hero);
+CommandResult unlock(GameCore& core, std::string_view hero);
+
+CommandResult set_squad(GameCore& core, const List& heroes);
+// The lineup: owned heroes in slot order.
+List squad(GameCore& core);
+int64_t power(GameCore& core);
+
+}  // namespace HeroRules
+}  // namespace kelbrin

@@ -1,0 +1,39 @@
+// Using items of the bag, speeding up timers and buying missing resources.
+//
+// A timer is named "build:" and a plot, "train:" and a troop building, "heal" or "research".
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace ItemRules {
+
+// The target is a timer for speed-ups, a hero for experience.
+CommandResult use(GameCore& core, std::string_view item, int64_t count,
+                  std::string_view target = {});
+
+struct TimerState {
+  double left = 0;   // seconds
+  double total = 0;  // seconds; 0 when no job runs
+};
+TimerState timer_state(GameCore& core, std::string_view timer);
+// False for an idle or malformed timer.
+bool speed_timer(GameCore& core, std::string_view timer, double seconds);
+// The owned speed-up items that fit the timer, the shortest first.
+std::vector<std::string> speed_items_for(GameCore& core, std::string_view timer);
+CommandResult finish_diamonds(GameCore& core, std::string_view timer);
+
+// Price in diamonds of missing gold, steel and oil.
+int64_t lack_diamonds(const Dict& lack);
+CommandResult buy_lack(GameCore& core, const Dict& lack);
+
+}  // namespace ItemRules
+}  // namespace kelbrin

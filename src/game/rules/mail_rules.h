@@ -1,0 +1,37 @@
+// The mailbox: letters with attachments and battle reports.
+//
+// State: "mail" list of letters, newest first; "mail_seq" the last id given. A letter is {id, kind
+// ("system" or "report"), title, body, time, read, attach, claimed, report?, archived?}.
+#pragma once
+
+#include <string_view>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace MailRules {
+
+constexpr size_t MAX_MAIL = 60;  // archived letters included
+
+// Answers the letter's id.
+int64_t send(GameCore& core, std::string_view title, std::string_view body, const Dict& attach = {},
+             std::string_view kind = "system", const Dict& report = {});
+// The letter, or an empty record.
+Dict find(GameCore& core, int64_t id);
+bool archived(const Dict& letter);
+// Letters neither read nor archived.
+int64_t unread(GameCore& core);
+
+CommandResult read(GameCore& core, int64_t id);
+CommandResult claim(GameCore& core, int64_t id);
+CommandResult claim_all(GameCore& core);
+// Archives a letter, or deletes an archived one.
+CommandResult remove(GameCore& core, int64_t id);
+CommandResult remove_all(GameCore& core, bool from_archive);
+
+}  // namespace MailRules
+}  // namespace kelbrin

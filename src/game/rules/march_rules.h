@@ -1,0 +1,49 @@
+// Marches across the world map: to resource fields, raider camps, generals' bases and into rallies.
+//
+// State: "marches" list of {id, kind ("field", "camp", "base" or "rally"), site, troops, heroes,
+// tank, depart, arrive, travel, phase ("go", "work" or "back"), loot, …}; "world" {fields, refill,
+// camps, bases, holders, evicted}, one section for all players of the shared world.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace MarchRules {
+
+constexpr double CAMP_RESPAWN = 1800;  // seconds until a destroyed camp is back
+constexpr double FIGHT_HOLD = 3;       // seconds at a battle site before turning home
+constexpr double FIELD_REFILL = 3600;  // seconds until a depleted field is full again
+
+List marches(GameCore& core);
+// March slots.
+int64_t limit(GameCore& core);
+List busy_tanks(GameCore& core);
+List busy_heroes(GameCore& core);
+// Is a march of the player heading to or working at the site?
+bool targeted(GameCore& core, std::string_view site);
+int64_t field_left(GameCore& core, std::string_view site);
+bool camp_ready(GameCore& core, std::string_view site);
+double shield_left(GameCore& core, std::string_view site);
+double load_of(GameCore& core, const Dict& troops);
+
+// Arguments {site or rally, troops, heroes, tank}.
+CommandResult send(GameCore& core, const Dict& args);
+CommandResult recall(GameCore& core, int64_t id);
+void tick(GameCore& core);
+// Takes a state of an older world home: true when it did.
+bool migrate_world(GameCore& core);
+
+// A site's absence after a victory: a camp leaves for a while, a base gets its shield.
+void site_beaten(GameCore& core, std::string_view site, bool is_base);
+// "%d h %d min" from an hour on, else "%d min"; minutes rounded up, at least 1.
+std::string minutes_text(double seconds);
+
+}  // namespace MarchRules
+}  // namespace kelbrin

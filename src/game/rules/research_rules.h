@@ -1,0 +1,32 @@
+// The research tree: what can be researched, the one running research, its completion.
+//
+// State: "research" {levels: node id → level, active: {node, to, start, end, total} or empty}.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace ResearchRules {
+
+int64_t level(GameCore& core, std::string_view node);
+// The running job, empty when the Research Center is idle.
+Dict active(GameCore& core);
+bool row_open(GameCore& core, std::string_view branch, int64_t row);
+// Why the next level cannot be started now, as a finished text; empty when it can.
+std::string block_reason(GameCore& core, std::string_view node);
+double seconds(GameCore& core, std::string_view node, int64_t level);
+
+CommandResult start(GameCore& core, std::string_view node);
+bool speed(GameCore& core, double seconds);
+void tick(GameCore& core);
+int64_t power(GameCore& core);
+
+}  // namespace ResearchRules
+}  // namespace kelbrin

@@ -1,0 +1,17 @@
+// The player's power, as shown on the profile and read by quests, rallies and the world map.
+#pragma once
+
+#include "core/value.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace Stats {
+
+int64_t power(GameCore& core);
+// Power by part: {"Buildings", "Troops", "Heroes", "Research"}.
+Dict parts(GameCore& core);
+
+}  // namespace Stats
+}  // namespace kelbrin

@@ -1,0 +1,23 @@
+// VIP points, the VIP level they give and the daily VIP chest.
+#pragma once
+
+#include <cstdint>
+
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace VipRules {
+
+int64_t points(GameCore& core);
+int64_t level(GameCore& core);
+// Points of the next level; the last threshold at the highest level.
+int64_t next_points(GameCore& core);
+void add_points(GameCore& core, int64_t amount);
+bool chest_ready(GameCore& core);
+CommandResult claim_chest(GameCore& core);
+
+}  // namespace VipRules
+}  // namespace kelbrin

@@ -1,0 +1,37 @@
+// Raids of bot generals on the player's base. They are sent offline only; one that is on its way
+// always arrives.
+//
+// State: "war" {attacks: list of {id, site, level, troops, bonus, depart, arrive}, seq, next}.
+#pragma once
+
+#include <string>
+
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+namespace WarRules {
+
+constexpr int64_t NEWBIE_HQ = 6;  // no raids below this HQ level
+
+bool newbie(GameCore& core);
+double shield_left(GameCore& core);
+bool is_protected(GameCore& core);
+// Game time of the next raid, 0 when none is scheduled.
+double next_attack(GameCore& core);
+List attacks(GameCore& core);
+int64_t tesla_power(GameCore& core);
+// A copy of the troops at home.
+Dict defenders(GameCore& core);
+int64_t defense_power(GameCore& core);
+std::string attacker_name(GameCore& core, const Dict& raid);
+
+void tick(GameCore& core);
+// Sends a raid now; a travel time of 0 means the real one.
+CommandResult launch(GameCore& core, double travel = 0);
+
+}  // namespace WarRules
+}  // namespace kelbrin

@@ -1,0 +1,96 @@
+// The building types, the fixed plots of the base, what the headquarters asks for, and every
+// formula that depends on a building's level.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "game/amounts.h"
+
+namespace kelbrin {
+
+struct BuildingType {
+  std::string_view id;
+  std::string_view name;
+  int width = 2;  // in cells
+  int height = 2;
+  double time_k = 0.6;
+  double cost_k = 0.5;
+  double power_k = 1.0;
+  std::string_view produces = {};  // resource id
+  double rate = 0;                 // per hour at level 1
+  std::string_view trains = {};    // troop class
+  std::string_view about = {};
+};
+
+struct BuildingSlot {
+  std::string_view id;
+  std::string_view type;
+  int unlock = 1;  // headquarters level that opens the plot
+};
+
+namespace Buildings {
+
+inline constexpr int64_t MAX_LEVEL = 30;
+// Hours of production that a producer stores.
+inline constexpr double STORE_HOURS = 8.0;
+// Levels from which each art tier is shown.
+inline constexpr std::array<int64_t, 3> TIER_FROM = {1, 10, 20};
+
+extern const std::array<BuildingType, 16> TYPES;
+extern const std::array<BuildingSlot, 19> SLOTS;
+
+struct Need {
+  std::string_view slot;
+  int64_t level = 0;
+};
+
+// Null for an unknown id.
+const BuildingSlot* slot(std::string_view slot_id);
+const BuildingType* def(std::string_view type);
+// Empty for an unknown plot.
+std::string_view type_of(std::string_view slot_id);
+std::string name_of(std::string_view type);
+std::pair<int, int> size_of(std::string_view type);
+int tier(int64_t level);
+
+// Rounds to two significant digits: the costs and amounts of the catalogue.
+int64_t nice(double value);
+
+ResourceCost cost(std::string_view type, int64_t level);
+double build_seconds(std::string_view type, int64_t level);
+int64_t power(std::string_view type, int64_t level);
+// What must stand before the plot can be built up to the level.
+std::vector<Need> needs(std::string_view slot_id, int64_t level);
+// Base production an hour.
+int64_t rate(std::string_view type, int64_t level);
+std::string_view produces(std::string_view type);
+std::string_view trains(std::string_view type);
+
+int64_t batch(int64_t level);
+int64_t troop_tier(int64_t level);
+int64_t hospital_capacity(int64_t level);
+// Helps that one request can receive.
+int64_t help_limit(int64_t level);
+int64_t march_queues(int64_t level);
+int64_t march_size(int64_t level);
+// Amount of each resource that a raid cannot take.
+int64_t protected_amount(int64_t level);
+double power_bonus(int64_t level);
+int64_t tesla_defense(int64_t level);
+// Hours between free recruits.
+int64_t recruit_hours(int64_t level);
+
+// Rows of the building page. Labels are message ids or finished texts.
+struct Effect {
+  std::string label;
+  std::string value;
+};
+std::vector<Effect> effects(std::string_view type, int64_t level);
+
+}  // namespace Buildings
+}  // namespace kelbrin

@@ -1,0 +1,27 @@
+// The handbook: topics in reading order, and which topic explains which page.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+namespace kelbrin {
+
+struct GuideTopic {
+  std::string_view id;
+  std::string_view title;
+  std::string_view icon;
+  std::string_view text;  // paragraphs parted by blank lines
+};
+
+namespace Guide {
+
+extern const std::array<GuideTopic, 19> TOPICS;
+
+// Null when there is none.
+const GuideTopic* topic(std::string_view id);
+bool has(std::string_view id);
+// The topic that explains a page; empty when none does.
+std::string_view topic_of_screen(std::string_view page);
+
+}  // namespace Guide
+}  // namespace kelbrin

@@ -1,0 +1,39 @@
+// First-time hints: short cards, each shown once when the player first meets the matter.
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+
+namespace kelbrin {
+
+class GameCore;
+
+struct Tip {
+  std::string_view id;
+  std::string_view title;
+  std::string_view art = {};   // name of a building picture
+  std::string_view icon = {};  // packaged picture, when there is no art
+  std::string_view text = {};  // paragraphs parted by blank lines
+};
+
+struct TipCard {
+  std::string id;
+  std::string_view title;
+  std::string_view body;
+  std::string icon;
+  std::string_view action;
+};
+
+namespace Tips {
+
+extern const std::array<Tip, 35> CARDS;
+
+bool has(std::string_view id);
+// Title, body and icon are empty for an unknown id.
+TipCard card(std::string_view id);
+bool seen(const GameCore& core, std::string_view id);
+void mark(GameCore& core, std::string_view id);
+
+}  // namespace Tips
+}  // namespace kelbrin

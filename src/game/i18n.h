@@ -1,0 +1,68 @@
+// Texts for players, in the interface language. The English wording is the id in the catalogue.
+//
+// A text without arguments travels as its id and is translated where it is shown. One with
+// arguments is filled where it is made, in English on a server, and takes its id and arguments
+// along, so that every reader fills it again in their own language.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/text_id.h"
+#include "core/value.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+// Arguments that name a game thing, so that each reader sees it in their own language.
+namespace MessageArg {
+inline Value building(std::string_view type) {
+  return Dict{{"b", type}};
+}
+inline Value troop(std::string_view id) {
+  return Dict{{"t", id}};
+}
+inline Value item(std::string_view id) {
+  return Dict{{"i", id}};
+}
+inline Value hero(std::string_view id) {
+  return Dict{{"h", id}};
+}
+inline Value resource(std::string_view id) {
+  return Dict{{"r", id}};
+}
+inline Value lower_resource(std::string_view id) {
+  return Dict{{"rl", id}};
+}
+inline Value duration(double seconds) {
+  return Dict{{"d", seconds}};
+}
+inline Value message(std::string_view id) {
+  return Dict{{"k", id}};
+}
+}  // namespace MessageArg
+
+namespace I18n {
+
+// Where a message record keeps its finished text, its id and its arguments.
+struct Fields {
+  std::string_view text, key, args;
+};
+inline constexpr Fields ERROR_FIELDS = {"error", "error_key", "error_args"};
+inline constexpr Fields NOTE_FIELDS = {"text", "key", "args"};
+
+// An id without a translation comes back unchanged.
+std::string text(std::string_view key);
+std::string fmt(std::string_view key, const List& args = {});
+
+// A refusal whose text has arguments; `extra` adds fields like "code".
+CommandResult err(std::string_view key, const List& args = {}, const Dict& extra = {});
+// A notice {text, key, args}.
+Dict note(std::string_view key, const List& args = {});
+// The text of a message record: filled anew when it has an id, else its finished text, else the
+// fallback.
+std::string show(const Dict& message, const Fields& fields = ERROR_FIELDS,
+                 std::string_view fallback = {});
+
+}  // namespace I18n
+}  // namespace kelbrin

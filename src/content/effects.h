@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/color.h"
+#include "core/geometry.h"
 #include "core/value.h"
 
 namespace kelbrin {

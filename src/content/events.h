@@ -70,8 +70,7 @@ struct EventTable {
 namespace Events {
 
 struct Action {
-  const char* id;
-  const char* label;
+  std::string_view id, label;
 };
 extern const std::array<Action, 20> ACTIONS;
 

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/color.h"
+#include "core/geometry.h"
 #include "core/value.h"
 
 namespace kelbrin {

@@ -1,4 +1,0 @@
-// Colours live with the geometry types.
-#pragma once
-
-#include "core/geometry.h"

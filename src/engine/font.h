@@ -1,0 +1,36 @@
+// Fonts: a chain of faces, in which the first that has a sign draws it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kelbrin {
+
+class FontFace;
+
+class Font {
+ public:
+  // The two fonts of the program, with signs and colour emoji behind them.
+  static const Font& text();
+  static const Font& bold();
+
+  // Distances in shares of the font size.
+  float ascent() const { return ascent_; }
+  float descent() const { return descent_; }
+  float line_height() const { return ascent_ + descent_; }
+
+  // The face that draws a character; null when none has it.
+  const FontFace* face_for(char32_t character) const;
+  // Characters of a text that would show as an empty box.
+  std::u32string missing(std::string_view text) const;
+
+ private:
+  friend class FontFace;
+  Font(std::string_view first, const Font* behind);
+  std::vector<const FontFace*> faces_;
+  float ascent_ = 0.95f, descent_ = 0.25f;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,76 @@
+// Work beside the main thread: single functions, and lists of pictures, models and sounds to have
+// ready. Everything ends on the main thread, in `Loader::poll`. Where there are no threads, poll
+// does the work in slices.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/signal.h"
+
+namespace kelbrin {
+
+// One function on its way. When `done` answers yes, all it has written can be read.
+class BackgroundTask {
+ public:
+  const std::string& name() const { return name_; }
+  bool done() const { return done_.load(std::memory_order_acquire); }
+  // Set by the function itself, 0 to 1.
+  void set_progress(double progress) { progress_.store(progress, std::memory_order_relaxed); }
+  double progress() const { return done() ? 1 : progress_.load(std::memory_order_relaxed); }
+  // Blocks until it is done; runs it right here when nobody has begun.
+  void join();
+
+  // On the main thread, once.
+  Signal<> finished;
+
+ private:
+  friend struct LoaderWork;
+  std::string name_;
+  std::function<void(BackgroundTask&)> work_;
+  std::atomic<bool> taken_{false}, done_{false};
+  std::atomic<double> progress_{0};
+};
+using BackgroundTaskRef = std::shared_ptr<BackgroundTask>;
+
+// A list of resources on its way. Whoever holds it holds what was loaded, so that later uses are
+// instant.
+class Loading {
+ public:
+  bool done() const { return left_ == 0; }
+  double progress() const { return total_ ? 1.0 - double(left_) / total_ : 1; }
+  // Paths that could not be loaded.
+  const std::vector<std::string>& failed() const { return failed_; }
+
+  Signal<> finished;
+
+ private:
+  friend struct LoaderWork;
+  size_t total_ = 0, left_ = 0;
+  std::vector<std::string> failed_;
+  std::vector<std::shared_ptr<const void>> held_;
+};
+using LoadingRef = std::shared_ptr<Loading>;
+
+namespace Loader {
+
+BackgroundTaskRef run(std::string name, std::function<void(BackgroundTask&)> work,
+                      bool urgent = false);
+
+// Pictures, models (.glb) and sounds (.wav), told by the ending of their paths.
+LoadingRef load(const std::vector<std::string>& paths);
+
+// Once a frame on the main thread: raises the signals of what is finished and sends waiting
+// textures to the graphics card, as much as fits into the time.
+void poll(double seconds = 0.004);
+
+// Ends the threads; work that nobody has begun is dropped.
+void stop();
+
+}  // namespace Loader
+
+}  // namespace kelbrin

@@ -1,0 +1,52 @@
+// The window's graphics: one OpenGL ES 3.0 context, on screen or without any display.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "core/geometry.h"
+#include "engine/pixels.h"
+
+struct SDL_Window;
+
+namespace kelbrin {
+
+class Renderer;
+
+class Screen {
+ public:
+  struct Options {
+    std::string title;
+    int width = 1280, height = 720;  // in points of the desktop
+    bool offscreen = false;          // no display server needed: tests, screenshots, baking
+    bool resizable = true;
+    bool wait_for_display = true;  // no more frames than the display shows
+  };
+
+  // Null when there is no way to draw; the log says why.
+  static std::unique_ptr<Screen> open(const Options& options);
+  ~Screen();
+
+  SDL_Window* window() const { return window_; }
+  Renderer& renderer() const { return *renderer_; }
+  int pixel_width() const;
+  int pixel_height() const;
+  void resize(int width, int height);
+  const std::string& adapter() const { return adapter_; }
+
+  // Shows what was drawn. A lost context is made anew here; textures and shaders follow by
+  // themselves.
+  void present();
+  // The frame just drawn; valid until `present`.
+  Pixels capture() const;
+
+ private:
+  Screen() = default;
+  SDL_Window* window_ = nullptr;
+  void* context_ = nullptr;
+  std::unique_ptr<Renderer> renderer_;
+  std::string adapter_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,93 @@
+// Pictures that can be drawn. Handles are shared: all holders see a texture that is repainted in
+// place, and a path is loaded only once while anybody holds it.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "core/geometry.h"
+#include "engine/pixels.h"
+
+namespace kelbrin {
+
+class Texture;
+using TextureRef = std::shared_ptr<Texture>;
+
+// How a texture is read between and beyond its texels.
+struct Sampling {
+  enum class Filter : uint8_t { NEAREST, LINEAR, MIPMAP };
+  enum class Edge : uint8_t { CLAMP, REPEAT, MIRROR };
+  Filter filter = Filter::MIPMAP;
+  Edge edge = Edge::CLAMP;
+  bool operator==(const Sampling&) const = default;
+};
+
+// What the texels of a data texture are. PICTURE is colour with opacity; all others reach the
+// shader byte for byte, without premultiplying and without smaller levels.
+enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F };
+
+class Texture : public std::enable_shared_from_this<Texture> {
+ public:
+  // A packaged picture. "NAME@2x.png" is taken for "NAME.png" when it exists and counts half its
+  // pixels. Decoding happens here, on whichever thread calls; the graphics card gets it at the
+  // first drawing. A missing or damaged picture gives null, is logged once and remembered.
+  static TextureRef load(std::string_view path);
+  // The same for a picture whose channels are numbers.
+  static TextureRef load_data(std::string_view path);
+  static bool exists(std::string_view path);
+
+  static TextureRef from_pixels(Pixels pixels, float density = 1);
+  // Rows from the top without padding; width × height × texel size bytes.
+  static TextureRef from_data(TexelFormat format, int width, int height, const void* data);
+  // Four bytes of white, for materials whose texture is not set.
+  static const TextureRef& white();
+
+  ~Texture();
+  Texture(const Texture&) = delete;
+  Texture& operator=(const Texture&) = delete;
+
+  // In logical px: half the pixels for double density.
+  Vec2 size() const { return {width_ / density_, height_ / density_}; }
+  int pixel_width() const { return width_; }
+  int pixel_height() const { return height_; }
+  float density() const { return density_; }
+  // Where it was packaged; empty when made in code.
+  const std::string& path() const { return path_; }
+  uint64_t serial() const { return serial_; }
+
+  // Paints all of it, or a rectangle of it, anew; everybody who holds the texture sees that. Only
+  // the whole picture may change the size.
+  void repaint(Pixels pixels);
+  void repaint(const void* data, int x, int y, int width, int height);
+
+  // The picture in memory. A packaged one is decoded again when nobody holds it.
+  std::shared_ptr<const Pixels> pixels() const;
+
+  // Sends waiting texels to the graphics card; answers how many bytes went. Drawing does it when
+  // needed.
+  size_t upload() const;
+  bool uploaded() const;
+
+ private:
+  friend class Renderer;
+  friend class RenderTarget;
+  Texture();
+  static TextureRef load(std::string_view path, TexelFormat format);
+  uint32_t gl_name() const;
+
+  std::string path_;
+  uint64_t serial_;
+  TexelFormat format_ = TexelFormat::PICTURE;
+  int width_ = 1, height_ = 1;
+  float density_ = 1;
+  std::vector<uint8_t> texels_;  // what is still to be sent, or is kept for a lost context
+  mutable std::weak_ptr<const Pixels> read_back_;
+  mutable uint32_t name_ = 0;
+  mutable uint32_t context_ = 0;         // the graphics context that knows the name
+  mutable int dirty_[4] = {0, 0, 0, 0};  // left, top, right, bottom of what is to be sent again
+  bool target_ = false;                  // drawn by the graphics card itself
+};
+
+}  // namespace kelbrin

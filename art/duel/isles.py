@@ -1,0 +1,81 @@
+"""Plan of the map "isles": plateaus in a lake, joined by bridges. Only half of everything is written
+down; the other half is the same turned by 180° about the centre, so both sides fight on equal ground."""
+
+import random
+
+from objects import DECKS, EDGE_BANDS, LEVEL, OBJECTS
+
+SIZE, MARGIN, RIM = 64, 16, 1
+SHORE = EDGE_BANDS["slope"] + EDGE_BANDS["foot"] + EDGE_BANDS["safe"] + 0.25  # land around each top
+
+WEST, NORTH, MIDDLE = (4, 10, 18, 54), (24, 4, 40, 16), (24, 22, 40, 42)
+
+SPAWN = (8.5, 43.5)
+
+PLACED = [
+    # West to middle, west to north, north to east, north to middle.
+    ("bridge", 17, 26), ("bridge", 17, 37), ("bridge", 17, 11), ("bridge", 39, 11), ("bridge_y", 30, 15),
+    # West: houses between the bridges; the long western shore stays open.
+    ("barn", 13, 19), ("lhouse", 12, 31), ("izba", 12, 44), ("tower", 7, 12), ("izba", 5, 50), ("rock_a", 10, 50),
+    # North: a farm between the bridges.
+    ("izba", 26, 6), ("rock_b", 34, 6),
+    # Middle: two corners of cover around an open square.
+    ("barn", 33, 27), ("tower", 27, 31),
+]
+
+ITEM_SPOTS = [(14.5, 12.5), (7.5, 31.5), (15.5, 39.5), (32, 9.5), (28.5, 26.5), (32, 32)]
+
+DECOR = (("stone_big", 1), ("stones_pair", 2), ("bush_big", 2), ("bush_small", 3), ("tuft_dry", 4), ("tuft", 8),
+         ("pebbles", 6))
+
+
+def twin_area(area):
+    x0, y0, x1, y1 = area
+    return SIZE - x1, SIZE - y1, SIZE - x0, SIZE - y0
+
+
+def with_twins(areas):
+    """Areas that lie on the centre are their own twins."""
+    return [list(a) for a in dict.fromkeys(b for area in areas for b in (area, twin_area(area)))]
+
+
+def size_of(id):
+    return DECKS[id] if id in DECKS else OBJECTS[id].size
+
+
+def placed_rows():
+    rows = []
+    for id, x, y in PLACED:
+        w, h = size_of(id)
+        rows += [[id, x, y, 0], [id, SIZE - x - w, SIZE - y - h, 180]]
+    return rows
+
+
+def decor(rows):
+    """Plants and stones on the plateaus, away from objects."""
+    taken = set()
+    for id, x, y, _ in rows:
+        w, h = size_of(id)
+        taken |= {(x + i, y + j) for i in range(-1, w + 1) for j in range(-1, h + 1)}
+    roll = random.Random(7)
+    ids, weights = zip(*DECOR)
+    items = []
+    for x0, y0, x1, y1 in (WEST, NORTH, MIDDLE):
+        for y in range(y0 + 1, y1 - 1):
+            for x in range(x0 + 1, x1 - 1):
+                if (x, y) in taken or (SIZE - 1 - x, SIZE - 1 - y) in taken or roll.random() > 0.07:
+                    continue
+                id, tint = roll.choices(ids, weights)[0], roll.randrange(4)
+                items += [[x, y, id, tint], [SIZE - 1 - x, SIZE - 1 - y, id, tint]]
+                taken |= {(x, y), (SIZE - 1 - x, SIZE - 1 - y)}
+    return items
+
+
+def build():
+    rows = placed_rows()
+    tops = with_twins([WEST, NORTH, MIDDLE])
+    land = [[x0 - SHORE, y0 - SHORE, x1 + SHORE, y1 + SHORE] for x0, y0, x1, y1 in tops]
+    spots = [list(p) for p in dict.fromkeys(q for x, y in ITEM_SPOTS for q in ((x, y), (SIZE - x, SIZE - y)))]
+    return dict(size=SIZE, level=LEVEL, rim=RIM, margin=MARGIN, lake=[0, 0, SIZE, SIZE], land=land, tops=tops,
+                spawn=[list(SPAWN), [SIZE - SPAWN[0], SIZE - SPAWN[1]]], item_spots=spots,
+                placed=rows), decor(rows)

@@ -1,0 +1,64 @@
+# How everything is compiled, and the two functions that turn folders into libraries and programs.
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE Release)
+endif()
+
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+# Server and client must compute the same numbers, so multiply and add stay two roundings.
+add_compile_options(-ffp-contract=off)
+# Errors are values: browsers are built without exceptions, so nothing may rely on them.
+add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fno-exceptions>)
+add_link_options(-fuse-ld=lld)
+set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
+if(CMAKE_BUILD_TYPE STREQUAL "Debug")
+  add_compile_definitions(KELBRIN_DEBUG=1)
+endif()
+if(KELBRIN_WERROR)
+  add_compile_options(-Werror)
+endif()
+if(KELBRIN_SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined
+                      -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+
+# The packaged data tree, for programs that run from the build folder.
+add_compile_definitions(KELBRIN_VERSION="${PROJECT_VERSION}")
+
+# src/<name>/**.cpp becomes the library kelbrin_<name>; a folder without sources yet only passes on
+# what it may use.
+function(kelbrin_library name)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${name}/*.cpp)
+  if(sources)
+    add_library(kelbrin_${name} STATIC ${sources})
+    target_include_directories(kelbrin_${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(kelbrin_${name} PUBLIC ${ARGN})
+  else()
+    add_library(kelbrin_${name} INTERFACE)
+    target_include_directories(kelbrin_${name} INTERFACE ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(kelbrin_${name} INTERFACE ${ARGN})
+  endif()
+endfunction()
+
+# src/app/<program>.cpp becomes a program. Its first line names what it links:
+#   // links: server
+function(kelbrin_programs)
+  file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/app/*.cpp)
+  foreach(main ${mains})
+    get_filename_component(name ${main} NAME_WE)
+    string(REPLACE "_" "-" program ${name})
+    file(STRINGS ${main} first LIMIT_COUNT 1)
+    string(REGEX REPLACE "^// links: *" "" links "${first}")
+    string(REPLACE " " ";kelbrin_" links "kelbrin_${links}")
+    add_executable(${program} ${main})
+    target_link_libraries(${program} PRIVATE ${links})
+    # The dynamic linker must find our socket functions before the ENet library's own.
+    set_target_properties(${program} PROPERTIES ENABLE_EXPORTS ON RUNTIME_OUTPUT_DIRECTORY
+                                                ${CMAKE_BINARY_DIR}/bin)
+  endforeach()
+endfunction()

@@ -1,0 +1,50 @@
+// Digests and random bytes by OpenSSL.
+#include "core/digest.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+namespace kelbrin {
+
+namespace {
+std::string digest(const EVP_MD* kind, std::string_view bytes) {
+  unsigned char out[EVP_MAX_MD_SIZE];
+  unsigned length = 0;
+  if (EVP_Digest(bytes.data(), bytes.size(), out, &length, kind, nullptr) != 1) return {};
+  return to_hex({reinterpret_cast<char*>(out), length});
+}
+}  // namespace
+
+std::string to_hex(std::string_view bytes) {
+  constexpr char HEX[] = "0123456789abcdef";
+  std::string out;
+  out.reserve(bytes.size() * 2);
+  for (const char c : bytes) {
+    out += HEX[static_cast<unsigned char>(c) >> 4];
+    out += HEX[c & 15];
+  }
+  return out;
+}
+
+std::string sha256(std::string_view bytes) {
+  return digest(EVP_sha256(), bytes);
+}
+
+std::string md5_of_text(std::string_view text) {
+  std::string clean(text);
+  std::erase(clean, '\r');
+  return digest(EVP_md5(), clean);
+}
+
+std::string random_bytes(size_t count) {
+  std::string bytes(count, '\0');
+  // A system without randomness must not go on with keys that can be guessed.
+  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(count)) != 1)
+    std::abort();
+  return bytes;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,17 @@
+// Digests as lower-case hexadecimal texts.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace kelbrin {
+
+std::string sha256(std::string_view bytes);
+// Of a text without its carriage returns, so that a file has one digest on every system.
+std::string md5_of_text(std::string_view text);
+
+std::string to_hex(std::string_view bytes);
+// Random bytes of the system, fit for keys.
+std::string random_bytes(size_t count);
+
+}  // namespace kelbrin

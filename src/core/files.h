@@ -1,0 +1,58 @@
+// Files below two roots: the packaged data tree, which is only read, and the user's folder. Paths
+// are relative with "/" as separator. Whole files are replaced safely: written under a temporary
+// name, checked, renamed.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kelbrin {
+
+// Can a name from outside become part of a path? Only relative names without "..", back-slash,
+// colon and control characters can.
+bool is_safe_path(std::string_view path);
+
+class Folder {
+ public:
+  explicit Folder(std::string root) : root_(std::move(root)) {}
+
+  const std::string& root() const { return root_; }
+  // An absolute path stays as it is.
+  std::string full_path(std::string_view path) const;
+  Folder inner(std::string_view path) const { return Folder(full_path(path)); }
+
+  bool exists(std::string_view path) const;
+  bool is_folder(std::string_view path) const;
+  std::optional<std::string> read(std::string_view path) const;
+  // Names in order, without "." and "..".
+  std::vector<std::string> list(std::string_view path) const;
+  int64_t size_of(std::string_view path) const;  // -1 when missing
+
+  // All of these answer an empty text, or the system's text for the failure. Missing folders are
+  // made. A failed write leaves the old file as it was.
+  std::string write(std::string_view path, std::string_view bytes) const;
+  // The same, readable by the owner only from the first byte.
+  std::string write_private(std::string_view path, std::string_view bytes) const;
+  std::string append(std::string_view path, std::string_view bytes) const;
+  std::string make_folder(std::string_view path) const;
+  std::string remove(std::string_view path) const;
+  // A whole folder; links inside are removed, never followed. Refuses the root itself.
+  std::string remove_tree(std::string_view path) const;
+  // Replaces an existing file.
+  std::string rename(std::string_view from, std::string_view to) const;
+
+ private:
+  std::string replace(std::string_view path, std::string_view bytes, int mode) const;
+  std::string root_;
+};
+
+const Folder& packaged_files();
+const Folder& user_files();
+// Set once at start (and by tests); the defaults are the folder "assets" near the program and the
+// user's data folder of the system.
+void set_file_roots(std::string packaged, std::string user);
+
+}  // namespace kelbrin

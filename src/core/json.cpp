@@ -1,0 +1,502 @@
+// Reading and writing JSON.
+#include "core/json.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "core/value_blocks.h"
+
+namespace kelbrin {
+
+namespace {
+// Deeper texts are hostile: no record of ours nests beyond a dozen levels.
+constexpr int MAX_DEPTH = 200;
+
+constexpr double POWERS[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
+                             1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
+
+bool is_digit(char c) {
+  return c >= '0' && c <= '9';
+}
+}  // namespace
+
+// Builds the tree directly: members are collected on one stack and moved into a block of the right
+// size when their container ends.
+class JsonReader {
+ public:
+  explicit JsonReader(std::string_view text)
+      : text_(text), at_(text.data()), end_(at_ + text.size()) {}
+  ~JsonReader() { reset(0); }
+
+  bool read(Value& out, JsonError* error) {
+    if (text_.starts_with("\xEF\xBB\xBF")) at_ += 3;
+    Value value;
+    if (read_value(value, 0)) {
+      skip_space();
+      if (at_ == end_) {
+        out = std::move(value);
+        return true;
+      }
+      reason_ = "text behind the end";
+    }
+    if (error) *error = {static_cast<size_t>(at_ - text_.data()), reason_};
+    return false;
+  }
+
+ private:
+  bool fail(const char* reason) {
+    reason_ = reason;
+    return false;
+  }
+  void skip_space() {
+    while (at_ != end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\t' || *at_ == '\r')) ++at_;
+  }
+  bool word(std::string_view word) {
+    if (std::string_view(at_, end_ - at_).substr(0, word.size()) != word)
+      return fail("unknown word");
+    at_ += word.size();
+    return true;
+  }
+
+  bool read_value(Value& out, int depth) {
+    skip_space();
+    if (at_ == end_) return fail("text ends too early");
+    switch (*at_) {
+      case '{':
+        return read_dict(out, depth);
+      case '[':
+        return read_list(out, depth);
+      case '"':
+        return read_text(out);
+      case 't':
+        out = true;
+        return word("true");
+      case 'f':
+        out = false;
+        return word("false");
+      case 'n':
+        return word("null");
+      default:
+        return read_number(out);
+    }
+  }
+
+  bool read_dict(Value& out, int depth) {
+    if (depth >= MAX_DEPTH) return fail("nested too deeply");
+    ++at_;
+    const size_t base = used_;
+    skip_space();
+    if (at_ != end_ && *at_ == '}') {
+      ++at_;
+      out = Dict();
+      return true;
+    }
+    while (true) {
+      skip_space();
+      if (at_ == end_ || *at_ != '"') return fail("member name expected");
+      Value key, value;
+      if (!read_text(key)) return false;
+      skip_space();
+      if (at_ == end_ || *at_ != ':') return fail("colon expected");
+      ++at_;
+      if (!read_value(value, depth + 1)) return false;
+      push(std::move(key));
+      push(std::move(value));
+      skip_space();
+      if (at_ == end_) return fail("text ends too early");
+      if (*at_ == ',') {
+        ++at_;
+      } else if (*at_ == '}') {
+        ++at_;
+        break;
+      } else {
+        return fail("comma or closing brace expected");
+      }
+    }
+    finish_dict(out, base);
+    return true;
+  }
+
+  void finish_dict(Value& out, size_t base) {
+    const size_t count = (used_ - base) / 2;
+    auto* block = detail::DictBlock::make(count);
+    Dict dict(block);
+    std::memcpy(static_cast<void*>(block->entries), &stack_[base], count * sizeof(Dict::Entry));
+    block->size = static_cast<uint32_t>(count);
+    used_ = base;
+    if (has_doubles(*block)) {
+      // The last of several equal names counts, at the place of the first.
+      Dict clean;
+      for (auto [key, value] : dict) clean.set(key, value);
+      dict = clean;
+    }
+    out = dict;
+  }
+
+  static bool has_doubles(detail::DictBlock& block) {
+    if (block.size <= detail::DictBlock::PLAIN) {
+      for (size_t i = 1; i < block.size; ++i) {
+        for (size_t j = 0; j < i; ++j) {
+          if (same_key(block.entries[i].key, block.entries[j].key)) return true;
+        }
+      }
+      return false;
+    }
+    // A look-up answers the first of equal names, so every entry must find itself.
+    for (size_t i = 0; i < block.size; ++i) {
+      if (block.find(block.entries[i].key.view()) != &block.entries[i].value) return true;
+    }
+    return false;
+  }
+  static bool same_key(const Value& a, const Value& b) {
+    if (std::memcmp(&a, &b, sizeof(Value)) == 0) return true;
+    return a.length_ == Value::LONG_TEXT && b.length_ == Value::LONG_TEXT && a.view() == b.view();
+  }
+
+  bool read_list(Value& out, int depth) {
+    if (depth >= MAX_DEPTH) return fail("nested too deeply");
+    ++at_;
+    const size_t base = used_;
+    skip_space();
+    if (at_ != end_ && *at_ == ']') {
+      ++at_;
+      out = List();
+      return true;
+    }
+    while (true) {
+      Value value;
+      if (!read_value(value, depth + 1)) return false;
+      push(std::move(value));
+      skip_space();
+      if (at_ == end_) return fail("text ends too early");
+      if (*at_ == ',') {
+        ++at_;
+      } else if (*at_ == ']') {
+        ++at_;
+        break;
+      } else {
+        return fail("comma or closing bracket expected");
+      }
+    }
+    const size_t count = used_ - base;
+    auto* block = detail::ListBlock::make(count);
+    std::memcpy(static_cast<void*>(block->items), &stack_[base], count * sizeof(Value));
+    block->size = static_cast<uint32_t>(count);
+    used_ = base;
+    out = List(block);
+    return true;
+  }
+
+  bool read_text(Value& out) {
+    const char* start = ++at_;
+    while (at_ != end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20)
+      ++at_;
+    if (at_ == end_) return fail("text ends too early");
+    if (*at_ == '"') {
+      out = Value(std::string_view(start, at_ - start));
+      ++at_;
+      return true;
+    }
+    escaped_.assign(start, at_);
+    while (true) {
+      if (at_ == end_) return fail("text ends too early");
+      const char c = *at_;
+      if (c == '"') break;
+      if (static_cast<unsigned char>(c) < 0x20) return fail("control character in a text");
+      ++at_;
+      if (c != '\\') {
+        escaped_ += c;
+      } else if (!read_escape()) {
+        return false;
+      }
+    }
+    ++at_;
+    out = Value(std::string_view(escaped_));
+    return true;
+  }
+
+  bool read_escape() {
+    if (at_ == end_) return fail("text ends too early");
+    switch (const char c = *at_++) {
+      case '"':
+      case '\\':
+      case '/':
+        escaped_ += c;
+        return true;
+      case 'b':
+        escaped_ += '\b';
+        return true;
+      case 'f':
+        escaped_ += '\f';
+        return true;
+      case 'n':
+        escaped_ += '\n';
+        return true;
+      case 'r':
+        escaped_ += '\r';
+        return true;
+      case 't':
+        escaped_ += '\t';
+        return true;
+      case 'u':
+        break;
+      default:
+        --at_;
+        return fail("unknown escape");
+    }
+    uint32_t code = 0;
+    if (!read_hex(code)) return false;
+    if (code >= 0xDC00 && code < 0xE000) return fail("half a character");
+    if (code >= 0xD800 && code < 0xDC00) {
+      uint32_t low = 0;
+      if (end_ - at_ < 2 || at_[0] != '\\' || at_[1] != 'u') return fail("half a character");
+      at_ += 2;
+      if (!read_hex(low)) return false;
+      if (low < 0xDC00 || low > 0xDFFF) return fail("half a character");
+      code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+    }
+    append_utf8(code);
+    return true;
+  }
+
+  bool read_hex(uint32_t& code) {
+    if (end_ - at_ < 4) return fail("text ends too early");
+    const auto read = std::from_chars(at_, at_ + 4, code, 16);
+    if (read.ec != std::errc() || read.ptr != at_ + 4) return fail("hexadecimal digits expected");
+    at_ += 4;
+    return true;
+  }
+
+  void append_utf8(uint32_t code) {
+    if (code < 0x80) {
+      escaped_ += static_cast<char>(code);
+    } else if (code < 0x800) {
+      escaped_ += static_cast<char>(0xC0 | code >> 6);
+      escaped_ += static_cast<char>(0x80 | (code & 63));
+    } else if (code < 0x10000) {
+      escaped_ += static_cast<char>(0xE0 | code >> 12);
+      escaped_ += static_cast<char>(0x80 | (code >> 6 & 63));
+      escaped_ += static_cast<char>(0x80 | (code & 63));
+    } else {
+      escaped_ += static_cast<char>(0xF0 | code >> 18);
+      escaped_ += static_cast<char>(0x80 | (code >> 12 & 63));
+      escaped_ += static_cast<char>(0x80 | (code >> 6 & 63));
+      escaped_ += static_cast<char>(0x80 | (code & 63));
+    }
+  }
+
+  bool read_number(Value& out) {
+    const char* start = at_;
+    const bool negative = at_ != end_ && *at_ == '-';
+    if (negative) ++at_;
+    if (at_ == end_ || !is_digit(*at_)) {
+      at_ = start;
+      return fail("value expected");
+    }
+    if (*at_ == '0' && at_ + 1 != end_ && is_digit(at_[1])) return fail("number begins with 0");
+    uint64_t digits = 0;
+    int count = 0, fraction = 0;
+    for (; at_ != end_ && is_digit(*at_); ++at_) digits = digits * 10 + (*at_ - '0'), ++count;
+    if (at_ != end_ && *at_ == '.') {
+      const char* point = at_++;
+      for (; at_ != end_ && is_digit(*at_); ++at_) digits = digits * 10 + (*at_ - '0'), ++count;
+      fraction = static_cast<int>(at_ - point - 1);
+      if (fraction == 0) return fail("digit expected");
+    }
+    const bool scientific = at_ != end_ && (*at_ == 'e' || *at_ == 'E');
+    // Up to 2^53 both the digits and the power of ten are exact, so one division rounds correctly.
+    if (!scientific && count <= 18 && digits < (uint64_t{1} << 53) && fraction <= 22) {
+      const double number = static_cast<double>(digits) / POWERS[fraction];
+      out = negative ? -number : number;
+      return true;
+    }
+    if (scientific) {
+      ++at_;
+      if (at_ != end_ && (*at_ == '+' || *at_ == '-')) ++at_;
+      if (at_ == end_ || !is_digit(*at_)) return fail("digit expected");
+      while (at_ != end_ && is_digit(*at_)) ++at_;
+    }
+    double number = 0;
+    if (std::from_chars(start, at_, number).ec != std::errc()) {
+      // Out of range: too small is 0, too large is the largest number.
+      const std::string_view written(start, at_ - start);
+      const size_t exponent = written.find_first_of("eE");
+      const bool tiny = exponent != std::string_view::npos && written[exponent + 1] == '-';
+      number = tiny ? 0.0 : std::numeric_limits<double>::max();
+      if (negative) number = -number;
+    }
+    out = number;
+    return true;
+  }
+
+  void push(Value value) {
+    if (used_ == stack_size_) {
+      stack_size_ = stack_size_ ? stack_size_ * 2 : 64;
+      auto* grown = static_cast<Value*>(
+          std::realloc(static_cast<void*>(stack_), stack_size_ * sizeof(Value)));
+      stack_ = grown;
+    }
+    new (&stack_[used_++]) Value(std::move(value));
+  }
+  void reset(size_t used) {
+    while (used_ > used) stack_[--used_].~Value();
+    std::free(static_cast<void*>(stack_));
+    stack_ = nullptr;
+    stack_size_ = 0;
+  }
+
+  std::string_view text_;
+  const char* at_;
+  const char* end_;
+  const char* reason_ = "";
+  std::string escaped_;
+  Value* stack_ = nullptr;
+  size_t used_ = 0, stack_size_ = 0;
+};
+
+std::string JsonError::text() const {
+  return reason + " at byte " + std::to_string(position);
+}
+
+std::optional<Value> parse_json(std::string_view text, JsonError* error) {
+  Value value;
+  JsonReader reader(text);
+  if (!reader.read(value, error)) return std::nullopt;
+  return value;
+}
+
+std::optional<Dict> parse_json_dict(std::string_view text, JsonError* error) {
+  auto value = parse_json(text, error);
+  if (!value) return std::nullopt;
+  if (!value->is_dict()) {
+    if (error) *error = {0, "an object was expected"};
+    return std::nullopt;
+  }
+  return value->dict();
+}
+
+namespace {
+
+void append_number(std::string& out, double number) {
+  if (!std::isfinite(number)) {
+    out += "null";
+    return;
+  }
+  char buffer[40];
+  char* end;
+  if (std::abs(number) < 1e15 && number == std::trunc(number) &&
+      !(number == 0 && std::signbit(number))) {
+    end = std::to_chars(buffer, buffer + sizeof(buffer), static_cast<int64_t>(number)).ptr;
+  } else {
+    end = std::to_chars(buffer, buffer + sizeof(buffer), number).ptr;
+  }
+  out.append(buffer, end);
+}
+
+void append_text(std::string& out, std::string_view text) {
+  out += '"';
+  size_t done = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const unsigned char c = text[i];
+    if (c >= 0x20 && c != '"' && c != '\\') continue;
+    out.append(text, done, i - done);
+    done = i + 1;
+    switch (c) {
+      case '"':
+        out += "\\\"";
+        break;
+      case '\\':
+        out += "\\\\";
+        break;
+      case '\n':
+        out += "\\n";
+        break;
+      case '\r':
+        out += "\\r";
+        break;
+      case '\t':
+        out += "\\t";
+        break;
+      default: {
+        constexpr char HEX[] = "0123456789abcdef";
+        out += "\\u00";
+        out += HEX[c >> 4];
+        out += HEX[c & 15];
+      }
+    }
+  }
+  out.append(text, done);
+  out += '"';
+}
+
+// indent below 0: compact.
+void append_value(std::string& out, const Value& value, int indent, int depth) {
+  const auto new_line = [&](int level) {
+    if (indent <= 0) return;
+    out += '\n';
+    out.append(static_cast<size_t>(indent) * level, ' ');
+  };
+  switch (value.kind()) {
+    case Value::Kind::NOTHING:
+      out += "null";
+      break;
+    case Value::Kind::FLAG:
+      out += value.flag() ? "true" : "false";
+      break;
+    case Value::Kind::WHOLE: {
+      char buffer[24];
+      out.append(buffer, std::to_chars(buffer, buffer + sizeof(buffer), value.whole()).ptr);
+      break;
+    }
+    case Value::Kind::REAL:
+      append_number(out, value.num());
+      break;
+    case Value::Kind::TEXT:
+      append_text(out, value.view());
+      break;
+    case Value::Kind::LIST: {
+      const List list = value.list();
+      out += '[';
+      bool first = true;
+      for (const Value& item : list) {
+        if (!first) out += ',';
+        first = false;
+        new_line(depth + 1);
+        append_value(out, item, indent, depth + 1);
+      }
+      if (!first) new_line(depth);
+      out += ']';
+      break;
+    }
+    case Value::Kind::DICT: {
+      const Dict dict = value.dict();
+      out += '{';
+      bool first = true;
+      for (auto [key, item] : dict) {
+        if (!first) out += ',';
+        first = false;
+        new_line(depth + 1);
+        append_text(out, key);
+        out += indent > 0 ? ": " : ":";
+        append_value(out, item, indent, depth + 1);
+      }
+      if (!first) new_line(depth);
+      out += '}';
+      break;
+    }
+  }
+}
+
+}  // namespace
+
+void append_json(std::string& out, const Value& value) {
+  append_value(out, value, 0, 0);
+}
+
+std::string to_json(const Value& value, int indent) {
+  std::string out;
+  append_value(out, value, indent, 0);
+  return out;
+}
+
+}  // namespace kelbrin

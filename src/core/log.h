@@ -1,0 +1,28 @@
+// Log lines begin with their area in brackets: "[net] connected". Control characters from outside
+// become blanks, so that nobody can forge a line. Never hand a key or password to it.
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+namespace kelbrin {
+
+enum class LogLevel { PLAIN, WARNING, ERROR };
+
+void log_line(LogLevel level, std::string_view area, std::string_view text);
+inline void log_info(std::string_view area, std::string_view text) {
+  log_line(LogLevel::PLAIN, area, text);
+}
+inline void log_warning(std::string_view area, std::string_view text) {
+  log_line(LogLevel::WARNING, area, text);
+}
+inline void log_error(std::string_view area, std::string_view text) {
+  log_line(LogLevel::ERROR, area, text);
+}
+
+// Where lines go; plain lines to the standard output and the others to the standard error by
+// default.
+using LogSink = std::function<void(LogLevel, std::string_view line)>;
+LogSink replace_log_sink(LogSink sink);
+
+}  // namespace kelbrin

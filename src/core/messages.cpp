@@ -1,0 +1,58 @@
+// Message look-up.
+#include "core/messages.h"
+
+#include "core/files.h"
+#include "core/json.h"
+#include "core/log.h"
+
+namespace kelbrin {
+
+void Messages::add_language(std::string_view language, const Dict& texts) {
+  languages_.set(language, texts);
+  if (language == language_) current_ = texts;
+}
+
+void Messages::load_packaged() {
+  for (const char* language : {"en", "ru"}) {
+    const std::string path = std::string("i18n/") + language + ".json";
+    const auto text = packaged_files().read(path);
+    if (!text) {
+      log_error("i18n", path + " is missing");
+      continue;
+    }
+    JsonError error;
+    if (const auto texts = parse_json_dict(*text, &error)) {
+      add_language(language, *texts);
+    } else {
+      log_error("i18n", path + ": " + error.text());
+    }
+  }
+}
+
+void Messages::set_language(std::string_view language) {
+  if (language == language_) return;
+  language_ = language;
+  current_ = languages_.dict(language);
+  changed.raise();
+}
+
+const Value* Messages::entry(std::string_view id) const {
+  const Value* found = current_.find(id);
+  return found && found->is_text() ? found : nullptr;
+}
+
+std::string_view Messages::text(std::string_view id) const {
+  const Value* found = entry(id);
+  return found ? found->view() : id;
+}
+
+bool Messages::has(std::string_view id) const {
+  return entry(id) != nullptr;
+}
+
+Messages& messages() {
+  static Messages catalogue;
+  return catalogue;
+}
+
+}  // namespace kelbrin

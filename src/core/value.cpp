@@ -1,0 +1,387 @@
+// Storage of the dynamic value: reference-counted blocks for long texts, lists and dictionaries.
+#include "core/value.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+#include <new>
+
+#include "core/value_blocks.h"
+
+namespace kelbrin {
+
+using detail::DictBlock;
+using detail::ListBlock;
+using detail::TextBlock;
+
+const Value NOTHING;
+
+// --- Value ---------------------------------------------------------------------------------------
+
+Value::Value(std::string_view text) {
+  clear_bytes();
+  kind_ = Kind::TEXT;
+  if (text.size() <= SMALL) {
+    if (!text.empty()) std::memcpy(reinterpret_cast<char*>(this), text.data(), text.size());
+    length_ = static_cast<uint8_t>(text.size());
+  } else {
+    slot_.text = TextBlock::make(text);
+    length_ = LONG_TEXT;
+  }
+}
+
+Value::Value(const List& list) noexcept {
+  clear_bytes();
+  kind_ = Kind::LIST;
+  slot_.list = list.block_;
+  ++slot_.list->references;
+}
+
+Value::Value(const Dict& dict) noexcept {
+  clear_bytes();
+  kind_ = Kind::DICT;
+  slot_.dict = dict.block_;
+  ++slot_.dict->references;
+}
+
+void Value::retain() const noexcept {
+  switch (kind_) {
+    case Kind::TEXT:
+      if (length_ == LONG_TEXT) ++slot_.text->references;
+      break;
+    case Kind::LIST:
+      ++slot_.list->references;
+      break;
+    case Kind::DICT:
+      ++slot_.dict->references;
+      break;
+    default:
+      break;
+  }
+}
+
+void Value::release() noexcept {
+  switch (kind_) {
+    case Kind::TEXT:
+      if (length_ == LONG_TEXT && --slot_.text->references == 0) std::free(slot_.text);
+      break;
+    case Kind::LIST:
+      if (--slot_.list->references == 0) ListBlock::destroy(slot_.list);
+      break;
+    case Kind::DICT:
+      if (--slot_.dict->references == 0) DictBlock::destroy(slot_.dict);
+      break;
+    default:
+      break;
+  }
+}
+
+std::string_view Value::view() const {
+  if (kind_ != Kind::TEXT) return {};
+  if (length_ == LONG_TEXT) return slot_.text->view();
+  return {reinterpret_cast<const char*>(this), length_};
+}
+
+int64_t Value::whole(int64_t otherwise) const {
+  if (kind_ == Kind::WHOLE) return slot_.whole;
+  return kind_ == Kind::REAL ? to_whole(slot_.real, otherwise) : otherwise;
+}
+
+List Value::list() const {
+  if (kind_ != Kind::LIST) return List();
+  ++slot_.list->references;
+  return List(slot_.list);
+}
+
+Dict Value::dict() const {
+  if (kind_ != Kind::DICT) return Dict();
+  ++slot_.dict->references;
+  return Dict(slot_.dict);
+}
+
+bool Value::operator==(const Value& other) const {
+  if (is_number() && other.is_number()) {
+    if (kind_ == Kind::WHOLE && other.kind_ == Kind::WHOLE) return slot_.whole == other.slot_.whole;
+    return num() == other.num();
+  }
+  if (kind_ != other.kind_) return false;
+  switch (kind_) {
+    case Kind::FLAG:
+      return slot_.flag == other.slot_.flag;
+    case Kind::TEXT:
+      return view() == other.view();
+    case Kind::LIST:
+      return slot_.list == other.slot_.list || ListBlock::equal(*slot_.list, *other.slot_.list);
+    case Kind::DICT:
+      return slot_.dict == other.slot_.dict || DictBlock::equal(*slot_.dict, *other.slot_.dict);
+    default:
+      return true;
+  }
+}
+
+Value Value::deep_copy() const {
+  if (kind_ == Kind::LIST) return list().deep_copy();
+  if (kind_ == Kind::DICT) return dict().deep_copy();
+  return *this;
+}
+
+const Value& Value::at_path(std::string_view path) const {
+  const Value* place = this;
+  while (true) {
+    const size_t dot = path.find('.');
+    const std::string_view step = path.substr(0, dot);
+    if (place->kind_ == Kind::DICT) {
+      place = place->slot_.dict->find(step);
+    } else if (place->kind_ == Kind::LIST) {
+      size_t index = 0;
+      const auto end = step.data() + step.size();
+      const auto read = std::from_chars(step.data(), end, index);
+      const ListBlock& list = *place->slot_.list;
+      place = read.ec == std::errc() && read.ptr == end && index < list.size ? &list.items[index]
+                                                                             : nullptr;
+    } else {
+      return NOTHING;
+    }
+    if (!place) return NOTHING;
+    if (dot == std::string_view::npos) return *place;
+    path.remove_prefix(dot + 1);
+  }
+}
+
+// --- List ----------------------------------------------------------------------------------------
+
+List::List() : block_(ListBlock::make(0)) {}
+List::List(ListBlock* block) noexcept : block_(block) {}
+List::List(std::initializer_list<Value> values) : block_(ListBlock::make(values.size())) {
+  for (const Value& value : values) add(value);
+}
+List::List(const List& other) noexcept : block_(other.block_) {
+  ++block_->references;
+}
+List::List(List&& other) noexcept : block_(other.block_) {
+  ++block_->references;
+}
+List& List::operator=(List other) noexcept {
+  std::swap(block_, other.block_);
+  return *this;
+}
+List::~List() {
+  if (--block_->references == 0) ListBlock::destroy(block_);
+}
+
+size_t List::size() const {
+  return block_->size;
+}
+const Value& List::operator[](int64_t index) const {
+  const auto size = static_cast<int64_t>(block_->size);
+  if (index < 0) index += size;
+  return index >= 0 && index < size ? block_->items[index] : NOTHING;
+}
+Value& List::at(size_t index) {
+  return block_->items[index];
+}
+void List::add(Value value) {
+  block_->add(std::move(value));
+}
+void List::insert(size_t index, Value value) {
+  block_->add(std::move(value));
+  index = std::min<size_t>(index, block_->size - 1);
+  std::rotate(block_->items + index, block_->items + block_->size - 1,
+              block_->items + block_->size);
+}
+void List::remove(size_t index) {
+  if (index >= block_->size) return;
+  // The removed value dies last: its end may reach this very list again.
+  Value gone;
+  gone.swap(block_->items[index]);
+  std::rotate(block_->items + index, block_->items + index + 1, block_->items + block_->size);
+  --block_->size;
+}
+void List::clear() {
+  resize(0);
+}
+void List::resize(size_t size) {
+  while (block_->size > size) {
+    Value gone;
+    gone.swap(block_->items[--block_->size]);
+  }
+  while (block_->size < size) block_->add(Value());
+}
+bool List::contains(const Value& value) const {
+  return find(value) >= 0;
+}
+int64_t List::find(const Value& value) const {
+  for (size_t i = 0; i < block_->size; ++i) {
+    if (block_->items[i] == value) return static_cast<int64_t>(i);
+  }
+  return -1;
+}
+Value* List::begin() {
+  return block_->items;
+}
+Value* List::end() {
+  return block_->items + block_->size;
+}
+const Value* List::begin() const {
+  return block_->items;
+}
+const Value* List::end() const {
+  return block_->items + block_->size;
+}
+
+List List::copy() const {
+  List made(ListBlock::make(block_->size));
+  for (const Value& value : *this) made.add(value);
+  return made;
+}
+List List::deep_copy() const {
+  List made(ListBlock::make(block_->size));
+  for (const Value& value : *this) made.add(value.deep_copy());
+  return made;
+}
+bool List::operator==(const List& other) const {
+  return block_ == other.block_ || ListBlock::equal(*block_, *other.block_);
+}
+
+// --- Dict ----------------------------------------------------------------------------------------
+
+Dict::Dict() : block_(DictBlock::make(0)) {}
+Dict::Dict(DictBlock* block) noexcept : block_(block) {}
+Dict::Dict(std::initializer_list<std::pair<std::string_view, Value>> items)
+    : block_(DictBlock::make(items.size())) {
+  for (const auto& [key, value] : items) set(key, value);
+}
+Dict::Dict(const Dict& other) noexcept : block_(other.block_) {
+  ++block_->references;
+}
+Dict::Dict(Dict&& other) noexcept : block_(other.block_) {
+  ++block_->references;
+}
+Dict& Dict::operator=(Dict other) noexcept {
+  std::swap(block_, other.block_);
+  return *this;
+}
+Dict::~Dict() {
+  if (--block_->references == 0) DictBlock::destroy(block_);
+}
+
+size_t Dict::size() const {
+  return block_->size;
+}
+const Value* Dict::find(std::string_view key) const {
+  return block_->find(key);
+}
+Value* Dict::find(std::string_view key) {
+  return block_->find(key);
+}
+const Value& Dict::operator[](std::string_view key) const {
+  const Value* value = block_->find(key);
+  return value ? *value : NOTHING;
+}
+Value& Dict::slot(std::string_view key) {
+  Value* value = block_->find(key);
+  return value ? *value : block_->add(Value(key), Value());
+}
+void Dict::set(std::string_view key, Value value) {
+  if (Value* place = block_->find(key)) {
+    place->swap(value);
+  } else {
+    block_->add(Value(key), std::move(value));
+  }
+}
+bool Dict::remove(std::string_view key) {
+  return block_->remove(key);
+}
+void Dict::clear() {
+  block_->clear();
+}
+
+List Dict::own_list(std::string_view key) {
+  Value& value = slot(key);
+  if (!value.is_list()) value = List();
+  return value.list();
+}
+Dict Dict::own_dict(std::string_view key) {
+  Value& value = slot(key);
+  if (!value.is_dict()) value = Dict();
+  return value.dict();
+}
+double Dict::add(std::string_view key, double amount) {
+  Value& value = slot(key);
+  const double sum = value.num() + amount;
+  value = sum;
+  return sum;
+}
+
+Dict::Iterator<Dict::Entry, Dict::Item> Dict::begin() {
+  return {block_->entries};
+}
+Dict::Iterator<Dict::Entry, Dict::Item> Dict::end() {
+  return {block_->entries + block_->size};
+}
+Dict::Iterator<const Dict::Entry, Dict::ConstItem> Dict::begin() const {
+  return {block_->entries};
+}
+Dict::Iterator<const Dict::Entry, Dict::ConstItem> Dict::end() const {
+  return {block_->entries + block_->size};
+}
+Dict::ConstItem Dict::item(size_t index) const {
+  const Entry& entry = block_->entries[index];
+  return {entry.key.view(), entry.value};
+}
+std::vector<std::string> Dict::keys() const {
+  std::vector<std::string> keys;
+  keys.reserve(size());
+  for (auto [key, value] : *this) keys.emplace_back(key);
+  return keys;
+}
+
+Dict Dict::copy() const {
+  Dict made(DictBlock::make(block_->size));
+  for (size_t i = 0; i < block_->size; ++i) {
+    made.block_->add(Value(block_->entries[i].key), Value(block_->entries[i].value));
+  }
+  return made;
+}
+Dict Dict::deep_copy() const {
+  Dict made(DictBlock::make(block_->size));
+  for (size_t i = 0; i < block_->size; ++i) {
+    made.block_->add(Value(block_->entries[i].key), block_->entries[i].value.deep_copy());
+  }
+  return made;
+}
+void Dict::merge(const Dict& other) {
+  if (same(other)) return;
+  for (auto [key, value] : other) set(key, value);
+}
+bool Dict::operator==(const Dict& other) const {
+  return block_ == other.block_ || DictBlock::equal(*block_, *other.block_);
+}
+
+// --- Numbers -------------------------------------------------------------------------------------
+
+int64_t to_whole(double number, int64_t otherwise) {
+  if (!std::isfinite(number)) return otherwise;
+  // 2^63 itself is a real, the largest whole number is not.
+  if (number >= 9223372036854775808.0) return INT64_MAX;
+  if (number < -9223372036854775808.0) return INT64_MIN;
+  return static_cast<int64_t>(number);
+}
+
+int64_t to_nearest(double number, int64_t otherwise) {
+  return to_whole(std::round(number), otherwise);
+}
+
+std::string number_text(double number) {
+  char buffer[40];
+  if (std::abs(number) < 1e15 && number == std::trunc(number)) {
+    const auto end =
+        std::to_chars(buffer, buffer + sizeof(buffer), static_cast<int64_t>(number)).ptr;
+    return std::string(buffer, end);
+  }
+  const auto end = std::to_chars(buffer, buffer + sizeof(buffer), number).ptr;
+  return std::string(buffer, end);
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,329 @@
+// The dynamic value in which records travel and are stored: nothing, flag, 64-bit whole number,
+// 64-bit real, text, list or dictionary.
+//
+// Lists and dictionaries are shared by reference: copying a Value, List or Dict copies the handle,
+// and whoever writes through one handle is seen through all others. `copy` and `deep_copy` make new
+// ones. Dictionaries keep the order of insertion. Reading never fails: a value of another kind
+// gives the caller's default. Reference counts are not atomic: a tree belongs to one thread at a
+// time.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+namespace kelbrin {
+
+class Dict;
+class List;
+
+namespace detail {
+struct TextBlock;
+struct ListBlock;
+struct DictBlock;
+}  // namespace detail
+
+class Value {
+ public:
+  enum class Kind : uint8_t { NOTHING, FLAG, WHOLE, REAL, TEXT, LIST, DICT };
+
+  Value() noexcept { clear_bytes(); }
+  Value(std::nullptr_t) noexcept : Value() {}
+  Value(const char* text) : Value(std::string_view(text)) {}
+  Value(const std::string& text) : Value(std::string_view(text)) {}
+  Value(std::string_view text);
+  Value(const List& list) noexcept;
+  Value(const Dict& dict) noexcept;
+  template <class T>
+    requires std::is_arithmetic_v<T>
+  Value(T number) noexcept {
+    clear_bytes();
+    if constexpr (std::is_same_v<T, bool>) {
+      slot_.flag = number;
+      kind_ = Kind::FLAG;
+    } else if constexpr (std::is_floating_point_v<T>) {
+      slot_.real = number;
+      kind_ = Kind::REAL;
+    } else {
+      slot_.whole = static_cast<int64_t>(number);
+      kind_ = Kind::WHOLE;
+    }
+  }
+
+  Value(const Value& other) noexcept {
+    std::memcpy(static_cast<void*>(this), &other, sizeof(Value));
+    if (kind_ >= Kind::TEXT) retain();
+  }
+  Value(Value&& other) noexcept {
+    std::memcpy(static_cast<void*>(this), &other, sizeof(Value));
+    other.clear_bytes();
+  }
+  Value& operator=(const Value& other) noexcept {
+    Value copy(other);
+    swap(copy);
+    return *this;
+  }
+  Value& operator=(Value&& other) noexcept {
+    Value taken(std::move(other));
+    swap(taken);
+    return *this;
+  }
+  ~Value() {
+    if (kind_ >= Kind::TEXT) release();
+  }
+  void swap(Value& other) noexcept {
+    char bytes[sizeof(Value)];
+    std::memcpy(bytes, this, sizeof(Value));
+    std::memcpy(static_cast<void*>(this), &other, sizeof(Value));
+    std::memcpy(static_cast<void*>(&other), bytes, sizeof(Value));
+  }
+
+  Kind kind() const { return kind_; }
+  bool is_nothing() const { return kind_ == Kind::NOTHING; }
+  bool is_flag() const { return kind_ == Kind::FLAG; }
+  bool is_number() const { return kind_ == Kind::WHOLE || kind_ == Kind::REAL; }
+  bool is_text() const { return kind_ == Kind::TEXT; }
+  bool is_list() const { return kind_ == Kind::LIST; }
+  bool is_dict() const { return kind_ == Kind::DICT; }
+
+  // Numbers only; flags and texts are no numbers.
+  double num(double otherwise = 0) const {
+    if (kind_ == Kind::REAL) return slot_.real;
+    return kind_ == Kind::WHOLE ? static_cast<double>(slot_.whole) : otherwise;
+  }
+  // Whole part of a number, toward zero, stopping at the limits; not-a-number and infinities give
+  // the default.
+  int64_t whole(int64_t otherwise = 0) const;
+  bool flag(bool otherwise = false) const { return kind_ == Kind::FLAG ? slot_.flag : otherwise; }
+  std::string text(std::string_view otherwise = {}) const {
+    return std::string(kind_ == Kind::TEXT ? view() : otherwise);
+  }
+  // The text without a copy, valid while this value stays as it is; empty for other kinds.
+  std::string_view view() const;
+  // The live container, or a new empty one when the value is of another kind.
+  List list() const;
+  Dict dict() const;
+
+  // Numbers are compared as numbers (5 equals 5.0), containers member by member.
+  bool operator==(const Value& other) const;
+  // Do both hold the very same container?
+  bool same_container(const Value& other) const {
+    return kind_ == other.kind_ && kind_ >= Kind::LIST && slot_.list == other.slot_.list;
+  }
+  Value deep_copy() const;
+
+  // Follows names and list positions through containers ("jet.near", "levels.2.dps"); a missing
+  // step gives nothing.
+  const Value& at_path(std::string_view path) const;
+
+ private:
+  friend class List;
+  friend class Dict;
+  friend struct detail::ListBlock;
+  friend struct detail::DictBlock;
+  friend class JsonReader;
+
+  // Texts of up to 14 bytes live inside the value, zero-padded, so that equal ones have equal
+  // bytes.
+  static constexpr size_t SMALL = 14;
+  static constexpr uint8_t LONG_TEXT = 0xff;
+
+  union Slot {
+    bool flag;
+    int64_t whole;
+    double real;
+    detail::TextBlock* text;
+    detail::ListBlock* list;
+    detail::DictBlock* dict;
+  };
+
+  void clear_bytes() noexcept { std::memset(static_cast<void*>(this), 0, sizeof(Value)); }
+  void retain() const noexcept;
+  void release() noexcept;
+
+  Slot slot_;
+  char tail_[6];
+  uint8_t length_;
+  Kind kind_;
+};
+static_assert(sizeof(Value) == 16);
+
+class List {
+ public:
+  List();
+  List(std::initializer_list<Value> values);
+  List(const List& other) noexcept;
+  List(List&& other) noexcept;
+  List& operator=(List other) noexcept;
+  ~List();
+
+  size_t size() const;
+  bool empty() const { return size() == 0; }
+  // Negative positions count from the end; outside the list there is nothing.
+  const Value& operator[](int64_t index) const;
+  // For writing; the position must exist.
+  Value& at(size_t index);
+  void add(Value value);
+  void insert(size_t index, Value value);
+  void remove(size_t index);
+  void clear();
+  void resize(size_t size);
+  bool contains(const Value& value) const;
+  // Position of the first equal value, or -1.
+  int64_t find(const Value& value) const;
+
+  Value* begin();
+  Value* end();
+  const Value* begin() const;
+  const Value* end() const;
+
+  List copy() const;
+  List deep_copy() const;
+  bool operator==(const List& other) const;
+  bool same(const List& other) const { return block_ == other.block_; }
+
+ private:
+  friend class Value;
+  friend class JsonReader;
+  explicit List(detail::ListBlock* block) noexcept;
+  detail::ListBlock* block_;
+};
+
+class Dict {
+ public:
+  struct Entry {
+    Value key;
+    Value value;
+  };
+  struct Item {
+    std::string_view key;
+    Value& value;
+  };
+  struct ConstItem {
+    std::string_view key;
+    const Value& value;
+  };
+  template <class E, class I>
+  struct Iterator {
+    E* entry;
+    I operator*() const { return {entry->key.view(), entry->value}; }
+    Iterator& operator++() {
+      ++entry;
+      return *this;
+    }
+    bool operator==(const Iterator&) const = default;
+  };
+
+  Dict();
+  Dict(std::initializer_list<std::pair<std::string_view, Value>> items);
+  Dict(const Dict& other) noexcept;
+  Dict(Dict&& other) noexcept;
+  Dict& operator=(Dict other) noexcept;
+  ~Dict();
+
+  size_t size() const;
+  bool empty() const { return size() == 0; }
+  bool has(std::string_view key) const { return find(key) != nullptr; }
+  const Value* find(std::string_view key) const;
+  Value* find(std::string_view key);
+  // The value, or nothing.
+  const Value& operator[](std::string_view key) const;
+  // The place of the value, made when missing. Valid until another key is added or removed.
+  Value& slot(std::string_view key);
+  // Overwriting keeps the key's place in the order.
+  void set(std::string_view key, Value value);
+  bool remove(std::string_view key);
+  void clear();
+
+  double num(std::string_view key, double otherwise = 0) const {
+    const Value* value = find(key);
+    return value ? value->num(otherwise) : otherwise;
+  }
+  int64_t whole(std::string_view key, int64_t otherwise = 0) const {
+    const Value* value = find(key);
+    return value ? value->whole(otherwise) : otherwise;
+  }
+  bool flag(std::string_view key, bool otherwise = false) const {
+    const Value* value = find(key);
+    return value ? value->flag(otherwise) : otherwise;
+  }
+  std::string text(std::string_view key, std::string_view otherwise = {}) const {
+    const Value* value = find(key);
+    return value ? value->text(otherwise) : std::string(otherwise);
+  }
+  std::string_view view(std::string_view key) const {
+    const Value* value = find(key);
+    return value ? value->view() : std::string_view();
+  }
+  // The live inner container, or a new empty one that is NOT stored.
+  List list(std::string_view key) const { return (*this)[key].list(); }
+  Dict dict(std::string_view key) const { return (*this)[key].dict(); }
+  // The live inner container; a missing one or one of another kind is replaced by a new empty one.
+  List own_list(std::string_view key);
+  Dict own_dict(std::string_view key);
+  // Adds to the number stored there (0 when missing) and answers the new one.
+  double add(std::string_view key, double amount);
+
+  // Do not add or remove keys while walking: walk `keys()` for that.
+  Iterator<Entry, Item> begin();
+  Iterator<Entry, Item> end();
+  Iterator<const Entry, ConstItem> begin() const;
+  Iterator<const Entry, ConstItem> end() const;
+  std::vector<std::string> keys() const;
+  // The entry at a position in the order of insertion; the position must exist.
+  ConstItem item(size_t index) const;
+
+  Dict copy() const;
+  Dict deep_copy() const;
+  // Takes over all members of another one, overwriting equal keys.
+  void merge(const Dict& other);
+  bool operator==(const Dict& other) const;
+  bool same(const Dict& other) const { return block_ == other.block_; }
+
+ private:
+  friend class Value;
+  friend class JsonReader;
+  explicit Dict(detail::DictBlock* block) noexcept;
+  detail::DictBlock* block_;
+};
+
+// A value that holds nothing, for answers by reference.
+extern const Value NOTHING;
+
+// The one conversion from real to whole numbers: toward zero, stopping at the limits; not-a-number
+// and infinities give the default.
+int64_t to_whole(double number, int64_t otherwise = 0);
+// Nearest whole number, halves away from zero, with the same limits.
+int64_t to_nearest(double number, int64_t otherwise = 0);
+
+// Adding, subtracting and multiplying whole numbers that wrap around instead of being undefined.
+constexpr int64_t wrap_add(int64_t a, int64_t b) {
+  return static_cast<int64_t>(static_cast<uint64_t>(a) + static_cast<uint64_t>(b));
+}
+constexpr int64_t wrap_sub(int64_t a, int64_t b) {
+  return static_cast<int64_t>(static_cast<uint64_t>(a) - static_cast<uint64_t>(b));
+}
+constexpr int64_t wrap_mul(int64_t a, int64_t b) {
+  return static_cast<int64_t>(static_cast<uint64_t>(a) * static_cast<uint64_t>(b));
+}
+constexpr int64_t wrap_abs(int64_t a) {
+  return a < 0 ? wrap_sub(0, a) : a;
+}
+// Remainder that is never negative, for hashes, headings and times; the divisor is above 0.
+constexpr int64_t modulo(int64_t a, int64_t b) {
+  return ((a % b) + b) % b;
+}
+constexpr int64_t floor_div(int64_t a, int64_t b) {
+  return a / b - (a % b != 0 && (a % b < 0) != (b < 0));
+}
+
+// Shortest text that reads back as the same number; whole reals have no fraction ("100").
+std::string number_text(double number);
+
+}  // namespace kelbrin

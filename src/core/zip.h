@@ -1,0 +1,24 @@
+// Reading ZIP archives from outside, entry by entry, with limits against hostile ones.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace kelbrin {
+
+struct ZipLimits {
+  int64_t entries = 2000;
+  int64_t unpacked_bytes = 256 << 20;
+};
+
+// Hands over every plain file in the order of the archive; the visitor answers an empty text to go
+// on or the reason to stop. Answers an empty text when all went well. Names that could leave a
+// folder, links and encrypted entries are refused.
+std::string read_zip(
+    std::string_view archive,
+    const std::function<std::string(std::string_view name, std::string_view bytes)>& visit,
+    ZipLimits limits = {});
+
+}  // namespace kelbrin

@@ -1,0 +1,64 @@
+// The program with a picture: a window (or none), the tree, and the loop that runs them.
+//
+//   int main() {
+//     auto app = App::open({.title = "Kelbrin"});
+//     if (!app) return 1;
+//     app->tree().stage().change("screens/splash");
+//     return app->run();
+//   }
+//
+// Without a display, tests and screenshot runs feed input to `tree().input()`, call `frame`
+// themselves and take pictures.
+#pragma once
+
+#include <memory>
+
+#include "engine/painter.h"
+#include "engine/screen.h"
+#include "engine/tree.h"
+
+namespace kelbrin {
+
+class App {
+ public:
+  // Null when there is no way to draw; the log says why.
+  static std::unique_ptr<App> open(const Screen::Options& options);
+  ~App();
+  // The program's app; null in programs without a picture.
+  static App* current();
+
+  Tree& tree() { return tree_; }
+  Screen& screen() { return *screen_; }
+  Painter& painter() { return painter_; }
+
+  // Runs until `quit` and answers its code.
+  int run();
+  // One frame that is given its time; false after `quit`.
+  bool frame(double seconds);
+  void quit(int code = 0);
+  // What closing the window and the system's back request do while nobody else answers them.
+  void quit_on_back(bool on) { quit_on_back_ = on; }
+
+  // The window's size in pixels; the view follows: its shorter side has 720 units.
+  void resize(int width, int height);
+  // The picture of the last frame.
+  Pixels picture() const { return screen_->capture(); }
+  Color background{0, 0, 0, 1};
+
+ private:
+  class SystemDevice;
+  App() = default;
+  void take_system_events();
+  void fit_view();
+
+  std::unique_ptr<Screen> screen_;
+  std::unique_ptr<SystemDevice> device_;
+  Tree tree_;
+  Painter painter_;
+  double last_ = 0;
+  int width_ = 0, height_ = 0;
+  int exit_code_ = 0;
+  bool quitting_ = false, quit_on_back_ = true;
+};
+
+}  // namespace kelbrin

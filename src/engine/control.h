@@ -1,0 +1,219 @@
+// A control is an element with a rectangle that takes part in layout.
+//
+// Inside a container (containers.h) the container places it. Anywhere else each of its four edges
+// lies at anchor × size of the parent + offset; the parent of a control that lies in no control is
+// the whole view. No control is smaller than its least size: the larger of what code asks for and
+// what its content needs. Least sizes are right the moment they are asked for; placing happens at
+// the end of the frame.
+#pragma once
+
+#include "engine/box.h"
+#include "engine/element.h"
+#include "engine/input.h"
+#include "engine/text_layout.h"
+#include "engine/theme.h"
+
+namespace kelbrin {
+
+// What a control shows. Marked texts ("Cancel"_t) are ids of the message catalogue, translated at
+// display and again when the language changes. All others are shown as they are: names, numbers,
+// filled templates.
+class Text {
+ public:
+  Text() = default;
+  Text(std::string_view id) : value_(id), translated_(true) {}
+  Text(std::string text) : value_(std::move(text)) {}
+  Text(const char* text) : value_(text) {}
+
+  const std::string& value() const { return value_; }
+  bool translated() const { return translated_; }
+  std::string_view shown() const;
+  bool empty() const { return value_.empty(); }
+  bool operator==(const Text&) const = default;
+
+ private:
+  std::string value_;
+  bool translated_ = false;
+};
+
+// Where a control stays in the room that its container has for it.
+enum class Fit : uint8_t { FILL, BEGIN, CENTRE, END };
+
+// What happens to a pointer over a control.
+enum class Pointer : uint8_t {
+  IGNORE,  // as if the control were not there; its children still count
+  PASS,    // it hears the event, then its parent does
+  STOP,    // nobody behind it hears anything
+};
+
+enum class PointerShape : uint8_t { ARROW, HAND, TEXT };
+
+// Places for `pin`: shares of the parent's width and height.
+inline constexpr Vec2 TOP_LEFT{0, 0}, TOP{0.5, 0}, TOP_RIGHT{1, 0}, LEFT{0, 0.5}, CENTRE{0.5, 0.5},
+    RIGHT{1, 0.5}, BOTTOM_LEFT{0, 1}, BOTTOM{0.5, 1}, BOTTOM_RIGHT{1, 1};
+
+class Control : public Element {
+ public:
+  Control();
+  ~Control() override;
+  std::string_view kind() const override { return "Control"; }
+
+  // ── Rectangle ──────────────────────────────────────────────────────────────────────────────────
+  Vec2 size() const { return size_; }
+  Rect own_rect() const { return {0, 0, size_.x, size_.y}; }
+  Rect rect() const { return {position().x, position().y, size_.x, size_.y}; }  // in the parent
+  Rect view_rect() const { return view_transform().bounds(own_rect()); }
+  // Is a point of the view on this control, through scale, rotation, camera and layer?
+  bool covers(Vec2 view_point) const { return own_rect().contains(from_view(view_point)); }
+
+  const Edges& anchors() const { return anchors_; }
+  Control* anchors(const Edges& anchors);
+  const Edges& offsets() const { return offsets_; }
+  Control* offsets(const Edges& offsets);
+  // The whole parent, less the insets.
+  Control* fill(const Edges& insets = {});
+  // Ties a point of the control to the same point of the parent: pin(TOP_RIGHT, {64, 64}, {-12,
+  // 12}). The control grows away from there when its least size is larger.
+  Control* pin(Vec2 point, Vec2 size = {}, Vec2 shift = {});
+  // Freely, from the parent's top left corner.
+  Control* place(const Rect& rect);
+  // The share of growth beyond the anchored size that goes left and up: 0, 0.5 or 1.
+  Control* growth(Vec2 share);
+
+  // ── Layout ─────────────────────────────────────────────────────────────────────────────────────
+  // The least size asked for by code, and the one that holds.
+  Vec2 own_least() const { return own_least_; }
+  Control* least(Vec2 size);
+  double least_width() const;
+  double least_height(double width) const;  // when it is that wide
+  Vec2 least_size() const;  // at the present width, or at the least one before layout
+  // How it uses its room in a container.
+  Control* fit_x(Fit fit);
+  Control* fit_y(Fit fit);
+  Control* fit(Fit both) { return fit_x(both), fit_y(both); }
+  Fit fit_x() const { return fit_x_; }
+  Fit fit_y() const { return fit_y_; }
+  // Takes a share of the room that a row or column has left over.
+  Control* expand_x(double share = 1);
+  Control* expand_y(double share = 1);
+  double expand_x_share() const { return expand_x_; }
+  double expand_y_share() const { return expand_y_; }
+  // Off: containers neither place it nor count it.
+  Control* laid_out(bool on);
+  bool is_laid_out() const { return laid_out_ && visible(); }
+
+  // Sets the size to the least one, keeping the pinned point; valid at once.
+  void fit_now();
+  // Has everything that is open in the tree placed now instead of at the end of the frame.
+  void arrange_now();
+  // The content needs another size, or must be placed anew.
+  void content_changed();
+
+  // ── Look ───────────────────────────────────────────────────────────────────────────────────────
+  const std::string& look() const { return look_; }
+  Control* look(std::string_view name);
+  // Overrides of single items, for this control only.
+  Control* own(ItemName item, LookItems::Item value);
+  void drop_own(ItemName item, const LookItems::Item& like);
+  template <class T>
+  bool has_own(ItemName item) const {
+    return own_ && own_->find<T>(item);
+  }
+  template <class T>
+  const T* look_item(ItemName item) const {
+    if (own_) {
+      if (const T* found = own_->find<T>(item)) return found;
+    }
+    return resolved().find<T>(item);
+  }
+  // Null when the look has none.
+  const Box* look_box(ItemName item) const {
+    const BoxRef* found = look_item<BoxRef>(item);
+    return found ? found->get() : nullptr;
+  }
+  BoxRef shared_box(ItemName item) const {
+    const BoxRef* found = look_item<BoxRef>(item);
+    return found ? *found : nullptr;
+  }
+  Color look_color(ItemName item, const Color& otherwise = {}) const {
+    const Color* found = look_item<Color>(item);
+    return found ? *found : otherwise;
+  }
+  int look_constant(ItemName item, int otherwise = 0) const {
+    const int* found = look_item<int>(item);
+    return found ? *found : otherwise;
+  }
+  TextureRef look_picture(ItemName item) const {
+    const TextureRef* found = look_item<TextureRef>(item);
+    return found ? *found : nullptr;
+  }
+  // Items "font", "font_size" and "outline_size".
+  TextStyle text_style() const;
+  Control* font_size(int size) { return own("font_size", size); }
+  Control* font(const Font& font) { return own("font", &font); }
+
+  // ── Pointer and keys ───────────────────────────────────────────────────────────────────────────
+  Pointer pointer() const { return pointer_; }
+  Control* pointer(Pointer filter);
+  Control* pointer_shape(PointerShape shape);
+  PointerShape pointer_shape() const { return shape_; }
+  const Text& tooltip() const;
+  Control* tooltip(Text text);
+  bool has_focus() const;
+  void take_focus();
+  void drop_focus();
+  // Ends a running press on this control without a tap.
+  virtual void cancel_press();
+
+  Signal<InputEvent&> input;  // before the control's own handling, which consuming prevents
+  Signal<> resized;
+  Signal<> arranged;  // its children have been placed
+  Signal<> least_changed;
+  Signal<> look_changed;  // name, overrides or theme
+  Signal<> focus_in, focus_out;
+
+ protected:
+  // What the content needs. Heights may follow the width, which is at least `measure_width`.
+  virtual double measure_width() const { return 0; }
+  virtual double measure_height(double /*width*/) const { return 0; }
+  // Places the children; the size is set. Use `put`.
+  virtual void arrange();
+  static void put(Control& child, const Rect& rect);
+  // In a container: placed by the child's own fit inside the room it has.
+  static void put_fitted(Control& child, const Rect& room);
+  // Do children count for the least size? Then their changes reach this control's parent.
+  virtual bool measures_children() const { return false; }
+
+  virtual void on_input(InputEvent&) {}
+  virtual void on_hover(bool /*on*/) {}
+  virtual void on_resized() {}
+  virtual void on_look_changed() {}
+  virtual void on_focus(bool /*on*/) {}
+
+  void arrange_children() final;
+
+ private:
+  friend class Input;
+  friend class Tree;
+  friend class Element;
+  const LookItems& resolved() const;
+  void look_may_differ();
+  void anchor_in(Vec2 parent_size);
+
+  Vec2 size_, own_least_;
+  Edges anchors_, offsets_;
+  Vec2 growth_;
+  mutable double least_width_ = -1, least_height_ = -1, least_height_for_ = -1;
+  float expand_x_ = 0, expand_y_ = 0;
+  Fit fit_x_ = Fit::FILL, fit_y_ = Fit::FILL;
+  bool laid_out_ = true, size_told_ = false;
+  Pointer pointer_ = Pointer::STOP;
+  PointerShape shape_ = PointerShape::ARROW;
+  std::string look_;
+  std::unique_ptr<LookItems> own_;
+  mutable const LookItems* resolved_ = nullptr;
+  mutable uint32_t resolved_version_ = 0;
+  std::unique_ptr<Text> tooltip_;
+};
+
+}  // namespace kelbrin

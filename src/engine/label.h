@@ -1,0 +1,48 @@
+// A text that players read.
+#pragma once
+
+#include "engine/chained.h"
+
+namespace kelbrin {
+
+class Label : public Chained<Label> {
+ public:
+  Label(Text text = {}, int font_size = 0, const Color* color = nullptr);
+  Label(Text text, int font_size, const Color& color) : Label(std::move(text), font_size, &color) {}
+  std::string_view kind() const override { return "Label"; }
+
+  const Text& text() const { return text_; }
+  Label* text(Text text);
+  // Item "font_color".
+  Label* color(const Color& color) { return own("font_color", color); }
+  // Items "outline_size" and "font_outline_color".
+  Label* outline(int width, const Color& color);
+  Label* align(TextAlign across, Fit down = Fit::CENTRE);
+  // Breaks lines at words, and inside a word that does not fit. The height then follows the width.
+  Label* wrap(bool on = true);
+  // Shows "…" or nothing instead of asking for the width that the text needs.
+  Label* ellipsis(bool on = true);
+  Label* clipped(bool on = true);
+  Label* most_lines(int count);
+
+ protected:
+  double measure_width() const override;
+  double measure_height(double width) const override;
+  void on_draw(Canvas& canvas) override;
+  void on_resized() override;
+  void on_look_changed() override;
+
+ private:
+  const TextLayout& layout(double width) const;
+  Edges padding() const;
+
+  Text text_;
+  TextAlign across_ = TextAlign::LEFT;
+  Fit down_ = Fit::CENTRE;
+  bool wrap_ = false, ellipsis_ = false, clipped_ = false;
+  int most_lines_ = 0;
+  mutable TextLayout layout_;
+  mutable double layout_width_ = -1;  // of `layout_`; below 0 when it must be made anew
+};
+
+}  // namespace kelbrin

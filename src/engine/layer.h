@@ -1,0 +1,28 @@
+// An overlay layer: what lies in it is drawn above the scene and above layers of lower numbers, in
+// view coordinates, whatever the camera does. Of layers with one number the one shown later lies
+// above.
+#pragma once
+
+#include "engine/chained.h"
+
+namespace kelbrin {
+
+class Layer : public ChainedElement<Layer> {
+ public:
+  explicit Layer(int number);
+  std::string_view kind() const override { return "Layer"; }
+  int number() const { return number_; }
+  Layer* number(int number);
+  // When it was last shown, for the order within a number.
+  uint64_t shown() const { return shown_; }
+
+ protected:
+  void on_enter() override;
+  void on_leave() override;
+
+ private:
+  int number_;
+  uint64_t shown_ = 0;
+};
+
+}  // namespace kelbrin

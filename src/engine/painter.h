@@ -1,0 +1,53 @@
+// Draws the tree: walks it in drawing order and hands every element's record to the renderer.
+//
+// Overlay layers lie above the scene. Within a canvas the draw number decides, then the tree: an
+// element, then its children. Depth-sorted containers draw their children by y.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/element.h"
+#include "engine/renderer.h"
+
+namespace kelbrin {
+
+class Layer;
+
+class Painter {
+ public:
+  // The whole view, into the target that the renderer has begun.
+  void paint(Tree& tree, Renderer& renderer);
+  // One element with everything below it, under a transform of its own; for off-screen pictures.
+  // Elements that the filter refuses are left out with all below them.
+  using Filter = std::function<bool(const Element&)>;
+  void paint(const Element& element, const Transform& to_target, Renderer& renderer,
+             const Filter& filter = {});
+
+ private:
+  struct Place {
+    Transform transform;
+    Color tint;
+    const Material* material = nullptr;
+    int order = 0;
+    bool clipped = false;
+    Rect clip;
+  };
+  struct Item {
+    const Element* element;
+    Place place;
+    int order;
+  };
+  void walk(const Element& element, const Place& outer);
+  void draw_children(const Element& element, const Place& place, bool behind);
+  void draw_own(const Element& element, const Place& place);
+  void flush(size_t from);
+  void sorted_units(const Element& container, const Place& place, const Transform& to_sorter);
+
+  Renderer* renderer_ = nullptr;
+  const Filter* filter_ = nullptr;
+  std::vector<Item> held_back_;  // elements with a draw number of their own, drawn after the rest
+  std::vector<const Layer*> layers_;
+};
+
+}  // namespace kelbrin

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -83,9 +82,8 @@ std::string name_of(std::string_view id);
 // The first event with a login streak, or "".
 std::string login_id();
 
-// "Days: Thu, Fri" or "Dates: 24.12 – 26.12"; every piece goes through `translate`.
-std::string days_text(const EventKind& event,
-                      const std::function<std::string(std::string_view)>& translate);
+// "Days: Thu, Fri" or "Dates: 24.12 – 26.12", in the interface language.
+std::string days_text(const EventKind& event);
 // Days since 1970-01-01 of "YYYY-MM-DD"; -1 when that is no date after it.
 int64_t date_day(std::string_view text);
 

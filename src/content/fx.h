@@ -52,8 +52,23 @@ struct FxBoomSheet {
 
 struct FxBoom {
   std::vector<FxBoomSheet> sheets;
-  double bright = 1;
-  Dict data;  // all members as they came
+  double bright = 4;
+
+  const FxBoomSheet* sheet(std::string_view name) const;
+};
+
+// A building that sinks into dust; lengths in px, angles in degrees, times in seconds.
+struct FxCollapse {
+  std::string sheet;
+  FxGrid grid;
+  Vec2 cell;  // size of a dust frame
+  int frames = 1;
+  double foot = 1;  // footprint width for which the dust is drawn at its own size
+  double dust_size = 1, dust_y = 0, origin_y = 1;
+  Color tint;
+  double lead = 0;  // until the building starts to sink
+  double time = 1, dust_len = 1, dust_grow = 1, depth = 0, shift = 0, tilt = 0, shake = 0,
+         distort = 0;
 };
 
 struct FxKind {
@@ -61,7 +76,7 @@ struct FxKind {
   std::optional<FxFlame> flame;
   std::optional<FxJet> jet;
   std::optional<FxBoom> boom;
-  std::optional<Dict> collapse;  // numbers by name, all above 0 where that matters
+  std::optional<FxCollapse> collapse;
 };
 
 struct FxTable {

@@ -1,0 +1,163 @@
+#include "content/fx.h"
+
+#include <algorithm>
+
+#include "content/module_data.h"
+#include "content/modules.h"
+#include "core/format.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr int MOST_PARTICLES = 1000;
+
+// Counts that later divide: never below 1.
+int count_of(const Value& value, int most = 64) {
+  return static_cast<int>(std::clamp<int64_t>(value.whole(1), 1, most));
+}
+FxGrid grid_of(const Value& value) {
+  const List sizes = value.list();
+  return {count_of(sizes[0]), count_of(sizes[1])};
+}
+double finite(const Dict& row, std::string_view name, double otherwise = 0) {
+  return module_data::number(row, name).value_or(otherwise);
+}
+template <size_t N>
+std::array<double, N> numbers(const Value& value, std::array<double, N> otherwise) {
+  const List list = value.list();
+  for (size_t i = 0; i < N; ++i) {
+    const double number = list[static_cast<int64_t>(i)].num(otherwise[i]);
+    if (std::isfinite(number)) otherwise[i] = number;
+  }
+  return otherwise;
+}
+
+FxFlame flame_of(const Dict& data) {
+  FxFlame flame{.element = data.text("element"),
+                .loop_grid = grid_of(data["loop_grid"]),
+                .loop = std::max(0.05, finite(data, "loop", 1)),
+                .jet_sheet = data.text("jet_sheet"),
+                .jet_grid = grid_of(data["grid"])};
+  static constexpr std::string_view USES[] = {"tank", "ground", "wreck"};
+  for (size_t i = 0; i < std::size(USES); ++i) {
+    flame.sheets[i] = data.dict("sheets").text(USES[i]);
+    flame.gain[i] = finite(data.dict("gain"), USES[i], 1);
+  }
+  return flame;
+}
+
+FxJet jet_of(const Dict& data) {
+  const FxJet plain;
+  return {.jets = count_of(data["jets"], 16),
+          .amount = count_of(data["amount"], MOST_PARTICLES),
+          .life = std::max(0.01, finite(data, "life", 1)),
+          .colors = module_data::colors(data["colors"]),
+          .speed = finite(data, "speed", plain.speed),
+          .rise = finite(data, "rise", plain.rise),
+          .size = finite(data, "size", plain.size),
+          .grow = finite(data, "grow", plain.grow),
+          .gap = finite(data, "gap"),
+          .top = data.flag("top"),
+          .with = data.text("with")};
+}
+
+FxBoom boom_of(const Dict& data) {
+  FxBoom boom{.bright = finite(data, "bright", 4)};
+  const Dict sheets = data.dict("sheets");
+  for (const auto& [name, value] : sheets) {
+    const Dict sheet = value.dict();
+    boom.sheets.push_back({.name = std::string(name),
+                           .file = sheet.text("file"),
+                           .grid = grid_of(sheet["grid"]),
+                           .gmax = finite(sheet, "gmax", 1),
+                           .rect = numbers<4>(sheet["rect"], {}),
+                           .span = numbers<2>(sheet["span"], {0, 1})});
+  }
+  return boom;
+}
+
+FxCollapse collapse_of(const Dict& data) {
+  const auto cell = numbers<2>(data["cell"], {1, 1});
+  return {.sheet = data.text("sheet"),
+          .grid = grid_of(data["grid"]),
+          .cell = {cell[0], cell[1]},
+          .frames = count_of(data["frames"], 4096),
+          .foot = finite(data, "foot", 1),
+          .dust_size = finite(data, "dust_size", 1),
+          .dust_y = finite(data, "dust_y"),
+          .origin_y = finite(data, "origin_y", 1),
+          .tint = module_data::color(data["tint"]).value_or(Color{}),
+          .lead = finite(data, "lead"),
+          .time = finite(data, "time", 1),
+          .dust_len = finite(data, "dust_len", 1),
+          .dust_grow = finite(data, "dust_grow", 1),
+          .depth = finite(data, "depth"),
+          .shift = finite(data, "shift"),
+          .tilt = finite(data, "tilt"),
+          .shake = finite(data, "shake"),
+          .distort = finite(data, "distort")};
+}
+
+std::string collapse_problem(const Dict& data) {
+  for (const char* name : {"time", "lead", "dust_len", "dust_size", "foot", "frames"}) {
+    if (!(data.num(name) > 0)) return fill("collapse needs %s > 0", {name});
+  }
+  if (data.view("sheet").empty() || !data["grid"].is_list() || !data["cell"].is_list()) {
+    return "collapse needs sheet, grid and cell";
+  }
+  return {};
+}
+
+}  // namespace
+
+const FxBoomSheet* FxBoom::sheet(std::string_view name) const {
+  const auto found = std::ranges::find(sheets, name, &FxBoomSheet::name);
+  return found == sheets.end() ? nullptr : &*found;
+}
+
+const FxKind* FxTable::find(std::string_view id) const {
+  return module_data::find(kinds, id);
+}
+
+namespace Fx {
+
+const FxKind* find(std::string_view id) {
+  return Modules::content()->fx.find(id);
+}
+
+std::string validate(const Dict& data) {
+  const Value &flame = data["flame"], &jet = data["jet"], &collapse = data["collapse"];
+  if (!flame.is_dict() && !jet.is_dict() && !collapse.is_dict()) {
+    return "needs \"flame\", \"jet\" or \"collapse\"";
+  }
+  if (collapse.is_dict()) {
+    if (std::string problem = collapse_problem(collapse.dict()); !problem.empty()) return problem;
+  }
+  if (flame.is_dict() && flame.dict().view("element").empty()) return "flame needs element";
+  if (jet.is_dict()) {
+    const Dict data_of_jet = jet.dict();
+    if (!(data_of_jet.num("amount") > 0) || !(data_of_jet.num("life") > 0) ||
+        module_data::colors(data_of_jet["colors"]).size() < 2) {
+      return "jet needs amount > 0, life > 0 and at least 2 colors";
+    }
+  }
+  return {};
+}
+
+FxTable make_table(const std::vector<const ModuleRecord*>& modules) {
+  FxTable table;
+  for (const ModuleRecord* module : modules) {
+    const Dict& data = module->data;
+    FxKind kind{.id = module->id};
+    if (data["flame"].is_dict()) kind.flame = flame_of(data.dict("flame"));
+    if (data["jet"].is_dict()) kind.jet = jet_of(data.dict("jet"));
+    if (data["boom"].is_dict()) kind.boom = boom_of(data.dict("boom"));
+    if (data["collapse"].is_dict()) kind.collapse = collapse_of(data.dict("collapse"));
+    table.kinds.push_back(std::move(kind));
+  }
+  return table;
+}
+
+}  // namespace Fx
+}  // namespace kelbrin

@@ -57,7 +57,7 @@ inline constexpr int64_t DUPLICATE_SHARDS = 10;
 // In display order, legendary first. Recruiting picks from this order.
 extern const std::array<Hero, 12> DEFS;
 
-// Message ids; empty for unknown keys.
+// Message ids. Unknown rarities read as the lowest one, other unknown keys as empty.
 std::string_view rarity_name(std::string_view rarity);
 std::string_view stat_name(std::string_view stat);
 std::string_view special_name(std::string_view key);

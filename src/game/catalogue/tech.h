@@ -16,8 +16,8 @@ std::string name_of(std::string_view kind);
 double bonus(std::string_view kind, std::string_view key);
 
 struct Row {
-  std::string_view label;  // a message id
-  std::string value;       // "+15 %"
+  std::string label;  // a message id
+  std::string value;  // "+15 %"
 };
 std::vector<Row> expedition_rows(std::string_view kind);
 

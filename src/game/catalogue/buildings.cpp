@@ -1,0 +1,416 @@
+#include "game/catalogue/buildings.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/format.h"
+#include "game/catalogue/features.h"
+#include "game/catalogue/resources.h"
+#include "game/catalogue/troops.h"
+#include "game/i18n.h"
+
+namespace kelbrin {
+
+constinit const std::array<BuildingType, 16> Buildings::TYPES = {{
+    {"hq",
+     "HQ"_t,
+     5,
+     5,
+     1.0,
+     1.0,
+     3.0,
+     {},
+     0,
+     {},
+     "Maps, field telephones and the last working coffee machine: no building on the base can outgrow its headquarters."_t},
+    {"refinery",
+     "Ore Plant"_t,
+     4,
+     4,
+     0.45,
+     0.35,
+     0.5,
+     Res::GOLD,
+     400,
+     {},
+     "Trucks bring the ore, the plant turns it into gold, and the foreman swears that not a gram goes missing."_t},
+    {"steel",
+     "Steel Mill"_t,
+     3,
+     3,
+     0.45,
+     0.35,
+     0.5,
+     Res::STEEL,
+     260,
+     {},
+     "Melts down scrap and old grudges and rolls them into steel for tanks and walls."_t},
+    {"derrick",
+     "Oil Rig"_t,
+     2,
+     2,
+     0.45,
+     0.35,
+     0.5,
+     Res::OIL,
+     160,
+     {},
+     "Pumps oil day and night; the crew stopped hearing the noise years ago."_t},
+    {"barracks",
+     "Barracks"_t,
+     3,
+     3,
+     0.7,
+     0.5,
+     1.0,
+     {},
+     0,
+     "inf",
+     "Turns lads with backpacks into infantry; boots come in two sizes, too big and too small."_t},
+    {"factory",
+     "Tank Factory"_t,
+     4,
+     4,
+     0.7,
+     0.55,
+     1.0,
+     {},
+     0,
+     "tank",
+     "Builds tanks that start at the first kick, or at the second if the winter is a hard one."_t},
+    {"artillery",
+     "Artillery Park"_t,
+     3,
+     3,
+     0.7,
+     0.55,
+     1.0,
+     {},
+     0,
+     "art",
+     "Trains crews who can tell a mortar from a howitzer by ear, and who answer every question with \"What?\""_t},
+    {"hospital",
+     "Hospital"_t,
+     3,
+     3,
+     0.55,
+     0.4,
+     0.8,
+     {},
+     0,
+     {},
+     "Patches up the wounded and sends them back to their units; whoever finds no bed here does not come back."_t},
+    {"recruit",
+     "Recruitment Post"_t,
+     2,
+     2,
+     0.55,
+     0.4,
+     0.8,
+     {},
+     0,
+     {},
+     "A poster, a table and hot tea: heroes sign up here, and every so often one joins for free."_t},
+    {"comms",
+     "Comms Hub"_t,
+     2,
+     2,
+     0.55,
+     0.4,
+     0.8,
+     {},
+     0,
+     {},
+     "One call, and your allies lend a hand with whatever takes too long."_t},
+    {"lab",
+     "Research Center"_t,
+     3,
+     3,
+     0.8,
+     0.6,
+     1.0,
+     {},
+     0,
+     {},
+     "Chalk, professors and the occasional bang: new technology for the economy and the front."_t},
+    {"command",
+     "Command Post"_t,
+     3,
+     3,
+     0.6,
+     0.45,
+     0.8,
+     {},
+     0,
+     {},
+     "Decides how many squads are out at once and how many soldiers march in each."_t},
+    {"depot",
+     "Warehouse"_t,
+     3,
+     3,
+     0.5,
+     0.4,
+     0.6,
+     {},
+     0,
+     {},
+     "Thick doors and one strict storekeeper: raiders leave without whatever lies in here."_t},
+    {"power",
+     "Power Plant"_t,
+     3,
+     3,
+     0.8,
+     0.6,
+     1.0,
+     {},
+     0,
+     {},
+     "Keeps every machine on the base humming, and a machine that hums produces more."_t},
+    {"radar",
+     "Radar"_t,
+     2,
+     2,
+     0.55,
+     0.45,
+     0.8,
+     {},
+     0,
+     {},
+     "Sees guests long before they see you, and shows your scouts the shortest way."_t},
+    {"tesla",
+     "Storm Tower"_t,
+     2,
+     2,
+     0.6,
+     0.45,
+     1.2,
+     {},
+     0,
+     {},
+     "Greets raiders with lightning while they are still looking for the gate."_t},
+}};
+
+constinit const std::array<BuildingSlot, 19> Buildings::SLOTS = {{
+    {"hq", "hq", 1},
+    {"refinery_1", "refinery", 1},
+    {"barracks", "barracks", 1},
+    {"steel_1", "steel", 2},
+    {"hospital", "hospital", 2},
+    {"factory", "factory", 3},
+    {"recruit", "recruit", 3},
+    {"artillery", "artillery", 4},
+    {"comms", "comms", 4},
+    {"lab", "lab", 5},
+    {"derrick_1", "derrick", 5},
+    {"command", "command", 6},
+    {"depot", "depot", 6},
+    {"power", "power", 7},
+    {"radar", "radar", 7},
+    {"derrick_2", "derrick", 8},
+    {"tesla_1", "tesla", 8},
+    {"derrick_3", "derrick", 12},
+    {"tesla_2", "tesla", 12},
+}};
+
+namespace Buildings {
+namespace {
+
+// What the headquarters asks for at the levels 2 to 10 …
+constexpr std::string_view HQ_NEEDS[] = {"refinery_1", "barracks", "steel_1", "hospital", "factory",
+                                         "comms",      "lab",      "command", "power"};
+// … and in turn from level 11 on.
+constexpr std::string_view HQ_CYCLE[] = {"barracks", "lab",      "factory", "comms", "artillery",
+                                         "command",  "hospital", "recruit", "radar", "depot"};
+constexpr int64_t CYCLE_SIZE = std::size(HQ_CYCLE);
+constexpr int64_t CYCLE_FROM = 11;
+// From here on the Power Plant is always asked for as well.
+constexpr int64_t POWER_FROM = 20;
+
+constexpr BuildingType UNKNOWN;
+
+const BuildingType& row(std::string_view type) {
+  const BuildingType* found = def(type);
+  return found ? *found : UNKNOWN;
+}
+
+// Levels come from stored states: whatever they hold, the arithmetic below must not overflow.
+int64_t sane(int64_t level) {
+  return std::clamp<int64_t>(level, 0, 1000);
+}
+
+// A plot of a switched-off building gives way to the next one of the cycle.
+std::string_view enabled_need(std::string_view slot_id) {
+  for (int64_t tries = 0; tries < CYCLE_SIZE && !Features::slot(slot_id); ++tries) {
+    const auto* at = std::find(std::begin(HQ_CYCLE), std::end(HQ_CYCLE), slot_id);
+    const int64_t next = at == std::end(HQ_CYCLE) ? 0 : (at - HQ_CYCLE + 1) % CYCLE_SIZE;
+    slot_id = HQ_CYCLE[next];
+  }
+  return slot_id;
+}
+
+}  // namespace
+
+const BuildingSlot* slot(std::string_view slot_id) {
+  for (const BuildingSlot& one : SLOTS) {
+    if (one.id == slot_id) return &one;
+  }
+  return nullptr;
+}
+
+const BuildingType* def(std::string_view type) {
+  for (const BuildingType& one : TYPES) {
+    if (one.id == type) return &one;
+  }
+  return nullptr;
+}
+
+std::string_view type_of(std::string_view slot_id) {
+  const BuildingSlot* found = slot(slot_id);
+  return found ? found->type : std::string_view();
+}
+
+std::string name_of(std::string_view type) {
+  const BuildingType* found = def(type);
+  return I18n::text(found ? found->name : type);
+}
+
+std::pair<int, int> size_of(std::string_view type) {
+  return {row(type).width, row(type).height};
+}
+
+int tier(int64_t level) {
+  int found = 0;
+  for (int i = 0; i < static_cast<int>(TIER_FROM.size()); ++i) {
+    if (level >= TIER_FROM[i]) found = i;
+  }
+  return found;
+}
+
+int64_t nice(double value) {
+  if (!(value >= 100)) return to_nearest(value);
+  double step = 1;
+  while (value / step >= 100 && step < 1e17) step *= 10;
+  return to_nearest(std::round(value / step) * step);
+}
+
+ResourceCost cost(std::string_view type, int64_t level) {
+  const double k = row(type).cost_k;
+  const double gold =
+      level <= 1 ? 100 * k : 150 * k * std::pow(1.5, static_cast<double>(level - 2));
+  ResourceCost cost{{Res::GOLD, nice(gold)}};
+  if (level >= 4) cost.set(Res::STEEL, nice(gold * 0.6));
+  if (level >= 8) cost.set(Res::OIL, nice(gold * 0.35));
+  return cost;
+}
+
+double build_seconds(std::string_view type, int64_t level) {
+  const double k = row(type).time_k;
+  if (level <= 1) return std::max(3.0, 5 * k);
+  return std::round(6 * k * std::pow(1.464, static_cast<double>(level - 2)));
+}
+
+int64_t power(std::string_view type, int64_t level) {
+  const auto size = static_cast<double>(sane(level));
+  return to_nearest(40 * row(type).power_k * size * size);
+}
+
+std::vector<Need> needs(std::string_view slot_id, int64_t level) {
+  if (level <= 1) return {};
+  if (slot_id != "hq") return {{"hq", level}};
+  const bool listed = level < CYCLE_FROM;
+  const std::string_view wanted =
+      listed ? HQ_NEEDS[level - 2] : HQ_CYCLE[(level - CYCLE_FROM) % CYCLE_SIZE];
+  std::vector<Need> needs = {{enabled_need(wanted), level - 1}};
+  if (!listed && level >= POWER_FROM) needs.push_back({"power", level - 1});
+  return needs;
+}
+
+int64_t rate(std::string_view type, int64_t level) {
+  if (level <= 0) return 0;
+  return to_nearest(row(type).rate * std::pow(1.25, static_cast<double>(sane(level) - 1)));
+}
+
+std::string_view produces(std::string_view type) {
+  return row(type).produces;
+}
+
+std::string_view trains(std::string_view type) {
+  return row(type).trains;
+}
+
+int64_t batch(int64_t level) {
+  return 10 + 10 * sane(level);
+}
+
+int64_t troop_tier(int64_t level) {
+  return level <= 0 ? 0 : std::min<int64_t>(Troops::MAX_TIER, 1 + (sane(level) - 1) / 3);
+}
+
+int64_t hospital_capacity(int64_t level) {
+  return level <= 0 ? 0 : 300 + 300 * sane(level);
+}
+
+int64_t help_limit(int64_t level) {
+  return level <= 0 ? 0 : 5 + sane(level) / 3;
+}
+
+int64_t march_queues(int64_t level) {
+  return level <= 0 ? 0 : 1 + sane(level) / 10;
+}
+
+int64_t march_size(int64_t level) {
+  return 200 + 150 * sane(level);
+}
+
+int64_t protected_amount(int64_t level) {
+  return level <= 0 ? 0 : nice(5000 * std::pow(1.3, static_cast<double>(sane(level) - 1)));
+}
+
+double power_bonus(int64_t level) {
+  return 0.01 * static_cast<double>(sane(level));
+}
+
+int64_t tesla_defense(int64_t level) {
+  return level <= 0 ? 0 : nice(1000 * std::pow(1.3, static_cast<double>(sane(level) - 1)));
+}
+
+int64_t recruit_hours(int64_t level) {
+  return std::max<int64_t>(8, 24 - 16 * sane(level) / 30);
+}
+
+std::vector<Effect> effects(std::string_view type, int64_t level) {
+  if (level <= 0) return {};
+  const auto percent = [](int64_t amount) { return fill("+%d%%", {amount}); };
+  const auto brief = [](int64_t amount) { return Res::short_text(static_cast<double>(amount)); };
+  const auto id = [](std::string_view label) { return std::string(label); };
+
+  if (!produces(type).empty()) {
+    const int64_t hourly = rate(type, level);
+    return {{I18n::fmt("%s per hour"_t, {Res::name_of(produces(type))}), brief(hourly)},
+            {id("Storage before collect"_t),
+             Res::short_text(static_cast<double>(hourly) * STORE_HOURS)}};
+  }
+  if (!trains(type).empty()) {
+    return {{id("Training batch"_t), std::to_string(batch(level))},
+            {id("Top tier"_t), std::string(Troops::roman(troop_tier(level)))}};
+  }
+  if (type == "hq") return {{id("Building level cap"_t), std::to_string(level)}};
+  if (type == "hospital") return {{id("Wounded capacity"_t), brief(hospital_capacity(level))}};
+  if (type == "recruit")
+    return {{id("Free recruit"_t), I18n::fmt("every %d h"_t, {recruit_hours(level)})}};
+  if (type == "comms")
+    return {{id("Ally help"_t), I18n::fmt("up to %d times"_t, {help_limit(level)})}};
+  if (type == "lab") return {{id("Research speed"_t), percent(level)}};
+  if (type == "command") {
+    return {{id("March slots"_t), std::to_string(march_queues(level))},
+            {id("Squad size"_t), brief(march_size(level))}};
+  }
+  if (type == "depot") return {{id("Protected per resource"_t), brief(protected_amount(level))}};
+  if (type == "power") return {{id("Production bonus"_t), percent(level)}};
+  if (type == "radar") return {{id("Scouting speed"_t), percent(3 * sane(level))}};
+  if (type == "tesla") return {{id("Defense power"_t), brief(tesla_defense(level))}};
+  return {};
+}
+
+}  // namespace Buildings
+}  // namespace kelbrin

@@ -1,0 +1,66 @@
+#include "game/catalogue/features.h"
+
+#include "game/catalogue/buildings.h"
+
+namespace kelbrin::Features {
+namespace {
+
+struct Switch {
+  std::string_view feature;
+  bool on;
+  std::string_view page = {};      // opened only with the feature
+  std::string_view building = {};  // type that stands only with the feature
+};
+
+constexpr Switch SWITCHES[] = {
+    {"backpack", false, "screen.inventory"},
+    {"alliance", true, "screen.alliance"},
+    {"events", false, "screen.events"},
+    {"rewards", false, "screen.rewards"},
+    {"shop", true, "screen.store"},
+    {"vip", false},
+    {"power", true},
+    {"daily", false},
+    {"research", false, "screen.research", "lab"},
+    {"heroes", false, "screen.heroes", "recruit"},
+    {"tech", true, "screen.tech"},
+    {"conquest", false, "screen.conquest"},
+    {"arena", true, "screen.arena"},
+    {"search", false},
+};
+
+constexpr std::string_view SLOT_TARGET = "slot:";
+
+// Ids that no switch governs are on.
+bool judge(std::string_view id, std::string_view Switch::* member) {
+  if (id.empty()) return true;
+  for (const Switch& one : SWITCHES) {
+    if (one.*member == id) return one.on;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool on(std::string_view feature) {
+  return judge(feature, &Switch::feature);
+}
+
+bool screen(std::string_view page) {
+  return judge(page.substr(0, page.find(':')), &Switch::page);
+}
+
+bool building(std::string_view type) {
+  return judge(type, &Switch::building);
+}
+
+bool slot(std::string_view slot) {
+  return building(Buildings::type_of(slot));
+}
+
+bool target(std::string_view target) {
+  if (target.starts_with(SLOT_TARGET)) return slot(target.substr(SLOT_TARGET.size()));
+  return screen(target);
+}
+
+}  // namespace kelbrin::Features

@@ -1,0 +1,78 @@
+#include "game/catalogue/resources.h"
+
+#include <cmath>
+
+#include "core/format.h"
+#include "core/text.h"
+#include "game/i18n.h"
+
+namespace kelbrin::Res {
+namespace {
+
+struct Row {
+  std::string_view id;
+  std::string_view name;
+  std::string_view icon;
+};
+
+constexpr Row ROWS[] = {
+    {GOLD, "Gold"_t, "ui/hud_icons/resource_gold.png"},
+    {STEEL, "Steel"_t, "ui/hud_icons/resource_silver.png"},
+    {OIL, "Oil"_t, "ui/hud_icons/resource_oil.png"},
+    {DIAMONDS, "Diamonds"_t, "ui/hud_icons/resource_diamonds.png"},
+};
+
+const Row* row(std::string_view id) {
+  for (const Row& one : ROWS) {
+    if (one.id == id) return &one;
+  }
+  return nullptr;
+}
+
+struct Unit {
+  double size;
+  char letter;
+};
+constexpr Unit UNITS[] = {{1e9, 'B'}, {1e6, 'M'}, {1e3, 'K'}};
+
+}  // namespace
+
+std::string name_of(std::string_view id) {
+  const Row* found = row(id);
+  return I18n::text(found ? found->name : id);
+}
+
+std::string lower_name_of(std::string_view id) {
+  return to_lower(name_of(id));
+}
+
+std::string_view icon(std::string_view id) {
+  const Row* found = row(id);
+  return found ? found->icon : std::string_view();
+}
+
+std::string short_text(double number) {
+  const std::string sign = number < 0 ? "-" : "";
+  const double size = std::abs(number);
+  for (const Unit& unit : UNITS) {
+    if (size < unit.size) continue;
+    const double share = size / unit.size;
+    std::string text = share >= 100 ? fixed(std::floor(share), 0) : fixed(share, 1);
+    if (text.ends_with(".0")) text.resize(text.size() - 2);
+    return sign + text + unit.letter;
+  }
+  return sign + std::to_string(to_whole(size));
+}
+
+std::string cost_text(const ResourceCost& cost) {
+  std::string text;
+  for (std::string_view id : ALL) {
+    const double amount = cost.num(id);
+    if (amount <= 0) continue;
+    if (!text.empty()) text += " · ";
+    text += short_text(amount) + " " + lower_name_of(id);
+  }
+  return text;
+}
+
+}  // namespace kelbrin::Res

@@ -1,0 +1,392 @@
+// The command table and the rules step.
+#include "game/commands.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "core/build_facts.h"
+#include "core/text.h"
+#include "game/catalogue/bots.h"
+#include "game/catalogue/tech.h"
+#include "game/catalogue/tips.h"
+#include "game/dev_states.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/arena_rules.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/conquest_rules.h"
+#include "game/rules/event_rules.h"
+#include "game/rules/hero_rules.h"
+#include "game/rules/item_rules.h"
+#include "game/rules/mail_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/quest_rules.h"
+#include "game/rules/rally_rules.h"
+#include "game/rules/research_rules.h"
+#include "game/rules/shop_rules.h"
+#include "game/rules/vip_rules.h"
+#include "game/rules/war_rules.h"
+
+namespace kelbrin {
+namespace {
+
+enum class Kind : uint8_t { NONE, TEXT, NUMBER, FLAG, DICT, LIST };
+
+struct Argument {
+  std::string_view name;
+  Kind kind = Kind::NONE;
+  bool required = true;
+};
+constexpr Argument text(std::string_view name) {
+  return {name, Kind::TEXT};
+}
+constexpr Argument number(std::string_view name) {
+  return {name, Kind::NUMBER};
+}
+constexpr Argument optional(Argument argument) {
+  return {argument.name, argument.kind, false};
+}
+
+using Operation = CommandResult (*)(GameCore& core, const Dict& args);
+
+struct Command {
+  std::string_view name;
+  Operation run;
+  std::array<Argument, 3> args = {};
+};
+
+bool fits(const Value& value, Kind kind) {
+  switch (kind) {
+    case Kind::TEXT:
+      return value.is_text();
+    case Kind::NUMBER:
+      return value.is_number() && std::isfinite(value.num());
+    case Kind::FLAG:
+      return value.is_flag();
+    case Kind::DICT:
+      return value.is_dict();
+    case Kind::LIST:
+      return value.is_list();
+    case Kind::NONE:
+      return true;
+  }
+  return false;
+}
+
+bool args_fit(const Command& command, const Dict& args) {
+  return std::all_of(command.args.begin(), command.args.end(), [&args](const Argument& argument) {
+    if (argument.kind == Kind::NONE) return true;
+    const Value* value = args.find(argument.name);
+    return value ? fits(*value, argument.kind) : !argument.required;
+  });
+}
+
+CommandResult done_after(void (*operation)(GameCore&), GameCore& core) {
+  operation(core);
+  return CommandResult::done();
+}
+
+CommandResult online_only(GameCore&, const Dict&) {
+  return CommandResult::refused("Only available online"_t);
+}
+
+CommandResult collect(GameCore& core, const Dict& args) {
+  const int64_t amount = BaseRules::collect(core, args.view("slot"));
+  return CommandResult(Dict{{"ok", amount > 0}, {"amount", amount}});
+}
+
+CommandResult leave_alliance(GameCore& core, const Dict&) {
+  if (!AllianceRules::joined(core)) return CommandResult::refused("You're not in an alliance"_t);
+  AllianceRules::leave(core);
+  return CommandResult::done();
+}
+
+CommandResult set_avatar(GameCore& core, const Dict& args) {
+  core.section("profile").set("avatar", args.whole("index"));
+  core.touch(ChangeTopic::PROFILE);
+  return CommandResult::done();
+}
+
+CommandResult dev_mail(GameCore& core, const Dict&) {
+  MailRules::send(core, "Supply drop"_t, "Headquarters sent supplies for the front."_t,
+                  {{"diamonds", 100}, {"speed_5m", 2}});
+  return CommandResult::done();
+}
+
+CommandResult dev_arena(GameCore& core, const Dict& args) {
+  Dict arena = core.section("arena");
+  arena.set("open", args.flag("open"));
+  arena.set("bot", std::clamp<int64_t>(args.whole("bot", 1), 1, ArenaRules::BOT_COUNT));
+  arena.set("tries_used", 0);
+  core.touch(ChangeTopic::ARENA);
+  return CommandResult::done();
+}
+
+// Another game under the same name.
+CommandResult dev_preset(GameCore& core, const Dict& args) {
+  const std::string name = core.section("profile").text("name");
+  if (args.view("preset") == "mid") {
+    core.state = DevStates::mid_game();
+    MarchRules::migrate_world(core);
+    AllianceRules::migrate(core);
+  } else {
+    GameCommands::start_new(core);
+  }
+  if (!name.empty()) core.section("profile").set("name", name);
+  core.touch(ChangeTopic::ALL);
+  return CommandResult::done();
+}
+
+constexpr std::string_view DEVELOPER = "dev_";
+
+constexpr Command COMMANDS[] = {
+    // Base
+    {"build",
+     [](GameCore& c, const Dict& a) { return BaseRules::start(c, a.view("slot")); },
+     {text("slot")}},
+    {"build_free",
+     [](GameCore& c, const Dict& a) { return BaseRules::finish_free(c, a.view("slot")); },
+     {text("slot")}},
+    {"build_diamonds",
+     [](GameCore& c, const Dict& a) { return BaseRules::finish_diamonds(c, a.view("slot")); },
+     {text("slot")}},
+    {"build_instant",
+     [](GameCore& c, const Dict& a) { return BaseRules::instant(c, a.view("slot")); },
+     {text("slot")}},
+    {"collect", collect, {text("slot")}},
+    {"collect_all",
+     [](GameCore& c, const Dict&) {
+       return CommandResult::done({{"got", BaseRules::collect_all(c)}});
+     }},
+
+    // Troops, research, heroes
+    {"train",
+     [](GameCore& c, const Dict& a) {
+       return ArmyRules::train(c, a.view("troop"), a.whole("count", 1));
+     },
+     {text("troop"), optional(number("count"))}},
+    {"heal", [](GameCore& c, const Dict&) { return ArmyRules::heal(c); }},
+    {"research",
+     [](GameCore& c, const Dict& a) { return ResearchRules::start(c, a.view("node")); },
+     {text("node")}},
+    {"recruit",
+     [](GameCore& c, const Dict& a) {
+       return HeroRules::recruit(c, a.view("mode"), a.whole("times", 1));
+     },
+     {text("mode"), optional(number("times"))}},
+    {"hero_xp",
+     [](GameCore& c, const Dict& a) {
+       return ItemRules::use(c, a.view("item"), a.whole("count", 1), a.view("hero"));
+     },
+     {text("item"), text("hero"), optional(number("count"))}},
+    {"hero_star",
+     [](GameCore& c, const Dict& a) { return HeroRules::star_up(c, a.view("hero")); },
+     {text("hero")}},
+    {"hero_unlock",
+     [](GameCore& c, const Dict& a) { return HeroRules::unlock(c, a.view("hero")); },
+     {text("hero")}},
+    {"squad",
+     [](GameCore& c, const Dict& a) { return HeroRules::set_squad(c, a.list("heroes")); },
+     {optional({"heroes", Kind::LIST})}},
+    {"arena_tank",
+     [](GameCore& c, const Dict& a) { return GameCommands::set_arena_tank(c, a.view("tank")); },
+     {optional(text("tank"))}},
+
+    // Items
+    {"use_item",
+     [](GameCore& c, const Dict& a) {
+       return ItemRules::use(c, a.view("item"), a.whole("count", 1), a.view("target"));
+     },
+     {text("item"), optional(number("count")), optional(text("target"))}},
+    {"speed_item",
+     [](GameCore& c, const Dict& a) {
+       return ItemRules::use(c, a.view("item"), a.whole("count", 1), a.view("timer"));
+     },
+     {text("item"), text("timer"), optional(number("count"))}},
+    {"finish_diamonds",
+     [](GameCore& c, const Dict& a) { return ItemRules::finish_diamonds(c, a.view("timer")); },
+     {text("timer")}},
+    {"buy_lack",
+     [](GameCore& c, const Dict& a) { return ItemRules::buy_lack(c, a.dict("lack")); },
+     {optional({"lack", Kind::DICT})}},
+
+    // Conquest, quests
+    {"conquest_fight", [](GameCore& c, const Dict&) { return ConquestRules::fight(c); }},
+    {"conquest_collect", [](GameCore& c, const Dict&) { return ConquestRules::collect(c); }},
+    {"quest_claim", [](GameCore& c, const Dict&) { return QuestRules::claim_main(c); }},
+    {"daily_claim",
+     [](GameCore& c, const Dict& a) { return QuestRules::claim_daily(c, a.view("id")); },
+     {text("id")}},
+    {"daily_chest",
+     [](GameCore& c, const Dict& a) { return QuestRules::claim_chest(c, a.whole("index")); },
+     {number("index")}},
+
+    // Alliance. Online the server hands management to the guilds and never asks this table.
+    {"alliance_join",
+     [](GameCore& c, const Dict& a) {
+       return AllianceRules::join(c, a.whole("index", Bots::MY_ALLIANCE));
+     },
+     {optional(number("index"))}},
+    {"alliance_leave", leave_alliance},
+    {"alliance_create", online_only},
+    {"alliance_accept", online_only},
+    {"alliance_reject", online_only},
+    {"alliance_kick", online_only},
+    {"alliance_rank", online_only},
+    {"alliance_transfer", online_only},
+    {"alliance_open", online_only},
+    {"alliance_cancel", online_only},
+    {"alliance_help_request",
+     [](GameCore& c, const Dict& a) { return AllianceRules::request_help(c, a.view("timer")); },
+     {text("timer")}},
+    {"alliance_help_all", [](GameCore& c, const Dict&) { return AllianceRules::help_all(c); }},
+    {"alliance_donate",
+     [](GameCore& c, const Dict& a) { return AllianceRules::donate(c, a.view("tech")); },
+     {text("tech")}},
+    {"alliance_gifts", [](GameCore& c, const Dict&) { return AllianceRules::open_gifts(c); }},
+    {"alliance_store",
+     [](GameCore& c, const Dict& a) { return AllianceRules::store_buy(c, a.whole("index")); },
+     {number("index")}},
+
+    // Store, events, hints
+    {"purchase",
+     [](GameCore& c, const Dict& a) { return ShopRules::purchase(c, a.view("product")); },
+     {text("product")}},
+    {"supply_buy",
+     [](GameCore& c, const Dict& a) {
+       return ShopRules::supply_buy(c, a.whole("index"), a.whole("count", 1));
+     },
+     {number("index"), optional(number("count"))}},
+    {"merchant_buy",
+     [](GameCore& c, const Dict& a) { return ShopRules::merchant_buy(c, a.whole("index")); },
+     {number("index")}},
+    {"merchant_refresh", [](GameCore& c, const Dict&) { return ShopRules::merchant_refresh(c); }},
+    {"vip_chest", [](GameCore& c, const Dict&) { return VipRules::claim_chest(c); }},
+    {"event_claim",
+     [](GameCore& c, const Dict& a) {
+       return EventRules::claim(c, a.view("event"), a.whole("index"));
+     },
+     {text("event"), number("index")}},
+    {"login_claim", [](GameCore& c, const Dict&) { return EventRules::claim_login(c); }},
+    {"tip_seen",
+     [](GameCore& c, const Dict& a) {
+       Tips::mark(c, a.view("id"));
+       return CommandResult::done();
+     },
+     {optional(text("id"))}},
+
+    // Mail, marches, profile
+    {"mail_read",
+     [](GameCore& c, const Dict& a) { return MailRules::read(c, a.whole("id")); },
+     {number("id")}},
+    {"mail_claim",
+     [](GameCore& c, const Dict& a) { return MailRules::claim(c, a.whole("id")); },
+     {number("id")}},
+    {"mail_claim_all", [](GameCore& c, const Dict&) { return MailRules::claim_all(c); }},
+    {"mail_delete",
+     [](GameCore& c, const Dict& a) { return MailRules::remove(c, a.whole("id")); },
+     {number("id")}},
+    {"mail_delete_all",
+     [](GameCore& c, const Dict& a) { return MailRules::remove_all(c, a.flag("archive")); },
+     {optional({"archive", Kind::FLAG})}},
+    {"march", [](GameCore& c, const Dict& a) { return MarchRules::send(c, a); }},
+    {"march_recall",
+     [](GameCore& c, const Dict& a) { return MarchRules::recall(c, a.whole("id")); },
+     {number("id")}},
+    {"rename",
+     [](GameCore& c, const Dict& a) { return GameCommands::rename(c, a.view("name")); },
+     {text("name")}},
+    {"avatar", set_avatar, {number("index")}},
+
+    // Developers
+    {"dev_grant",
+     [](GameCore& c, const Dict& a) {
+       c.grant(a.dict("items"), "DEV", false);
+       return CommandResult::done();
+     },
+     {optional({"items", Kind::DICT})}},
+    {"dev_finish",
+     [](GameCore& c, const Dict&) { return done_after(GameCommands::dev_finish_all, c); }},
+    {"dev_attack",
+     [](GameCore& c, const Dict& a) { return WarRules::launch(c, a.num("travel", 60)); },
+     {optional(number("travel"))}},
+    {"dev_mail", dev_mail},
+    {"dev_rally", [](GameCore& c, const Dict&) { return RallyRules::announce(c); }},
+    {"dev_arena", dev_arena, {optional({"open", Kind::FLAG}), optional(number("bot"))}},
+    {"dev_preset", dev_preset, {optional(text("preset"))}},
+};
+
+const Command* find(std::string_view name) {
+  for (const Command& command : COMMANDS) {
+    if (command.name == name) return &command;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+CommandResult GameCommands::run(GameCore& core, std::string_view name, const Dict& args) {
+  const Command* command = find(name);
+  if (!command) return I18n::err("Unknown command: %s"_t, {name});
+  if (command->name.starts_with(DEVELOPER)) {
+    if (!DEBUG_BUILD) return CommandResult::refused("Debug build only"_t);
+    if (core.shared_world && !core.admin) return {};
+  }
+  if (!args_fit(*command, args)) return {};
+  return command->run(core, args);
+}
+
+void GameCommands::tick(GameCore& core) {
+  QuestRules::daily(core);
+  BaseRules::tick(core);
+  ArmyRules::tick(core);
+  ResearchRules::tick(core);
+  AllianceRules::tick(core);
+  RallyRules::tick(core);
+  MarchRules::tick(core);
+  WarRules::tick(core);
+}
+
+CommandResult GameCommands::rename(GameCore& core, std::string_view name) {
+  const std::string wanted = trimmed(name);
+  const size_t length = character_count(wanted);
+  if (length < 3 || length > 16) return CommandResult::refused("Name must be 3 to 16 characters"_t);
+  Dict profile = core.section("profile");
+  if (profile.flag("renamed")) {  // the first change is free
+    if (core.item_count("rename") < 1)
+      return CommandResult::refused("Requires the \"Name change\" item"_t);
+    core.add_item("rename", -1);
+  }
+  profile.set("name", wanted);
+  profile.set("renamed", true);
+  core.touch(ChangeTopic::PROFILE);
+  return CommandResult::done();
+}
+
+CommandResult GameCommands::set_arena_tank(GameCore& core, std::string_view kind) {
+  if (!Tech::known(kind)) return CommandResult::refused("No such tank"_t);
+  core.section("profile").set("arena_tank", kind);
+  core.touch(ChangeTopic::PROFILE);
+  return CommandResult::done();
+}
+
+void GameCommands::dev_finish_all(GameCore& core) {
+  const double now = core.now();
+  const auto end_now = [now](Dict job) {
+    if (!job.empty()) job.set("end", now);
+  };
+  for (const Value& job : core.list("builds")) end_now(job.dict());
+  for (auto [building, job] : core.section("training")) end_now(job.dict());
+  end_now(core.section("healing"));
+  end_now(core.section("research").dict("active"));
+  for (const Value& one : core.list("marches")) {
+    Dict march = one.dict();
+    march.set("arrive", std::min(march.num("arrive", now), now));
+    march.set("back", std::min(march.num("back", now), now));
+  }
+  tick(core);
+}
+
+}  // namespace kelbrin

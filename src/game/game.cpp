@@ -1,0 +1,185 @@
+#include "game/game.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "core/clock.h"
+#include "core/files.h"
+#include "core/format.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "game/commands.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/stats.h"
+
+namespace kelbrin {
+namespace {
+
+// Save paths are full, or relative to the folder that the program was started in.
+const Folder HERE(".");
+
+bool is_quiet(const Dict& args) {
+  return args.flag("quiet");
+}
+
+// A saved state of this format, or nothing.
+std::optional<Dict> read_state(const std::string& path) {
+  const std::optional<std::string> text = HERE.read(path);
+  if (!text) return std::nullopt;
+  std::optional<Dict> state = parse_json_dict(*text);
+  if (state && state->whole("v") != GameCore::VERSION) state.reset();
+  return state;
+}
+
+}  // namespace
+
+GameSetup GameSetup::from(const CommandLine& line, bool online) {
+  std::string path = line.value("save");
+  if (path.empty())
+    path = user_files().full_path(online ? "kelbrin_online.json" : "kelbrin_save.json");
+  return {online, path};
+}
+
+Game::Game(GameSetup setup, GameLink* link)
+    : link_(link), online_(setup.online), save_path_(std::move(setup.save_path)) {
+  core.hide_free_bases = online_;
+  load();
+}
+
+int64_t Game::power() {
+  return Stats::power(core);
+}
+
+void Game::load() {
+  if (std::optional<Dict> saved = read_state(save_path_)) {
+    core.state = *saved;
+    take_over();
+  } else {
+    // Whatever lies there may still be worth something to its player.
+    if (HERE.exists(save_path_)) {
+      log_warning("game", "unreadable save kept aside: " + save_path_ + ".bad");
+      HERE.rename(save_path_, save_path_ + ".bad");
+    }
+    GameCommands::start_new(core);
+  }
+  last_unix_ = core.state.num("saved_unix", clock().unix_time());
+  catch_up();
+  if (!online_) GameCommands::tick(core);
+  core.touch(ChangeTopic::ALL);
+  flush();
+}
+
+// Brings records of older versions up to date.
+void Game::take_over() {
+  MarchRules::migrate_world(core);
+  AllianceRules::migrate(core);
+}
+
+void Game::frame(double seconds) {
+  catch_up();
+  rules_timer_ += seconds;
+  if (rules_timer_ >= RULES_STEP && !online_) {
+    rules_timer_ = 0;
+    GameCommands::tick(core);
+  }
+  flush();
+  if (save_at_ >= 0 && clock().steady() >= save_at_) save();
+}
+
+void Game::catch_up() {
+  const double now = clock().unix_time();
+  const double elapsed = now - last_unix_;
+  last_unix_ = now;
+  if (elapsed > 0) core.advance(std::min(elapsed, MAX_CATCH_UP) * speed);
+}
+
+// Listeners may change the game again and come back here: each pass takes what waits at that
+// moment.
+void Game::flush() {
+  if (!core.dirty.empty()) {
+    for (const std::string& topic : std::exchange(core.dirty, {})) changed.raise(topic);
+    save_at_ = clock().steady() + SAVE_DELAY;
+  }
+  for (const Value& one : std::exchange(core.notices, {})) {
+    notice.raise(one.is_dict() ? I18n::show(one.dict(), I18n::NOTE_FIELDS) : one.text());
+  }
+  for (const RewardEntry& entry : std::exchange(core.rewards, {}))
+    rewarded.raise(entry.title, entry.items);
+  for (const Dict& item : std::exchange(core.news, {})) news_posted.raise(item);
+}
+
+void Game::save() {
+  save_at_ = -1;
+  core.state.set("saved_unix", clock().unix_time());
+  if (const std::string failure = HERE.write(save_path_, to_json(core.state)); !failure.empty()) {
+    log_error("game", fill("failed to save the game: %s", {failure}));
+  }
+}
+
+CommandResult Game::act(std::string_view command, const Dict& args) {
+  if (online_) {
+    if (!link_ || !link_->connected()) return lost_link(args);
+    link_->send_act(command, args);
+    return CommandResult::done({{"pending", true}});
+  }
+  const CommandResult result = GameCommands::run(core, command, args);
+  if (!result && !result.error().empty() && !is_quiet(args)) core.notify(result.error());
+  flush();
+  return result;
+}
+
+Task<CommandResult> Game::request(std::string command, Dict args) {
+  if (!online_) co_return act(command, args);
+  if (!link_ || !link_->connected()) co_return lost_link(args);
+  CommandResult result = co_await link_->request(command, args);
+  if (!result && !result.error().empty() && !is_quiet(args))
+    notice.raise(I18n::show(result.record()));
+  co_return result;
+}
+
+CommandResult Game::lost_link(const Dict& args) {
+  const std::string_view text = "Connection lost: you can only look around for now"_t;
+  if (!is_quiet(args)) notice.raise(std::string(text));
+  return CommandResult::refused(text);
+}
+
+void Game::apply_server(const ServerSnapshot& snapshot) {
+  core.state = snapshot.state;
+  core.shared_world = true;
+  core.who = link_ ? link_->my_id() : std::string();
+  last_unix_ = clock().unix_time();
+  for (const Value& topic : snapshot.topics) core.touch(topic.view());
+  for (size_t i = 0; i < snapshot.notices.size(); ++i) {
+    const Value& note = i < snapshot.notice_keys.size() ? snapshot.notice_keys[i] : NOTHING;
+    core.notify(note.is_dict() ? note : snapshot.notices[i]);
+  }
+  for (const Value& reward : snapshot.rewards) {
+    core.rewards.push_back({reward.dict().text("title"), reward.dict().dict("items")});
+  }
+  for (const Value& item : snapshot.news) core.news.push_back(item.dict());
+  flush();
+}
+
+void Game::load_state(const Dict& state) {
+  core.state = state;
+  take_over();
+  restart();
+}
+
+void Game::reset() {
+  GameCommands::start_new(core);
+  restart();
+}
+
+// Saves the state that was just put in place and has every view rebuilt.
+void Game::restart() {
+  core.dirty.clear();
+  last_unix_ = clock().unix_time();
+  save();
+  core.touch(ChangeTopic::ALL);
+  flush();
+}
+
+}  // namespace kelbrin

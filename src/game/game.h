@@ -1,0 +1,99 @@
+// The running game, as the rest of the client plays it. Offline it runs the rules on the player's
+// own state; online it sends commands to the game server and shows the states that come back. Views
+// listen to its four signals.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/command_line.h"
+#include "core/owner.h"
+#include "core/signal.h"
+#include "core/task.h"
+#include "core/value.h"
+#include "game/command_result.h"
+#include "game/game_core.h"
+#include "game/game_link.h"
+#include "game/time_text.h"
+
+namespace kelbrin {
+
+struct GameSetup {
+  bool online = false;
+  std::string save_path;  // full
+
+  // The usual file of each way to play, unless "--save=" names another.
+  static GameSetup from(const CommandLine& line, bool online);
+};
+
+// What a server sends after every change.
+struct ServerSnapshot {
+  Dict state;
+  List topics;
+  List notices;
+  List rewards;  // {title, items}
+  List news;
+  List notice_keys;  // beside `notices`: note records to show instead, where there is one
+};
+
+class Game : public Owner {
+ public:
+  static constexpr double SAVE_DELAY = 2.0;                 // seconds after the last change
+  static constexpr double RULES_STEP = 0.2;                 // seconds of frame time
+  static constexpr double MAX_CATCH_UP = 30 * 24 * 3600.0;  // seconds at once
+
+  // Loads the saved game or begins a new one. The link is for online play and must outlive the
+  // game.
+  explicit Game(GameSetup setup, GameLink* link = nullptr);
+
+  // Read directly by everybody; changed only by commands.
+  GameCore core;
+  // Factor on the game clock, for developers.
+  double speed = 1.0;
+
+  bool online() const { return online_; }
+  double now() const { return core.now(); }
+  Dict profile() { return core.section("profile"); }
+  int64_t power();
+
+  // Runs or sends a command. Offline every signal of it is raised before this returns; online the
+  // answer is only {ok, pending}. A refusal becomes a notice, unless the arguments say {quiet:
+  // true}.
+  CommandResult act(std::string_view command, const Dict& args = {});
+  // The same, waiting for the server's answer when online.
+  Task<CommandResult> request(std::string command, Dict args = {});
+  void apply_server(const ServerSnapshot& snapshot);
+
+  // Every frame, also while the rest of the game is paused.
+  void frame(double seconds);
+  // The window closes, loses the focus, or the system pauses the program.
+  void suspend() { save(); }
+  void resume() { catch_up(); }
+  void save();
+
+  // Replaces the whole game, for developers.
+  void load_state(const Dict& state);
+  void reset();
+
+  Signal<std::string> changed;  // one ChangeTopic at a time
+  Signal<std::string> notice;   // others may raise it with texts of their own
+  Signal<std::string, RewardBundle> rewarded;
+  Signal<Dict> news_posted;
+
+ private:
+  void load();
+  void take_over();
+  void restart();
+  void catch_up();
+  void flush();
+  CommandResult lost_link(const Dict& args);
+
+  GameLink* link_;
+  bool online_;
+  std::string save_path_;
+  double last_unix_ = 0;    // system time up to which the game clock has run
+  double rules_timer_ = 0;  // frame time since the last rules step
+  double save_at_ = -1;     // on the steady clock; below 0 when nothing is to be saved
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,47 @@
+#include "game/remote_settings.h"
+
+#include "core/files.h"
+#include "core/json.h"
+#include "core/log.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr std::string_view FILE_NAME = "remote_settings.json";
+
+}  // namespace
+
+void RemoteSettings::store(const Value& values) {
+  if (!values.is_dict()) return;
+  values_ = values;
+  if (const std::string failure = user_files().write(FILE_NAME, to_json(values));
+      !failure.empty()) {
+    log_warning("settings", "the server's settings are not kept: " + failure);
+  }
+}
+
+const Value& RemoteSettings::get(std::string_view key) {
+  if (!values_) {
+    // A broken file is read again next time, since it may just be in the making.
+    values_ = parse_json(user_files().read(FILE_NAME).value_or("{}"));
+    if (!values_) return NOTHING;
+  }
+  if (!values_->is_dict()) return NOTHING;
+  const Value* found = values_->dict().find(key);
+  return found ? *found : NOTHING;
+}
+
+bool RemoteSettings::get_bool(std::string_view key, bool otherwise) {
+  return get(key).flag(otherwise);
+}
+
+double RemoteSettings::get_float(std::string_view key, double otherwise) {
+  return get(key).num(otherwise);
+}
+
+RemoteSettings& remote_settings() {
+  static RemoteSettings settings;
+  return settings;
+}
+
+}  // namespace kelbrin

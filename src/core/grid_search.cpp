@@ -18,31 +18,38 @@ int octile(Cell a, Cell b) {
 }  // namespace
 
 GridSearch::GridSearch(CellRect region) : region_(region) {
-  const auto cells =
-      static_cast<size_t>(std::max(region.w, 0)) * static_cast<size_t>(std::max(region.h, 0));
-  open_.assign(cells, 1);
-  nodes_.resize(cells);
-  distance_.assign(cells, -1);
+  region_.w = std::max(region.w, 0);
+  region_.h = std::max(region.h, 0);
+  const auto places = static_cast<size_t>(stride() * (region_.h + 2));
+  open_.assign(places, 0);
+  for (int y = 0; y < region_.h; ++y) {
+    std::fill_n(open_.begin() + (y + 1) * stride() + 1, region_.w, uint8_t{1});
+  }
+  nodes_.resize(places);
+  distance_.assign(places, -1);
 }
 
 std::vector<Cell> GridSearch::path(Cell from, Cell to, bool nearest) const {
   if (!region_.contains(from) || (!nearest && !is_open(to))) return {};
   ++search_;
   entries_.clear();
-  // The estimate never falls along a way, so buckets are only ever read forward.
+  // The estimate of a whole way never falls along it, so buckets are only ever read forward.
   const int start_estimate = octile(from, to);
-  buckets_.assign(1, -1);
-  const auto push = [&](size_t node, int priority) {
-    const auto bucket = static_cast<size_t>(std::max(priority - start_estimate, 0));
+  buckets_.assign(256, -1);
+  const auto push = [&](uint32_t node, int estimate) {
+    const auto bucket = static_cast<size_t>(std::max(estimate - start_estimate, 0));
     if (bucket >= buckets_.size()) buckets_.resize(std::max(bucket + 1, buckets_.size() * 2), -1);
-    entries_.push_back({static_cast<uint32_t>(node), buckets_[bucket]});
+    entries_.push_back({node, buckets_[bucket]});
     buckets_[bucket] = static_cast<int32_t>(entries_.size()) - 1;
   };
 
-  const size_t start = index(from);
-  nodes_[start] = {search_, 0, static_cast<uint32_t>(start), false};
+  const int row = stride();
+  const int offsets[8] = {1, row, -1, -row, row + 1, row - 1, -row - 1, -row + 1};
+  const uint8_t* open = open_.data();
+  const auto start = static_cast<uint32_t>(index(from));
+  nodes_[start] = {search_, 0, start, from, false};
   push(start, start_estimate);
-  size_t best = start;
+  uint32_t best = start;
   int best_estimate = start_estimate;
   bool found = false;
   for (size_t bucket = 0; bucket < buckets_.size() && !found; ++bucket) {
@@ -52,24 +59,28 @@ std::vector<Cell> GridSearch::path(Cell from, Cell to, bool nearest) const {
       Node& node = nodes_[entry.node];
       if (node.done) continue;
       node.done = true;
-      const Cell cell = cell_at(entry.node);
+      const Cell cell = node.cell;
       const int estimate = octile(cell, to);
       if (estimate < best_estimate) best = entry.node, best_estimate = estimate;
       if (cell == to) {
+        best = entry.node;
         found = true;
         break;
       }
       const int cost = node.cost;
       for (int i = 0; i < 8; ++i) {
-        const Cell next = cell + STEPS[i];
-        if (!is_open(next)) continue;
-        const bool diagonal = i >= 4;
-        if (diagonal && (!is_open({next.x, cell.y}) || !is_open({cell.x, next.y}))) continue;
-        const size_t place = index(next);
-        const int total = cost + (diagonal ? DIAGONAL : STRAIGHT);
+        const auto place = static_cast<uint32_t>(static_cast<int>(entry.node) + offsets[i]);
+        if (!open[place]) continue;
+        const int total = cost + (i < 4 ? STRAIGHT : DIAGONAL);
         Node& other = nodes_[place];
         if (other.search == search_ && (other.done || other.cost <= total)) continue;
-        other = {search_, total, entry.node, false};
+        // The two straight steps that make a diagonal one.
+        if (i >= 4 && !(open[static_cast<int>(entry.node) + offsets[i - 4]] &&
+                        open[static_cast<int>(entry.node) + offsets[(i - 3) & 3]])) {
+          continue;
+        }
+        const Cell next = cell + STEPS[i];
+        other = {search_, total, entry.node, next, false};
         push(place, total + octile(next, to));
       }
     }
@@ -77,37 +88,43 @@ std::vector<Cell> GridSearch::path(Cell from, Cell to, bool nearest) const {
   if (!found && !nearest) return {};
 
   std::vector<Cell> cells;
-  for (size_t at = found ? index(to) : best;; at = nodes_[at].before) {
-    cells.push_back(cell_at(at));
+  for (uint32_t at = best;; at = nodes_[at].before) {
+    cells.push_back(nodes_[at].cell);
     if (at == start) break;
   }
   std::reverse(cells.begin(), cells.end());
   return cells;
 }
 
-std::span<const int32_t> GridSearch::flood(Cell from, int limit) const {
+void GridSearch::flood(Cell from, int limit) const {
   std::fill(distance_.begin(), distance_.end(), -1);
-  if (!region_.contains(from)) return distance_;
+  if (!region_.contains(from)) return;
   queue_.resize(distance_.size());
-  size_t head = 0, tail = 0;
-  distance_[index(from)] = 0;
-  queue_[tail++] = static_cast<uint32_t>(index(from));
+  const int row = stride();
+  const uint8_t* open = open_.data();
+  int32_t* distance = distance_.data();
+  uint32_t* head = queue_.data();
+  uint32_t* tail = head;
+  distance[index(from)] = 0;
+  *tail++ = static_cast<uint32_t>(index(from));
   while (head < tail) {
-    const size_t at = queue_[head++];
-    const int32_t steps = distance_[at];
-    if (steps >= limit) break;
-    const Cell cell = cell_at(at);
-    for (int i = 0; i < 8; ++i) {
-      const Cell next = cell + STEPS[i];
-      if (!is_open(next)) continue;
-      const size_t place = index(next);
-      if (distance_[place] >= 0) continue;
-      if (i >= 4 && (!is_open({next.x, cell.y}) || !is_open({cell.x, next.y}))) continue;
-      distance_[place] = steps + 1;
-      queue_[tail++] = static_cast<uint32_t>(place);
-    }
+    const int at = static_cast<int>(*head++);
+    const int32_t steps = distance[at] + 1;
+    if (steps > limit) break;
+    const auto visit = [&](int place) {
+      if (!open[place] || distance[place] >= 0) return;
+      distance[place] = steps;
+      *tail++ = static_cast<uint32_t>(place);
+    };
+    visit(at + 1);
+    visit(at + row);
+    visit(at - 1);
+    visit(at - row);
+    if (open[at + 1] && open[at + row]) visit(at + row + 1);
+    if (open[at - 1] && open[at + row]) visit(at + row - 1);
+    if (open[at - 1] && open[at - row]) visit(at - row - 1);
+    if (open[at + 1] && open[at - row]) visit(at - row + 1);
   }
-  return distance_;
 }
 
 }  // namespace kelbrin

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <vector>
 
 #include "core/geometry.h"
@@ -27,21 +26,21 @@ class GridSearch {
   // open one.
   std::vector<Cell> path(Cell from, Cell to, bool nearest = false) const;
 
-  // Steps (8 neighbours, each counting 1) from the start to every cell within a limit, breadth
-  // first; -1 where none leads. The answer is in rows over the region and valid until the next
-  // search.
-  std::span<const int32_t> flood(Cell from, int limit = INT32_MAX) const;
+  // Counts the steps (8 neighbours, each counting 1) from the start to every cell within a limit,
+  // breadth first; ask for them with `flooded`.
+  void flood(Cell from, int limit = INT32_MAX) const;
+  // -1 where the last flood did not reach.
   int32_t flooded(Cell cell) const { return region_.contains(cell) ? distance_[index(cell)] : -1; }
 
  private:
+  // A border of closed cells lies round the region, so that steps need no test against its edges.
+  int stride() const { return region_.w + 2; }
   size_t index(Cell cell) const {
-    return static_cast<size_t>(cell.y - region_.y) * static_cast<size_t>(region_.w) +
-           static_cast<size_t>(cell.x - region_.x);
+    return static_cast<size_t>((cell.y - region_.y + 1) * stride() + cell.x - region_.x + 1);
   }
   Cell cell_at(size_t index) const {
-    const auto width = static_cast<size_t>(region_.w);
-    return {region_.x + static_cast<int>(index % width),
-            region_.y + static_cast<int>(index / width)};
+    const int place = static_cast<int>(index);
+    return {region_.x + place % stride() - 1, region_.y + place / stride() - 1};
   }
 
   CellRect region_;
@@ -51,6 +50,7 @@ class GridSearch {
     uint32_t search = 0;  // number of the search that wrote it
     int32_t cost = 0;
     uint32_t before = 0;
+    Cell cell;
     bool done = false;
   };
   struct Entry {

@@ -1,8 +1,10 @@
 // Reading and writing JSON.
 #include "core/json.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <limits>
 
 #include "core/value_blocks.h"
 
@@ -377,126 +379,180 @@ std::optional<Dict> parse_json_dict(std::string_view text, JsonError* error) {
 
 namespace {
 
-void append_number(std::string& out, double number) {
-  if (!std::isfinite(number)) {
-    out += "null";
-    return;
-  }
-  char buffer[40];
-  char* end;
-  if (std::abs(number) < 1e15 && number == std::trunc(number) &&
-      !(number == 0 && std::signbit(number))) {
-    end = std::to_chars(buffer, buffer + sizeof(buffer), static_cast<int64_t>(number)).ptr;
-  } else {
-    end = std::to_chars(buffer, buffer + sizeof(buffer), number).ptr;
-  }
-  out.append(buffer, end);
+// Does one of eight bytes need escaping: below a blank, a quote or a back-slash?
+bool needs_escape(uint64_t bytes) {
+  constexpr uint64_t ONES = 0x0101010101010101, HIGH = 0x8080808080808080;
+  const auto has_zero = [](uint64_t v) { return (v - ONES) & ~v & HIGH; };
+  const uint64_t low = (bytes - ONES * 0x20) & ~bytes & HIGH;
+  return (low | has_zero(bytes ^ ONES * '"') | has_zero(bytes ^ ONES * '\\')) != 0;
 }
 
-void append_text(std::string& out, std::string_view text) {
-  out += '"';
-  size_t done = 0;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const unsigned char c = text[i];
-    if (c >= 0x20 && c != '"' && c != '\\') continue;
-    out.append(text, done, i - done);
-    done = i + 1;
+// Collects the written text; room for a whole piece is made before it is written.
+class JsonWriter {
+ public:
+  explicit JsonWriter(int indent) : indent_(indent) {}
+  JsonWriter(const JsonWriter&) = delete;
+  ~JsonWriter() { std::free(start_); }
+  std::string_view written() const { return {start_, static_cast<size_t>(at_ - start_)}; }
+
+  void write(const Value& value, int depth) {
+    switch (value.kind()) {
+      case Value::Kind::NOTHING:
+        word("null");
+        break;
+      case Value::Kind::FLAG:
+        word(value.flag() ? "true" : "false");
+        break;
+      case Value::Kind::WHOLE: {
+        make_room(24);
+        at_ = std::to_chars(at_, end_, value.whole()).ptr;
+        break;
+      }
+      case Value::Kind::REAL:
+        number(value.num());
+        break;
+      case Value::Kind::TEXT:
+        text(value.view());
+        break;
+      case Value::Kind::LIST: {
+        const List list = value.list();
+        sign('[');
+        for (const Value& item : list) {
+          if (&item != list.begin()) sign(',');
+          new_line(depth + 1);
+          write(item, depth + 1);
+        }
+        if (!list.empty()) new_line(depth);
+        sign(']');
+        break;
+      }
+      case Value::Kind::DICT: {
+        const Dict dict = value.dict();
+        sign('{');
+        bool first = true;
+        for (auto [key, item] : dict) {
+          if (!first) sign(',');
+          first = false;
+          new_line(depth + 1);
+          text(key);
+          sign(':');
+          if (indent_ > 0) sign(' ');
+          write(item, depth + 1);
+        }
+        if (!first) new_line(depth);
+        sign('}');
+        break;
+      }
+    }
+  }
+
+ private:
+  void make_room(size_t bytes) {
+    if (static_cast<size_t>(end_ - at_) >= bytes) [[likely]]
+      return;
+    const auto used = static_cast<size_t>(at_ - start_);
+    const size_t size = std::max(used * 2, used + bytes + 1024);
+    start_ = static_cast<char*>(std::realloc(start_, size));
+    at_ = start_ + used;
+    end_ = start_ + size;
+  }
+  void sign(char c) {
+    make_room(1);
+    *at_++ = c;
+  }
+  void word(std::string_view word) {
+    make_room(word.size());
+    std::memcpy(at_, word.data(), word.size());
+    at_ += word.size();
+  }
+  void new_line(int depth) {
+    if (indent_ <= 0) return;
+    const size_t blanks = static_cast<size_t>(indent_) * static_cast<size_t>(depth);
+    make_room(blanks + 1);
+    *at_++ = '\n';
+    std::memset(at_, ' ', blanks);
+    at_ += blanks;
+  }
+
+  void number(double number) {
+    // Most numbers are small whole ones.
+    const bool small = number > -1e15 && number < 1e15;
+    const int64_t whole = small ? static_cast<int64_t>(number) : 0;
+    make_room(40);
+    if (small && static_cast<double>(whole) == number && !(whole == 0 && std::signbit(number))) {
+      at_ = std::to_chars(at_, end_, whole).ptr;
+    } else if (std::isfinite(number)) {
+      at_ = std::to_chars(at_, end_, number).ptr;
+    } else {
+      word("null");
+    }
+  }
+
+  void text(std::string_view text) {
+    // An escaped byte takes six places at most.
+    make_room(text.size() * 6 + 2);
+    *at_++ = '"';
+    const char* from = text.data();
+    size_t left = text.size();
+    while (left >= 8) {
+      uint64_t bytes;
+      std::memcpy(&bytes, from, 8);
+      if (needs_escape(bytes)) break;
+      std::memcpy(at_, &bytes, 8);
+      at_ += 8, from += 8, left -= 8;
+    }
+    for (; left > 0; --left) escaped(*from++);
+    *at_++ = '"';
+  }
+  void escaped(char c) {
+    const auto byte = static_cast<unsigned char>(c);
+    if (byte >= 0x20 && c != '"' && c != '\\') [[likely]] {
+      *at_++ = c;
+      return;
+    }
+    *at_++ = '\\';
     switch (c) {
       case '"':
-        out += "\\\"";
-        break;
       case '\\':
-        out += "\\\\";
+        *at_++ = c;
         break;
       case '\n':
-        out += "\\n";
+        *at_++ = 'n';
         break;
       case '\r':
-        out += "\\r";
+        *at_++ = 'r';
         break;
       case '\t':
-        out += "\\t";
+        *at_++ = 't';
         break;
       default: {
         constexpr char HEX[] = "0123456789abcdef";
-        out += "\\u00";
-        out += HEX[c >> 4];
-        out += HEX[c & 15];
+        std::memcpy(at_, "u00", 3);
+        at_[3] = HEX[byte >> 4];
+        at_[4] = HEX[byte & 15];
+        at_ += 5;
       }
     }
   }
-  out.append(text, done);
-  out += '"';
-}
 
-// indent below 0: compact.
-void append_value(std::string& out, const Value& value, int indent, int depth) {
-  const auto new_line = [&](int level) {
-    if (indent <= 0) return;
-    out += '\n';
-    out.append(static_cast<size_t>(indent) * level, ' ');
-  };
-  switch (value.kind()) {
-    case Value::Kind::NOTHING:
-      out += "null";
-      break;
-    case Value::Kind::FLAG:
-      out += value.flag() ? "true" : "false";
-      break;
-    case Value::Kind::WHOLE: {
-      char buffer[24];
-      out.append(buffer, std::to_chars(buffer, buffer + sizeof(buffer), value.whole()).ptr);
-      break;
-    }
-    case Value::Kind::REAL:
-      append_number(out, value.num());
-      break;
-    case Value::Kind::TEXT:
-      append_text(out, value.view());
-      break;
-    case Value::Kind::LIST: {
-      const List list = value.list();
-      out += '[';
-      bool first = true;
-      for (const Value& item : list) {
-        if (!first) out += ',';
-        first = false;
-        new_line(depth + 1);
-        append_value(out, item, indent, depth + 1);
-      }
-      if (!first) new_line(depth);
-      out += ']';
-      break;
-    }
-    case Value::Kind::DICT: {
-      const Dict dict = value.dict();
-      out += '{';
-      bool first = true;
-      for (auto [key, item] : dict) {
-        if (!first) out += ',';
-        first = false;
-        new_line(depth + 1);
-        append_text(out, key);
-        out += indent > 0 ? ": " : ":";
-        append_value(out, item, indent, depth + 1);
-      }
-      if (!first) new_line(depth);
-      out += '}';
-      break;
-    }
-  }
-}
+  char* start_ = nullptr;
+  char* at_ = nullptr;
+  char* end_ = nullptr;
+  int indent_;
+};
 
 }  // namespace
 
 void append_json(std::string& out, const Value& value) {
-  append_value(out, value, 0, 0);
+  JsonWriter writer(0);
+  writer.write(value, 0);
+  out += writer.written();
 }
 
 std::string to_json(const Value& value, int indent) {
-  std::string out;
-  append_value(out, value, indent, 0);
-  return out;
+  JsonWriter writer(indent);
+  writer.write(value, 0);
+  return std::string(writer.written());
 }
 
 }  // namespace kelbrin

@@ -178,7 +178,7 @@ std::optional<Dict> unpack_record(std::string_view bytes, uint32_t version) {
   std::memcpy(&header, bytes.data(), sizeof(header));
   std::string_view body = bytes.substr(sizeof(header));
   if (std::string_view(header.magic, 4) != MAGIC || header.format != FORMAT ||
-      header.version != version || header.length > MOST_BYTES) {
+      header.version != version || header.flags > COMPRESSED || header.length > MOST_BYTES) {
     return std::nullopt;
   }
   std::string unpacked;

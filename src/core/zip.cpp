@@ -13,6 +13,7 @@ namespace kelbrin {
 std::string read_zip(std::string_view archive,
                      const std::function<std::string(std::string_view, std::string_view)>& visit,
                      ZipLimits limits) {
+  if (archive.empty()) return "not an archive: no bytes";
   zip_error_t error;
   zip_error_init(&error);
   zip_source_t* source = zip_source_buffer_create(archive.data(), archive.size(), 0, &error);

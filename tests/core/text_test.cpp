@@ -1,0 +1,120 @@
+// Texts, templates, messages, settings.
+#include "core/text.h"
+
+#include <gtest/gtest.h>
+
+#include "core/clock.h"
+#include "core/command_line.h"
+#include "core/format.h"
+#include "core/messages.h"
+#include "core/settings_file.h"
+
+namespace kelbrin {
+namespace {
+
+TEST(Text, CountsAndCutsCharacters) {
+  EXPECT_EQ(character_count("Привет😀"), 7u);
+  EXPECT_EQ(first_characters("Привет😀!", 7), "Привет😀");
+  EXPECT_EQ(character_count("a\xFFz\xD0"), 4u) << "broken bytes count one each";
+  EXPECT_EQ(from_characters(to_characters("Ж–★😀")), "Ж–★😀");
+}
+
+TEST(Text, CaseOfLatinAndCyrillic) {
+  EXPECT_EQ(to_upper("Gold ёж Єїґ"), "GOLD ЁЖ ЄЇҐ");
+  EXPECT_EQ(to_lower("ЩУКА Ёж"), "щука ёж");
+  EXPECT_TRUE(same_name("Иван", "ИВАН"));
+  EXPECT_FALSE(same_name("Иван", "Иваню"));
+  EXPECT_TRUE(is_letter(U'ы'));
+  EXPECT_FALSE(is_letter(U'5'));
+}
+
+TEST(Text, NaturalOrder) {
+  EXPECT_TRUE(natural_less("General-9", "general-10"));
+  EXPECT_FALSE(natural_less("b", "A"));
+  EXPECT_TRUE(natural_less("a", "a1"));
+}
+
+TEST(Text, ForeignNamesAreHarmless) {
+  EXPECT_EQ(harmless("a\n\u202Eb\u0301\u0301\u0301\u0301c"), "ab\u0301\u0301c");
+  EXPECT_EQ(harmless("Генерал", 3), "Ген");
+}
+
+TEST(Format, FillsSafely) {
+  struct Case {
+    const char* pattern;
+    std::vector<Value> values;
+    const char* expected;
+  } cases[] = {
+      {"%s: level %d", {"HQ", 3.0}, "HQ: level 3"},
+      {"%d%%", {12.9}, "12%"},
+      {"100%", {}, "100%"},
+      {"100% sure %s", {"x"}, "100% sure x"},
+      {"%s and %s", {"%s"}, "%s and %s"},
+      {"%04d-%02d", {7, 3}, "0007-03"},
+      {"%.1f/%.0f/%+.1f", {1.25, 2.5, 3}, "1.2/2/+3.0"},
+      {"%d", {"text"}, "text"},
+      {"%s", {100.0}, "100"},
+      {"%n%x%s", {1}, "%n%x1"},
+      {"%s", {1, 2, 3}, "1"},
+      {"%99999999d", {1}, nullptr},
+  };
+  for (const auto& test : cases) {
+    const std::string text = fill(test.pattern, test.values);
+    if (test.expected) EXPECT_EQ(text, test.expected);
+    EXPECT_LE(text.size(), 200u);
+  }
+}
+
+TEST(Messages, UnknownIdIsShownAsItIs) {
+  Messages catalogue;
+  catalogue.add_language("ru", Dict{{"Gold", "Золото"}});
+  Owner owner;
+  int changes = 0;
+  catalogue.changed.connect(owner, [&] { ++changes; });
+  EXPECT_EQ(catalogue.text("Gold"), "Gold");
+  catalogue.set_language("ru");
+  catalogue.set_language("ru");
+  EXPECT_EQ(catalogue.text("Gold"), "Золото");
+  EXPECT_EQ(catalogue.text("Steel"), "Steel");
+  EXPECT_EQ(changes, 1);
+}
+
+TEST(SettingsFile, ForeignSectionsAndNamesSurvive) {
+  SettingsFile file =
+      SettingsFile::parse("[host]\nurl = \"http://a\"\nport=80\n; note\nbroken\n[x]\non=true\n");
+  EXPECT_EQ(file.text("host", "url"), "http://a");
+  EXPECT_EQ(file.num("host", "port"), 80);
+  EXPECT_TRUE(file.flag("x", "on"));
+  file.set("player ] \"\n", "seen \\", "line\nbreak \"quoted\"");
+  const SettingsFile back = SettingsFile::parse(file.written());
+  EXPECT_EQ(back.text("player ] \"\n", "seen \\"), "line\nbreak \"quoted\"");
+  EXPECT_EQ(back.text("host", "url"), "http://a");
+}
+
+TEST(CommandLine, LastOfRepeatedSwitchesCounts) {
+  const CommandLine line({"--save=a=b", "--notch=1", "word", "--notch=2", "--server"});
+  EXPECT_EQ(line.value("save"), "a=b");
+  EXPECT_EQ(line.value("notch"), "2");
+  EXPECT_EQ(line.first_value("notch"), "1");
+  EXPECT_TRUE(line.has("server"));
+  EXPECT_FALSE(line.has("word"));
+}
+
+TEST(Clock, Calendar) {
+  const CalendarTime time = calendar_time(1709208000);  // leap day
+  EXPECT_EQ(time.year, 2024);
+  EXPECT_EQ(time.month, 2);
+  EXPECT_EQ(time.day, 29);
+  EXPECT_EQ(time.hour, 12);
+  EXPECT_EQ(time.weekday, 4);
+  int64_t day = 0;
+  EXPECT_TRUE(read_date("2024-02-29", day));
+  EXPECT_EQ(date_text(day), "2024-02-29");
+  for (const char* wrong :
+       {"2023-02-29", "2024-2-29", "2024-13-01", "2024/02/29", "", "abcd-ef-gh"}) {
+    EXPECT_FALSE(read_date(wrong, day)) << wrong;
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

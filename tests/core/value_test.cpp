@@ -1,0 +1,121 @@
+// The dynamic value and its JSON form.
+#include "core/value.h"
+
+#include <cmath>
+#include <limits>
+
+#include <gtest/gtest.h>
+
+#include "core/json.h"
+
+namespace kelbrin {
+namespace {
+
+TEST(Value, ContainersAreShared) {
+  Dict state{{"res", Dict{{"gold", 5}}}};
+  Dict res = state.dict("res");
+  res.set("gold", 7);
+  EXPECT_EQ(state.dict("res").num("gold"), 7);
+  const Value copy = Value(state).deep_copy();
+  res.set("gold", 9);
+  EXPECT_EQ(copy.at_path("res.gold").num(), 7);
+}
+
+TEST(Value, ReadingNeverFails) {
+  const Dict dict{{"text", "abc"},
+                  {"flag", true},
+                  {"real", 2.9},
+                  {"huge", 1e300},
+                  {"none", std::numeric_limits<double>::quiet_NaN()}};
+  EXPECT_EQ(dict.num("text", 4), 4);
+  EXPECT_EQ(dict.num("flag", 4), 4) << "a flag is no number";
+  EXPECT_EQ(dict.whole("real"), 2);
+  EXPECT_EQ(dict.whole("huge"), std::numeric_limits<int64_t>::max());
+  EXPECT_EQ(dict.whole("none", 3), 3);
+  EXPECT_EQ(dict.text("real", "x"), "x");
+  EXPECT_TRUE(dict.list("missing").empty());
+  EXPECT_EQ(to_whole(-1e300), std::numeric_limits<int64_t>::min());
+  EXPECT_EQ(to_nearest(-2.5), -3);
+}
+
+TEST(Value, WrongKindIsReplacedByOwnContainer) {
+  Dict state{{"res", 5}};
+  state.own_dict("res").set("gold", 1);
+  EXPECT_EQ(state.dict("res").num("gold"), 1);
+}
+
+TEST(Value, DictionaryKeepsOrderThroughChanges) {
+  Dict dict;
+  for (int i = 0; i < 40; ++i) dict.set("key" + std::to_string(i), i);
+  dict.set("key3", 300);
+  EXPECT_TRUE(dict.remove("key5"));
+  EXPECT_FALSE(dict.remove("key5"));
+  dict.set("a key longer than fourteen bytes", 1);
+  EXPECT_EQ(dict.keys()[3], "key3");
+  EXPECT_EQ(dict.num("key3"), 300);
+  EXPECT_EQ(dict.keys()[5], "key6");
+  EXPECT_EQ(dict.num("key39"), 39);
+  EXPECT_EQ(dict.num("a key longer than fourteen bytes"), 1);
+  EXPECT_FALSE(dict.has("key5"));
+}
+
+TEST(Value, NumbersCompareAsNumbers) {
+  EXPECT_EQ(Value(5), Value(5.0));
+  EXPECT_FALSE(Value(1) == Value(true));
+  EXPECT_TRUE(List({1, "two", 3.0}).contains(3));
+  EXPECT_EQ(Value(Dict{{"a", 1}, {"b", 2}}), Value(Dict{{"b", 2.0}, {"a", 1}}));
+}
+
+TEST(Value, PathsReachIntoLists) {
+  const Value value = Dict{{"levels", List{Dict{{"dps", 3}}, Dict{{"dps", 4}}}}};
+  EXPECT_EQ(value.at_path("levels.1.dps").num(), 4);
+  EXPECT_TRUE(value.at_path("levels.7.dps").is_nothing());
+  EXPECT_TRUE(value.at_path("levels.x").is_nothing());
+}
+
+TEST(Json, TextSurvivesBothWays) {
+  const std::string text =
+      R"({"z":1,"a":[true,null,-0.5,1e+30],"text":"line\n\"Привет\" 😀","deep":{"x":{}}})";
+  const auto value = parse_json(text);
+  ASSERT_TRUE(value);
+  EXPECT_EQ(to_json(*value), text);
+  EXPECT_EQ(value->at_path("z").kind(), Value::Kind::REAL);
+  EXPECT_EQ(parse_json(to_json(*value, 1)), value);
+}
+
+TEST(Json, NumbersReadBackExactly) {
+  for (const double number : {0.1, 1.0 / 3, 123456789.125, 9007199254740993.0, 1e15, 1e-7, 5e-324,
+                              1.7e308, -0.0, 4503599627370497.5, 0.30000000000000004}) {
+    const auto back = parse_json(to_json(number));
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->num(), number) << to_json(number);
+  }
+  EXPECT_EQ(to_json(100.0), "100");
+  EXPECT_EQ(to_json(std::nan("")), "null");
+  EXPECT_EQ(parse_json("1e999")->num(), std::numeric_limits<double>::max());
+}
+
+TEST(Json, EscapesAndSurrogates) {
+  EXPECT_EQ(parse_json(R"("\u0416\ud83d\ude00\/")")->view(), "Ж😀/");
+  EXPECT_FALSE(parse_json(R"("\ud83d")"));
+}
+
+TEST(Json, LastOfEqualNamesCounts) {
+  EXPECT_EQ(to_json(*parse_json(R"({"a":1,"b":2,"a":3})")), R"({"a":3,"b":2})");
+}
+
+TEST(Json, BrokenTextGivesOneErrorAndNothingElse) {
+  for (const char* text : {"", "{", "[1,]", "{\"a\" 1}", "{\"a\":1,}", "nul", "01", "1.", "-",
+                           "\"abc", "[1] x", "{1:2}", "\"\\x\"", "\"a\nb\"", "[1 2]", "'a'"}) {
+    JsonError error;
+    EXPECT_FALSE(parse_json(text, &error)) << text;
+    EXPECT_FALSE(error.reason.empty()) << text;
+  }
+  JsonError error;
+  EXPECT_FALSE(parse_json(std::string(100000, '['), &error));
+  EXPECT_EQ(error.reason, "nested too deeply");
+  EXPECT_FALSE(parse_json_dict("[1]", &error));
+}
+
+}  // namespace
+}  // namespace kelbrin

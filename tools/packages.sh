@@ -1,0 +1,21 @@
+# Sourced by ./play and ./check: installs the Debian packages that are missing. Asks no network when all
+# are there.
+BUILD_PACKAGES="clang-22 lld-22 libclang-rt-22-dev cmake ninja-build ccache pkg-config python3
+  libsdl2-dev libgles-dev libegl-dev libgl1-mesa-dri libfreetype-dev libharfbuzz-dev
+  libpng-dev libjpeg62-turbo-dev libwebp-dev
+  libssl-dev libzip-dev zlib1g-dev libzstd-dev libenet-dev libcurl4-openssl-dev libsqlite3-dev
+  fonts-roboto-unhinted fonts-dejavu-core fonts-noto-color-emoji"
+CHECK_PACKAGES="libgtest-dev libgmock-dev libbenchmark-dev nlohmann-json3-dev"
+
+install_missing() {
+  local missing=() package
+  for package in "$@"; do
+    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "ok installed" || missing+=("$package")
+  done
+  [ ${#missing[@]} -eq 0 ] && return
+  echo "Installing: ${missing[*]}"
+  local root=()
+  [ "$(id -u)" -eq 0 ] || root=(sudo)
+  "${root[@]}" apt-get update -q
+  "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
+}

@@ -24,6 +24,7 @@ constexpr std::string_view MANUAL = "Field manual"_t;
 
 }  // namespace
 
+// clang-format off: one item a row
 constinit const std::array<Item, 41> Items::DEFS = {{
     {"gold_1k", "Gold"_t, "res", 0, "1K", res(Res::GOLD, 1000)},
     {"gold_10k", "Gold"_t, "res", 1, "10K", res(Res::GOLD, 10000)},
@@ -65,53 +66,24 @@ constinit const std::array<Item, 41> Items::DEFS = {{
     {"xp_100", MANUAL, "hero", 0, "100", {Kind::XP, "", 100}, "100 XP to the chosen hero."_t},
     {"xp_1k", MANUAL, "hero", 1, "1K", {Kind::XP, "", 1000}, "1,000 XP to the chosen hero."_t},
     {"xp_10k", MANUAL, "hero", 2, "10K", {Kind::XP, "", 10000}, "10,000 XP to the chosen hero."_t},
-    {"recruit_token",
-     "Recruit token"_t,
-     "hero",
-     1,
-     "",
-     {Kind::RECRUIT, "normal"},
+    {"recruit_token", "Recruit token"_t, "hero", 1, "", {Kind::RECRUIT, "normal"},
      "One standard recruit."_t},
-    {"recruit_elite",
-     "Special token"_t,
-     "hero",
-     3,
-     "",
-     {Kind::RECRUIT, "elite"},
+    {"recruit_elite", "Special token"_t, "hero", 3, "", {Kind::RECRUIT, "elite"},
      "One special recruit."_t},
 
-    {"chest_common",
-     "Supply crate"_t,
-     "other",
-     1,
-     "",
-     {Kind::CHEST, "common"},
+    {"chest_common", "Supply crate"_t, "other", 1, "", {Kind::CHEST, "common"},
      "A random set from the table: resources and speedups."_t},
-    {"chest_rare",
-     "Quartermaster crate"_t,
-     "other",
-     2,
-     "",
-     {Kind::CHEST, "rare"},
+    {"chest_rare", "Quartermaster crate"_t, "other", 2, "", {Kind::CHEST, "rare"},
      "Resources, speedups and hero XP."_t},
-    {"chest_hero",
-     "Hero crate"_t,
-     "other",
-     3,
-     "",
-     {Kind::CHEST, "hero"},
+    {"chest_hero", "Hero crate"_t, "other", 3, "", {Kind::CHEST, "hero"},
      "Hero tokens and manuals."_t},
     {"vip_100", "VIP points"_t, "other", 2, "100", {Kind::VIP, "", 100}},
     {"vip_1000", "VIP points"_t, "other", 3, "1K", {Kind::VIP, "", 1000}},
-    {"builder_48h",
-     "Second builder"_t,
-     "other",
-     3,
-     "48h",
-     {Kind::BUILDER, "", 0, 48},
+    {"builder_48h", "Second builder"_t, "other", 3, "48h", {Kind::BUILDER, "", 0, 48},
      "A second build queue for 48 hours."_t},
     {"rename", "Name change"_t, "other", 2, "", {Kind::RENAME}, "A new name for your general."_t},
 }};
+// clang-format on
 
 namespace Items {
 namespace {

@@ -28,49 +28,27 @@ constexpr int64_t OIL_TIER = 3;
 constexpr double HEAL_COST = 0.25;  // of training
 constexpr double HEAL_TIME = 0.3;
 
+// clang-format off: one class a row
 constexpr ClassRow ROWS[] = {
-    {"inf",
-     "Infantry"_t,
-     "tank",
-     "barracks",
-     {10, 10, 60},
-     1.0,
-     20,
-     0,
-     0,
+    {"inf", "Infantry"_t, "tank", "barracks", {10, 10, 60}, 1.0, 20, 0, 0,
      {"Recruit"_t, "Rifleman"_t, "Gunner"_t, "Grenadier"_t, "Stormtrooper"_t, "Flamer"_t,
       "Guardsman"_t, "Stormer"_t, "Shock stormer"_t, "Exo-trooper"_t}},
-    {"tank",
-     "Tanks"_t,
-     "art",
-     "factory",
-     {11, 12, 66},
-     1.6,
-     26,
-     12,
-     6,
+    {"tank", "Tanks"_t, "art", "factory", {11, 12, 66}, 1.6, 26, 12, 6,
      {"\"Hedgehog\" armored car"_t, "\"Lynx\" light tank"_t, "\"Wolf\" medium tank"_t,
       "\"Bison\" heavy tank"_t, "\"Boar\" assault tank"_t, "\"Hammer\" twin-barrel tank"_t,
       "\"Discharge\" storm tank"_t, "\"Bastion\" siege tank"_t, "\"Cliff\" super-heavy tank"_t,
       "\"Titan\" fortress tank"_t}},
-    {"art",
-     "Artillery"_t,
-     "inf",
-     "artillery",
-     {13, 7, 48},
-     1.5,
-     24,
-     10,
-     5,
+    {"art", "Artillery"_t, "inf", "artillery", {13, 7, 48}, 1.5, 24, 10, 5,
      {"Mortar"_t, "Field gun"_t, "Howitzer"_t, "\"Downpour\" rocket launcher"_t,
       "\"Rumble\" self-propelled gun"_t, "\"Flash\" missile system"_t,
       "\"Squall\" heavy launcher"_t, "\"Blaze\" long-range gun"_t, "\"Thunder\" storm cannon"_t,
       "\"Dawn\" ballistic system"_t}},
 };
+// clang-format on
 
 constexpr std::array<int64_t, MAX_TIER> POWER = {3, 4, 6, 9, 13, 18, 24, 32, 42, 55};
-constexpr std::array<std::string_view, MAX_TIER + 1> ROMAN = {"—",  "I",   "II",   "III", "IV", "V",
-                                                              "VI", "VII", "VIII", "IX",  "X"};
+constexpr std::string_view ROMAN[] = {"—",  "I",   "II",   "III", "IV", "V",
+                                      "VI", "VII", "VIII", "IX",  "X"};
 
 const ClassRow* find(std::string_view troop_class) {
   for (const ClassRow& one : ROWS) {

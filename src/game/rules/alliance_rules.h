@@ -7,6 +7,7 @@
 // "guild" {info, level, xp, tech, help, gifts, gift_n, rallies, …} to the alliance.
 #pragma once
 
+#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,21 +34,21 @@ constexpr size_t GIFTS_KEPT = 20;
 constexpr size_t HELPER_NAMES = 5;
 
 struct Tech {
-  const char* id;
-  const char* name;  // message id
-  const char* key;   // bonus key
-  double step;       // bonus per level
-  int64_t max;
+  std::string_view id;
+  std::string_view name;
+  std::string_view key;  // bonus that it feeds
+  double step = 0.01;    // bonus a level
+  int64_t max = 10;
 };
-extern const std::vector<Tech> TECH;
+extern const std::array<Tech, 6> TECH;
 // Null for an unknown id.
 const Tech* tech(std::string_view id);
 
 struct StoreRow {
-  const char* item;
-  int64_t points;
+  std::string_view item;
+  int64_t points = 0;
 };
-extern const std::vector<StoreRow> STORE;
+extern const std::array<StoreRow, 10> STORE;
 
 // In the shared world, with a player of its own?
 bool live(const GameCore& core);
@@ -58,6 +59,9 @@ int64_t index(GameCore& core);
 int64_t points(GameCore& core);
 std::string alliance_name(GameCore& core);
 std::string alliance_tag(GameCore& core);
+
+// The player's name as other members see it.
+std::string signature(GameCore& core);
 
 // Brings records of older saves up to date.
 void migrate(GameCore& core);

@@ -7,6 +7,7 @@
 
 #include <string_view>
 
+#include "content/events.h"
 #include "core/value.h"
 #include "game/command_result.h"
 
@@ -18,7 +19,6 @@ namespace EventRules {
 
 int64_t weekday(GameCore& core);
 bool active(GameCore& core, std::string_view event);
-bool active_on_day(std::string_view event, int64_t day);
 // First and last day of the run that contains the day, -1 when the event does not run then.
 int64_t run_start_of(std::string_view event, int64_t day);
 int64_t run_last_of(std::string_view event, int64_t day);
@@ -30,10 +30,8 @@ double next_start(GameCore& core, std::string_view event);
 // The record of the current run, started afresh when the run changed.
 Dict today(GameCore& core, std::string_view event);
 int64_t points(GameCore& core, std::string_view event);
-// Action key → points for one, as it counts today.
-Dict point_table(GameCore& core, std::string_view event);
-// List of [points, bundle].
-List goals(std::string_view event);
+// Points for one action, as it counts today.
+const EventPoints& point_table(GameCore& core, std::string_view event);
 
 void on_count(GameCore& core, std::string_view action, int64_t amount);
 void on_recruit(GameCore& core, std::string_view mode, int64_t times);

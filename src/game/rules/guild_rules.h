@@ -26,8 +26,8 @@ constexpr int64_t FIRST_KEY = 100;  // above the ids of the simulated alliances
 constexpr int64_t LEADER = 5;
 constexpr int64_t OFFICER = 4;
 
-// Message ids, indexed by rank 1 to 5.
-extern const std::array<const char*, 6> RANK_NAMES;
+// Indexed by rank, 1 to 5.
+extern const std::array<std::string_view, 6> RANK_NAMES;
 
 // The commands that go to `run` instead of the command table.
 extern const std::array<std::string_view, 10> COMMANDS;

@@ -4,9 +4,11 @@
 // {normal, elite: pulls made, free_at}. Tokens are the items "shard_" and the hero id.
 #pragma once
 
+#include <array>
 #include <string_view>
 
 #include "core/value.h"
+#include "game/amounts.h"
 #include "game/command_result.h"
 
 namespace kelbrin {
@@ -19,12 +21,17 @@ constexpr int64_t PITY = 10;           // every tenth special pull gives at leas
 constexpr int64_t EPIC_SHARDS = 5;     // tokens of the epic-tokens outcome
 constexpr int64_t UNLOCK_SHARDS = 10;  // tokens that recruit a hero outright
 
-// One way of recruiting. An outcome is a bundle of items, a rarity or "epic_shards".
+// What one pull can give: items, a hero of a rarity, or tokens of one epic hero.
+struct RecruitOutcome {
+  double weight = 0;
+  Amounts items;
+  std::string_view hero = {};  // a rarity or "epic_shards"
+};
 struct RecruitMode {
-  const char* id;
-  const char* token;
-  int64_t diamonds;  // for one pull
-  List table;        // [weight, outcome], rolled in this order
+  std::string_view id;
+  std::string_view token;
+  int64_t diamonds = 0;  // for one pull
+  std::array<RecruitOutcome, 4> table;
 };
 // "normal" or "elite"; null for anything else.
 const RecruitMode* recruit_mode(std::string_view mode);

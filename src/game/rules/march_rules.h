@@ -40,6 +40,8 @@ void tick(GameCore& core);
 // Takes a state of an older world home: true when it did.
 bool migrate_world(GameCore& core);
 
+// After a fight: the survivors stay the squad, the losses wait for the hospital at home.
+void take_casualties(Dict march, const Dict& losses);
 // A site's absence after a victory: a camp leaves for a while, a base gets its shield.
 void site_beaten(GameCore& core, std::string_view site, bool is_base);
 // "%d h %d min" from an hour on, else "%d min"; minutes rounded up, at least 1.

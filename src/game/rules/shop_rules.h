@@ -5,8 +5,10 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "core/value.h"
+#include "game/catalogue/shop.h"
 #include "game/command_result.h"
 
 namespace kelbrin {
@@ -16,15 +18,21 @@ class GameCore;
 namespace ShopRules {
 
 int64_t bought(GameCore& core, std::string_view product);
-// Purchases left of a bundle, given its catalogue id.
-int64_t bundle_left(GameCore& core, std::string_view bundle);
+// Purchases left, today or for ever.
+int64_t bundle_left(GameCore& core, const ShopBundle& bundle);
 CommandResult purchase(GameCore& core, std::string_view product);
 CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount = 1);
 
 // The current stock; a new one begins every 8 hours of game time.
 Dict merchant(GameCore& core);
-// Eight offers {item, count, res, price, discount, bought}.
-List merchant_offers(GameCore& core);
+
+struct MerchantOffer {
+  const MerchantGoods* goods = nullptr;
+  int64_t discount = 0;  // percent
+  int64_t price = 0;     // after the discount
+  bool bought = false;
+};
+std::vector<MerchantOffer> merchant_offers(GameCore& core);
 CommandResult merchant_buy(GameCore& core, int64_t index);
 CommandResult merchant_refresh(GameCore& core);
 int64_t merchant_refresh_price(GameCore& core);

@@ -2,25 +2,56 @@
 // drawer and the alarm lamp.
 #pragma once
 
+#include <cstdint>
 #include <string>
-
-#include "core/value.h"
+#include <string_view>
+#include <vector>
 
 namespace kelbrin {
 
 class GameCore;
 
+// An urgent call and a duel invitation, as the online client keeps them.
+struct UrgentCall {
+  std::string id;
+  std::string role;  // "admin" for an administrator
+  std::string name;
+  std::string text;
+};
+struct DuelInvitation {
+  std::string from;  // player id, empty when there is no invitation
+  std::string name;
+};
+
+struct WarAlert {
+  bool rally = false;  // else a raid on the base
+  int64_t id = 0;
+  std::string title;
+  std::string text;
+  double end = 0;       // game time of the arrival; of the launch while a rally gathers
+  bool joined = false;  // rallies only
+};
+
+// A row of the alarm lamp.
+struct AlarmEntry {
+  std::string key;  // the lamp remembers which ones the player has seen
+  std::string text;
+  double end = 0;      // game time to count down to, or 0
+  std::string call;    // id of the call, on call rows
+  bool quiet = false;  // does not make the lamp spin
+};
+
 namespace WarAlerts {
 
-constexpr const char* ATTACK_ICON = "ui/hud_icons_actions/alarm.png";
-constexpr const char* RALLY_ICON = "ui/hud_icons_actions/activity.png";
+inline constexpr std::string_view ATTACK_ICON = "ui/hud_icons_actions/alarm.png";
+inline constexpr std::string_view RALLY_ICON = "ui/hud_icons_actions/activity.png";
 
-// Raids first, then rallies: {kind "attack" or "rally", id, title, text, end, joined?}.
-List list(GameCore& core);
-// Rows of the alarm lamp {key, text, end, call?, quiet?}. Calls are {id, role, name, text}; the
-// invitation is {from, name} or empty.
-List blinking(GameCore& core, const List& calls, const Dict& invitation = {});
-std::string call_line(const Dict& call);
+// Raids first, then rallies.
+std::vector<WarAlert> list(GameCore& core);
+// The invitation, then the calls, then the raids.
+std::vector<AlarmEntry> blinking(GameCore& core, const std::vector<UrgentCall>& calls,
+                                 const DuelInvitation& invitation = {});
+std::string call_line(const UrgentCall& call);
 // A raid, or a rally that the player has not joined?
 bool urgent(GameCore& core);
 

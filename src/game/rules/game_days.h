@@ -2,19 +2,21 @@
 // missions, events, the login streak and the daily offers all count in them.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace kelbrin {
 
 class GameCore;
 
-namespace Clock {
+namespace GameDays {
 
 constexpr double DAY = 86400;  // seconds
 
 // Short weekday names (message ids), 0 = Sunday.
-extern const char* const WEEKDAYS[7];
+extern const std::array<std::string_view, 7> WEEKDAYS;
 
 int64_t day(const GameCore& core);
 // Seconds until the next game day.
@@ -23,7 +25,7 @@ int64_t weekday_of(int64_t day);
 // "dd.mm" of the day's start.
 std::string date_text(int64_t day);
 // The player's day of service, 1 on the day the game was created.
-int64_t account_day(GameCore& core);
+int64_t account_day(const GameCore& core);
 
-}  // namespace Clock
+}  // namespace GameDays
 }  // namespace kelbrin

@@ -1,0 +1,235 @@
+// Help among the members of an alliance: in the shared world over a board in the alliance's record,
+// offline from simulated allies.
+#include "game/rules/alliance_help.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/text_id.h"
+#include "game/catalogue/bots.h"
+#include "game/catalogue/buildings.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/game_days.h"
+#include "game/rules/item_rules.h"
+#include "game/rules/research_rules.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double FIRST_HELP = 8;      // seconds until a simulated ally answers
+constexpr double OTHERS_EVERY = 240;  // seconds between simulated requests
+constexpr int64_t OTHERS_MOST = 30;
+constexpr std::string_view BUILD = "build:";
+constexpr std::string_view TRAIN = "train:";
+
+// Player id, ":" and timer → request. Shared by all members.
+Dict board(GameCore& core) {
+  return AllianceRules::guild(core).own_dict("help");
+}
+
+// Timer → request of this player, offline.
+Dict own_requests(GameCore& core) {
+  return core.section("alliance").own_dict("requests");
+}
+
+// Seconds that one help cuts from a job.
+double cut_of(double total) {
+  return std::max(60.0, total * 0.01);
+}
+
+std::string board_key(const GameCore& core, std::string_view timer) {
+  return core.who + ":" + std::string(timer);
+}
+
+bool used_up(GameCore& core, std::string_view timer, const Dict& request) {
+  return request.whole("left") <= 0 || ItemRules::timer_state(core, timer).left <= 0;
+}
+
+void apply_board(GameCore& core) {
+  Dict requests = board(core);
+  if (requests.empty()) return;
+  for (const std::string& key : requests.keys()) {
+    Dict request = requests.own_dict(key);
+    if (request.view("owner") != core.who) continue;
+    const std::string timer = request.text("timer");
+    if (const int64_t fresh = request.whole("fresh"); fresh > 0) {
+      ItemRules::speed_timer(core, timer,
+                             cut_of(request.num("total")) * static_cast<double>(fresh));
+      request.set("fresh", 0);
+      core.touch(ChangeTopic::ALLIANCE);
+    }
+    if (used_up(core, timer, request)) {
+      requests.remove(key);
+      core.touch(ChangeTopic::ALLIANCE);
+    }
+  }
+}
+
+void simulate_help(GameCore& core) {
+  Dict requests = own_requests(core);
+  if (requests.empty()) return;
+  for (const std::string& timer : requests.keys()) {
+    Dict request = requests.own_dict(timer);
+    if (used_up(core, timer, request)) {
+      requests.remove(timer);
+      core.touch(ChangeTopic::ALLIANCE);
+    } else if (request.num("next") <= core.now()) {
+      ItemRules::speed_timer(core, timer, cut_of(ItemRules::timer_state(core, timer).total));
+      request.set("left", request.whole("left") - 1);
+      request.set("got", request.whole("got") + 1);
+      request.set("next", core.now() + 6 + 20 * Bots::unit(to_whole(core.now()), 3));
+      core.touch(ChangeTopic::ALLIANCE);
+    }
+  }
+}
+
+void simulate_others(GameCore& core) {
+  Dict alliance = core.section("alliance");
+  if (!alliance["others_at"].is_number()) alliance.set("others_at", core.now());
+  const double at = alliance.num("others_at");
+  const int64_t grown = to_whole(std::floor((core.now() - at) / OTHERS_EVERY));
+  if (grown <= 0) return;
+  alliance.set("others", std::min(OTHERS_MOST, alliance.whole("others") + grown));
+  alliance.set("others_at", at + OTHERS_EVERY * static_cast<double>(grown));
+  core.touch(ChangeTopic::ALLIANCE);
+}
+
+}  // namespace
+
+void AllianceHelp::tick(GameCore& core) {
+  if (AllianceRules::live(core)) return apply_board(core);
+  simulate_help(core);
+  simulate_others(core);
+}
+
+void AllianceHelp::withdraw(GameCore& core) {
+  Dict requests = board(core);
+  for (const std::string& key : requests.keys()) {
+    if (requests.dict(key).view("owner") == core.who) requests.remove(key);
+  }
+}
+
+namespace AllianceRules {
+
+std::vector<std::string> timers(GameCore& core) {
+  std::vector<std::string> running;
+  for (const Value& job : core.list("builds")) {
+    running.push_back(std::string(BUILD) + job.dict().text("slot"));
+  }
+  for (auto [building, job] : core.section("training")) {
+    running.push_back(std::string(TRAIN) + std::string(building));
+  }
+  if (!core.section("healing").empty()) running.emplace_back("heal");
+  if (!ResearchRules::active(core).empty()) running.emplace_back("research");
+  return running;
+}
+
+std::string timer_name(std::string_view timer) {
+  if (timer.starts_with(BUILD)) {
+    const std::string_view type = Buildings::type_of(timer.substr(BUILD.size()));
+    return I18n::fmt("Build: %s"_t, {MessageArg::building(type)});
+  }
+  if (timer.starts_with(TRAIN)) {
+    const std::string_view type = Buildings::type_of(timer.substr(TRAIN.size()));
+    return I18n::fmt("Training: %s"_t, {MessageArg::building(type)});
+  }
+  return std::string(timer == "heal" ? "Healing"_t : "Research"_t);
+}
+
+Dict request_of(GameCore& core, std::string_view timer) {
+  if (!live(core)) return own_requests(core).dict(timer);
+  return joined(core) ? board(core).dict(board_key(core, timer)) : Dict();
+}
+
+bool requested(GameCore& core, std::string_view timer) {
+  return !request_of(core, timer).empty();
+}
+
+bool can_request(GameCore& core, std::string_view timer) {
+  return joined(core) && BaseRules::level(core, "comms") >= 1 && !requested(core, timer) &&
+         ItemRules::timer_state(core, timer).left > 0;
+}
+
+CommandResult request_help(GameCore& core, std::string_view timer) {
+  if (!joined(core)) return CommandResult::refused("Join an alliance first"_t);
+  const int64_t hub = BaseRules::level(core, "comms");
+  if (hub <= 0) return CommandResult::refused("Requires the Comms Hub"_t);
+  if (!can_request(core, timer)) return CommandResult::refused("Help already requested"_t);
+
+  const int64_t limit = Buildings::help_limit(hub);
+  if (live(core)) {
+    board(core).set(board_key(core, timer),
+                    Dict{{"owner", core.who},
+                         {"name", signature(core)},
+                         {"timer", timer},
+                         {"what", timer_name(timer)},
+                         {"total", ItemRules::timer_state(core, timer).total},
+                         {"left", limit},
+                         {"got", 0},
+                         {"fresh", 0},
+                         {"by", List()},
+                         {"names", List()}});
+  } else {
+    own_requests(core).set(timer,
+                           Dict{{"left", limit}, {"next", core.now() + FIRST_HELP}, {"got", 0}});
+  }
+  core.touch(ChangeTopic::ALLIANCE);
+  return CommandResult::done();
+}
+
+List asks(GameCore& core) {
+  List open;
+  if (!live(core) || !joined(core)) return open;
+  for (auto [key, value] : board(core)) {
+    const Dict request = value.dict();
+    if (request.view("owner") != core.who && request.whole("left") > 0 &&
+        !request.list("by").contains(core.who)) {
+      open.add(request);
+    }
+  }
+  return open;
+}
+
+int64_t others(GameCore& core) {
+  if (live(core)) return static_cast<int64_t>(asks(core).size());
+  return core.section("alliance").whole("others");
+}
+
+CommandResult help_all(GameCore& core) {
+  Dict alliance = core.section("alliance");
+  const int64_t today = GameDays::day(core);
+  if (alliance.whole("helps_day", -1) != today) {
+    alliance.set("helps_day", today);
+    alliance.set("helps_today", 0);
+  }
+  const int64_t pending = others(core);
+  if (pending <= 0) return CommandResult::refused("Nobody needs help"_t);
+
+  for (const Value& value : asks(core)) {
+    Dict request = value.dict();
+    request.set("left", request.whole("left") - 1);
+    request.set("got", request.whole("got") + 1);
+    request.set("fresh", request.whole("fresh") + 1);
+    request.own_list("by").add(core.who);
+    List names = request.own_list("names");
+    names.add(signature(core));
+    while (names.size() > HELPER_NAMES) names.remove(0);
+  }
+
+  const int64_t done_today = alliance.whole("helps_today");
+  const int64_t rewarded = std::min(pending, std::max<int64_t>(0, HELPS_PER_DAY - done_today));
+  alliance.set("others", 0);
+  alliance.set("helps_today", done_today + rewarded);
+  alliance.set("points", points(core) + POINTS_PER_HELP * rewarded);
+  add_xp(core, XP_PER_HELP * rewarded);
+  core.count("helps_given", pending);
+  core.touch(ChangeTopic::ALLIANCE);
+  return CommandResult::done({{"helped", pending}, {"points", POINTS_PER_HELP * rewarded}});
+}
+
+}  // namespace AllianceRules
+}  // namespace kelbrin

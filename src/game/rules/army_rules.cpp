@@ -1,0 +1,247 @@
+#include "game/rules/army_rules.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/text_id.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/troops.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/bonus.h"
+
+namespace kelbrin::ArmyRules {
+
+namespace {
+
+int64_t sum_of(const Dict& troops) {
+  int64_t sum = 0;
+  for (auto [id, count] : troops) sum += count.whole();
+  return sum;
+}
+
+int64_t power_of(const Dict& troops) {
+  int64_t sum = 0;
+  for (auto [id, count] : troops) sum += Troops::power(id) * count.whole();
+  return sum;
+}
+
+CommandResult resources_short(GameCore& core, const ResourceCost& cost) {
+  return CommandResult::refused("Not enough resources"_t,
+                                {{"code", "lack"}, {"lack", core.lack(cost)}});
+}
+
+void finish_training(GameCore& core, const std::string& building) {
+  Dict training = core.section("training");
+  const Dict job = training.dict(building);
+  training.remove(building);
+  const std::string troop = job.text("troop");
+  const int64_t trained = job.whole("count");
+  if (!Troops::known(troop) || trained <= 0) return;
+
+  add(core, troop, trained);
+  core.count("trained", trained);
+  core.count("trained_" + std::string(Troops::class_of(troop)), trained);
+  core.notify(I18n::note("Trained: %s × %d"_t, {MessageArg::troop(troop), trained}));
+  core.touch(ChangeTopic::TRAINING);
+}
+
+void finish_healing(GameCore& core, const Dict& job) {
+  const Dict troops = job.dict("troops");
+  core.state.set("healing", Dict());
+  int64_t healed = 0;
+  for (auto [id, count] : troops) {
+    add(core, id, count.whole());
+    healed += count.whole();
+  }
+  core.count("healed", healed);
+  core.notify(I18n::note("Hospital returned to duty: %d"_t, {healed}));
+  core.touch(ChangeTopic::TRAINING);
+}
+
+}  // namespace
+
+int64_t count(GameCore& core, std::string_view troop) {
+  return core.section("troops").whole(troop);
+}
+
+void add(GameCore& core, std::string_view troop, int64_t amount) {
+  Dict troops = core.section("troops");
+  const int64_t left = troops.whole(troop) + amount;
+  if (left > 0) {
+    troops.set(troop, left);
+  } else {
+    troops.remove(troop);
+  }
+  core.touch(ChangeTopic::TROOPS);
+  core.touch(ChangeTopic::POWER);
+}
+
+int64_t total(GameCore& core, std::string_view troop_class) {
+  int64_t sum = 0;
+  for (auto [id, count] : core.section("troops")) {
+    if (troop_class.empty() || Troops::class_of(id) == troop_class) sum += count.whole();
+  }
+  return sum;
+}
+
+int64_t wounded(GameCore& core, std::string_view troop) {
+  return core.section("wounded").whole(troop);
+}
+
+int64_t wounded_total(GameCore& core) {
+  return sum_of(core.section("wounded"));
+}
+
+int64_t hospital_capacity(GameCore& core) {
+  const auto room =
+      static_cast<double>(Buildings::hospital_capacity(BaseRules::level(core, "hospital")));
+  return to_whole(room * (1 + Bonus::value(core, "hospital_cap")));
+}
+
+Casualties take_losses(GameCore& core, const Dict& losses) {
+  Casualties casualties;
+  int64_t room = std::max<int64_t>(0, hospital_capacity(core) - wounded_total(core));
+  Dict wounded = core.section("wounded");
+  for (auto [id, count] : losses) {
+    const int64_t lost = count.whole();
+    if (lost <= 0) continue;
+    add(core, id, -lost);
+    const int64_t saved = std::min(lost, room);
+    room -= saved;
+    if (saved > 0) wounded.set(id, wounded.whole(id) + saved);
+    casualties.wounded += saved;
+    casualties.dead += lost - saved;
+  }
+  core.touch(ChangeTopic::WOUNDED);
+  return casualties;
+}
+
+int64_t highest_tier(GameCore& core, std::string_view troop_class) {
+  return Buildings::troop_tier(BaseRules::level(core, Troops::building(troop_class)));
+}
+
+Dict training(GameCore& core, std::string_view building) {
+  return core.section("training").dict(building);
+}
+
+double train_seconds(GameCore& core, std::string_view troop, int64_t amount) {
+  return Bonus::duration(core, "train_speed", Troops::seconds(troop) * static_cast<double>(amount));
+}
+
+CommandResult train(GameCore& core, std::string_view troop, int64_t amount) {
+  if (!Troops::known(troop)) return {};
+  const std::string_view building = Troops::building(Troops::class_of(troop));
+  const int64_t level = BaseRules::level(core, building);
+  if (level <= 0) return I18n::err("Build first: %s"_t, {MessageArg::building(building)});
+  const int64_t tier = Troops::tier_of(troop);
+  if (tier > Buildings::troop_tier(level)) {
+    return I18n::err("Tier unlocks at building level %d"_t, {tier * 3 - 2});
+  }
+  if (!training(core, building).empty()) {
+    return CommandResult::refused("The building is already training"_t);
+  }
+  amount = std::clamp<int64_t>(amount, 1, Buildings::batch(level));
+  const ResourceCost cost = Troops::batch_cost(troop, amount);
+  if (!core.pay(cost)) return resources_short(core, cost);
+
+  const double seconds = train_seconds(core, troop, amount);
+  core.section("training")
+      .set(building, Dict{{"troop", troop},
+                          {"count", amount},
+                          {"start", core.now()},
+                          {"end", core.now() + seconds},
+                          {"total", seconds}});
+  core.touch(ChangeTopic::TRAINING);
+  return CommandResult::done();
+}
+
+double heal_seconds(GameCore& core) {
+  double seconds = 0;
+  for (auto [id, count] : core.section("wounded"))
+    seconds += Troops::heal_seconds(id, count.whole());
+  return Bonus::duration(core, "heal_speed", seconds);
+}
+
+Dict heal_cost(GameCore& core) {
+  Dict cost;
+  for (auto [id, count] : core.section("wounded")) {
+    for (auto [resource, amount] : Troops::heal_cost(id, count.whole()))
+      cost.add(resource, amount.num());
+  }
+  return cost;
+}
+
+CommandResult heal(GameCore& core) {
+  if (wounded_total(core) <= 0) return CommandResult::refused("No wounded"_t);
+  if (!core.section("healing").empty()) return CommandResult::refused("Already healing"_t);
+  const ResourceCost cost = heal_cost(core);
+  if (!core.pay(cost)) return resources_short(core, cost);
+
+  const double seconds = std::max(1.0, heal_seconds(core));
+  core.state.set("healing", Dict{{"troops", core.section("wounded")},
+                                 {"start", core.now()},
+                                 {"end", core.now() + seconds},
+                                 {"total", seconds}});
+  core.state.set("wounded", Dict());
+  core.touch(ChangeTopic::WOUNDED);
+  core.touch(ChangeTopic::TRAINING);
+  return CommandResult::done();
+}
+
+void tick(GameCore& core) {
+  std::vector<std::string> due;
+  for (auto [building, job] : core.section("training")) {
+    if (job.dict().num("end") <= core.now()) due.emplace_back(building);
+  }
+  for (const std::string& building : due) finish_training(core, building);
+
+  const Dict healing = core.section("healing");
+  if (!healing.empty() && healing.num("end") <= core.now()) finish_healing(core, healing);
+}
+
+bool speed(GameCore& core, std::string_view building, double seconds) {
+  Dict job = building == "hospital" ? core.section("healing") : training(core, building);
+  if (job.empty()) return false;
+  job.add("end", -seconds);
+  core.touch(ChangeTopic::TRAINING);
+  return true;
+}
+
+int64_t power(GameCore& core) {
+  int64_t sum = power_of(core.section("troops"));
+  for (const Value& march : core.list("marches")) sum += power_of(march.dict().dict("troops"));
+  return sum;
+}
+
+Dict best_army(GameCore& core, int64_t limit) {
+  Dict army;
+  int64_t left = limit;
+  for (const std::string_view troop_class : Troops::FRONT_ORDER) {
+    int64_t share = limit / 3;
+    for (int64_t tier = Troops::MAX_TIER; tier >= 1 && share > 0; --tier) {
+      const std::string id = Troops::id_of(troop_class, tier);
+      const int64_t taken = std::min(share, count(core, id));
+      if (taken <= 0) continue;
+      army.set(id, taken);
+      share -= taken;
+      left -= taken;
+    }
+  }
+  for (auto [id, at_home] : core.section("troops")) {
+    if (left <= 0) break;
+    const int64_t taken = std::min(left, at_home.whole() - army.whole(id));
+    if (taken <= 0) continue;
+    army.set(id, army.whole(id) + taken);
+    left -= taken;
+  }
+  return army;
+}
+
+int64_t march_limit(GameCore& core) {
+  return Buildings::march_size(BaseRules::level(core, "command")) +
+         to_whole(Bonus::value(core, "march_size"));
+}
+
+}  // namespace kelbrin::ArmyRules

@@ -1,0 +1,276 @@
+#include "game/rules/base_rules.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/text_id.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/resources.h"
+#include "game/catalogue/shop.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/bonus.h"
+#include "game/rules/item_rules.h"
+#include "game/rules/vip_rules.h"
+
+namespace kelbrin::BaseRules {
+
+namespace {
+
+// Position of the plot's job in the build queue, -1 when none runs.
+int64_t job_index(GameCore& core, std::string_view slot) {
+  const List builds = core.list("builds");
+  for (size_t i = 0; i < builds.size(); ++i) {
+    if (builds[i].dict().view("slot") == slot) return static_cast<int64_t>(i);
+  }
+  return -1;
+}
+
+void complete(GameCore& core, std::string_view slot, int64_t to) {
+  const std::string_view type = Buildings::type_of(slot);
+  // What was made so far is paid at the old rate.
+  if (!Buildings::produces(type).empty() && level(core, slot) > 0) collect(core, slot, false);
+
+  Dict plot = core.section("slots").own_dict(slot);
+  plot.set("level", to);
+  if (!plot.has("since")) plot.set("since", core.now());
+
+  core.count("build_done");
+  core.count("build_levels");
+  core.notify(I18n::note("%s: level %d"_t, {MessageArg::building(type), to}));
+  core.touch(ChangeTopic::SLOTS);
+  core.touch(ChangeTopic::BUILDS);
+  core.touch(ChangeTopic::POWER);
+}
+
+CommandResult diamonds_short() {
+  return CommandResult::refused("Not enough diamonds"_t, {{"code", "diamonds"}});
+}
+
+CommandResult queue_full() {
+  return CommandResult::refused("All builders are busy"_t, {{"code", "queue"}});
+}
+
+}  // namespace
+
+int64_t level(GameCore& core, std::string_view slot) {
+  return core.section("slots")[slot].dict().whole("level");
+}
+
+int64_t type_level(GameCore& core, std::string_view type) {
+  int64_t best = 0;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    if (slot.type == type) best = std::max(best, level(core, slot.id));
+  }
+  return best;
+}
+
+int64_t hq(GameCore& core) {
+  return level(core, "hq");
+}
+
+bool unlocked(GameCore& core, std::string_view slot) {
+  const BuildingSlot* row = Buildings::slot(slot);
+  return row && hq(core) >= row->unlock;
+}
+
+Dict build_of(GameCore& core, std::string_view slot) {
+  const int64_t index = job_index(core, slot);
+  return index < 0 ? Dict() : core.list("builds")[index].dict();
+}
+
+int64_t queue_limit(GameCore& core) {
+  return VipRules::level(core) >= 2 || Bonus::boost_left(core, "builder") > 0 ? 2 : 1;
+}
+
+bool queue_free(GameCore& core) {
+  return static_cast<int64_t>(core.list("builds").size()) < queue_limit(core);
+}
+
+std::string block_reason(GameCore& core, std::string_view slot) {
+  const BuildingSlot* row = Buildings::slot(slot);
+  if (!unlocked(core, slot)) return I18n::fmt("Unlocks at HQ %d"_t, {row ? row->unlock : 0});
+  const int64_t next = level(core, slot) + 1;
+  if (next > Buildings::MAX_LEVEL) return std::string("Max level"_t);
+  if (job_index(core, slot) >= 0) return std::string("Already building"_t);
+  for (const Buildings::Need& need : Buildings::needs(slot, next)) {
+    if (level(core, need.slot) < need.level) {
+      return I18n::fmt("Requires: %s Lv. %d"_t,
+                       {MessageArg::building(Buildings::type_of(need.slot)), need.level});
+    }
+  }
+  return {};
+}
+
+double build_seconds(GameCore& core, std::string_view slot, int64_t level) {
+  return Bonus::duration(core, "build_speed",
+                         Buildings::build_seconds(Buildings::type_of(slot), level));
+}
+
+double remaining(GameCore& core, const Dict& job) {
+  return std::max(0.0, job.num("end") - core.now());
+}
+
+int64_t diamonds_for(double seconds) {
+  return seconds > 0 ? to_whole(std::ceil(seconds / 60 * 0.5)) + 1 : 0;
+}
+
+double free_seconds(GameCore& core) {
+  return FREE_SECONDS + 60 * Shop::vip_perk(VipRules::level(core), "free_minutes");
+}
+
+int64_t instant_price(GameCore& core, std::string_view slot) {
+  const int64_t next = level(core, slot) + 1;
+  const ResourceCost lack = core.lack(Buildings::cost(Buildings::type_of(slot), next));
+  return ItemRules::lack_diamonds(lack) + diamonds_for(build_seconds(core, slot, next));
+}
+
+CommandResult start(GameCore& core, std::string_view slot) {
+  const std::string reason = block_reason(core, slot);
+  if (!reason.empty()) return CommandResult::refused(reason);
+  if (!queue_free(core)) return queue_full();
+  const int64_t next = level(core, slot) + 1;
+  const ResourceCost cost = Buildings::cost(Buildings::type_of(slot), next);
+  if (!core.pay(cost)) {
+    return CommandResult::refused("Not enough resources"_t,
+                                  {{"code", "lack"}, {"lack", core.lack(cost)}});
+  }
+
+  const double seconds = build_seconds(core, slot, next);
+  core.list("builds").add(Dict{{"slot", slot},
+                               {"to", next},
+                               {"start", core.now()},
+                               {"end", core.now() + seconds},
+                               {"total", seconds},
+                               {"helps", 0}});
+  core.count("build_started");
+  core.touch(ChangeTopic::BUILDS);
+  return CommandResult::done();
+}
+
+CommandResult finish_free(GameCore& core, std::string_view slot) {
+  Dict job = build_of(core, slot);
+  if (job.empty()) return CommandResult::refused("Nothing building"_t);
+  const double window = free_seconds(core);
+  if (remaining(core, job) > window) {
+    return I18n::err("Free only in the last %d min"_t, {to_whole(window / 60)});
+  }
+  job.set("end", core.now());
+  core.touch(ChangeTopic::BUILDS);
+  return CommandResult::done();
+}
+
+CommandResult finish_diamonds(GameCore& core, std::string_view slot) {
+  Dict job = build_of(core, slot);
+  if (job.empty()) return CommandResult::refused("Nothing building"_t);
+  if (!core.pay({{Res::DIAMONDS, diamonds_for(remaining(core, job))}})) return diamonds_short();
+  job.set("end", core.now());
+  core.count("speedups");
+  core.touch(ChangeTopic::BUILDS);
+  return CommandResult::done();
+}
+
+CommandResult instant(GameCore& core, std::string_view slot) {
+  const std::string reason = block_reason(core, slot);
+  if (!reason.empty()) return CommandResult::refused(reason);
+  if (!queue_free(core)) return queue_full();
+  const auto price = static_cast<double>(instant_price(core, slot));
+  if (core.res(Res::DIAMONDS) < price) return diamonds_short();
+
+  const ResourceCost cost = Buildings::cost(Buildings::type_of(slot), level(core, slot) + 1);
+  const ResourceCost lack = core.lack(cost);
+  core.add_res(Res::DIAMONDS, -price);
+  for (auto [id, amount] : lack) core.add_res(id, amount.num());
+  CommandResult result = start(core, slot);
+  if (!result) return result;
+  build_of(core, slot).set("end", core.now());
+  core.count("speedups");
+  return CommandResult::done();
+}
+
+std::vector<std::string> tick(GameCore& core) {
+  std::vector<std::string> done;
+  List builds = core.list("builds");
+  for (size_t i = builds.size(); i-- > 0;) {
+    const Dict job = builds[i].dict();
+    if (job.num("end") > core.now()) continue;
+    builds.remove(i);
+    const std::string slot = job.text("slot");
+    if (!Buildings::slot(slot)) continue;
+    complete(core, slot, job.whole("to"));
+    done.push_back(slot);
+  }
+  return done;
+}
+
+bool speed(GameCore& core, std::string_view slot, double seconds) {
+  Dict job = build_of(core, slot);
+  if (job.empty()) return false;
+  job.add("end", -seconds);
+  core.touch(ChangeTopic::BUILDS);
+  return true;
+}
+
+double rate(GameCore& core, std::string_view slot) {
+  const std::string_view type = Buildings::type_of(slot);
+  const std::string_view resource = Buildings::produces(type);
+  if (resource.empty()) return 0;
+  const auto base = static_cast<double>(Buildings::rate(type, level(core, slot)));
+  if (base <= 0) return 0;
+  return base *
+         (1 + Bonus::value(core, "prod_" + std::string(resource)) + Bonus::value(core, "prod_all"));
+}
+
+double capacity(GameCore& core, std::string_view slot) {
+  return rate(core, slot) * (Buildings::STORE_HOURS + Bonus::value(core, "store_hours"));
+}
+
+double pending(GameCore& core, std::string_view slot) {
+  const double hourly = rate(core, slot);
+  if (hourly <= 0) return 0;
+  const double since = core.section("slots")[slot].dict().num("since", core.now());
+  const double stored = hourly * (Buildings::STORE_HOURS + Bonus::value(core, "store_hours"));
+  return std::min(stored, hourly * std::max(0.0, core.now() - since) / 3600);
+}
+
+int64_t collect(GameCore& core, std::string_view slot, bool counted) {
+  Value* plot = core.section("slots").find(slot);
+  if (!plot || !plot->is_dict()) return 0;
+  const int64_t amount = to_whole(pending(core, slot));
+  plot->dict().set("since", core.now());
+  if (amount >= 1) {
+    core.add_res(Buildings::produces(Buildings::type_of(slot)), static_cast<double>(amount));
+    if (counted) core.count("collect");
+  }
+  core.touch(ChangeTopic::SLOTS);
+  return amount;
+}
+
+Dict collect_all(GameCore& core) {
+  Dict got;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    const std::string_view resource = Buildings::produces(slot.type);
+    if (resource.empty() || level(core, slot.id) <= 0) continue;
+    const int64_t amount = collect(core, slot.id);
+    if (amount > 0) got.set(resource, got.whole(resource) + amount);
+  }
+  return got;
+}
+
+double income_per_hour(GameCore& core, std::string_view resource) {
+  double sum = 0;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    if (Buildings::produces(slot.type) == resource) sum += rate(core, slot.id);
+  }
+  return sum;
+}
+
+int64_t power(GameCore& core) {
+  int64_t sum = 0;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    sum += Buildings::power(slot.type, level(core, slot.id));
+  }
+  return sum;
+}
+
+}  // namespace kelbrin::BaseRules

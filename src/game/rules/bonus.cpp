@@ -1,0 +1,44 @@
+#include "game/rules/bonus.h"
+
+#include <algorithm>
+
+#include "game/catalogue/heroes.h"
+#include "game/catalogue/research.h"
+#include "game/catalogue/shop.h"
+#include "game/game_core.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/hero_rules.h"
+#include "game/rules/vip_rules.h"
+
+namespace kelbrin::Bonus {
+
+double value(GameCore& core, std::string_view key) {
+  double sum = 0;
+  for (auto [id, level] : core.section("research").own_dict("levels")) {
+    const ResearchNode* node = Research::node(id);
+    if (node && node->key == key) sum += node->step * static_cast<double>(level.whole());
+  }
+  if (boost_left(core, key) > 0) sum += core.section("boosts")[key].dict().num("pct");
+  sum += Shop::vip_perk(VipRules::level(core), key);
+  for (auto [id, entry] : core.section("heroes")) {
+    const Hero* hero = Heroes::def(id);
+    if (hero && hero->special.key == key)
+      sum += Heroes::special_pct(id, HeroRules::stars(core, id));
+  }
+  sum += AllianceRules::tech_bonus(core, key);
+  if (key == "prod_all") sum += 0.01 * static_cast<double>(BaseRules::level(core, "power"));
+  if (key == "research_speed") sum += 0.01 * static_cast<double>(BaseRules::level(core, "lab"));
+  return sum;
+}
+
+double duration(GameCore& core, std::string_view key, double seconds) {
+  return seconds / (1 + std::max(0.0, value(core, key)));
+}
+
+double boost_left(GameCore& core, std::string_view key) {
+  const Value* boost = core.section("boosts").find(key);
+  return boost ? std::max(0.0, boost->dict().num("end") - core.now()) : 0;
+}
+
+}  // namespace kelbrin::Bonus

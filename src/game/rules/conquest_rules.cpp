@@ -1,0 +1,151 @@
+#include "game/rules/conquest_rules.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "core/text_id.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/resources.h"
+#include "game/catalogue/troops.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/bonus.h"
+#include "game/rules/hero_rules.h"
+
+namespace kelbrin::ConquestRules {
+
+namespace {
+
+constexpr double BONUS_STEP = 0.02;  // of the enemy's stats, a stage
+constexpr int64_t MANUAL_XP = 100;   // experience in one of the items that trophies are paid in
+
+constexpr std::array<std::string_view, 10> CHAPTER_NAMES = {
+    "Borderlands"_t,  "Rusty Hills"_t, "Dead City"_t, "Oil Fields"_t,      "Grey Pass"_t,
+    "Steel Valley"_t, "Swamps"_t,      "Railroad"_t,  "Scorched Steppe"_t, "Colossus Lair"_t};
+
+double real(int64_t number) {
+  return static_cast<double>(number);
+}
+
+}  // namespace
+
+int64_t stage(GameCore& core) {
+  return std::max<int64_t>(1, core.section("conquest").whole("stage", 1));
+}
+
+int64_t cleared(GameCore& core) {
+  return stage(core) - 1;
+}
+
+std::string chapter_name(int64_t stage) {
+  const int64_t chapter = std::max<int64_t>(0, stage - 1) / CHAPTER;
+  const auto names = static_cast<int64_t>(CHAPTER_NAMES.size());
+  std::string name = I18n::text(CHAPTER_NAMES[chapter % names]);
+  if (chapter >= names) name += " " + std::to_string(chapter / names + 1);
+  return name;
+}
+
+int64_t enemy_tier(int64_t stage) {
+  return std::clamp<int64_t>(1 + (stage - 1) / 12, 1, Troops::MAX_TIER);
+}
+
+Dict enemy(int64_t stage) {
+  const double units = std::round(30 * std::pow(real(stage), 1.3));
+  Dict troops;
+  for (size_t i = 0; i < Troops::FRONT_ORDER.size(); ++i) {
+    const int64_t amount = to_nearest(units * MIXES[stage % 4][i]);
+    if (amount > 0) troops.set(Troops::id_of(Troops::FRONT_ORDER[i], enemy_tier(stage)), amount);
+  }
+  const double bonus = BONUS_STEP * real(stage);
+  return {{"troops", troops},
+          {"heroes", List()},
+          {"bonus", Dict{{"all_atk", bonus}, {"all_def", bonus}, {"all_hp", bonus}}}};
+}
+
+int64_t enemy_power(int64_t stage) {
+  return to_whole(real(Battle::army_power(enemy(stage).dict("troops"))) *
+                  (1 + BONUS_STEP * real(stage)));
+}
+
+Dict first_reward(int64_t stage) {
+  RewardBundle reward{{Res::GOLD, Buildings::nice(150 * std::pow(real(stage), 1.15))},
+                      {"xp_100", 1 + stage / 5}};
+  if (stage >= 5) reward.set(Res::STEEL, Buildings::nice(60 * std::pow(real(stage), 1.1)));
+  if (stage % 5 == 0) reward.set(Res::DIAMONDS, 30);
+  if (stage % 10 == 0) reward.set("chest_rare", 1);
+  if (stage % 20 == 0) reward.set("recruit_token", 1);
+  return reward;
+}
+
+Dict loot_rate(int64_t cleared) {
+  Dict rate;
+  if (cleared <= 0) return rate;
+  const double growth = std::pow(real(cleared), 1.1);
+  rate.set(Res::GOLD, 80 * growth);
+  if (cleared >= 5) rate.set(Res::STEEL, 40 * growth);
+  if (cleared >= 15) rate.set(Res::OIL, 20 * real(cleared));
+  rate.set("xp", 30 * real(cleared));
+  return rate;
+}
+
+double loot_hours(GameCore& core) {
+  const double since = core.section("conquest").num("loot_since", core.now());
+  return std::min(LOOT_HOURS, std::max(0.0, core.now() - since) / 3600);
+}
+
+Dict loot_pending(GameCore& core) {
+  const double factor = loot_hours(core) * (1 + Bonus::value(core, "conquest_loot"));
+  Dict pending;
+  for (auto [id, rate] : loot_rate(cleared(core))) {
+    pending.set(id, to_whole(std::floor(rate.num() * factor)));
+  }
+  return pending;
+}
+
+CommandResult fight(GameCore& core) {
+  const int64_t number = stage(core);
+  const List heroes = HeroRules::squad(core);
+  const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  if (troops.empty()) return CommandResult::refused("No troops: train soldiers in the barracks"_t);
+
+  const Dict foe = enemy(number);
+  Dict report = Battle::fight(Battle::player_side(core, troops, heroes), foe);
+  report.merge(Dict{{"stage", number},
+                    {"drill", true},
+                    {"mine", troops},
+                    {"enemy", foe.dict("troops")},
+                    {"heroes", heroes}});
+  if (report.flag("win")) {
+    const RewardBundle reward = first_reward(number);
+    core.grant(reward, I18n::fmt("Stage %d cleared"_t, {number}), false);
+    report.set("reward", reward);
+    Dict section = core.section("conquest");
+    if (!section.has("loot_since")) section.set("loot_since", core.now());
+    section.set("stage", number + 1);
+    core.count("conquest_win");
+    core.touch(ChangeTopic::POWER);
+  }
+  core.count("conquest_fight");
+  core.touch(ChangeTopic::CONQUEST);
+  return CommandResult::done({{"report", report}});
+}
+
+CommandResult collect(GameCore& core) {
+  RewardBundle got;
+  for (auto [id, value] : loot_pending(core)) {
+    const bool xp = id == "xp";
+    const int64_t amount = xp ? value.whole() / MANUAL_XP : value.whole();
+    if (amount > 0) got.set(xp ? "xp_100" : id, amount);
+  }
+  core.section("conquest").set("loot_since", core.now());
+  if (got.empty()) return CommandResult::refused("No trophies yet"_t);
+  core.grant(got, "Conquest trophies"_t);
+  core.count("conquest_loot");
+  core.touch(ChangeTopic::CONQUEST);
+  return CommandResult::done({{"got", got}});
+}
+
+}  // namespace kelbrin::ConquestRules

@@ -1,0 +1,34 @@
+#include "game/rules/game_days.h"
+
+#include "core/clock.h"
+#include "core/format.h"
+#include "core/text_id.h"
+#include "game/game_core.h"
+
+namespace kelbrin::GameDays {
+
+const std::array<std::string_view, 7> WEEKDAYS = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t,
+                                                  "Thu"_t, "Fri"_t, "Sat"_t};
+
+int64_t day(const GameCore& core) {
+  return day_of(core.now());
+}
+
+double day_left(const GameCore& core) {
+  return DAY - (core.now() - DAY * static_cast<double>(day(core)));
+}
+
+int64_t weekday_of(int64_t day) {
+  return modulo(day + 4, 7);
+}
+
+std::string date_text(int64_t day) {
+  const CalendarTime date = calendar_time(static_cast<double>(day) * DAY);
+  return fill("%02d.%02d", {date.day, date.month});
+}
+
+int64_t account_day(const GameCore& core) {
+  return day(core) - day_of(core.state["profile"].dict().num("created", core.now())) + 1;
+}
+
+}  // namespace kelbrin::GameDays

@@ -1,0 +1,131 @@
+#include "game/rules/mail_rules.h"
+
+#include "core/text_id.h"
+#include "game/game_core.h"
+
+namespace kelbrin::MailRules {
+
+namespace {
+
+int64_t position(const List& letters, int64_t id) {
+  for (size_t i = 0; i < letters.size(); ++i) {
+    if (letters[i].dict().whole("id") == id) return static_cast<int64_t>(i);
+  }
+  return -1;
+}
+
+bool claimed(const Dict& letter) {
+  return letter.flag("claimed");
+}
+
+// Read and claimed letters go first, the oldest of them; else the oldest of all.
+void drop_one(List letters) {
+  for (size_t i = letters.size(); i-- > 0;) {
+    const Dict letter = letters[i].dict();
+    if (letter.flag("read") && claimed(letter)) return letters.remove(i);
+  }
+  letters.remove(letters.size() - 1);
+}
+
+}  // namespace
+
+int64_t send(GameCore& core, std::string_view title, std::string_view body, const Dict& attach,
+             std::string_view kind, const Dict& report) {
+  const int64_t id = core.state.whole("mail_seq") + 1;
+  core.state.set("mail_seq", id);
+  Dict letter{
+      {"id", id},           {"kind", kind},  {"title", title},   {"body", body},
+      {"time", core.now()}, {"read", false}, {"attach", attach}, {"claimed", attach.empty()}};
+  if (!report.empty()) letter.set("report", report);
+  List letters = core.list("mail");
+  letters.insert(0, letter);
+  while (letters.size() > MAX_MAIL) drop_one(letters);
+  core.touch(ChangeTopic::MAIL);
+  return id;
+}
+
+Dict find(GameCore& core, int64_t id) {
+  const List letters = core.list("mail");
+  const int64_t place = position(letters, id);
+  return place < 0 ? Dict() : letters[place].dict();
+}
+
+bool archived(const Dict& letter) {
+  return letter.flag("archived");
+}
+
+int64_t unread(GameCore& core) {
+  int64_t count = 0;
+  for (const Value& value : core.list("mail")) {
+    const Dict letter = value.dict();
+    if (!letter.flag("read") && !archived(letter)) ++count;
+  }
+  return count;
+}
+
+CommandResult read(GameCore& core, int64_t id) {
+  Dict letter = find(core, id);
+  if (letter.empty()) return CommandResult::refused("No such mail"_t);
+  letter.set("read", true);
+  core.touch(ChangeTopic::MAIL);
+  return CommandResult::done();
+}
+
+CommandResult claim(GameCore& core, int64_t id) {
+  Dict letter = find(core, id);
+  if (letter.empty() || claimed(letter)) return CommandResult::refused("Nothing to claim"_t);
+  letter.set("claimed", true);
+  letter.set("read", true);
+  core.grant(letter.dict("attach"), letter.view("title"));
+  core.touch(ChangeTopic::MAIL);
+  return CommandResult::done();
+}
+
+CommandResult claim_all(GameCore& core) {
+  RewardBundle all;
+  for (const Value& value : core.list("mail")) {
+    Dict letter = value.dict();
+    letter.set("read", true);
+    if (claimed(letter)) continue;
+    letter.set("claimed", true);
+    for (auto [id, amount] : letter.dict("attach"))
+      all.set(id, wrap_add(all.whole(id), amount.whole()));
+  }
+  if (!all.empty()) core.grant(all, "Mail attachments"_t);
+  core.touch(ChangeTopic::MAIL);
+  return CommandResult::done();
+}
+
+CommandResult remove(GameCore& core, int64_t id) {
+  List letters = core.list("mail");
+  const int64_t place = position(letters, id);
+  if (place < 0) return CommandResult::refused("No such mail"_t);
+  Dict letter = letters[place].dict();
+  if (!claimed(letter)) return CommandResult::refused("Claim the attachment first"_t);
+  if (archived(letter)) {
+    letters.remove(place);
+  } else {
+    letter.set("archived", true);
+    letter.set("read", true);
+  }
+  core.touch(ChangeTopic::MAIL);
+  return CommandResult::done();
+}
+
+CommandResult remove_all(GameCore& core, bool from_archive) {
+  List letters = core.list("mail");
+  for (size_t i = letters.size(); i-- > 0;) {
+    Dict letter = letters[i].dict();
+    if (!claimed(letter) || archived(letter) != from_archive) continue;
+    if (from_archive) {
+      letters.remove(i);
+    } else {
+      letter.set("archived", true);
+      letter.set("read", true);
+    }
+  }
+  core.touch(ChangeTopic::MAIL);
+  return CommandResult::done();
+}
+
+}  // namespace kelbrin::MailRules

@@ -1,0 +1,516 @@
+#include "game/rules/march_rules.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/text_id.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
+#include "game/catalogue/resources.h"
+#include "game/catalogue/tech.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/bonus.h"
+#include "game/rules/hero_rules.h"
+#include "game/rules/mail_rules.h"
+#include "game/rules/rally_rules.h"
+#include "game/rules/stats.h"
+#include "game/rules/world_map.h"
+
+namespace kelbrin::MarchRules {
+
+namespace {
+
+Dict world(GameCore& core, std::string_view key) {
+  return core.section("world").own_dict(key);
+}
+
+// "Raider camp Lv. 12".
+std::string site_title(GameCore& core, const WorldSite* site) {
+  const auto power = static_cast<double>(Stats::power(core));
+  return I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(site, power), site ? site->level : 1});
+}
+
+std::string_view kind_name(WorldSite::Kind kind) {
+  if (kind == WorldSite::Kind::FIELD) return "field";
+  return kind == WorldSite::Kind::CAMP ? "camp" : "base";
+}
+
+std::string eviction_key(std::string_view player, int64_t march) {
+  return std::string(player) + ":" + std::to_string(march);
+}
+
+int64_t sum_of(const Dict& troops) {
+  int64_t sum = 0;
+  for (auto [id, count] : troops) sum += count.whole();
+  return sum;
+}
+
+void turn_home(GameCore& core, Dict march, double seconds) {
+  march.set("phase", "back");
+  march.set("back", core.now() + seconds);
+  core.touch(ChangeTopic::MARCHES);
+}
+
+// What the squad has gathered by now. At the end of the window it is the planned amount exactly.
+int64_t gathered(GameCore& core, const Dict& march) {
+  const double cap = march.num("cap");
+  if (core.now() >= march.num("work_end")) return to_whole(cap);
+  const double seconds = std::max(0.0, core.now() - march.num("work_start"));
+  return to_whole(std::min(cap, march.num("rate") * seconds / 3600));
+}
+
+bool holds(GameCore& core, const Dict& holder, const Dict& march) {
+  return holder.view("who") == core.who && holder.whole("id") == march.whole("id");
+}
+
+void stop_gathering(GameCore& core, Dict march) {
+  const std::string id = march.text("site");
+  const WorldSite* site = WorldMap::site(id);
+  Dict holders = world(core, "holders");
+  if (holders.has(id) && holds(core, holders.dict(id), march)) holders.remove(id);
+
+  const int64_t amount = gathered(core, march);
+  if (site && amount > 0) {
+    const int64_t left = std::max<int64_t>(0, field_left(core, id) - amount);
+    world(core, "fields").set(id, left);
+    if (left == 0) world(core, "refill").set(id, core.now() + FIELD_REFILL);
+    march.set("loot", Dict{{site->res, amount}});
+  }
+  march.set("work_end", core.now());
+}
+
+// Fights with the squad, which keeps its survivors and its losses. The report names both sides.
+Dict fight(GameCore& core, Dict march, const Dict& enemy, std::string_view title) {
+  const Dict troops = march.dict("troops");
+  const List heroes = march.list("heroes");
+  Dict report = Battle::fight(Battle::player_side(core, troops, heroes, march.view("tank")), enemy);
+  take_casualties(march, report.dict("a_losses"));
+  report.merge(Dict{
+      {"mine", troops}, {"enemy", enemy.dict("troops")}, {"heroes", heroes}, {"title", title}});
+  return report;
+}
+
+Dict mail_link(int64_t letter) {
+  return {{"target", "mail:" + std::to_string(letter)}};
+}
+
+int64_t send_report(GameCore& core, std::string_view what, std::string_view title,
+                    std::string_view body, const Dict& report) {
+  return MailRules::send(core, I18n::text(what) + std::string(title), body, {}, "report", report);
+}
+
+void attack_site(GameCore& core, Dict march, const WorldSite& site) {
+  const bool is_base = site.kind == WorldSite::Kind::BASE;
+  const std::string title = site_title(core, &site);
+  const Dict report = fight(core, march, WorldMap::site_army(site), title);
+  const bool win = report.flag("win");
+  march.set("win", win);
+  const std::string hurt = Res::short_text(static_cast<double>(sum_of(march.dict("hurt"))));
+
+  if (!win) {
+    const int64_t letter =
+        send_report(core, "Defeat: "_t, title,
+                    "The squad retreated. The wounded wait in the hospital."_t, report);
+    core.tell("loss", I18n::text("Defeat: "_t) + title,
+              I18n::fmt("The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt}),
+              mail_link(letter));
+  } else {
+    const RewardBundle loot =
+        is_base ? WorldMap::base_loot(site.level) : WorldMap::camp_reward(site.level);
+    march.set("loot", loot);
+    site_beaten(core, site.id, is_base);
+    core.count(is_base ? "raid_win" : "camp_win");
+    const int64_t letter =
+        is_base
+            ? send_report(core, "Raid succeeded: "_t, title,
+                          "The general's warehouses are cracked open. Loot travels home with the "
+                          "squad; the base is shielded for two hours."_t,
+                          report)
+            : send_report(core, "Victory: "_t, title,
+                          "The camp is destroyed. Loot travels home with the squad."_t, report);
+    std::string text = I18n::text("Loot is heading to base. "_t);
+    text += march.dict("hurt").empty() ? I18n::text("No losses."_t)
+                                       : I18n::fmt("Wounded: %s."_t, {hurt});
+    Dict extra = mail_link(letter);
+    extra.set("loot", loot.copy());
+    core.tell("win", I18n::text("Victory! "_t) + title, text, extra);
+  }
+  turn_home(core, march, FIGHT_HOLD + march.num("travel"));
+}
+
+// Meets whoever holds the field. True when the squad may gather there.
+bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
+  Dict holders = world(core, "holders");
+  const Dict holder = holders.dict(site.id);
+  if (holder.num("until") <= core.now() || holder.view("who") == core.who) return true;
+
+  const std::string title = site_title(core, &site);
+  if (AllianceRules::joined(core) &&
+      holder.view("ally") == std::to_string(AllianceRules::index(core))) {
+    core.tell("home", "An ally holds the field"_t,
+              I18n::fmt("An ally is gathering %s — the squad returns."_t, {title}));
+    turn_home(core, march, march.num("travel"));
+    return false;
+  }
+
+  const Dict report = fight(core, march, holder.dict("side"), title);
+  if (report.flag("win")) {
+    world(core, "evicted")
+        .set(eviction_key(holder.view("who"), holder.whole("id")),
+             Dict{{"losses", report.dict("b_losses")},
+                  {"by", core.section("profile").text("name", "General"_t)}});
+    holders.remove(site.id);
+    const int64_t letter =
+        send_report(core, "Field taken: "_t, title,
+                    "The squad drove off the rival and started gathering."_t, report);
+    core.tell("win", I18n::text("Field taken: "_t) + title,
+              "Rival driven off, gathering started."_t, mail_link(letter));
+    return true;
+  }
+  const int64_t letter =
+      send_report(core, "Field not taken: "_t, title,
+                  "The rival held the field. The wounded wait in the hospital."_t, report);
+  core.tell("loss", I18n::text("Field not taken: "_t) + title,
+            "The rival held the field; the squad returns."_t, mail_link(letter));
+  turn_home(core, march, FIGHT_HOLD + march.num("travel"));
+  return false;
+}
+
+void start_gathering(GameCore& core, Dict march, const WorldSite& site) {
+  const Dict troops = march.dict("troops");
+  const double rate = WorldMap::gather_rate(site.level) * (1 + Bonus::value(core, "gather_speed"));
+  const double amount =
+      std::min(load_of(core, troops), static_cast<double>(field_left(core, site.id)));
+  const double seconds = amount / rate * 3600;
+  march.set("phase", "work");
+  march.set("work_start", core.now());
+  march.set("work_end", core.now() + seconds);
+  march.set("rate", rate);
+  march.set("cap", amount);
+
+  const int64_t alliance = AllianceRules::index(core);
+  world(core, "holders")
+      .set(site.id,
+           Dict{{"who", core.who},
+                {"id", march.whole("id")},
+                {"ally", AllianceRules::joined(core) ? std::to_string(alliance) : std::string()},
+                {"side", Battle::player_side(core, troops.copy(), march.list("heroes").copy(),
+                                             march.view("tank"))},
+                {"until", march.num("work_end")}});
+  core.tell(
+      "gather",
+      I18n::fmt("Gathering started: %s Lv. %d"_t, {WorldMap::site_name(&site), site.level}),
+      I18n::fmt(
+          "The squad will gather %s %s in %s."_t,
+          {Res::short_text(amount), MessageArg::lower_resource(site.res), minutes_text(seconds)}),
+      {{"icon", Res::icon(site.res)}, {"target", "world:m" + std::to_string(march.whole("id"))}});
+}
+
+void arrive(GameCore& core, Dict march) {
+  const WorldSite* site = WorldMap::site(march.view("site"));
+  if (march.view("kind") == "rally") {
+    RallyRules::battle(core, march);
+  } else if (!site) {
+    turn_home(core, march, march.num("travel"));
+  } else if (site->kind != WorldSite::Kind::FIELD) {
+    attack_site(core, march, *site);
+  } else if (contest_field(core, march, *site)) {
+    start_gathering(core, march, *site);
+  }
+  core.touch(ChangeTopic::MARCHES);
+}
+
+void drive_off(GameCore& core, Dict march, const Dict& eviction) {
+  take_casualties(march, eviction.dict("losses"));
+  stop_gathering(core, march);
+  const WorldSite* site = WorldMap::site(march.view("site"));
+  core.tell("loss", "Squad driven off a field"_t,
+            I18n::fmt("%s drove your squad off %s Lv. %d."_t,
+                      {eviction.text("by", I18n::text("Opponent"_t)), WorldMap::site_name(site),
+                       site ? site->level : 1}));
+  turn_home(core, march, FIGHT_HOLD + march.num("travel"));
+}
+
+void work(GameCore& core, Dict march) {
+  const Value& evicted = core.section("world")["evicted"];
+  if (evicted.is_dict() && !evicted.dict().empty()) {
+    const std::string key = eviction_key(core.who, march.whole("id"));
+    Dict evictions = evicted.dict();
+    if (const Dict eviction = evictions.dict(key); !eviction.empty()) {
+      evictions.remove(key);
+      return drive_off(core, march, eviction);
+    }
+  }
+  if (march.num("work_end") > core.now()) return;
+  stop_gathering(core, march);
+  turn_home(core, march, march.num("travel"));
+}
+
+void come_home(GameCore& core, const Dict& march) {
+  for (auto [id, count] : march.dict("troops")) ArmyRules::add(core, id, count.whole());
+  const Dict hurt = march.dict("hurt");
+  if (!hurt.empty()) {
+    for (auto [id, count] : hurt) ArmyRules::add(core, id, count.whole());
+    ArmyRules::take_losses(core, hurt);
+  }
+
+  const std::string title = site_title(core, WorldMap::site(march.view("site")));
+  const RewardBundle loot = march.dict("loot");
+  if (loot.empty()) {
+    core.tell("home", "Squad returned"_t, I18n::fmt("From %s, no loot."_t, {title}));
+  } else {
+    core.grant(loot, "Squad returned"_t, false);
+    if (march.view("kind") == "field") core.count("gathered");
+    core.tell("home", "Squad returned"_t,
+              I18n::fmt("From %s: loot is in the warehouse."_t, {title}), {{"loot", loot.copy()}});
+  }
+  core.touch(ChangeTopic::MARCHES);
+}
+
+std::string_view site_refusal(GameCore& core, const WorldSite& site) {
+  switch (site.kind) {
+    case WorldSite::Kind::CAMP:
+      if (camp_ready(core, site.id)) return {};
+      return "The camp is destroyed; the raiders haven't returned yet"_t;
+    case WorldSite::Kind::FIELD:
+      return field_left(core, site.id) > 0 ? std::string_view() : "The field is depleted"_t;
+    case WorldSite::Kind::BASE:
+      return shield_left(core, site.id) > 0 ? "The base is shielded"_t : std::string_view();
+  }
+  return {};
+}
+
+// The troops asked for, checked against the army; a text when they cannot go.
+std::string_view pick_troops(GameCore& core, const Dict& wanted, Dict troops) {
+  for (auto [id, value] : wanted) {
+    const int64_t count = value.whole();
+    if (count < 1) continue;
+    if (count > ArmyRules::count(core, id)) return "Not enough troops"_t;
+    troops.set(id, count);
+  }
+  if (troops.empty()) return "The squad is empty"_t;
+  if (sum_of(troops) > ArmyRules::march_limit(core)) {
+    return "The squad exceeds the Command Post limit"_t;
+  }
+  return {};
+}
+
+List pick_heroes(GameCore& core, const List& wanted) {
+  List heroes;
+  if (!Features::on("heroes")) return heroes;
+  const List busy = busy_heroes(core);
+  for (const Value& hero : wanted) {
+    if (hero.is_text() && HeroRules::owned(core, hero.view()) && !busy.contains(hero) &&
+        !heroes.contains(hero)) {
+      heroes.add(hero);
+    }
+  }
+  return heroes;
+}
+
+std::string pick_tank(GameCore& core, const std::string& wanted) {
+  const bool free =
+      Features::on("tech") && Tech::known(wanted) && !busy_tanks(core).contains(wanted);
+  return free ? wanted : std::string();
+}
+
+}  // namespace
+
+List marches(GameCore& core) {
+  return core.list("marches");
+}
+
+int64_t limit(GameCore& core) {
+  return Buildings::march_queues(std::max<int64_t>(1, BaseRules::level(core, "command"))) +
+         to_whole(Bonus::value(core, "march_queue"));
+}
+
+List busy_tanks(GameCore& core) {
+  List tanks;
+  for (const Value& march : marches(core)) {
+    if (const std::string tank = march.dict().text("tank"); !tank.empty()) tanks.add(tank);
+  }
+  return tanks;
+}
+
+List busy_heroes(GameCore& core) {
+  List heroes;
+  for (const Value& march : marches(core)) {
+    for (const Value& hero : march.dict().list("heroes")) heroes.add(hero);
+  }
+  return heroes;
+}
+
+bool targeted(GameCore& core, std::string_view site) {
+  for (const Value& value : marches(core)) {
+    const Dict march = value.dict();
+    if (march.view("site") == site && march.view("phase") != "back") return true;
+  }
+  return false;
+}
+
+int64_t field_left(GameCore& core, std::string_view id) {
+  const WorldSite* site = WorldMap::site(id);
+  const int64_t full = WorldMap::field_amount(site ? site->level : 1);
+  const Dict fields = world(core, "fields");
+  if (!fields.has(id)) return full;
+  const int64_t left = fields.whole(id);
+  return left <= 0 && world(core, "refill").num(id) <= core.now() ? full : left;
+}
+
+bool camp_ready(GameCore& core, std::string_view site) {
+  return world(core, "camps").num(site) <= core.now();
+}
+
+double shield_left(GameCore& core, std::string_view site) {
+  return std::max(0.0, world(core, "bases").num(site) - core.now());
+}
+
+double load_of(GameCore& core, const Dict& troops) {
+  return static_cast<double>(sum_of(troops)) * WorldMap::LOAD_PER_UNIT *
+         (1 + Bonus::value(core, "load"));
+}
+
+CommandResult send(GameCore& core, const Dict& args) {
+  const int64_t rally_id = args.whole("rally", -1);
+  const bool in_rally = rally_id >= 0;
+  Dict rally;
+  std::string target = args.text("site");
+  if (in_rally) {
+    if (const std::string reason = RallyRules::can_join(core, rally_id); !reason.empty()) {
+      return CommandResult::refused(reason);
+    }
+    rally = RallyRules::find(core, rally_id);
+    target = rally.text("site");
+  }
+
+  const WorldSite* site = WorldMap::site(target);
+  if (!site) return CommandResult::refused("No such target"_t);
+  if (WorldMap::claimed(core, *site)) {
+    return CommandResult::refused(
+        "This is a real player's base — player battles will come later"_t);
+  }
+  if (static_cast<int64_t>(marches(core).size()) >= limit(core)) {
+    return CommandResult::refused("All march slots are busy"_t);
+  }
+  if (targeted(core, target)) return CommandResult::refused("A squad is already heading there"_t);
+  if (!in_rally) {
+    if (const std::string_view reason = site_refusal(core, *site); !reason.empty()) {
+      return CommandResult::refused(reason);
+    }
+  }
+  Dict troops;
+  if (const std::string_view reason = pick_troops(core, args.dict("troops"), troops);
+      !reason.empty()) {
+    return CommandResult::refused(reason);
+  }
+  const List heroes = pick_heroes(core, args.list("heroes"));
+  const std::string tank = pick_tank(core, args.text("tank"));
+
+  for (auto [troop, count] : troops) ArmyRules::add(core, troop, -count.whole());
+  const int64_t id = core.state.whole("march_seq") + 1;
+  core.state.set("march_seq", id);
+  const double speed = Bonus::value(core, "march_speed") + Tech::bonus(tank, "march_speed");
+  const double travel = WorldMap::travel_seconds(core.home_cell, site->cell, speed);
+  double arrive = core.now() + travel;
+  if (in_rally) arrive = std::max(arrive, rally.num("arrive"));
+  Dict march{{"id", id},
+             {"kind", in_rally ? "rally" : kind_name(site->kind)},
+             {"site", site->id},
+             {"troops", troops},
+             {"heroes", heroes},
+             {"tank", tank},
+             {"depart", core.now()},
+             {"arrive", arrive},
+             {"travel", travel},
+             {"phase", "go"},
+             {"loot", Dict()}};
+  if (in_rally) march.set("rally", rally_id);
+  marches(core).add(march);
+  if (in_rally) RallyRules::on_join(core, rally_id, id);
+  core.count("marches");
+  core.touch(ChangeTopic::MARCHES);
+  return CommandResult::done({{"id", id}});
+}
+
+CommandResult recall(GameCore& core, int64_t id) {
+  for (const Value& value : marches(core)) {
+    Dict march = value.dict();
+    if (march.whole("id") != id) continue;
+    const std::string phase = march.text("phase");
+    if (phase == "back") return CommandResult::refused("The squad is already returning"_t);
+    double way = march.num("travel");
+    if (phase == "work") {
+      stop_gathering(core, march);
+    } else {
+      way = std::min(way, std::max(0.0, core.now() - march.num("depart")));
+    }
+    turn_home(core, march, way);
+    return CommandResult::done();
+  }
+  return CommandResult::refused("No such march"_t);
+}
+
+void tick(GameCore& core) {
+  List all = marches(core);
+  for (size_t i = all.size(); i-- > 0;) {
+    const Dict march = all[i].dict();
+    const std::string_view phase = march.view("phase");
+    if (phase == "work") {
+      work(core, march);
+    } else if (phase == "go") {
+      if (march.num("arrive") <= core.now()) arrive(core, march);
+    } else if (march.num("back") <= core.now()) {
+      all.remove(i);
+      come_home(core, march);
+    }
+  }
+}
+
+bool migrate_world(GameCore& core) {
+  if (core.state.whole("world_v", 1) == WorldMap::VERSION) return false;
+  for (const Value& march : marches(core)) {
+    for (auto [id, count] : march.dict().dict("troops")) ArmyRules::add(core, id, count.whole());
+  }
+  core.state.set("marches", List());
+  core.state.set("world", Dict());
+  core.section("war").set("attacks", List());
+  Dict guild = AllianceRules::guild(core);
+  guild.set("rallies", List());
+  guild.set("rally_log", List());
+  core.section("alliance").set("rally_marches", Dict());
+  core.state.set("world_v", WorldMap::VERSION);
+  core.touch(ChangeTopic::MARCHES);
+  core.touch(ChangeTopic::WORLD);
+  return true;
+}
+
+void take_casualties(Dict march, const Dict& losses) {
+  Dict left;
+  for (auto [id, count] : march.dict("troops")) {
+    left.set(id, std::max<int64_t>(0, count.whole() - losses.whole(id)));
+  }
+  march.set("troops", left);
+  march.set("hurt", losses);
+}
+
+void site_beaten(GameCore& core, std::string_view site, bool is_base) {
+  if (is_base) {
+    world(core, "bases").set(site, core.now() + WorldMap::BASE_SHIELD);
+  } else {
+    world(core, "camps").set(site, core.now() + CAMP_RESPAWN);
+  }
+}
+
+std::string minutes_text(double seconds) {
+  const int64_t minutes = std::max<int64_t>(1, to_whole(std::ceil(seconds / 60)));
+  if (minutes >= 60) return I18n::fmt("%d h %d min"_t, {minutes / 60, minutes % 60});
+  return I18n::fmt("%d min"_t, {minutes});
+}
+
+}  // namespace kelbrin::MarchRules

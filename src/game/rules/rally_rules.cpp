@@ -1,0 +1,375 @@
+#include "game/rules/rally_rules.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/text.h"
+#include "core/text_id.h"
+#include "game/catalogue/bots.h"
+#include "game/catalogue/resources.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/game_days.h"
+#include "game/rules/mail_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/stats.h"
+#include "game/rules/world_map.h"
+
+namespace kelbrin::RallyRules {
+
+namespace {
+
+constexpr double EVERY[] = {5400, 9000};  // seconds between announcements
+constexpr double FIRST = 300;
+constexpr int MAX_ACTIVE = 2;       // rallies that gather at the same time
+constexpr double MARCH_HOLD = 60;   // seconds that the allies need on top of the way
+constexpr double MIN_SHARE = 0.25;  // of the loot
+constexpr size_t NEAREST = 6;       // targets to choose from
+
+double real(int64_t number) {
+  return static_cast<double>(number);
+}
+
+// Rally id → the player's march in it.
+Dict links(GameCore& core) {
+  return core.section("alliance").own_dict("rally_marches");
+}
+
+void leave_rally(Dict rally) {
+  rally.set("in", std::max<int64_t>(0, rally.whole("in") - 1));
+}
+
+bool is_base(const WorldSite* site) {
+  return site && site->kind == WorldSite::Kind::BASE;
+}
+
+int64_t position(const List& rallies, int64_t id) {
+  for (size_t i = 0; i < rallies.size(); ++i) {
+    if (rallies[i].dict().whole("id") == id) return static_cast<int64_t>(i);
+  }
+  return -1;
+}
+
+void log_outcome(GameCore& core, const Dict& rally, bool win) {
+  List log = log_list(core);
+  log.insert(0, Dict{{"site", rally["site"]},
+                     {"level", rally.whole("level", 1)},
+                     {"leader", rally["leader"]},
+                     {"win", win},
+                     {"with", rally.list("with")},
+                     {"time", core.now()}});
+  while (log.size() > LOG_SIZE) log.remove(log.size() - 1);
+}
+
+void settle_alone(GameCore& core, const Dict& rally) {
+  const bool win = rally.num("power") >= 0.9 * real(WorldMap::army_power(target_army(rally)));
+  const std::string site = rally.text("site");
+  if (win) MarchRules::site_beaten(core, site, is_base(WorldMap::site(site)));
+  log_outcome(core, rally, win);
+}
+
+// Players whose march is gone or on its way home are no longer in their rally.
+void drop_old_links(GameCore& core) {
+  if (links(core).empty()) return;
+  for (const std::string& key : links(core).keys()) {
+    Dict rally = find(core, read_whole(key, -1));
+    const int64_t march_id = links(core).whole(key);
+    bool marching = false;
+    for (const Value& value : MarchRules::marches(core)) {
+      const Dict march = value.dict();
+      if (march.whole("id") == march_id && march.view("phase") != "back") marching = true;
+    }
+    if (!rally.empty() && marching) continue;
+    if (!rally.empty()) leave_rally(rally);
+    links(core).remove(key);
+    core.touch(ChangeTopic::ALLIANCE);
+  }
+}
+
+void settle_due(GameCore& core) {
+  List rallies = list(core);
+  for (size_t i = rallies.size(); i-- > 0;) {
+    const Dict rally = rallies[i].dict();
+    if (rally.whole("in") > 0 || rally.num("arrive") > core.now()) continue;
+    rallies.remove(i);
+    settle_alone(core, rally);
+    core.touch(ChangeTopic::ALLIANCE);
+  }
+}
+
+void follow_schedule(GameCore& core) {
+  Dict guild = AllianceRules::guild(core);
+  const double next = guild.num("rally_next");
+  if (next == 0) {
+    guild.set("rally_next", core.now() + FIRST);
+    core.touch(ChangeTopic::ALLIANCE);
+    return;
+  }
+  if (next > core.now()) return;
+  guild.set("rally_next",
+            core.now() + lerp(EVERY[0], EVERY[1], Bots::unit(guild.whole("rally_id") + 1, 53)));
+  int active = 0;
+  for (const Value& rally : list(core)) active += gathering(core, rally.dict());
+  if (active < MAX_ACTIVE) announce(core);
+}
+
+void tell_news(GameCore& core) {
+  Dict alliance = core.section("alliance");
+  const int64_t seen = alliance.whole("rally_seen");
+  int64_t newest = seen;
+  for (const Value& value : list(core)) {
+    const Dict rally = value.dict();
+    const int64_t id = rally.whole("id");
+    if (id <= seen) continue;
+    newest = std::max(newest, id);
+    if (!gathering(core, rally)) continue;
+    core.tell(
+        "info", "Alliance rally"_t,
+        I18n::fmt("%s is rallying on %s. Join in!"_t, {rally["leader"], target_name(core, rally)}),
+        {{"icon", "ui/hud_icons_actions/activity.png"}, {"target", "screen.hunt"}});
+  }
+  if (newest == seen) return;
+  alliance.set("rally_seen", newest);
+  core.touch(ChangeTopic::ALLIANCE);
+}
+
+const WorldSite* pick_target(GameCore& core, int64_t number) {
+  const int64_t hq = BaseRules::hq(core);
+  std::vector<const WorldSite*> camps;
+  for (const WorldSite* site : WorldMap::nearest(core, {WorldSite::Kind::CAMP})) {
+    if (MarchRules::camp_ready(core, site->id)) camps.push_back(site);
+  }
+  std::vector<const WorldSite*> pool;
+  if (hq >= 8 && Bots::unit(number, 59) < 0.3) {
+    for (const WorldSite* site : WorldMap::nearest(core, {WorldSite::Kind::BASE})) {
+      if (site->level <= hq + 4 && MarchRules::shield_left(core, site->id) <= 0)
+        pool.push_back(site);
+    }
+  } else {
+    std::copy_if(camps.begin(), camps.end(), std::back_inserter(pool), [&](const WorldSite* site) {
+      return site->level >= hq - 2 && site->level <= hq + 6;
+    });
+  }
+  if (pool.empty()) pool = camps;
+  if (pool.empty()) return nullptr;
+  const size_t count = std::min(pool.size(), NEAREST);
+  return pool[static_cast<size_t>(Bots::unit(number, 61) * real(count)) % count];
+}
+
+// The player's part in the joint losses, by his part of the joint troops.
+Dict own_losses(const Dict& joint_losses, const Dict& squad, const Dict& joint) {
+  Dict losses;
+  for (auto [id, value] : joint_losses) {
+    const int64_t mine = squad.whole(id);
+    if (mine <= 0) continue;
+    const double share = value.num() * real(mine) / std::max(1.0, joint.num(id));
+    const int64_t lost = std::min(mine, to_nearest(share));
+    if (lost > 0) losses.set(id, lost);
+  }
+  return losses;
+}
+
+Dict joined_troops(const Dict& squad, const Dict& allies) {
+  Dict joint = squad.copy();
+  for (auto [id, count] : allies) joint.set(id, joint.whole(id) + count.whole());
+  return joint;
+}
+
+RewardBundle loot_share(const WorldSite* site, int64_t level, double share) {
+  RewardBundle loot;
+  const RewardBundle whole =
+      is_base(site) ? WorldMap::base_loot(level) : WorldMap::camp_reward(level);
+  for (auto [id, amount] : whole) {
+    const int64_t part = to_whole(std::floor(amount.num() * share));
+    if (part > 0) loot.set(id, part);
+  }
+  return loot;
+}
+
+// The player's squad leaves; the last one takes the rally with it.
+void finish_part(GameCore& core, Dict rally, bool win) {
+  const int64_t id = rally.whole("id");
+  links(core).remove(std::to_string(id));
+  leave_rally(rally);
+  List rallies = list(core);
+  const int64_t place = position(rallies, id);
+  if (place < 0 || rally.whole("in") > 0) return;
+  log_outcome(core, rally, win);
+  rallies.remove(place);
+}
+
+}  // namespace
+
+List list(GameCore& core) {
+  return AllianceRules::guild(core).own_list("rallies");
+}
+List log_list(GameCore& core) {
+  return AllianceRules::guild(core).own_list("rally_log");
+}
+double next_at(GameCore& core) {
+  return AllianceRules::guild(core).num("rally_next");
+}
+
+Dict find(GameCore& core, int64_t rally) {
+  const List rallies = list(core);
+  const int64_t place = position(rallies, rally);
+  return place < 0 ? Dict() : rallies[place].dict();
+}
+
+bool gathering(GameCore& core, const Dict& rally) {
+  return rally.num("launch") > core.now();
+}
+
+bool joined(GameCore& core, const Dict& rally) {
+  return links(core).has(std::to_string(rally.whole("id")));
+}
+
+Dict target_army(const Dict& rally) {
+  const int64_t level = rally.whole("level", 1);
+  return is_base(WorldMap::site(rally.view("site"))) ? WorldMap::base_army(level)
+                                                     : WorldMap::camp_army(level);
+}
+
+std::string target_name(GameCore& core, const Dict& rally) {
+  return I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(WorldMap::site(rally.view("site")),
+                                                       real(Stats::power(core))),
+                                   rally.whole("level", 1)});
+}
+
+std::string can_join(GameCore& core, int64_t id) {
+  const Dict rally = find(core, id);
+  if (rally.empty()) return std::string("The rally is gone"_t);
+  if (!gathering(core, rally)) return std::string("The rally has already marched"_t);
+  if (joined(core, rally)) return std::string("Your squad is already in the rally"_t);
+  return {};
+}
+
+void on_join(GameCore& core, int64_t id, int64_t march) {
+  Dict rally = find(core, id);
+  if (rally.empty()) return;
+  links(core).set(std::to_string(id), march);
+  rally.set("in", rally.whole("in") + 1);
+  rally.own_list("with").add(core.section("profile").text("name", "General"_t));
+  core.count("rally_join");
+  core.touch(ChangeTopic::ALLIANCE);
+}
+
+void battle(GameCore& core, Dict march) {
+  const WorldSite* site = WorldMap::site(march.view("site"));
+  const int64_t level = site ? site->level : 1;
+  Dict rally = find(core, march.whole("rally", -1));
+  if (rally.empty()) {
+    rally = Dict{{"id", march.whole("rally", -1)},
+                 {"leader", "Alliance"_t},
+                 {"site", march["site"]},
+                 {"level", level},
+                 {"power", 0}};
+  }
+
+  // The squad fights beside the allies.
+  const Dict squad = march.dict("troops");
+  const List heroes = march.list("heroes");
+  const double allies = rally.num("power");
+  const Dict joint =
+      joined_troops(squad, WorldMap::raid_army(std::max(1.0, allies), level).dict("troops"));
+  const Dict enemy = target_army(rally);
+  Dict report = Battle::fight(Battle::player_side(core, joint, heroes, march.view("tank")), enemy);
+  const bool win = report.flag("win");
+  const Dict losses = own_losses(report.dict("a_losses"), squad, joint);
+  MarchRules::take_casualties(march, losses);
+
+  const double power = real(Battle::army_power(squad));
+  const double share = std::max(MIN_SHARE, power / std::max(1.0, power + allies));
+  const std::string target = target_name(core, rally);
+  const std::string title = I18n::text("Alliance rally: "_t) + target;
+  report.merge(Dict{{"mine", squad},
+                    {"enemy", enemy.dict("troops")},
+                    {"heroes", heroes},
+                    {"title", title},
+                    {"a_losses", losses},
+                    {"allies", to_whole(allies)}});
+  if (win) {
+    march.set("loot", loot_share(site, level, share));
+    if (site) MarchRules::site_beaten(core, site->id, is_base(site));
+    core.count("rally_win");
+  }
+
+  const std::string body =
+      win ? I18n::fmt(
+                "The rally destroyed the target. Your loot share is %d %% by power contributed."_t,
+                {to_nearest(share * 100)})
+          : std::string("The rally retreated. The wounded wait in the hospital."_t);
+  const int64_t letter = MailRules::send(
+      core, I18n::text(win ? "Victory: "_t : "Defeat: "_t) + title, body, {}, "report", report);
+  finish_part(core, rally, win);
+  march.set("win", win);
+  march.set("phase", "back");
+  march.set("back", core.now() + march.num("travel"));
+
+  Dict extra{{"target", "mail:" + std::to_string(letter)}};
+  if (win) {
+    extra.set("loot", march.dict("loot").copy());
+    core.tell("win", I18n::text("Rally victory! "_t) + target,
+              "Your loot share is heading to base."_t, extra);
+  } else {
+    double hurt = 0;
+    for (auto [id, count] : losses) hurt += count.num();
+    core.tell("loss", I18n::text("Rally retreated: "_t) + target,
+              I18n::fmt("Wounded: %s — they wait in the hospital."_t, {Res::short_text(hurt)}),
+              extra);
+  }
+  core.touch(ChangeTopic::ALLIANCE);
+  core.touch(ChangeTopic::MARCHES);
+}
+
+CommandResult announce(GameCore& core) {
+  if (!AllianceRules::joined(core)) return CommandResult::refused("Join an alliance first"_t);
+  Dict guild = AllianceRules::guild(core);
+  const int64_t number = guild.whole("rally_id") + 1;
+  guild.set("rally_id", number);
+  const WorldSite* site = pick_target(core, number);
+  if (!site) return CommandResult::refused("No rally targets"_t);
+
+  const double launch = core.now() + GATHER;
+  const double travel = WorldMap::travel_seconds(core.home_cell, site->cell) + MARCH_HOLD;
+  const BotMember leader = Bots::member(AllianceRules::index(core), modulo(wrap_mul(5, number), 10),
+                                        real(Stats::power(core)), GameDays::day(core));
+  const double army = real(WorldMap::army_power(WorldMap::site_army(*site)));
+  list(core).add(Dict{{"id", number},
+                      {"leader", leader.name},
+                      {"site", site->id},
+                      {"level", site->level},
+                      {"start", core.now()},
+                      {"launch", launch},
+                      {"arrive", launch + travel},
+                      {"power", to_whole(army * lerp(0.7, 1.1, Bots::unit(number, 57)))},
+                      {"in", 0},
+                      {"with", List()}});
+  core.touch(ChangeTopic::ALLIANCE);
+  return CommandResult::done({{"id", number}});
+}
+
+void quit_all(GameCore& core) {
+  const Dict old = links(core).copy();
+  links(core).clear();
+  for (auto [key, march] : old) {
+    for (const Value& rally : list(core)) {
+      if (std::to_string(rally.dict().whole("id")) == key) leave_rally(rally.dict());
+    }
+    MarchRules::recall(core, march.whole());
+  }
+  core.touch(ChangeTopic::ALLIANCE);
+}
+
+void tick(GameCore& core) {
+  if (!AllianceRules::joined(core)) return;
+  drop_old_links(core);
+  settle_due(core);
+  follow_schedule(core);
+  tell_news(core);
+}
+
+}  // namespace kelbrin::RallyRules

@@ -1,0 +1,105 @@
+#include "game/rules/research_rules.h"
+
+#include "core/text_id.h"
+#include "game/catalogue/research.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/bonus.h"
+
+namespace kelbrin::ResearchRules {
+
+int64_t level(GameCore& core, std::string_view node) {
+  return core.section("research").own_dict("levels").whole(node);
+}
+
+Dict active(GameCore& core) {
+  return core.section("research").own_dict("active");
+}
+
+bool row_open(GameCore& core, std::string_view branch, int64_t row) {
+  if (row < 0 || row >= static_cast<int64_t>(Research::LAB_ROW.size())) return false;
+  if (BaseRules::level(core, "lab") < Research::LAB_ROW[row]) return false;
+  if (row == 0) return true;
+  for (const ResearchNode& node : Research::in_branch(branch)) {
+    if (node.row == row - 1 && level(core, node.id) >= Research::ROW_GATE) return true;
+  }
+  return false;
+}
+
+std::string block_reason(GameCore& core, std::string_view node) {
+  const ResearchNode* row = Research::node(node);
+  if (!row) return std::string("No such tech"_t);
+  const int64_t lab = BaseRules::level(core, "lab");
+  if (lab <= 0) return std::string("Build the Research Center first"_t);
+  if (lab < Research::LAB_ROW[row->row]) {
+    return I18n::fmt("Requires Research Center Lv. %d"_t, {Research::LAB_ROW[row->row]});
+  }
+  if (!row_open(core, row->branch, row->row)) {
+    return I18n::fmt("Research a node in the row above to Lv. %d"_t, {Research::ROW_GATE});
+  }
+  if (level(core, node) >= row->max) return std::string("Fully researched"_t);
+  if (!active(core).empty()) return std::string("The center is busy"_t);
+  return {};
+}
+
+double seconds(GameCore& core, std::string_view node, int64_t level) {
+  return Bonus::duration(core, "research_speed",
+                         static_cast<double>(Research::seconds(node, level)));
+}
+
+CommandResult start(GameCore& core, std::string_view node) {
+  const std::string reason = block_reason(core, node);
+  if (!reason.empty()) return CommandResult::refused(reason);
+  const int64_t target = level(core, node) + 1;
+  const ResourceCost cost = Research::cost(node, target);
+  if (!core.pay(cost)) {
+    return CommandResult::refused("Not enough resources"_t,
+                                  {{"code", "lack"}, {"lack", core.lack(cost)}});
+  }
+  const double time = seconds(core, node, target);
+  core.section("research")
+      .set("active", Dict{{"node", node},
+                          {"to", target},
+                          {"start", core.now()},
+                          {"end", core.now() + time},
+                          {"total", time}});
+  core.touch(ChangeTopic::RESEARCH);
+  return CommandResult::done();
+}
+
+bool speed(GameCore& core, double seconds) {
+  Dict job = active(core);
+  if (job.empty()) return false;
+  job.add("end", -seconds);
+  core.touch(ChangeTopic::RESEARCH);
+  return true;
+}
+
+void tick(GameCore& core) {
+  Dict research = core.section("research");
+  const Dict job = research.own_dict("active");
+  if (job.empty() || job.num("end") > core.now()) return;
+
+  research.set("active", Dict());
+  const std::string id = job.text("node");
+  const ResearchNode* node = Research::node(id);
+  if (!node) return;
+  research.own_dict("levels").set(id, job.whole("to"));
+  core.count("research_done");
+  core.notify(
+      I18n::note("Researched: %s, Lv. %d"_t, {MessageArg::message(node->name), job.whole("to")}));
+  core.touch(ChangeTopic::RESEARCH);
+  core.touch(ChangeTopic::POWER);
+  core.touch(ChangeTopic::SLOTS);
+}
+
+int64_t power(GameCore& core) {
+  int64_t sum = 0;
+  for (auto [id, level] : core.section("research").own_dict("levels")) {
+    sum += Research::power(level.whole());
+  }
+  return sum;
+}
+
+}  // namespace kelbrin::ResearchRules

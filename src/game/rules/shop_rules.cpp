@@ -1,0 +1,181 @@
+#include "game/rules/shop_rules.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/hashes.h"
+#include "core/text_id.h"
+#include "game/catalogue/resources.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/game_days.h"
+#include "game/rules/vip_rules.h"
+
+namespace kelbrin::ShopRules {
+
+namespace {
+
+constexpr double PERIOD = Shop::MERCHANT_HOURS * 3600;
+
+CommandResult diamonds_short() {
+  return CommandResult::refused("Not enough diamonds"_t, {{"code", "diamonds"}});
+}
+
+void count_one(Dict counts, std::string_view id) {
+  counts.set(id, counts.whole(id) + 1);
+}
+
+// Today's purchases of the daily bundles.
+Dict daily_counts(GameCore& core) {
+  Dict shop = core.section("shop");
+  if (shop.whole("daily_day", -1) != GameDays::day(core)) {
+    shop.set("daily_day", GameDays::day(core));
+    shop.set("daily_count", Dict());
+  }
+  return shop.own_dict("daily_count");
+}
+
+// What every purchase brings besides its contents.
+CommandResult purchased(GameCore& core, int64_t vip, std::string_view price) {
+  VipRules::add_points(core, vip);
+  AllianceRules::gift_purchase(core, price);
+  core.count("purchases");
+  core.touch(ChangeTopic::SHOP);
+  return CommandResult::done({{"test", true}});
+}
+
+// The seed outgrows the numbers that travel exactly, so it is worked out again from the period and
+// the restocks instead of being read back.
+int64_t seed_of(int64_t period, int64_t refreshes) {
+  int64_t seed = wrap_add(wrap_mul(period, 7919), 17);
+  for (int64_t i = 0; i < refreshes; ++i) seed = wrap_add(wrap_mul(seed, 31), 101);
+  return seed;
+}
+
+// One step of the offers' draw. Unlike the state's own generator its remainder keeps the sign.
+int64_t draw(int64_t& seed) {
+  seed = wrap_add(wrap_mul(seed, 1103515245), 12345) % 2147483648;
+  return seed;
+}
+
+// A negative position counts from the end.
+int64_t row_at(int64_t drawn, size_t rows) {
+  const auto size = static_cast<int64_t>(rows);
+  const int64_t index = drawn % size;
+  return index < 0 ? index + size : index;
+}
+
+}  // namespace
+
+int64_t bought(GameCore& core, std::string_view product) {
+  return core.section("shop").own_dict("bought").whole(product);
+}
+
+int64_t bundle_left(GameCore& core, const ShopBundle& bundle) {
+  const int64_t used = bundle.daily ? daily_counts(core).whole(bundle.id) : bought(core, bundle.id);
+  return std::max<int64_t>(0, bundle.limit - used);
+}
+
+CommandResult purchase(GameCore& core, std::string_view product) {
+  Dict times_bought = core.section("shop").own_dict("bought");
+  if (const DiamondPack* pack = Shop::diamond_pack(product)) {
+    const bool first = bought(core, product) == 0;
+    count_one(times_bought, product);
+    core.grant({{Res::DIAMONDS, pack->diamonds + pack->bonus * (first ? 2 : 1)}},
+               "Purchase (test): diamonds"_t);
+    return purchased(core, pack->vip, pack->price);
+  }
+  const ShopBundle* bundle = Shop::bundle(product);
+  if (!bundle) return CommandResult::refused("No such item"_t);
+  if (bundle_left(core, *bundle) <= 0) return CommandResult::refused("Pack already bought"_t);
+  count_one(bundle->daily ? daily_counts(core) : times_bought, product);
+  core.grant(bundle->items.bundle(),
+             I18n::fmt("Purchase (test): %s"_t, {MessageArg::message(bundle->name)}));
+  return purchased(core, bundle->vip, bundle->price);
+}
+
+CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount) {
+  if (index < 0 || index >= static_cast<int64_t>(Shop::SUPPLY.size())) {
+    return CommandResult::refused("No such item"_t);
+  }
+  const SupplyOffer& offer = Shop::SUPPLY[index];
+  amount = std::max<int64_t>(1, amount);
+  // Real numbers, so that a huge amount cannot wrap into a price that pays the player.
+  const double price = static_cast<double>(offer.diamonds) * static_cast<double>(amount);
+  if (!core.pay({{Res::DIAMONDS, price}})) return diamonds_short();
+  core.grant({{offer.item, amount}}, {}, false);
+  core.count("shop_buys");
+  core.touch(ChangeTopic::SHOP);
+  return CommandResult::done();
+}
+
+Dict merchant(GameCore& core) {
+  Dict shop = core.section("shop");
+  const int64_t period = to_whole(std::floor(core.now() / PERIOD));
+  if (shop.own_dict("merchant").whole("period", -1) != period) {
+    shop.set("merchant", Dict{{"period", period},
+                              {"seed", seed_of(period, 0)},
+                              {"bought", List()},
+                              {"refreshes", 0}});
+  }
+  return shop.own_dict("merchant");
+}
+
+std::vector<MerchantOffer> merchant_offers(GameCore& core) {
+  Dict stock = merchant(core);
+  const List taken = stock.own_list("bought");
+  int64_t seed = seed_of(stock.whole("period"), stock.whole("refreshes"));
+  std::vector<const MerchantGoods*> pool;
+  for (const MerchantGoods& goods : Shop::MERCHANT_POOL) pool.push_back(&goods);
+
+  std::vector<MerchantOffer> offers;
+  for (int64_t i = 0; i < Shop::MERCHANT_SLOTS; ++i) {
+    MerchantOffer offer;
+    const auto picked = pool.begin() + row_at(draw(seed), pool.size());
+    offer.goods = *picked;
+    pool.erase(picked);
+    offer.discount = Shop::DISCOUNTS[row_at(draw(seed), Shop::DISCOUNTS.size())];
+    offer.price =
+        to_nearest(static_cast<double>(offer.goods->price * (100 - offer.discount)) / 100);
+    offer.bought = taken.contains(i);
+    offers.push_back(offer);
+  }
+  return offers;
+}
+
+CommandResult merchant_buy(GameCore& core, int64_t index) {
+  if (index < 0 || index >= Shop::MERCHANT_SLOTS) return CommandResult::refused("No such offer"_t);
+  const MerchantOffer offer = merchant_offers(core)[index];
+  if (offer.bought) return CommandResult::refused("Already bought"_t);
+  if (!core.pay({{offer.goods->res, offer.price}})) {
+    return I18n::err("Not enough: %s"_t, {MessageArg::lower_resource(offer.goods->res)},
+                     {{"code", "lack"}});
+  }
+  merchant(core).own_list("bought").add(index);
+  core.grant({{offer.goods->item, offer.goods->count}}, {}, false);
+  core.count("shop_buys");
+  core.touch(ChangeTopic::SHOP);
+  return CommandResult::done();
+}
+
+int64_t merchant_refresh_price(GameCore& core) {
+  return Shop::MERCHANT_REFRESH_DIAMONDS * merchant(core).whole("refreshes");
+}
+
+CommandResult merchant_refresh(GameCore& core) {
+  if (!core.pay({{Res::DIAMONDS, merchant_refresh_price(core)}})) return diamonds_short();
+  Dict stock = merchant(core);
+  const int64_t refreshes = stock.whole("refreshes") + 1;
+  stock.set("refreshes", refreshes);
+  stock.set("seed", seed_of(stock.whole("period"), refreshes));
+  stock.set("bought", List());
+  core.touch(ChangeTopic::SHOP);
+  return CommandResult::done();
+}
+
+double merchant_left(GameCore& core) {
+  return PERIOD - std::fmod(core.now(), PERIOD);
+}
+
+}  // namespace kelbrin::ShopRules

@@ -1,0 +1,98 @@
+#include "game/rules/war_alerts.h"
+
+#include <algorithm>
+
+#include "core/text_id.h"
+#include "game/catalogue/resources.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/rally_rules.h"
+#include "game/rules/war_rules.h"
+
+namespace kelbrin::WarAlerts {
+
+namespace {
+
+constexpr std::string_view RAID_TITLE = "A squad is marching on your base"_t;
+
+WarAlert raid_row(GameCore& core, const Dict& raid) {
+  WarAlert row;
+  row.id = raid.whole("id");
+  row.title = RAID_TITLE;
+  const auto power = static_cast<double>(Battle::army_power(raid.dict("troops")));
+  row.text = I18n::fmt("%s Lv. %d · power %s"_t, {WarRules::attacker_name(core, raid),
+                                                  raid.whole("level", 1), Res::short_text(power)});
+  row.end = raid.num("arrive");
+  return row;
+}
+
+WarAlert rally_row(GameCore& core, const Dict& rally) {
+  WarAlert row;
+  row.rally = true;
+  row.id = rally.whole("id");
+  row.joined = RallyRules::joined(core, rally);
+  row.title = I18n::text("Alliance rally: "_t) + RallyRules::target_name(core, rally);
+  row.text = I18n::fmt(row.joined ? "Your squad is in the rally · led by %s"_t
+                                  : "Led by %s · join with your squad"_t,
+                       {rally["leader"]});
+  row.end = rally.num(RallyRules::gathering(core, rally) ? "launch" : "arrive");
+  return row;
+}
+
+}  // namespace
+
+std::vector<WarAlert> list(GameCore& core) {
+  std::vector<WarAlert> rows;
+  for (const Value& raid : WarRules::attacks(core)) rows.push_back(raid_row(core, raid.dict()));
+  if (!AllianceRules::joined(core)) return rows;
+  for (const Value& value : RallyRules::list(core)) {
+    const Dict rally = value.dict();
+    if (RallyRules::gathering(core, rally) || RallyRules::joined(core, rally)) {
+      rows.push_back(rally_row(core, rally));
+    }
+  }
+  return rows;
+}
+
+std::vector<AlarmEntry> blinking(GameCore& core, const std::vector<UrgentCall>& calls,
+                                 const DuelInvitation& invitation) {
+  std::vector<AlarmEntry> rows;
+  if (!invitation.from.empty()) {
+    rows.push_back({"duel:" + invitation.from,
+                    I18n::fmt("%s challenges you to a duel"_t, {invitation.name}),
+                    0,
+                    {},
+                    true});
+  }
+  for (const UrgentCall& call : calls) {
+    rows.push_back({"call:" + call.id, std::string("Urgent ALERT"_t), 0, call.id, false});
+  }
+  for (const Value& value : WarRules::attacks(core)) {
+    const Dict raid = value.dict();
+    rows.push_back({"attack:" + std::to_string(raid.whole("id")),
+                    std::string(RAID_TITLE),
+                    raid.num("arrive"),
+                    {},
+                    false});
+  }
+  return rows;
+}
+
+std::string call_line(const UrgentCall& call) {
+  const std::string caller =
+      call.role == "admin" ? I18n::text("Admin: "_t) : call.role + " " + call.name + ": ";
+  return caller + call.text;
+}
+
+bool urgent(GameCore& core) {
+  if (!WarRules::attacks(core).empty()) return true;
+  if (!AllianceRules::joined(core)) return false;
+  const List rallies = RallyRules::list(core);
+  return std::any_of(rallies.begin(), rallies.end(), [&](const Value& rally) {
+    return RallyRules::gathering(core, rally.dict()) && !RallyRules::joined(core, rally.dict());
+  });
+}
+
+}  // namespace kelbrin::WarAlerts

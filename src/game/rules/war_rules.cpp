@@ -1,0 +1,304 @@
+#include "game/rules/war_rules.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/text_id.h"
+#include "game/catalogue/bots.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
+#include "game/catalogue/resources.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/bonus.h"
+#include "game/rules/hero_rules.h"
+#include "game/rules/mail_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/stats.h"
+#include "game/rules/war_alerts.h"
+#include "game/rules/world_map.h"
+
+namespace kelbrin::WarRules {
+
+namespace {
+
+// All in seconds.
+constexpr double FIRST_DELAY[] = {1200, 2400};  // after beginner protection ends
+constexpr double EVERY[] = {3 * 3600, 7 * 3600};
+constexpr double AFTER_SHIELD = 600;
+constexpr double TRAVEL_BASE = 240;
+constexpr double TRAVEL_PER_CELL = 8;
+
+constexpr double LOOT_SHARE = 0.25;  // of what the warehouse does not protect
+constexpr double TESLA_MAX = 0.5;    // most of a raid that the towers stop
+// The raider is one of the nearest generals, if possible of about the player's level.
+constexpr size_t NEAREST = 9;
+constexpr size_t NEAREST_ANY = 4;
+constexpr int64_t LEVEL_REACH = 5;
+
+double real(int64_t number) {
+  return static_cast<double>(number);
+}
+
+Dict war(GameCore& core) {
+  return core.section("war");
+}
+
+void schedule(GameCore& core, double at) {
+  war(core).set("next", at);
+  core.touch(ChangeTopic::WAR);
+}
+
+double next_delay(int64_t seq, const double (&span)[2]) {
+  return lerp(span[0], span[1], Bots::unit(seq + 1, 43));
+}
+
+const WorldSite* pick_general(GameCore& core, int64_t seq) {
+  std::vector<const WorldSite*> near = WorldMap::nearest(core, {WorldSite::Kind::BASE});
+  if (near.size() > NEAREST) near.resize(NEAREST);
+  std::vector<const WorldSite*> pool;
+  const int64_t hq = BaseRules::hq(core);
+  std::copy_if(near.begin(), near.end(), std::back_inserter(pool),
+               [&](const WorldSite* site) { return std::abs(site->level - hq) <= LEVEL_REACH; });
+  if (pool.empty()) pool.assign(near.begin(), near.begin() + std::min(near.size(), NEAREST_ANY));
+  if (pool.empty()) return nullptr;
+  return pool[static_cast<size_t>(Bots::unit(seq, 47) * real(pool.size())) % pool.size()];
+}
+
+std::string number(int64_t count) {
+  return Res::short_text(real(count));
+}
+
+// What the storm towers knock out before the fight; the raid shrinks by it.
+Dict zap(GameCore& core, Dict troops) {
+  const double towers = real(tesla_power(core));
+  const double raid = real(Battle::army_power(troops));
+  const double cut = std::clamp(towers / std::max(1.0, raid + towers), 0.0, TESLA_MAX);
+  Dict zapped;
+  if (cut <= 0) return zapped;
+  for (auto [id, count] : troops) {
+    const int64_t lost = to_nearest(count.num() * cut);
+    if (lost <= 0) continue;
+    zapped.set(id, lost);
+    count = count.whole() - lost;
+  }
+  return zapped;
+}
+
+int64_t sum_of(const Dict& troops) {
+  int64_t sum = 0;
+  for (auto [id, count] : troops) sum += count.whole();
+  return sum;
+}
+
+List free_heroes(GameCore& core) {
+  List heroes;
+  if (!Features::on("heroes")) return heroes;
+  const List busy = MarchRules::busy_heroes(core);
+  for (const Value& hero : HeroRules::squad(core)) {
+    if (!busy.contains(hero)) heroes.add(hero);
+  }
+  return heroes;
+}
+
+// Takes a share of each resource above the protected amount, as far as the raiders can carry it.
+Dict plunder(GameCore& core, double capacity) {
+  const double safe = real(Buildings::protected_amount(BaseRules::level(core, "depot")));
+  Dict wanted;
+  double sum = 0;
+  for (const std::string_view resource : Res::MINED) {
+    const double want = std::floor(std::max(0.0, core.res(resource) - safe) * LOOT_SHARE);
+    if (want <= 0) continue;
+    wanted.set(resource, want);
+    sum += want;
+  }
+  const double k = sum <= capacity ? 1 : capacity / sum;
+  Dict taken;
+  for (auto [resource, want] : wanted) {
+    const double amount = std::floor(want.num() * k);
+    if (amount <= 0) continue;
+    core.add_res(resource, -amount);
+    taken.set(resource, to_whole(amount));
+  }
+  return taken;
+}
+
+std::string taken_text(const Dict& taken) {
+  if (taken.empty()) return I18n::text("nothing — the warehouse protected everything"_t);
+  std::string text;
+  for (auto [resource, amount] : taken) {
+    if (!text.empty()) text += ", ";
+    text += Res::short_text(amount.num()) + " " + Res::lower_name_of(resource);
+  }
+  return text;
+}
+
+int64_t send_letter(GameCore& core, std::string_view what, const std::string& title,
+                    const std::string& body, const Dict& report = {}) {
+  return MailRules::send(core, I18n::text(what) + title, body, {}, "report", report);
+}
+
+void resolve(GameCore& core, const Dict& raid) {
+  const std::string who = attacker_name(core, raid);
+  const std::string title = I18n::fmt("%s Lv. %d"_t, {who, raid.whole("level", 1)});
+  if (shield_left(core) > 0) {
+    send_letter(core, "Shield repelled a raid: "_t, title,
+                std::string("The general's squad reached your base, but the camo net hid the "
+                            "warehouses. The raid left empty-handed."_t));
+    core.tell("win", "The shield held"_t, I18n::fmt("%s left empty-handed."_t, {who}));
+    return;
+  }
+
+  const Dict troops = raid.dict("troops").copy();
+  const Dict zapped = zap(core, troops);
+  const Dict home = defenders(core);
+  const List heroes = free_heroes(core);
+  Dict report = Battle::fight(Battle::player_side(core, home, heroes),
+                              {{"troops", troops}, {"heroes", List()}, {"bonus", raid["bonus"]}});
+  report.merge(Dict{{"mine", home},
+                    {"enemy", troops},
+                    {"heroes", heroes},
+                    {"title", I18n::text("Base defense: "_t) + title},
+                    {"zapped", zapped}});
+
+  ArmyRules::Casualties casualties;
+  if (const Dict losses = report.dict("a_losses"); !losses.empty()) {
+    casualties = ArmyRules::take_losses(core, losses);
+  }
+  const std::string wounded = number(casualties.wounded), dead = number(casualties.dead);
+  const std::string towers = zapped.empty()
+                                 ? std::string()
+                                 : I18n::fmt("Storm towers knocked out %s soldiers on approach. "_t,
+                                             {number(sum_of(zapped))});
+
+  if (report.flag("win")) {
+    core.count("defense_win");
+    const int64_t letter = send_letter(
+        core, "Defense held: "_t, title,
+        I18n::fmt("%sRaid repelled. Wounded: %s, killed: %s."_t, {towers, wounded, dead}), report);
+    core.tell("win", "Defense held!"_t, I18n::fmt("%s repelled. Wounded: %s."_t, {who, wounded}),
+              {{"target", "mail:" + std::to_string(letter)}});
+    return;
+  }
+
+  const Dict raiders_lost = report.dict("b_losses");
+  double carry = 0;
+  for (auto [id, count] : troops) {
+    carry += WorldMap::LOAD_PER_UNIT *
+             real(std::max<int64_t>(0, count.whole() - raiders_lost.whole(id)));
+  }
+  const Dict taken = plunder(core, carry);
+  report.set("plunder", taken);
+  const int64_t letter = send_letter(
+      core, "Base plundered: "_t, title,
+      I18n::fmt(
+          "%sThe defense fell. Taken: %s. Wounded: %s, killed: %s. The warehouse protects part of "
+          "your resources — upgrade it; the \"Camo net\" shield blocks raids."_t,
+          {towers, taken_text(taken), wounded, dead}),
+      report);
+  core.tell("loss", "Raid on base"_t, I18n::fmt("%s took: %s."_t, {who, taken_text(taken)}),
+            {{"target", "mail:" + std::to_string(letter)}});
+}
+
+}  // namespace
+
+bool newbie(GameCore& core) {
+  return BaseRules::hq(core) < NEWBIE_HQ;
+}
+double shield_left(GameCore& core) {
+  return Bonus::boost_left(core, "shield");
+}
+bool is_protected(GameCore& core) {
+  return newbie(core) || shield_left(core) > 0;
+}
+double next_attack(GameCore& core) {
+  return war(core).num("next");
+}
+List attacks(GameCore& core) {
+  return war(core).own_list("attacks");
+}
+
+int64_t tesla_power(GameCore& core) {
+  int64_t power = 0;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    if (slot.type == "tesla") power += Buildings::tesla_defense(BaseRules::level(core, slot.id));
+  }
+  return power;
+}
+
+Dict defenders(GameCore& core) {
+  return core.section("troops").copy();
+}
+
+int64_t defense_power(GameCore& core) {
+  return Battle::army_power(core.section("troops")) + tesla_power(core);
+}
+
+std::string attacker_name(GameCore& core, const Dict& raid) {
+  const WorldSite* site = WorldMap::site(raid.view("site"));
+  return site ? WorldMap::site_name(site, real(Stats::power(core))) : std::string("General"_t);
+}
+
+void tick(GameCore& core) {
+  List raids = attacks(core);
+  for (size_t i = raids.size(); i-- > 0;) {
+    const Dict raid = raids[i].dict();
+    if (raid.num("arrive") > core.now()) continue;
+    raids.remove(i);
+    resolve(core, raid);
+    core.touch(ChangeTopic::WAR);
+  }
+
+  Dict section = war(core);
+  if (core.shared_world || newbie(core)) {
+    if (section.remove("next")) core.touch(ChangeTopic::WAR);
+    return;
+  }
+  if (!section["next"].is_number()) {
+    const int64_t seq = section.whole("seq");
+    schedule(core, core.now() + next_delay(seq, seq == 0 ? FIRST_DELAY : EVERY));
+    return;
+  }
+  if (!raids.empty() || section.num("next") > core.now()) return;
+  if (const double shield = shield_left(core); shield > 0) {
+    schedule(core, core.now() + shield + AFTER_SHIELD);
+    return;
+  }
+  launch(core);
+}
+
+CommandResult launch(GameCore& core, double travel) {
+  const int64_t seq = war(core).whole("seq") + 1;
+  war(core).set("seq", seq);
+  war(core).set("next", core.now() + next_delay(seq, EVERY));
+  const WorldSite* site = pick_general(core, seq);
+  if (!site) return CommandResult::refused("No generals nearby"_t);
+
+  const double home = real(Battle::army_power(core.section("troops")));
+  const double power =
+      std::max(2500 + 400 * real(site->level), home * lerp(0.55, 1.15, Bots::unit(seq, 41)));
+  const Dict army = WorldMap::raid_army(power, site->level);
+  if (travel <= 0) {
+    const Cell way = site->cell - core.home_cell;
+    travel = TRAVEL_BASE + TRAVEL_PER_CELL * std::hypot(way.x, way.y);
+  }
+  const Dict raid{{"id", seq},
+                  {"site", site->id},
+                  {"level", site->level},
+                  {"troops", army["troops"]},
+                  {"bonus", army["bonus"]},
+                  {"depart", core.now()},
+                  {"arrive", core.now() + travel}};
+  attacks(core).add(raid);
+  core.tell("attack", "A squad is marching on your base!"_t,
+            I18n::fmt("%s Lv. %d reaches your base in %s."_t,
+                      {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}),
+            {{"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}});
+  core.touch(ChangeTopic::WAR);
+  return CommandResult::done({{"id", seq}});
+}
+
+}  // namespace kelbrin::WarRules

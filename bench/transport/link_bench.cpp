@@ -1,0 +1,55 @@
+// What one player's traffic costs the server: a datagram in and an answer out, with DTLS and compression.
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+
+#include "core/build_facts.h"
+#include "core/files.h"
+#include "transport/dev_certificate.h"
+#include "transport/enet_link.h"
+#include "transport/net_link.h"
+
+namespace kelbrin {
+namespace {
+
+void datagram_in_and_out(benchmark::State& state) {
+  char name[] = "/tmp/kelbrin-bench-XXXXXX";
+  set_file_roots(BENCH_ASSETS, mkdtemp(name));
+  const ServerCertificate certificate = make_certificate(TLS_NAME);
+  user_files().write(NetLink::DEV_CERT, certificate.certificate);
+  start_enet();
+  const ENetAddress any{ENET_HOST_ANY, 0};
+  ENetHost* host = enet_host_create(&any, 8, ENET_CHANNELS, 0, 0);
+  set_up_host(host);
+  secure_server(host->socket, certificate);
+  NetLink link;
+  link.connect_to("127.0.0.1:" + std::to_string(host->address.port));
+  ENetEvent event;
+  ENetPeer* peer = nullptr;
+  while (!peer || link.state() != NetLink::State::OPEN) {
+    if (enet_host_service(host, &event, 1) > 0) peer = event.peer;
+    link.poll();
+  }
+  const std::string input(150, 'i'), snapshot(700, 's');
+  for (auto _ : state) {
+    state.PauseTiming();
+    link.send_text(input, true);
+    state.ResumeTiming();
+    while (enet_host_service(host, &event, 0) > 0) {
+      if (event.type != ENET_EVENT_TYPE_RECEIVE) continue;
+      enet_packet_destroy(event.packet);
+      send_to_peer(peer, snapshot, true);
+    }
+    enet_host_flush(host);
+    state.PauseTiming();
+    link.poll();
+    while (link.waiting()) link.next_message();
+    state.ResumeTiming();
+  }
+  enet_host_destroy(host);
+  Folder("/tmp").remove_tree(std::string(name).substr(5));
+}
+BENCHMARK(datagram_in_and_out)->UseRealTime();
+
+}  // namespace
+}  // namespace kelbrin

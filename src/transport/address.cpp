@@ -1,0 +1,87 @@
+// Address texts and name look-ups.
+#include "transport/address.h"
+
+#include <atomic>
+#include <cstring>
+#include <thread>
+
+#include <arpa/inet.h>
+#include <netdb.h>
+
+#include "core/text.h"
+
+namespace kelbrin {
+
+HostPort split_address(std::string_view address) {
+  std::string text = trimmed(address);
+  for (const char* scheme : {"enet://", "udp://", "wss://", "ws://", "https://", "http://"}) {
+    if (text.starts_with(scheme)) text.erase(0, std::strlen(scheme));
+  }
+  text = text.substr(0, text.find('/'));
+  const size_t colon = text.rfind(':');
+  if (colon == std::string::npos) return {text, 0};
+  std::string host = text.substr(0, colon);
+  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+  const int64_t port = read_whole(std::string_view(text).substr(colon + 1));
+  return {host, port > 0 && port < 65536 ? static_cast<int>(port) : 0};
+}
+
+bool is_loopback(std::string_view host) {
+  return host == "127.0.0.1" || host == "localhost" || host == "::1";
+}
+
+struct NameLookup::Result {
+  std::atomic<bool> done = false;
+  bool found = false;
+  sockaddr_in6 address{};
+};
+
+NameLookup::NameLookup(const HostPort& target) : result_(std::make_shared<Result>()) {
+  const auto look_up = [result = result_, target](int flags) {
+    addrinfo hints{};
+    hints.ai_family = AF_INET6;
+    hints.ai_flags = AI_V4MAPPED | AI_ALL | AI_NUMERICSERV | flags;
+    addrinfo* list = nullptr;
+    const std::string port = std::to_string(target.port);
+    if (getaddrinfo(target.host.c_str(), port.c_str(), &hints, &list) != 0) return false;
+    // Machines without IPv6 still reach mapped addresses, so those come first.
+    const addrinfo* best = list;
+    for (const addrinfo* entry = list; entry; entry = entry->ai_next) {
+      const auto* address = reinterpret_cast<const sockaddr_in6*>(entry->ai_addr);
+      if (IN6_IS_ADDR_V4MAPPED(&address->sin6_addr)) {
+        best = entry;
+        break;
+      }
+    }
+    std::memcpy(&result->address, best->ai_addr, sizeof(sockaddr_in6));
+    freeaddrinfo(list);
+    result->found = true;
+    result->done = true;
+    return true;
+  };
+  // Plain numbers need no thread.
+  if (look_up(AI_NUMERICHOST)) return;
+  std::thread([look_up, result = result_] {
+    look_up(0);
+    result->done = true;
+  }).detach();
+}
+
+bool NameLookup::done() const {
+  return result_->done;
+}
+const sockaddr_in6* NameLookup::address() const {
+  return result_->done && result_->found ? &result_->address : nullptr;
+}
+
+std::string address_text(const sockaddr_in6& address) {
+  char text[INET6_ADDRSTRLEN] = "";
+  if (IN6_IS_ADDR_V4MAPPED(&address.sin6_addr)) {
+    inet_ntop(AF_INET, address.sin6_addr.s6_addr + 12, text, sizeof(text));
+  } else {
+    inet_ntop(AF_INET6, &address.sin6_addr, text, sizeof(text));
+  }
+  return text;
+}
+
+}  // namespace kelbrin

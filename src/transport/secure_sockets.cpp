@@ -1,0 +1,675 @@
+// One DTLS session for each remote address of a socket. The server keeps nothing for an address
+// before it has sent back a cookie.
+#include "transport/secure_sockets.h"
+
+#include <array>
+#include <cstring>
+#include <deque>
+#include <memory>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include <errno.h>
+#include <fcntl.h>
+#include <netinet/in.h>
+#include <openssl/err.h>
+#include <openssl/hmac.h>
+#include <openssl/ssl.h>
+#include <openssl/x509v3.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "core/clock.h"
+#include "core/digest.h"
+#include "core/log.h"
+#include "transport/address.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr long LINK_MTU = 1280;            // every IPv6 path carries this much
+constexpr size_t MOST_EARLY = 64;          // datagrams kept until the handshake is done
+constexpr double HANDSHAKE_TIME = 10;      // seconds
+constexpr double IDLE_TIME = 60;           // a session without datagrams is over after this time
+constexpr size_t MOST_SESSIONS = 4096;     // of one server
+constexpr size_t MOST_SESSIONS_EACH = 64;  // from one address
+
+// --- Addresses
+// -------------------------------------------------------------------------------------
+
+// ENet knows 32-bit addresses only. IPv6 addresses get numbers from a range that no network uses
+// (240.0.0.0/4).
+constexpr uint32_t FIRST_NUMBER = 0xF0000001;
+
+using Address6 = std::array<uint8_t, 16>;
+struct Address6Hash {
+  size_t operator()(const Address6& address) const {
+    uint64_t parts[2];
+    std::memcpy(parts, address.data(), 16);
+    return (parts[0] * 0x9E3779B97F4A7C15ull ^ parts[1]) * 0x9E3779B97F4A7C15ull >> 16;
+  }
+};
+struct AddressBook {
+  struct Entry {
+    Address6 address{};
+    uint32_t holders = 0;
+  };
+  std::vector<Entry> entries;
+  std::vector<uint32_t> free;
+  std::unordered_map<Address6, uint32_t, Address6Hash> numbers;
+};
+AddressBook& address_book() {
+  static AddressBook book;
+  return book;
+}
+
+bool is_mapped(const sockaddr_in6& address) {
+  return IN6_IS_ADDR_V4MAPPED(&address.sin6_addr);
+}
+Address6 bytes_of(const sockaddr_in6& address) {
+  Address6 bytes;
+  std::memcpy(bytes.data(), &address.sin6_addr, 16);
+  return bytes;
+}
+
+struct RemoteKey {
+  Address6 address;
+  uint16_t port;
+  bool operator==(const RemoteKey&) const = default;
+};
+struct RemoteHash {
+  size_t operator()(const RemoteKey& key) const {
+    return Address6Hash()(key.address) * 31 + key.port;
+  }
+};
+RemoteKey key_of(const sockaddr_in6& address) {
+  return {bytes_of(address), address.sin6_port};
+}
+
+// --- OpenSSL over datagrams
+// ------------------------------------------------------------------------
+
+// What one TLS session reads and writes: the datagram that has just come, and the way out.
+struct Wire {
+  int socket = -1;
+  sockaddr_in6 remote{};
+  std::string_view incoming;
+};
+
+int wire_write(BIO* bio, const char* data, int length) {
+  const auto* wire = static_cast<Wire*>(BIO_get_data(bio));
+  BIO_clear_retry_flags(bio);
+  const ssize_t sent =
+      sendto(wire->socket, data, static_cast<size_t>(length), MSG_NOSIGNAL,
+             reinterpret_cast<const sockaddr*>(&wire->remote), sizeof(wire->remote));
+  // A full buffer or an unreachable peer is a lost datagram, nothing more.
+  return sent < 0 ? length : static_cast<int>(sent);
+}
+int wire_read(BIO* bio, char* data, int length) {
+  auto* wire = static_cast<Wire*>(BIO_get_data(bio));
+  BIO_clear_retry_flags(bio);
+  if (wire->incoming.empty()) {
+    BIO_set_retry_read(bio);
+    return -1;
+  }
+  const size_t count = std::min(wire->incoming.size(), static_cast<size_t>(length));
+  std::memcpy(data, wire->incoming.data(), count);
+  wire->incoming = {};  // what does not fit is lost, as with any datagram
+  return static_cast<int>(count);
+}
+long wire_control(BIO*, int command, long, void*) {
+  switch (command) {
+    case BIO_CTRL_FLUSH:
+    case BIO_CTRL_DGRAM_SET_NEXT_TIMEOUT:
+      return 1;
+    case BIO_CTRL_DGRAM_QUERY_MTU:
+      return LINK_MTU - 48;
+    case BIO_CTRL_DGRAM_GET_MTU_OVERHEAD:
+      return 48;  // IPv6 and UDP headers
+    default:
+      return 0;
+  }
+}
+BIO_METHOD* wire_method() {
+  static BIO_METHOD* method = [] {
+    BIO_METHOD* made = BIO_meth_new(BIO_get_new_index() | BIO_TYPE_SOURCE_SINK, "datagrams");
+    BIO_meth_set_write(made, wire_write);
+    BIO_meth_set_read(made, wire_read);
+    BIO_meth_set_ctrl(made, wire_control);
+    return made;
+  }();
+  return method;
+}
+
+std::string ssl_error_text() {
+  const unsigned long code = ERR_peek_last_error();
+  ERR_clear_error();
+  const char* reason = code ? ERR_reason_error_string(code) : nullptr;
+  return reason ? reason : "unknown reason";
+}
+
+struct FreeSsl {
+  void operator()(SSL* ssl) const { SSL_free(ssl); }
+  void operator()(SSL_CTX* context) const { SSL_CTX_free(context); }
+  void operator()(BIO* bio) const { BIO_free(bio); }
+  void operator()(X509* certificate) const { X509_free(certificate); }
+  void operator()(EVP_PKEY* key) const { EVP_PKEY_free(key); }
+};
+template <class T>
+using Held = std::unique_ptr<T, FreeSsl>;
+
+struct Session {
+  Wire wire;
+  Held<SSL> ssl;
+  ENetAddress address{};  // held while the session lives
+  bool open = false;
+  double last_heard = 0;
+  std::deque<std::string> early;  // written before the handshake was done
+
+  Session(SSL_CTX* context, int socket) : ssl(SSL_new(context)) {
+    wire.socket = socket;
+    BIO* bio = BIO_new(wire_method());
+    BIO_set_data(bio, &wire);
+    BIO_set_init(bio, 1);
+    SSL_set_bio(ssl.get(), bio, bio);
+    SSL_set_options(ssl.get(), SSL_OP_NO_QUERY_MTU);
+    DTLS_set_link_mtu(ssl.get(), LINK_MTU);
+  }
+  ~Session() {
+    if (open) SSL_shutdown(ssl.get());  // says goodbye without waiting
+    ERR_clear_error();
+    if (address.host) release_address(address);
+  }
+  void send(std::string_view datagram) {
+    if (open) {
+      SSL_write(ssl.get(), datagram.data(), static_cast<int>(datagram.size()));
+    } else if (early.size() < MOST_EARLY) {
+      early.emplace_back(datagram);
+    }
+  }
+  void opened() {
+    open = true;
+    for (const std::string& datagram : std::exchange(early, {})) send(datagram);
+  }
+};
+
+// --- Sockets
+// ---------------------------------------------------------------------------------------
+
+struct SecureSocket {
+  int socket = -1;
+  bool server = false;
+  Held<SSL_CTX> context;
+  std::string failure;
+
+  std::unique_ptr<Session> client;  // of a client socket
+
+  // Of a server socket.
+  std::unordered_map<RemoteKey, std::unique_ptr<Session>, RemoteHash> sessions;
+  std::unordered_map<Address6, size_t, Address6Hash> from_address;
+  std::unique_ptr<Session> listener;   // answers first greetings with a cookie
+  std::vector<RemoteKey> handshaking;  // the only ones with a timer
+  std::string cookie_secret = random_bytes(32);
+  double next_sweep = 0;
+
+  // A datagram may hold several records: the rest is read at the next calls.
+  Session* more = nullptr;
+};
+
+std::unordered_map<int, std::unique_ptr<SecureSocket>>& sockets() {
+  static std::unordered_map<int, std::unique_ptr<SecureSocket>> all;
+  return all;
+}
+SecureSocket* find_socket(int socket) {
+  const auto place = sockets().find(socket);
+  return place == sockets().end() ? nullptr : place->second.get();
+}
+
+bool we_were_called = false;
+
+// --- Server
+// ----------------------------------------------------------------------------------------
+
+int cookie_index() {
+  static const int index = SSL_CTX_get_ex_new_index(0, nullptr, nullptr, nullptr, nullptr);
+  return index;
+}
+
+// The cookie is a keyed digest of the sender's address, so the server need not remember it.
+bool make_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
+  const auto* socket =
+      static_cast<SecureSocket*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(ssl), cookie_index()));
+  const RemoteKey key = key_of(static_cast<Wire*>(BIO_get_data(SSL_get_rbio(ssl)))->remote);
+  unsigned char input[18];
+  std::memcpy(input, key.address.data(), 16);
+  std::memcpy(input + 16, &key.port, 2);
+  return HMAC(EVP_sha256(), socket->cookie_secret.data(),
+              static_cast<int>(socket->cookie_secret.size()), input, sizeof(input), cookie,
+              length) != nullptr;
+}
+int write_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
+  return make_cookie(ssl, cookie, length);
+}
+int check_cookie(SSL* ssl, const unsigned char* cookie, unsigned length) {
+  unsigned char right[EVP_MAX_MD_SIZE];
+  unsigned right_length = 0;
+  return make_cookie(ssl, right, &right_length) && length == right_length &&
+         CRYPTO_memcmp(right, cookie, length) == 0;
+}
+
+void end_session(SecureSocket& socket, const RemoteKey& key) {
+  const auto place = socket.sessions.find(key);
+  if (place == socket.sessions.end()) return;
+  if (socket.more == place->second.get()) socket.more = nullptr;
+  socket.sessions.erase(place);
+  std::erase(socket.handshaking, key);
+  const auto count = socket.from_address.find(key.address);
+  if (count != socket.from_address.end() && --count->second == 0) socket.from_address.erase(count);
+}
+
+// A first greeting: type handshake, epoch 0, message kind "client hello".
+bool is_greeting(std::string_view datagram) {
+  return datagram.size() > 13 && datagram[0] == 22 && datagram[3] == 0 && datagram[4] == 0 &&
+         datagram[13] == 1;
+}
+
+void greet(SecureSocket& socket, const sockaddr_in6& remote, std::string_view datagram,
+           double now) {
+  if (!socket.listener)
+    socket.listener = std::make_unique<Session>(socket.context.get(), socket.socket);
+  Session& listener = *socket.listener;
+  listener.wire.remote = remote;
+  listener.wire.incoming = datagram;
+  static BIO_ADDR* unused = BIO_ADDR_new();
+  const int result = DTLSv1_listen(listener.ssl.get(), unused);
+  listener.wire.incoming = {};
+  ERR_clear_error();
+  if (result <= 0) {
+    if (result < 0) socket.listener.reset();
+    return;
+  }
+  // The cookie was right: the sender really has this address.
+  const RemoteKey key = key_of(remote);
+  end_session(socket, key);  // a client that starts anew from the same port
+  size_t& from_there = socket.from_address[key.address];
+  if (socket.sessions.size() >= MOST_SESSIONS || from_there >= MOST_SESSIONS_EACH) {
+    if (from_there == 0) socket.from_address.erase(key.address);
+    socket.listener.reset();
+    return;
+  }
+  ++from_there;
+  auto session = std::move(socket.listener);
+  session->address = hold_address(remote);
+  session->last_heard = now;
+  SSL_accept(session->ssl.get());
+  ERR_clear_error();
+  socket.handshaking.push_back(key);
+  socket.sessions.emplace(key, std::move(session));
+}
+
+void run_timers(SecureSocket& socket, double now) {
+  if (!socket.server) {
+    if (socket.client && !socket.client->open) DTLSv1_handle_timeout(socket.client->ssl.get());
+    return;
+  }
+  for (size_t i = socket.handshaking.size(); i-- > 0;) {
+    const RemoteKey key = socket.handshaking[i];
+    Session& session = *socket.sessions.at(key);
+    if (now - session.last_heard > HANDSHAKE_TIME) {
+      end_session(socket, key);
+    } else {
+      DTLSv1_handle_timeout(session.ssl.get());
+    }
+  }
+  if (now < socket.next_sweep) return;
+  socket.next_sweep = now + 5;
+  std::vector<RemoteKey> idle;
+  for (const auto& [key, session] : socket.sessions) {
+    if (now - session->last_heard > IDLE_TIME) idle.push_back(key);
+  }
+  for (const RemoteKey& key : idle) end_session(socket, key);
+}
+
+// --- Receiving
+// -------------------------------------------------------------------------------------
+
+enum class Heard { DATA, NOTHING, END };
+
+// Reads one application datagram of a session, driving its handshake first.
+Heard read_session(Session& session, ENetBuffer& buffer, size_t& length, std::string& failure) {
+  SSL* ssl = session.ssl.get();
+  ERR_clear_error();
+  if (!session.open) {
+    const int result = SSL_do_handshake(ssl);
+    if (result == 1) {
+      session.opened();
+    } else if (const int error = SSL_get_error(ssl, result);
+               error != SSL_ERROR_WANT_READ && error != SSL_ERROR_WANT_WRITE) {
+      const long verdict = SSL_get_verify_result(ssl);
+      failure = verdict != X509_V_OK
+                    ? std::string("certificate refused: ") + X509_verify_cert_error_string(verdict)
+                    : "handshake failed: " + ssl_error_text();
+      return Heard::END;
+    } else {
+      return Heard::NOTHING;
+    }
+  }
+  const int got = SSL_read(ssl, buffer.data, static_cast<int>(buffer.dataLength));
+  if (got > 0) {
+    length = static_cast<size_t>(got);
+    return Heard::DATA;
+  }
+  const int error = SSL_get_error(ssl, got);
+  ERR_clear_error();
+  // A forged or damaged datagram is dropped by the library and looks like nothing.
+  return error == SSL_ERROR_WANT_READ || error == SSL_ERROR_WANT_WRITE ? Heard::NOTHING
+                                                                       : Heard::END;
+}
+
+int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
+  const double now = clock().steady();
+  std::string failure;
+  size_t length = 0;
+  const auto answer = [&](Session& session) {
+    if (address) *address = session.address;
+    return static_cast<int>(length);
+  };
+  if (Session* more = std::exchange(socket.more, nullptr)) {
+    if (read_session(*more, buffer, length, failure) == Heard::DATA) {
+      socket.more = more;
+      return answer(*more);
+    }
+  }
+  run_timers(socket, now);
+  // Handshakes bring no data; a flood of them must not hold up the frame.
+  for (int count = 0; count < 256; ++count) {
+    char datagram[2048];
+    sockaddr_in6 remote{};
+    socklen_t size = sizeof(remote);
+    const ssize_t got = recvfrom(socket.socket, datagram, sizeof(datagram), MSG_TRUNC,
+                                 reinterpret_cast<sockaddr*>(&remote), &size);
+    if (got < 0) {
+      // An unreachable peer shows as silence; ENet has its own time-outs.
+      if (errno == ECONNREFUSED || errno == EINTR) continue;
+      return errno == EWOULDBLOCK || errno == EAGAIN ? 0 : -1;
+    }
+    if (got == 0 || static_cast<size_t>(got) > sizeof(datagram)) continue;
+    const std::string_view bytes(datagram, static_cast<size_t>(got));
+    Session* session = nullptr;
+    if (socket.server) {
+      if (is_greeting(bytes)) {
+        const auto known = socket.sessions.find(key_of(remote));
+        if (known == socket.sessions.end() || known->second->open) {
+          greet(socket, remote, bytes, now);
+          continue;
+        }
+      }
+      const auto place = socket.sessions.find(key_of(remote));
+      if (place == socket.sessions.end()) continue;
+      session = place->second.get();
+    } else {
+      if (!socket.client || !(key_of(remote) == key_of(socket.client->wire.remote))) continue;
+      session = socket.client.get();
+    }
+    session->wire.incoming = bytes;
+    const bool was_open = session->open;
+    const Heard heard = read_session(*session, buffer, length, failure);
+    session->wire.incoming = {};
+    if (heard != Heard::END) session->last_heard = now;
+    if (session->open && !was_open && socket.server) std::erase(socket.handshaking, key_of(remote));
+    if (heard == Heard::DATA) {
+      socket.more = SSL_has_pending(session->ssl.get()) ? session : nullptr;
+      return answer(*session);
+    }
+    if (heard == Heard::END) {
+      if (socket.server) {
+        end_session(socket, key_of(remote));
+      } else {
+        socket.failure = failure.empty() ? "the server ended the connection" : failure;
+        socket.client.reset();
+        return -1;
+      }
+    }
+  }
+  return 0;
+}
+
+Held<X509> read_certificate(std::string_view pem) {
+  const Held<BIO> bio(BIO_new_mem_buf(pem.data(), static_cast<int>(pem.size())));
+  return Held<X509>(PEM_read_bio_X509(bio.get(), nullptr, nullptr, nullptr));
+}
+
+}  // namespace
+
+std::string secure_client(ENetSocket socket, const ServerTrust& trust) {
+  auto made = std::make_unique<SecureSocket>();
+  made->socket = socket;
+  made->context.reset(SSL_CTX_new(DTLS_client_method()));
+  SSL_CTX* context = made->context.get();
+  SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
+  SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
+  if (trust.authority.empty()) {
+    if (SSL_CTX_set_default_verify_paths(context) != 1)
+      return "no trusted authorities: " + ssl_error_text();
+  } else {
+    const Held<X509> authority = read_certificate(trust.authority);
+    if (!authority || X509_STORE_add_cert(SSL_CTX_get_cert_store(context), authority.get()) != 1) {
+      return "the trusted certificate cannot be read: " + ssl_error_text();
+    }
+    // The development certificate may be trusted by itself, without an authority above it.
+    X509_STORE_set_flags(SSL_CTX_get_cert_store(context), X509_V_FLAG_PARTIAL_CHAIN);
+  }
+  made->client = std::make_unique<Session>(context, socket);
+  SSL* ssl = made->client->ssl.get();
+  SSL_set_connect_state(ssl);
+  SSL_set_tlsext_host_name(ssl, trust.name.c_str());
+  SSL_set1_host(ssl, trust.name.c_str());
+  sockets()[socket] = std::move(made);
+  return {};
+}
+
+std::string secure_server(ENetSocket socket, const ServerCertificate& certificate) {
+  auto made = std::make_unique<SecureSocket>();
+  made->socket = socket;
+  made->server = true;
+  made->context.reset(SSL_CTX_new(DTLS_server_method()));
+  SSL_CTX* context = made->context.get();
+  SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
+  const Held<X509> own = read_certificate(certificate.certificate);
+  const Held<BIO> bio(
+      BIO_new_mem_buf(certificate.key.data(), static_cast<int>(certificate.key.size())));
+  const Held<EVP_PKEY> key(PEM_read_bio_PrivateKey(bio.get(), nullptr, nullptr, nullptr));
+  if (!own || !key || SSL_CTX_use_certificate(context, own.get()) != 1 ||
+      SSL_CTX_use_PrivateKey(context, key.get()) != 1 || SSL_CTX_check_private_key(context) != 1) {
+    return "the certificate or its key cannot be used: " + ssl_error_text();
+  }
+  SSL_CTX_set_ex_data(context, cookie_index(), made.get());
+  SSL_CTX_set_cookie_generate_cb(context, write_cookie);
+  SSL_CTX_set_cookie_verify_cb(context, check_cookie);
+  sockets()[socket] = std::move(made);
+  return {};
+}
+
+std::string security_failure(ENetSocket socket) {
+  const SecureSocket* found = find_socket(socket);
+  return found ? found->failure : std::string();
+}
+
+ENetAddress hold_address(const sockaddr_in6& remote) {
+  ENetAddress address{0, ntohs(remote.sin6_port)};
+  if (is_mapped(remote)) {
+    std::memcpy(&address.host, remote.sin6_addr.s6_addr + 12, 4);
+    return address;
+  }
+  AddressBook& book = address_book();
+  const Address6 bytes = bytes_of(remote);
+  auto place = book.numbers.find(bytes);
+  if (place == book.numbers.end()) {
+    uint32_t index = static_cast<uint32_t>(book.entries.size());
+    if (book.free.empty()) {
+      book.entries.emplace_back();
+    } else {
+      index = book.free.back();
+      book.free.pop_back();
+    }
+    book.entries[index] = {bytes, 0};
+    place = book.numbers.emplace(bytes, index).first;
+  }
+  ++book.entries[place->second].holders;
+  address.host = htonl(FIRST_NUMBER + place->second);
+  return address;
+}
+
+void release_address(const ENetAddress& address) {
+  const uint32_t number = ntohl(address.host);
+  AddressBook& book = address_book();
+  if (number < FIRST_NUMBER || number - FIRST_NUMBER >= book.entries.size()) return;
+  const uint32_t index = number - FIRST_NUMBER;
+  if (--book.entries[index].holders > 0) return;
+  book.numbers.erase(book.entries[index].address);
+  book.free.push_back(index);
+}
+
+sockaddr_in6 socket_address(const ENetAddress& address) {
+  sockaddr_in6 made{};
+  made.sin6_family = AF_INET6;
+  made.sin6_port = htons(address.port);
+  const uint32_t number = ntohl(address.host);
+  const AddressBook& book = address_book();
+  if (address.host == ENET_HOST_ANY) {
+    made.sin6_addr = in6addr_any;
+  } else if (number >= FIRST_NUMBER && number - FIRST_NUMBER < book.entries.size()) {
+    std::memcpy(&made.sin6_addr, book.entries[number - FIRST_NUMBER].address.data(), 16);
+  } else {
+    made.sin6_addr.s6_addr[10] = made.sin6_addr.s6_addr[11] = 0xFF;
+    std::memcpy(made.sin6_addr.s6_addr + 12, &address.host, 4);
+  }
+  return made;
+}
+
+bool sockets_are_ours() {
+  we_were_called = false;
+  // A host makes its socket through the function in question.
+  if (ENetHost* host = enet_host_create(nullptr, 1, 1, 0, 0)) enet_host_destroy(host);
+  return we_were_called;
+}
+
+}  // namespace kelbrin
+
+// --- The eight functions that ENet calls
+// -------------------------------------------------------------
+
+using namespace kelbrin;
+
+extern "C" {
+
+ENetSocket enet_socket_create(ENetSocketType type) {
+  we_were_called = true;
+  const int socket = ::socket(
+      AF_INET6, (type == ENET_SOCKET_TYPE_DATAGRAM ? SOCK_DGRAM : SOCK_STREAM) | SOCK_CLOEXEC, 0);
+  const int off = 0;
+  if (socket >= 0) setsockopt(socket, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof(off));
+  return socket;
+}
+
+int enet_socket_bind(ENetSocket socket, const ENetAddress* address) {
+  const sockaddr_in6 own = socket_address(address ? *address : ENetAddress{ENET_HOST_ANY, 0});
+  return bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof(own));
+}
+
+int enet_socket_get_address(ENetSocket socket, ENetAddress* address) {
+  sockaddr_in6 own{};
+  socklen_t size = sizeof(own);
+  if (getsockname(socket, reinterpret_cast<sockaddr*>(&own), &size) < 0) return -1;
+  address->host = ENET_HOST_ANY;
+  if (is_mapped(own)) std::memcpy(&address->host, own.sin6_addr.s6_addr + 12, 4);
+  address->port = ntohs(own.sin6_port);
+  return 0;
+}
+
+int enet_socket_set_option(ENetSocket socket, ENetSocketOption option, int value) {
+  const auto set = [&](int name) {
+    return setsockopt(socket, SOL_SOCKET, name, &value, sizeof(value));
+  };
+  switch (option) {
+    case ENET_SOCKOPT_NONBLOCK: {
+      const int flags = fcntl(socket, F_GETFL, 0);
+      return fcntl(socket, F_SETFL, value ? flags | O_NONBLOCK : flags & ~O_NONBLOCK);
+    }
+    case ENET_SOCKOPT_BROADCAST:
+      return set(SO_BROADCAST);
+    case ENET_SOCKOPT_REUSEADDR:
+      return set(SO_REUSEADDR);
+    case ENET_SOCKOPT_RCVBUF:
+      return set(SO_RCVBUF);
+    case ENET_SOCKOPT_SNDBUF:
+      return set(SO_SNDBUF);
+    default:
+      return -1;
+  }
+}
+
+int enet_socket_send(ENetSocket socket, const ENetAddress* address, const ENetBuffer* buffers,
+                     size_t count) {
+  SecureSocket* secure = find_socket(socket);
+  char datagram[2048];
+  size_t length = 0;
+  for (size_t i = 0; i < count; ++i) {
+    if (length + buffers[i].dataLength > sizeof(datagram)) return -1;
+    std::memcpy(datagram + length, buffers[i].data, buffers[i].dataLength);
+    length += buffers[i].dataLength;
+  }
+  if (!secure || !address) return -1;
+  const std::string_view bytes(datagram, length);
+  if (secure->server) {
+    const auto place = secure->sessions.find(key_of(socket_address(*address)));
+    // Without a session the peer is gone; ENet notices by its own time-out.
+    if (place != secure->sessions.end()) place->second->send(bytes);
+    return static_cast<int>(length);
+  }
+  Session* session = secure->client.get();
+  if (!session) return -1;
+  if (session->wire.remote.sin6_family == 0) {
+    session->wire.remote = socket_address(*address);
+    session->address = *address;
+    SSL_do_handshake(session->ssl.get());
+    ERR_clear_error();
+  }
+  session->send(bytes);
+  return static_cast<int>(length);
+}
+
+int enet_socket_receive(ENetSocket socket, ENetAddress* address, ENetBuffer* buffers,
+                        size_t count) {
+  SecureSocket* secure = find_socket(socket);
+  if (!secure || count == 0) return 0;
+  if (!secure->failure.empty()) return -1;
+  return receive(*secure, address, buffers[0]);
+}
+
+int enet_socket_wait(ENetSocket socket, enet_uint32* condition, enet_uint32 timeout) {
+  pollfd wait{socket, 0, 0};
+  if (*condition & ENET_SOCKET_WAIT_RECEIVE) wait.events |= POLLIN;
+  if (*condition & ENET_SOCKET_WAIT_SEND) wait.events |= POLLOUT;
+  const int count = poll(&wait, 1, static_cast<int>(timeout));
+  if (count < 0) {
+    if (errno != EINTR || !(*condition & ENET_SOCKET_WAIT_INTERRUPT)) return -1;
+    *condition = ENET_SOCKET_WAIT_INTERRUPT;
+    return 0;
+  }
+  *condition = ENET_SOCKET_WAIT_NONE;
+  if (wait.revents & POLLIN) *condition |= ENET_SOCKET_WAIT_RECEIVE;
+  if (wait.revents & POLLOUT) *condition |= ENET_SOCKET_WAIT_SEND;
+  return 0;
+}
+
+void enet_socket_destroy(ENetSocket socket) {
+  if (socket < 0) return;
+  sockets().erase(socket);
+  close(socket);
+}
+
+}  // extern "C"

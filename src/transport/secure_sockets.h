@@ -1,0 +1,38 @@
+// DTLS below ENet. The ENet library reaches the network only through eight socket functions that
+// the dynamic linker resolves; this program defines them itself, so every datagram is encrypted and
+// decrypted right there. A socket without a role stays closed to the network: nothing ever travels
+// in the clear.
+#pragma once
+
+#include <string>
+
+#include <enet/enet.h>
+
+namespace kelbrin {
+
+struct ServerTrust {
+  std::string name;       // that the server's certificate must carry, whatever address is dialled
+  std::string authority;  // PEM text trusted as the only authority; empty: the system's store
+};
+struct ServerCertificate {
+  std::string certificate;  // PEM texts
+  std::string key;
+};
+
+// Both answer an empty text, or the reason why the socket cannot be used.
+std::string secure_client(ENetSocket socket, const ServerTrust& trust);
+std::string secure_server(ENetSocket socket, const ServerCertificate& certificate);
+
+// Why a client's handshake failed; empty while it has not.
+std::string security_failure(ENetSocket socket);
+
+// The ENet address that stands for an IPv6 address. A client socket that sends to it releases it at
+// its end.
+ENetAddress hold_address(const sockaddr_in6& address);
+void release_address(const ENetAddress& address);
+sockaddr_in6 socket_address(const ENetAddress& address);
+
+// Does the ENet library really call our functions? Without them it would send in the clear.
+bool sockets_are_ours();
+
+}  // namespace kelbrin

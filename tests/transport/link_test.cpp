@@ -1,0 +1,234 @@
+// Links over real sockets on this machine: certificates, forged traffic, WebSockets.
+#include <functional>
+#include <thread>
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "core/build_facts.h"
+#include "core/clock.h"
+#include "core/files.h"
+#include "core/hashes.h"
+#include "transport/dev_certificate.h"
+#include "transport/enet_link.h"
+#include "transport/net_link.h"
+#include "transport/secure_sockets.h"
+
+namespace kelbrin {
+namespace {
+
+class Server {
+ public:
+  explicit Server(const ServerCertificate& certificate) {
+    start_enet();
+    const ENetAddress any{ENET_HOST_ANY, 0};
+    host = enet_host_create(&any, 8, ENET_CHANNELS, 0, 0);
+    set_up_host(host);
+    EXPECT_EQ(secure_server(host->socket, certificate), "");
+  }
+  ~Server() { enet_host_destroy(host); }
+  void poll() {
+    ENetEvent event;
+    while (enet_host_service(host, &event, 0) > 0) {
+      if (event.type == ENET_EVENT_TYPE_CONNECT) ++connected;
+      if (event.type == ENET_EVENT_TYPE_DISCONNECT) ++disconnected;
+      if (event.type != ENET_EVENT_TYPE_RECEIVE) continue;
+      send_to_peer(event.peer,
+                   {reinterpret_cast<char*>(event.packet->data), event.packet->dataLength},
+                   event.channelID == FAST_CHANNEL);
+      enet_packet_destroy(event.packet);
+    }
+    enet_host_flush(host);
+  }
+  std::string address(const char* name) const {
+    return std::string(name) + ":" + std::to_string(host->address.port);
+  }
+
+  ENetHost* host;
+  int connected = 0, disconnected = 0;
+};
+
+// Runs frames until a condition holds; false after some seconds.
+bool run(const std::function<void()>& frame, const std::function<bool()>& done, double limit = 8) {
+  const double end = system_clock().steady() + limit;
+  while (!done()) {
+    if (system_clock().steady() > end) return false;
+    frame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return true;
+}
+
+class LinkTest : public testing::Test {
+ protected:
+  LinkTest() {
+    char name[] = "/tmp/kelbrin-link-XXXXXX";
+    root = mkdtemp(name);
+    set_file_roots(TEST_ASSETS, root);
+  }
+  ~LinkTest() override { Folder("/tmp").remove_tree(root.substr(5)); }
+  void trust(const ServerCertificate& certificate) {
+    user_files().write(NetLink::DEV_CERT, certificate.certificate);
+  }
+  std::string root;
+};
+
+TEST_F(LinkTest, MessagesTravelEncryptedBothWays) {
+  const ServerCertificate certificate = make_certificate(TLS_NAME);
+  trust(certificate);
+  Server server(certificate);
+  for (const char* name : {"127.0.0.1", "localhost"}) {
+    NetLink link;
+    ASSERT_TRUE(link.connect_to("enet://" + server.address(name) + "/path"));
+    const auto frame = [&] { server.poll(), link.poll(); };
+    ASSERT_TRUE(run(frame, [&] { return link.state() == NetLink::State::OPEN; })) << link.failure();
+    const std::string large(300'000, 'x');
+    link.send_text("{\"t\":\"a\"}");
+    link.send_text(large);
+    link.send_text("fast", true);
+    ASSERT_TRUE(run(frame, [&] { return link.waiting() == 3; }));
+    std::vector<std::string> heard{link.next_message(), link.next_message(), link.next_message()};
+    EXPECT_NE(std::find(heard.begin(), heard.end(), large), heard.end());
+    EXPECT_NE(std::find(heard.begin(), heard.end(), "fast"), heard.end());
+    EXPECT_TRUE(link.link_stats());
+    const int gone = server.disconnected;
+    link.close();
+    EXPECT_TRUE(run([&] { server.poll(); }, [&] { return server.disconnected > gone; }));
+  }
+}
+
+TEST_F(LinkTest, WrongCertificatesAreRefusedWithAReason) {
+  const ServerCertificate right = make_certificate(TLS_NAME),
+                          wrong_name = make_certificate("other.game"),
+                          stranger = make_certificate(TLS_NAME);
+  struct Case {
+    const ServerCertificate& trusted;
+    const ServerCertificate& shown;
+    const char* reason;
+  } cases[] = {{wrong_name, wrong_name, "mismatch"}, {right, stranger, "certificate"}};
+  for (const auto& test : cases) {
+    trust(test.trusted);
+    Server server(test.shown);
+    NetLink link;
+    ASSERT_TRUE(link.connect_to(server.address("127.0.0.1")));
+    ASSERT_TRUE(run([&] { server.poll(), link.poll(); },
+                    [&] { return link.state() == NetLink::State::CLOSED; }));
+    EXPECT_NE(link.failure().find(test.reason), std::string::npos) << link.failure();
+    EXPECT_EQ(server.connected, 0);
+  }
+}
+
+TEST_F(LinkTest, ForgedDatagramsDoNotDisturbOthers) {
+  const ServerCertificate certificate = make_certificate(TLS_NAME);
+  trust(certificate);
+  Server server(certificate);
+  NetLink link;
+  ASSERT_TRUE(link.connect_to(server.address("127.0.0.1")));
+  // Anybody may send anything, also what looks like a greeting or a record.
+  const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
+  sockaddr_in target{};
+  target.sin_family = AF_INET;
+  target.sin_port = htons(server.host->address.port);
+  target.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  Random random(4);
+  const auto forge = [&] {
+    std::string bytes(static_cast<size_t>(random.below(1400)) + 1, '\0');
+    for (char& byte : bytes) byte = static_cast<char>(random.next());
+    if (random.unit() < 0.7 && bytes.size() > 20) {
+      const unsigned char head[] = {
+          22, 0xFE, 0xFD, 0, 0, 0, 0, 0, 0, 0, 0, 0, static_cast<unsigned char>(bytes.size() - 13),
+          1};
+      std::memcpy(bytes.data(), head, sizeof(head));
+      if (random.unit() < 0.3) bytes[0] = 23;
+    }
+    sendto(socket, bytes.data(), bytes.size(), 0, reinterpret_cast<sockaddr*>(&target),
+           sizeof(target));
+  };
+  int echoes = 0;
+  ASSERT_TRUE(run(
+      [&] {
+        for (int i = 0; i < 20; ++i) forge();
+        server.poll(), link.poll();
+        if (link.state() == NetLink::State::OPEN) link.send_text("hello");
+        while (link.waiting() && link.next_message() == "hello") ++echoes;
+      },
+      [&] { return echoes > 100; }));
+  EXPECT_EQ(server.connected, 1);
+  close(socket);
+}
+
+TEST_F(LinkTest, AddressesThatCannotBeUsed) {
+  NetLink link;
+  EXPECT_FALSE(link.connect_to("somewhere"));
+  EXPECT_FALSE(link.connect_to(":10567"));
+  EXPECT_EQ(link.state(), NetLink::State::CLOSED);
+  EXPECT_EQ(split_address(" enet://[::1]:10567/a:b ").host, "::1");
+  EXPECT_EQ(split_address("host:99999").port, 0);
+  EXPECT_EQ(NetLink::web_url("ws://example.org/ws"), "") << "keys never travel in the clear";
+  EXPECT_EQ(NetLink::web_url("ws://127.0.0.1:8770/ws"), "ws://127.0.0.1:8770/ws");
+}
+
+TEST_F(LinkTest, WebSocketsCarryMessagesOfAllSizes) {
+  WebSocketListener listener;
+  ASSERT_EQ(listener.listen(0), "");
+  auto client =
+      WebSocket::connect("ws://127.0.0.1:" + std::to_string(listener.port()) + "/ws?ip=1.2.3.4");
+  std::unique_ptr<WebSocket> server;
+  const auto frame = [&] {
+    if (!server) server = listener.take();
+    if (server) {
+      server->poll();
+      while (server->waiting()) server->send(server->next());
+      server->poll();
+    }
+    client->poll();
+  };
+  ASSERT_TRUE(run(frame, [&] { return client->state() == WebSocket::State::OPEN; }))
+      << client->failure();
+  EXPECT_EQ(server->request_path(), "/ws?ip=1.2.3.4");
+  EXPECT_EQ(server->peer_address(), "127.0.0.1");
+  std::string heard;
+  for (const size_t size : {0, 1, 125, 126, 65535, 65536, 2'000'000}) {
+    const std::string text(size, 'y');
+    client->send(text);
+    ASSERT_TRUE(run(frame, [&] { return client->waiting() > 0; })) << size;
+    EXPECT_EQ(client->next(), text);
+  }
+  client->close();
+  EXPECT_TRUE(run(frame, [&] { return server->state() == WebSocket::State::CLOSED; }));
+}
+
+TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
+  WebSocketListener listener;
+  ASSERT_EQ(listener.listen(0), "");
+  const std::string request =
+      "GET /ws HTTP/1.1\r\nHost: x\r\nUpgrade: websocket\r\nConnection: "
+      "Upgrade\r\nSec-WebSocket-Version: 13\r\n"
+      "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n";
+  const std::string huge = "\x82\xFF\x7F\xFF\xFF\xFF\xFF\xFF\xFF\xFF";
+  for (const std::string& bytes :
+       {std::string("GET / HTTP/1.1\r\n\r\n"), std::string(40000, 'a'), request + huge,
+        request + std::string("\x81\x01z"), request + std::string("\xF1\x80\0\0\0\0", 6)}) {
+    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in target{};
+    target.sin_family = AF_INET;
+    target.sin_port = htons(static_cast<uint16_t>(listener.port()));
+    target.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    ASSERT_EQ(connect(socket, reinterpret_cast<sockaddr*>(&target), sizeof(target)), 0);
+    ASSERT_EQ(send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL),
+              static_cast<ssize_t>(bytes.size()));
+    std::unique_ptr<WebSocket> server;
+    EXPECT_TRUE(run(
+        [&] {
+          if (!server) server = listener.take();
+          if (server) server->poll();
+        },
+        [&] { return server && server->state() == WebSocket::State::CLOSED; }));
+    close(socket);
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

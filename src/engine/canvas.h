@@ -109,13 +109,15 @@ class Canvas {
 
  private:
   friend class Renderer;
+  // A run of vertices, drawn in order. Quads have no indices; a text is a number in `texts_`.
   struct Command {
     enum class Kind : uint8_t { TRIANGLES, QUADS, TEXT, MESH };
-    Kind kind;
-    bool glow;
+    Kind kind = Kind::QUADS;
+    bool glow = false;
+    bool plain = true;  // no vertex looks at the texture, so any will do
     Sampling sampling;
-    uint32_t first_vertex, vertex_count;
-    uint32_t first_index, index_count;  // of a text: its glyphs
+    uint32_t first_vertex = 0, vertex_count = 0;
+    uint32_t first_index = 0, index_count = 0;
     TextureRef texture;
     std::shared_ptr<const Material> material;
     MeshRef mesh;
@@ -123,29 +125,33 @@ class Canvas {
   struct Glyph {
     const FontFace* face;
     uint32_t index;
-    float x, y;  // of its origin, from the origin of the text
+    float x, y;  // of its origin, from the place of the text
   };
-  struct TextRun {
-    Transform transform;
+  struct Text {
+    Transform place;
     float size, outline;
     Color color, outline_color;
-    // Made for one scale and kept until that or the glyphs' place in their texture changes.
+    uint32_t first_glyph, glyph_count;
+    // Quads in px of the screen, made for one scale and kept until that or the atlas changes.
     mutable std::vector<Vertex> quads;
     mutable float scale = 0;
     mutable uint32_t atlas_version = 0;
   };
 
-  Command& command(Command::Kind kind, const TextureRef& texture);
+  // The command that the next vertices go to: the last one when nothing has changed since.
+  Command& command(Command::Kind kind, const TextureRef& texture, bool plain);
   Vertex* add_vertices(Command& command, size_t count);
-  void add_quad(const TextureRef& texture, const std::array<Vertex, 4>& corners);
+  void add_quad(const TextureRef& texture, bool plain, const std::array<Vertex, 4>& corners);
   void include(const Rect& rect);
-  double snap(double value, bool vertical) const;
+  Rect on_pixels(const Rect& rect) const;
+  double whole_pixels(double width) const;
+  const std::vector<Vertex>& letters(const Text& text, float scale) const;
 
   std::vector<Vertex> vertices_;
   std::vector<uint32_t> indices_;
   std::vector<Command> commands_;
   std::vector<Glyph> glyphs_;
-  std::vector<TextRun> texts_;
+  std::vector<Text> texts_;
   Rect bounds_;
 
   Transform to_screen_;

@@ -21,6 +21,7 @@ class IsoV2CanvasBatch {
 
   // `pixel` is the size of a screen pixel in canvas units: the ramp keeps its width on zoomed maps.
   explicit IsoV2CanvasBatch(double pixel = 1) : pixel_(pixel) {}
+  void set_pixel(double pixel) { pixel_ = pixel; }
 
   // Simple outlines of any winding. One that cannot be triangulated adds nothing.
   void polygon(std::span<const Vec2> points, const Color& color);

@@ -23,12 +23,12 @@ class Font {
 
   // The face that draws a character; null when none has it.
   const FontFace* face_for(char32_t character) const;
+  const FontFace* first_face() const { return faces_.front(); }
   // Characters of a text that would show as an empty box.
   std::u32string missing(std::string_view text) const;
 
  private:
-  friend class FontFace;
-  Font(std::string_view first, const Font* behind);
+  explicit Font(const FontFace* first);
   std::vector<const FontFace*> faces_;
   float ascent_ = 0.95f, descent_ = 0.25f;
 };

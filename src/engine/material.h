@@ -63,7 +63,7 @@ class Shader {
  private:
   friend class Renderer;
   friend class Material;
-  Shader() = default;
+  Shader();
 
   std::string name_;
   std::string body_;

@@ -47,9 +47,12 @@ class Mesh {
 
  private:
   friend class Renderer;
+  void bind() const;
+
   Triangles triangles_;  // kept, since a lost graphics context takes the buffers with it
   Rect bounds_;
   mutable uint32_t buffers_[2] = {0, 0};
+  mutable uint32_t vertex_array_ = 0;
   mutable uint32_t context_ = 0;
 };
 using MeshRef = std::shared_ptr<const Mesh>;

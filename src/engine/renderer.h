@@ -31,7 +31,9 @@ class RenderTarget {
  private:
   friend class Renderer;
   friend class ModelView;
-  void bind() const;     // makes it the target of drawing
+  void bind() const;  // makes it the target of drawing
+  void make() const;
+  void release() const;
   void resolve() const;  // brings the samples together into the texture
 
   int width_, height_, samples_;
@@ -51,6 +53,7 @@ struct DrawState {
 
 class Renderer {
  public:
+  // Of the target last drawn.
   struct Counts {
     uint32_t draw_calls = 0, vertices = 0, records = 0, hidden = 0;
   };
@@ -70,7 +73,7 @@ class Renderer {
              const Color& background = {0, 0, 0, 0});
   void end();
 
-  // The record must stay as it is until `end`.
+  // Textures, materials and meshes of the record must live until `end`.
   void draw(const Canvas& canvas, const Transform& to_screen, const DrawState& state = {});
   // The short way for one picture: `rect` in the element's units, `region` in logical px of the
   // texture.
@@ -84,32 +87,24 @@ class Renderer {
   void sort_key(double y);
   void end_sorted();
 
-  // The picture of the target last drawn, from the top.
-  Pixels read(int x, int y, int width, int height);
+  // What the target last drawn shows, from the top. Valid until the window is presented.
+  Pixels read(int x, int y, int width, int height) const;
 
   const Counts& counts() const { return counts_; }
 
  private:
-  struct State {
-    const Texture* texture;
-    const Material* material;
-    Sampling sampling;
-    bool clipped;
-    int clip[4];
-    bool operator==(const State&) const = default;
-  };
-  struct Piece;
-  struct Unit;
   struct Stream;
+  struct Card;
 
-  void finish_unit();
-  void flush();
-  void submit();
+  bool visible(const Rect& bounds, const DrawState& state) const;
 
   double time_ = 0;
   float world_shadow_ = 0.45f;
   Counts counts_;
-  std::unique_ptr<Stream> stream_;
+  const RenderTarget* target_ = nullptr;
+  int width_ = 0, height_ = 0;
+  std::unique_ptr<Stream> stream_;  // what is to be drawn
+  std::unique_ptr<Card> card_;      // the graphics card's side
 };
 
 }  // namespace kelbrin

@@ -66,6 +66,8 @@ class TextLayout {
     uint32_t first_piece, piece_count;
     float x, width;
   };
+  void shorten(std::string_view text, float most);
+
   TextStyle style_;
   std::vector<Piece> pieces_;
   std::vector<Line> lines_;

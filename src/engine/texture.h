@@ -2,10 +2,10 @@
 // place, and a path is loaded only once while anybody holds it.
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/geometry.h"
 #include "engine/pixels.h"
@@ -38,7 +38,7 @@ class Texture : public std::enable_shared_from_this<Texture> {
   static TextureRef load_data(std::string_view path);
   static bool exists(std::string_view path);
 
-  static TextureRef from_pixels(Pixels pixels, float density = 1);
+  static TextureRef from_pixels(const Pixels& pixels, float density = 1);
   // Rows from the top without padding; width × height × texel size bytes.
   static TextureRef from_data(TexelFormat format, int width, int height, const void* data);
   // Four bytes of white, for materials whose texture is not set.
@@ -59,35 +59,47 @@ class Texture : public std::enable_shared_from_this<Texture> {
 
   // Paints all of it, or a rectangle of it, anew; everybody who holds the texture sees that. Only
   // the whole picture may change the size.
-  void repaint(Pixels pixels);
+  void repaint(const Pixels& pixels);
   void repaint(const void* data, int x, int y, int width, int height);
 
   // The picture in memory. A packaged one is decoded again when nobody holds it.
   std::shared_ptr<const Pixels> pixels() const;
 
-  // Sends waiting texels to the graphics card; answers how many bytes went. Drawing does it when
-  // needed.
+  // Sends waiting texels to the graphics card now instead of at the first drawing; answers how many
+  // bytes went.
   size_t upload() const;
-  bool uploaded() const;
 
  private:
   friend class Renderer;
   friend class RenderTarget;
+  friend class ModelView;
+  friend class GlyphAtlas;
   Texture();
   static TextureRef load(std::string_view path, TexelFormat format);
-  uint32_t gl_name() const;
+  // Bytes as the graphics card takes them, pictures premultiplied.
+  static TextureRef from_texels(int width, int height, std::vector<uint8_t> texels);
+  bool has_levels() const { return format_ == TexelFormat::PICTURE && !target_; }
+  bool only_nearest() const { return format_ == TexelFormat::RG32F; }
+  void take(const Pixels& pixels);
+  void read_again() const;
+  void create() const;
+  // Its name in the present graphics context, made and filled when needed.
+  uint32_t gl_name(bool smaller_levels) const;
 
   std::string path_;
+  bool in_file_ = false;  // the texels are those of the packaged file
   uint64_t serial_;
   TexelFormat format_ = TexelFormat::PICTURE;
-  int width_ = 1, height_ = 1;
+  int width_ = 0, height_ = 0;
   float density_ = 1;
-  std::vector<uint8_t> texels_;  // what is still to be sent, or is kept for a lost context
+  // Given back once they are on the graphics card, when they can be read from the file again.
+  mutable std::vector<uint8_t> texels_;
   mutable std::weak_ptr<const Pixels> read_back_;
   mutable uint32_t name_ = 0;
-  mutable uint32_t context_ = 0;         // the graphics context that knows the name
-  mutable int dirty_[4] = {0, 0, 0, 0};  // left, top, right, bottom of what is to be sent again
-  bool target_ = false;                  // drawn by the graphics card itself
+  mutable uint32_t context_ = 0;                  // the graphics context that knows the name
+  mutable int dirty_top_ = 0, dirty_bottom_ = 0;  // rows still to be sent
+  mutable bool levels_ = false;                   // the smaller levels are made and fit
+  bool target_ = false;                           // drawn by the graphics card itself
 };
 
 }  // namespace kelbrin

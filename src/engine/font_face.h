@@ -1,0 +1,59 @@
+// One font file: which signs it has, how words are shaped, how a glyph looks at a size.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct FT_FaceRec_;
+struct hb_font_t;
+
+namespace kelbrin {
+
+// Premultiplied texels of one glyph; `left` and `top` lead from its origin on the baseline to the
+// corner.
+struct GlyphPicture {
+  int width = 0, height = 0, left = 0, top = 0;
+  std::vector<uint8_t> texels;
+};
+
+class FontFace {
+ public:
+  FontFace(std::string path, bool colored, uint8_t number)
+      : path_(std::move(path)), number_(number), colored_(colored) {}
+
+  uint8_t number() const { return number_; }  // small and unique, for keys
+  bool colored() const { return colored_; }
+  // The file is opened at the first question. A missing or damaged one has no signs.
+  bool has(char32_t character) const;
+  bool usable() const { return open(); }
+  float ascent() const;
+  float descent() const;
+
+  struct Glyph {
+    uint32_t index;
+    uint32_t cluster;     // position of its first character in the shaped text
+    float x, y, advance;  // in shares of the font size
+  };
+  void shape(std::u32string_view text, std::vector<Glyph>& out) const;
+
+  // At a size in px. `shift` moves it right by a part of a px; `outline` is the radius around the
+  // letters.
+  GlyphPicture draw(uint32_t index, float size, float shift, float outline) const;
+
+ private:
+  bool open() const;
+  GlyphPicture draw_colored(uint32_t index, float size) const;
+
+  std::string path_;
+  uint8_t number_;
+  bool colored_;
+  mutable bool tried_ = false;
+  mutable std::string file_;
+  mutable FT_FaceRec_* face_ = nullptr;
+  mutable hb_font_t* shaper_ = nullptr;
+  mutable float em_ = 1;  // font units in the font size
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,69 @@
+// Things loaded by path, once, as long as anybody holds them. What failed is remembered.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+
+#ifndef __EMSCRIPTEN__
+#include <mutex>
+#endif
+
+namespace kelbrin {
+
+#ifdef __EMSCRIPTEN__
+// There is only one thread.
+struct CacheLock {
+  void lock() {}
+  void unlock() {}
+};
+#else
+using CacheLock = std::mutex;
+#endif
+
+template <class T>
+class ResourceCache {
+ public:
+  // `make` answers null for a failure. It runs unlocked, on whichever thread asks.
+  template <class Make>
+  std::shared_ptr<T> get(std::string_view path, Make make) {
+    std::string key(path);
+    {
+      Hold hold(lock_);
+      if (failed_.contains(key)) return nullptr;
+      if (auto held = held_[key].lock()) return held;
+    }
+    std::shared_ptr<T> made = make();
+    Hold hold(lock_);
+    if (!made) {
+      failed_.insert(key);
+      return nullptr;
+    }
+    // Another thread may have been faster: then its result is the one.
+    std::weak_ptr<T>& place = held_[key];
+    if (auto held = place.lock()) return held;
+    place = made;
+    return made;
+  }
+
+  // What is held now, without loading.
+  std::shared_ptr<T> find(std::string_view path) {
+    Hold hold(lock_);
+    auto found = held_.find(path);
+    return found == held_.end() ? nullptr : found->second.lock();
+  }
+
+ private:
+  struct Hold {
+    CacheLock& lock;
+    explicit Hold(CacheLock& l) : lock(l) { lock.lock(); }
+    ~Hold() { lock.unlock(); }
+  };
+  CacheLock lock_;
+  std::map<std::string, std::weak_ptr<T>, std::less<>> held_;
+  std::set<std::string, std::less<>> failed_;
+};
+
+}  // namespace kelbrin

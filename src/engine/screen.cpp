@@ -1,0 +1,77 @@
+// Opening the window and its graphics context.
+#include "engine/screen.h"
+
+#include <cstdlib>
+
+#include <SDL.h>
+
+#include "core/log.h"
+#include "engine/gl.h"
+#include "engine/renderer.h"
+
+namespace kelbrin {
+
+std::unique_ptr<Screen> Screen::open(const Options& options) {
+  if (options.offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+    log_error("draw", std::string("no way to draw: ") + SDL_GetError());
+    return nullptr;
+  }
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_ALPHA_SIZE, 0);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+  Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI;
+  if (options.resizable) flags |= SDL_WINDOW_RESIZABLE;
+
+  std::unique_ptr<Screen> screen(new Screen);
+  screen->window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED,
+                                     SDL_WINDOWPOS_CENTERED, options.width, options.height, flags);
+  if (screen->window_) screen->context_ = SDL_GL_CreateContext(screen->window_);
+  if (!screen->context_) {
+    log_error("draw", std::string("no OpenGL ES 3.0: ") + SDL_GetError());
+    return nullptr;
+  }
+  gl::begin_context();
+  SDL_GL_SetSwapInterval(options.wait_for_display && !options.offscreen ? 1 : 0);
+  screen->adapter_ = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  screen->renderer_ = std::make_unique<Renderer>();
+  return screen;
+}
+
+Screen::~Screen() {
+  renderer_.reset();
+  if (context_) {
+    gl::end_context();
+    SDL_GL_DeleteContext(context_);
+  }
+  if (window_) SDL_DestroyWindow(window_);
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+int Screen::pixel_width() const {
+  int width = 0;
+  SDL_GL_GetDrawableSize(window_, &width, nullptr);
+  return width;
+}
+
+int Screen::pixel_height() const {
+  int height = 0;
+  SDL_GL_GetDrawableSize(window_, nullptr, &height);
+  return height;
+}
+
+void Screen::resize(int width, int height) {
+  SDL_SetWindowSize(window_, width, height);
+}
+
+void Screen::present() {
+  SDL_GL_SwapWindow(window_);
+}
+
+Pixels Screen::capture() const {
+  return renderer_->read(0, 0, pixel_width(), pixel_height());
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,324 @@
+// What the player works towards: quests, missions, events; and what comes by mail and from the
+// store.
+#include <filesystem>
+
+#include <gtest/gtest.h>
+
+#include "content/modules.h"
+#include "core/files.h"
+#include "core/json.h"
+#include "game/catalogue/features.h"
+#include "game/rules/arena_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/event_rules.h"
+#include "game/rules/game_days.h"
+#include "game/rules/mail_rules.h"
+#include "game/rules/quest_rules.h"
+#include "game/rules/shop_rules.h"
+#include "game/rules/vip_rules.h"
+#include "player.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr double DAY = 86400;
+
+TEST(QuestRules, TheChainPassesOverWhatIsSwitchedOff) {
+  Player player;
+  GameCore& core = player.core;
+  EXPECT_EQ(QuestRules::current(core).title, "Build Ore Plant");
+  EXPECT_EQ(QuestRules::main_slot(core), "refinery_1");
+  EXPECT_EQ(player.run("quest_claim").error(), "Quest not complete yet");
+  core.section("slots").set("refinery_1", Dict{{"level", 1}});
+  EXPECT_TRUE(QuestRules::has_claimable(core));
+  ASSERT_TRUE(player.run("quest_claim"));
+  EXPECT_EQ(core.rewards.back().title, "Quest complete");
+  EXPECT_EQ(QuestRules::current(core).title, "Collect gold from the plant");
+
+  core.section("quests").set("main", 22);
+  core.section("slots").set("hq", Dict{{"level", 5}});
+  ASSERT_TRUE(player.run("quest_claim"));
+  EXPECT_EQ(QuestRules::current(core).title, "Build Oil Rig");  // research is off
+}
+
+TEST(QuestRules, TheLastHeadquartersPayOnce) {
+  ASSERT_FALSE(Features::on("conquest"));
+  Player player;
+  GameCore& core = player.core;
+  core.section("slots").set("hq", Dict{{"level", 30}});
+  core.section("quests").set("main", 74);
+  ASSERT_TRUE(player.run("quest_claim"));
+  ASSERT_TRUE(player.run("quest_claim"));
+  const double gold = core.res("gold");
+  for (int i = 0; i < 3; ++i) EXPECT_FALSE(player.run("quest_claim"));
+  EXPECT_EQ(core.res("gold"), gold);
+  EXPECT_EQ(QuestRules::main_slot(core), "");
+}
+
+TEST(QuestRules, MissionsOpenChestsUntilMidnight) {
+  Player player;
+  GameCore& core = player.core;
+  EXPECT_TRUE(player.run("daily_claim", {{"id", "login"}}));
+  EXPECT_EQ(player.run("daily_claim", {{"id", "login"}}).error(), "Already claimed");
+  EXPECT_EQ(player.run("daily_claim", {{"id", "train"}}).error(), "Mission not complete");
+  EXPECT_EQ(player.run("daily_claim", {{"id", "sleep"}}).error(), "No such mission");
+  core.count("trained", 100);
+  core.count("build_started", 2);
+  EXPECT_TRUE(player.run("daily_claim", {{"id", "train"}}));
+  EXPECT_TRUE(player.run("daily_claim", {{"id", "build"}}));
+  EXPECT_TRUE(player.run("daily_chest", {{"index", 0}}));
+  EXPECT_TRUE(player.run("daily_chest", {{"index", 1}}));
+  EXPECT_EQ(player.run("daily_chest", {{"index", 2}}).error(), "Points needed: 60");
+  for (const int index : {0, -1, 5}) {
+    EXPECT_EQ(player.run("daily_chest", {{"index", index}}).error(), "Chest unavailable");
+  }
+
+  core.advance(DAY);
+  EXPECT_EQ(QuestRules::daily_points(core), 0);
+  EXPECT_EQ(QuestRules::daily_count(core, "trained"), 0);
+  EXPECT_TRUE(player.run("daily_claim", {{"id", "login"}}));
+}
+
+TEST(MailRules, LettersAreReadClaimedAndPutAway) {
+  Player player;
+  GameCore& core = player.core;  // holds the welcome letter, number 1
+  MailRules::send(core, "Report", "…", {}, "report", {{"win", true}});
+  EXPECT_EQ(MailRules::unread(core), 2);
+  EXPECT_EQ(player.run("mail_delete", {{"id", 1}}).error(), "Claim the attachment first");
+  const double diamonds = core.res("diamonds");
+  ASSERT_TRUE(player.run("mail_claim", {{"id", 1.0}}));
+  EXPECT_EQ(core.res("diamonds"), diamonds + 200);
+  EXPECT_EQ(player.run("mail_claim", {{"id", 1}}).error(), "Nothing to claim");
+
+  EXPECT_TRUE(player.run("mail_delete_all"));
+  EXPECT_EQ(MailRules::unread(core), 0);
+  EXPECT_TRUE(MailRules::archived(MailRules::find(core, 2)));
+  EXPECT_TRUE(player.run("mail_delete", {{"id", 1}}));
+  EXPECT_EQ(player.run("mail_read", {{"id", 1}}).error(), "No such mail");
+  EXPECT_TRUE(player.run("mail_delete_all", {{"archive", true}}));
+  EXPECT_TRUE(core.list("mail").empty());
+  EXPECT_EQ(MailRules::send(core, "Next", ""), 3);
+}
+
+TEST(MailRules, AFullBoxDropsTheOldestLetterThatIsDone) {
+  Player player;
+  GameCore& core = player.core;
+  for (int i = 2; i <= 60; ++i) MailRules::send(core, "Supplies", "", {{"gold", 10}});
+  player.run("mail_claim", {{"id", 30}});
+  MailRules::send(core, "One too many", "");
+  EXPECT_EQ(core.list("mail").size(), 60u);
+  EXPECT_TRUE(MailRules::find(core, 30).empty());
+  MailRules::send(core, "Another", "", {{"gold", 10}});
+  EXPECT_TRUE(MailRules::find(core, 1).empty());
+
+  core.rewards.clear();
+  player.run("mail_claim_all");
+  ASSERT_EQ(core.rewards.size(), 1u);
+  EXPECT_EQ(core.rewards[0].items, (Dict{{"gold", 590}}));
+}
+
+TEST(ShopRules, TestPurchasesGiveTheirContents) {
+  Player player;
+  GameCore& core = player.core;
+  core.section("res").set("diamonds", 0);
+  ASSERT_TRUE(player.run("purchase", {{"product", "d_550"}})["test"].flag());
+  EXPECT_EQ(core.res("diamonds"), 600);
+  player.run("purchase", {{"product", "d_550"}});
+  EXPECT_EQ(core.res("diamonds"), 1150);
+  EXPECT_EQ(VipRules::level(core), 1);
+
+  EXPECT_TRUE(player.run("purchase", {{"product", "b_start"}}));
+  EXPECT_EQ(player.run("purchase", {{"product", "b_start"}}).error(), "Pack already bought");
+  EXPECT_TRUE(core.section("heroes").has("sokol"));
+  EXPECT_TRUE(player.run("purchase", {{"product", "b_daily"}}));
+  EXPECT_FALSE(player.run("purchase", {{"product", "b_daily"}}));
+  core.advance(DAY);
+  EXPECT_TRUE(player.run("purchase", {{"product", "b_daily"}}));
+  EXPECT_EQ(player.run("purchase", {{"product", "moon"}}).error(), "No such item");
+}
+
+TEST(ShopRules, SuppliesCostWhatTheySay) {
+  Player player;
+  GameCore& core = player.core;
+  const double diamonds = core.res("diamonds");
+  EXPECT_TRUE(player.run("supply_buy", {{"index", 0}, {"count", 4}}));
+  EXPECT_EQ(core.res("diamonds"), diamonds - 60);
+  for (const double count : {1e17, 1e18, 1e300}) {
+    EXPECT_EQ(player.run("supply_buy", {{"index", 0}, {"count", count}}).code(), "diamonds")
+        << count;
+  }
+  EXPECT_EQ(player.run("supply_buy", {{"index", 16}}).error(), "No such item");
+  EXPECT_EQ(core.res("diamonds"), diamonds - 60);
+}
+
+// "recruit_token 98": what the merchant of one period offers, and after restocks also the same from
+// a record that went through a file.
+TEST(ShopRules, TheMerchantDrawsTheSameOffersEverywhere) {
+  GameCore core;
+  core.state.set("clock", 61458.0 * 28800);
+  core.add_res("diamonds", 1e6);
+  const auto offers = [&core] {
+    std::string text;
+    for (const auto& offer : ShopRules::merchant_offers(core)) {
+      text += std::string(offer.goods->item) + " " + std::to_string(offer.price) + ", ";
+    }
+    return text;
+  };
+  EXPECT_EQ(offers(),
+            "recruit_token 98, train_1h 48000, chest_rare 160, xp_1k 24000, speed_5m 8400, "
+            "shard_taranov 420, boost_prod 250, shard_shkval 480, ");
+  EXPECT_TRUE(ShopRules::merchant_refresh(core));
+  EXPECT_EQ(offers(),
+            "boost_prod 175, oil_10k 32000, recruit_token 112, speed_1h 120, shard_taranov 600, "
+            "chest_rare 160, shard_gulko 600, xp_1k 24000, ");
+  EXPECT_EQ(ShopRules::merchant_refresh_price(core), 50);
+
+  EXPECT_TRUE(ShopRules::merchant_buy(core, 0));
+  EXPECT_EQ(ShopRules::merchant_buy(core, 0).error(), "Already bought");
+  EXPECT_EQ(ShopRules::merchant_buy(core, 1).error(), "Not enough: gold");
+  for (int i = 0; i < 9; ++i) ShopRules::merchant_refresh(core);
+  const std::string before = offers();
+  core.state = *parse_json_dict(to_json(core.state));
+  EXPECT_EQ(offers(), before);
+  EXPECT_EQ(ShopRules::merchant_left(core), 28800);
+  core.advance(28800);
+  EXPECT_EQ(ShopRules::merchant_refresh_price(core), 0);
+}
+
+TEST(VipRules, LevelsComeWithPoints) {
+  Player player;
+  GameCore& core = player.core;
+  EXPECT_EQ(player.run("vip_chest").error(), "VIP chest already claimed today");
+  VipRules::add_points(core, 99);
+  EXPECT_EQ(VipRules::level(core), 0);
+  core.notices.clear();
+  VipRules::add_points(core, 1000);
+  EXPECT_EQ(VipRules::level(core), 3);
+  EXPECT_EQ(core.notices, (std::vector<Value>{"VIP 3!"}));
+  EXPECT_TRUE(player.run("vip_chest"));
+  EXPECT_FALSE(player.run("vip_chest"));
+  VipRules::add_points(core, INT64_MAX / 2);
+  EXPECT_EQ(VipRules::level(core), 12);
+  EXPECT_EQ(VipRules::next_points(core), 400000);
+}
+
+// Events of the test's own, read like packaged ones.
+class EventRulesTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    const std::string root = std::string(testing::TempDir()) + "kelbrin_events";
+    std::filesystem::remove_all(root);
+    const Folder files(root);
+    Dict index;
+    const auto add = [&](const char* id, std::string data) {
+      std::replace(data.begin(), data.end(), '\'', '"');
+      files.write("events/" + std::string(id) + "/module.json",
+                  R"({"name": "Days", "about": "a", "how": "h", "icon": "i.png", )" + data + "}");
+      index.set("events/" + std::string(id), Dict{{"hash", id}});
+    };
+    add("weekend",
+        "'block': 'points', 'schedule': {'weekdays': [6, 0]}, 'points': {'build_done': 5}, "
+        "'goals': [[10, {'speed_5m': 1}], [40, {'gold': 7}]]");
+    add("themes",
+        "'block': 'daily_themes', 'schedule': {'weekdays': [0, 1, 2, 3, 4, 5, 6]}, "
+        "'themes': {'6': {'name': 'Sat', 'points': {'trained': 1, 'recruit_elite': 9}}}, "
+        "'goals': [[10, {'gold': 1}]]");
+    add("login",
+        "'block': 'login_streak', 'schedule': {'weekdays': [1]}, "
+        "'rewards': [{'gold': 1}, {'gold': 2}, {'gold': 3}]");
+    files.write("data/modules_index.json", to_json(Dict{{"modules", index}}));
+    set_file_roots(root, root + "/user");
+    Modules::rescan();
+    ASSERT_EQ(Events::list().size(), 3u);
+    core.state.set("clock", 2 * DAY);  // 3 January 1970, a Saturday
+  }
+  void TearDown() override {
+    set_file_roots(packaged_, user_);
+    Modules::rescan();
+  }
+  GameCore core;
+
+ private:
+  const std::string packaged_ = packaged_files().root(), user_ = user_files().root();
+};
+
+TEST_F(EventRulesTest, PointsCountForOneRun) {
+  core.count("build_done", 3);
+  EXPECT_EQ(EventRules::points(core, "weekend"), 15);
+  EXPECT_EQ(EventRules::claimable(core, "weekend"), 1);
+  EXPECT_EQ(EventRules::claim(core, "weekend", 1).error(), "Not reached yet");
+  EXPECT_EQ(EventRules::claim(core, "weekend", 2).error(), "No such reward");
+  core.advance(DAY);  // Sunday belongs to the same run
+  EXPECT_EQ(EventRules::run_end(core, "weekend"), 4 * DAY);
+  EXPECT_TRUE(EventRules::claim(core, "weekend", 0));
+  EXPECT_EQ(EventRules::claim(core, "weekend", 0).error(), "Already claimed");
+
+  core.advance(DAY);
+  EXPECT_EQ(EventRules::claim(core, "weekend", 0).error(), "The event is not running");
+  EXPECT_EQ(EventRules::points(core, "weekend"), 0);
+  EXPECT_EQ(EventRules::next_start(core, "weekend"), 9 * DAY);
+  EXPECT_FALSE(EventRules::claim(core, "made_up", 0));
+  EXPECT_FALSE(core.section("events").has("made_up"));
+}
+
+TEST_F(EventRulesTest, ThemesScoreOnTheirDay) {
+  core.count("trained", 8);
+  EventRules::on_recruit(core, "elite", 1);
+  EXPECT_EQ(EventRules::points(core, "themes"), 17);
+  core.advance(DAY);
+  core.count("trained", 8);
+  EXPECT_EQ(EventRules::points(core, "themes"), 0);
+  EXPECT_EQ(EventRules::next_start(core, "themes"), 0);
+}
+
+TEST_F(EventRulesTest, LoginRewardsGoRoundAndRound) {
+  double gold = 0;
+  for (const auto& [day, reward] : {std::pair(10, 1), {12, 2}, {13, 3}, {20, 1}}) {
+    core.state.set("clock", day * DAY + 5);
+    EXPECT_TRUE(EventRules::has_claimable(core));
+    ASSERT_TRUE(EventRules::claim_login(core));
+    EXPECT_EQ(core.res("gold"), gold += reward);
+    EXPECT_EQ(EventRules::claim_login(core).error(), "Already claimed today");
+    EXPECT_EQ(EventRules::login_state(core).index, reward - 1);
+  }
+}
+
+TEST(ArenaRules, StarsFollowTheFoe) {
+  struct Row {
+    int64_t difference, win, loss;
+  };
+  for (const Row& row : {Row{0, 10, -5},
+                         {100, 15, -2},
+                         {200, 18, -1},
+                         {400, 20, -1},
+                         {-100, 5, -8},
+                         {-400, 2, -10}}) {
+    EXPECT_EQ(ArenaRules::change(500, 500 + row.difference, true), row.win) << row.difference;
+    EXPECT_EQ(ArenaRules::change(500, 500 + row.difference, false), row.loss) << row.difference;
+  }
+  EXPECT_EQ(ArenaRules::bot_name(1), "Steel Hawk");
+  EXPECT_EQ(ArenaRules::bot_name(18), "Iron Blizzard");
+  EXPECT_EQ(ArenaRules::bot_stars(12), 579);
+  EXPECT_EQ(ArenaRules::bot_number(ArenaRules::bot_id(12)), 12);
+  EXPECT_EQ(ArenaRules::bot_number("player_12"), 0);
+}
+
+TEST(ArenaRules, TheLadderLeadsToThePlayers) {
+  GameCore core;
+  EXPECT_EQ(ArenaRules::settle(core, true, 0, 1), 10);
+  EXPECT_EQ(ArenaRules::next_bot(core), 2);
+  core.section("arena").set("stars", 3);
+  EXPECT_EQ(ArenaRules::settle(core, false, 53, 2), -3);
+  EXPECT_EQ(ArenaRules::next_bot(core), 2);
+  EXPECT_EQ(ArenaRules::tries_left(core), 5);
+
+  ArenaRules::settle(core, true, 1000, 20);
+  EXPECT_FALSE(ArenaRules::on_ladder(core));
+  for (int i = 0; i < 6; ++i) ArenaRules::settle(core, true, 20);
+  EXPECT_EQ(ArenaRules::tries_left(core), 0);
+  core.advance(DAY);
+  EXPECT_EQ(ArenaRules::tries_left(core), 5);
+}
+
+}  // namespace
+}  // namespace kelbrin

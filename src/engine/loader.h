@@ -10,12 +10,13 @@
 #include <string_view>
 #include <vector>
 
+#include "core/owner.h"
 #include "core/signal.h"
 
 namespace kelbrin {
 
 // One function on its way. When `done` answers yes, all it has written can be read.
-class BackgroundTask {
+class BackgroundTask : public Owner {
  public:
   const std::string& name() const { return name_; }
   bool done() const { return done_.load(std::memory_order_acquire); }
@@ -68,7 +69,7 @@ LoadingRef load(const std::vector<std::string>& paths);
 // textures to the graphics card, as much as fits into the time.
 void poll(double seconds = 0.004);
 
-// Ends the threads; work that nobody has begun is dropped.
+// Drops work that nobody has begun, waits for the rest and ends the threads.
 void stop();
 
 }  // namespace Loader

@@ -2,9 +2,6 @@
 // pages.
 #pragma once
 
-#include <memory>
-#include <vector>
-
 #include "engine/model.h"
 #include "engine/renderer.h"
 
@@ -12,11 +9,8 @@ namespace kelbrin {
 
 struct ModelCamera {
   Vec3 from, to;
-  double height = 0;  // units seen from top to bottom by an orthographic camera; 0: perspective
-  double angle = 30;  // degrees seen from top to bottom by a perspective camera
-
-  static ModelCamera tank_picture();
-  static ModelCamera preview();
+  double height = 0;  // units from top to bottom of an orthographic picture; 0: perspective
+  double angle = 30;  // degrees from top to bottom of a perspective one
 };
 
 struct ModelLight {
@@ -24,26 +18,19 @@ struct ModelLight {
   double energy = 1;
   Color ambient;
   double ambient_energy = 1;
-
-  static ModelLight tank_picture();
-  static ModelLight preview();
 };
 
 class ModelView {
  public:
-  ModelView(int width, int height, ModelCamera camera, ModelLight light, int samples = 2);
-  ~ModelView();
+  ModelView(int width, int height, const ModelCamera& camera, const ModelLight& light,
+            int samples = 2);
 
-  // Parts are placed and turned one by one; a null model shows nothing.
-  struct Part {
-    ModelRef model;
-    std::string group;  // "" for the whole model
-    Vec3 position;
-    double turn = 0;  // about the upright axis, in radians
-  };
-  std::vector<Part> parts;
+  ModelRef model;  // null: an empty picture
+  // Turns about the upright axis, in radians; the turret's is added to the model's.
+  double turn = 0, turret_turn = 0;
+  // Without metal and shine, whatever the model's materials say.
+  bool matte = false;
 
-  // Materials are drawn without shine: metal 0, roughness at least 0.8.
   void draw();
   const TextureRef& texture() const { return target_.texture(); }
   Pixels read() const { return target_.read(); }

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <utility>
 #include <vector>
 
 #include "engine/canvas.h"
@@ -47,18 +49,19 @@ class Particles {
   void draw(Canvas& canvas) const;
 
  private:
+  using Ramp = std::vector<std::pair<double, Color>>;
   struct Particle {
     Vec2 position, velocity, acceleration;
     double age, life, scale, grow_from, grow_to;
-    uint32_t ramp;
+    std::shared_ptr<const Ramp> colors;  // as they were at its birth
   };
-  void advance(double seconds, const Transform* to_field);
+  void advance(double seconds);
+  void add(double age);
   double random();
 
   std::vector<Particle> particles_;
-  std::vector<std::vector<std::pair<double, Color>>>
-      ramps_;  // as they were when particles were born
-  double due_ = 0;
+  std::shared_ptr<const Ramp> ramp_;
+  double due_ = 0;  // births still owed, with their fraction
   uint32_t random_;
   bool started_ = false;
   bool in_field_ = false;

@@ -1,0 +1,247 @@
+// The mixer, and the device that plays what it mixes.
+#include "engine/audio.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include <SDL.h>
+
+#include "core/files.h"
+#include "core/log.h"
+#include "engine/resource_cache.h"
+
+namespace kelbrin {
+
+// What the mixing thread sees of a player. It is only touched under the device's lock.
+struct SoundPlayer::Voice {
+  SoundRef sound;
+  double position = 0;  // in samples
+  bool repeat = false;
+  double gain = 1, pitch = 1;
+  double heard_gain = 0;  // follows the wanted one, so that nothing clicks
+  std::string bus;
+  SoundRef cut;  // a sound that was stopped fades out within a few milliseconds
+  double cut_position = 0, cut_gain = 0;
+};
+
+class Mixer {
+ public:
+  struct Bus {
+    bool muted = false;
+    double gain = 1;
+    double heard() const { return muted ? 0 : gain; }
+  };
+  std::vector<std::weak_ptr<SoundPlayer::Voice>> voices;
+  std::vector<std::shared_ptr<SoundPlayer::Voice>> ending;  // their players are gone, they fade out
+  std::map<std::string, Bus, std::less<>> buses;
+  SDL_AudioDeviceID device = 0;
+
+  static Mixer& get() {
+    static Mixer mixer;
+    return mixer;
+  }
+
+  void mix(std::span<float> out);
+  double bus_gain(std::string_view name) {
+    double gain = buses["Master"].heard();
+    if (name != "Master") gain *= buses[std::string(name)].heard();
+    return gain;
+  }
+
+  struct Hold {
+    Hold() {
+      if (get().device) SDL_LockAudioDevice(get().device);
+    }
+    ~Hold() {
+      if (get().device) SDL_UnlockAudioDevice(get().device);
+    }
+  };
+
+ private:
+  // Adds a sound to the output; answers whether it goes on.
+  static bool add(std::span<float> out, const Sound& sound, double& position, double pitch,
+                  bool repeat, double gain_from, double gain_to);
+};
+
+bool Mixer::add(std::span<float> out, const Sound& sound, double& position, double pitch,
+                bool repeat, double gain_from, double gain_to) {
+  const std::vector<float>& samples = sound.samples_;
+  const auto length = double(samples.size());
+  if (samples.empty()) return false;
+  const double step = (gain_to - gain_from) / double(out.size());
+  double gain = gain_from;
+  for (float& sample : out) {
+    if (position >= length) {
+      if (!repeat) return false;
+      position = std::fmod(position, length);
+    }
+    const auto index = size_t(position);
+    const size_t next = index + 1 < samples.size() ? index + 1 : repeat ? 0 : index;
+    const auto share = float(position - double(index));
+    sample += (samples[index] + (samples[next] - samples[index]) * share) * float(gain);
+    gain += step;
+    position += pitch;
+  }
+  return true;
+}
+
+void Mixer::mix(std::span<float> out) {
+  std::fill(out.begin(), out.end(), 0.0f);
+  // Changes take about 5 ms, whatever the size of the device's blocks.
+  constexpr size_t BLOCK = 256;
+  for (size_t start = 0; start < out.size(); start += BLOCK) {
+    const auto block = out.subspan(start, std::min(BLOCK, out.size() - start));
+    for (size_t i = 0; i < voices.size();) {
+      const auto voice = voices[i].lock();
+      if (!voice) {
+        voices[i] = voices.back();
+        voices.pop_back();
+        continue;
+      }
+      ++i;
+      const double wanted = voice->gain * bus_gain(voice->bus);
+      if (voice->cut) {
+        add(block, *voice->cut, voice->cut_position, voice->pitch, false, voice->cut_gain, 0);
+        voice->cut = nullptr;
+      }
+      if (voice->sound) {
+        const bool goes_on = add(block, *voice->sound, voice->position, voice->pitch, voice->repeat,
+                                 voice->heard_gain, wanted);
+        if (!goes_on) voice->sound = nullptr;
+      }
+      voice->heard_gain = wanted;
+    }
+  }
+  ending.clear();
+  // Loud moments bend instead of breaking.
+  for (float& sample : out) {
+    const float size = std::abs(sample);
+    if (size > 0.8f) sample = std::copysign(0.8f + 0.2f * std::tanh((size - 0.8f) / 0.2f), sample);
+  }
+}
+
+// ── Players ──────────────────────────────────────────────────────────────────────────────────────
+
+SoundPlayer::SoundPlayer(std::string_view bus) : voice_(std::make_shared<Voice>()) {
+  voice_->bus = bus;
+  Mixer::Hold hold;
+  Mixer::get().buses[voice_->bus];
+  Mixer::get().voices.push_back(voice_);
+}
+
+SoundPlayer::~SoundPlayer() {
+  stop();
+  Mixer::Hold hold;
+  if (Mixer::get().device) Mixer::get().ending.push_back(voice_);
+  voice_.reset();
+}
+
+void SoundPlayer::play(SoundRef sound, bool repeat, double from_second) {
+  Mixer::Hold hold;
+  Voice& voice = *voice_;
+  const bool was_playing = voice.sound != nullptr;
+  if (was_playing) {
+    voice.cut = std::move(voice.sound);
+    voice.cut_position = voice.position;
+    voice.cut_gain = voice.heard_gain;
+  }
+  voice.sound = std::move(sound);
+  voice.position = std::max(from_second, 0.0) * Sound::RATE;
+  voice.repeat = repeat;
+  // The beginning of a recording must not be faded; one that is entered in its middle must.
+  voice.heard_gain = from_second > 0 ? 0 : voice.gain * Mixer::get().bus_gain(voice.bus);
+}
+
+void SoundPlayer::stop() {
+  Mixer::Hold hold;
+  if (!voice_->sound) return;
+  voice_->cut = std::move(voice_->sound);
+  voice_->cut_position = voice_->position;
+  voice_->cut_gain = voice_->heard_gain;
+  voice_->sound = nullptr;
+}
+
+bool SoundPlayer::playing() const {
+  Mixer::Hold hold;
+  return voice_->sound != nullptr;
+}
+
+void SoundPlayer::set_gain(double factor) {
+  Mixer::Hold hold;
+  voice_->gain = std::isfinite(factor) ? std::clamp(factor, 0.0, 8.0) : 0;
+}
+
+void SoundPlayer::set_pitch(double factor) {
+  Mixer::Hold hold;
+  voice_->pitch = std::isfinite(factor) ? std::clamp(factor, 0.05, 16.0) : 1;
+}
+
+void SoundPlayer::set_bus(std::string_view bus) {
+  Mixer::Hold hold;
+  voice_->bus = bus;
+  Mixer::get().buses[voice_->bus];
+}
+
+// ── Device and buses ─────────────────────────────────────────────────────────────────────────────
+
+namespace Audio {
+
+bool open() {
+  Mixer& mixer = Mixer::get();
+  if (mixer.device) return true;
+  SDL_AudioSpec wanted{};
+  wanted.freq = Sound::RATE;
+  wanted.format = AUDIO_F32SYS;
+  wanted.channels = 1;
+  wanted.samples = 1024;
+  wanted.callback = [](void*, Uint8* bytes, int size) {
+    Mixer::get().mix({reinterpret_cast<float*>(bytes), size_t(size) / sizeof(float)});
+  };
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+    mixer.device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+  }
+  if (!mixer.device) {
+    log_warning("sound", std::string("no device, all is silent: ") + SDL_GetError());
+    return false;
+  }
+  SDL_PauseAudioDevice(mixer.device, 0);
+  return true;
+}
+
+void close() {
+  Mixer& mixer = Mixer::get();
+  if (!mixer.device) return;
+  SDL_CloseAudioDevice(mixer.device);
+  mixer.device = 0;
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void set_muted(std::string_view bus, bool muted) {
+  Mixer::Hold hold;
+  Mixer::get().buses[std::string(bus)].muted = muted;
+}
+
+bool muted(std::string_view bus) {
+  Mixer::Hold hold;
+  return Mixer::get().buses[std::string(bus)].muted;
+}
+
+void set_bus_gain(std::string_view bus, double factor) {
+  Mixer::Hold hold;
+  Mixer::get().buses[std::string(bus)].gain =
+      std::isfinite(factor) ? std::clamp(factor, 0.0, 8.0) : 0;
+}
+
+double decibels_to_gain(double decibels) {
+  return std::pow(10.0, decibels / 20);
+}
+
+void mix(std::span<float> out) {
+  Mixer::Hold hold;
+  Mixer::get().mix(out);
+}
+
+}  // namespace Audio
+
+}  // namespace kelbrin

@@ -1,0 +1,211 @@
+// Worker threads, and lists of resources loaded by them.
+#include "engine/loader.h"
+
+#include <algorithm>
+#include <deque>
+
+#include <SDL_timer.h>
+
+#include "engine/audio.h"
+#include "engine/model.h"
+#include "engine/texture.h"
+
+#ifndef __EMSCRIPTEN__
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#endif
+
+namespace kelbrin {
+
+// What a worker has made of one path. Results travel back to the main thread, so that no worker
+// ever destroys something that the graphics card knows.
+struct LoadedResource {
+  std::string path;
+  std::shared_ptr<const void> held;
+  TextureRef texture;
+};
+
+struct LoaderWork {
+  static bool take(BackgroundTask& task) { return !task.taken_.exchange(true); }
+  static void run(BackgroundTask& task) {
+    task.work_(task);
+    task.done_.store(true, std::memory_order_release);
+  }
+  static void forget_work(BackgroundTask& task) { task.work_ = nullptr; }
+  static BackgroundTaskRef make(std::string name, std::function<void(BackgroundTask&)> work) {
+    auto task = std::make_shared<BackgroundTask>();
+    task->name_ = std::move(name);
+    task->work_ = std::move(work);
+    return task;
+  }
+  static LoadingRef make_loading(size_t count) {
+    auto loading = std::make_shared<Loading>();
+    loading->total_ = loading->left_ = count;
+    return loading;
+  }
+  static void finish(Loading& loading, LoadedResource resource) {
+    if (!resource.held) loading.failed_.push_back(std::move(resource.path));
+    loading.held_.push_back(std::move(resource.held));
+    if (--loading.left_ == 0) loading.finished.raise();
+  }
+};
+
+namespace {
+
+LoadedResource load_one(const std::string& path) {
+  LoadedResource result{path, nullptr, nullptr};
+  if (path.ends_with(".glb")) {
+    result.held = Model::load(path);
+  } else if (path.ends_with(".wav")) {
+    result.held = Sound::load(path);
+  } else {
+    result.texture = Texture::load(path);
+    result.held = result.texture;
+  }
+  return result;
+}
+
+struct Queue {
+  std::deque<BackgroundTaskRef> waiting;
+  std::vector<BackgroundTaskRef> running;  // and waiting: all whose end was not told yet
+  std::deque<TextureRef> uploads;
+#ifndef __EMSCRIPTEN__
+  std::mutex lock;
+  std::condition_variable news;
+  std::vector<std::thread> threads;
+  std::vector<BackgroundTaskRef> returned;  // tasks are destroyed on the main thread only
+  bool ending = false;
+
+  void work() {
+    std::unique_lock hold(lock);
+    while (true) {
+      news.wait(hold, [this] { return ending || !waiting.empty(); });
+      if (ending) return;
+      BackgroundTaskRef task = std::move(waiting.front());
+      waiting.pop_front();
+      hold.unlock();
+      if (LoaderWork::take(*task)) LoaderWork::run(*task);
+      hold.lock();
+      returned.push_back(std::move(task));
+    }
+  }
+  ~Queue() { stop(); }
+#endif
+
+  void add(const BackgroundTaskRef& task, bool urgent) {
+    running.push_back(task);
+#ifndef __EMSCRIPTEN__
+    {
+      std::lock_guard hold(lock);
+      if (threads.empty()) {
+        // The main thread keeps a processor for itself.
+        const unsigned count = std::clamp(std::thread::hardware_concurrency(), 2u, 9u) - 1;
+        for (unsigned i = 0; i < count; ++i) threads.emplace_back([this] { work(); });
+      }
+      urgent ? waiting.push_front(task) : waiting.push_back(task);
+    }
+    news.notify_one();
+#else
+    urgent ? waiting.push_front(task) : waiting.push_back(task);
+#endif
+  }
+
+  void stop() {
+#ifndef __EMSCRIPTEN__
+    {
+      std::lock_guard hold(lock);
+      ending = true;
+      waiting.clear();
+    }
+    news.notify_all();
+    for (std::thread& thread : threads) thread.join();
+    threads.clear();
+    ending = false;
+    returned.clear();
+#endif
+    waiting.clear();
+    running.clear();
+    uploads.clear();
+  }
+};
+
+Queue& queue() {
+  static Queue made;
+  return made;
+}
+
+double seconds_now() {
+  return double(SDL_GetPerformanceCounter()) / double(SDL_GetPerformanceFrequency());
+}
+
+}  // namespace
+
+void BackgroundTask::join() {
+  if (LoaderWork::take(*this)) LoaderWork::run(*this);
+#ifndef __EMSCRIPTEN__
+  while (!done()) std::this_thread::yield();
+#endif
+}
+
+namespace Loader {
+
+BackgroundTaskRef run(std::string name, std::function<void(BackgroundTask&)> work, bool urgent) {
+  auto task = LoaderWork::make(std::move(name), std::move(work));
+  queue().add(task, urgent);
+  return task;
+}
+
+LoadingRef load(const std::vector<std::string>& paths) {
+  LoadingRef loading = LoaderWork::make_loading(paths.size());
+  for (const std::string& path : paths) {
+    auto result = std::make_shared<LoadedResource>();
+    auto task = run("load " + path, [result, path](BackgroundTask&) { *result = load_one(path); });
+    task->finished.once(*task, [loading, result] {
+      if (result->texture) queue().uploads.push_back(result->texture);
+      LoaderWork::finish(*loading, std::move(*result));
+    });
+  }
+  return loading;
+}
+
+void poll(double seconds) {
+  const double end = seconds_now() + seconds;
+  Queue& all = queue();
+#ifdef __EMSCRIPTEN__
+  while (!all.waiting.empty() && seconds_now() < end) {
+    BackgroundTaskRef task = std::move(all.waiting.front());
+    all.waiting.pop_front();
+    if (LoaderWork::take(*task)) LoaderWork::run(*task);
+  }
+#else
+  std::vector<BackgroundTaskRef> returned;
+  {
+    std::lock_guard hold(all.lock);
+    returned.swap(all.returned);
+  }
+#endif
+  // In the order of asking; receivers may ask for more.
+  std::vector<BackgroundTaskRef> done;
+  std::erase_if(all.running, [&](const BackgroundTaskRef& task) {
+    if (!task->done()) return false;
+    done.push_back(task);
+    return true;
+  });
+  for (const BackgroundTaskRef& task : done) {
+    LoaderWork::forget_work(*task);
+    task->finished.raise();
+  }
+  while (!all.uploads.empty() && seconds_now() < end) {
+    all.uploads.front()->upload();
+    all.uploads.pop_front();
+  }
+}
+
+void stop() {
+  queue().stop();
+}
+
+}  // namespace Loader
+
+}  // namespace kelbrin

@@ -1,0 +1,297 @@
+// Alliances: simulated ones offline, guilds of players in the shared world, rallies and bot players.
+#include <gtest/gtest.h>
+
+#include "core/json.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/bot_brain.h"
+#include "game/rules/guild_rules.h"
+#include "game/rules/item_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/rally_rules.h"
+#include "game/rules/world_map.h"
+#include "player.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr double HOUR = 3600;
+
+struct Member : Player {
+  explicit Member(std::string_view who = {}) {
+    core.who = who;
+    core.shared_world = !who.empty();
+    core.section("slots").set("hq", Dict{{"level", 9}});
+    core.section("slots").set("comms", Dict{{"level", 3}});
+    core.add_res("gold", 1e9);
+  }
+  void start_build(double seconds) {
+    core.state.set("builds", List{Dict{{"slot", "barracks"}, {"to", 1}, {"end", core.now() + seconds}, {"total", seconds}}});
+  }
+  double left() { return ItemRules::timer_state(core, "build:barracks").left; }
+};
+
+TEST(AllianceRules, SimulatedAlliesHelpAndSendGifts) {
+  Member player;
+  GameCore& core = player.core;
+  core.section("slots").set("hq", Dict{{"level", 3}});
+  EXPECT_EQ(player.run("alliance_join").error(), "Alliances unlock at HQ 4");
+  core.section("slots").set("hq", Dict{{"level", 4}});
+  const double diamonds = core.res("diamonds");
+  ASSERT_TRUE(player.run("alliance_join", {{"index", 77}}));
+  EXPECT_EQ(AllianceRules::alliance_tag(core), "FRT");
+  EXPECT_EQ(core.res("diamonds"), diamonds + 100);
+  EXPECT_EQ(player.run("alliance_join").error(), "You're already in an alliance");
+
+  player.start_build(10 * HOUR);
+  const Dict timer{{"timer", "build:barracks"}};
+  ASSERT_TRUE(player.run("alliance_help_request", timer));
+  EXPECT_EQ(player.run("alliance_help_request", timer).error(), "Help already requested");
+  player.wait(7.9);
+  EXPECT_NEAR(player.left(), 36000 - 7.9, 1e-3);
+  player.wait(0.1);
+  EXPECT_NEAR(player.left(), 36000 - 8 - 360, 1e-3);
+
+  player.wait(2 * HOUR);
+  EXPECT_EQ(AllianceRules::others(core), 30);
+  EXPECT_EQ(AllianceRules::gifts(core).size(), 1u);
+  const CommandResult helped = player.run("alliance_help_all");
+  EXPECT_EQ(helped["helped"], Value(30));
+  EXPECT_EQ(helped["points"], Value(300));
+  EXPECT_EQ(player.run("alliance_help_all").error(), "Nobody needs help");
+  player.wait(2 * HOUR);
+  EXPECT_EQ(player.run("alliance_help_all")["points"], Value(200));  // fifty a day count
+
+  player.wait(100 * HOUR);
+  EXPECT_EQ(AllianceRules::gifts(core).size(), 20u);
+  ASSERT_TRUE(player.run("alliance_gifts"));
+  player.wait(0);
+  EXPECT_EQ(AllianceRules::gifts(core).size(), 20u);  // those that found no room come now
+}
+
+TEST(AllianceRules, AStateWithoutItsTimesStartsNow) {
+  Member player;
+  player.core.section("alliance").set("id", 2);
+  player.wait(0);
+  player.wait(2 * HOUR);
+  EXPECT_EQ(AllianceRules::gifts(player.core).size(), 1u);
+  EXPECT_EQ(AllianceRules::others(player.core), 30);
+}
+
+TEST(AllianceRules, DonationsRaiseTechnologyAndAlliance) {
+  Member player;
+  GameCore& core = player.core;
+  player.run("alliance_join");
+  for (int i = 0; i < 3; ++i) ASSERT_TRUE(player.run("alliance_donate", {{"tech", "logistics"}}));
+  EXPECT_EQ(AllianceRules::tech_level(core, "logistics"), 1);
+  EXPECT_EQ(AllianceRules::tech_xp(core, "logistics"), 20);
+  EXPECT_EQ(AllianceRules::donate_cost(core, "logistics"), (Dict{{"gold", 2700}}));
+  EXPECT_DOUBLE_EQ(AllianceRules::tech_bonus(core, "gather_speed"), 0.02);
+  for (int i = 3; i < 20; ++i) ASSERT_TRUE(player.run("alliance_donate", {{"tech", "arms"}}));
+  EXPECT_EQ(player.run("alliance_donate", {{"tech", "arms"}}).error(), "No donations left today");
+  EXPECT_EQ(AllianceRules::points(core), 400);
+  EXPECT_TRUE(player.run("alliance_store", {{"index", 0}}));
+
+  AllianceRules::guild(core).set("xp", 0);
+  AllianceRules::add_xp(core, 2600);
+  EXPECT_EQ(AllianceRules::level(core), 3);
+  EXPECT_EQ(AllianceRules::xp(core), 100);
+  ASSERT_TRUE(player.run("alliance_leave"));
+  EXPECT_EQ(AllianceRules::tech_bonus(core, "gather_speed"), 0);
+  EXPECT_EQ(AllianceRules::points(core), 340);
+  const double diamonds = core.res("diamonds");
+  player.run("alliance_join");
+  EXPECT_EQ(AllianceRules::level(core), 1);
+  EXPECT_EQ(core.res("diamonds"), diamonds);  // one welcome only
+}
+
+TEST(AllianceRules, MembersHelpEachOtherOverTheSharedRecord) {
+  Member asker("a"), helper("b");
+  const Dict guild{{"info", Dict{{"name", "Union"}, {"tag", "UNI"}}}};
+  for (Member* member : {&asker, &helper}) {
+    member->core.state.set("guild", guild);
+    AllianceRules::enter(member->core, 100);
+  }
+  asker.start_build(10 * HOUR);
+  ASSERT_TRUE(asker.run("alliance_help_request", {{"timer", "build:barracks"}}));
+  EXPECT_EQ(AllianceRules::others(asker.core), 0);
+  EXPECT_EQ(AllianceRules::others(helper.core), 1);
+  EXPECT_EQ(helper.run("alliance_help_all")["helped"], Value(1));
+  EXPECT_FALSE(helper.run("alliance_help_all"));
+  EXPECT_EQ(asker.left(), 36000);
+  asker.wait(0);
+  EXPECT_EQ(asker.left(), 36000 - 360);
+
+  // A purchase sends everybody else a chest.
+  helper.run("purchase", {{"product", "d_2600"}});
+  asker.wait(0), helper.wait(0);
+  EXPECT_TRUE(AllianceRules::gifts(helper.core).empty());
+  ASSERT_EQ(AllianceRules::gifts(asker.core).size(), 1u);
+  EXPECT_EQ(AllianceRules::gifts(asker.core)[0].dict().view("kind"), "chest_hero");
+
+  AllianceRules::leave(asker.core, "You were dismissed");
+  EXPECT_TRUE(guild.dict("help").empty());
+  EXPECT_EQ(AllianceRules::alliance_name(helper.core), "Union");  // the others keep their record
+  EXPECT_EQ(asker.core.list("mail")[0].dict().view("title"), "Alliance Union");
+}
+
+TEST(AllianceRules, OldRecordsMoveToTheirPlace) {
+  GameCore core;
+  core.state = *parse_json_dict(R"({"alliance": {"id": 1, "tech": {"arms": {"level": 2}}, "rallies":
+      [{"id": 4, "march": 7}, {"id": 5, "march": -1}]}})");
+  AllianceRules::migrate(core);
+  EXPECT_EQ(AllianceRules::tech_level(core, "arms"), 2);
+  EXPECT_EQ(RallyRules::list(core)[0].dict(), (Dict{{"id", 4}, {"in", 1}}));
+  EXPECT_EQ(RallyRules::list(core)[1].dict().whole("in"), 0);
+  EXPECT_EQ(core.section("alliance"), (Dict{{"id", 1}, {"rally_marches", Dict{{"4", 7}}}}));
+  const Value before = core.state.deep_copy();
+  AllianceRules::migrate(core);
+  EXPECT_EQ(core.state, before.dict());
+}
+
+class Guilds : public testing::Test {
+ protected:
+  CommandResult run(Member& member, std::string_view command, const Dict& args = {}) {
+    return GuildRules::run(guilds, member.core.who, member.core, command, args);
+  }
+  CommandResult create(Member& member, std::string_view name, std::string_view tag) {
+    return run(member, "alliance_create", {{"name", name}, {"tag", tag}});
+  }
+  int64_t rank(const Member& member) { return GuildRules::rank(guilds.dict("100"), member.core.who); }
+
+  Dict guilds;
+  Member ann{"ann"}, bob{"bob"}, cid{"cid"};
+};
+
+TEST_F(Guilds, AreFoundedUnderFreeNames) {
+  EXPECT_EQ(create(ann, " ab ", "UNI").error(), "Name must be 3 to 20 characters");
+  EXPECT_EQ(create(ann, "Union", "U-1").error(), "Tag must be 3 letters or digits");
+  const double diamonds = ann.core.res("diamonds");
+  EXPECT_EQ(create(ann, " Union ", "u1я")["key"], Value("100"));
+  EXPECT_EQ(ann.core.res("diamonds"), diamonds - 300);
+  EXPECT_EQ(guilds.dict("100").dict("info").view("tag"), "U1Я");
+  EXPECT_EQ(create(bob, "uNION", "XYZ").error(), "This name is taken");
+  EXPECT_EQ(create(bob, "Others", "U1Я").error(), "This tag is taken");
+  bob.core.section("res").set("diamonds", 299);
+  EXPECT_EQ(create(bob, "Others", "OTH").error(), "Requires 300 diamonds");
+  guilds.set("105", Dict());
+  EXPECT_EQ(create(cid, "Others", "OTH")["key"], Value("106"));
+  EXPECT_EQ(GuildRules::summary(guilds).keys(), (std::vector<std::string>{"100", "106"}));
+}
+
+TEST_F(Guilds, RanksDecideWhoMayDoWhat) {
+  create(ann, "Union", "UNI");
+  const Dict join{{"index", 100}}, with_bob{{"id", "bob"}}, with_cid{{"id", "cid"}};
+  EXPECT_TRUE(run(bob, "alliance_join", join)["joined"].flag());
+  EXPECT_EQ(run(bob, "alliance_open").error(), "Requires rank R4");
+  ASSERT_TRUE(run(ann, "alliance_open", {{"open", false}}));
+  EXPECT_TRUE(run(cid, "alliance_join", join)["applied"].flag());
+  EXPECT_EQ(GuildRules::summary(guilds).dict("100").list("apps"), (List{"cid"}));
+  EXPECT_EQ(run(bob, "alliance_accept", with_cid).error(), "Requires rank R4");
+
+  EXPECT_EQ(run(ann, "alliance_rank", {{"id", "bob"}, {"rank", 5}}).error(), "Rank must be below yours");
+  ASSERT_TRUE(run(ann, "alliance_rank", {{"id", "bob"}, {"rank", 4}}));
+  ASSERT_TRUE(run(bob, "alliance_accept", with_cid));
+  EXPECT_EQ(run(bob, "alliance_accept", with_cid).error(), "No application");
+  EXPECT_EQ(run(bob, "alliance_kick", {{"id", "ann"}}).error(), "Only for lower ranks");
+  EXPECT_EQ(run(bob, "alliance_kick", with_bob).error(), "The player is not in the alliance");
+
+  EXPECT_EQ(run(ann, "alliance_leave").error(), "Hand over leadership first");
+  ASSERT_TRUE(run(ann, "alliance_transfer", with_cid));
+  EXPECT_EQ(rank(ann), 4);
+  EXPECT_EQ(rank(cid), 5);
+  for (Member* member : {&ann, &bob, &cid}) EXPECT_TRUE(run(*member, "alliance_leave"));
+  EXPECT_TRUE(guilds.empty());
+  EXPECT_EQ(run(ann, "alliance_leave").error(), "You're not in an alliance");
+  EXPECT_EQ(run(ann, "alliance_join", {{"index", "100"}}).error(), "No such alliance");
+}
+
+class Rallies : public testing::Test {
+ protected:
+  Rallies() {
+    player.run("alliance_join");
+    core.section("slots").set("command", Dict{{"level", 30}});
+    core.state.set("troops", Dict{{"inf_9", 4000}});
+  }
+  Dict announce() { return RallyRules::find(core, player.run("dev_rally")["id"].whole()); }
+  CommandResult join(const Dict& rally, int64_t count) {
+    return player.run("march", {{"rally", rally["id"]}, {"troops", Dict{{"inf_9", count}}}});
+  }
+  Member player;
+  GameCore& core = player.core;
+};
+
+TEST_F(Rallies, AreCalledRegularly) {
+  player.wait(0);
+  player.wait(299);
+  EXPECT_TRUE(RallyRules::list(core).empty());
+  player.wait(1);
+  ASSERT_EQ(RallyRules::list(core).size(), 1u);
+  EXPECT_GE(RallyRules::next_at(core) - core.now(), 5400);
+  const Dict rally = RallyRules::list(core)[0].dict();
+  EXPECT_EQ(core.news.back().text("text"), rally.text("leader") + " is rallying on " + RallyRules::target_name(core, rally) + ". Join in!");
+
+  player.wait(600);
+  EXPECT_EQ(join(rally, 100).error(), "The rally has already marched");
+  player.wait(rally.num("arrive") - core.now());
+  EXPECT_TRUE(RallyRules::list(core).empty());
+  EXPECT_EQ(RallyRules::log_list(core).size(), 1u);
+  EXPECT_EQ(join(rally, 100).error(), "The rally is gone");
+}
+
+TEST_F(Rallies, ShareLossesAndLoot) {
+  const Dict rally = announce();
+  ASSERT_TRUE(join(rally, 1000));
+  EXPECT_EQ(join(rally, 100).error(), "Your squad is already in the rally");
+  EXPECT_EQ(rally.whole("in"), 1);
+  player.wait(rally.num("arrive") - core.now());
+  const Dict march = MarchRules::marches(core)[0].dict();
+  ASSERT_TRUE(march.flag("win"));
+  const WorldSite* site = WorldMap::site(rally.view("site"));
+  const Dict whole = WorldMap::camp_reward(site->level);
+  EXPECT_GT(march.dict("loot").num("gold"), whole.num("gold") * 0.5);
+  EXPECT_LE(march.dict("loot").num("gold"), whole.num("gold"));
+  EXPECT_EQ(march.dict("troops").whole("inf_9") + march.dict("hurt").whole("inf_9"), 1000);
+  EXPECT_FALSE(MarchRules::camp_ready(core, site->id));
+  EXPECT_TRUE(RallyRules::list(core).empty());
+  EXPECT_TRUE(core.section("alliance").dict("rally_marches").empty());
+}
+
+TEST_F(Rallies, CanBeLeft) {
+  const Dict rally = announce();
+  ASSERT_TRUE(join(rally, 1000));
+  player.run("march_recall", {{"id", 1}});
+  player.wait(0);
+  EXPECT_EQ(rally.whole("in"), 0);
+
+  const Dict second = announce();
+  ASSERT_TRUE(join(second, 500));
+  player.run("alliance_leave");
+  EXPECT_EQ(MarchRules::marches(core).size(), 1u);
+  EXPECT_EQ(MarchRules::marches(core)[0].dict().view("phase"), "back");
+  player.wait(2 * HOUR);
+  EXPECT_EQ(ArmyRules::total(core), 4000);
+}
+
+TEST(BotBrain, LooksAtItsGameOnlyWhenAwake) {
+  Player player;
+  GameCore& core = player.core;
+  core.state.set("clock", 12 * HOUR);
+  BotBrain::make(core, 3, 1);
+  core.section("bot").set("shift", 0);
+  EXPECT_FALSE(BotBrain::tick(core));
+  core.advance(30);
+  EXPECT_TRUE(BotBrain::tick(core));
+  EXPECT_EQ(core.list("builds").size(), 1u);
+  const double pause = core.section("bot").num("next") - core.now();
+  EXPECT_GE(pause, 300);
+  EXPECT_LE(pause, 900);
+  core.state.set("clock", 24 * HOUR + 7.4 * HOUR);
+  EXPECT_FALSE(BotBrain::tick(core));
+  core.state.set("clock", 24 * HOUR + 7.8 * HOUR);
+  EXPECT_TRUE(BotBrain::tick(core));
+}
+
+}  // namespace
+}  // namespace kelbrin

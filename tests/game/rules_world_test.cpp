@@ -1,0 +1,404 @@
+// The world map, battles, the conquest campaign, marches and raids.
+#include <gtest/gtest.h>
+
+#include "core/json.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/conquest_rules.h"
+#include "game/rules/mail_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/war_alerts.h"
+#include "game/rules/war_rules.h"
+#include "game/rules/world_map.h"
+#include "player.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr double HOUR = 3600;
+using Kind = WorldSite::Kind;
+
+Dict side(const Dict& troops, const List& heroes = {}, const Dict& levels = {}) {
+  return {{"troops", troops}, {"heroes", heroes}, {"levels", levels}};
+}
+
+TEST(Battle, BothSidesStrikeAtOnceForEightRounds) {
+  const Dict report = Battle::fight(side({{"inf_1", 100}}), side({{"tank_1", 100}}));
+  EXPECT_TRUE(report.flag("win"));
+  EXPECT_EQ(report.whole("last_round"), 8);
+  const Dict first = report.list("rounds")[0].dict();
+  EXPECT_EQ(first.dict("a"), (Dict{{"inf_1", 81}}));
+  EXPECT_EQ(first.dict("b"), (Dict{{"tank_1", 80}}));
+  EXPECT_EQ(report.dict("a_losses"), (Dict{{"inf_1", 75}}));
+  EXPECT_EQ(report.dict("b_losses"), (Dict{{"tank_1", 90}}));
+  EXPECT_EQ(report.dict("a_left"), (Dict{{"inf_1", 25}}));
+}
+
+TEST(Battle, HeroesActInTheirRounds) {
+  const Dict troops{{"inf_3", 500}, {"art_3", 300}};
+  const Dict led = side(troops, {"zorina", "grach"}, {{"zorina", List{30, 3}}});
+  const Dict with = Battle::fight(led, side(troops));
+  const Dict without = Battle::fight(side(troops), side(troops));
+  EXPECT_TRUE(with.flag("win"));
+  EXPECT_FALSE(without.flag("win"));  // equals defend themselves
+  EXPECT_EQ(without.num("damage_a"), without.num("damage_b"));
+  EXPECT_TRUE(with.list("rounds")[0].dict().list("events").empty());
+  const List second = with.list("rounds")[1].dict().list("events");
+  ASSERT_EQ(second.size(), 2u);
+  EXPECT_EQ(second[0].dict(), (Dict{{"side", "a"}, {"hero", "zorina"}, {"skill", "Rear shot"}, {"kind", "backline"}}));
+  EXPECT_EQ(second[1].dict().view("kind"), "shield");
+  // The rear shot reaches the artillery while the infantry still stands in front of it.
+  EXPECT_LT(with.list("rounds")[1].dict().dict("b").whole("art_3"), 300);
+  EXPECT_EQ(without.list("rounds")[1].dict().dict("b").whole("art_3"), 300);
+}
+
+TEST(Battle, OddSidesHaveAnOutcome) {
+  EXPECT_TRUE(Battle::fight({}, {}).flag("win"));
+  EXPECT_FALSE(Battle::fight({}, side({{"inf_1", 1}})).flag("win"));
+  Dict boss = side({{"inf_1", 10}});
+  boss.set("boss", Dict{{"atk", 500}, {"def", 500}, {"hp", 1e9}});
+  const Dict report = Battle::fight(side({{"inf_1", 20}}), boss);
+  EXPECT_TRUE(report.flag("win"));
+  EXPECT_EQ(report.dict("b_left").whole("boss"), 1);
+  EXPECT_FALSE(report.dict("b_losses").has("boss"));
+  const Dict broken{{"troops", Dict{{"inf_1", "many"}, {"what", 3}, {"tank_2", -5}}}, {"heroes", 7}};
+  EXPECT_EQ(Battle::fight(broken, side({{"inf_1", 5}})).dict("a_left").size(), 1u);
+}
+
+TEST(Conquest, StagesGrow) {
+  EXPECT_EQ(ConquestRules::enemy(1).dict("troops"), (Dict{{"inf_1", 18}, {"tank_1", 6}, {"art_1", 6}}));
+  EXPECT_EQ(ConquestRules::enemy(2).dict("troops"), (Dict{{"inf_1", 15}, {"tank_1", 44}, {"art_1", 15}}));
+  EXPECT_EQ(ConquestRules::enemy_power(1), 91);
+  EXPECT_EQ(ConquestRules::enemy_tier(12), 1);
+  EXPECT_EQ(ConquestRules::enemy_tier(200), 10);
+  EXPECT_EQ(ConquestRules::first_reward(10), (Dict{{"gold", 2100}, {"xp_100", 3}, {"steel", 760}, {"diamonds", 30}, {"chest_rare", 1}}));
+  EXPECT_EQ(ConquestRules::chapter_name(100), "Colossus Lair");
+  EXPECT_EQ(ConquestRules::chapter_name(201), "Borderlands 3");
+}
+
+TEST(Conquest, FightsCostNothingAndBringTrophies) {
+  Player player;
+  GameCore& core = player.core;
+  EXPECT_EQ(player.run("conquest_collect").error(), "No trophies yet");
+  const CommandResult won = player.run("conquest_fight");
+  ASSERT_TRUE(won["report"].dict().flag("win"));
+  EXPECT_EQ(ArmyRules::total(core), 60);
+  EXPECT_EQ(ConquestRules::stage(core), 2);
+  core.advance(13 * HOUR);
+  EXPECT_EQ(player.run("conquest_collect")["got"], Value(Dict{{"gold", 960}, {"xp_100", 3}}));
+
+  core.section("conquest").set("stage", 90);
+  EXPECT_FALSE(player.run("conquest_fight")["report"].dict().flag("win"));
+  EXPECT_EQ(ConquestRules::stage(core), 90);
+  core.state.set("troops", Dict());
+  EXPECT_FALSE(player.run("conquest_fight"));
+}
+
+TEST(WorldMap, EveryMachineHasTheSameSites) {
+  const std::vector<WorldSite>& sites = WorldMap::sites();
+  ASSERT_EQ(sites.size(), 100u);
+  int kinds[3] = {};
+  uint64_t sum = 0;
+  for (const WorldSite& site : sites) {
+    ++kinds[static_cast<int>(site.kind)];
+    sum = sum * 31 + site.cell.x * 977 + site.cell.y * 13 + site.level * 7 + site.res.size();
+    EXPECT_EQ(WorldMap::site(site.id), &site);
+    const Cell away = site.cell - WorldMap::HOME;
+    EXPECT_GT(std::max(std::abs(away.x), std::abs(away.y)), 7 + WorldMap::radius(site.kind)) << site.id;
+    for (const WorldSite& other : sites) {
+      const Cell gap = site.cell - other.cell;
+      const int room = WorldMap::radius(site.kind) + WorldMap::radius(other.kind);
+      EXPECT_TRUE(&site == &other || std::max(std::abs(gap.x), std::abs(gap.y)) > room);
+    }
+  }
+  EXPECT_EQ(kinds[0], 30);
+  EXPECT_EQ(kinds[1], 36);
+  EXPECT_EQ(kinds[2], 34);
+  // Marches and records of stored games name these sites: a change needs a new world version.
+  EXPECT_EQ(sum, 1214445086723031395u);
+  for (const char* id : {"s100", "s-1", "s01", "x3", "s", ""}) EXPECT_EQ(WorldMap::site(id), nullptr) << id;
+}
+
+TEST(WorldMap, SitesAreFoundByPlace) {
+  const WorldSite& site = WorldMap::sites()[42];
+  EXPECT_EQ(WorldMap::sites_in({site.cell.x, site.cell.y, 1, 1}), (std::vector{&site}));
+  EXPECT_TRUE(WorldMap::sites_in({site.cell.x + 1, site.cell.y, 1, 1}).empty());
+  EXPECT_EQ(WorldMap::sites_near(site.cell.centre(), 0.1), (std::vector{&site}));
+  GameCore core;
+  const auto camps = WorldMap::nearest(core, {Kind::CAMP});
+  core.claimed.set(camps[0]->id, "somebody");
+  EXPECT_EQ(WorldMap::nearest(core, {Kind::CAMP})[0], camps[1]);
+  EXPECT_TRUE(WorldMap::hidden(core, *camps[0]));
+  EXPECT_FALSE(WorldMap::hidden(core, WorldMap::sites()[0]));
+  core.hide_free_bases = true;
+  EXPECT_TRUE(WorldMap::hidden(core, WorldMap::sites()[0]));
+}
+
+TEST(WorldMap, SitesOfEachLevelHoldTheirArmyAndLoot) {
+  const Dict camp = WorldMap::camp_army(1);
+  EXPECT_EQ(camp.dict("troops"), (Dict{{"inf_1", 36}, {"tank_1", 12}, {"art_1", 12}}));
+  const Dict base = WorldMap::base_army(1);
+  EXPECT_EQ(base.dict("troops"), (Dict{{"inf_1", 54}, {"tank_1", 18}, {"art_1", 18}}));
+  EXPECT_DOUBLE_EQ(base.dict("bonus").num("all_def"), 0.135);
+  EXPECT_EQ(WorldMap::camp_reward(10), (Dict{{"gold", 30000}, {"xp_100", 5}, {"steel", 14000}, {"speed_5m", 2}, {"chest_common", 1}}));
+  EXPECT_EQ(WorldMap::base_loot(15), (Dict{{"gold", 150000}, {"steel", 74000}, {"oil", 30000}, {"chest_rare", 1}}));
+  EXPECT_EQ(WorldMap::field_amount(6), 380000);
+  EXPECT_DOUBLE_EQ(WorldMap::gather_rate(2), 8700);
+  EXPECT_EQ(WorldMap::travel_seconds({0, 0}, {10, 0}, 0.25), 20);
+  EXPECT_EQ(WorldMap::travel_seconds({0, 0}, {1, 0}), 5);
+  EXPECT_EQ(WorldMap::site_name(&WorldMap::sites()[0]), "[HWK] Frost");
+  EXPECT_EQ(WorldMap::site_name(nullptr), "Target");
+}
+
+class Marches : public testing::Test {
+ protected:
+  const WorldSite& nearest(Kind kind) { return *WorldMap::nearest(core, {kind})[0]; }
+  CommandResult send(const WorldSite& site, const Dict& troops) {
+    return player.run("march", {{"site", site.id}, {"troops", troops}});
+  }
+  Dict march() { return MarchRules::marches(core)[0].dict(); }
+  // Lets the first march reach its next phase.
+  void arrive() { player.wait(march().num("arrive") - core.now()); }
+  void return_home() { player.wait(march().num("back") - core.now()); }
+  std::string_view latest_news() { return core.news.back().view("title"); }
+
+  Player player;
+  GameCore& core = player.core;
+};
+
+TEST_F(Marches, GatherAndBringHomeExactlyWhatTheyCarry) {
+  core.state.set("troops", Dict{{"inf_1", 150}});
+  const WorldSite& field = nearest(Kind::FIELD);
+  const int64_t full = WorldMap::field_amount(field.level);
+  ASSERT_TRUE(send(field, {{"inf_1", 100}, {"tank_1", 0}}));
+  EXPECT_EQ(ArmyRules::total(core), 50);
+  arrive();
+  EXPECT_EQ(march().view("phase"), "work");
+  EXPECT_NEAR(march().num("work_end") - core.now(), 1200 / WorldMap::gather_rate(field.level) * HOUR, 1e-6);
+
+  const double before = core.res(field.res);
+  player.wait(march().num("work_end") - core.now());
+  EXPECT_EQ(MarchRules::field_left(core, field.id), full - 1200);
+  return_home();
+  EXPECT_EQ(core.res(field.res), before + 1200);
+  EXPECT_EQ(ArmyRules::total(core), 150);
+  EXPECT_TRUE(MarchRules::marches(core).empty());
+  EXPECT_TRUE(core.section("world").dict("holders").empty());
+  EXPECT_EQ(core.counter("gathered"), 1);
+}
+
+TEST_F(Marches, AnEmptiedFieldRecovers) {
+  const WorldSite& field = nearest(Kind::FIELD);
+  core.section("world").own_dict("fields").set(field.id, 1);
+  ASSERT_TRUE(send(field, {{"inf_1", 10}}));
+  arrive();
+  player.wait(1);
+  EXPECT_EQ(MarchRules::field_left(core, field.id), 0);
+  EXPECT_EQ(march().dict("loot").whole(field.res), 1);
+  return_home();
+  EXPECT_EQ(send(field, {{"inf_1", 10}}).error(), "The field is depleted");
+  core.advance(HOUR);
+  EXPECT_EQ(MarchRules::field_left(core, field.id), WorldMap::field_amount(field.level));
+}
+
+TEST_F(Marches, ARecalledSquadKeepsWhatItHas) {
+  const WorldSite& field = nearest(Kind::FIELD);
+  ASSERT_TRUE(send(field, {{"inf_1", 50}}));
+  core.advance(4);
+  ASSERT_TRUE(player.run("march_recall", {{"id", 1}}));
+  EXPECT_EQ(player.run("march_recall", {{"id", 1}}).error(), "The squad is already returning");
+  EXPECT_EQ(march().num("back"), core.now() + 4);
+  player.wait(4);
+  EXPECT_EQ(player.run("march_recall", {{"id", 1}}).error(), "No such march");
+
+  // Called back in the moment of arrival it has gathered nothing, and says so.
+  ASSERT_TRUE(send(field, {{"inf_1", 50}}));
+  arrive();
+  ASSERT_TRUE(player.run("march_recall", {{"id", 2}}));
+  return_home();
+  EXPECT_TRUE(core.news.back().view("text").ends_with("no loot."));
+  EXPECT_EQ(core.counter("gathered"), 0);
+}
+
+TEST_F(Marches, CampsFallAndComeBack) {
+  core.state.set("troops", Dict{{"inf_3", 180}});
+  const WorldSite& camp = nearest(Kind::CAMP);
+  ASSERT_TRUE(send(camp, {{"inf_3", 180}}));
+  EXPECT_EQ(send(camp, {{"inf_3", 1}}).error(), "All march slots are busy");
+  arrive();
+  ASSERT_TRUE(march().flag("win"));
+  const Dict letter = core.list("mail")[0].dict();
+  EXPECT_TRUE(letter.view("title").starts_with("Victory: Raider outpost Lv. "));
+  EXPECT_EQ(letter.dict("report").dict("mine"), (Dict{{"inf_3", 180}}));
+  EXPECT_EQ(core.news.back().text("target"), "mail:" + std::to_string(letter.whole("id")));
+
+  const int64_t hurt = march().dict("hurt").whole("inf_3");
+  ASSERT_GT(hurt, 0);
+  const double gold = core.res("gold");
+  return_home();
+  EXPECT_EQ(core.res("gold"), gold + WorldMap::camp_reward(camp.level).num("gold"));
+  EXPECT_EQ(ArmyRules::total(core), 180 - hurt);  // no hospital: the hurt die
+  EXPECT_EQ(send(camp, {{"inf_3", 1}}).error(), "The camp is destroyed; the raiders haven't returned yet");
+  core.advance(MarchRules::CAMP_RESPAWN);
+  EXPECT_TRUE(send(camp, {{"inf_3", 1}}));
+}
+
+TEST_F(Marches, WrongSquadsStayAtHome) {
+  const WorldSite& camp = nearest(Kind::CAMP);
+  core.section("slots").set("command", Dict{{"level", 10}});
+  core.state.set("troops", Dict{{"inf_1", 5000}});
+  EXPECT_EQ(player.run("march").error(), "No such target");
+  EXPECT_EQ(send(camp, {}).error(), "The squad is empty");
+  EXPECT_EQ(send(camp, {{"inf_1", -7}, {"art_1", "x"}}).error(), "The squad is empty");
+  EXPECT_EQ(send(camp, {{"inf_1", 1e300}}).error(), "Not enough troops");
+  EXPECT_EQ(send(camp, {{"inf_2", 1}}).error(), "Not enough troops");
+  EXPECT_EQ(send(camp, {{"inf_1", 1701}}).error(), "The squad exceeds the Command Post limit");
+  EXPECT_EQ(player.run("march", {{"rally", 3}, {"troops", Dict{{"inf_1", 1}}}}).error(), "The rally is gone");
+  core.claimed.set(camp.id, "p2");
+  EXPECT_TRUE(send(camp, {{"inf_1", 1}}).error().starts_with("This is a real player's base"));
+  core.claimed.clear();
+  EXPECT_TRUE(MarchRules::marches(core).empty());
+  EXPECT_EQ(core.section("troops"), (Dict{{"inf_1", 5000}}));
+  ASSERT_TRUE(send(camp, {{"inf_1", 1}}));
+  EXPECT_EQ(send(camp, {{"inf_1", 1}}).error(), "A squad is already heading there");
+}
+
+TEST_F(Marches, AnotherWorldSendsEverybodyHome) {
+  ASSERT_TRUE(send(nearest(Kind::CAMP), {{"inf_1", 20}}));
+  core.state.set("world_v", 2);
+  EXPECT_TRUE(MarchRules::migrate_world(core));
+  EXPECT_EQ(ArmyRules::total(core), 60);
+  EXPECT_TRUE(MarchRules::marches(core).empty());
+  EXPECT_FALSE(MarchRules::migrate_world(core));
+}
+
+// Two players of one world meet at a field.
+TEST(FieldContest, TheStrongerSquadTakesTheField) {
+  Player weak, strong;
+  const Dict world;
+  for (Player* player : {&weak, &strong}) {
+    player->core.shared_world = true;
+    player->core.who = player == &weak ? "weak" : "strong";
+    player->core.state.set("world", world);
+  }
+  weak.core.state.set("troops", Dict{{"inf_1", 100}});
+  strong.core.state.set("troops", Dict{{"inf_5", 200}});
+  const WorldSite& field = *WorldMap::nearest(weak.core, {Kind::FIELD})[0];
+  ASSERT_TRUE(weak.run("march", {{"site", field.id}, {"troops", Dict{{"inf_1", 100}}}}));
+  weak.wait(60);
+  ASSERT_TRUE(strong.run("march", {{"site", field.id}, {"troops", Dict{{"inf_5", 200}}}}));
+  strong.wait(60);
+  const Dict holder = world.dict("holders").dict(field.id);
+  EXPECT_EQ(holder.view("who"), "strong");
+  EXPECT_EQ(strong.core.list("mail")[0].dict().text("title"), "Field taken: " + WorldMap::site_name(&field) + " Lv. " + std::to_string(field.level));
+
+  weak.wait(60);
+  const Dict beaten = MarchRules::marches(weak.core)[0].dict();
+  EXPECT_EQ(beaten.view("phase"), "back");
+  EXPECT_EQ(beaten.dict("hurt").whole("inf_1") + beaten.dict("troops").whole("inf_1"), 100);
+  EXPECT_EQ(weak.core.news.back().view("title"), "Squad driven off a field");
+  EXPECT_TRUE(world.dict("evicted").empty());
+  EXPECT_EQ(world.dict("holders").dict(field.id).view("who"), "strong");
+
+  // Back again it finds the field held and loses.
+  weak.wait(200);
+  weak.core.state.set("troops", Dict{{"inf_1", 10}});
+  strong.core.list("marches")[0].dict().set("work_end", 1e12);
+  world.dict("holders").dict(field.id).set("until", 1e12);
+  ASSERT_TRUE(weak.run("march", {{"site", field.id}, {"troops", Dict{{"inf_1", 10}}}}));
+  weak.wait(60);
+  EXPECT_TRUE(weak.core.news.back().view("title").starts_with("Field not taken: "));
+}
+
+class Raids : public testing::Test {
+ protected:
+  Raids() { core.section("slots").set("hq", Dict{{"level", 10}}); }
+  void land(double travel = 60) {
+    ASSERT_TRUE(player.run("dev_attack", {{"travel", travel}}));
+    player.wait(travel);
+  }
+  const Dict latest_letter() { return core.list("mail")[0].dict(); }
+
+  Player player;
+  GameCore& core = player.core;
+};
+
+TEST_F(Raids, ComeOnScheduleOnceTheBaseHasGrown) {
+  core.section("slots").set("hq", Dict{{"level", 5}});
+  player.wait(1e5);
+  EXPECT_EQ(WarRules::next_attack(core), 0);
+  core.section("slots").set("hq", Dict{{"level", 6}});
+  player.wait(0);
+  const double delay = WarRules::next_attack(core) - core.now();
+  EXPECT_GE(delay, 1200);
+  EXPECT_LE(delay, 2400);
+
+  core.add_item("shield_8h", 1);
+  player.run("use_item", {{"item", "shield_8h"}});
+  player.wait(delay);
+  EXPECT_NEAR(WarRules::next_attack(core) - core.now(), 8 * HOUR - delay + 600, 1e-3);
+  player.wait(9 * HOUR);
+  ASSERT_EQ(WarRules::attacks(core).size(), 1u);
+  EXPECT_GE(WarRules::next_attack(core) - core.now(), 3 * HOUR);
+  const auto alerts = WarAlerts::list(core);
+  ASSERT_EQ(alerts.size(), 1u);
+  EXPECT_EQ(alerts[0].end, WarRules::attacks(core)[0].dict().num("arrive"));
+  EXPECT_TRUE(WarAlerts::urgent(core));
+
+  // In the shared world nobody is sent, but who is on his way arrives.
+  core.shared_world = true;
+  player.wait(HOUR);
+  EXPECT_TRUE(WarRules::attacks(core).empty());
+  EXPECT_EQ(WarRules::next_attack(core), 0);
+}
+
+TEST_F(Raids, PlunderWhatTheWarehouseDoesNotProtect) {
+  core.section("slots").set("depot", Dict{{"level", 1}});
+  core.state.set("troops", Dict());
+  core.state.set("res", Dict{{"gold", 100000}, {"steel", 4000}});
+  land();
+  EXPECT_TRUE(latest_letter().view("title").starts_with("Base plundered: "));
+  const Dict taken = latest_letter().dict("report").dict("plunder");
+  EXPECT_EQ(core.res("gold"), 100000 - taken.num("gold"));
+  EXPECT_GT(taken.whole("gold"), 1000);
+  EXPECT_LE(taken.whole("gold"), 23750);
+  EXPECT_EQ(core.res("steel"), 4000);
+}
+
+TEST_F(Raids, AreBeatenByTroopsTowersAndShields) {
+  core.state.set("troops", Dict{{"inf_8", 500}, {"tank_8", 500}});
+  core.section("slots").set("tesla_1", Dict{{"level", 30}});
+  land();
+  EXPECT_TRUE(latest_letter().view("title").starts_with("Defense held: "));
+  const Dict report = latest_letter().dict("report");
+  for (auto [troop, knocked_out] : report.dict("zapped")) {
+    EXPECT_NEAR(knocked_out.num(), report.dict("enemy").num(troop), 1);  // towers stop half at most
+  }
+  EXPECT_EQ(core.counter("defense_win"), 1);
+
+  const double gold = core.res("gold");
+  core.state.set("troops", Dict());
+  core.add_item("shield_8h", 1);
+  player.run("use_item", {{"item", "shield_8h"}});
+  land();
+  EXPECT_TRUE(latest_letter().view("title").starts_with("Shield repelled a raid: "));
+  EXPECT_EQ(core.res("gold"), gold);
+}
+
+TEST(WarAlerts, TheLampShowsDuelsCallsAndRaids) {
+  GameCore core;
+  core.section("war").set("attacks", List{Dict{{"id", 4}, {"arrive", 50}}});
+  const auto rows = WarAlerts::blinking(core, {{"c1", "officer", "Rex", "Help!"}}, {"p7", "Nik"});
+  ASSERT_EQ(rows.size(), 3u);
+  EXPECT_EQ(rows[0].key, "duel:p7");
+  EXPECT_EQ(rows[0].text, "Nik challenges you to a duel");
+  EXPECT_TRUE(rows[0].quiet);
+  EXPECT_EQ(rows[1].call, "c1");
+  EXPECT_EQ(rows[2].key, "attack:4");
+  EXPECT_EQ(WarAlerts::call_line({"c1", "admin", "Rex", "Help!"}), "Admin: Help!");
+  EXPECT_EQ(WarAlerts::call_line({"c1", "officer", "Rex", "Help!"}), "officer Rex: Help!");
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -1,0 +1,283 @@
+// The running game: time, saving, damaged saves, commands offline and online.
+#include <gtest/gtest.h>
+
+#include "core/clock.h"
+#include "core/files.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "game/game.h"
+#include "game/i18n.h"
+#include "game/lang.h"
+#include "game/remote_settings.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr double DAY = 86400;
+
+class Service : public testing::Test {
+ protected:
+  Service() {
+    char name[] = "/tmp/kelbrin-game-XXXXXX";
+    root = mkdtemp(name);
+    set_file_roots(TEST_ASSETS, root);
+    before = replace_clock(&time);
+    path = root + "/save.json";
+  }
+  ~Service() override {
+    replace_clock(before);
+    Folder("/tmp").remove_tree(root.substr(5));
+  }
+
+  // Frames of a tenth of a second.
+  void play(Game& game, double seconds) {
+    for (int i = 0; i < seconds * 10; ++i) {
+      time.advance(0.1);
+      game.frame(0.1);
+    }
+  }
+  Dict saved() {
+    return parse_json_dict(user_files().read("save.json").value_or("")).value_or(Dict());
+  }
+
+  std::string root, path;
+  ManualClock time;
+  Clock* before;
+};
+
+class Listener : public Owner {
+ public:
+  explicit Listener(Game& game) {
+    game.changed.connect(*this, [this](std::string topic) { heard.push_back(topic); });
+    game.notice.connect(*this, [this](std::string text) { heard.push_back("! " + text); });
+    game.rewarded.connect(*this,
+                          [this](std::string title, Dict) { heard.push_back("+ " + title); });
+    game.news_posted.connect(*this,
+                             [this](Dict item) { heard.push_back("* " + item.text("title")); });
+  }
+  std::vector<std::string> heard;
+};
+
+TEST_F(Service, ClosedGamesCatchUpForThirtyDays) {
+  double clock_before = 0;
+  {
+    Game game({false, path});
+    EXPECT_TRUE(game.act("build", {{"slot", "refinery_1"}}).ok());
+    clock_before = game.now();
+    game.suspend();
+  }
+  time.advance(40 * DAY);
+  Game game({false, path});
+  EXPECT_DOUBLE_EQ(game.now() - clock_before, 30 * DAY);
+  EXPECT_EQ(game.core.state["slots"].at_path("refinery_1.level").whole(), 1);
+  EXPECT_GT(game.power(), 0);
+}
+
+TEST_F(Service, TheClockFollowsRealTime) {
+  Game game({false, path});
+  const double start = game.now();
+  game.speed = 10;
+  play(game, 1);
+  EXPECT_NEAR(game.now() - start, 10, 1e-4);
+  game.speed = 1;
+  time.advance(-3600);  // somebody set the system clock back
+  game.frame(0.1);
+  EXPECT_NEAR(game.now() - start, 10, 1e-4);
+  time.advance(5);
+  game.resume();
+  EXPECT_NEAR(game.now() - start, 15, 1e-4);
+}
+
+TEST_F(Service, SavesFollowTheLastChange) {
+  Game game({false, path});
+  play(game, 3);  // the new game itself
+  ASSERT_TRUE(user_files().remove("save.json").empty());
+  game.act("avatar", {{"index", 2}});
+  play(game, 1.5);
+  game.act("avatar", {{"index", 3}});
+  play(game, 1.8);
+  EXPECT_FALSE(user_files().exists("save.json"));
+  play(game, 0.4);
+  EXPECT_EQ(saved()["profile"].at_path("avatar").whole(), 3);
+}
+
+TEST_F(Service, SavedGamesComeBackAsTheyWere) {
+  Game game({false, path});
+  game.act("build", {{"slot", "refinery_1"}});
+  game.act("use_item", {{"item", "chest_common"}});
+  play(game, 10);
+  game.save();
+  EXPECT_EQ(saved(), game.core.state);
+  Game loaded({false, path});
+  game.core.section("guild");  // loading looks into it, which makes it
+  EXPECT_EQ(to_json(loaded.core.state), to_json(game.core.state));
+  EXPECT_EQ(loaded.core.rand(), game.core.rand());
+}
+
+TEST_F(Service, UnreadableSavesAreKeptAside) {
+  for (const char* text :
+       {"{\"v\": 1, \"res\": {", "[1, 2]", "{\"v\": 2, \"clock\": 5}", "{}", ""}) {
+    ASSERT_TRUE(user_files().write("save.json", text).empty());
+    Game game({false, path});
+    EXPECT_EQ(game.core.res("gold"), 3000) << text;
+    EXPECT_EQ(user_files().read("save.json.bad"), text);
+    game.save();
+    EXPECT_EQ(saved().whole("v"), 1);
+  }
+}
+
+// A save that parses but holds anything anywhere must neither end the program nor the game.
+TEST_F(Service, SavesFullOfWrongKindsCanBePlayed) {
+  Game sound({false, path});
+  sound.load_state(sound.core.state);
+  const Value WRONG[] = {
+      Value(), true, -5, 1e300, "text", List{1, "a", Dict{}}, Dict{{"x", List{}}, {"hq", 3}}};
+  for (const std::string& key : std::vector<std::string>{
+           "clock",  "rng",      "world_v",  "profile",  "res",       "items",   "slots",
+           "builds", "boosts",   "troops",   "wounded",  "training",  "healing", "heroes",
+           "squad",  "recruit",  "research", "conquest", "quests",    "daily",   "counters",
+           "events", "mail",     "mail_seq", "marches",  "march_seq", "world",   "war",
+           "arena",  "alliance", "guild",    "shop",     "tips",      "bot",     "saved_unix"}) {
+    for (const Value& wrong : WRONG) {
+      Dict state = sound.core.state.deep_copy();
+      state.set(key, wrong.deep_copy());
+      ASSERT_TRUE(user_files().write("save.json", to_json(state)).empty());
+      Game game({false, path});
+      game.act("collect_all");
+      game.act("build", {{"slot", "refinery_1"}});
+      game.act("march", {{"site", "s1"}, {"troops", Dict{{"inf_1", 5}}}});
+      game.act("quest_claim");
+      game.act("mail_claim_all");
+      play(game, 1);
+      game.save();
+      EXPECT_EQ(saved().whole("v"), 1) << key;
+    }
+  }
+}
+
+TEST_F(Service, FailedSavesAreToldAndTriedAgain) {
+  std::vector<std::string> lines;
+  LogSink sink =
+      replace_log_sink([&lines](LogLevel, std::string_view line) { lines.emplace_back(line); });
+  ASSERT_TRUE(user_files().write("file", "x").empty());
+  Game game({false, root + "/file/save.json"});
+  game.save();
+  replace_log_sink(sink);
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_NE(lines[0].find("failed to save the game: "), std::string::npos);
+}
+
+TEST_F(Service, CommandsAreHeardBeforeTheyReturn) {
+  Game game({false, path});
+  Listener listener(game);
+  EXPECT_FALSE(game.act("build", {{"slot", "hq"}}).ok());
+  EXPECT_EQ(listener.heard, std::vector<std::string>{"! Requires: Ore Plant Lv. 1"});
+  listener.heard.clear();
+  EXPECT_FALSE(game.act("build", {{"slot", "hq"}, {"quiet", true}}).ok());
+  EXPECT_TRUE(listener.heard.empty());
+  EXPECT_TRUE(game.act("mail_claim_all").ok());
+  ASSERT_FALSE(listener.heard.empty());
+  EXPECT_EQ(listener.heard.back(), "+ Mail attachments");
+}
+
+class FakeLink : public GameLink {
+ public:
+  bool connected() const override { return up; }
+  std::string my_id() const override { return "p7"; }
+  void send_act(std::string_view command, const Dict&) override { sent.emplace_back(command); }
+  Task<CommandResult> request(std::string command, Dict) override {
+    sent.push_back(command);
+    co_return co_await answer;
+  }
+  bool up = true;
+  std::vector<std::string> sent;
+  Answer<CommandResult> answer;
+};
+
+Task<void> ask(Game& game, std::vector<bool>& answers) {
+  const CommandResult result = co_await game.request("train", {{"troop", "inf_1"}});
+  answers.push_back(result.ok());
+}
+
+TEST_F(Service, OnlineCommandsGoToTheServer) {
+  FakeLink link;
+  Game game({true, path}, &link);
+  Listener listener(game);
+  const CommandResult sent = game.act("build", {{"slot", "refinery_1"}});
+  EXPECT_EQ(sent.record(), (Dict{{"ok", true}, {"pending", true}}));
+  EXPECT_TRUE(game.core.list("builds").empty());
+
+  std::vector<bool> answers;
+  Owner page;
+  page.start(ask(game, answers));
+  EXPECT_TRUE(answers.empty());
+  link.answer.give(I18n::err("Build first: %s"_t, {MessageArg::building("barracks")}));
+  EXPECT_EQ(answers, std::vector<bool>{false});
+  EXPECT_EQ(link.sent, (std::vector<std::string>{"build", "train"}));
+  EXPECT_EQ(listener.heard, std::vector<std::string>{"! Build first: Barracks"});
+
+  link.up = false;
+  listener.heard.clear();
+  EXPECT_EQ(game.act("heal").error(), "Connection lost: you can only look around for now");
+  EXPECT_FALSE(game.act("heal", {{"quiet", true}}).ok());
+  EXPECT_EQ(listener.heard.size(), 1u);
+}
+
+TEST_F(Service, ServerStatesReplaceTheGame) {
+  FakeLink link;
+  Game game({true, path}, &link);
+  Listener listener(game);
+  game.apply_server(
+      {.state = {{"v", 1.0}, {"clock", 1000.0}, {"res", Dict{{"gold", 5.0}}}},
+       .topics = {"res", "strange"},
+       .notices = {"first", "second"},
+       .rewards = {Dict{{"title", "Gift"}, {"items", Dict{{"gold", 1}}}}},
+       .news = {Dict{{"kind", "info"}, {"title", "News"}, {"text", ""}}},
+       .notice_keys = {I18n::note("Trained: %s × %d"_t, {MessageArg::troop("inf_1"), 5.0})}});
+  EXPECT_EQ(listener.heard, (std::vector<std::string>{"res", "strange", "! Trained: Recruit × 5",
+                                                      "! second", "+ Gift", "* News"}));
+  EXPECT_TRUE(game.core.shared_world);
+  EXPECT_EQ(game.core.who, "p7");
+  play(game, 2);
+  EXPECT_NEAR(game.now(), 1002, 1e-4);
+}
+
+TEST_F(Service, TheLanguageIsKept) {
+  {
+    Lang lang;
+    EXPECT_EQ(lang.locale(), "en");
+    Owner page;
+    std::vector<std::string> heard;
+    lang.changed.connect(page, [&heard](std::string id) { heard.push_back(id); });
+    lang.set_locale("de");
+    lang.set_locale("ru");
+    lang.set_locale("ru");
+    EXPECT_EQ(heard, std::vector<std::string>{"ru"});
+  }
+  Lang again;
+  EXPECT_EQ(again.locale(), "ru");
+  again.set_locale("en");
+}
+
+TEST_F(Service, PushedSettingsSurviveARestart) {
+  RemoteSettings settings;
+  settings.store(Dict{{"intro", true}, {"alarm_glow", 1}});
+  settings.store("nonsense");
+  RemoteSettings next;
+  EXPECT_TRUE(next.get_bool("intro", false));
+  EXPECT_EQ(next.get_float("alarm_glow", 0.85), 1);
+  EXPECT_EQ(next.get_float("intro", 0.5), 0.5);
+  ASSERT_TRUE(user_files().write("remote_settings.json", "{\"intro\":").empty());
+  RemoteSettings broken;
+  EXPECT_TRUE(broken.get_bool("intro", true));
+  ASSERT_TRUE(user_files().write("remote_settings.json", "{\"intro\":false}").empty());
+  EXPECT_FALSE(broken.get_bool("intro", true));  // read again
+}
+
+TEST_F(Service, TheSavePathCanBeChosen) {
+  EXPECT_EQ(GameSetup::from(CommandLine({"--save=/a", "--save=/b"}), false).save_path, "/b");
+  EXPECT_EQ(GameSetup::from(CommandLine(), true).save_path, root + "/kelbrin_online.json");
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -1,4 +1,5 @@
-// Alliances: simulated ones offline, guilds of players in the shared world, rallies and bot players.
+// Alliances: simulated ones offline, guilds of players in the shared world, rallies and bot
+// players.
 #include <gtest/gtest.h>
 
 #include "core/json.h"
@@ -27,7 +28,10 @@ struct Member : Player {
     core.add_res("gold", 1e9);
   }
   void start_build(double seconds) {
-    core.state.set("builds", List{Dict{{"slot", "barracks"}, {"to", 1}, {"end", core.now() + seconds}, {"total", seconds}}});
+    core.state.set(
+        "builds",
+        List{Dict{
+            {"slot", "barracks"}, {"to", 1}, {"end", core.now() + seconds}, {"total", seconds}}});
   }
   double left() { return ItemRules::timer_state(core, "build:barracks").left; }
 };
@@ -158,7 +162,9 @@ class Guilds : public testing::Test {
   CommandResult create(Member& member, std::string_view name, std::string_view tag) {
     return run(member, "alliance_create", {{"name", name}, {"tag", tag}});
   }
-  int64_t rank(const Member& member) { return GuildRules::rank(guilds.dict("100"), member.core.who); }
+  int64_t rank(const Member& member) {
+    return GuildRules::rank(guilds.dict("100"), member.core.who);
+  }
 
   Dict guilds;
   Member ann{"ann"}, bob{"bob"}, cid{"cid"};
@@ -190,7 +196,8 @@ TEST_F(Guilds, RanksDecideWhoMayDoWhat) {
   EXPECT_EQ(GuildRules::summary(guilds).dict("100").list("apps"), (List{"cid"}));
   EXPECT_EQ(run(bob, "alliance_accept", with_cid).error(), "Requires rank R4");
 
-  EXPECT_EQ(run(ann, "alliance_rank", {{"id", "bob"}, {"rank", 5}}).error(), "Rank must be below yours");
+  EXPECT_EQ(run(ann, "alliance_rank", {{"id", "bob"}, {"rank", 5}}).error(),
+            "Rank must be below yours");
   ASSERT_TRUE(run(ann, "alliance_rank", {{"id", "bob"}, {"rank", 4}}));
   ASSERT_TRUE(run(bob, "alliance_accept", with_cid));
   EXPECT_EQ(run(bob, "alliance_accept", with_cid).error(), "No application");
@@ -230,7 +237,8 @@ TEST_F(Rallies, AreCalledRegularly) {
   ASSERT_EQ(RallyRules::list(core).size(), 1u);
   EXPECT_GE(RallyRules::next_at(core) - core.now(), 5400);
   const Dict rally = RallyRules::list(core)[0].dict();
-  EXPECT_EQ(core.news.back().text("text"), rally.text("leader") + " is rallying on " + RallyRules::target_name(core, rally) + ". Join in!");
+  EXPECT_EQ(core.news.back().text("text"), rally.text("leader") + " is rallying on " +
+                                               RallyRules::target_name(core, rally) + ". Join in!");
 
   player.wait(600);
   EXPECT_EQ(join(rally, 100).error(), "The rally has already marched");

@@ -46,7 +46,9 @@ TEST(Battle, HeroesActInTheirRounds) {
   EXPECT_TRUE(with.list("rounds")[0].dict().list("events").empty());
   const List second = with.list("rounds")[1].dict().list("events");
   ASSERT_EQ(second.size(), 2u);
-  EXPECT_EQ(second[0].dict(), (Dict{{"side", "a"}, {"hero", "zorina"}, {"skill", "Rear shot"}, {"kind", "backline"}}));
+  EXPECT_EQ(
+      second[0].dict(),
+      (Dict{{"side", "a"}, {"hero", "zorina"}, {"skill", "Rear shot"}, {"kind", "backline"}}));
   EXPECT_EQ(second[1].dict().view("kind"), "shield");
   // The rear shot reaches the artillery while the infantry still stands in front of it.
   EXPECT_LT(with.list("rounds")[1].dict().dict("b").whole("art_3"), 300);
@@ -62,17 +64,22 @@ TEST(Battle, OddSidesHaveAnOutcome) {
   EXPECT_TRUE(report.flag("win"));
   EXPECT_EQ(report.dict("b_left").whole("boss"), 1);
   EXPECT_FALSE(report.dict("b_losses").has("boss"));
-  const Dict broken{{"troops", Dict{{"inf_1", "many"}, {"what", 3}, {"tank_2", -5}}}, {"heroes", 7}};
+  const Dict broken{{"troops", Dict{{"inf_1", "many"}, {"what", 3}, {"tank_2", -5}}},
+                    {"heroes", 7}};
   EXPECT_EQ(Battle::fight(broken, side({{"inf_1", 5}})).dict("a_left").size(), 1u);
 }
 
 TEST(Conquest, StagesGrow) {
-  EXPECT_EQ(ConquestRules::enemy(1).dict("troops"), (Dict{{"inf_1", 18}, {"tank_1", 6}, {"art_1", 6}}));
-  EXPECT_EQ(ConquestRules::enemy(2).dict("troops"), (Dict{{"inf_1", 15}, {"tank_1", 44}, {"art_1", 15}}));
+  EXPECT_EQ(ConquestRules::enemy(1).dict("troops"),
+            (Dict{{"inf_1", 18}, {"tank_1", 6}, {"art_1", 6}}));
+  EXPECT_EQ(ConquestRules::enemy(2).dict("troops"),
+            (Dict{{"inf_1", 15}, {"tank_1", 44}, {"art_1", 15}}));
   EXPECT_EQ(ConquestRules::enemy_power(1), 91);
   EXPECT_EQ(ConquestRules::enemy_tier(12), 1);
   EXPECT_EQ(ConquestRules::enemy_tier(200), 10);
-  EXPECT_EQ(ConquestRules::first_reward(10), (Dict{{"gold", 2100}, {"xp_100", 3}, {"steel", 760}, {"diamonds", 30}, {"chest_rare", 1}}));
+  EXPECT_EQ(
+      ConquestRules::first_reward(10),
+      (Dict{{"gold", 2100}, {"xp_100", 3}, {"steel", 760}, {"diamonds", 30}, {"chest_rare", 1}}));
   EXPECT_EQ(ConquestRules::chapter_name(100), "Colossus Lair");
   EXPECT_EQ(ConquestRules::chapter_name(201), "Borderlands 3");
 }
@@ -105,7 +112,8 @@ TEST(WorldMap, EveryMachineHasTheSameSites) {
     sum = sum * 31 + site.cell.x * 977 + site.cell.y * 13 + site.level * 7 + site.res.size();
     EXPECT_EQ(WorldMap::site(site.id), &site);
     const Cell away = site.cell - WorldMap::HOME;
-    EXPECT_GT(std::max(std::abs(away.x), std::abs(away.y)), 7 + WorldMap::radius(site.kind)) << site.id;
+    EXPECT_GT(std::max(std::abs(away.x), std::abs(away.y)), 7 + WorldMap::radius(site.kind))
+        << site.id;
     for (const WorldSite& other : sites) {
       const Cell gap = site.cell - other.cell;
       const int room = WorldMap::radius(site.kind) + WorldMap::radius(other.kind);
@@ -117,7 +125,8 @@ TEST(WorldMap, EveryMachineHasTheSameSites) {
   EXPECT_EQ(kinds[2], 34);
   // Marches and records of stored games name these sites: a change needs a new world version.
   EXPECT_EQ(sum, 1214445086723031395u);
-  for (const char* id : {"s100", "s-1", "s01", "x3", "s", ""}) EXPECT_EQ(WorldMap::site(id), nullptr) << id;
+  for (const char* id : {"s100", "s-1", "s01", "x3", "s", ""})
+    EXPECT_EQ(WorldMap::site(id), nullptr) << id;
 }
 
 TEST(WorldMap, SitesAreFoundByPlace) {
@@ -141,8 +150,12 @@ TEST(WorldMap, SitesOfEachLevelHoldTheirArmyAndLoot) {
   const Dict base = WorldMap::base_army(1);
   EXPECT_EQ(base.dict("troops"), (Dict{{"inf_1", 54}, {"tank_1", 18}, {"art_1", 18}}));
   EXPECT_DOUBLE_EQ(base.dict("bonus").num("all_def"), 0.135);
-  EXPECT_EQ(WorldMap::camp_reward(10), (Dict{{"gold", 30000}, {"xp_100", 5}, {"steel", 14000}, {"speed_5m", 2}, {"chest_common", 1}}));
-  EXPECT_EQ(WorldMap::base_loot(15), (Dict{{"gold", 150000}, {"steel", 74000}, {"oil", 30000}, {"chest_rare", 1}}));
+  EXPECT_EQ(
+      WorldMap::camp_reward(10),
+      (Dict{
+          {"gold", 30000}, {"xp_100", 5}, {"steel", 14000}, {"speed_5m", 2}, {"chest_common", 1}}));
+  EXPECT_EQ(WorldMap::base_loot(15),
+            (Dict{{"gold", 150000}, {"steel", 74000}, {"oil", 30000}, {"chest_rare", 1}}));
   EXPECT_EQ(WorldMap::field_amount(6), 380000);
   EXPECT_DOUBLE_EQ(WorldMap::gather_rate(2), 8700);
   EXPECT_EQ(WorldMap::travel_seconds({0, 0}, {10, 0}, 0.25), 20);
@@ -175,7 +188,8 @@ TEST_F(Marches, GatherAndBringHomeExactlyWhatTheyCarry) {
   EXPECT_EQ(ArmyRules::total(core), 50);
   arrive();
   EXPECT_EQ(march().view("phase"), "work");
-  EXPECT_NEAR(march().num("work_end") - core.now(), 1200 / WorldMap::gather_rate(field.level) * HOUR, 1e-6);
+  EXPECT_NEAR(march().num("work_end") - core.now(),
+              1200 / WorldMap::gather_rate(field.level) * HOUR, 1e-6);
 
   const double before = core.res(field.res);
   player.wait(march().num("work_end") - core.now());
@@ -239,7 +253,8 @@ TEST_F(Marches, CampsFallAndComeBack) {
   return_home();
   EXPECT_EQ(core.res("gold"), gold + WorldMap::camp_reward(camp.level).num("gold"));
   EXPECT_EQ(ArmyRules::total(core), 180 - hurt);  // no hospital: the hurt die
-  EXPECT_EQ(send(camp, {{"inf_3", 1}}).error(), "The camp is destroyed; the raiders haven't returned yet");
+  EXPECT_EQ(send(camp, {{"inf_3", 1}}).error(),
+            "The camp is destroyed; the raiders haven't returned yet");
   core.advance(MarchRules::CAMP_RESPAWN);
   EXPECT_TRUE(send(camp, {{"inf_3", 1}}));
 }
@@ -254,7 +269,8 @@ TEST_F(Marches, WrongSquadsStayAtHome) {
   EXPECT_EQ(send(camp, {{"inf_1", 1e300}}).error(), "Not enough troops");
   EXPECT_EQ(send(camp, {{"inf_2", 1}}).error(), "Not enough troops");
   EXPECT_EQ(send(camp, {{"inf_1", 1701}}).error(), "The squad exceeds the Command Post limit");
-  EXPECT_EQ(player.run("march", {{"rally", 3}, {"troops", Dict{{"inf_1", 1}}}}).error(), "The rally is gone");
+  EXPECT_EQ(player.run("march", {{"rally", 3}, {"troops", Dict{{"inf_1", 1}}}}).error(),
+            "The rally is gone");
   core.claimed.set(camp.id, "p2");
   EXPECT_TRUE(send(camp, {{"inf_1", 1}}).error().starts_with("This is a real player's base"));
   core.claimed.clear();
@@ -291,7 +307,8 @@ TEST(FieldContest, TheStrongerSquadTakesTheField) {
   strong.wait(60);
   const Dict holder = world.dict("holders").dict(field.id);
   EXPECT_EQ(holder.view("who"), "strong");
-  EXPECT_EQ(strong.core.list("mail")[0].dict().text("title"), "Field taken: " + WorldMap::site_name(&field) + " Lv. " + std::to_string(field.level));
+  EXPECT_EQ(strong.core.list("mail")[0].dict().text("title"),
+            "Field taken: " + WorldMap::site_name(&field) + " Lv. " + std::to_string(field.level));
 
   weak.wait(60);
   const Dict beaten = MarchRules::marches(weak.core)[0].dict();

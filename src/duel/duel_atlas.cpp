@@ -1,0 +1,116 @@
+#include "duel/duel_atlas.h"
+
+#include <algorithm>
+
+#include "core/files.h"
+#include "core/json.h"
+
+namespace kelbrin {
+
+namespace {
+
+// Footprints and offsets in the file are small; larger numbers would only waste memory.
+constexpr int64_t MOST_CELLS = 64;
+
+int small(const Value& value) {
+  return static_cast<int>(std::clamp<int64_t>(value.whole(), -MOST_CELLS, MOST_CELLS));
+}
+double finite(const Value& value, double otherwise = 0) {
+  return std::isfinite(value.num(otherwise)) ? value.num(otherwise) : otherwise;
+}
+Vec2 point_of(const Value& value) {
+  const List pair = value.list();
+  return {finite(pair[0]), finite(pair[1])};
+}
+Rect rect_of(const Value& value) {
+  const List sides = value.list();
+  return {finite(sides[0]), finite(sides[1]), finite(sides[2]), finite(sides[3])};
+}
+
+std::vector<CellCut> cuts_of(const Value& value) {
+  std::vector<CellCut> cuts;
+  for (const Value& entry : value.list()) {
+    const List row = entry.list();
+    const int corner = small(row[2]), depth = small(row[3]);
+    if (corner < 0 || corner > 3 || depth < 1 || depth > 4) continue;
+    cuts.push_back({{small(row[0]), small(row[1])}, corner, depth});
+  }
+  return cuts;
+}
+
+AtlasFrame frame_of(const Dict& data, bool with_turned = true) {
+  AtlasFrame frame{.drawable = data["region"].is_list() && data["offset"].is_list(),
+                   .region = rect_of(data["region"]),
+                   .offset = point_of(data["offset"]),
+                   .cuts = cuts_of(data["cuts"]),
+                   .shot_cuts = cuts_of(data["shot_cuts"])};
+  if (data["size"].is_list()) {
+    const List size = data.list("size");
+    frame.size = Vec2(std::max(1, small(size[0])), std::max(1, small(size[1])));
+  }
+  for (const Value& cell : data.list("cells")) {
+    frame.cells.push_back({small(cell.list()[0]), small(cell.list()[1])});
+  }
+  if (const Dict surface = data.dict("surface"); !surface.empty()) {
+    frame.surface = {finite(surface["top"]), finite(surface["lip"])};
+  }
+  for (const Value& entry : data.list("parts")) {
+    const Dict part = entry.dict();
+    frame.parts.push_back({rect_of(part["region"]), point_of(part["offset"]), finite(part["low"]),
+                           finite(part["high"])});
+  }
+  if (with_turned && data["turned"].is_dict()) {
+    frame.turned_frame = std::make_shared<const AtlasFrame>(frame_of(data.dict("turned"), false));
+  }
+  return frame;
+}
+
+}  // namespace
+
+const AtlasFrame* DuelAtlas::find(std::string_view id) const {
+  const auto found = frames.find(id);
+  return found == frames.end() ? nullptr : &found->second;
+}
+
+int DuelAtlas::cut_reach() const {
+  int reach = 0;
+  for (const ReliefCut& cut : relief_cuts)
+    reach = std::max({reach, std::abs(cut.dx), std::abs(cut.dy)});
+  return reach + 1;
+}
+
+DuelAtlas DuelAtlas::parse(const Dict& data) {
+  DuelAtlas atlas;
+  for (const auto& [id, value] : data) {
+    if (id == "edge" || id == "edge_bands" || id == "relief_cuts" || !value.is_dict()) continue;
+    atlas.frames.emplace(id, frame_of(value.dict()));
+  }
+  const Dict edge = data.dict("edge"), bands = data.dict("edge_bands");
+  for (const auto& [id, value] : edge) atlas.edge.emplace(id, frame_of(value.dict()));
+  atlas.edge_bands = {.slope = finite(bands["slope"]),
+                      .foot = finite(bands["foot"]),
+                      .safe = finite(bands["safe"]),
+                      .rim = finite(bands["rim"]),
+                      .round = finite(bands["round"])};
+  for (const Value& entry : data.list("relief_cuts")) {
+    const List row = entry.list();
+    const int depth = small(row[2]);
+    if (depth >= 1 && depth <= 4)
+      atlas.relief_cuts.push_back({small(row[0]), small(row[1]), depth});
+  }
+  return atlas;
+}
+
+const DuelAtlas& World3dLayer::atlas() {
+  static std::optional<DuelAtlas> kept;
+  static const DuelAtlas NONE;
+  if (!kept) {
+    const auto text = packaged_files().read(DATA);
+    const auto data = text ? parse_json_dict(*text) : std::nullopt;
+    if (!data) return NONE;
+    kept = DuelAtlas::parse(*data);
+  }
+  return *kept;
+}
+
+}  // namespace kelbrin

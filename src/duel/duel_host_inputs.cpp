@@ -1,0 +1,226 @@
+// What players' programs send during a match, and what happens when they fall silent.
+#include <algorithm>
+#include <cmath>
+
+#include "core/clock.h"
+#include "core/files.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/text.h"
+#include "duel/duel_match.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double VIEW_SLACK = 0.2;    // seconds that a view may lag behind more than the round trip
+constexpr double SHORT_OF = 0.02;     // cells a cut move must lack to be reported
+constexpr double DESYNC_EVERY = 0.5;  // least seconds between two lines about one player
+constexpr const char* DESYNC_LOG = "duel_desync.log";
+constexpr size_t MOST_NOTE = 300;  // characters
+// Inputs come 20 times a second; numbers far beyond that belong to another match.
+constexpr double MOST_INPUTS = 30, SPARE_INPUTS = 100;
+
+double now() {
+  return clock().awake();
+}
+
+std::optional<double> finite(const Value& value) {
+  return value.is_number() && std::isfinite(value.num()) ? std::optional(value.num())
+                                                         : std::nullopt;
+}
+std::optional<Vec2> point(const Value& value) {
+  const List pair = value.list();
+  const auto x = finite(pair[0]), y = finite(pair[1]);
+  return pair.size() == 2 && x && y ? std::optional(Vec2(*x, *y)) : std::nullopt;
+}
+
+}  // namespace
+
+bool DuelHost::on_message(const std::string& id, const Dict& message) {
+  if (message["tank"].is_text()) set_tank(id, message.view("tank"));
+  const std::string_view kind = message.view("t");
+  if (kind == "duel_input") {
+    on_input(id, message);
+  } else if (kind == "duel_call") {
+    on_call(id, message);
+  } else if (kind == "duel_answer") {
+    on_answer(id, message);
+  } else if (kind == "duel_ready") {
+    on_ready(id);
+  } else if (kind == "duel_leave") {
+    leave(id, "left");
+  } else if (kind == "duel_again") {
+    on_vote(id, message.flag("yes"));
+  } else if (kind == "duel_note") {
+    on_note(id, message);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void DuelHost::on_input(const std::string& id, const Dict& message) {
+  int side = 0;
+  Match* match = match_of(id, &side);
+  if (!match) return;
+  if (!match->sim.frozen()) match->live[side] = true;
+  if (match->is_away(side)) come_back(*match, side);
+  if (!match->away.empty()) {
+    match->heard[side] = now();
+    return;
+  }
+  if (const auto n = finite(message["n"])) {
+    if (*n < static_cast<double>(match->ack[side])) return;
+    if (*n > MOST_INPUTS * (now() - match->born) + SPARE_INPUTS) return;
+  }
+  accept_input(*match, side, message);
+}
+
+void DuelHost::accept_input(Match& match, int side, const Dict& message) {
+  DuelSim& sim = match.sim;
+  DuelTankState& tank = sim.tanks[side];
+  WantedPose wanted{.turret = finite(message["tu"])};
+  if (!sim.frozen()) {
+    wanted.pos = point(message["p"]);
+    wanted.heading = finite(message["h"]);
+    // Pushes that the player's program did not know of yet when it sent its pose.
+    if (wanted.pos && message.has("s"))
+      *wanted.pos += tank.shoved - point(message["s"]).value_or(tank.shoved);
+  }
+  const double gap = now() - match.heard[side];
+  const std::string reason = accept_pose(sim, side, wanted, gap, match.budget[side]);
+  const double lacking = wanted.pos ? wanted.pos->distance(tank.pos) : 0;
+  if (!reason.empty() && lacking > SHORT_OF) {
+    const Value n = message["n"].is_number() ? message["n"] : Value("?");
+    write_desync(match.ids[side],
+                 fill("сервер урезал ход %s: %s, недостало %.3f клетки, пауза %.2f с",
+                      {n, reason, lacking, gap}));
+  }
+  match.heard[side] = now();
+
+  if (const auto lag = finite(message["l"])) {
+    const double trip = links_.rtt_of ? links_.rtt_of(match.ids[side]) : -1;
+    sim.lag[side] = std::clamp(*lag, 0.0, 1.0);
+    if (trip >= 0) sim.lag[side] = std::min(sim.lag[side], trip / 1000 + VIEW_SLACK);
+  }
+  if (const auto n = finite(message["n"])) match.ack[side] = to_whole(*n);
+  if (const auto ping = finite(message["pg"]))
+    match.ping[side] = to_whole(std::clamp(*ping, -1.0, 9999.0));
+
+  // A press whose message was lost still counts: the next one carries a higher number of presses.
+  bool fire = message.flag("f");
+  if (const auto count = finite(message["fc"])) {
+    fire = to_whole(*count) > match.fire_count[side];
+    match.fire_count[side] = std::max(match.fire_count[side], to_whole(*count));
+  }
+  match.inputs[side] = {.fire = fire || match.inputs[side].fire};
+}
+
+// --- Sides that are away ---
+
+void DuelHost::on_lost(const std::string& id) {
+  int side = 0;
+  Match* match = match_of(id, &side);
+  if (!match || match->sim.start_in < 0) return leave(id, "gone");
+  pause(*match, side);
+}
+
+void DuelHost::on_back(const std::string& id) {
+  int side = 0;
+  Match* match = match_of(id, &side);
+  if (!match) return;
+  if (match->is_away(side)) {
+    come_back(*match, side);
+  } else {
+    tell_wait(*match);
+  }
+}
+
+void DuelHost::on_gone(const std::string& id) {
+  leave(id, "gone");
+  desyncs_.erase(id);
+}
+
+void DuelHost::pause(Match& match, int side) {
+  if (match.is_away(side)) return;
+  match.away.push_back(side);
+  match.inputs[side] = {};
+  log_info("duel",
+           fill("battle %d: side %d away, %.1f s left", {match.key, side, match.left[side]}));
+  tell_wait(match);
+}
+
+void DuelHost::come_back(Match& match, int side) {
+  std::erase(match.away, side);
+  match.heard[side] = now();
+  match.acc = 0;
+  log_info("duel", fill("battle %d: side %d back", {match.key, side}));
+  tell_wait(match);
+}
+
+void DuelHost::tell_wait(Match& match) {
+  const int side = match.away.empty() ? -1 : match.away.front();
+  match.told = side < 0 ? 0 : to_whole(std::ceil(match.left[side]));
+  for (int i = 0; i < 2; ++i) {
+    if (match.bots[i]) continue;
+    send(match.ids[i],
+         {{"t", "duel_wait"}, {"match", match.key}, {"side", side}, {"left", match.told}});
+  }
+}
+
+bool DuelHost::waits(Match& match, double elapsed) {
+  for (int side = 0; side < 2; ++side) {
+    const bool silent = match.live[side] && now() - match.heard[side] > SILENT;
+    if (silent && match.sim.start_in >= 0) pause(match, side);
+  }
+  if (match.away.empty()) return false;
+  for (const int side : match.away) match.left[side] = std::max(0.0, match.left[side] - elapsed);
+  for (const int side : match.away) {
+    if (match.left[side] > 0) continue;
+    end(match, 1 - side, "gone");
+    return true;
+  }
+  if (to_whole(std::ceil(match.left[match.away.front()])) != match.told) tell_wait(match);
+  return true;
+}
+
+void DuelHost::leave(const std::string& id, std::string_view why) {
+  invites_.erase(id);
+  int side = 0;
+  if (Match* match = match_of(id, &side)) return end(*match, 1 - side, why);
+  const auto open_offer = [&](const auto& entry) {
+    const Rematch& offer = entry.second;
+    return (offer.ids[0] == id || offer.ids[1] == id) && !offer.votes.contains(id);
+  };
+  while (std::ranges::any_of(rematches_, open_offer)) on_vote(id, false);
+}
+
+// --- Reports of differences ---
+
+void DuelHost::on_note(const std::string& id, const Dict& message) {
+  if (!match_of(id)) return;
+  const std::string text =
+      message["text"].is_text() ? first_characters(message.text("text"), MOST_NOTE) : "?";
+  write_desync(id, fill("телефон: %s", {log_safe(text)}));
+}
+
+void DuelHost::write_desync(const std::string& id, std::string_view text) {
+  Desync& last = desyncs_[id];
+  if (now() - last.written < DESYNC_EVERY) {
+    ++last.skipped;
+    return;
+  }
+  const double local = clock().unix_time() + clock().zone_offset(clock().unix_time());
+  const CalendarTime time = calendar_time(local);
+  const auto match = playing_.find(id);
+  std::string line = fill("%s %02d:%02d:%02d бой %d %s: %s",
+                          {date_text(day_of(local)), time.hour, time.minute, time.second,
+                           match == playing_.end() ? Key{0} : match->second, log_safe(id), text});
+  if (last.skipped > 0) line += fill(" (+%d похожих)", {last.skipped});
+  last = {now(), 0};
+  log_info("duel", fill("рассинхрон %s", {line}));
+  user_files().append(DESYNC_LOG, line + "\n");
+}
+
+}  // namespace kelbrin

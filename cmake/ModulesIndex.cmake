@@ -1,0 +1,26 @@
+# Writes data/modules_index.json: every packaged module with a hash of all its files.
+#   cmake -DASSETS=<asset tree> -P ModulesIndex.cmake
+set(kinds fx elements effects tanks events)
+set(folders fx elements effects units/tanks events)
+
+set(rows "")
+foreach(kind folder IN ZIP_LISTS kinds folders)
+  file(GLOB modules ${ASSETS}/${folder}/*/module.json)
+  foreach(module ${modules})
+    get_filename_component(root ${module} DIRECTORY)
+    get_filename_component(id ${root} NAME)
+    file(GLOB_RECURSE files RELATIVE ${root} ${root}/*)
+    list(SORT files)
+    set(digests "")
+    foreach(name ${files})
+      file(SHA256 ${root}/${name} digest)
+      string(APPEND digests "${name}=${digest}\n")
+    endforeach()
+    string(SHA256 hash "${digests}")
+    string(SUBSTRING ${hash} 0 16 hash)
+    list(APPEND rows "  \"${kind}/${id}\": {\"hash\": \"${hash}\"}")
+  endforeach()
+endforeach()
+list(JOIN rows ",\n" rows)
+# An unchanged list keeps its time, so that nothing is packed again.
+file(CONFIGURE OUTPUT ${ASSETS}/data/modules_index.json CONTENT "{\"modules\": {\n${rows}\n}}\n")

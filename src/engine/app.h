@@ -17,6 +17,9 @@
 #include "engine/screen.h"
 #include "engine/tree.h"
 
+union SDL_Event;
+struct SDL_KeyboardEvent;
+
 namespace kelbrin {
 
 class App {
@@ -48,15 +51,19 @@ class App {
  private:
   class SystemDevice;
   App() = default;
+  static int hear_notice(void* self, SDL_Event* event);
   void take_system_events();
+  void take_key(const SDL_KeyboardEvent& key);
+  int finger_number(int64_t id, bool lifted);
   void fit_view();
 
   std::unique_ptr<Screen> screen_;
   std::unique_ptr<SystemDevice> device_;
   Tree tree_;
   Painter painter_;
+  static constexpr int64_t NO_FINGER = INT64_MIN;
+  std::vector<int64_t> finger_ids_;
   double last_ = 0;
-  int width_ = 0, height_ = 0;
   int exit_code_ = 0;
   bool quitting_ = false, quit_on_back_ = true;
 };

@@ -49,7 +49,6 @@ class Button : public Chained<Button> {
   void on_draw(Canvas& canvas) override;
   void on_input(InputEvent& event) override;
   void on_hover(bool on) override;
-  void on_look_changed() override;
   void on_leave() override;
   // What a completed press does besides raising `pressed`.
   virtual void act() {}
@@ -60,10 +59,12 @@ class Button : public Chained<Button> {
   enum class State : uint8_t { NORMAL, HOVER, PRESSED, HOVER_PRESSED, DISABLED };
   State state() const;
   const Box* state_box() const;
+  Color state_color(const ItemName (&names)[5]) const;
 
  private:
   TextLayout caption(double width) const;
   const Box* normal_box() const { return look_box("normal"); }
+  const TextureRef& shown_icon() const;
   Vec2 icon_size_in(Vec2 area) const;
 
   Text text_;

@@ -18,9 +18,16 @@ class Container : public Control {
 
  protected:
   bool measures_children() const override { return true; }
-  double measure_width() const override;
+  double measure_width() const override { return width_of(false); }
+  double measure_natural_width() const override { return width_of(true); }
   double measure_height(double width) const override;
   void arrange() override;
+
+  // Least or natural width of the content.
+  virtual double width_of(bool natural) const;
+  static double width_of(const Control& child, bool natural) {
+    return natural ? child.natural_width() : child.least_width();
+  }
 
   // The children that take part in layout.
   template <class Call>
@@ -48,13 +55,11 @@ class Strip : public Chained<Strip, Container> {
   void set_align(Fit align);
 
  protected:
-  double measure_width() const override;
+  double width_of(bool natural) const override;
   double measure_height(double width) const override;
   void arrange() override;
 
  private:
-  struct Share;
-  void widths_in(double width, std::vector<Share>& shares) const;
   const bool upright_;
   Fit align_ = Fit::BEGIN;
 };
@@ -88,7 +93,7 @@ class Grid : public Chained<Grid, Container> {
   Grid* gaps(double across, double down);
 
  protected:
-  double measure_width() const override;
+  double width_of(bool natural) const override;
   double measure_height(double width) const override;
   void arrange() override;
 
@@ -106,7 +111,7 @@ class Flow : public Chained<Flow, Container> {
   Flow* align(Fit align);
 
  protected:
-  double measure_width() const override;
+  double width_of(bool natural) const override;
   double measure_height(double width) const override;
   void arrange() override;
 
@@ -121,6 +126,7 @@ class Centre : public Chained<Centre, Container> {
   std::string_view kind() const override { return "Centre"; }
 
  protected:
+  double measure_height(double width) const override;
   void arrange() override;
 };
 
@@ -136,7 +142,7 @@ class Margins : public Chained<Margins, Container> {
   Margins* margin(ItemName side, int width) { return own(side, width); }
 
  protected:
-  double measure_width() const override;
+  double width_of(bool natural) const override;
   double measure_height(double width) const override;
   void arrange() override;
 
@@ -151,7 +157,7 @@ class Panel : public Chained<Panel, Container> {
   std::string_view kind() const override { return "Panel"; }
 
  protected:
-  double measure_width() const override;
+  double width_of(bool natural) const override;
   double measure_height(double width) const override;
   void arrange() override;
   void on_draw(Canvas& canvas) override;

@@ -87,13 +87,16 @@ class Control : public Element {
   double least_width() const;
   double least_height(double width) const;  // when it is that wide
   Vec2 least_size() const;  // at the present width, or at the least one before layout
+  // What it takes when there is room enough: a wrapping text then stays on one line.
+  double natural_width() const { return std::max(least_width(), measure_natural_width()); }
   // How it uses its room in a container.
   Control* fit_x(Fit fit);
   Control* fit_y(Fit fit);
   Control* fit(Fit both) { return fit_x(both), fit_y(both); }
   Fit fit_x() const { return fit_x_; }
   Fit fit_y() const { return fit_y_; }
-  // Takes a share of the room that a row or column has left over.
+  // Those that expand share what the others in the row or column leave, each at least its least
+  // size.
   Control* expand_x(double share = 1);
   Control* expand_y(double share = 1);
   double expand_x_share() const { return expand_x_; }
@@ -167,20 +170,23 @@ class Control : public Element {
 
   Signal<InputEvent&> input;  // before the control's own handling, which consuming prevents
   Signal<> resized;
-  Signal<> arranged;  // its children have been placed
-  Signal<> least_changed;
-  Signal<> look_changed;  // name, overrides or theme
+  Signal<> arranged;       // its children have been placed
+  Signal<> least_changed;  // its least size may be another one, told at the end of the frame
+  Signal<> look_changed;   // name, overrides or theme
   Signal<> focus_in, focus_out;
 
  protected:
   // What the content needs. Heights may follow the width, which is at least `measure_width`.
   virtual double measure_width() const { return 0; }
   virtual double measure_height(double /*width*/) const { return 0; }
+  virtual double measure_natural_width() const { return 0; }
   // Places the children; the size is set. Use `put`.
   virtual void arrange();
   static void put(Control& child, const Rect& rect);
   // In a container: placed by the child's own fit inside the room it has.
   static void put_fitted(Control& child, const Rect& room);
+  // The width that it would then have.
+  static double fitted_width(const Control& child, double room);
   // Do children count for the least size? Then their changes reach this control's parent.
   virtual bool measures_children() const { return false; }
 
@@ -199,6 +205,7 @@ class Control : public Element {
   const LookItems& resolved() const;
   void look_may_differ();
   void anchor_in(Vec2 parent_size);
+  void shift_offsets(Vec2 by);
 
   Vec2 size_, own_least_;
   Edges anchors_, offsets_;
@@ -206,7 +213,7 @@ class Control : public Element {
   mutable double least_width_ = -1, least_height_ = -1, least_height_for_ = -1;
   float expand_x_ = 0, expand_y_ = 0;
   Fit fit_x_ = Fit::FILL, fit_y_ = Fit::FILL;
-  bool laid_out_ = true, size_told_ = false;
+  bool laid_out_ = true, size_told_ = false, least_told_ = false;
   Pointer pointer_ = Pointer::STOP;
   PointerShape shape_ = PointerShape::ARROW;
   std::string look_;

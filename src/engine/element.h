@@ -265,15 +265,16 @@ class Element : public Owner {
 
   void add_kind(Kind kind) { kinds_ |= static_cast<uint32_t>(kind); }
 
-  // For controls: places child controls, and tells whether any was placed anew.
+  // Places the child controls. Those that lie in no control belong to the whole view.
   virtual void arrange_children();
-  virtual void child_changed(Element& /*child*/) {}
   void ask_arranging();
 
  private:
   friend class Control;
-  friend class Tree;
+  friend class Input;
+  friend class Painter;
   friend class StepList;
+  friend class Tree;
   enum Step : uint8_t { FRAME, FIXED, EARLY, UNHANDLED, STEP_KINDS };
 
   struct Extras {
@@ -290,16 +291,21 @@ class Element : public Owner {
   void leave_tree();
   void detach();
   void end_lives();
-  void renumber(size_t from);
-  void update_seen(bool parent_seen, std::vector<Weak<Element>>& changed);
-  void refresh_seen();
+  void put_child(Element& child, int index);
+  void drop_child(Element& child);
+  void renumber(size_t from, size_t to);
+  void children_altered();
+  void update_seen(std::vector<Weak<Element>>& changed);
   Element* listen(Step step, bool on);
   Element* next_below(Element* last) const;
+  bool comes_before(const Element& other) const;
+  Vec2 into(Vec2 parent_point) const;  // the parent's coordinates → own
 
   Element* parent_ = nullptr;
   Tree* tree_ = nullptr;
   std::vector<Element*> children_;
   int index_ = 0;
+  int controls_ = 0;  // controls in this subtree, so that hit tests skip all others
   uint32_t kinds_ = 0;
   std::string name_;
 

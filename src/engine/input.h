@@ -23,101 +23,25 @@ class Element;
 class TextField;
 class Tree;
 
+// clang-format off
 enum class PointerButton : uint8_t {
-  NONE,
-  LEFT,
-  RIGHT,
-  MIDDLE,
-  WHEEL_UP,
-  WHEEL_DOWN,
-  WHEEL_LEFT,
-  WHEEL_RIGHT
+  NONE, LEFT, RIGHT, MIDDLE, WHEEL_UP, WHEEL_DOWN, WHEEL_LEFT, WHEEL_RIGHT
 };
 
-// Physical keys, by their places on a US keyboard. Numbers are those of the USB tables.
+// Physical keys, by their places on a US keyboard. The numbers are those of the USB tables.
 enum class Key : uint16_t {
   NONE = 0,
-  A = 4,
-  B,
-  C,
-  D,
-  E,
-  F,
-  G,
-  H,
-  I,
-  J,
-  K,
-  L,
-  M,
-  N,
-  O,
-  P,
-  Q,
-  R,
-  S,
-  T,
-  U,
-  V,
-  W,
-  X,
-  Y,
-  Z,
-  DIGIT_1 = 30,
-  DIGIT_2,
-  DIGIT_3,
-  DIGIT_4,
-  DIGIT_5,
-  DIGIT_6,
-  DIGIT_7,
-  DIGIT_8,
-  DIGIT_9,
-  DIGIT_0,
-  ENTER = 40,
-  ESCAPE,
-  BACKSPACE,
-  TAB,
-  SPACE,
-  MINUS,
-  EQUALS,
-  LEFT_BRACKET,
-  RIGHT_BRACKET,
-  COMMA = 54,
-  POINT,
-  SLASH,
-  F1 = 58,
-  F2,
-  F3,
-  F4,
-  F5,
-  F6,
-  F7,
-  F8,
-  F9,
-  F10,
-  F11,
-  F12,
-  INSERT = 73,
-  HOME,
-  PAGE_UP,
-  DELETE,
-  END,
-  PAGE_DOWN,
-  RIGHT,
-  LEFT,
-  DOWN,
-  UP,
+  A = 4, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
+  DIGIT_1 = 30, DIGIT_2, DIGIT_3, DIGIT_4, DIGIT_5, DIGIT_6, DIGIT_7, DIGIT_8, DIGIT_9, DIGIT_0,
+  ENTER = 40, ESCAPE, BACKSPACE, TAB, SPACE, MINUS, EQUALS, LEFT_BRACKET, RIGHT_BRACKET,
+  COMMA = 54, POINT, SLASH,
+  F1 = 58, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
+  INSERT = 73, HOME, PAGE_UP, DELETE, END, PAGE_DOWN, RIGHT, LEFT, DOWN, UP,
   PAD_ENTER = 88,
-  LEFT_CTRL = 224,
-  LEFT_SHIFT,
-  LEFT_ALT,
-  LEFT_META,
-  RIGHT_CTRL,
-  RIGHT_SHIFT,
-  RIGHT_ALT,
-  RIGHT_META,
+  LEFT_CTRL = 224, LEFT_SHIFT, LEFT_ALT, LEFT_META, RIGHT_CTRL, RIGHT_SHIFT, RIGHT_ALT, RIGHT_META,
   BACK = 270,
 };
+// clang-format on
 
 struct InputEvent {
   enum class Type : uint8_t {
@@ -128,6 +52,7 @@ struct InputEvent {
     MAGNIFY,  // factor
     KEY,      // key, pressed, repeat, ctrl, shift, alt
     TEXT,     // text typed
+    CANCEL,   // the system takes all pointers away; shows as cancelled releases
   };
   Type type = Type::MOTION;
   Vec2 at;     // in view units
@@ -188,6 +113,7 @@ class Input {
   struct Finger {
     int number;
     Vec2 at;
+    bool swallowed = false;  // by a control, though another finger is the pointer
   };
   // In the order of pressing.
   const std::vector<Finger>& fingers() const { return fingers_; }
@@ -204,13 +130,17 @@ class Input {
   void deliver_waiting();
   void deliver(InputEvent& event);
   void deliver_touch(InputEvent& event);
-  void deliver_pointer(InputEvent& event, InputEvent* original);
+  void deliver_mouse(InputEvent& event);
   void deliver_key(InputEvent& event);
+  void take_all_away();
   void early(InputEvent& event);
   void unhandled(InputEvent& event);
   void to_controls(InputEvent& event);
+  void climb(Control* control, InputEvent& event);
+  Control* hit(const Element& element, Vec2 outer) const;
+  Control* hit_inside(const Element& element, Vec2 point) const;
   void hover(Control* control);
-  void track(InputEvent& event);
+  void measure_speed(InputEvent& event);
 
   Tree& tree_;
   std::vector<InputEvent> waiting_, running_;
@@ -218,8 +148,8 @@ class Input {
   std::vector<Finger> fingers_;
   int role_ = -1;  // the finger that acts as pointer
   bool left_down_ = false, mouse_touches_ = false, press_cancelled_ = false;
-  Vec2 pointer_, speed_;
-  double last_motion_ = 0;
+  Vec2 pointer_, speed_, frame_way_;
+  uint64_t speed_frame_ = 0;
 };
 
 }  // namespace kelbrin

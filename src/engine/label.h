@@ -27,14 +27,16 @@ class Label : public Chained<Label> {
 
  protected:
   double measure_width() const override;
+  double measure_natural_width() const override;
   double measure_height(double width) const override;
   void on_draw(Canvas& canvas) override;
-  void on_resized() override;
   void on_look_changed() override;
 
  private:
   const TextLayout& layout(double width) const;
-  Edges padding() const;
+  // The look may give the text a box of its own, with margins.
+  const Box* box() const { return look_box("panel"); }
+  Vec2 padding() const { return box() ? box()->margin_size() : Vec2{}; }
 
   Text text_;
   TextAlign across_ = TextAlign::LEFT;
@@ -42,7 +44,7 @@ class Label : public Chained<Label> {
   bool wrap_ = false, ellipsis_ = false, clipped_ = false;
   int most_lines_ = 0;
   mutable TextLayout layout_;
-  mutable double layout_width_ = -1;  // of `layout_`; below 0 when it must be made anew
+  mutable double layout_width_ = -1;  // that `layout_` was made for; below 0 when it is out of date
 };
 
 }  // namespace kelbrin

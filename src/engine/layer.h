@@ -13,16 +13,12 @@ class Layer : public ChainedElement<Layer> {
   std::string_view kind() const override { return "Layer"; }
   int number() const { return number_; }
   Layer* number(int number);
-  // When it was last shown, for the order within a number.
-  uint64_t shown() const { return shown_; }
-
- protected:
-  void on_enter() override;
-  void on_leave() override;
 
  private:
+  friend class Element;
+  friend class Tree;
   int number_;
-  uint64_t shown_ = 0;
+  uint64_t shown_ = 0;  // counts showings, for the order within a number
 };
 
 }  // namespace kelbrin

@@ -12,7 +12,7 @@
 
 namespace kelbrin {
 
-class Layer;
+class Material;
 
 class Painter {
  public:
@@ -25,29 +25,29 @@ class Painter {
              const Filter& filter = {});
 
  private:
+  // How an element's surroundings reach it.
   struct Place {
-    Transform transform;
+    Transform transform;  // own coordinates → pixels of the target
     Color tint;
     const Material* material = nullptr;
     int order = 0;
     bool clipped = false;
     Rect clip;
   };
-  struct Item {
+  struct HeldBack {
     const Element* element;
     Place place;
-    int order;
   };
+  void canvas(const Element& root, const Place& place);
   void walk(const Element& element, const Place& outer);
-  void draw_children(const Element& element, const Place& place, bool behind);
-  void draw_own(const Element& element, const Place& place);
-  void flush(size_t from);
-  void sorted_units(const Element& container, const Place& place, const Transform& to_sorter);
+  void draw(const Element& element, const Place& place);
+  void children(const Element& element, const Place& place);
+  void sorted(const Element& container, const Place& place, const Transform& to_sorter);
 
   Renderer* renderer_ = nullptr;
   const Filter* filter_ = nullptr;
-  std::vector<Item> held_back_;  // elements with a draw number of their own, drawn after the rest
-  std::vector<const Layer*> layers_;
+  // Elements with draw numbers wait here until the rest of their canvas is drawn.
+  std::vector<HeldBack> held_back_;
 };
 
 }  // namespace kelbrin

@@ -92,8 +92,7 @@ class ScrollBar : public Chained<ScrollBar, Range> {
  private:
   Rect grabber() const;
   const bool upright_;
-  double page_ = 100, grab_value_ = 0;
-  Vec2 grab_at_;
+  double page_ = 0, grab_at_ = 0, grab_value_ = 0;
   bool down_ = false, hovered_ = false;
 };
 

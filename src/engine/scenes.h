@@ -38,6 +38,8 @@ Scenes& scenes();
 // The current scene: a child of the root behind the services, which stay.
 class Stage {
  public:
+  explicit Stage(Tree& tree) : tree_(tree) {}
+
   // Asked now, done at the end of the frame: the old scene leaves and is freed, the new one is
   // built and enters. False when no scene of that path exists; the old one then stays.
   bool change(std::string_view path);
@@ -55,7 +57,8 @@ class Stage {
 
  private:
   friend class Tree;
-  bool perform(Element& root);
+  bool perform();
+  Tree& tree_;
   Weak<Element> scene_;
   std::string path_, wanted_;
 };

@@ -23,11 +23,14 @@ class ScrollArea : public Chained<ScrollArea, Container> {
   ScrollArea* x_scroll(Scroll mode);
   ScrollArea* y_scroll(Scroll mode);
 
-  // The content goes here; a column unless `content` was given another control.
+  // The first control added is the content. It is at least as high as the area when it expands.
+  Control* content() const;
+
   Vec2 offset() const { return {x_bar_->value(), y_bar_->value()}; }
+  // Takes its effect with the next layout when the content is still to be laid out.
   void scroll_to(Vec2 offset);
-  // After the next layout, when the length is known.
-  void scroll_to_end();
+  void scroll_to_end() { scroll_to({x_bar_->value(), 1e18}); }
+  // Scrolls as little as needed to have a control inside in view.
   void show(const Control& inside);
 
   ScrollBar& x_bar() const { return *x_bar_; }
@@ -35,19 +38,21 @@ class ScrollArea : public Chained<ScrollArea, Container> {
   ScrollBar& bar(bool upright) const { return upright ? *y_bar_ : *x_bar_; }
 
  protected:
-  double measure_width() const override;
+  double width_of(bool natural) const override;
   double measure_height(double width) const override;
   void arrange() override;
   void on_draw(Canvas& canvas) override;
 
  private:
-  void follow_bars();
-  Control* content() const;
+  Rect inner_rect() const;
+  double bar_room(bool upright) const;
+  void place_content();
+
   Scroll x_mode_ = Scroll::OFF, y_mode_ = Scroll::NEEDED;
   ScrollBar* x_bar_;
   ScrollBar* y_bar_;
-  bool to_end_ = false;
-  Weak<const Control> to_show_;
+  Vec2 wanted_;
+  bool wants_offset_ = false;
 };
 
 }  // namespace kelbrin

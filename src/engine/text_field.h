@@ -53,10 +53,9 @@ class TextField : public Chained<TextField> {
   void on_input(InputEvent& event) override;
   void on_focus(bool on) override;
   void on_frame(double seconds) override;
-  void on_look_changed() override;
+  void on_resized() override;
 
  private:
-  friend class Input;
   void on_key(InputEvent& event);
   std::string shown() const;
   const Box* state_box() const;

@@ -12,6 +12,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -40,7 +41,7 @@ class LookItems {
   void remove(ItemName name, size_t type);
   template <class T>
   const T* find(ItemName name) const {
-    const Item* item = find(name, Item(T{}).index());
+    const Item* item = find(name, type_of<T>(static_cast<Item*>(nullptr)));
     return item ? std::get_if<T>(item) : nullptr;
   }
   // Takes over what is missing here.
@@ -49,6 +50,13 @@ class LookItems {
   void clear() { entries_.clear(); }
 
  private:
+  // Position of a type among those that an item can have.
+  template <class T, class... Types>
+  static constexpr size_t type_of(const std::variant<Types...>*) {
+    size_t position = 0;
+    (void)((std::is_same_v<T, Types> || (++position, false)) || ...);
+    return position;
+  }
   struct Entry {
     uint64_t key;  // type and name
     Item item;
@@ -104,7 +112,7 @@ class Theme {
  private:
   void collect(std::string_view name, LookItems& into) const;
   std::map<std::string, std::unique_ptr<Look>, std::less<>> looks_;
-  std::map<std::pair<std::string, std::string>, LookItems, std::less<>> resolved_;
+  std::unordered_map<uint64_t, LookItems> resolved_;
   uint32_t version_ = 1;
 };
 

@@ -17,6 +17,7 @@
 #include "core/signal.h"
 #include "core/task.h"
 #include "engine/animation.h"
+#include "engine/canvas.h"
 #include "engine/element.h"
 #include "engine/input.h"
 #include "engine/scenes.h"
@@ -25,6 +26,7 @@ namespace kelbrin {
 
 class Camera;
 class Control;
+class Layer;
 
 // What the system tells the program. Delivered at once, inside the system's own call: a phone may
 // end the process right after it. Notices often come in pairs.
@@ -92,7 +94,7 @@ class Tree {
   void view(Vec2 size, double pixels);
   Signal<> view_resized;
   // The camera that shows what lies under no overlay layer; null shows it as it is.
-  Camera* camera() const { return camera_.get(); }
+  Camera* camera() const;
   Transform camera_transform() const;
 
   // Every element of an entering subtree, once all its ancestors are in the tree.
@@ -112,6 +114,10 @@ class Tree {
       if (T* member = dynamic_cast<T*>(element)) call(*member);
     }
   }
+
+  // Overlay layers in the tree, the lowest first.
+  const std::vector<Layer*>& layers();
+  void order_layers() { layers_sorted_ = false; }
 
   void later(const Owner& owner, std::function<void()> call);
   // Lays out everything that is open, with its signals. Runs by itself at the end of each frame.
@@ -134,20 +140,27 @@ class Tree {
   friend class Camera;
   friend class Control;
   friend class Element;
+  friend class Input;
+  friend class Stage;
   struct Late {
     LifeRef owner;
     std::function<void()> call;
   };
   void run_fixed_steps();
-  void finish_frame();
+  void finish();
   bool run_late_calls();
   void destroy_buried();
-  bool record();
+  void record();
+  void place(Element& element);
+  void tell_looks(Element& element);
+  void order_changed();
+  void enter_layer(Layer& layer);
+  void show_layer(Layer& layer);
 
   static inline Tree* current_ = nullptr;
   FrameTime time_;
   double time_scale_ = 1, fixed_rest_ = 0;
-  bool paused_ = false, recording_ = false, arranging_ = false, looks_changed_ = false;
+  bool paused_ = false, arranging_ = false;
   Vec2 view_size_{720, 1280};
   double pixels_ = 1;
   Weak<Camera> camera_;
@@ -156,10 +169,15 @@ class Tree {
   FrameWaits next_frame_[2], drawn_[2], timed_, real_timed_;
   int frame_flip_ = 0, drawn_flip_ = 0;
   std::vector<Late> late_;
-  std::vector<Weak<Element>> to_record_;
+  std::vector<Weak<Element>> to_record_, recording_;
+  Canvas scratch_;
   std::vector<Weak<Control>> resized_, arranged_;
   std::vector<std::unique_ptr<Element>> buried_;
   std::unordered_map<std::string, std::vector<Element*>> groups_;
+  std::vector<Layer*> layers_;
+  uint64_t layers_shown_ = 0;
+  bool layers_sorted_ = true;
+  uint32_t theme_version_ = 0;
   Counts counts_;
 
   Input input_;

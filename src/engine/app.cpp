@@ -1,0 +1,278 @@
+// The window's events, and the loop.
+#include "engine/app.h"
+
+#include <algorithm>
+
+#include <SDL.h>
+
+#include "core/build_facts.h"
+#include "core/clock.h"
+#include "core/log.h"
+#include "engine/device.h"
+
+namespace kelbrin {
+
+namespace {
+constexpr double SHORT_SIDE = 720;  // view units
+App* in_use = nullptr;
+}  // namespace
+
+// What SDL knows of the device.
+class App::SystemDevice : public Device {
+ public:
+  explicit SystemDevice(SDL_Window* window) : window_(window) {}
+
+  Rect window() const override {
+    int x = 0, y = 0, w = 0, h = 0;
+    SDL_GetWindowPosition(window_, &x, &y);
+    SDL_GL_GetDrawableSize(window_, &w, &h);
+    return {double(x), double(y), double(w), double(h)};
+  }
+  Rect safe_area() const override {
+    // A desktop reports the screen less its bars, which says nothing about the window.
+    if constexpr (DESKTOP_BUILD || BROWSER_BUILD) return window();
+    SDL_Rect area;
+    if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &area) != 0) return window();
+    return {double(area.x), double(area.y), double(area.w), double(area.h)};
+  }
+
+  std::string clipboard() const override {
+    char* text = SDL_GetClipboardText();
+    const std::string copy = text ? text : "";
+    SDL_free(text);
+    return copy.empty() ? Device::clipboard() : copy;
+  }
+  void set_clipboard(std::string_view text) override {
+    Device::set_clipboard(text);
+    SDL_SetClipboardText(std::string(text).c_str());
+  }
+  void open_address(std::string_view address) override {
+    SDL_OpenURL(std::string(address).c_str());
+  }
+
+  bool has_screen_keyboard() const override { return SDL_HasScreenKeyboardSupport(); }
+  void show_keyboard(const KeyboardRequest& request) override {
+    const SDL_Rect field{int(request.field.x), int(request.field.y), int(request.field.w),
+                         int(request.field.h)};
+    SDL_SetTextInputRect(&field);
+    SDL_StartTextInput();
+  }
+  void hide_keyboard() override { SDL_StopTextInput(); }
+
+  void show_pointer(PointerShape shape) override {
+    static constexpr SDL_SystemCursor CURSORS[] = {SDL_SYSTEM_CURSOR_ARROW, SDL_SYSTEM_CURSOR_HAND,
+                                                   SDL_SYSTEM_CURSOR_IBEAM};
+    SDL_Cursor*& cursor = cursors_[static_cast<int>(shape)];
+    if (!cursor) cursor = SDL_CreateSystemCursor(CURSORS[static_cast<int>(shape)]);
+    if (cursor) SDL_SetCursor(cursor);
+  }
+
+ private:
+  SDL_Window* window_;
+  SDL_Cursor* cursors_[3] = {};
+};
+
+std::unique_ptr<App> App::open(const Screen::Options& options) {
+  // The engine makes its own copies between touch and mouse, and marks them.
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
+  auto screen = Screen::open(options);
+  if (!screen) return nullptr;
+  std::unique_ptr<App> app(new App);
+  app->device_ = std::make_unique<SystemDevice>(screen->window());
+  app->screen_ = std::move(screen);
+  replace_device(app->device_.get());
+  in_use = app.get();
+  app->fit_view();
+  app->last_ = clock().steady();
+  SDL_AddEventWatch(&App::hear_notice, app.get());
+  SDL_StartTextInput();
+  return app;
+}
+
+App::~App() {
+  SDL_DelEventWatch(&App::hear_notice, this);
+  if (in_use == this) in_use = nullptr;
+  replace_device(nullptr);
+}
+
+App* App::current() {
+  return in_use;
+}
+
+int App::run() {
+  while (!quitting_) {
+    const double now = clock().steady();
+    frame(now - std::exchange(last_, now));
+  }
+  return exit_code_;
+}
+
+bool App::frame(double seconds) {
+  take_system_events();
+  fit_view();
+  tree_.frame(seconds);
+
+  Renderer& renderer = screen_->renderer();
+  renderer.set_time(tree_.time().shader);
+  renderer.begin(nullptr, screen_->pixel_width(), screen_->pixel_height(), background);
+  painter_.paint(tree_, renderer);
+  renderer.end();
+  tree_.frame_drawn();
+  screen_->present();
+  return !quitting_;
+}
+
+void App::quit(int code) {
+  quitting_ = true;
+  exit_code_ = code;
+}
+
+void App::resize(int width, int height) {
+  screen_->resize(width, height);
+  fit_view();
+}
+
+// The shorter side always has the same number of units; the longer one shows more.
+void App::fit_view() {
+  const double width = screen_->pixel_width(), height = screen_->pixel_height();
+  if (width <= 0 || height <= 0) return;  // minimised
+  const double pixels = std::min(width, height) / SHORT_SIDE;
+  tree_.view({width / pixels, height / pixels}, pixels);
+}
+
+// ── System events ────────────────────────────────────────────────────────────────────────────────
+
+namespace {
+
+// Notices are answered inside the system's own call: a phone may end the process right after it.
+bool notice_of(const SDL_Event& event, Notice& notice) {
+  switch (event.type) {
+    case SDL_QUIT:
+      return notice = Notice::CLOSE, true;
+    case SDL_APP_WILLENTERBACKGROUND:
+      return notice = Notice::PAUSED, true;
+    case SDL_APP_DIDENTERFOREGROUND:
+      return notice = Notice::RESUMED, true;
+    case SDL_WINDOWEVENT:
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
+        return notice = Notice::FOCUS_LOST, true;
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
+        return notice = Notice::FOCUS_GAINED, true;
+      }
+      return false;
+    default:
+      return false;
+  }
+}
+
+PointerButton button_of(uint8_t button) {
+  switch (button) {
+    case SDL_BUTTON_LEFT:
+      return PointerButton::LEFT;
+    case SDL_BUTTON_RIGHT:
+      return PointerButton::RIGHT;
+    case SDL_BUTTON_MIDDLE:
+      return PointerButton::MIDDLE;
+    default:
+      return PointerButton::NONE;
+  }
+}
+
+}  // namespace
+
+int App::hear_notice(void* self, SDL_Event* event) {
+  Notice notice;
+  if (!notice_of(*event, notice)) return 0;
+  Tree& tree = static_cast<App*>(self)->tree_;
+  if (notice == Notice::PAUSED || notice == Notice::FOCUS_LOST) tree.input().cancel_all();
+  tree.noticed(notice);
+  return 0;
+}
+
+void App::take_system_events() {
+  Input& input = tree_.input();
+  // Window points → pixels → view units.
+  int points = 0;
+  SDL_GetWindowSize(screen_->window(), &points, nullptr);
+  const double unit = tree_.view_size().x / std::max(points, 1);
+  const auto at = [unit](int x, int y) { return Vec2{x * unit, y * unit}; };
+  SDL_Event event;
+  while (SDL_PollEvent(&event)) {
+    switch (event.type) {
+      case SDL_QUIT:
+        quit();
+        break;
+      case SDL_MOUSEMOTION:
+        input.motion(at(event.motion.x, event.motion.y));
+        break;
+      case SDL_MOUSEBUTTONDOWN:
+      case SDL_MOUSEBUTTONUP:
+        input.button(at(event.button.x, event.button.y), event.type == SDL_MOUSEBUTTONDOWN,
+                     button_of(event.button.button));
+        // Motion and release reach the window wherever the pointer goes meanwhile.
+        SDL_CaptureMouse(event.type == SDL_MOUSEBUTTONDOWN ? SDL_TRUE : SDL_FALSE);
+        break;
+      case SDL_MOUSEWHEEL:
+        input.wheel(input.pointer(), event.wheel.y);
+        break;
+      case SDL_FINGERDOWN:
+      case SDL_FINGERUP:
+      case SDL_FINGERMOTION: {
+        const Vec2 place = Vec2{event.tfinger.x, event.tfinger.y} * tree_.view_size();
+        const int finger = finger_number(event.tfinger.fingerId, event.type == SDL_FINGERUP);
+        if (event.type == SDL_FINGERMOTION) {
+          input.drag(finger, place);
+        } else {
+          input.touch(finger, place, event.type == SDL_FINGERDOWN);
+        }
+        break;
+      }
+      case SDL_KEYDOWN:
+      case SDL_KEYUP:
+        take_key(event.key);
+        break;
+      case SDL_TEXTINPUT:
+        input.type(event.text.text);
+        break;
+      default:
+        break;
+    }
+  }
+}
+
+void App::take_key(const SDL_KeyboardEvent& key) {
+  const bool pressed = key.type == SDL_KEYDOWN;
+  if (key.keysym.scancode == SDL_SCANCODE_AC_BACK) {
+    if (!pressed) return;
+    if (tree_.back_requested.receivers()) {
+      tree_.back_requested();
+    } else if (quit_on_back_) {
+      quit();
+    }
+    return;
+  }
+  tree_.input().post({.type = InputEvent::Type::KEY,
+                      .key = static_cast<Key>(key.keysym.scancode),
+                      .pressed = pressed,
+                      .repeat = key.repeat != 0,
+                      .ctrl = (key.keysym.mod & (KMOD_CTRL | KMOD_GUI)) != 0,
+                      .shift = (key.keysym.mod & KMOD_SHIFT) != 0,
+                      .alt = (key.keysym.mod & KMOD_ALT) != 0});
+}
+
+// The system's finger names are any numbers; ours are the lowest free ones.
+int App::finger_number(int64_t id, bool lifted) {
+  auto place = std::ranges::find(finger_ids_, id);
+  if (place == finger_ids_.end()) {
+    place = std::ranges::find(finger_ids_, NO_FINGER);
+    if (place == finger_ids_.end()) place = finger_ids_.insert(place, NO_FINGER);
+    *place = id;
+  }
+  const int number = static_cast<int>(place - finger_ids_.begin());
+  if (lifted) *place = NO_FINGER;
+  return number;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,131 @@
+// The walk over the tree that makes the picture.
+#include "engine/painter.h"
+
+#include <algorithm>
+
+#include "engine/control.h"
+#include "engine/layer.h"
+#include "engine/tree.h"
+
+namespace kelbrin {
+
+void Painter::paint(Tree& tree, Renderer& renderer) {
+  renderer_ = &renderer;
+  filter_ = nullptr;
+  const Transform view = Transform::scale({tree.pixels(), tree.pixels()});
+  canvas(tree.root(), {.transform = view * tree.camera_transform()});
+  for (const Layer* layer : tree.layers()) {
+    if (layer->seen()) canvas(*layer, {.transform = view});
+  }
+}
+
+void Painter::paint(const Element& element, const Transform& to_target, Renderer& renderer,
+                    const Filter& filter) {
+  renderer_ = &renderer;
+  filter_ = filter ? &filter : nullptr;
+  // The element's own place in its parent does not count.
+  canvas(element, {.transform = to_target * element.local_transform().inverse()});
+  filter_ = nullptr;
+}
+
+void Painter::canvas(const Element& root, const Place& place) {
+  held_back_.clear();
+  if (root.is(Kind::LAYER)) {
+    Place inner = place;
+    inner.transform = place.transform * root.local_transform();
+    inner.tint = place.tint * root.tint();
+    children(root, inner);
+  } else {
+    walk(root, place);
+  }
+  // Drawing one may hold back others inside it, with higher numbers.
+  while (!held_back_.empty()) {
+    const auto next = std::ranges::min_element(
+        held_back_, {}, [](const HeldBack& waiting) { return waiting.place.order; });
+    const HeldBack item = *next;
+    held_back_.erase(next);
+    draw(*item.element, item.place);
+  }
+}
+
+void Painter::walk(const Element& element, const Place& outer) {
+  if (!element.visible_ || element.is(Kind::LAYER)) return;
+  if (filter_ && !(*filter_)(element)) return;
+  Place place = outer;
+  place.transform = outer.transform * element.local_transform();
+  place.tint = outer.tint * element.tint_;
+  if (element.material_) place.material = element.material_.get();
+  if (element.draw_order_ != 0) {
+    place.order += element.draw_order_;
+    held_back_.push_back({&element, place});
+  } else {
+    draw(element, place);
+  }
+}
+
+void Painter::draw(const Element& element, const Place& place) {
+  if (place.tint.a == 0 && !place.material) return;
+  Place inner = place;
+  if (element.clips_ && element.is(Kind::CONTROL)) {
+    const Rect own = place.transform.bounds(static_cast<const Control&>(element).own_rect());
+    inner.clip = place.clipped ? place.clip.clipped(own) : own;
+    inner.clipped = true;
+    if (inner.clip.empty()) return;
+  }
+  const auto behind = [](const Element* child) { return child->behind_parent_; };
+  const bool some_behind = std::ranges::any_of(element.children_, behind);
+  if (some_behind) {
+    for (const Element* child : element.children_) {
+      if (behind(child)) walk(*child, inner);
+    }
+  }
+  if (element.record_ && !element.record_->empty()) {
+    renderer_->draw(*element.record_, place.transform,
+                    {.tint = place.tint * element.own_tint_,
+                     .material = place.material,
+                     .clipped = inner.clipped,
+                     .clip = inner.clip});
+  }
+  if (element.depth_sorted_) {
+    renderer_->begin_sorted();
+    sorted(element, inner, {});
+    renderer_->end_sorted();
+  } else if (some_behind) {
+    for (const Element* child : element.children_) {
+      if (!behind(child)) walk(*child, inner);
+    }
+  } else {
+    children(element, inner);
+  }
+}
+
+void Painter::children(const Element& element, const Place& place) {
+  for (const Element* child : element.children_) walk(*child, place);
+}
+
+// Every child is one unit in the order of its y. A sorted container inside dissolves: its children
+// become units of the same order, by their places in the outermost one.
+void Painter::sorted(const Element& container, const Place& place, const Transform& to_sorter) {
+  for (const Element* child : container.children_) {
+    if (!child->visible_ || (filter_ && !(*filter_)(*child))) continue;
+    renderer_->sort_key((to_sorter * child->position_).y);
+    if (!child->depth_sorted_ || child->draw_order_ != 0) {
+      walk(*child, place);
+      continue;
+    }
+    Place inner = place;
+    inner.transform = place.transform * child->local_transform();
+    inner.tint = place.tint * child->tint_;
+    if (child->material_) inner.material = child->material_.get();
+    if (child->record_) {
+      renderer_->draw(*child->record_, inner.transform,
+                      {.tint = inner.tint * child->own_tint_,
+                       .material = inner.material,
+                       .clipped = inner.clipped,
+                       .clip = inner.clip});
+    }
+    sorted(*child, inner, to_sorter * child->local_transform());
+  }
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,272 @@
+// The way of presses, touches and keys.
+#include "core/text_id.h"
+#include "engine/button.h"
+#include "engine/camera.h"
+#include "engine/containers.h"
+#include "engine/device.h"
+#include "engine/layer.h"
+#include "engine/scroll_area.h"
+#include "engine/text_field.h"
+#include "headless.h"
+
+namespace kelbrin {
+namespace {
+
+using Input_ = Headless;
+using Type = InputEvent::Type;
+
+// Hears what a field hears.
+class Field : public Element {
+ public:
+  Field() { unhandled_input(true); }
+  std::string log;
+  void on_unhandled_input(InputEvent& event) override {
+    if (event.echo) return;
+    log += event.type == Type::TOUCH || event.type == Type::BUTTON ? (event.cancelled ? "x"
+                                                                      : event.pressed ? "v"
+                                                                                      : "^")
+                                                                   : "~";
+  }
+};
+
+TEST_F(Input_, a_button_is_pressed_by_mouse_and_finger_alike) {
+  Field* field = root.add<Field>();
+  int presses = 0;
+  Button* button = root.add<Button>("Go")->place({100, 100, 200, 80});
+  button->on_press([&] { ++presses; });
+  frame();
+  tap({150, 150});
+  EXPECT_EQ(presses, 1);
+  tree.input().touch(0, {150, 150}, true);
+  frame();
+  EXPECT_TRUE(button->held_down());
+  tree.input().touch(0, {150, 150}, false);
+  frame();
+  EXPECT_EQ(presses, 2);
+  EXPECT_EQ(field->log, "");
+
+  // Released outside, or taken away in mid-press: no press.
+  tree.input().button({150, 150}, true);
+  tree.input().motion({600, 600});
+  frame();
+  EXPECT_FALSE(button->held_down());
+  tree.input().button({600, 600}, false);
+  frame();
+  tree.input().button({150, 150}, true);
+  frame();
+  tree.input().cancel_press();
+  tree.input().button({150, 150}, false);
+  frame();
+  tree.input().touch(0, {150, 150}, true);
+  frame();
+  tree.input().cancel_all();  // the program loses the focus
+  frame();
+  EXPECT_FALSE(tree.input().pointer_down());
+  EXPECT_EQ(presses, 2);
+  button->disabled(true);
+  tap({150, 150});
+  EXPECT_EQ(presses, 2);
+  EXPECT_EQ(field->log, "");  // a disabled button still covers the field
+}
+
+TEST_F(Input_, a_button_may_be_freed_by_what_it_does) {
+  Column* page = root.add<Column>()->fill();
+  int presses = 0;
+  std::function<void()> build = [&] {
+    page->clear();
+    Button* button = page->add<Button>("Again")->least({0, 80});
+    button->pressed.connect(*page, [&] {
+      ++presses;
+      build();
+    });
+    // Receivers behind the one that frees the button still hear, as long as they live.
+    button->pressed.connect(root, [&] { presses += 10; });
+    button->up.connect(*page, [&] {
+      if (presses > 30) build();  // gone even before the press counts
+    });
+  };
+  build();
+  frame();
+  for (int i = 0; i < 3; ++i) tap({20, 20});
+  EXPECT_EQ(presses, 33);
+  tap({20, 20});
+  EXPECT_EQ(presses, 33);
+}
+
+TEST_F(Input_, filters_decide_how_far_a_press_reaches) {
+  Field* field = root.add<Field>();
+  std::string log;
+  const auto hear = [&](Control* control, const char* name) {
+    control->input.connect(*control, [&log, name](InputEvent& e) {
+      if (e.left_pressed()) log += name;
+    });
+  };
+  Plate* list = root.add<Plate>()->place({0, 0, 400, 400})->pointer(Pointer::PASS);
+  Plate* row = list->add<Plate>()->place({0, 0, 400, 100})->pointer(Pointer::PASS);
+  Plate* sign = row->add<Plate>()->place({0, 0, 50, 50})->pointer(Pointer::IGNORE);
+  Plate* badge = row->add<Plate>()->place({350, -20, 100, 100});  // reaches beyond both parents
+  hear(list, "l"), hear(row, "r"), hear(sign, "s"), hear(badge, "b");
+  frame();
+  tap({10, 10});
+  EXPECT_EQ(log, "rl");
+  EXPECT_EQ(field->log, "v^");
+  log.clear(), field->log.clear();
+  tap({430, 40});
+  EXPECT_EQ(log, "b");
+  EXPECT_EQ(field->log, "");
+  list->clips(true);
+  log.clear();
+  tap({430, 40});
+  EXPECT_EQ(log, "");
+}
+
+TEST_F(Input_, higher_layers_come_first_and_later_ones_within_a_number) {
+  std::string log;
+  const auto cover = [&](Element* parent, const char* name) {
+    Plate* plate = parent->add<Plate>()->fill();
+    plate->input.connect(*plate, [&log, name](InputEvent& e) {
+      if (e.left_pressed()) log += name;
+    });
+  };
+  Layer* form = root.add<Layer>(110);
+  Layer* status = root.add<Layer>(110);
+  Layer* dialog = root.add<Layer>(120);
+  cover(form, "f"), cover(status, "s"), cover(dialog, "d"), cover(&root, "r");
+  frame();
+  tap({5, 5});
+  dialog->visible(false);
+  tap({5, 5});
+  form->visible(false);
+  form->visible(true);
+  tap({5, 5});
+  form->free();
+  status->free();
+  tap({5, 5});
+  EXPECT_EQ(log, "dsfr");
+}
+
+TEST_F(Input_, controls_on_a_zoomed_field_are_hit_where_they_are_drawn) {
+  Element* field = root.add<Element>();
+  Camera* camera = field->add<Camera>();
+  camera->position({1000, 500});
+  camera->set_zoom(2);
+  int presses = 0;
+  Element* building = field->add<Element>();
+  building->position({1050, 520});
+  building->add<Button>("Open")->place({0, 0, 40, 20})->on_press([&] { ++presses; });
+  frame();
+  // 50 and 20 field units from the middle of the view, twice as large.
+  tap({360 + 110, 640 + 45});
+  EXPECT_EQ(presses, 1);
+  tap({360 + 95, 640 + 45});
+  EXPECT_EQ(presses, 1);
+}
+
+TEST_F(Input_, the_early_pass_sees_everything_and_may_take_it) {
+  class Hook : public Element {
+   public:
+    Hook() { early_input(true); }
+    bool takes = false;
+    int seen = 0;
+    void on_early_input(InputEvent& event) override {
+      ++seen;
+      if (takes) event.consume();
+    }
+  };
+  Hook* hook = root.add<Hook>();
+  int presses = 0;
+  Button* button = root.add<Button>("Go")->place({0, 0, 200, 80});
+  button->on_press([&] { ++presses; });
+  frame();
+  tree.input().touch(0, {20, 20}, true);
+  frame();
+  EXPECT_EQ(hook->seen, 2);  // the finger, and its copy as pointer
+  hook->takes = true;
+  tree.input().touch(0, {20, 20}, false);
+  frame();
+  // The button lost the end of its press to the hook: it is up again, but not pressed.
+  EXPECT_FALSE(button->held_down());
+  EXPECT_EQ(presses, 0);
+}
+
+TEST_F(Input_, other_fingers_press_nothing_but_do_not_reach_through_controls) {
+  Field* field = root.add<Field>();
+  int presses = 0;
+  root.add<Button>("Go")->place({0, 0, 200, 80})->on_press([&] { ++presses; });
+  frame();
+  Input& input = tree.input();
+  input.touch(0, {500, 500}, true);
+  input.touch(1, {20, 20}, true);
+  input.drag(1, {30, 30});
+  input.touch(1, {30, 30}, false);
+  frame();
+  EXPECT_EQ(presses, 0);
+  EXPECT_EQ(field->log, "v");
+  input.touch(0, {500, 500}, false);
+  input.touch(7, {20, 20}, true);
+  input.touch(7, {20, 20}, false);
+  frame();
+  EXPECT_EQ(presses, 1);
+}
+
+TEST_F(Input_, exclusive_buttons_keep_exactly_one_on) {
+  auto group = std::make_shared<ButtonGroup>();
+  Row* row = root.add<Row>()->place({0, 0, 400, 50});
+  std::string log;
+  std::vector<ToggleButton*> buttons;
+  for (int i = 0; i < 3; ++i) {
+    ToggleButton* button = row->add<ToggleButton>()->group(group)->expand_x();
+    button->toggled.connect(*button,
+                            [&log, i](bool on) { log += (on ? "+" : "-") + std::to_string(i); });
+    buttons.push_back(button);
+  }
+  buttons[0]->set_silently(true);
+  frame();
+  tap({200, 20});
+  tap({200, 20});
+  EXPECT_EQ(log, "-0+1");
+  EXPECT_EQ(group->on(), buttons[1]);
+}
+
+TEST_F(Input_, text_fields_edit_characters) {
+  TextField* name = root.add<TextField>("Жук")->place({0, 0, 300, 60})->greatest_length(6);
+  std::string submitted;
+  name->submitted.connect(*name, [&](const std::string& text) { submitted = text; });
+  frame();
+  tap({290, 30});
+  EXPECT_TRUE(name->is_edited());
+  Input& input = tree.input();
+  input.type("и🎖\nxyz");
+  input.key(Key::LEFT);
+  input.key(Key::BACKSPACE);
+  input.key(Key::ENTER);
+  frame();
+  EXPECT_EQ(submitted, "Жукиx");
+  input.post({.type = Type::KEY, .key = Key::A, .pressed = true, .ctrl = true});
+  input.post({.type = Type::KEY, .key = Key::X, .pressed = true, .ctrl = true});
+  frame();
+  EXPECT_EQ(name->text(), "");
+  EXPECT_EQ(device().clipboard(), "Жукиx");
+  input.post({.type = Type::KEY, .key = Key::V, .pressed = true, .ctrl = true});
+  frame();
+  EXPECT_EQ(name->text(), "Жукиx");
+  EXPECT_EQ(name->caret(), 5);
+  // A press on a button leaves the keys with the field, one on the ground takes them away.
+  root.add<Button>("Send")->place({0, 100, 100, 50});
+  frame();
+  tap({50, 120});
+  EXPECT_TRUE(name->is_edited());
+  tap({50, 700});
+  EXPECT_FALSE(name->is_edited());
+  name->take_focus();
+  int ended = 0;
+  name->editing_ended.connect(root, [&] { ++ended; });
+  name->free();
+  EXPECT_EQ(ended, 1);
+  EXPECT_EQ(tree.input().focus(), nullptr);
+  input.type("lost");
+  frame();
+}
+
+}  // namespace
+}  // namespace kelbrin

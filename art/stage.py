@@ -71,7 +71,7 @@ def set_up(samples, clear_ground=True):
     remove(list(bpy.data.objects))
     _set_renderer(bpy.context.scene, samples, clear_ground)
     for lamp in (SUN, FILL):
-        _add_sun(*lamp)
+        add_sun(*lamp)
     world = bpy.data.worlds.new("sky")
     world.use_nodes = True
     background = world.node_tree.nodes["Background"]
@@ -108,7 +108,7 @@ def _set_renderer(scene, samples, clear_ground):
         setattr(scene.cycles, name, value)
 
 
-def _add_sun(origin, strength, colour, width):
+def add_sun(origin, strength, colour, width):
     lamp = bpy.data.lights.new("sun", "SUN")
     lamp.energy, lamp.color, lamp.angle = strength, colour, math.radians(width)
     lamp.cycles.cast_shadow = width > 0

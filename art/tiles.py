@@ -1,5 +1,10 @@
-"""Tile pictures of the interface: resources, items and troops, one model centred in a square."""
+"""Pictures of single things for the interface: resources, items, troops, signs of the HUD.
 
+Every tile is one model centred in a clear square, lit and outlined like the field. Its key is the
+path of the picture in the asset tree.
+"""
+
+from functools import partial
 from pathlib import Path
 from typing import Callable, NamedTuple
 
@@ -7,72 +12,138 @@ import numpy as np
 
 import stage
 from emitters import add_glints, add_glow
-from grade import bleed, grade_picture, save_png
-from models import items, soldiers, vehicles
+from grade import bleed, grade_picture, resize, save_png
+from models import items, signals
+from models.busts import bust
+from models.troops import INFANTRY
 from parts import Model
 from solids import OUTLINE_WIDTH
 
-TILE_PX = 256
-TILE_FILL = 0.80  # share of the tile that the model spans
-TILE_OUTLINE_PX = 3
+RENDER_PX = 256
+HUD_PX, LAMP_PX = 128, 160
+OUTLINE_PX = 3
+FRONT_LIGHT = ((-0.3, -1, 0.9), 1.2, (1.0, 1.0, 1.0), 0)  # for what faces the viewer
+GLOW_PX = {"energy": 30, "beacon": 34}
+GLOW_COLOURS = {"energy": (0.45, 0.80, 1.0), "beacon": (1.0, 0.30, 0.20)}
 
 
 class Tile(NamedTuple):
     draw: Callable
-    path: str
     glints: tuple = ()  # (x, y, radius) in px of a 256 px picture
+    fill: float = 0.86  # share of the square that the model spans
+    shaded: bool = True  # False: the model brings its own light and shade
 
 
-TILES = {
-    "ore": Tile(
-        items.ore, "ui/hud_icons/resource_gold", ((118, 62, 20), (186, 146, 12), (60, 136, 10))
+# drawn at up to 64 units: single density
+HUD_TILES = {
+    "ui/hud_icons/resource_gold": Tile(
+        items.ore, ((118, 62, 20), (186, 146, 12), (60, 136, 10)), fill=0.92
     ),
-    "steel": Tile(items.steel_beams, "ui/hud_icons/resource_silver"),
-    "oil": Tile(items.oil_drum, "ui/hud_icons/resource_oil"),
-    "gem": Tile(items.gem, "ui/hud_icons/resource_diamonds", ((78, 76, 24), (196, 92, 13))),
-    "chest": Tile(items.chest, "items/chest_hero/icon", ((150, 66, 14),)),
-    "watch": Tile(items.build_speedup, "items/build/icon", ((84, 62, 14),)),
-    "tag": Tile(items.dog_tags, "items/recruit_elite/icon", ((70, 84, 15),)),
-    "book": Tile(items.field_book, "items/xp/icon"),
-    "medkit": Tile(items.medkit, "items/heal/icon"),
-    "hardhat": Tile(items.hard_hat, "items/builder_48h/icon"),
-    "soldier": Tile(soldiers.bust, "units/troops/inf_1/icon"),
-    "tank": Tile(vehicles.tank, "units/troops/tank_4/icon"),
-    "storm": Tile(vehicles.storm_tank, "units/troops/tank_8/icon"),
-    "howitzer": Tile(vehicles.howitzer, "units/troops/art_3/icon"),
-    "rocket": Tile(vehicles.rocket_truck, "units/troops/art_4/icon"),
+    "ui/hud_icons/resource_silver": Tile(items.steel_beams, fill=0.92),
+    "ui/hud_icons/resource_oil": Tile(items.oil_drum, fill=0.92),
+    "ui/hud_icons/resource_diamonds": Tile(
+        items.gem, ((78, 76, 24), (196, 92, 13)), fill=0.90, shaded=False
+    ),
+    "ui/hud_icons/rewards": Tile(signals.gift_box, ((92, 108, 14),), fill=0.92),
+    "ui/hud_icons/quests": Tile(signals.clipboard, fill=0.92),
+    "ui/hud_icons/chat": Tile(signals.speech_bubble, fill=0.92),
+    "ui/hud_icons_actions/alarm": Tile(signals.siren, fill=0.92),
+    "ui/hud_icons_actions/activity": Tile(signals.crossed_flags, fill=0.92),
+    "ui/hud_icons_actions/events": Tile(signals.calendar, fill=0.92),
+    "ui/hud_icons_actions/offers": Tile(signals.shop_bag, fill=0.92),
+    "ui/hud_icons_actions/dev": Tile(signals.wrench, fill=0.92),
+    "ui/hud_icons_tasks/construction": Tile(signals.crane_hook, fill=0.92),
+    "ui/hud_icons_tasks/research": Tile(signals.flask, fill=0.92),
 }
+LAMP, DEVELOPER_SIGN = "ui/hud_icons_actions/lamp", "ui/hud_icons_actions/dev"
+
+# drawn larger: double density
+ITEMS = {
+    "speed": Tile(items.stopwatch, ((84, 62, 14),)),
+    "build": Tile(items.build_speedup, ((84, 62, 14),)),
+    "research": Tile(items.research_speedup, ((84, 62, 14),)),
+    "train": Tile(items.train_speedup, ((84, 62, 14),)),
+    "heal": Tile(items.heal_speedup, ((84, 62, 14),)),
+    "xp": Tile(items.field_book),
+    "vip_100": Tile(items.one_chevron, ((86, 50, 13),)),
+    "vip_1000": Tile(items.three_chevrons, ((86, 60, 15), (176, 44, 11))),
+    "builder_48h": Tile(items.hard_hat),
+    "rename": Tile(items.name_tag),
+    "boost_prod": Tile(items.order_gear),
+    "boost_attack": Tile(items.order_attack),
+    "boost_train": Tile(items.order_train),
+    "boost_gather": Tile(items.order_gather),
+    "shield_8h": Tile(items.camouflage_net),
+    "recruit_token": Tile(items.steel_tags),
+    "recruit_elite": Tile(items.dog_tags, ((70, 84, 15),)),
+    "chest_common": Tile(items.supply_crate),
+    "chest_rare": Tile(items.steel_chest),
+    "chest_hero": Tile(items.chest, ((150, 66, 14),)),
+}
+TROOPS = {
+    f"inf_{tier}": Tile(partial(bust, person=person)) for tier, person in enumerate(INFANTRY, 1)
+}
+LARGE_TILES = {f"items/{name}/icon": tile for name, tile in ITEMS.items()}
+LARGE_TILES.update({f"units/troops/{name}/icon": tile for name, tile in TROOPS.items()})
+TILES = {**HUD_TILES, **LARGE_TILES, LAMP: Tile(signals.lamp_dome, fill=0.92)}
 
 
 def bake_tile(name, out, samples):
-    """Tile picture: the model centred on clear ground, with glints and glow."""
-    tile = TILES[name]
+    """Every tile whose path begins with `name`, for example "ui/hud_icons"; returns the last."""
+    paths = [path for path in TILES if path.startswith(name)]
+    return [_bake(path, out, samples) for path in paths][-1]
+
+
+def _bake(path, out, samples):
+    tile = TILES[path]
+    frame = _fit(tile)
+    model = Model(outline_scale=OUTLINE_PX / (frame.density * stage.UNIT_PX) / OUTLINE_WIDTH)
+    tile.draw(model)
+    stage.set_up(samples)
+    stage.add_sun(*FRONT_LIGHT)
+    model.add_to_scene(path)
+    stage.aim(frame)
+    pixels = grade_picture(stage.render())
+    if tile.shaded:
+        pixels[..., :3] *= _light_from_upper_left()
+    pixels = add_glints(pixels, tile.glints)
+    for kind, spot in model.emitters:
+        if kind in GLOW_PX:
+            spot = stage.project(spot, frame)
+            pixels = add_glow(pixels, spot, GLOW_PX[kind], GLOW_COLOURS[kind])
+    if path in LARGE_TILES:
+        return _save(pixels, out, f"{path}@2x")
+    pixels = resize(pixels, LAMP_PX if path == LAMP else HUD_PX)
+    if path == DEVELOPER_SIGN:  # a button of its own with three states
+        _save(_tinted(pixels, 1.0, (1.25, 1.05, 0.60)), out, f"{path}_pressed")
+        _save(_tinted(pixels, 0.2, (0.55, 0.62, 0.72)), out, f"{path}_disabled")
+    return _save(pixels, out, path)
+
+
+def _save(pixels, out, path):
+    file = Path(out) / f"{path}.png"
+    save_png(file, bleed(pixels))
+    return file
+
+
+def _tinted(pixels, colourful, tint):
+    """The picture with part of its colour taken away, times a tint."""
+    grey = pixels[..., :3].mean(-1, keepdims=True)
+    rgb = (grey + (pixels[..., :3] - grey) * colourful) * tint
+    return np.concatenate([np.clip(rgb, 0, 1), pixels[..., 3:]], -1)
+
+
+def _fit(tile):
+    """The frame in which the model spans the wanted share of the square and stands in its middle."""
     probe = Model(outline_scale=0)
     tile.draw(probe)
     x, y, z = np.array(probe.points).T
     across, down = (x + y) * 32, (x - y) * 16 - z * stage.RISE_PX  # y is Blender's here
-    density = TILE_FILL * TILE_PX / max(np.ptp(across), np.ptp(down))
-    centre = [(v.max() + v.min()) / 2 * density for v in (across, down)]
-    anchor = tuple(TILE_PX / 2 - v for v in centre)
-    frame = stage.Frame(TILE_PX, TILE_PX, anchor, density)
-
-    model = Model(outline_scale=TILE_OUTLINE_PX / (density * stage.UNIT_PX) / OUTLINE_WIDTH)
-    tile.draw(model)
-    stage.set_up(samples)
-    model.add_to_scene(name)
-    stage.aim(frame)
-    pixels = grade_picture(stage.render())
-    if name != "gem":  # its facets are already lit by hand
-        pixels[..., :3] *= _light_from_upper_left()
-    pixels = add_glints(pixels, tile.glints)
-    for kind, spot in model.emitters:
-        if kind == "energy":
-            pixels = add_glow(pixels, stage.project(spot, frame), radius=30)
-    path = Path(out) / f"{tile.path}@2x.png"
-    save_png(path, bleed(pixels))
-    return path
+    density = tile.fill * RENDER_PX / max(np.ptp(across), np.ptp(down))
+    middle = [(v.max() + v.min()) / 2 * density for v in (across, down)]
+    return stage.Frame(RENDER_PX, RENDER_PX, tuple(RENDER_PX / 2 - v for v in middle), density)
 
 
 def _light_from_upper_left():
-    down, across = np.mgrid[0:TILE_PX, 0:TILE_PX] / TILE_PX
+    down, across = np.mgrid[0:RENDER_PX, 0:RENDER_PX] / RENDER_PX
     return (1.10 - 0.20 * (across * 0.45 + down * 0.75))[..., None]

@@ -1,0 +1,153 @@
+"""Small pictures of the interface's own controls, the grain of its glass and the cloud curtain."""
+
+from pathlib import Path
+
+import numpy as np
+from scipy import ndimage
+
+from grade import bleed, save_png
+from palette import to_linear
+from signs import draw_svg
+
+GRAIN_PX, CLOUD_PX, LOADER_PX = 256, 1024, 96
+
+# the arrow hangs below a chosen tab; its upper half covers the tab's edge
+TAB_ARROW = (
+    (40, 28),
+    '<linearGradient id="b" x2="0" y2="1"><stop stop-color="#0B69D0"/>'
+    '<stop offset="1" stop-color="#0558B4"/></linearGradient>'
+    '<path d="M4 10H36V14L22.5 25.5Q20 27.5 17.5 25.5L4 14Z" fill="url(#b)"/>'
+    '<path d="M4 14L17.5 25.5Q20 27.5 22.5 25.5L36 14" fill="none" stroke="#46A5E8"'
+    ' stroke-width="2" stroke-linejoin="round"/>',
+)
+GRABBER = (
+    (40, 40),
+    '<radialGradient id="s" cx=".5" cy=".62" r=".55"><stop offset=".6" stop-opacity=".5"/>'
+    '<stop offset="1" stop-opacity="0"/></radialGradient>'
+    '<linearGradient id="k" x2="0" y2="1"><stop stop-color="#F8FAFC"/>'
+    '<stop offset="1" stop-color="#9FB0C0"/></linearGradient>'
+    '<linearGradient id="h" x2="0" y2="1"><stop stop-color="#1780DF"/>'
+    '<stop offset="1" stop-color="#0662CD"/></linearGradient>'
+    '<circle cx="20" cy="21" r="19" fill="url(#s)"/>'
+    '<circle cx="20" cy="20" r="16" fill="url(#k)" stroke="#0B1622" stroke-width="2"/>'
+    '<path d="M7.5 17a13 13 0 0 1 25 0" fill="none" stroke="#fff" stroke-width="1.6"/>'
+    '<circle cx="20" cy="20" r="7" fill="url(#h)" stroke="#0B1622" stroke-opacity=".55"'
+    ' stroke-width="1.5"/>',
+)
+CHECK_BOX = (
+    '<linearGradient id="f" x2="0" y2="1"><stop stop-color="#{top}"/>'
+    '<stop offset="1" stop-color="#{foot}"/></linearGradient>'
+    '<rect x="2" y="2" width="28" height="28" rx="7" fill="url(#f)" stroke="#{edge}"'
+    ' stroke-width="2"/><path d="M8 4.5h16" stroke="#fff" stroke-opacity="{gleam}"'
+    ' stroke-width="1.5" stroke-linecap="round"/>'
+)
+TICK = (
+    '<path d="M9 16.5l5 5 9.5-11" fill="none" stroke="#F8FAFC" stroke-width="4"'
+    ' stroke-linecap="round" stroke-linejoin="round"/>'
+)
+CHECK_ON = ((32, 32), CHECK_BOX.format(top="43A030", foot="2F7A22", edge="5ECF4F", gleam=0.35) + TICK)
+CHECK_OFF = ((32, 32), CHECK_BOX.format(top="040F1A", foot="0B2235", edge="4E5E72", gleam=0))
+CONTROLS = {
+    "tab_arrow": TAB_ARROW,
+    "grabber": GRABBER,
+    "check_on": CHECK_ON,
+    "check_off": CHECK_OFF,
+}
+
+
+def write_skin(out):
+    """Write every picture of the skin folder."""
+    folder = Path(out) / "ui/skin"
+    for name, ((width, height), shapes) in CONTROLS.items():
+        head = f'<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {width} {height}">'
+        save_png(folder / f"{name}@2x.png", bleed(draw_svg(head + shapes + "</svg>", width * 2, height * 2)))
+    save_png(folder / "loader.png", loader())
+    save_png(folder / "grain.png", grain())
+    left = clouds()
+    save_png(folder / "cloud_left.png", left)
+    save_png(folder / "cloud_right.png", left[:, ::-1])
+    return folder
+
+
+def loader():
+    """Ring that fades round from its bright head; the game turns it clockwise."""
+    down, across = (np.mgrid[0:LOADER_PX, 0:LOADER_PX] + 0.5) / LOADER_PX * 2 - 1
+    radius, turn = np.hypot(across, down), (np.arctan2(down, across) / (2 * np.pi)) % 1
+    middle, half = 0.78, 0.105  # of the ring, in shares of half the picture
+    head = np.hypot(across - middle, down)  # round end where the ring begins
+
+    def inside(distance):
+        return np.clip((half - distance) * LOADER_PX / 2 + 0.5, 0, 1)
+
+    fade = np.clip((turn - 0.08) / 0.92, 0, 1) ** 1.4
+    alpha = np.maximum(inside(np.abs(radius - middle)) * fade, inside(head))
+    share = np.maximum(fade, inside(head))[..., None]
+    colour = np.array([0.275, 0.647, 0.910]) * (1 - share) + np.array([0.97, 0.98, 0.99]) * share
+    return np.concatenate([colour, alpha[..., None]], -1)
+
+
+def grain():
+    """Tiling grey noise, blurred a little; 0.5 on average."""
+    noise = np.random.default_rng(7).random((GRAIN_PX, GRAIN_PX))
+    fine = ndimage.gaussian_filter(noise, 0.8, mode="wrap")
+    coarse = ndimage.gaussian_filter(noise, 6, mode="wrap")
+    texture = (fine - fine.mean()) / fine.std() * 0.055 + (coarse - 0.5) / coarse.std() * 0.03
+    grey = np.clip(0.5 + texture, 0, 1)[..., None]
+    return np.concatenate([grey, grey, grey, np.ones_like(grey)], -1)
+
+
+# The curtain's left half. Phones stretch it upright to more than twice its height, so the puffs are
+# painted flat.
+FLATNESS = 2.1
+SOLID_SHARE = 0.60  # opaque up to here
+SHADE, BODY, LIGHT = (np.array(to_linear(c)) for c in ("22384C", "7F97AC", "EFF5FA"))
+
+
+def clouds(seed=11):
+    """Bank of storm clouds: round heads lit from the upper left, from the back to the front."""
+    rng, size = np.random.default_rng(seed), CLOUD_PX
+    down, across = np.mgrid[0:size, 0:size] / size
+    colour = np.zeros((size, size, 3)) + SHADE
+    cover = np.clip(1 + (SOLID_SHARE - across) * 9, 0, 1)
+    noise = _fractal(rng, size)
+    heads = []
+    for row in np.linspace(-0.03, 1.12, 23):  # the lower, the nearer
+        for _ in range(13):
+            reach = 0.80 + 0.10 * np.sin(row * 17) + 0.05 * np.sin(row * 41 + 2)
+            x = rng.uniform(-0.08, reach)
+            radius = rng.uniform(0.085, 0.17) * (1.15 - 0.45 * max(0, x - 0.45) / 0.4)
+            heads.append((x, row + rng.uniform(-0.02, 0.02), radius))
+    for x, y, radius in heads:
+        x = min(x, 0.955 - radius)
+        rows = _span(y, radius / FLATNESS, size)
+        columns = _span(x, radius, size)
+        u, v = (across[rows, columns] - x) / radius, (down[rows, columns] - y) / radius * FLATNESS
+        if not u.size:
+            continue
+        bumps = noise[rows, columns] - 0.5
+        distance = np.hypot(u, v) + bumps * 0.40
+        alpha = np.clip((0.80 - distance) / 0.07, 0, 1)
+        height = np.sqrt(np.clip(1 - (distance / 0.84) ** 2, 0, 1))
+        lit = np.clip(0.40 * height - 0.36 * u - 0.62 * v + bumps * 0.5 + 0.10, 0, 1)[..., None]
+        lit = lit * lit * (3 - 2 * lit)
+        tone = np.where(lit < 0.5, SHADE + (BODY - SHADE) * lit * 2, BODY + (LIGHT - BODY) * (lit * 2 - 1))
+        alpha = (alpha * (1 - 0.6 * np.clip(v, 0, 1) ** 2))[..., None]  # feet melt into the bank
+        colour[rows, columns] = colour[rows, columns] * (1 - alpha) + tone * alpha
+        cover[rows, columns] = np.maximum(cover[rows, columns], alpha[..., 0])
+    srgb = np.clip(1.055 * np.clip(colour, 1e-9, None) ** (1 / 2.4) - 0.055, 0, 1)
+    return bleed(np.concatenate([srgb, cover[..., None]], -1))
+
+
+def _span(centre, radius, size):
+    low, high = (int(round((centre + side * radius) * size)) for side in (-1, 1))
+    return slice(max(0, low), max(0, min(size, high)))
+
+
+def _fractal(rng, size):
+    total = np.zeros((size, size))
+    for octave in range(5):
+        blur = 34 / 2**octave
+        layer = ndimage.gaussian_filter(rng.random((size, size)), (blur / FLATNESS, blur))
+        total += 0.55**octave * (layer - layer.mean()) / layer.std()
+    low, high = np.percentile(total, (1, 99))
+    return np.clip((total - low) / (high - low), 0, 1)

@@ -1,0 +1,133 @@
+"""Paints the home base: picture tiles, cells and layout, all from plan.py in one run.
+
+    python3 base_map.py [--out ../assets] [--work /tmp/base_map] [--samples 160] [--jobs 4]
+
+Props are baked into the work folder once and reused; delete it after changing models or materials.
+"""
+
+import argparse
+import subprocess
+import sys
+import time
+from concurrent.futures import ThreadPoolExecutor
+from functools import partial
+from multiprocessing import Pool
+from pathlib import Path
+
+import numpy as np
+from PIL import Image
+
+import ground_cells
+from ground_painter import DENSITY, Strip, load_prop
+from ground_props import PROPS
+from ground_scatter import PICTURE, Scatter, Survey
+
+FOLDER = "iso_v2/base_map"
+STRIP = 464  # px of the file
+PAD = 8  # field px that a tile carries round its core
+GRID = (3, 5)  # rows and columns of the tiles at single density
+FINE_GRID = (6, 10)  # at double density: small enough to keep only those in view
+QUALITY = {1: 86, DENSITY: 80}
+
+
+def bake_props(folder, samples, jobs):
+    """One Blender a job, each with a share of the props that are still missing."""
+    missing = [name for name in PROPS if not (folder / f"{name}_shadow.png").exists()]
+    script = Path(__file__).with_name("ground_props.py")
+
+    def bake(names):
+        command = ["blender", "-b", "-t", "1", "-P", str(script), "--", str(folder), str(samples)]
+        subprocess.run(command + names, check=True, stdout=subprocess.DEVNULL)
+
+    folder.mkdir(parents=True, exist_ok=True)
+    with ThreadPoolExecutor(jobs) as pool:
+        list(pool.map(bake, [missing[i : i + 4] for i in range(0, len(missing), 4)]))
+
+
+def paint_picture(survey, things, props, work, jobs):
+    """The whole picture at double density, strip by strip, in a file that all jobs share."""
+    width, height = (side * DENSITY for side in PICTURE)
+    path = work / "picture.npy"
+    shape = (height, width, 3)
+    picture = np.lib.format.open_memmap(path, "w+", np.uint8, shape)
+    paint = partial(_paint_strip, path, survey, things, props)
+    with Pool(jobs) as pool:
+        pool.map(paint, range(0, width, STRIP), chunksize=1)
+    return picture
+
+
+def _paint_strip(path, survey, things, props, left):
+    picture = np.load(path, mmap_mode="r+")
+    height, width = picture.shape[:2]
+    strip = Strip(left, 0, min(STRIP, width - left), height, survey, things, str(props))
+    picture[:, left : left + STRIP] = (strip.pixels * 255 + 0.5).astype(np.uint8)
+    picture.flush()
+
+
+def borders(length, count):
+    return [round(length * i / count) for i in range(count + 1)]
+
+
+def write_tiles(picture, folder):
+    """Both densities and the table that describes them."""
+    image = Image.fromarray(picture)
+    table = {"size": list(PICTURE), **_cut(image.reduce(DENSITY), 1, GRID, folder / "tile_{}_{}.png")}
+    table["fine"] = _cut(image, DENSITY, FINE_GRID, folder / "fine_{}_{}@2x.png")
+    ground_cells.save_json(folder / "tiles.json", table)
+
+
+def _cut(image, density, grid, pattern):
+    """WebP under the ending that the game asks for; it tells formats by their first bytes."""
+    rows, columns = grid
+    xs, ys = borders(PICTURE[0], columns), borders(PICTURE[1], rows)
+
+    def save(spot):
+        row, column = spot
+        box = xs[column] - PAD, ys[row] - PAD, xs[column + 1] + PAD, ys[row + 1] + PAD
+        limits = 0, 0, *PICTURE
+        box = [max(v, low) for v, low in zip(box[:2], limits)] + [
+            min(v, high) for v, high in zip(box[2:], limits[2:])
+        ]
+        tile = image.crop([v * density for v in box])
+        tile.save(str(pattern).format(row, column), "WEBP", quality=QUALITY[density], method=6)
+
+    pattern.parent.mkdir(parents=True, exist_ok=True)
+    with ThreadPoolExecutor(4) as pool:
+        list(pool.map(save, [(row, column) for row in range(rows) for column in range(columns)]))
+    return {"rows": rows, "cols": columns, "xs": xs, "ys": ys, "pad": PAD}
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawTextHelpFormatter)
+    parser.add_argument("--out", type=Path, default=Path(__file__).parent.parent / "assets")
+    parser.add_argument("--work", type=Path, default=Path("/tmp/base_map"))
+    parser.add_argument("--samples", type=int, default=160)
+    parser.add_argument("--jobs", type=int, default=4)
+    options = parser.parse_args()
+    start, folder, props = time.time(), options.out / FOLDER, options.work / "props"
+
+    def report(text):
+        print(f"{time.time() - start:6.0f} s  {text}", flush=True)
+
+    bake_props(props, options.samples, options.jobs)
+    report("props baked")
+    survey = Survey()
+    things = Scatter(survey).things
+    cover = ground_cells.cover_mask(things, partial(load_prop, str(props)))
+    cells = ground_cells.close_pockets(ground_cells.draw_cells(survey, things, cover))
+    layout = ground_cells.layout()
+    faults = ground_cells.faults(ground_cells.open_cells(cells), layout)
+    if faults:
+        sys.exit("\n".join(faults))
+    report(f"plan holds, {len(things)} things stand on it")
+    picture = paint_picture(survey, things, props, options.work, options.jobs)
+    report("picture painted")
+    ground_cells.save_json(folder / "cells.json", cells)
+    ground_cells.save_json(folder / "layout.json", layout)
+    ground_cells.save_json(folder / "art/water.json", {"rects": []})
+    write_tiles(picture, folder / "art")
+    report(f"written to {folder}")
+
+
+if __name__ == "__main__":
+    main()

@@ -3,14 +3,17 @@
     blender -b -P bake.py -- building hq 0           one building in one tier
     blender -b -P bake.py -- vehicle tank_heavy 32   sheets of 32 headings
     blender -b -P bake.py -- tile ore                one tile picture
+    blender -b -P bake.py -- prop ore                one family of props
     blender -b -P bake.py -- manifest                manifest.json of all buildings
+    blender -b -P bake.py -- propslist               props.json
     blender -b -P bake.py -- scene                   the sample base with ground and effects
     blender -b -P bake.py -- list                    all jobs by family
 
     python3 bake.py all                              every picture, on all cores
     python3 bake.py family buildings vehicles        only these families
     python3 bake.py many "building hq 0" "tile ore"  only these jobs
-    python3 bake.py signs                            one-colour signs as SVG
+    python3 bake.py signs                            one-colour signs
+    python3 bake.py skin                             controls, glass grain, cloud curtain
     python3 bake.py contact                          baked buildings on three grounds
 
 Files go to the game's asset tree, drafts better to another root: --out /tmp/draft --samples 32
@@ -44,10 +47,11 @@ def read_arguments():
 
     command("building", name={}, tier={"type": int, "choices": (0, 1, 2)})
     command("vehicle", name={}, headings={"type": int, "nargs": "?", "default": 32})
+    command("prop", name={})
     command("tile", name={})
     command("many", jobs={"nargs": "+", "metavar": '"COMMAND …"'})
     command("family", names={"nargs": "+"})
-    for name in ("manifest", "scene", "list", "all", "signs", "contact"):
+    for name in ("manifest", "propslist", "scene", "list", "all", "signs", "skin", "contact"):
         command(name)
     return parser.parse_args(words)
 
@@ -76,6 +80,10 @@ def run(options):
             from signs import write_signs
 
             return write_signs(out)
+        case "skin":
+            from skin import write_skin
+
+            return write_skin(out)
         case "contact":
             from contact import write_contact_sheet
 
@@ -89,15 +97,21 @@ def run(options):
 
             return bake_scene(out, samples)
 
+
     import baking
+    import sheets
 
     match options.command:
         case "building":
             return baking.bake_building(options.name, options.tier, out, samples)
-        case "vehicle":
-            return baking.bake_vehicle(options.name, options.headings, out, samples)
         case "manifest":
             return baking.write_manifest(out)
+        case "vehicle":
+            return sheets.bake_vehicle(options.name, options.headings, out, samples)
+        case "prop":
+            return sheets.bake_prop(options.name, out, samples)
+        case "propslist":
+            return sheets.write_props(out)
 
 
 if __name__ == "__main__":

@@ -1,18 +1,20 @@
-"""One function for each kind of picture: build the model, render, grade, write files."""
+"""Buildings: body pictures, frames of their moving parts, and the manifest that joins them."""
 
-import json
 import math
-import re
 from pathlib import Path
 
+import numpy as np
+
 import stage
-from catalogue import BUILDINGS, TIER_PAINTS, VEHICLES
+from catalogue import BUILDINGS, TIER_PAINTS
 from emitters import MANIFEST_KINDS
 from grade import bleed, grade_picture, save_png
 from parts import Model
+from sheets import Picture, render_grid, save_json, warn_if_cut
 
 BUILDING_FOLDER = "base/art/buildings"
-SHEET_COLUMNS = 8
+PART_COLUMNS = 8
+PART_MARGIN = 3  # px round the widest reach of a moving part
 
 
 def draw_building(kind, tier):
@@ -23,91 +25,75 @@ def draw_building(kind, tier):
 
 
 def bake_building(kind, tier, out, samples):
-    """Sprite with clear ground."""
+    """Body with clear ground, and the sheets of its moving parts."""
     building = BUILDINGS[kind]
     stage.set_up(samples)
     draw_building(kind, tier).add_to_scene(kind)
     stage.aim(stage.building_frame(building.cells, building.levels))
     pixels = stage.render()
-    _warn_if_cut(kind, pixels[:, [0, -1], 3], pixels[[0, -1], :, 3])
-    path = Path(out) / BUILDING_FOLDER / f"{kind}_t{tier}.png"
-    save_png(path, bleed(grade_picture(pixels)))
-    return path
+    warn_if_cut(kind, pixels[:, [0, -1], 3], pixels[[0, -1], :, 3])
+    folder = Path(out) / BUILDING_FOLDER
+    save_png(folder / f"{kind}_t{tier}.png", bleed(grade_picture(pixels)))
+    for name in building.motions:
+        _bake_motion(kind, tier, name, folder, samples)
+    return folder / f"{kind}_t{tier}.png"
 
 
-def _warn_if_cut(name, *edges):
-    if any(edge.max() > 0.5 for edge in edges):
-        print(f"WARNING {name}: the model touches the edge of its frame")
+def _bake_motion(kind, tier, name, folder, samples):
+    models, cell, (left, top) = _pose(kind, tier, name)
+    building = BUILDINGS[kind]
+    anchor = stage.building_frame(building.cells, building.levels).anchor
+    pictures = [Picture(model) for model in models]
+    spot = (anchor[0] - left, anchor[1] - top)
+    pixels = render_grid(pictures, cell, spot, PART_COLUMNS, samples)
+    save_png(folder / f"{kind}_t{tier}_{name}.png", bleed(grade_picture(pixels)))
+
+
+def _pose(kind, tier, name):
+    """Models of all frames, the size of a cell that holds each, and its corner on the body."""
+    building = BUILDINGS[kind]
+    motion = building.motions[name]
+    last = motion.frames - 1 if motion.pingpong else motion.frames
+    models = []
+    for index in range(motion.frames):
+        model = Model(tier=tier, repaint=TIER_PAINTS[tier])
+        motion.draw(model, index / last)
+        models.append(model)
+    frame = stage.building_frame(building.cells, building.levels)
+    points = [stage.project((x, -y, z), frame) for m in models for x, y, z in m.shell_points]
+    low, high = np.min(points, 0) - PART_MARGIN, np.max(points, 0) + PART_MARGIN
+    corner = [math.floor(v) for v in low]
+    cell = [math.ceil(v) - c for v, c in zip(high, corner)]
+    return models, cell, corner
 
 
 def write_manifest(out):
-    """manifest.json of all buildings: pictures, anchors and emitters of every tier."""
+    """manifest.json: pictures and anchors, moving parts and emitters of every tier."""
     entries = {}
     for kind, building in BUILDINGS.items():
         frame = stage.building_frame(building.cells, building.levels)
         anchor = [round(v, 2) for v in frame.anchor]
-        tiers, emitters = [], []
+        tiers, parts, emitters = [], [], []
         for tier in range(building.tiers):
             tiers.append({"file": f"{kind}_t{tier}.png", "anchor": anchor})
+            parts += [_part_record(kind, tier, name) for name in building.motions]
             for name, spot in draw_building(kind, tier).emitters:
-                at = [round(v) for v in stage.project(spot, frame)]
-                emitters.append({"tier": tier, **MANIFEST_KINDS[name], "at": at})
-        entries[kind] = {"tiers": tiers, "parts": [], "emitters": emitters}
-    return _save_json(Path(out) / BUILDING_FOLDER / "manifest.json", entries)
+                if name in MANIFEST_KINDS:
+                    at = [round(v) for v in stage.project(spot, frame)]
+                    emitters.append({"tier": tier, **MANIFEST_KINDS[name], "at": at})
+        entries[kind] = {"tiers": tiers, "parts": parts, "emitters": emitters}
+    return save_json(Path(out) / BUILDING_FOLDER / "manifest.json", entries)
 
 
-def _save_json(path, record):
-    """Indented, but with the innermost lists and objects on one line each."""
-    text = json.dumps(record, indent=1)
-    text = re.sub(r"[\[{][^\[\]{}]+[\]}]", lambda part: re.sub(r"\s*\n\s*", " ", part[0]), text)
-    path.parent.mkdir(parents=True, exist_ok=True)
-    path.write_text(text + "\n")
-    return path
-
-
-def bake_vehicle(name, headings, out, samples):
-    """Sheets of all headings, one for each part, with their JSON file."""
-    vehicle = VEHICLES[name]
-    folder = Path(out) / vehicle.folder
-    files = {}
-    for part, pictures in vehicle.sheets.items():
-        file = f"{name}_{part}.png" if part else f"{name}.png"
-        pixels = _render_headings(pictures, headings, vehicle, samples)
-        width, height = vehicle.frame
-        _warn_if_cut(file, pixels[:, ::width, 3], pixels[::height, :, 3])
-        save_png(folder / file, bleed(grade_picture(pixels)))
-        files[part] = file
-    return _save_json(folder / f"{name}.json", _sheet_record(vehicle, files, headings))
-
-
-def _render_headings(pictures, headings, vehicle, samples):
-    """All frames in one go: copies stand so far apart that each fills its own cell of the sheet."""
-    (width, height), pivot = vehicle.frame, vehicle.pivot
-    rows = math.ceil(len(pictures) * headings / SHEET_COLUMNS)
-    stage.set_up(samples)
-    for index, draw in enumerate(pictures):
-        model = Model()
-        draw(model)
-        objects = model.add_to_scene(str(index))
-        for step in range(headings):
-            row, column = divmod(index * headings + step, SHEET_COLUMNS)
-            across, down = column * width / stage.DENSITY, row * height / stage.DENSITY
-            position = stage.map_offset(across, down)
-            stage.place_copies(objects, position, yaw=2 * math.pi * step / headings)
-        stage.remove(objects)
-    stage.aim(stage.Frame(width * SHEET_COLUMNS, height * rows, pivot))
-    return stage.render()
-
-
-def _sheet_record(vehicle, files, headings):
-    (width, height), pivot = vehicle.frame, vehicle.pivot
-    record = {"steps": headings, "scale": 1 / stage.DENSITY}
-    if "" in files:  # a single sheet in even cells
-        cells = {"cell": [width, height], "columns": SHEET_COLUMNS, "pivot": list(pivot)}
-        return {"file": files[""], **cells, **record}
-    frames = []
-    for step in range(headings):
-        row, column = divmod(step, SHEET_COLUMNS)
-        frames.append([column * width, row * height, width, height, *pivot])
-    parts = {part: {"file": file, "frames": frames} for part, file in files.items()}
-    return {**record, "slopes": [0], "size": 1, "parts": parts, "mount": {}}
+def _part_record(kind, tier, name):
+    motion = BUILDINGS[kind].motions[name]
+    _, _, corner = _pose(kind, tier, name)
+    return {
+        "tier": tier,
+        "file": f"{kind}_t{tier}_{name}.png",
+        "cols": PART_COLUMNS,
+        "count": motion.frames,
+        "fps": motion.speed,
+        "pingpong": motion.pingpong,
+        "offset": corner,
+    }

@@ -1,9 +1,18 @@
-"""What stands on the field: what can be baked, how large it is and where its file lies in the asset tree."""
+"""What stands on the field: what can be baked, how large it is and where its file lies."""
 
 from functools import partial
 from typing import Callable, NamedTuple
 
-from models import army, industry, vehicles
+from models import army, headquarters, industry, mining, sites, vehicles, works
+
+
+class Motion(NamedTuple):
+    """A part of a building that moves; `draw` takes the model and the share of the way, 0 to 1."""
+
+    draw: Callable
+    frames: int
+    speed: int = 8  # frames a second
+    pingpong: bool = False
 
 
 class Building(NamedTuple):
@@ -11,10 +20,11 @@ class Building(NamedTuple):
     cells: int  # side of the square footprint
     levels: float  # height of the body; masts and chimneys may rise above it
     tiers: int = 3
+    motions: dict = {}
 
 
 BUILDINGS = {
-    "hq": Building(army.hq, 5, 2.4),
+    "hq": Building(headquarters.hq, 5, 2.4),
     "refinery": Building(industry.refinery, 4, 1.6),
     "factory": Building(industry.factory, 4, 1.6),
     "steel": Building(industry.steel, 3, 1.8),
@@ -24,23 +34,38 @@ BUILDINGS = {
     "command": Building(army.command, 3, 1.4),
     "depot": Building(industry.depot, 3, 1.1),
     "power": Building(industry.power, 3, 2.0),
-    "radar": Building(army.radar, 2, 1.8),
-    "derrick": Building(industry.derrick, 2, 2.2),
-    "tesla": Building(army.tesla, 2, 2.6),
+    "lab": Building(works.lab, 3, 1.6),
+    "radar": Building(army.radar, 2, 1.8, motions={"scanner": Motion(army.radar_scanner, 24, 10)}),
+    "derrick": Building(
+        industry.derrick, 2, 2.2, motions={"pump": Motion(industry.pump, 10, 8, pingpong=True)}
+    ),
     "comms": Building(army.comms, 2, 2.6),
+    "tesla": Building(army.tesla, 2, 2.6),
+    "recruit": Building(works.recruit, 2, 1.1),
 }
 for side in (2, 3, 4, 5):  # one site for every size of building
-    draw = partial(industry.construction_site, cells=side)
-    BUILDINGS[f"site_{side}"] = Building(draw, side, 1.6, tiers=1)
+    hook = Motion(partial(sites.crane_hook, cells=side), 16, 8, pingpong=True)
+    draw = partial(sites.construction_site, cells=side)
+    BUILDINGS[f"site_{side}"] = Building(draw, side, 1.6, tiers=1, motions={"hook": hook})
 
 # What every building wears in its later tiers, on top of what its own function adds.
-_STEEL = {"concrete": "steel_dark", "wall_dark": "steel", "brick_pale": "wall_dark"}
+_STEEL = {
+    "roof": "roof_blue",
+    "roof_rib": "roof_blue_rib",
+    "roof_dark": "roof_blue_dark",
+    "roof_light": "roof_blue_rib",
+    "brick_pale": "wall_dark",
+}
 _ARMOUR = {
-    **_STEEL,
-    "wall": "steel",
-    "brick_pale": "steel_dark",
-    "brick_dusty": "steel_dark",
-    "roof": "roof_dark",
+    "wall": "armour",
+    "wall_dark": "armour_dark",
+    "brick_pale": "armour_dark",
+    "brick_dusty": "armour_light",
+    "concrete": "armour_dark",
+    "roof": "roof_navy",
+    "roof_rib": "roof_navy_rib",
+    "roof_dark": "roof_navy",
+    "roof_light": "roof_navy_rib",
     "window_light": "energy",
 }
 TIER_PAINTS = ({}, _STEEL, _ARMOUR)
@@ -64,6 +89,37 @@ VEHICLES = {
         "base/art",
         (224, 192),
         (112, 136),
-        {"": [lambda m: vehicles.ore_truck(m, loaded=False), vehicles.ore_truck]},
+        {"": [partial(vehicles.ore_truck, loaded=False), vehicles.ore_truck]},
+    ),
+}
+
+
+class Prop(NamedTuple):
+    group: str
+    cells: int
+    levels: float
+    pictures: dict  # file name → function that draws it
+
+
+DRILL_FRAMES = 16
+PROPS = {
+    "ore": Prop(
+        "ore",
+        1,
+        0.5,
+        {
+            f"ore_{density}_{variant}": partial(mining.ore_cell, density=density, variant=variant)
+            for density in (1, 2, 3)
+            for variant in range(4)
+        },
+    ),
+    "drill": Prop(
+        "drill",
+        2,
+        1.75,
+        {
+            f"drill_gold_f{i}": partial(mining.ore_drill, phase=i / DRILL_FRAMES)
+            for i in range(DRILL_FRAMES)
+        },
     ),
 }

@@ -1,11 +1,11 @@
 """Families of pictures: the jobs that remake each of them, in the words of bake.py."""
 
-WITHOUT_BLENDER = ("signs",)  # jobs that plain Python does
+WITHOUT_BLENDER = ("signs", "skin")  # jobs that plain Python does
 
 
 def family_jobs():
     """Name of the family → its jobs. Imports late: the catalogues need Blender."""
-    from catalogue import BUILDINGS, VEHICLES
+    from catalogue import BUILDINGS, PROPS, VEHICLES
     from tiles import TILES
 
     buildings = [
@@ -16,8 +16,10 @@ def family_jobs():
     return {
         "buildings": buildings + ["manifest"],
         "vehicles": [f"vehicle {name}" for name in VEHICLES],
+        "props": [f"prop {name}" for name in PROPS] + ["propslist"],
         "tiles": [f"tile {name}" for name in TILES],
         "signs": ["signs"],
+        "skin": ["skin"],
     }
 
 

@@ -1,0 +1,141 @@
+"""Many small pictures at once: turning sheets of vehicles, frames of moving parts, props.
+
+Copies of the models stand so far apart on the ground that each fills its own cell of one rendering.
+"""
+
+import json
+import math
+import re
+from pathlib import Path
+from typing import NamedTuple
+
+import stage
+from catalogue import PROPS, VEHICLES
+from grade import bleed, grade_picture, save_png
+from parts import Model
+
+SHEET_COLUMNS = 8
+PROP_FOLDER = "iso_v2/art"
+
+
+class Picture(NamedTuple):
+    """One cell of a sheet: a model, turned by `yaw` radians."""
+
+    model: Model
+    yaw: float = 0.0
+
+
+def render_grid(pictures, cell, anchor, columns, samples):
+    """All pictures, row by row, in cells of (width, height) px; `anchor` is the same px in each."""
+    width, height = cell
+    rows = math.ceil(len(pictures) / columns)
+    stage.set_up(samples)
+    meshes = {}
+    for index, (model, yaw) in enumerate(pictures):
+        row, column = divmod(index, columns)
+        across, down = column * width / stage.DENSITY, row * height / stage.DENSITY
+        if id(model) not in meshes:
+            meshes[id(model)] = model.add_to_scene(str(index))
+        stage.place_copies(meshes[id(model)], stage.map_offset(across, down), yaw)
+    for originals in meshes.values():
+        stage.remove(originals)
+    stage.aim(stage.Frame(width * columns, height * rows, anchor))
+    return stage.render()
+
+
+def warn_if_cut(name, *edges):
+    """Say so when a model reaches the edge of its frame."""
+    if any(edge.max() > 0.5 for edge in edges):
+        print(f"WARNING {name}: the model touches the edge of its frame")
+
+
+def save_json(path, record):
+    """Indented, but with the innermost lists and objects on one line each."""
+    text = json.dumps(record, indent=1)
+    text = re.sub(r"[\[{][^\[\]{}]+[\]}]", lambda part: re.sub(r"\s*\n\s*", " ", part[0]), text)
+    path.parent.mkdir(parents=True, exist_ok=True)
+    path.write_text(text + "\n")
+    return path
+
+
+# vehicles
+
+
+def bake_vehicle(name, headings, out, samples):
+    """Sheets of all headings, one for each part, with their JSON file."""
+    vehicle = VEHICLES[name]
+    folder = Path(out) / vehicle.folder
+    files = {}
+    for part, draws in vehicle.sheets.items():
+        file = f"{name}_{part}.png" if part else f"{name}.png"
+        pictures = []
+        for draw in draws:
+            model = Model()
+            draw(model)
+            pictures += [Picture(model, 2 * math.pi * step / headings) for step in range(headings)]
+        pixels = render_grid(pictures, vehicle.frame, vehicle.pivot, SHEET_COLUMNS, samples)
+        width, height = vehicle.frame
+        warn_if_cut(file, pixels[:, ::width, 3], pixels[::height, :, 3])
+        save_png(folder / file, bleed(grade_picture(pixels)))
+        files[part] = file
+    return save_json(folder / f"{name}.json", _sheet_record(vehicle, files, headings))
+
+
+def _sheet_record(vehicle, files, headings):
+    (width, height), pivot = vehicle.frame, vehicle.pivot
+    record = {"steps": headings, "scale": 1 / stage.DENSITY}
+    if "" in files:  # a single sheet in even cells
+        cells = {"cell": [width, height], "columns": SHEET_COLUMNS, "pivot": list(pivot)}
+        return {"file": files[""], **cells, **record}
+    frames = []
+    for step in range(headings):
+        row, column = divmod(step, SHEET_COLUMNS)
+        frames.append([column * width, row * height, width, height, *pivot])
+    parts = {part: {"file": file, "frames": frames} for part, file in files.items()}
+    return {**record, "slopes": [0], "size": 1, "parts": parts, "mount": {}}
+
+
+# props of the field
+
+
+def bake_prop(family, out, samples):
+    """All pictures of one family of props, each in a file of its own."""
+    prop = PROPS[family]
+    pictures = []
+    for draw in prop.pictures.values():
+        model = Model()
+        draw(model)
+        pictures.append(Picture(model))
+    frame = prop_frame(prop)
+    columns = min(len(pictures), SHEET_COLUMNS)
+    cell = (frame.width, frame.height)
+    pixels = bleed(grade_picture(render_grid(pictures, cell, frame.anchor, columns, samples)))
+    for index, name in enumerate(prop.pictures):
+        row, column = divmod(index, columns)
+        left, top = column * frame.width, row * frame.height
+        picture = pixels[top : top + frame.height, left : left + frame.width]
+        warn_if_cut(name, picture[:, [0, -1], 3], picture[[0, -1], :, 3])
+        save_png(Path(out) / PROP_FOLDER / f"{name}.png", picture)
+    return f"{len(pictures)} pictures of {family}"
+
+
+def prop_frame(prop):
+    """Frame of a square prop: its footprint and the room above it, anchor on the north corner."""
+    height = round(64 * prop.cells + 64 * prop.levels)
+    return stage.Frame(128 * prop.cells, height, (64 * prop.cells, round(64 * prop.levels)))
+
+
+def write_props(out):
+    """props.json: file, anchor and footprint of every prop."""
+    entries = {}
+    for prop in PROPS.values():
+        anchor = list(prop_frame(prop).anchor)
+        for name in prop.pictures:
+            entries[name] = {
+                "file": f"{name}.png",
+                "scale": 1 / stage.DENSITY,
+                "anchor": anchor,
+                "footprint": [prop.cells, prop.cells],
+                "group": prop.group,
+            }
+    return save_json(Path(out) / PROP_FOLDER / "props.json", entries)

@@ -16,19 +16,14 @@ namespace {
 
 constexpr int MOST_UNITS = 16;  // textures at once
 
-struct TintBits {
-  int16_t v[4];
-};
-
 int16_t tint_part(float value) {
-  return int16_t(std::clamp(value, -7.99f, 7.99f) * 4096 + (value < 0 ? -0.5f : 0.5f));
+  return int16_t(std::clamp(value, 0.0f, 7.99f) * 4096 + 0.5f);
 }
 
 TintBits tint_bits(const Color& tint, bool glow) {
-  if (tint == Color{} && !glow) return {{4096, 4096, 4096, 4096}};
-  const int16_t opacity = tint_part(std::max(tint.a, 0.0f));
-  return {{tint_part(tint.r), tint_part(tint.g), tint_part(tint.b),
-           glow ? int16_t(-opacity) : opacity}};
+  const int16_t opacity = tint_part(tint.a);
+  return {tint_part(tint.r), tint_part(tint.g), tint_part(tint.b),
+          glow ? int16_t(-opacity) : opacity};
 }
 
 // Orders whole numbers like the reals they are made from.
@@ -59,7 +54,6 @@ struct Renderer::Card {
   // Buffers take turns: one is filled while the card may still read the others.
   struct Buffers {
     GLuint vertex_array = 0, vertices = 0, indices = 0;
-    size_t vertex_room = 0, index_room = 0;
   };
   static constexpr int TURNS = 3;
 
@@ -77,8 +71,8 @@ struct Renderer::Card {
 
   void prepare();
   void forget();
-  void upload(Pile<CardVertex>& vertices, const Pile<uint32_t>& indices);
-  void use(const DrawKey& key, int target_height, bool upside_down);
+  void upload(Pile<CardVertex>& vertices, Pile<uint32_t>& indices);
+  void use(const DrawKey& key);
   void use_texture(int unit, const Texture& texture, const Sampling& sampling);
   void use_parameters(const Material& material);
   void place(const float* axes, const float* origin);
@@ -120,21 +114,20 @@ void Renderer::Card::forget() {
   std::fill(std::begin(unit_samplers), std::end(unit_samplers), 0);
 }
 
-void Renderer::Card::upload(Pile<CardVertex>& vertices, const Pile<uint32_t>& indices) {
+void Renderer::Card::upload(Pile<CardVertex>& vertices, Pile<uint32_t>& indices) {
   turn = (turn + 1) % TURNS;
   Buffers& next = buffers[turn];
   glBindVertexArray(next.vertex_array);
-  auto send = [](GLenum target, GLuint name, size_t& room, const void* data, size_t size) {
+  // Buffers that keep their size keep their memory, so sizes go up in steps.
+  auto send = [](GLenum target, GLuint name, auto& pile) {
+    constexpr size_t STEP = 1 << 14;
+    const size_t room = (pile.size() + STEP) / STEP * STEP;
+    pile.reserve(room);
     glBindBuffer(target, name);
-    if (size > room) {
-      room = size * 3 / 2;
-      glBufferData(target, GLsizeiptr(room), nullptr, GL_DYNAMIC_DRAW);
-    }
-    glBufferSubData(target, 0, GLsizeiptr(size), data);
+    glBufferData(target, GLsizeiptr(room * sizeof(pile[0])), pile.data(), GL_STREAM_DRAW);
   };
-  send(GL_ARRAY_BUFFER, next.vertices, next.vertex_room, vertices.data(),
-       vertices.size() * sizeof(CardVertex));
-  send(GL_ELEMENT_ARRAY_BUFFER, next.indices, next.index_room, indices.data(), indices.size() * 4);
+  send(GL_ARRAY_BUFFER, next.vertices, vertices);
+  send(GL_ELEMENT_ARRAY_BUFFER, next.indices, indices);
 }
 
 void Renderer::Card::use_texture(int unit, const Texture& texture, const Sampling& sampling) {
@@ -198,7 +191,7 @@ void Renderer::Card::use_parameters(const Material& material) {
   }
 }
 
-void Renderer::Card::use(const DrawKey& key, int target_height, bool upside_down) {
+void Renderer::Card::use(const DrawKey& key) {
   const Material* material = key.material;
   const Shader* shader = material ? material->shader_.get() : standard.get();
   if (!shader->compile()) {
@@ -213,14 +206,6 @@ void Renderer::Card::use(const DrawKey& key, int target_height, bool upside_down
   }
   use_texture(0, key.texture ? *key.texture : *Texture::white(), key.sampling);
   if (material) use_parameters(*material);
-  if (key.clipped) {
-    const int height = key.clip[3] - key.clip[1];
-    glEnable(GL_SCISSOR_TEST);
-    glScissor(key.clip[0], upside_down ? target_height - key.clip[3] : key.clip[1],
-              std::max(0, key.clip[2] - key.clip[0]), std::max(0, height));
-  } else {
-    glDisable(GL_SCISSOR_TEST);
-  }
 }
 
 void Renderer::Card::place(const float* axes, const float* origin) {
@@ -293,64 +278,39 @@ void Renderer::begin(const RenderTarget* target, int width, int height, const Co
 bool Renderer::visible(const Rect& bounds, const DrawState& state) const {
   if (state.tint.a <= 0) return false;
   if (state.clipped && !bounds.overlaps(state.clip)) return false;
-  // Without area there may still be a hard line to see, so only what lies wholly outside goes.
   return bounds.right() >= 0 && bounds.bottom() >= 0 && bounds.x <= width_ && bounds.y <= height_;
 }
 
-namespace {
-
-DrawKey key_of(const DrawState& state) {
-  DrawKey key;
-  key.material = state.material;
-  key.clipped = state.clipped;
-  if (state.clipped) {
-    key.clip[0] = int(std::lround(state.clip.x));
-    key.clip[1] = int(std::lround(state.clip.y));
-    key.clip[2] = int(std::lround(state.clip.right()));
-    key.clip[3] = int(std::lround(state.clip.bottom()));
-  }
-  return key;
-}
-
-void put(CardVertex*& out, Vec2 point, float u, float v, const Color& color, const TintBits& tint) {
-  out->x = float(point.x);
-  out->y = float(point.y);
-  out->u = u;
-  out->v = v;
-  out->color = color;
-  std::copy_n(tint.v, 4, out->tint);
-  ++out;
-}
-
-}  // namespace
-
 void Renderer::draw(const TextureRef& texture, const Rect& rect, const Rect& region,
                     const Transform& to_screen, const DrawState& state, const Sampling& sampling) {
-  if (!texture) return;
-  const Vec2 a = to_screen * rect.position(), across = to_screen.x * rect.w,
-             down = to_screen.y * rect.h;
-  const Vec2 b = a + across, c = b + down, d = a + down;
-  const Vec2 least{std::min(std::min(a.x, b.x), std::min(c.x, d.x)),
-                   std::min(std::min(a.y, b.y), std::min(c.y, d.y))};
-  const Vec2 most{std::max(std::max(a.x, b.x), std::max(c.x, d.x)),
-                  std::max(std::max(a.y, b.y), std::max(c.y, d.y))};
-  if (!visible({least.x, least.y, most.x - least.x, most.y - least.y}, state)) {
+  if (!texture || state.tint.a <= 0) return;
+  // The four corners: two steps from the first.
+  const Vec2 start = to_screen * rect.position();
+  const auto x = float(start.x), y = float(start.y);
+  const auto ax = float(to_screen.x.x * rect.w), ay = float(to_screen.x.y * rect.w);
+  const auto bx = float(to_screen.y.x * rect.h), by = float(to_screen.y.y * rect.h);
+  const float left = x + std::min(ax, 0.0f) + std::min(bx, 0.0f),
+              right = x + std::max(ax, 0.0f) + std::max(bx, 0.0f);
+  const float top = y + std::min(ay, 0.0f) + std::min(by, 0.0f),
+              bottom = y + std::max(ay, 0.0f) + std::max(by, 0.0f);
+  if (right < 0 || bottom < 0 || left > float(width_) || top > float(height_) ||
+      (state.clipped && !state.clip.overlaps({left, top, right - left, bottom - top}))) {
     ++counts_.hidden;
     return;
   }
   ++counts_.records;
-  DrawKey key = key_of(state);
-  key.texture = texture.get();
-  key.sampling = sampling;
+  const DrawKey key{texture.get(), state.material, sampling, false,
+                    state.clipped ? stream_->clip_number(state.clip) : -1};
   CardVertex* out = stream_->quads(key, 4);
-  const Vec2 size = texture->size();
-  const auto u0 = float(region.x / size.x), v0 = float(region.y / size.y);
-  const auto u1 = float(region.right() / size.x), v1 = float(region.bottom() / size.y);
+  const float across = texture->density() / float(texture->pixel_width());
+  const float down = texture->density() / float(texture->pixel_height());
+  const float u0 = float(region.x) * across, u1 = float(region.right()) * across;
+  const float v0 = float(region.y) * down, v1 = float(region.bottom()) * down;
   const TintBits tint = tint_bits(state.tint, false);
-  put(out, a, u0, v0, {}, tint);
-  put(out, b, u1, v0, {}, tint);
-  put(out, c, u1, v1, {}, tint);
-  put(out, d, u0, v1, {}, tint);
+  out[0] = {x, y, u0, v0, {}, tint};
+  out[1] = {x + ax, y + ay, u1, v0, {}, tint};
+  out[2] = {x + ax + bx, y + ay + by, u1, v1, {}, tint};
+  out[3] = {x + bx, y + by, u0, v1, {}, tint};
 }
 
 void Renderer::draw(const Canvas& canvas, const Transform& given, const DrawState& state) {
@@ -366,69 +326,62 @@ void Renderer::draw(const Canvas& canvas, const Transform& given, const DrawStat
     return;
   }
   ++counts_.records;
-  Stream& stream = *stream_;
-  DrawKey key = key_of(state);
+  const int clip = state.clipped ? stream_->clip_number(state.clip) : -1;
   for (const Canvas::Command& command : canvas.commands_) {
-    key.texture = command.texture.get();
-    key.sampling = command.sampling;
-    key.plain = command.plain;
-    key.material = command.material ? command.material.get() : state.material;
+    const Material* material = command.material ? command.material.get() : state.material;
+    const DrawKey key{command.texture.get(), material, command.sampling, command.plain, clip};
     const TintBits tint = tint_bits(state.tint, command.glow);
     using Kind = Canvas::Command::Kind;
-
     if (command.kind == Kind::TEXT) {
-      const Canvas::Text& text = canvas.texts_[command.first_index];
-      const Transform place = to_screen * text.place;
-      const bool upright = std::abs(place.x.y) < 1e-6 && std::abs(place.y.x) < 1e-6 &&
-                           place.x.x > 0 && std::abs(place.x.x - place.y.y) < 1e-3 * place.x.x;
-      const double scale = upright ? place.x.x : std::sqrt(std::abs(place.determinant()));
-      if (scale <= 0) continue;
-      const std::vector<Vertex>& letters = canvas.letters(text, float(scale));
-      key.texture = GlyphAtlas::get().texture().get();
-      key.sampling = {Sampling::Filter::LINEAR, Sampling::Edge::CLAMP};
-      CardVertex* out = stream.quads(key, letters.size());
-      // Upright texts start on whole pixels, so that every letter shows as it was drawn.
-      const Vec2 start =
-          upright ? Vec2{std::round(place.origin.x), std::round(place.origin.y)} : place.origin;
-      const Vec2 right = upright ? Vec2{1, 0} : place.x / scale,
-                 down = upright ? Vec2{0, 1} : place.y / scale;
-      for (const Vertex& v : letters)
-        put(out, start + right * v.x + down * v.y, v.u, v.v, v.color, tint);
+      draw_text(canvas, canvas.texts_[command.first_index], to_screen, key, tint);
       continue;
     }
     if (command.kind == Kind::MESH) {
-      Piece& piece = stream.piece(key);
-      piece.mesh = int(stream.meshes.size());
       const Transform& t = to_screen;
-      stream.meshes.push_back(
-          {command.mesh.get(),
-           {float(t.x.x), float(t.x.y), float(t.y.x), float(t.y.y)},
-           {float(t.origin.x), float(t.origin.y)},
-           {float(tint.v[0]), float(tint.v[1]), float(tint.v[2]), float(tint.v[3])}});
+      stream_->mesh(key, {command.mesh.get(),
+                          {float(t.x.x), float(t.x.y), float(t.y.x), float(t.y.y)},
+                          {float(t.origin.x), float(t.origin.y)},
+                          {float(tint.r), float(tint.g), float(tint.b), float(tint.a)}});
       continue;
     }
-
-    CardVertex* out;
-    if (command.kind == Kind::QUADS) {
-      out = stream.quads(key, command.vertex_count);
-    } else {
-      Piece& piece = stream.piece(key);
-      piece.vertex_count = command.vertex_count;
-      piece.index_count = command.index_count;
-      const uint32_t* first = canvas.indices_.data() + command.first_index;
-      stream.indices.insert(stream.indices.end(), first, first + command.index_count);
-      out = stream.vertices.grow(command.vertex_count);
-    }
+    CardVertex* out =
+        command.kind == Kind::QUADS
+            ? stream_->quads(key, command.vertex_count)
+            : stream_->triangles(key, command.vertex_count,
+                                 canvas.indices_.data() + command.first_index, command.index_count);
     const Vertex* vertex = canvas.vertices_.data() + command.first_vertex;
     for (uint32_t i = 0; i < command.vertex_count; ++i, ++vertex) {
-      put(out, to_screen * Vec2{vertex->x, vertex->y}, vertex->u, vertex->v, vertex->color, tint);
+      const Vec2 point = to_screen * Vec2{vertex->x, vertex->y};
+      out[i] = {float(point.x), float(point.y), vertex->u, vertex->v, vertex->color, tint};
     }
+  }
+}
+
+void Renderer::draw_text(const Canvas& canvas, const Canvas::Text& text, const Transform& to_screen,
+                         DrawKey key, const TintBits& tint) {
+  const Transform place = to_screen * text.place;
+  const bool upright = std::abs(place.x.y) < 1e-6 && std::abs(place.y.x) < 1e-6 && place.x.x > 0 &&
+                       std::abs(place.x.x - place.y.y) < 1e-3 * place.x.x;
+  const double scale = upright ? place.x.x : std::sqrt(std::abs(place.determinant()));
+  if (scale <= 0) return;
+  const std::vector<Vertex>& letters = canvas.letters(text, float(scale));
+  key.texture = GlyphAtlas::get().texture().get();
+  key.sampling = {Sampling::Filter::LINEAR, Sampling::Edge::CLAMP};
+  CardVertex* out = stream_->quads(key, letters.size());
+  // Upright texts start on whole pixels, so that every letter shows as it was drawn.
+  const Vec2 start =
+      upright ? Vec2{std::round(place.origin.x), std::round(place.origin.y)} : place.origin;
+  const Vec2 right = upright ? Vec2{1, 0} : place.x / scale,
+             down = upright ? Vec2{0, 1} : place.y / scale;
+  for (const Vertex& letter : letters) {
+    const Vec2 point = start + right * letter.x + down * letter.y;
+    *out++ = {float(point.x), float(point.y), letter.u, letter.v, letter.color, tint};
   }
 }
 
 void Renderer::begin_sorted() {
   stream_->sorted_since.push_back(uint32_t(stream_->units.size()));
-  stream_->unit_open = false;
+  stream_->piece_open = false;
 }
 
 void Renderer::sort_key(double y) {
@@ -512,8 +465,20 @@ void Renderer::end() {
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
+    int clip = -1;
     for (const Call& call : calls) {
-      card.use(call.key, height_, upside_down);
+      card.use(call.key);
+      if (call.key.clip != clip) {
+        clip = call.key.clip;
+        if (clip < 0) {
+          glDisable(GL_SCISSOR_TEST);
+        } else {
+          const auto& [left, top, right, bottom] = stream.clips[size_t(clip)];
+          glEnable(GL_SCISSOR_TEST);
+          glScissor(left, upside_down ? height_ - bottom : top, std::max(0, right - left),
+                    std::max(0, bottom - top));
+        }
+      }
       if (call.mesh >= 0) {
         const MeshDraw& draw = stream.meshes[size_t(call.mesh)];
         draw.mesh->bind();

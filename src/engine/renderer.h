@@ -43,6 +43,9 @@ class RenderTarget {
   mutable uint32_t context_ = 0;
 };
 
+struct DrawKey;
+struct TintBits;
+
 // What an element adds to its record when it is replayed.
 struct DrawState {
   Color tint;                          // may exceed 1; limited only in the picture
@@ -97,6 +100,8 @@ class Renderer {
   struct Card;
 
   bool visible(const Rect& bounds, const DrawState& state) const;
+  void draw_text(const Canvas& canvas, const Canvas::Text& text, const Transform& to_screen,
+                 DrawKey key, const TintBits& tint);
 
   double time_ = 0;
   float world_shadow_ = 0.45f;

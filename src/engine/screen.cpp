@@ -37,10 +37,16 @@ std::unique_ptr<Screen> Screen::open(const Options& options) {
   SDL_GL_SetSwapInterval(options.wait_for_display && !options.offscreen ? 1 : 0);
   screen->adapter_ = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   screen->renderer_ = std::make_unique<Renderer>();
+  // A window without display never changes the size of its surface, so frames get a picture of
+  // their own.
+  if (options.offscreen) {
+    screen->picture_ = std::make_unique<RenderTarget>(options.width, options.height);
+  }
   return screen;
 }
 
 Screen::~Screen() {
+  picture_.reset();
   renderer_.reset();
   if (context_) {
     gl::end_context();
@@ -51,27 +57,45 @@ Screen::~Screen() {
 }
 
 int Screen::pixel_width() const {
+  if (picture_) return picture_->width();
   int width = 0;
   SDL_GL_GetDrawableSize(window_, &width, nullptr);
   return width;
 }
 
 int Screen::pixel_height() const {
+  if (picture_) return picture_->height();
   int height = 0;
   SDL_GL_GetDrawableSize(window_, nullptr, &height);
   return height;
 }
 
 void Screen::resize(int width, int height) {
+  if (picture_) picture_ = std::make_unique<RenderTarget>(width, height);
   SDL_SetWindowSize(window_, width, height);
 }
 
 void Screen::present() {
-  SDL_GL_SwapWindow(window_);
+  if (!picture_) SDL_GL_SwapWindow(window_);
+  // The codes of OpenGL ES and of WebGL for the same mishap.
+  const GLenum fault = glGetError();
+  if (fault == 0x0507 || fault == 0x9242) renew_context();
+}
+
+void Screen::renew_context() {
+  log_warning("draw", "the graphics context was lost and is made anew");
+  gl::end_context();
+  SDL_GL_DeleteContext(context_);
+  context_ = SDL_GL_CreateContext(window_);
+  if (context_) {
+    gl::begin_context();
+  } else {
+    log_error("draw", std::string("no new graphics context: ") + SDL_GetError());
+  }
 }
 
 Pixels Screen::capture() const {
-  return renderer_->read(0, 0, pixel_width(), pixel_height());
+  return picture_ ? picture_->read() : renderer_->read(0, 0, pixel_width(), pixel_height());
 }
 
 }  // namespace kelbrin

@@ -13,6 +13,7 @@ struct SDL_Window;
 namespace kelbrin {
 
 class Renderer;
+class RenderTarget;
 
 class Screen {
  public:
@@ -30,14 +31,17 @@ class Screen {
 
   SDL_Window* window() const { return window_; }
   Renderer& renderer() const { return *renderer_; }
+  // Where frames are drawn: null for the window, a picture of its size when there is no display.
+  const RenderTarget* target() const { return picture_.get(); }
   int pixel_width() const;
   int pixel_height() const;
   void resize(int width, int height);
   const std::string& adapter() const { return adapter_; }
 
-  // Shows what was drawn. A lost context is made anew here; textures and shaders follow by
-  // themselves.
+  // Shows what was drawn, and notices a lost context.
   void present();
+  // Makes the graphics context anew; textures, shaders and meshes follow by themselves.
+  void renew_context();
   // The frame just drawn; valid until `present`.
   Pixels capture() const;
 
@@ -46,6 +50,7 @@ class Screen {
   SDL_Window* window_ = nullptr;
   void* context_ = nullptr;
   std::unique_ptr<Renderer> renderer_;
+  std::unique_ptr<RenderTarget> picture_;
   std::string adapter_;
 };
 

@@ -72,11 +72,15 @@ class BoxMaker {
           lerp(width[outer.side_before[i]], width[outer.side_after[i]], outer.share[i]);
       const Color seen =
           color.with_opacity(color.a * float(std::clamp(across / (2 * half_), 0.0, 1.0)));
-      const Vec2 out = outer.outward[i] * half_;
+      const Vec2 out = outer.outward[i] * half_, edge = outer.points[i] - out;
+      Vec2 near = inner.points[i] + out, far = inner.points[i] - out;
+      // Where a side has no border its two outlines are one.
+      if (inner.points[i].x == outer.points[i].x) near.x = far.x = edge.x;
+      if (inner.points[i].y == outer.points[i].y) near.y = far.y = edge.y;
       add(outer.points[i] + out, seen.with_opacity(0));
-      add(outer.points[i] - out, seen);
-      add(inner.points[i] + out, seen);
-      add(inner.points[i] - out, seen.with_opacity(0));
+      add(edge, seen);
+      add(near, seen);
+      add(far, seen.with_opacity(0));
     }
     for (uint32_t band = 0; band < 3; ++band) join(base, 4, band, outer.count);
   }

@@ -75,8 +75,9 @@ class BoxMaker {
       const Vec2 out = outer.outward[i] * half_, edge = outer.points[i] - out;
       Vec2 near = inner.points[i] + out, far = inner.points[i] - out;
       // Where a side has no border its two outlines are one.
-      if (inner.points[i].x == outer.points[i].x) near.x = far.x = edge.x;
-      if (inner.points[i].y == outer.points[i].y) near.y = far.y = edge.y;
+      const Vec2 apart = inner.points[i] - outer.points[i];
+      if (std::abs(apart.x) < 1e-6) near.x = far.x = edge.x;
+      if (std::abs(apart.y) < 1e-6) near.y = far.y = edge.y;
       add(outer.points[i] + out, seen.with_opacity(0));
       add(edge, seen);
       add(near, seen);

@@ -8,6 +8,8 @@ if(NOT CMAKE_BUILD_TYPE)
 endif()
 
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+# GCC 12's own std::stable_sort uses what it declares deprecated.
+add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-deprecated-declarations>)
 # Server and client must compute the same numbers, so multiply and add stay two roundings.
 add_compile_options(-ffp-contract=off)
 # Errors are values: browsers are built without exceptions, so nothing may rely on them.

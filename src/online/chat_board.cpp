@@ -1,0 +1,174 @@
+// Chat rows and seen marks.
+#include "online/chat_board.h"
+
+#include <algorithm>
+
+#include "core/files.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/settings_file.h"
+#include "core/text.h"
+#include "core/text_id.h"
+#include "game/game.h"
+#include "game/i18n.h"
+#include "online/chat_ids.h"
+
+namespace kelbrin {
+
+namespace {
+constexpr const char* SEEN_FILE = "chat_seen.cfg";
+constexpr std::u32string_view MARKS = U"@＠";
+}  // namespace
+
+std::string ChatBoard::me() const {
+  return game_.core.state.dict("profile").text("name", "General"_t);
+}
+
+std::vector<ChatLine> ChatBoard::world() const {
+  std::vector<ChatLine> lines;
+  const std::string own_id = net_.my_id(), own_name = me();
+  for (const Value& value : net_.world_chat) {
+    const Dict row = value.dict();
+    ChatLine line{"w" + plain_text(row["id"]), row.text("from"), row.text("name"),
+                  row.text("text")};
+    line.mine = line.from == own_id;
+    line.mention = !line.mine && mentions(line.text, own_name);
+    line.avatar = net_.avatar_of(line.from);
+    line.at = row.num("at");
+    lines.push_back(std::move(line));
+  }
+  return lines;
+}
+
+std::vector<ChatLine> ChatBoard::channel(std::string_view id) const {
+  std::vector<ChatLine> lines;
+  const Dict entry = net_.chats.dict(id);
+  const std::string own_id = net_.my_id();
+  const List members = entry.list("members");
+  const auto avatar_of = [&](const std::string& player) {
+    if (net_.players.has(player)) return net_.avatar_of(player);
+    for (const Value& member : members) {
+      if (member.dict().view("id") == player) return member.dict().whole("avatar");
+    }
+    return int64_t{0};
+  };
+  for (const Value& value : entry.list("msgs")) {
+    const Dict row = value.dict();
+    ChatLine line{std::string(id) + "." + plain_text(row["id"]), row.text("from"), row.text("name"),
+                  row.text("text")};
+    line.mine = line.from == own_id;
+    line.avatar = avatar_of(line.from);
+    line.at = row.num("at");
+    lines.push_back(std::move(line));
+  }
+  return lines;
+}
+
+bool ChatBoard::has_chat_unread(std::initializer_list<std::string_view> kinds) const {
+  for (auto [id, entry] : net_.chats) {
+    const bool asked = kinds.size() == 0 ||
+                       std::find(kinds.begin(), kinds.end(), ChatIds::kind_of(id)) != kinds.end();
+    if (asked && net_.chat_unread(id) > 0) return true;
+  }
+  return false;
+}
+
+std::vector<std::string> ChatBoard::latest(size_t count) const {
+  const List& lines = net_.world_chat;
+  if (lines.empty()) {
+    return {I18n::fmt("[World] %s"_t,
+                      {I18n::text(net_.connected() ? "Quiet here — say hi to other generals"_t
+                                                   : "No connection to the server"_t)})};
+  }
+  std::vector<std::string> texts;
+  for (size_t i = lines.size() - std::min(count, lines.size()); i < lines.size(); ++i) {
+    const Dict row = lines[static_cast<int64_t>(i)].dict();
+    texts.push_back(I18n::fmt("[World] %s: %s"_t, {row.text("name"), row.text("text")}));
+  }
+  return texts;
+}
+
+bool ChatBoard::mentions(std::string_view text, std::string_view name) {
+  const std::u32string wanted = to_characters(to_lower(name)), in = to_characters(to_lower(text));
+  if (trimmed(name).empty()) return false;
+  for (size_t at = 0; at < in.size(); ++at) {
+    if (MARKS.find(in[at]) == std::u32string_view::npos ||
+        in.compare(at + 1, wanted.size(), wanted) != 0)
+      continue;
+    const size_t behind = at + 1 + wanted.size();
+    if (behind >= in.size() ||
+        !(is_letter(in[behind]) || is_digit(in[behind]) || in[behind] == '_'))
+      return true;
+  }
+  return false;
+}
+
+bool ChatBoard::has_mention() {
+  read_marks();
+  const std::string own_id = net_.my_id(), own_name = me();
+  for (const Value& value : net_.world_chat) {
+    const Dict row = value.dict();
+    if (row.whole("id") > world_seen_ && row.view("from") != own_id &&
+        mentions(row.view("text"), own_name))
+      return true;
+  }
+  return false;
+}
+
+bool ChatBoard::has_admin_unread() {
+  const auto any = [](const List& rows, auto test) {
+    return std::any_of(rows.begin(), rows.end(),
+                       [&](const Value& row) { return test(row.dict()); });
+  };
+  if (net_.admin)
+    return any(net_.admin_threads, [](const Dict& thread) { return thread.num("unread") > 0; });
+  read_marks();
+  return any(net_.admin_chat, [&](const Dict& line) {
+    return line.view("from") == "admin" && line.num("at") > admin_seen_;
+  });
+}
+
+bool ChatBoard::has_new() {
+  return has_mention() || has_admin_unread() || has_chat_unread();
+}
+
+void ChatBoard::seen_world() {
+  if (net_.world_chat.empty()) return;
+  read_marks();
+  const int64_t newest = net_.world_chat[-1].dict().whole("id");
+  if (newest == world_seen_) return;
+  world_seen_ = newest;
+  save_marks();
+}
+
+void ChatBoard::seen_admin() {
+  if (net_.admin_chat.empty()) return;
+  read_marks();
+  const double newest = net_.admin_chat[-1].dict().num("at");
+  if (newest == admin_seen_) return;
+  admin_seen_ = newest;
+  save_marks();
+}
+
+// Another player on the same device has marks of their own.
+void ChatBoard::read_marks() {
+  const std::string player = net_.my_id();
+  if (world_seen_ >= 0 && marks_of_ == player) return;
+  marks_of_ = player;
+  const SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
+  const std::string section = "chat_" + player;
+  world_seen_ = std::max<int64_t>(0, to_whole(file.num(section, "world")));
+  admin_seen_ = file.num(section, "admin");
+}
+
+void ChatBoard::save_marks() {
+  SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
+  const std::string section = "chat_" + marks_of_;
+  file.set(section, "world", world_seen_);
+  file.set(section, "admin", admin_seen_);
+  if (const std::string error = file.save(user_files(), SEEN_FILE); !error.empty()) {
+    log_warning("net", "the seen marks cannot be written: " + error);
+  }
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,53 @@
+// The chats as views show them: rows, mentions of the player's name, and what has been seen
+// already. The seen marks lie in a small file, for each player apart.
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "online/net.h"
+
+namespace kelbrin {
+
+struct ChatLine {
+  std::string id;  // unique in its list
+  std::string from, author, text;
+  bool mine = false, mention = false;
+  int64_t avatar = 0;
+  double at = 0;  // server unix time
+};
+
+class ChatBoard {
+ public:
+  ChatBoard(Net& net, Game& game) : net_(net), game_(game) {}
+
+  // The player's display name.
+  std::string me() const;
+  std::vector<ChatLine> world() const;
+  std::vector<ChatLine> channel(std::string_view id) const;
+  // Of all kinds of channels, or only of the given ones.
+  bool has_chat_unread(std::initializer_list<std::string_view> kinds = {}) const;
+  // The newest lines for the chat bar, in the player's language.
+  std::vector<std::string> latest(size_t count = 2) const;
+  // Does the text name somebody behind an "@"?
+  static bool mentions(std::string_view text, std::string_view name);
+  bool has_mention();
+  bool has_admin_unread();
+  bool has_new();
+  void seen_world();
+  void seen_admin();
+
+ private:
+  void read_marks();
+  void save_marks();
+
+  Net& net_;
+  Game& game_;
+  std::string marks_of_;  // the player whose marks are held
+  int64_t world_seen_ = -1;
+  double admin_seen_ = -1;
+};
+
+}  // namespace kelbrin

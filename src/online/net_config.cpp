@@ -1,0 +1,23 @@
+// Where the client plays.
+#include "online/net_config.h"
+
+#include "core/files.h"
+#include "core/settings_file.h"
+
+namespace kelbrin::NetConfig {
+
+bool is_server(const CommandLine& line) {
+  return line.has("server");
+}
+
+bool enabled(const CommandLine& line) {
+  if (is_server(line)) return false;
+  return !line.value("net").empty() || !line.has("save");
+}
+
+std::string server(const CommandLine& line) {
+  if (const std::string address = line.value("net"); !address.empty()) return address;
+  return SettingsFile::read(packaged_files(), CONFIG_PATH).text("game", "server", DEFAULT_SERVER);
+}
+
+}  // namespace kelbrin::NetConfig

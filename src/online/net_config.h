@@ -1,0 +1,19 @@
+// Whether this program plays online, and with which server.
+#pragma once
+
+#include <string>
+
+#include "core/command_line.h"
+
+namespace kelbrin::NetConfig {
+
+inline constexpr const char* CONFIG_PATH = "data/content_host.cfg";
+// Where neither the command line nor the packaged file names a server.
+inline constexpr const char* DEFAULT_SERVER = "127.0.0.1:10567";
+
+// This process is the game server: the client stays idle.
+bool is_server(const CommandLine& line);
+bool enabled(const CommandLine& line);
+std::string server(const CommandLine& line);
+
+}  // namespace kelbrin::NetConfig

@@ -1,0 +1,45 @@
+// Who may sign in. Passwords are kept as salted scrypt hashes and session keys as digests only, so
+// the storage file gives away neither.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/value.h"
+
+namespace kelbrin {
+
+class Accounts {
+ public:
+  // scrypt's cost; tests make it cheap.
+  uint64_t password_cost = 1 << 14;
+
+  // Account records by player id: {id, name, salt, hash, cost, key, year, month, day, gender,
+  // device, os, joined, seen, admin, banned}.
+  Dict records;
+
+  enum class Entry { WELCOME, REGISTER, EXPIRED, BANNED };
+  // What a hello with this id and key is worth.
+  Entry check(std::string_view id, std::string_view key) const;
+
+  struct Answer {
+    Dict account;     // empty when refused
+    std::string key;  // a fresh session key, shown once
+    Dict error;       // a message record for the player
+  };
+  // Signs up under an id that the client has made.
+  Answer sign_up(std::string_view id, const Dict& form, double now);
+  Answer sign_in(std::string_view name, std::string_view password);
+  // Empty, or the reason as a message record.
+  Dict set_password(Dict account, std::string_view password);
+
+  bool name_taken(std::string_view name, std::string_view except_id = {}) const;
+  Dict find_name(std::string_view name) const;
+
+ private:
+  std::string new_key(Dict account);
+  void store_password(Dict account, std::string_view password);
+  bool right_password(const Dict& account, std::string_view password) const;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,334 @@
+// Life cycle, messages, signing in.
+#include "server/game_server.h"
+
+#include <algorithm>
+
+#include "core/clock.h"
+#include "core/format.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "core/text.h"
+#include "core/text_id.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/resources.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/stats.h"
+#include "transport/net_link.h"
+
+namespace kelbrin {
+
+namespace {
+
+// "HQ Lv. 5", one line for each built plot.
+List buildings_of(GameCore& core) {
+  List lines;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    if (const int64_t level = BaseRules::level(core, slot.id); level > 0) {
+      lines.add(I18n::fmt("%s Lv. %d"_t, {Buildings::name_of(slot.type), level}));
+    }
+  }
+  return lines;
+}
+
+}  // namespace
+
+GameServer::GameServer() = default;
+GameServer::~GameServer() = default;
+
+std::string GameServer::start(const ServerSetup& setup) {
+  accounts_.password_cost = setup.password_cost;
+  admins_ = setup.admins;
+  if (std::string reason = storage_.open(setup.storage); !reason.empty())
+    return setup.storage + ": " + reason;
+  duels_ = std::make_unique<DuelHost>(duel_links());
+  chat_.set_world(chat_world());
+  load();
+
+  links_.on_message = [this](LinkId link, const std::string& text) { on_message(link, text); };
+  links_.on_close = [this](LinkId link) { on_close(link); };
+  if (std::string reason = links_.listen(setup.links); !reason.empty()) return reason;
+
+  for (int number = 1; number <= setup.bots; ++number) {
+    const std::string id = "bot_" + std::to_string(number);
+    if (find(id)) continue;
+    Dict account{{"id", id}, {"bot", number}, {"joined", clock().unix_time()}};
+    accounts_.records.set(id, account);
+    make_player(account);
+  }
+  refresh_guilds();
+  return {};
+}
+
+void GameServer::frame() {
+  const double now = clock().steady();
+  const double elapsed = last_frame_ < 0 ? 0 : now - last_frame_;
+  last_frame_ = now;
+  links_.poll();
+  duels_->process(elapsed);
+  if (now >= next_rules_) {
+    next_rules_ = now + RULES_SECONDS;
+    step_everybody();
+    run_searches();
+  }
+  if (now >= next_bots_) {
+    next_bots_ = now + BOT_SECONDS;
+    play_bots();
+  }
+  push_others(now);
+  links_.flush();
+  if (now >= next_save_) {
+    next_save_ = now + SAVE_SECONDS;
+    save();
+  }
+}
+
+void GameServer::stop() {
+  save();
+  std::vector<LinkId> open;
+  for (const auto& [link, id] : sessions_) open.push_back(link);
+  for (const LinkId link : open) links_.close(link);
+  links_.flush();
+}
+
+size_t GameServer::online() const {
+  return sessions_.size();
+}
+
+const GameCore* GameServer::game_of(const std::string& id) const {
+  const auto place = players_.find(id);
+  return place == players_.end() ? nullptr : &place->second->core;
+}
+
+// --- Messages
+// --------------------------------------------------------------------------------------
+
+void GameServer::send(LinkId link, const Dict& message) {
+  links_.send(link, to_json(message), NetLink::is_fast(message));
+}
+
+bool GameServer::send_to(const std::string& id, const Dict& message) {
+  const Player* player = find(id);
+  if (!player || !player->link) return false;
+  send(player->link, message);
+  return true;
+}
+
+void GameServer::send_to_all(const Dict& message, const std::string& except) {
+  const std::string text = to_json(message);
+  for (const auto& [link, id] : sessions_) {
+    if (id != except) links_.send(link, text);
+  }
+}
+
+void GameServer::on_message(LinkId link, const std::string& text) {
+  JsonError error;
+  const auto message = parse_json_dict(text, &error);
+  if (!message) {
+    log_warning("server",
+                fill("link %d sent no message (%s) and is dropped", {link, error.text()}));
+    links_.close(link);
+    return;
+  }
+  const std::string_view kind = message->view("t");
+  if (kind == "ping") return send(link, {{"t", "pong"}, {"now", clock().unix_time()}});
+  if (kind == "hello") return on_hello(link, *message);
+  if (kind == "login") return on_login(link, *message);
+  const auto session = sessions_.find(link);
+  if (session == sessions_.end()) return;  // nothing else counts before signing in
+  on_player_message(*find(session->second), *message);
+}
+
+void GameServer::on_player_message(Player& player, const Dict& message) {
+  const std::string_view kind = message.view("t");
+  if (duels_->on_message(player.id, message)) return;
+  if (chat_.on_message(player.id, message, clock().unix_time())) return;
+  if (kind == "act") return on_act(player, message);
+  if (kind == "arena_top") return send_arena(player);
+  if (kind == "arena_find") return arena_find(player, message.view("tank"));
+  if (kind == "arena_cancel") return arena_cancel(player);
+  if (kind == "admin") return on_moderation(player, message);
+  if (kind == "set_password") {
+    Dict answer = accounts_.set_password(player.account, message.view("password"));
+    answer.merge({{"t", "password"}, {"ok", answer.empty()}});
+    player.unsaved = true;
+    send(player.link, answer);
+  }
+}
+
+void GameServer::on_close(LinkId link) {
+  const auto session = sessions_.find(link);
+  if (session == sessions_.end()) return;
+  Player* player = find(session->second);
+  sessions_.erase(session);
+  if (!player || player->link != link) return;
+  player->link = 0;
+  player->account.set("seen", clock().unix_time());
+  player->unsaved = true;
+  arena_cancel(*player);
+  duels_->on_lost(player->id);
+  show(*player);
+}
+
+// --- Signing in
+// ------------------------------------------------------------------------------------
+
+void GameServer::deny(LinkId link, std::string_view why) {
+  send(link, {{"t", "denied"}, {"why", why}});
+  links_.close(link);
+}
+
+void GameServer::on_hello(LinkId link, const Dict& message) {
+  const std::string id = message.text("id"), key = message.text("key");
+  Dict account;
+  std::string fresh_key;
+  if (const Dict form = message.dict("reg"); !form.empty()) {
+    const Accounts::Answer answer = accounts_.sign_up(id, form, clock().unix_time());
+    if (answer.account.empty()) {
+      Dict refusal = answer.error.copy();
+      refusal.set("t", "register");
+      return send(link, refusal);
+    }
+    account = answer.account;
+    fresh_key = answer.key;
+  } else {
+    switch (accounts_.check(id, key)) {
+      case Accounts::Entry::REGISTER:
+        return send(link, {{"t", "register"}});
+      case Accounts::Entry::EXPIRED:
+        return deny(link, "key");
+      case Accounts::Entry::BANNED:
+        return deny(link, "banned");
+      case Accounts::Entry::WELCOME:
+        account = accounts_.records.dict(id);
+    }
+  }
+  account.set("device", harmless(message.view("device"), 60));
+  account.set("os", harmless(message.view("os"), 60));
+  Player* player = find(id);
+  const bool is_new = !player;
+  if (!player) player = &make_player(account);
+  welcome(link, *player, fresh_key);
+  if (is_new) save();  // nobody signs up twice because of a crash
+}
+
+void GameServer::on_login(LinkId link, const Dict& message) {
+  const Accounts::Answer answer = accounts_.sign_in(message.view("name"), message.view("password"));
+  Dict reply = answer.error.copy();
+  reply.set("t", "login");
+  if (!answer.account.empty()) {
+    reply.set("id", answer.account["id"]);
+    reply.set("key", answer.key);
+    if (Player* player = find(answer.account.text("id"))) player->unsaved = true;
+  }
+  send(link, reply);
+}
+
+void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
+  // A second device takes over: the first one hears why.
+  if (player.link && player.link != link) {
+    const LinkId old = std::exchange(player.link, 0);
+    sessions_.erase(old);
+    deny(old, "replaced");
+  }
+  // One session a link: another id signs the first one out.
+  if (const auto before = sessions_.find(link);
+      before != sessions_.end() && before->second != player.id)
+    on_close(link);
+  sessions_[link] = player.id;
+  player.link = link;
+  player.unsaved = true;
+  player.core.admin = std::any_of(admins_.begin(), admins_.end(), [&](const std::string& name) {
+    return same_name(name, player.account.view("name"));
+  });
+
+  step(player);
+  player.core.dirty.clear();
+  player.core.notices.clear();
+  player.core.rewards.clear();
+  player.core.news.clear();
+  player.others_changed.clear();
+
+  List people;
+  Dict marches;
+  for (auto& [id, other] : players_) {
+    people.add(entry_of(*other));
+    if (const List list = marches_of(*other); !list.empty()) marches.set(id, list);
+  }
+  send(link, {{"t", "welcome"},
+              {"key", key},
+              {"admin", player.core.admin},
+              {"now", clock().unix_time()},
+              {"settings", Dict{{"intro", false}, {"alarm_glow", true}}},
+              {"duel", duels_->in_match(player.id)},
+              {"players", people},
+              {"marches", marches},
+              {"you", Dict{{"cell", List{player.core.home_cell.x, player.core.home_cell.y}}}},
+              {"state", player.core.state}});
+  chat_.greet(player.id);
+  duels_->on_back(player.id);
+  show(player);
+}
+
+// --- Moderation
+// ------------------------------------------------------------------------------------
+
+void GameServer::on_moderation(Player& admin, const Dict& message) {
+  const std::string command = message.text("cmd"), id = message.text("id");
+  const auto answer = [&](Dict result) {
+    send(admin.link, {{"t", "admin_reply"}, {"cmd", command}, {"id", id}, {"r", result}});
+  };
+  if (!admin.core.admin) return answer({{"ok", false}, {"error", "not allowed"_t}});
+  if (command == "players") {
+    List rows;
+    for (const auto& [other, player] : players_) {
+      if (!player->bot)
+        rows.add(Dict{{"id", other},
+                      {"name", player->account["name"]},
+                      {"banned", player->account.flag("banned")}});
+    }
+    return answer({{"ok", true}, {"players", rows}});
+  }
+  Player* player = find(id);
+  if (!player || player->bot)
+    return answer({{"ok", false}, {"error", "No player with this name."_t}});
+  if (command == "card") return answer({{"ok", true}, {"player", card_of(*player)}});
+  if (command != "ban" && command != "unban")
+    return answer({{"ok", false}, {"error", "Unknown command"_t}});
+  player->account.set("banned", command == "ban");
+  player->unsaved = true;
+  answer({{"ok", true}});
+  if (command == "ban" && player->link) deny(player->link, "banned");
+}
+
+Dict GameServer::card_of(Player& player) {
+  GameCore& core = player.core;
+  const Dict& account = player.account;
+  const Dict entry = entry_of(player);
+  int64_t troops = 0;
+  for (auto [id, count] : core.section("troops")) troops += count.whole();
+  Dict card{{"id", player.id},
+            {"name", entry["name"]},
+            {"admin", core.admin},
+            {"online", player.link != 0},
+            {"seen", account.num("seen")},
+            {"banned", account.flag("banned")},
+            {"device", account.text("device") + ", " + account.text("os")},
+            {"born", account.whole("year")},
+            {"gender", account.text("gender")},
+            {"joined", account.num("joined")},
+            {"hq", entry["hq"]},
+            {"power", Stats::power(core)},
+            {"troops", troops},
+            {"alliance", AllianceRules::joined(core) ? AllianceRules::alliance_name(core) : ""},
+            {"buildings", buildings_of(core)}};
+  if (account.whole("month") > 0) {
+    card.set("birthday",
+             fill("%04d-%02d-%02d", {account["year"], account["month"], account["day"]}));
+  }
+  for (const std::string_view resource : Res::ALL) card.set(resource, to_whole(core.res(resource)));
+  return card;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,152 @@
+// A game server for development, tests and play at home: everybody's game in memory, one SQLite
+// file, one thread. It runs the same command table and rules as a game on the device, over states
+// that share one world.
+//
+//   game_server.cpp     life cycle, messages, signing in
+//   server_players.cpp  states: rules steps, commands, alliances, what others see
+//   server_arena.cpp    ranking, search, duels
+//   server_storage.cpp  loading and saving
+#pragma once
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "duel/duel_host.h"
+#include "game/command_result.h"
+#include "game/game_core.h"
+#include "server/accounts.h"
+#include "server/server_chat.h"
+#include "server/server_links.h"
+#include "server/storage.h"
+
+namespace kelbrin {
+
+struct ServerSetup {
+  std::string storage = ":memory:";
+  ServerLinks::Setup links;
+  int bots = 0;
+  std::vector<std::string> admins;  // names of players with the admin right
+  uint64_t password_cost = 1 << 14;
+};
+
+class GameServer {
+ public:
+  static constexpr double SAVE_SECONDS = 5;
+  static constexpr double RULES_SECONDS = 1;
+  static constexpr double OTHERS_SECONDS = 2;  // between two pushes of what others have changed
+  static constexpr double BOT_SECONDS = 5;
+
+  GameServer();
+  ~GameServer();
+
+  // Empty, or why the server cannot run.
+  std::string start(const ServerSetup& setup);
+  // At least 20 times a second; the host of the duels keeps their pace.
+  void frame();
+  // Saves and says goodbye.
+  void stop();
+
+  int port() const { return links_.port(); }
+  int web_port() const { return links_.web_port(); }
+  size_t online() const;
+
+  // One player's game, for tests and checks.
+  const GameCore* game_of(const std::string& id) const;
+  const Dict& guilds() const { return guilds_; }
+  const Dict& world() const { return world_; }
+
+ private:
+  struct Player {
+    std::string id;
+    Dict account;
+    GameCore core;
+    LinkId link = 0;
+    bool bot = false;
+    bool unsaved = false;
+    std::vector<std::string> others_changed;  // topics, pushed together after a while
+    double pushed = 0;
+    Value shown;  // what others have last heard of this player
+    Value shown_marches;
+  };
+
+  // Messages.
+  void on_message(LinkId link, const std::string& text);
+  void on_close(LinkId link);
+  void send(LinkId link, const Dict& message);
+  bool send_to(const std::string& id, const Dict& message);
+  void send_to_all(const Dict& message, const std::string& except = {});
+  void on_hello(LinkId link, const Dict& message);
+  void on_login(LinkId link, const Dict& message);
+  void on_player_message(Player& player, const Dict& message);
+  void welcome(LinkId link, Player& player, const std::string& key);
+  void deny(LinkId link, std::string_view why);
+  void on_moderation(Player& admin, const Dict& message);
+  Dict card_of(Player& player);
+
+  // Players.
+  Player* find(const std::string& id);
+  Player& make_player(Dict account);
+  void place_home(Player& player);
+  Cell free_cell() const;
+  void attach_shared(Player& player);
+  std::vector<Player*> in_turn();  // members of one alliance side by side, the leader first
+  void step(Player& player);
+  void step_everybody();
+  // Takes the queues of a state to its player and notes what others must hear.
+  void settle_changes(Player& player);
+  void push_state(Player& player, const List& topics);
+  void push_others(double now);
+  Dict entry_of(Player& player);
+  List marches_of(Player& player);
+  void show(Player& player);
+  void on_act(Player& player, const Dict& message);
+  CommandResult run_command(Player& player, const std::string& command, const Dict& args);
+  CommandResult run_guild_command(Player& player, const std::string& command, const Dict& args);
+  void enter_guild(Player& player, const std::string& key);
+  void refresh_guilds();
+  void play_bots();
+  ServerChat::World chat_world();
+
+  // Arena.
+  struct Search {
+    std::string id;
+    double since;
+  };
+  DuelHost::Links duel_links();
+  std::array<int64_t, 2> settle_duel(const std::array<std::string, 2>& ids, int winner);
+  int64_t stars_of(const std::string& id);
+  void send_arena(Player& player);
+  void arena_find(Player& player, std::string_view tank);
+  void arena_cancel(Player& player);
+  void run_searches();
+
+  // Storage.
+  void load();
+  void save();
+
+  ServerLinks links_;
+  Accounts accounts_;
+  Storage storage_;
+  std::map<std::string, std::unique_ptr<Player>> players_;
+  std::unordered_map<LinkId, std::string> sessions_;  // signed-in links
+  std::vector<std::string> admins_;
+
+  Dict world_;    // one section for all states
+  Dict guilds_;   // key → record, the same object in every member's state
+  Dict claimed_;  // site → player who lives there
+  bool shared_unsaved_ = false;
+  std::set<std::string> stored_guilds_;  // keys in the storage file
+
+  std::unique_ptr<DuelHost> duels_;
+  std::vector<Search> searches_;
+  ServerChat chat_;
+
+  double last_frame_ = -1, next_rules_ = 0, next_save_ = 0, next_bots_ = 0;
+};
+
+}  // namespace kelbrin

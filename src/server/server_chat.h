@@ -1,0 +1,89 @@
+// Chats of the server: the world's, channels of alliances, groups and pairs, support threads with
+// the game admin, and urgent calls with their acknowledgements.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/value.h"
+
+namespace kelbrin {
+
+class ServerChat {
+ public:
+  static constexpr size_t LINES = 100;      // kept in the world chat and in each channel
+  static constexpr size_t MOST_TEXT = 300;  // characters
+  static constexpr double WORLD_PAUSE = 2;  // seconds between two world lines of one player
+  static constexpr double CALL_PAUSE = 60;  // seconds between two urgent calls of one player
+
+  // What the chat asks about the players.
+  struct World {
+    std::function<bool(const std::string& id, const Dict& message)> send;
+    std::function<void(const Dict& message)> send_to_all;
+    std::function<std::string(std::string_view id)> name_of;  // empty: no such player
+    std::function<int64_t(std::string_view id)> avatar_of;
+    std::function<bool(std::string_view id)> is_admin, is_online;
+    std::function<std::vector<std::string>()> admins;
+    std::function<std::string(std::string_view id)> guild_of;  // key, empty when none
+    std::function<Dict(std::string_view key)> guild;
+  };
+  void set_world(World world) { world_ = std::move(world); }
+
+  // Answers whether it was one of the chat's messages.
+  bool on_message(const std::string& player, const Dict& message, double now);
+  // Everything a player needs after signing in.
+  void greet(const std::string& player);
+  // Sends the channel list again, after a change of alliance or rank.
+  void sync(const std::string& player);
+
+  // Everything there is, as one record.
+  Dict record() const;
+  void load(const Dict& record);
+  bool unsaved = false;
+
+ private:
+  using Handler = void (ServerChat::*)(const std::string& player, const Dict& message, double now);
+  struct Row {
+    std::string_view kind;
+    Handler handle;
+  };
+  static const Row ROWS[];
+
+  void on_world_line(const std::string& player, const Dict& message, double now);
+  void on_say(const std::string& player, const Dict& message, double now);
+  void on_read(const std::string& player, const Dict& message, double now);
+  void on_sync(const std::string& player, const Dict& message, double now);
+  void on_group_new(const std::string& player, const Dict& message, double now);
+  void on_group_rename(const std::string& player, const Dict& message, double now);
+  void on_group_add(const std::string& player, const Dict& message, double now);
+  void on_group_leave(const std::string& player, const Dict& message, double now);
+  void on_support(const std::string& player, const Dict& message, double now);
+  void on_support_read(const std::string& player, const Dict& message, double now);
+  void on_call(const std::string& player, const Dict& message, double now);
+  void on_call_ack(const std::string& player, const Dict& message, double now);
+
+  std::vector<std::string> channels_of(const std::string& player) const;
+  std::vector<std::string> members(std::string_view channel) const;
+  bool may_write(std::string_view channel, const std::string& player) const;
+  Dict channel_for(const std::string& id, const std::string& player) const;
+  Dict open_channel(const std::string& id);
+  void add_line(Dict channel, const std::string& player, const std::string& text, double now);
+  void refuse(const std::string& player, std::string_view text);
+  void send_support(const std::string& player);
+  void send_calls(const std::string& player);
+
+  World world_;
+  List world_lines_;
+  int64_t last_world_line_ = 0;
+  Dict channels_;  // id → {title, owner, members (of groups), msgs, last, read: player → line}
+  int64_t last_group_ = 0;
+  Dict support_;  // player → {msgs, unread}
+  List calls_;    // {id, from, text, role, to, acks: [names], open: [ids]}
+  int64_t last_call_ = 0;
+  std::map<std::string, double> last_world_post_, last_call_at_;
+};
+
+}  // namespace kelbrin

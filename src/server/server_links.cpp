@@ -1,0 +1,121 @@
+// Links of the server.
+#include "server/server_links.h"
+
+#include "core/log.h"
+#include "transport/enet_link.h"
+
+namespace kelbrin {
+
+namespace {
+// No player message comes near this; states only travel the other way.
+constexpr size_t MOST_BYTES = 64 << 10;
+constexpr size_t MOST_FROM_ADDRESS = 64;  // a household, or a test on one machine
+
+LinkId id_of(const ENetPeer* peer) {
+  return static_cast<LinkId>(reinterpret_cast<intptr_t>(peer->data));
+}
+}  // namespace
+
+ServerLinks::~ServerLinks() {
+  if (!host_) return;
+  for (size_t i = 0; i < host_->peerCount; ++i) enet_peer_disconnect_now(&host_->peers[i], 0);
+  enet_host_destroy(host_);
+}
+
+std::string ServerLinks::listen(const Setup& setup) {
+  if (!start_enet()) return "the network library cannot be used";
+  const ENetAddress any{ENET_HOST_ANY, static_cast<enet_uint16>(setup.port)};
+  host_ = enet_host_create(&any, setup.most_clients, ENET_CHANNELS, 0, 0);
+  if (!host_) return "port " + std::to_string(setup.port) + " cannot be used";
+  set_up_host(host_);
+  host_->maximumPacketSize = MOST_BYTES;
+  host_->maximumWaitingData = 4 * MOST_BYTES;
+  host_->duplicatePeers = MOST_FROM_ADDRESS;
+  if (std::string reason = secure_server(host_->socket, setup.certificate); !reason.empty())
+    return reason;
+
+  gate_.port = setup.web_port;
+  gate_.on_open = [this](WebSocket& socket, const std::string&) {
+    web_links_[&socket] = add({nullptr, &socket});
+  };
+  gate_.on_data = [this](WebSocket& socket, const std::string& message) {
+    if (const auto link = web_links_.find(&socket); link != web_links_.end())
+      on_message(link->second, message);
+  };
+  gate_.on_close = [this](WebSocket& socket) {
+    if (const auto link = web_links_.find(&socket); link != web_links_.end()) remove(link->second);
+  };
+  return gate_.listen() ? std::string()
+                        : "port " + std::to_string(setup.web_port) + " cannot be used";
+}
+
+LinkId ServerLinks::add(Link link) {
+  links_.emplace(++last_, link);
+  return last_;
+}
+
+void ServerLinks::remove(LinkId id) {
+  const auto place = links_.find(id);
+  if (place == links_.end()) return;
+  if (place->second.peer) place->second.peer->data = nullptr;
+  if (place->second.web) web_links_.erase(place->second.web);
+  links_.erase(place);
+  on_close(id);
+}
+
+void ServerLinks::poll() {
+  ENetEvent event;
+  while (enet_host_service(host_, &event, 0) > 0) {
+    switch (event.type) {
+      case ENET_EVENT_TYPE_CONNECT:
+        set_peer_timeouts(event.peer);
+        event.peer->data =
+            reinterpret_cast<void*>(static_cast<intptr_t>(add({event.peer, nullptr})));
+        break;
+      case ENET_EVENT_TYPE_RECEIVE: {
+        const std::string message(reinterpret_cast<char*>(event.packet->data),
+                                  event.packet->dataLength);
+        enet_packet_destroy(event.packet);
+        if (const LinkId link = id_of(event.peer)) on_message(link, message);
+        break;
+      }
+      case ENET_EVENT_TYPE_DISCONNECT:
+        if (const LinkId link = id_of(event.peer)) remove(link);
+        break;
+      case ENET_EVENT_TYPE_NONE:
+        break;
+    }
+  }
+  gate_.process();
+}
+
+void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
+  const auto place = links_.find(id);
+  if (place == links_.end()) return;
+  if (place->second.peer) {
+    send_to_peer(place->second.peer, text, fast);
+  } else {
+    gate_.send_game(*place->second.web, text);
+  }
+}
+
+void ServerLinks::flush() {
+  enet_host_flush(host_);
+  for (const auto& [socket, id] : web_links_) const_cast<WebSocket*>(socket)->poll();
+}
+
+void ServerLinks::close(LinkId id) {
+  const auto place = links_.find(id);
+  if (place == links_.end()) return;
+  const Link link = place->second;
+  remove(id);
+  if (link.peer) enet_peer_disconnect_later(link.peer, 0);
+  if (link.web) link.web->close();
+}
+
+double ServerLinks::rtt(LinkId id) const {
+  const auto place = links_.find(id);
+  return place != links_.end() && place->second.peer ? place->second.peer->roundTripTime : -1;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,63 @@
+// Every client of the server as a numbered link, whether it came over ENet or as a browser.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include <enet/enet.h>
+
+#include "server/web_gate.h"
+#include "transport/secure_sockets.h"
+
+namespace kelbrin {
+
+using LinkId = int64_t;  // 0: none; never given out again
+
+class ServerLinks {
+ public:
+  struct Setup {
+    int port = 10567;  // 0 takes a free one
+    int web_port = 0;  // 0: no browsers
+    size_t most_clients = 256;
+    ServerCertificate certificate;
+  };
+
+  ~ServerLinks();
+  // Empty, or why the server cannot listen.
+  std::string listen(const Setup& setup);
+  int port() const { return host_ ? host_->address.port : 0; }
+  int web_port() const { return gate_.listening_port(); }
+
+  std::function<void(LinkId, const std::string& message)> on_message;
+  std::function<void(LinkId)> on_close;
+
+  // Once a frame: takes in everything that has arrived.
+  void poll();
+  void send(LinkId link, std::string_view text, bool fast = false);
+  // Sends out what waits; once at the end of a frame.
+  void flush();
+  // Ends a link after what was sent to it has left.
+  void close(LinkId link);
+  // Round trip in ms, -1 when unknown.
+  double rtt(LinkId link) const;
+  size_t count() const { return links_.size(); }
+
+ private:
+  struct Link {
+    ENetPeer* peer = nullptr;
+    WebSocket* web = nullptr;
+  };
+  LinkId add(Link link);
+  void remove(LinkId link);
+
+  ENetHost* host_ = nullptr;
+  WebGate gate_;
+  std::unordered_map<LinkId, Link> links_;
+  std::unordered_map<const WebSocket*, LinkId> web_links_;
+  LinkId last_ = 0;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,388 @@
+// The players' games: rules steps, commands, alliances, and what others see of them.
+#include <algorithm>
+
+#include "core/clock.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/text.h"
+#include "core/text_id.h"
+#include "duel/duel_balance.h"
+#include "game/change_topic.h"
+#include "game/commands.h"
+#include "game/i18n.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/bot_brain.h"
+#include "game/rules/guild_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/stats.h"
+#include "game/rules/world_map.h"
+#include "server/game_server.h"
+
+namespace kelbrin {
+
+GameServer::Player* GameServer::find(const std::string& id) {
+  const auto place = players_.find(id);
+  return place == players_.end() ? nullptr : place->second.get();
+}
+
+// A new game for an account without one.
+GameServer::Player& GameServer::make_player(Dict account) {
+  const std::string id = account.text("id");
+  auto made = std::make_unique<Player>();
+  Player& player = *made;
+  players_[id] = std::move(made);
+  player.id = id;
+  player.account = account;
+  player.bot = account.has("bot");
+  player.core.who = id;
+  player.core.shared_world = true;
+  player.core.state = GameCommands::new_state();
+  player.core.state.set("clock", clock().unix_time());
+  GameCommands::start_new(player.core);
+  if (player.bot) {
+    const int64_t number = account.whole("bot");
+    BotBrain::make(player.core, number, number % 10);
+    account.set("name", player.core.section("profile").text("name"));
+  } else {
+    player.core.section("profile").set("name", account["name"]);
+  }
+  place_home(player);
+  attach_shared(player);
+  player.unsaved = true;
+  return player;
+}
+
+// Generals' sites are where players settle; later ones camp between the sites.
+void GameServer::place_home(Player& player) {
+  if (!player.account.has("cell")) {
+    std::string site;
+    Cell cell = WorldMap::HOME;
+    const WorldSite* free_site = nullptr;
+    for (const WorldSite& candidate : WorldMap::sites()) {
+      if (candidate.kind != WorldSite::Kind::BASE || claimed_.has(candidate.id)) continue;
+      const auto away = [](const WorldSite& s) {
+        return s.cell.centre().distance(WorldMap::HOME.centre());
+      };
+      if (!free_site || away(candidate) < away(*free_site)) free_site = &candidate;
+    }
+    if (free_site) {
+      site = free_site->id;
+      cell = free_site->cell;
+    } else {
+      cell = free_cell();
+    }
+    player.account.set("site", site);
+    player.account.set("cell", List{cell.x, cell.y});
+  }
+  const List cell = player.account.list("cell");
+  player.core.home_cell = {static_cast<int>(cell[0].whole()), static_cast<int>(cell[1].whole())};
+  if (const std::string site = player.account.text("site"); !site.empty())
+    claimed_.set(site, player.id);
+  player.core.claimed = claimed_;
+}
+
+// The cell that keeps the largest distance from all sites and homes, away from the map's edge.
+Cell GameServer::free_cell() const {
+  Cell best = WorldMap::HOME;
+  double best_room = -1;
+  for (int y = 6; y < WorldMap::SIZE - 6; y += 2) {
+    for (int x = 6; x < WorldMap::SIZE - 6; x += 2) {
+      const Cell cell{x, y};
+      double room = 1e9;
+      for (const WorldSite& site : WorldMap::sites())
+        room = std::min(room, site.cell.centre().distance(cell.centre()));
+      for (const auto& [id, player] : players_)
+        room = std::min(room, player->core.home_cell.centre().distance(cell.centre()));
+      if (room > best_room) best = cell, best_room = room;
+    }
+  }
+  return best;
+}
+
+// All states hold the very same world, all members the very same guild.
+void GameServer::attach_shared(Player& player) {
+  Dict& state = player.core.state;
+  MarchRules::migrate_world(player.core);
+  state.set("world", world_);
+  const std::string key = GuildRules::find(guilds_, player.id);
+  if (!key.empty()) {
+    state.set("guild", guilds_[key]);
+  } else if (state.dict("guild").has("people")) {
+    // A record of its own, never an emptied shared one.
+    state.set("guild", Dict());
+  }
+}
+
+// --- Steps
+// -----------------------------------------------------------------------------------------
+
+std::vector<GameServer::Player*> GameServer::in_turn() {
+  std::vector<Player*> order;
+  for (auto [key, guild] : guilds_) {
+    const size_t first = order.size();
+    for (auto [id, person] : guild.dict().dict("people")) {
+      if (Player* member = find(std::string(id))) order.push_back(member);
+    }
+    std::stable_sort(
+        order.begin() + static_cast<std::ptrdiff_t>(first), order.end(), [&](Player* a, Player* b) {
+          return GuildRules::rank(guild.dict(), a->id) > GuildRules::rank(guild.dict(), b->id);
+        });
+  }
+  for (const auto& [id, player] : players_) {
+    if (GuildRules::find(guilds_, id).empty()) order.push_back(player.get());
+  }
+  return order;
+}
+
+void GameServer::step(Player& player) {
+  player.core.advance(clock().unix_time() - player.core.now());
+  GameCommands::tick(player.core);
+}
+
+void GameServer::step_everybody() {
+  for (Player* player : in_turn()) {
+    step(*player);
+    settle_changes(*player);
+  }
+  refresh_guilds();
+}
+
+void GameServer::settle_changes(Player& player) {
+  GameCore& core = player.core;
+  if (core.dirty.empty() && core.notices.empty() && core.rewards.empty() && core.news.empty())
+    return;
+  player.unsaved = true;
+  const auto touched = [&](std::string_view topic) {
+    return std::find(core.dirty.begin(), core.dirty.end(), topic) != core.dirty.end();
+  };
+  const bool world = touched(ChangeTopic::WORLD), alliance = touched(ChangeTopic::ALLIANCE);
+  shared_unsaved_ = shared_unsaved_ || world || alliance;
+  const std::string guild = alliance ? GuildRules::find(guilds_, player.id) : std::string();
+  for (const auto& [id, other] : players_) {
+    if (other.get() == &player || !other->link) continue;
+    const auto note = [&](std::string_view topic) {
+      auto& topics = other->others_changed;
+      if (std::find(topics.begin(), topics.end(), topic) == topics.end())
+        topics.emplace_back(topic);
+    };
+    if (world) note(ChangeTopic::WORLD);
+    if (!guild.empty() && guilds_.dict(guild).dict("people").has(id)) note(ChangeTopic::ALLIANCE);
+  }
+  List topics;
+  for (const std::string& topic : core.dirty) topics.add(topic);
+  core.dirty.clear();
+  push_state(player, topics);
+  show(player);
+}
+
+void GameServer::push_state(Player& player, const List& topics) {
+  GameCore& core = player.core;
+  List notices, keys, rewards, news;
+  for (const Value& notice : core.notices) {
+    notices.add(notice.is_dict() ? notice.dict()["text"] : notice);
+    keys.add(notice.is_dict() ? notice : Value());
+  }
+  for (const RewardEntry& reward : core.rewards)
+    rewards.add(Dict{{"title", reward.title}, {"items", reward.items}});
+  for (const Dict& item : core.news) news.add(item);
+  core.notices.clear();
+  core.rewards.clear();
+  core.news.clear();
+  if (!player.link) return;
+  player.pushed = clock().steady();
+  send(player.link, {{"t", "state"},
+                     {"state", core.state},
+                     {"topics", topics},
+                     {"notices", notices},
+                     {"notice_keys", keys},
+                     {"rewards", rewards},
+                     {"news", news}});
+}
+
+void GameServer::push_others(double now) {
+  for (const auto& [id, player] : players_) {
+    if (player->others_changed.empty() || now - player->pushed < OTHERS_SECONDS) continue;
+    List topics;
+    for (const std::string& topic : std::exchange(player->others_changed, {})) topics.add(topic);
+    push_state(*player, topics);
+  }
+}
+
+// --- What others see
+// -------------------------------------------------------------------------------
+
+Dict GameServer::entry_of(Player& player) {
+  const Dict profile = player.core.state.dict("profile");
+  return {{"id", player.id},
+          {"name", profile["name"]},
+          {"cell", List{player.core.home_cell.x, player.core.home_cell.y}},
+          {"site", player.account.text("site")},
+          {"hq", BaseRules::hq(player.core)},
+          {"avatar", profile.whole("avatar")},
+          {"bot", player.bot},
+          {"online", player.link != 0 || player.bot}};
+}
+
+List GameServer::marches_of(Player& player) {
+  List list;
+  for (const Value& value : MarchRules::marches(player.core)) {
+    const Dict march = value.dict();
+    int64_t units = 0;
+    for (auto [troop, count] : march.dict("troops")) units += count.whole();
+    Dict shown;
+    for (const char* field :
+         {"id", "kind", "site", "phase", "depart", "arrive", "travel", "back"}) {
+      if (march.has(field)) shown.set(field, march[field]);
+    }
+    shown.set("units", units);
+    list.add(shown);
+  }
+  return list;
+}
+
+// Tells the others when something public has changed.
+void GameServer::show(Player& player) {
+  if (const Value entry = entry_of(player); !(entry == player.shown)) {
+    player.shown = entry;
+    send_to_all({{"t", "player"}, {"p", entry}}, player.id);
+  }
+  if (const Value marches = marches_of(player); !(marches == player.shown_marches)) {
+    player.shown_marches = marches;
+    send_to_all({{"t", "marches"}, {"owner", player.id}, {"list", marches}}, player.id);
+  }
+}
+
+// --- Commands
+// --------------------------------------------------------------------------------------
+
+void GameServer::on_act(Player& player, const Dict& message) {
+  const CommandResult result = run_command(player, message.text("cmd"), message.dict("args"));
+  step(player);  // a job that is due is done before the answer
+  settle_changes(player);
+  // A page that waited for the answer finds the new state.
+  send(player.link, {{"t", "result"}, {"rid", message["rid"]}, {"result", result.record()}});
+}
+
+CommandResult GameServer::run_command(Player& player, const std::string& command,
+                                      const Dict& args) {
+  GameCore& core = player.core;
+  core.advance(clock().unix_time() - core.now());
+  if (GuildRules::manages(command)) return run_guild_command(player, command, args);
+  if (command == "dev_balance") {
+    if (!core.admin) return {};
+    const Dict changes = args.dict("changes");
+    const std::string problem = DuelBalance::problem(changes);
+    if (!problem.empty()) return CommandResult::refused(problem);
+    duels_->set_numbers(changes);
+    world_.set("balance", duels_->numbers());
+    core.touch(ChangeTopic::WORLD);
+    return CommandResult::done({{"count", DuelBalance::count_of(changes)}});
+  }
+  if (command == "rename" && accounts_.name_taken(args.view("name"), player.id)) {
+    return CommandResult::refused("This name is taken"_t);
+  }
+  const CommandResult result = GameCommands::run(core, command, args);
+  if (!result) return result;
+  if (command == "rename") player.account.set("name", core.section("profile")["name"]);
+  if (command == "dev_preset") {
+    attach_shared(player);
+    const std::string key = GuildRules::find(guilds_, player.id);
+    if (!key.empty()) AllianceRules::enter(core, read_whole(key));
+  }
+  return result;
+}
+
+CommandResult GameServer::run_guild_command(Player& player, const std::string& command,
+                                            const Dict& args) {
+  const std::string target = args.text("id");
+  const std::string before = GuildRules::find(guilds_, player.id);
+  const CommandResult result = GuildRules::run(guilds_, player.id, player.core, command, args);
+  if (!result) return result;
+
+  Player* other = find(target);
+  if (command == "alliance_create" || (command == "alliance_join" && result["joined"].flag())) {
+    enter_guild(player, GuildRules::find(guilds_, player.id));
+  } else if (command == "alliance_accept" && other) {
+    enter_guild(*other, before);
+  } else if (command == "alliance_leave") {
+    // Still attached: leaving clears the rallies and the help board.
+    AllianceRules::leave(player.core);
+  } else if (command == "alliance_kick" && other) {
+    AllianceRules::leave(other->core, "You were removed from the alliance."_t);
+  }
+  if (other && other != &player) settle_changes(*other);
+  shared_unsaved_ = true;
+  refresh_guilds();
+  player.core.touch(ChangeTopic::ALLIANCE);
+  player.core.touch(ChangeTopic::WORLD);
+  chat_.sync(player.id);
+  if (other) chat_.sync(target);
+  return result;
+}
+
+void GameServer::enter_guild(Player& player, const std::string& key) {
+  player.core.state.set("guild", guilds_[key]);
+  AllianceRules::enter(player.core, read_whole(key));
+}
+
+// The members' public numbers, and the list of alliances that every client shows.
+void GameServer::refresh_guilds() {
+  for (auto [key, guild] : guilds_) {
+    for (auto [id, person] : guild.dict().dict("people")) {
+      Player* member = find(std::string(id));
+      if (!member) continue;
+      Dict row = person.dict();
+      row.set("name", member->core.state.dict("profile")["name"]);
+      row.set("power", Stats::power(member->core));
+      row.set("online", member->link != 0 || member->bot);
+      row.set("bot", member->bot);
+    }
+  }
+  world_.set("alliances", GuildRules::summary(guilds_));
+}
+
+void GameServer::play_bots() {
+  for (const auto& [id, player] : players_) {
+    if (player->bot && BotBrain::tick(player->core)) settle_changes(*player);
+  }
+}
+
+ServerChat::World GameServer::chat_world() {
+  return {
+      .send = [this](const std::string& id, const Dict& message) { return send_to(id, message); },
+      .send_to_all = [this](const Dict& message) { send_to_all(message); },
+      .name_of =
+          [this](std::string_view id) {
+            Player* player = find(std::string(id));
+            return player ? player->core.state.dict("profile").text("name") : std::string();
+          },
+      .avatar_of =
+          [this](std::string_view id) {
+            Player* player = find(std::string(id));
+            return player ? player->core.state.dict("profile").whole("avatar") : int64_t{0};
+          },
+      .is_admin =
+          [this](std::string_view id) {
+            const Player* player = find(std::string(id));
+            return player && player->core.admin;
+          },
+      .is_online =
+          [this](std::string_view id) {
+            const Player* player = find(std::string(id));
+            return player && player->link != 0;
+          },
+      .admins =
+          [this] {
+            std::vector<std::string> ids;
+            for (const auto& [id, player] : players_) {
+              if (player->core.admin) ids.push_back(id);
+            }
+            return ids;
+          },
+      .guild_of = [this](std::string_view id) { return GuildRules::find(guilds_, id); },
+      .guild = [this](std::string_view key) { return guilds_.dict(key); },
+  };
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,88 @@
+// Loading and saving. All that changed since the last time goes in together: loot here and stock
+// there belong together.
+#include "core/clock.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "game/commands.h"
+#include "game/rules/guild_rules.h"
+#include "server/game_server.h"
+
+namespace kelbrin {
+
+namespace {
+constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild", SHARED = "shared";
+}
+
+void GameServer::load() {
+  const auto read = [this](std::string_view kind, const auto& take) {
+    storage_.load(kind, [&](const std::string& id, std::string_view text) {
+      JsonError error;
+      if (const auto record = parse_json_dict(text, &error)) {
+        take(id, *record);
+      } else {
+        log_error("server", std::string(kind) + " " + id + " cannot be read: " + error.text());
+      }
+    });
+  };
+  read(SHARED, [this](const std::string& id, const Dict& record) {
+    if (id == "world") world_ = record;
+    if (id == "chat") chat_.load(record);
+  });
+  read(GUILD, [this](const std::string& key, const Dict& record) {
+    guilds_.set(key, record);
+    stored_guilds_.insert(key);
+  });
+  read(ACCOUNT,
+       [this](const std::string& id, const Dict& record) { accounts_.records.set(id, record); });
+  read(STATE, [this](const std::string& id, const Dict& record) {
+    auto player = std::make_unique<Player>();
+    player->id = id;
+    player->account = accounts_.records.own_dict(id);
+    player->bot = player->account.has("bot");
+    player->core.who = id;
+    player->core.shared_world = true;
+    player->core.state = record;
+    players_[id] = std::move(player);
+  });
+  for (const auto& [id, player] : players_) {
+    place_home(*player);
+    attach_shared(*player);
+  }
+  if (world_.has("balance")) duels_->set_numbers(world_.dict("balance"));
+}
+
+void GameServer::save() {
+  std::vector<Storage::Record> records;
+  std::vector<Player*> written;
+  for (const auto& [id, player] : players_) {
+    if (!player->unsaved) continue;
+    written.push_back(player.get());
+    records.push_back({ACCOUNT, id, to_json(player->account)});
+    // What all share is stored once.
+    Dict state = player->core.state.copy();
+    state.remove("world");
+    if (!GuildRules::find(guilds_, id).empty()) state.remove("guild");
+    records.push_back({STATE, id, to_json(state)});
+  }
+  if (shared_unsaved_ || !written.empty()) {
+    records.push_back({SHARED, "world", to_json(world_)});
+    for (auto [key, guild] : guilds_) {
+      records.push_back({GUILD, std::string(key), to_json(guild)});
+      stored_guilds_.insert(std::string(key));
+    }
+    std::erase_if(stored_guilds_, [&](const std::string& key) {
+      const bool gone = !guilds_.has(key);
+      if (gone) records.push_back({GUILD, key, {}});
+      return gone;
+    });
+  }
+  if (chat_.unsaved) records.push_back({SHARED, "chat", to_json(chat_.record())});
+  if (const std::string error = storage_.save(records); !error.empty()) {
+    log_error("server", "nothing could be saved: " + error);
+    return;
+  }
+  for (Player* player : written) player->unsaved = false;
+  shared_unsaved_ = chat_.unsaved = false;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,85 @@
+// The server's storage file.
+#include "server/storage.h"
+
+#include <sqlite3.h>
+#include <sys/stat.h>
+
+namespace kelbrin {
+
+Storage::~Storage() {
+  sqlite3_finalize(put_);
+  sqlite3_finalize(remove_);
+  sqlite3_close(database_);
+}
+
+std::string Storage::run(const char* sql) {
+  return sqlite3_exec(database_, sql, nullptr, nullptr, nullptr) == SQLITE_OK
+             ? std::string()
+             : sqlite3_errmsg(database_);
+}
+
+std::string Storage::open(const std::string& path) {
+  // The file holds password hashes and private chats.
+  const mode_t mask = umask(0077);
+  const int result = sqlite3_open(path.c_str(), &database_);
+  std::string error = result == SQLITE_OK ? std::string() : sqlite3_errmsg(database_);
+  for (const char* sql : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = FULL",
+                          "CREATE TABLE IF NOT EXISTS records (kind TEXT NOT NULL, id TEXT NOT "
+                          "NULL, text TEXT NOT NULL, "
+                          "PRIMARY KEY (kind, id)) WITHOUT ROWID"}) {
+    if (error.empty()) error = run(sql);
+  }
+  umask(mask);
+  if (!error.empty()) return error;
+  const bool prepared =
+      sqlite3_prepare_v2(database_, "INSERT OR REPLACE INTO records VALUES (?, ?, ?)", -1, &put_,
+                         nullptr) == SQLITE_OK &&
+      sqlite3_prepare_v2(database_, "DELETE FROM records WHERE kind = ? AND id = ?", -1, &remove_,
+                         nullptr) == SQLITE_OK;
+  return prepared ? std::string() : sqlite3_errmsg(database_);
+}
+
+void Storage::load(std::string_view kind,
+                   const std::function<void(const std::string&, std::string_view)>& take) {
+  sqlite3_stmt* statement = nullptr;
+  if (sqlite3_prepare_v2(database_, "SELECT id, text FROM records WHERE kind = ? ORDER BY id", -1,
+                         &statement, nullptr) != SQLITE_OK) {
+    return;
+  }
+  sqlite3_bind_text(statement, 1, kind.data(), static_cast<int>(kind.size()), SQLITE_TRANSIENT);
+  while (sqlite3_step(statement) == SQLITE_ROW) {
+    const auto column = [&](int index) {
+      return std::string_view(reinterpret_cast<const char*>(sqlite3_column_text(statement, index)),
+                              static_cast<size_t>(sqlite3_column_bytes(statement, index)));
+    };
+    take(std::string(column(0)), column(1));
+  }
+  sqlite3_finalize(statement);
+}
+
+std::string Storage::save(const std::vector<Record>& records) {
+  if (records.empty()) return {};
+  if (std::string error = run("BEGIN IMMEDIATE"); !error.empty()) return error;
+  for (const Record& record : records) {
+    sqlite3_stmt* statement = record.text.empty() ? remove_ : put_;
+    const auto bind = [&](int index, std::string_view text) {
+      sqlite3_bind_text(statement, index, text.data(), static_cast<int>(text.size()),
+                        SQLITE_STATIC);
+    };
+    bind(1, record.kind);
+    bind(2, record.id);
+    if (!record.text.empty()) bind(3, record.text);
+    const int result = sqlite3_step(statement);
+    const std::string error = result == SQLITE_DONE ? std::string() : sqlite3_errmsg(database_);
+    sqlite3_reset(statement);
+    if (!error.empty()) {
+      run("ROLLBACK");
+      return error;
+    }
+  }
+  std::string error = run("COMMIT");
+  if (!error.empty()) run("ROLLBACK");
+  return error;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,43 @@
+// Everything the server remembers: one SQLite file with a table of records. What changed together
+// goes in together, so that after a crash nothing is in two places or in none.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace kelbrin {
+
+class Storage {
+ public:
+  struct Record {
+    std::string_view kind;
+    std::string id;
+    std::string text;  // empty: the record is removed
+  };
+
+  Storage() = default;
+  Storage(const Storage&) = delete;
+  Storage& operator=(const Storage&) = delete;
+  ~Storage();
+
+  // Opens or makes the file; ":memory:" keeps nothing. Empty, or the reason why it cannot be used.
+  std::string open(const std::string& path);
+  // All records of one kind, by id.
+  void load(std::string_view kind,
+            const std::function<void(const std::string& id, std::string_view text)>& take);
+  // One transaction: all records or none. Empty, or the reason of the failure.
+  std::string save(const std::vector<Record>& records);
+
+ private:
+  std::string run(const char* sql);
+  sqlite3* database_ = nullptr;
+  sqlite3_stmt* put_ = nullptr;
+  sqlite3_stmt* remove_ = nullptr;
+};
+
+}  // namespace kelbrin

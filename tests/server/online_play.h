@@ -1,0 +1,137 @@
+// A game server and its players in one process, over real links on this machine.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <thread>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include "core/build_facts.h"
+#include "core/clock.h"
+#include "core/files.h"
+#include "core/log.h"
+#include "game/game.h"
+#include "online/net.h"
+#include "server/game_server.h"
+#include "transport/dev_certificate.h"
+
+namespace kelbrin {
+
+// The game's time runs faster than the links' time.
+class FastClock : public Clock {
+ public:
+  double speed = 1;
+  double unix_time() const override {
+    return start_ + (system_clock().steady() - from_) * speed + skipped_;
+  }
+  double steady() const override { return system_clock().steady(); }
+  double awake() const override { return system_clock().awake() + slept_; }
+  int zone_offset(double) const override { return 0; }
+  void skip(double seconds) { skipped_ += seconds; }
+  void sleep(double seconds) { slept_ += seconds; }
+
+ private:
+  double start_ = 1'760'000'000, from_ = system_clock().steady(), skipped_ = 0, slept_ = 0;
+};
+
+struct Client {
+  explicit Client(const std::string& address, const std::string& id)
+      : net(CommandLine({"--net=" + address, "--net-id=" + id})),
+        game({.online = true, .save_path = "client_" + id + ".json"}, &net) {
+    net.set_game(&game);
+    game.notice.connect(watcher, [this](std::string text) { notices.push_back(std::move(text)); });
+  }
+  void frame(double seconds = 0.01) {
+    net.frame();
+    game.frame(seconds);
+  }
+  Net net;
+  Game game;
+  Owner watcher;
+  std::vector<std::string> notices;
+};
+
+class OnlinePlay : public testing::Test {
+ protected:
+  OnlinePlay() {
+    char name[] = "/tmp/kelbrin-online-XXXXXX";
+    root = mkdtemp(name);
+    set_file_roots(TEST_ASSETS, root);
+    replace_clock(&time);
+    quiet = replace_log_sink([this](LogLevel level, std::string_view line) {
+      if (level == LogLevel::ERROR) errors.emplace_back(line);
+    });
+    certificate = make_certificate(TLS_NAME);
+    user_files().write(NetLink::DEV_CERT, certificate.certificate);
+    setup.links = {.port = 0, .web_port = 0, .certificate = certificate};
+    setup.password_cost = 16;
+  }
+  ~OnlinePlay() override {
+    clients.clear();
+    server.reset();
+    replace_log_sink(quiet);
+    replace_clock(nullptr);
+    Folder("/tmp").remove_tree(root.substr(5));
+    for (const std::string& line : errors) ADD_FAILURE() << line;
+  }
+
+  void start_server() {
+    server = std::make_unique<GameServer>();
+    ASSERT_EQ(server->start(setup), "");
+    setup.links.port = server->port();  // a restart keeps the address
+  }
+  Client& join(const std::string& id, const std::string& name) {
+    clients.push_back(std::make_unique<Client>("127.0.0.1:" + std::to_string(server->port()), id));
+    Client& client = *clients.back();
+    client.net.register_player({.name = name, .password = "secret1"});
+    EXPECT_TRUE(run([&] { return client.net.connected(); })) << client.net.register_error;
+    return client;
+  }
+  void frame() {
+    if (server) server->frame();
+    for (auto& client : clients) client->frame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  // Frames until the condition holds; false when it does not within the limit (real seconds).
+  bool run(const std::function<bool()>& done, double limit = 20) {
+    const double end = system_clock().steady() + limit;
+    while (!done()) {
+      if (system_clock().steady() > end) return false;
+      frame();
+    }
+    return true;
+  }
+  void run_for(double seconds) {
+    run([end = system_clock().steady() + seconds] { return system_clock().steady() > end; },
+        seconds + 1);
+  }
+  CommandResult ask(Client& client, const std::string& command, const Dict& args = {}) {
+    std::optional<CommandResult> answer;
+    const auto wait = [](Client& client, std::string command, Dict args,
+                         std::optional<CommandResult>& answer) -> Task<> {
+      answer = co_await client.game.request(command, args);
+    };
+    client.watcher.start(wait(client, command, args, answer));
+    run([&] { return answer.has_value(); });
+    return answer.value_or(CommandResult());
+  }
+  // Everything but the running clock.
+  static Dict without_clock(const Dict& state) {
+    Dict copy = state.copy();
+    copy.remove("clock");
+    return copy;
+  }
+
+  std::string root;
+  FastClock time;
+  LogSink quiet;
+  std::vector<std::string> errors;
+  ServerCertificate certificate;
+  ServerSetup setup;
+  std::unique_ptr<GameServer> server;
+  std::vector<std::unique_ptr<Client>> clients;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,124 @@
+// Signing up and in, commands, what others see, coming back.
+#include "server/online_play.h"
+
+namespace kelbrin {
+namespace {
+
+TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  Client& boris = join("b2", "Boris");
+  EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
+  ASSERT_TRUE(run([&] { return anna.net.players.has("b2"); }));
+  EXPECT_FALSE(anna.game.core.home_cell == boris.game.core.home_cell);
+
+  const CommandResult built = ask(anna, "build", {{"slot", "refinery_1"}});
+  EXPECT_TRUE(built) << built.error();
+  // The answer follows the new state.
+  EXPECT_FALSE(anna.game.core.list("builds").empty());
+  time.skip(3600);
+  ASSERT_TRUE(run([&] { return anna.game.core.list("builds").empty(); }));
+  run_for(0.2);
+  EXPECT_EQ(without_clock(anna.game.core.state), without_clock(server->game_of("a1")->state));
+
+  const CommandResult refused = ask(anna, "build", {{"slot", "nowhere"}});
+  EXPECT_FALSE(refused);
+  anna.game.act("no_such_command");
+  ASSERT_TRUE(run([&] { return !anna.notices.empty(); }));
+}
+
+TEST_F(OnlinePlay, KeysNamesAndSecondDevices) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  const std::string key = anna.net.player_key();
+  EXPECT_EQ(key.size(), 64u);
+
+  // A taken name and a short password are refused in words.
+  clients.push_back(std::make_unique<Client>("127.0.0.1:" + std::to_string(server->port()), "c3"));
+  Client& other = *clients.back();
+  other.net.register_player({.name = "ANNA", .password = "secret1"});
+  ASSERT_TRUE(run([&] { return other.net.register_pending; }));
+  EXPECT_EQ(other.net.register_error, "This name is taken");
+  other.net.register_player({.name = "Clara", .password = "short"});
+  ASSERT_TRUE(run([&] { return other.net.register_error != "This name is taken"; }));
+  EXPECT_EQ(other.net.register_error, "Password: at least 6 characters");
+
+  // Signing in by name on another device ends the first session.
+  other.net.login("anna", "wrong password");
+  ASSERT_TRUE(run([&] { return other.net.register_error == "Wrong name or password"; }));
+  other.net.login("anna", "secret1");
+  ASSERT_TRUE(run([&] { return other.net.connected(); }));
+  EXPECT_EQ(other.net.my_id(), "a1");
+  EXPECT_TRUE(run([&] { return anna.net.my_id() != "a1"; }))
+      << "the first device is back at signing in";
+}
+
+TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
+  setup.storage = root + "/server.sqlite";
+  start_server();
+  Client& anna = join("a1", "Anna");
+  ASSERT_TRUE(ask(anna, "build", {{"slot", "refinery_1"}}));
+  server->stop();
+  server.reset();
+  ASSERT_TRUE(run([&] { return !anna.net.connected(); }));
+  EXPECT_FALSE(anna.game.act("collect_all")) << "without a link there is only looking around";
+  start_server();
+  ASSERT_TRUE(run([&] { return anna.net.connected(); }));
+  EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
+  EXPECT_FALSE(anna.game.core.list("builds").empty());
+}
+
+TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  Client& boris = join("b2", "Boris");
+  Client& clara = join("c3", "Clara");
+  anna.net.world_chat_send("hello @boris!");
+  ASSERT_TRUE(run([&] { return !boris.net.world_chat.empty() && !clara.net.world_chat.empty(); }));
+  anna.net.world_chat_send("too fast");
+  ASSERT_TRUE(run([&] { return !anna.notices.empty(); }));
+
+  const std::string pair = anna.net.chat_dm_id("b2");
+  anna.net.chat_say(pair, "only for you");
+  ASSERT_TRUE(run([&] { return boris.net.chat_unread(pair) == 1; }));
+  EXPECT_EQ(anna.net.chat_unread(pair), 0);
+  boris.net.chat_read(pair);
+  EXPECT_EQ(boris.net.chat_unread(pair), 0);
+  // A stranger can neither read nor write there.
+  clara.net.chat_say(pair, "let me in");
+  clara.net.chat_sync();
+  run_for(0.3);
+  EXPECT_TRUE(clara.net.chats.empty());
+  EXPECT_EQ(anna.net.chats.dict(pair).list("msgs").size(), 1u);
+}
+
+TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  Client& boris = join("b2", "Boris");
+  for (const char* id : {"a1", "b2"}) {
+    // Grown players, as after some days.
+    auto& core = const_cast<GameCore&>(*server->game_of(id));
+    core.section("slots").own_dict("hq").set("level", 10);
+    core.section("res").set("diamonds", 5000);
+    core.section("slots").own_dict("comms").set("level", 5);
+  }
+  const CommandResult made =
+      ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}});
+  ASSERT_TRUE(made) << made.error();
+  ASSERT_TRUE(ask(boris, "alliance_join", {{"index", 100}}));
+  const auto guild_of = [](Client& client) { return client.game.core.state.dict("guild"); };
+  EXPECT_TRUE(run(
+      [&] {
+        return guild_of(anna).dict("people").size() == 2 && guild_of(anna) == guild_of(boris);
+      },
+      5));
+  EXPECT_EQ(anna.game.core.state.dict("world").dict("alliances").size(), 1u);
+  EXPECT_TRUE(ask(boris, "alliance_leave"));
+  run_for(2.5);
+  EXPECT_EQ(anna.game.core.state.dict("guild").dict("people").size(), 1u);
+  EXPECT_FALSE(boris.game.core.state.dict("guild").has("people"));
+}
+
+}  // namespace
+}  // namespace kelbrin

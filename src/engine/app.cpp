@@ -116,7 +116,7 @@ bool App::frame(double seconds) {
 
   Renderer& renderer = screen_->renderer();
   renderer.set_time(tree_.time().shader);
-  renderer.begin(nullptr, screen_->pixel_width(), screen_->pixel_height(), background);
+  renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
   painter_.paint(tree_, renderer);
   renderer.end();
   tree_.frame_drawn();

@@ -112,7 +112,7 @@ TEST_F(Layout, negative_margins_reach_over_the_parents_padding) {
 }
 
 TEST_F(Layout, decoration_is_placed_by_its_owner_after_every_arranging) {
-  Panel* card = root.add<Panel>()->place({0, 0, 200, 100});
+  Panel* card = root.add<Panel>()->own("panel", std::make_shared<Box>())->place({0, 0, 200, 100});
   block(card, 20, 20);
   Plate* glass = card->add<Plate>()->laid_out(false);
   card->arranged.connect(*glass,

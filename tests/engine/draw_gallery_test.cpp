@@ -247,9 +247,9 @@ class Field {
   Particles smoke_, fire_;
 };
 
-class Gallery : public WithScreen {};
+class DrawGallery : public WithScreen {};
 
-TEST_F(Gallery, everything_that_can_be_drawn) {
+TEST_F(DrawGallery, everything_that_can_be_drawn) {
   const TextureRef icon = Texture::load("ui/icons/coin.svg");
   ASSERT_TRUE(icon);
   Field field;

@@ -6,6 +6,7 @@
 
 #include "core/clock.h"
 #include "core/json.h"
+#include "game/catalogue/troops.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/mail_rules.h"
@@ -26,8 +27,8 @@ GameCore mid_game() {
 Dict long_game() {
   GameCore core = mid_game();
   Dict troops;
-  for (int i = 0; i < 30; ++i) troops.set("unit_" + std::to_string(i), i * 100);
-  while (to_json(core.state).size() < 100'000) {
+  for (std::string_view troop : Troops::all_ids()) troops.set(troop, 12345);
+  for (size_t i = 0; i < MailRules::MAX_MAIL; ++i) {
     MailRules::send(
         core, "Victory", "The squad is on its way home.", {}, "report",
         {{"mine", troops.copy()}, {"enemy", troops.copy()}, {"a_losses", troops.copy()}});
@@ -79,7 +80,7 @@ void load_thousand_players(benchmark::State& state) {
     }
     state.counters["MB"] = memory_in_use() - before;
   }
-  state.counters["KB_each_saved"] = static_cast<double>(text.size()) / 1000;
+  state.counters["saved_KB_each"] = static_cast<double>(text.size()) / 1000;
 }
 BENCHMARK(load_thousand_players)->Iterations(1)->Unit(benchmark::kMillisecond);
 

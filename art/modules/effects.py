@@ -15,10 +15,10 @@ EFFECTS = {
     ),
     "burn": dict(
         order=30,
-        rules=dict(time=1.5, dps=2.0),
+        rules=dict(time=1.5, dps=1.0),
         look=dict(label="On fire", color=[1.0, 0.6, 0.2], tint=[1.0, 0.7, 0.45], fx="fire",
                   notice="The tank is on fire"),
-        levels=[dict(time=1.5 + 0.25 * n, dps=2.0 + 0.75 * n) for n in range(5)],
+        levels=[dict(time=1.5 + 0.25 * n, dps=1.0 + 0.5 * n) for n in range(5)],
         stack="refresh",
     ),
     "acid": dict(
@@ -27,7 +27,7 @@ EFFECTS = {
         look=dict(label="Corroded", color=[0.6, 0.95, 0.3], tint=[0.75, 1.0, 0.55], fx="acid",
                   notice="Acid eats the armor: the tank takes more damage"),
         levels=[dict(time=2.5 + 0.25 * n, armor=round(0.9 - 0.03 * n, 2), speed=round(0.92 - 0.02 * n, 2),
-                     dps=1.0 + 0.5 * n) for n in range(5)],
+                     dps=0.5 + 0.25 * n) for n in range(5)],
         stack="refresh",
     ),
 }

@@ -29,7 +29,7 @@ def levels(low, high, time, dps, size):
 
 ELEMENTS = {
     "fire": dict(order=10, fx="fire", buff="burn",
-                 levels=levels(FIRE_LOW, FIRE_HIGH, time=(3.0, 0.5), dps=(4.0, 1.0), size=(0.9, 0.1))),
+                 levels=levels(FIRE_LOW, FIRE_HIGH, time=(3.0, 0.5), dps=(3.0, 0.5), size=(0.9, 0.1))),
     "acid": dict(order=20, fx="", buff="acid",
-                 levels=levels(ACID_LOW, ACID_HIGH, time=(4.0, 0.5), dps=(3.0, 0.75), size=(0.9, 0.1))),
+                 levels=levels(ACID_LOW, ACID_HIGH, time=(4.0, 0.5), dps=(3.5, 0.75), size=(0.9, 0.1))),
 }

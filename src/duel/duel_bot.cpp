@@ -85,7 +85,9 @@ DuelInput DuelBot::think(const DuelSim& sim, int side, double dt) {
   watch_item(view);
   replan_in_ -= dt;
   if (replan_in_ <= 0 || (mode_ != Mode::OUT && on_fire_for_ > 0 && on_fire_for_ >= level_.zone)) {
-    replan_in_ = REPLAN;
+    // A little early or late: two equal bots would else dance around each other for ever, and a
+    // host's bots would all search in the same step.
+    replan_in_ = REPLAN * random_.between(0.9, 1.1);
     decide(view);
     find_ways(view);
     if (mode_ == Mode::ITEM && !near_way(Cell::of(view.me.pos))) {

@@ -82,7 +82,7 @@ void load_thousand_players(benchmark::State& state) {
   }
   state.counters["saved_KB_each"] = static_cast<double>(text.size()) / 1000;
 }
-BENCHMARK(load_thousand_players)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(load_thousand_players)->MinTime(0.001)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace kelbrin

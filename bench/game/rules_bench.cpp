@@ -1,0 +1,58 @@
+// What single rules cost: a battle, the world, a look of a bot.
+#include <benchmark/benchmark.h>
+
+#include "game/catalogue/troops.h"
+#include "game/commands.h"
+#include "game/dev_states.h"
+#include "game/rules/battle.h"
+#include "game/rules/bot_brain.h"
+#include "game/rules/world_generator.h"
+
+namespace kelbrin {
+namespace {
+
+GameCore mid_game() {
+  GameCore core;
+  core.state = DevStates::mid_game();
+  GameCommands::tick(core);
+  return core;
+}
+
+void full_battle(benchmark::State& state) {
+  Dict troops;
+  for (const std::string_view id : Troops::all_ids()) troops.set(id, 200);
+  GameCore core = mid_game();
+  const List heroes{"shkval", "sokol", "orudin"};
+  const Dict side = Battle::player_side(core, troops, heroes);
+  for (auto _ : state) benchmark::DoNotOptimize(Battle::fight(side, side));
+}
+BENCHMARK(full_battle);
+
+void player_side(benchmark::State& state) {
+  GameCore core = mid_game();
+  const List heroes{"shkval", "sokol", "orudin"};
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(Battle::player_side(core, core.section("troops"), heroes));
+  }
+}
+BENCHMARK(player_side);
+
+void place_world(benchmark::State& state) {
+  for (auto _ : state) benchmark::DoNotOptimize(WorldGenerator::place_sites());
+}
+BENCHMARK(place_world);
+
+void bot_look(benchmark::State& state) {
+  GameCore core = mid_game();
+  BotBrain::make(core, 1, 0);
+  for (auto _ : state) {
+    core.advance(600);
+    GameCommands::tick(core);
+    BotBrain::play(core);
+    core.notices.clear(), core.rewards.clear(), core.news.clear();
+  }
+}
+BENCHMARK(bot_look);
+
+}  // namespace
+}  // namespace kelbrin

@@ -35,8 +35,8 @@ uint64_t free_seed() {
 
 }  // namespace
 
-DuelHost::DuelHost(Links links)
-    : links_(std::move(links)), map_(DuelMap::named(DuelMap::DEFAULT)), random_(free_seed()) {}
+DuelHost::DuelHost(Links links, std::shared_ptr<const DuelMap> map)
+    : links_(std::move(links)), map_(std::move(map)), random_(free_seed()) {}
 DuelHost::~DuelHost() = default;
 
 void DuelHost::send(const std::string& id, Dict message) const {

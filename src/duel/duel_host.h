@@ -41,7 +41,9 @@ class DuelHost {
     std::function<double(const std::string& id)> rtt_of;  // ms; negative: unknown
   };
 
-  explicit DuelHost(Links links);
+  // All matches are fought on one map; without one every challenge is declined.
+  explicit DuelHost(Links links,
+                    std::shared_ptr<const DuelMap> map = DuelMap::named(DuelMap::DEFAULT));
   ~DuelHost();
 
   // Answers whether it was a duel message.

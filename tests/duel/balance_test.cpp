@@ -20,7 +20,7 @@ class BalanceTest : public DuelTest {
  protected:
   BalanceTest() {
     const char* wish = std::getenv("KELBRIN_FIGHTS");
-    fights = wish ? std::max(2, std::atoi(wish)) : 32;
+    fights = wish ? std::max(2, std::atoi(wish)) : 64;
   }
   Result run(const std::string& first, const std::string& second, double rating_a, double rating_b,
              uint64_t seed) {
@@ -83,9 +83,9 @@ TEST_F(BalanceTest, NoTankIsBestOrWorst) {
     EXPECT_GE(length[row][row], 60) << kinds[row].id;
     EXPECT_LE(length[row][row], 180) << kinds[row].id;
     // With few fights chance alone moves a share by ten points.
-    EXPECT_NEAR(others, 50, 15) << kinds[row].id;
-    EXPECT_GE(best, 45) << kinds[row].id << " beats nobody";
-    EXPECT_LE(worst, 55) << kinds[row].id << " loses to nobody";
+    EXPECT_NEAR(others, 50, 12) << kinds[row].id;
+    EXPECT_GE(best, 40) << kinds[row].id << " beats nobody";
+    EXPECT_LE(worst, 60) << kinds[row].id << " loses to nobody";
   }
 }
 

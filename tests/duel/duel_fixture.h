@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
+#include "core/grid_search.h"
+#include "core/json.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
 #include "duel/duel_sim.h"
@@ -32,6 +34,12 @@ class DuelTest : public testing::Test {
     DuelTankState& tank = sim.tanks[side];
     tank.pos = pos;
     tank.heading = tank.turret = positive_angle(heading);
+  }
+  // The packaged map with other places to begin.
+  static std::shared_ptr<const DuelMap> map_with_spawns(Vec2 first, Vec2 second) {
+    Dict data = *parse_json_dict(*packaged_files().read("maps/isles/map.json"));
+    data.set("spawn", List{List{first.x, first.y}, List{second.x, second.y}});
+    return DuelMap::from_data(data, {}, "isles");
   }
   double overlap(const DuelSim& sim) const {
     return DuelContact::touch(*tables, sim.tanks[0].body(), sim.tanks[1].body()).depth;

@@ -4,9 +4,9 @@
     blender -b -P bake.py -- vehicle tank_heavy 32   sheets of 32 headings
     blender -b -P bake.py -- tile ore                one tile picture
     blender -b -P bake.py -- prop ore                one family of props
+    blender -b -P bake.py -- tank heavy              live model of a duel tank
     blender -b -P bake.py -- manifest                manifest.json of all buildings
     blender -b -P bake.py -- propslist               props.json
-    blender -b -P bake.py -- scene                   the sample base with ground and effects
     blender -b -P bake.py -- list                    all jobs by family
 
     python3 bake.py all                              every picture, on all cores
@@ -14,6 +14,7 @@
     python3 bake.py many "building hq 0" "tile ore"  only these jobs
     python3 bake.py signs                            one-colour signs
     python3 bake.py skin                             controls, glass grain, cloud curtain
+    python3 bake.py ground                           the painted base: tiles, cells, layout
     python3 bake.py contact                          baked buildings on three grounds
 
 Files go to the game's asset tree, drafts better to another root: --out /tmp/draft --samples 32
@@ -48,10 +49,11 @@ def read_arguments():
     command("building", name={}, tier={"type": int, "choices": (0, 1, 2)})
     command("vehicle", name={}, headings={"type": int, "nargs": "?", "default": 32})
     command("prop", name={})
+    command("tank", name={})
     command("tile", name={})
     command("many", jobs={"nargs": "+", "metavar": '"COMMAND …"'})
     command("family", names={"nargs": "+"})
-    for name in ("manifest", "propslist", "scene", "list", "all", "signs", "skin", "contact"):
+    for name in ("manifest", "propslist", "ground", "list", "all", "signs", "skin", "contact"):
         command(name)
     return parser.parse_args(words)
 
@@ -92,11 +94,10 @@ def run(options):
             from tiles import bake_tile
 
             return bake_tile(options.name, out, samples)
-        case "scene":
-            from scene import bake_scene
+        case "ground":
+            from base_map import paint_base
 
-            return bake_scene(out, samples)
-
+            return paint_base(out, samples)
 
     import baking
     import sheets
@@ -112,6 +113,10 @@ def run(options):
             return sheets.bake_prop(options.name, out, samples)
         case "propslist":
             return sheets.write_props(out)
+        case "tank":
+            from gltf import export_tank
+
+            return export_tank(options.name, out)
 
 
 if __name__ == "__main__":

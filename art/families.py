@@ -6,6 +6,7 @@ WITHOUT_BLENDER = ("signs", "skin")  # jobs that plain Python does
 def family_jobs():
     """Name of the family → its jobs. Imports late: the catalogues need Blender."""
     from catalogue import BUILDINGS, PROPS, VEHICLES
+    from models.tanks import DUEL_TANKS
     from tiles import TILES
 
     buildings = [
@@ -17,6 +18,7 @@ def family_jobs():
         "buildings": buildings + ["manifest"],
         "vehicles": [f"vehicle {name}" for name in VEHICLES],
         "props": [f"prop {name}" for name in PROPS] + ["propslist"],
+        "tanks": [f"tank {name}" for name in DUEL_TANKS] + ["tile units/tanks/"],
         "tiles": [f"tile {name}" for name in TILES],
         "signs": ["signs"],
         "skin": ["skin"],

@@ -25,6 +25,17 @@ struct Corners {
   Vec2 radius[4];
 };
 
+// Directions along a quarter circle, worked out once for each number of pieces: pages have
+// thousands of corners.
+const Vec2* quarter_circle(int pieces) {
+  static std::array<std::vector<Vec2>, Outline::MOST / 4> known;
+  std::vector<Vec2>& points = known[pieces];
+  for (int i = int(points.size()); i <= pieces; ++i) {
+    points.push_back(Vec2::from_angle(PI / 2 * i / pieces));
+  }
+  return points.data();
+}
+
 Outline outline_of(const Rect& rect, const Corners& corners, const int steps[4]) {
   constexpr Vec2 DIRECTIONS[4] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
   constexpr uint8_t SIDES[5] = {0, 1, 2, 3, 0};  // left, top, right, bottom
@@ -35,10 +46,14 @@ Outline outline_of(const Rect& rect, const Corners& corners, const int steps[4])
     const Vec2 middle = tip - out * radius;
     // A sharp corner has one point for each of its sides, and moves outward along both at once.
     const int pieces = std::max(steps[corner], 1);
+    const Vec2* arc = quarter_circle(pieces);
     for (int i = 0; i <= pieces; ++i) {
       const int n = outline.count++;
       const double share = double(i) / pieces;
-      const Vec2 way = steps[corner] ? Vec2::from_angle(PI + PI / 2 * (corner + share)) : out;
+      // The arc turned to its corner: the first begins pointing left.
+      const Vec2 along = arc[i], aside = {-along.y, along.x};
+      const Vec2 turned = corner % 2 ? aside : along;
+      const Vec2 way = !steps[corner] ? out : corner < 2 ? -turned : turned;
       outline.points[n] = middle + (steps[corner] ? way * radius : Vec2{});
       outline.outward[n] = way;
       outline.side_before[n] = SIDES[corner];

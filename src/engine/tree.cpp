@@ -292,25 +292,32 @@ void Tree::tell_looks(Element& element) {
 
 void Tree::record() {
   recording_.swap(to_record_);
+  // Neighbours in the list mostly have the same parent.
+  const Element* parent = nullptr;
+  const Transform to_pixels = Transform::scale({pixels_, pixels_});
+  Transform from_parent = to_pixels;
   for (const Weak<Element>& waiting : recording_) {
     Element* element = waiting.get();
     // What is hidden keeps its wish and is recorded when it shows.
     if (!element || !element->seen_ || !element->wants_drawing_) continue;
     element->wants_drawing_ = false;
     ++counts_.recorded;
+    if (element->parent_ && element->parent_ != parent) {
+      parent = element->parent_;
+      from_parent = to_pixels * parent->view_transform();
+    }
 
     Canvas& canvas = element->record_ ? *element->record_ : scratch_;
-    canvas.begin(Transform::scale({pixels_, pixels_}) * element->view_transform(),
-                 element->is(Kind::CONTROL));
+    canvas.begin(from_parent * element->local_transform(), element->is(Kind::CONTROL));
     for (const Element* e = element; e; e = e->parent_) {
       if (!e->has_sampling_) continue;
       canvas.set_sampling(e->sampling_);
       break;
     }
     element->on_draw(canvas);
-    // Most elements never draw anything: only the others get a record.
+    // Most elements never draw anything: only the others get a record, a copy without spare room.
     if (!element->record_ && !scratch_.empty()) {
-      element->record_ = std::make_unique<Canvas>(std::exchange(scratch_, Canvas()));
+      element->record_ = std::make_unique<Canvas>(scratch_);
     }
   }
   recording_.clear();

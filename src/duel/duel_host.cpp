@@ -153,6 +153,7 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
                      {"balance", match.numbers}});
   }
   log_info("duel", fill("battle %d: %s vs %s", {match.key, first, second}));
+  count_down(match);  // two bots need nobody's word
 }
 
 DuelHost::Match* DuelHost::match_of(const std::string& id, int* side) {
@@ -168,9 +169,13 @@ void DuelHost::on_ready(const std::string& id) {
   Match* match = match_of(id, &side);
   if (!match) return;
   match->ready[side] = true;
-  if (match->sim.start_in >= 0 || !match->ready[0] || !match->ready[1]) return;
-  match->sim.start_in = DuelSim::COUNTDOWN;
-  log_info("duel", fill("battle %d: both ready, countdown", {match->key}));
+  count_down(*match);
+}
+
+void DuelHost::count_down(Match& match) {
+  if (match.sim.start_in >= 0 || !match.ready[0] || !match.ready[1]) return;
+  match.sim.start_in = DuelSim::COUNTDOWN;
+  log_info("duel", fill("battle %d: both ready, countdown", {match.key}));
 }
 
 std::vector<DuelHost::MatchInfo> DuelHost::matches() const {

@@ -100,6 +100,7 @@ class DuelHost {
   Match* match_of(const std::string& id, int* side = nullptr);
   std::shared_ptr<const DuelTables> newest_tables();
   std::string kind_for(const std::string& id, const DuelTables& tables);
+  void count_down(Match& match);
   void accept_input(Match& match, int side, const Dict& message);
   void process_match(Match& match, double elapsed);
   // Answers whether the match goes on.

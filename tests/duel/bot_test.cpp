@@ -1,0 +1,82 @@
+// How bots decide. Whether the better ones win more often is in balance_test.cpp.
+#include "duel_fixture.h"
+
+namespace kelbrin {
+namespace {
+
+class BotTest : public DuelTest {
+ protected:
+  // Lets a bot think and act against a tank that stands still; answers its shots.
+  int64_t run(DuelSim& sim, DuelBot& bot, double seconds) const {
+    for (int i = 0; i < seconds / STEP; ++i) {
+      const DuelInput input = bot.think(sim, 0, STEP);
+      sim.step(STEP, {input, {}});
+    }
+    return sim.stats[0].shots;
+  }
+};
+
+TEST_F(BotTest, RatingsMixTheTiers) {
+  const auto level = [&](double rating) { return DuelBot::level_for(*tables, rating); };
+  for (const double rating : {-1.0, 1000.0, 5000.0}) EXPECT_EQ(level(rating).miss, 1.3);
+  EXPECT_EQ(level(0).miss, 7);
+  const DuelBotTier low = level(150), high = level(800);
+  EXPECT_NEAR(low.miss, 5.2, 1e-9);
+  EXPECT_NEAR(low.beam, 0.425, 1e-9);
+  EXPECT_NEAR(low.seek, 15, 1e-9);
+  EXPECT_NEAR(high.hide, 0.225, 1e-9);
+  EXPECT_NEAR(high.dodge, 0.45, 1e-9);
+  EXPECT_EQ(level(450).skirt, 0.5);
+}
+
+TEST_F(BotTest, FiresOnlyAtWhatItSees) {
+  DuelBot bot(*tables, -1, 5);
+  DuelSim sim = fight("heavy", "heavy");
+  place(sim, 0, {8, 24}, PI / 2);
+  place(sim, 1, {8, 31}, 0);
+  EXPECT_GT(run(sim, bot, 3), 0);
+
+  DuelBot patient(*tables, 0, 5);  // a beginner stands still while it has a target
+  DuelSim hidden = fight("heavy", "heavy");
+  place(hidden, 0, {14.5, 29.5}, PI / 2);
+  place(hidden, 1, {14.5, 35.5}, 0);  // behind a house
+  for (int i = 0; i < 10; ++i) EXPECT_FALSE(patient.think(hidden, 0, STEP).fire);
+}
+
+TEST_F(BotTest, LeavesBurningGroundAndFetchesWhatItNeeds) {
+  DuelSim sim = fight("laser", "heavy");
+  place(sim, 0, {8, 24}, 0);
+  place(sim, 1, {50, 40}, 0);
+  sim.burn.paint({8, 24}, {8, 24}, 2.5, 0, 1, 1, 1e9);
+  DuelBot bot(*tables, -1, 5);
+  run(sim, bot, 0.15);
+  EXPECT_EQ(bot.mode(), DuelBot::Mode::OUT);
+  run(sim, bot, 2);
+  EXPECT_EQ(sim.burn.at(sim.tanks[0].pos, sim.zone_clock), -1);
+
+  DuelSim items = fight("laser", "heavy");
+  place(items, 0, {8, 24}, 0);
+  place(items, 1, {50, 40}, 0);
+  items.items.push_back({0, {8, 40}});
+  DuelBot collector(*tables, -1, 5), beginner(*tables, 0, 5);
+  beginner.think(items, 0, STEP);
+  EXPECT_NE(beginner.mode(), DuelBot::Mode::ITEM);
+  run(items, collector, 5);
+  EXPECT_EQ(items.tanks[0].star, 2);
+}
+
+TEST_F(BotTest, TheSameSeedPlaysTheSameFight) {
+  const auto end = [&] {
+    DuelSim sim = fight("acid", "flame", 9);
+    DuelBot a(*tables, 700, 1), b(*tables, 700, 2);
+    while (sim.winner < 0 && sim.time < 300) {
+      const DuelInput first = a.think(sim, 0, STEP), second = b.think(sim, 1, STEP);
+      sim.step(STEP, {first, second});
+    }
+    return std::pair(sim.time, to_json(sim.snapshot()));
+  };
+  EXPECT_EQ(end(), end());
+}
+
+}  // namespace
+}  // namespace kelbrin

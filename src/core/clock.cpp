@@ -62,7 +62,7 @@ int64_t day_of(double unix_time) {
   return to_whole(std::floor(unix_time / DAY));
 }
 int weekday_of(int64_t day) {
-  return static_cast<int>(modulo(day + 4, 7));
+  return static_cast<int>(modulo(day % 7 + 4, 7));
 }
 
 CalendarTime calendar_time(double unix_time) {

@@ -24,6 +24,9 @@ bool is_quiet(const Dict& args) {
   return args.flag("quiet");
 }
 
+// Seconds since 1970 that no game clock reaches.
+constexpr double CLOCK_END = 1e11;
+
 // A saved state of this format, or nothing.
 std::optional<Dict> read_state(const std::string& path) {
   const std::optional<std::string> text = HERE.read(path);
@@ -64,6 +67,8 @@ void Game::load() {
     }
     GameCommands::start_new(core);
   }
+  // Without its clock a game would stand still for good.
+  if (core.now() <= 0 || core.now() > CLOCK_END) core.state.set("clock", clock().unix_time());
   last_unix_ = core.state.num("saved_unix", clock().unix_time());
   catch_up();
   if (!online_) GameCommands::tick(core);

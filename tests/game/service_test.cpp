@@ -5,10 +5,13 @@
 #include "core/files.h"
 #include "core/json.h"
 #include "core/log.h"
+#include "game/commands.h"
+#include "game/dev_states.h"
 #include "game/game.h"
 #include "game/i18n.h"
 #include "game/lang.h"
 #include "game/remote_settings.h"
+#include "game/rules/stats.h"
 
 namespace kelbrin {
 namespace {
@@ -126,32 +129,78 @@ TEST_F(Service, UnreadableSavesAreKeptAside) {
   }
 }
 
-// A save that parses but holds anything anywhere must neither end the program nor the game.
-TEST_F(Service, SavesFullOfWrongKindsCanBePlayed) {
-  Game sound({false, path});
-  sound.load_state(sound.core.state);
-  const Value WRONG[] = {
-      Value(), true, -5, 1e300, "text", List{1, "a", Dict{}}, Dict{{"x", List{}}, {"hq", 3}}};
-  for (const std::string& key : std::vector<std::string>{
-           "clock",  "rng",      "world_v",  "profile",  "res",       "items",   "slots",
-           "builds", "boosts",   "troops",   "wounded",  "training",  "healing", "heroes",
-           "squad",  "recruit",  "research", "conquest", "quests",    "daily",   "counters",
-           "events", "mail",     "mail_seq", "marches",  "march_seq", "world",   "war",
-           "arena",  "alliance", "guild",    "shop",     "tips",      "bot",     "saved_unix"}) {
-    for (const Value& wrong : WRONG) {
-      Dict state = sound.core.state.deep_copy();
-      state.set(key, wrong.deep_copy());
-      ASSERT_TRUE(user_files().write("save.json", to_json(state)).empty());
-      Game game({false, path});
-      game.act("collect_all");
-      game.act("build", {{"slot", "refinery_1"}});
-      game.act("march", {{"site", "s1"}, {"troops", Dict{{"inf_1", 5}}}});
-      game.act("quest_claim");
-      game.act("mail_claim_all");
-      play(game, 1);
-      game.save();
-      EXPECT_EQ(saved().whole("v"), 1) << key;
+// Calls with the path of every value of a record, containers included.
+void for_each_path(const Value& value, const std::string& path,
+                   const std::function<void(const std::string&)>& call) {
+  if (!path.empty()) call(path);
+  if (value.is_dict()) {
+    for (auto [key, inner] : value.dict()) {
+      for_each_path(inner, path.empty() ? std::string(key) : path + "." + std::string(key), call);
     }
+  } else if (value.is_list()) {
+    for (size_t i = 0; i < value.list().size(); ++i) {
+      for_each_path(value.list()[static_cast<int64_t>(i)], path + "." + std::to_string(i), call);
+    }
+  }
+}
+
+void replace_at(const Dict& record, const std::string& path, const Value& with) {
+  const size_t dot = path.rfind('.');
+  const std::string name = path.substr(dot + 1);  // all of it without a dot
+  const Value parent =
+      dot == path.npos ? Value(record) : Value(record).at_path(path.substr(0, dot));
+  if (parent.is_dict()) parent.dict().set(name, with);
+  if (parent.is_list()) parent.list().at(std::stoul(name)) = with;
+}
+
+// A save that parses but holds anything anywhere must neither end the program nor the game.
+TEST_F(Service, SavesFullOfWrongValuesCanBePlayed) {
+  GameCore rich;
+  rich.state = DevStates::mid_game();
+  rich.grant({{"hero:sokol", 1}, {"boost_prod", 2}, {"shield_8h", 1}}, {}, false);
+  const std::pair<const char*, Dict> COMMANDS[] = {
+      {"train", {{"troop", "inf_3"}}},
+      {"use_item", {{"item", "boost_prod"}}},
+      {"march", {{"site", "s1"}, {"troops", Dict{{"inf_4", 500}}}, {"heroes", List{"orudin"}}}},
+      {"march", {{"site", "s2"}, {"troops", Dict{{"tank_4", 100}}}}},
+      {"collect_all", {}},
+      {"build", {{"slot", "refinery_1"}}},
+      {"research", {{"node", "build_speed"}}},
+      {"alliance_help_request", {{"timer", "build:hq"}}},
+      {"alliance_donate", {{"tech", "unity"}}},
+      {"conquest_fight", {}},
+      {"merchant_buy", {{"index", 0}}},
+      {"login_claim", {}},
+      {"quest_claim", {}},
+      {"mail_claim_all", {}}};
+  for (const auto& [name, args] : COMMANDS) GameCommands::run(rich, name, args);
+  rich.advance(1000);
+  GameCommands::tick(rich);
+
+  const Value WRONG[] = {
+      Value(), true, -5, 1e300, -1e300, "text", List{1, "a", Dict{}}, Dict{{"x", List{}}}};
+  for_each_path(rich.state, "", [&](const std::string& place) {
+    for (const Value& wrong : WRONG) {
+      SCOPED_TRACE(place + " = " + to_json(wrong));
+      GameCore core;
+      core.state = rich.state.deep_copy();
+      replace_at(core.state, place, wrong.deep_copy());
+      for (int step = 0; step < 3; ++step) {
+        GameCommands::tick(core);
+        core.advance(4000);
+      }
+      for (const auto& [name, args] : COMMANDS) GameCommands::run(core, name, args);
+      Stats::power(core);
+    }
+  });
+}
+
+TEST_F(Service, GamesWithoutAClockGoOn) {
+  for (const char* clock : {"0", "null", "1e300", "\"noon\""}) {
+    ASSERT_TRUE(
+        user_files().write("save.json", "{\"v\":1,\"clock\":" + std::string(clock) + "}").empty());
+    Game game({false, path});
+    EXPECT_EQ(game.now(), time.unix_time()) << clock;
   }
 }
 

@@ -19,7 +19,7 @@ double day_left(const GameCore& core) {
 }
 
 int64_t weekday_of(int64_t day) {
-  return modulo(day + 4, 7);
+  return kelbrin::weekday_of(day);
 }
 
 std::string date_text(int64_t day) {
@@ -28,7 +28,8 @@ std::string date_text(int64_t day) {
 }
 
 int64_t account_day(const GameCore& core) {
-  return day(core) - day_of(core.state["profile"].dict().num("created", core.now())) + 1;
+  const int64_t created = day_of(core.state["profile"].dict().num("created", core.now()));
+  return wrap_add(wrap_sub(day(core), created), 1);
 }
 
 }  // namespace kelbrin::GameDays

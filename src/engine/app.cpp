@@ -9,6 +9,7 @@
 #include "core/clock.h"
 #include "core/log.h"
 #include "engine/device.h"
+#include "engine/tooltips.h"
 
 namespace kelbrin {
 
@@ -88,6 +89,7 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
   app->last_ = clock().steady();
   SDL_AddEventWatch(&App::hear_notice, app.get());
   SDL_StartTextInput();
+  app->tree_.root().add<Tooltips>();
   return app;
 }
 

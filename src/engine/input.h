@@ -102,6 +102,8 @@ class Input {
   Control* control_at(Vec2 at) const;
   // The control that keeps the pointer until its release.
   Control* held() const { return held_.get(); }
+  // The control under the mouse.
+  Control* hovered() const { return hovered_.get(); }
   // Takes the running press away from its control: it ends without a tap.
   void cancel_press();
   // Every held pointer gets a cancelled release: pause, loss of focus.

@@ -7,6 +7,7 @@
 #include "engine/layer.h"
 #include "engine/scroll_area.h"
 #include "engine/text_field.h"
+#include "engine/tooltips.h"
 #include "headless.h"
 
 namespace kelbrin {
@@ -226,6 +227,29 @@ TEST_F(Input_, exclusive_buttons_keep_exactly_one_on) {
   tap({200, 20});
   EXPECT_EQ(log, "-0+1");
   EXPECT_EQ(group->on(), buttons[1]);
+}
+
+TEST_F(Input_, tooltips_show_for_a_resting_mouse_and_a_held_finger) {
+  Tooltips* tips = root.add<Tooltips>();
+  int presses = 0;
+  Button* button = root.add<Button>("Heal")->place({0, 0, 200, 80})->tooltip("Heals the wounded");
+  button->on_press([&] { ++presses; });
+  frame();
+  tree.input().motion({20, 20});
+  frames(30);
+  EXPECT_FALSE(tips->shown());
+  frames(10);
+  EXPECT_TRUE(tips->shown());
+  tree.input().motion({500, 500});
+  frame();
+  EXPECT_FALSE(tips->shown());
+  tree.input().touch(0, {20, 20}, true);
+  frames(40);
+  EXPECT_TRUE(tips->shown());
+  tree.input().touch(0, {20, 20}, false);
+  frames(2);
+  EXPECT_FALSE(tips->shown());
+  EXPECT_EQ(presses, 0);
 }
 
 TEST_F(Input_, text_fields_edit_characters) {

@@ -36,13 +36,19 @@ std::string read_zip(std::string_view archive,
     if (zip_stat_index(zip.get(), index, 0, &info) != 0 || !info.name) return "damaged archive";
     const std::string_view name = info.name;
     if (name.ends_with('/') && is_safe_path(name.substr(0, name.size() - 1))) continue;  // a folder
-    if (!is_safe_path(name)) return "unsafe name in the archive";
+    if (!is_safe_path(name)) {
+      if (limits.skip_unsafe) continue;
+      return "unsafe name in the archive";
+    }
     zip_uint8_t system = 0;
     zip_uint32_t attributes = 0;
     if (zip_file_get_external_attributes(zip.get(), index, 0, &system, &attributes) == 0 &&
         system == ZIP_OPSYS_UNIX) {
       const mode_t kind = (attributes >> 16) & S_IFMT;
-      if (kind != 0 && kind != S_IFREG) return "the archive holds something else than plain files";
+      if (kind != 0 && kind != S_IFREG) {
+        if (limits.skip_unsafe) continue;
+        return "the archive holds something else than plain files";
+      }
     }
     // The written size may lie, so it is only trusted as a limit.
     if (info.size > static_cast<zip_uint64_t>(left)) return "the archive is too large";

@@ -11,6 +11,7 @@ namespace kelbrin {
 struct ZipLimits {
   int64_t entries = 2000;
   int64_t unpacked_bytes = 256 << 20;
+  bool skip_unsafe = false;  // leaves out what may not be unpacked instead of refusing the archive
 };
 
 // Hands over every plain file in the order of the archive; the visitor answers an empty text to go

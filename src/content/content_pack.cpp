@@ -1,0 +1,281 @@
+#include "content/content_pack.h"
+
+#include <algorithm>
+#include <set>
+
+#include "content/build_info.h"
+#include "content/modules.h"
+#include "core/clock.h"
+#include "core/digest.h"
+#include "core/files.h"
+#include "core/format.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/settings_file.h"
+#include "core/text.h"
+#include "core/text_id.h"
+#include "core/zip.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr const char* STATE_PATH = "modules/state.json";
+constexpr const char* ZIP_TMP = "modules/_download.zip";
+constexpr double CHECK_TIMEOUT = 6, DOWNLOAD_TIMEOUT = 300;  // seconds
+constexpr int64_t LIST_BYTES = 4 << 20, MOST_ARCHIVE_BYTES = 64 << 20, SPARE_BYTES = 1 << 20;
+constexpr size_t HISTORY_LIMIT = 60;
+constexpr std::string_view ENDINGS[] = {"json", "png", "webp", "jpg", "ogg", "wav", "glb"};
+// Stands among the changed keys when the host lists others than before.
+constexpr const char* LIST_CHANGED = "список";
+// Of builds whose packaged configuration names no host.
+constexpr const char* DEFAULT_HOST = "";
+
+std::string folder_of(std::string_view key) {
+  return "modules/" + std::string(key);
+}
+
+std::string without_slashes(std::string url) {
+  while (url.ends_with('/')) url.pop_back();
+  return url;
+}
+
+bool is_unpacked(std::string_view name) {
+  const size_t point = name.rfind('.');
+  if (point == std::string_view::npos) return false;
+  return std::ranges::find(ENDINGS, to_lower(name.substr(point + 1))) != std::end(ENDINGS);
+}
+
+std::set<std::string> keys_of(const List& list) {
+  std::set<std::string> keys;
+  for (const Value& key : list) keys.insert(key.text());
+  return keys;
+}
+
+}  // namespace
+
+// What one comparison with the host's list leads to.
+struct ContentPack::Plan {
+  Dict downloaded;  // key → hash
+  List active, need_update;
+  std::vector<Listed> queue;
+  std::vector<std::string> changes;
+  int64_t total = 0;
+
+  void drop(const std::string& key) {
+    user_files().remove_tree(folder_of(key));
+    downloaded.remove(key);
+    changes.push_back(key);
+  }
+};
+
+ContentPack::ContentPack(const CommandLine& line) {
+  BuildInfo::capture();
+  const bool named = line.has("modules-host");
+  host_ = named ? without_slashes(line.value("modules-host")) : dev_host();
+  // A program that runs from the build folder uses what lies there.
+  if (!named && BuildInfo::mark().empty()) host_.clear();
+  boot_done_ = host_.empty();
+  if (!boot_done_) start(boot());
+}
+
+void ContentPack::frame() {
+  http_.poll();
+  if (phase_ != Phase::DOWNLOADING) return;
+  progress(received_ + (transfer_ ? transfer_->received() : 0), total_);
+}
+
+std::string ContentPack::dev_host() {
+  const std::string url = SettingsFile::read(packaged_files(), CONFIG_PATH).text("host", "url");
+  return without_slashes(url.starts_with("http") ? url : DEFAULT_HOST);
+}
+
+// --- Syncing ---
+
+Task<void> ContentPack::boot() {
+  const int64_t changes = co_await sync();
+  boot_done_ = true;
+  boot_finished(changes > 0);
+}
+
+void ContentPack::check_now() {
+  if (host_.empty()) return notice(std::string("Module download is off"_t));
+  if (phase_ != Phase::IDLE) return notice(std::string("Already checking"_t));
+  start(check());
+}
+
+Task<void> ContentPack::check() {
+  notice(std::string("Checking for updates…"_t));
+  const int64_t changes = co_await sync();
+  if (changes < 0) notice(std::string("The site is not responding"_t));
+  if (changes == 0) notice(std::string("No updates"_t));
+  if (changes > 0) reload_wanted();
+}
+
+Task<int64_t> ContentPack::sync() {
+  phase_ = Phase::CHECKING;
+  pending_bytes_ = 0;
+  const std::string body = co_await request(host_ + "/modules.json", CHECK_TIMEOUT, LIST_BYTES);
+  const auto list = parse_json_dict(body);
+  if (!list || !(*list)["modules"].is_dict()) {
+    if (!body.empty())
+      log_warning("modules", fill("список модулей не разобрался: %d байт", {body.size()}));
+    phase_ = Phase::IDLE;
+    check_finished(0);
+    co_return -1;
+  }
+  Plan plan = compare(list->dict("modules"));
+  pending_bytes_ = total_ = plan.total;
+  check_finished(plan.total);
+
+  if (!plan.queue.empty()) {
+    phase_ = Phase::DOWNLOADING;
+    received_ = 0;
+    notice(
+        fill(messages().text("Updating %.1f MB…"_t), {static_cast<double>(plan.total) / 1048576}));
+    for (const Listed& module : plan.queue) {
+      if (co_await fetch(module)) {
+        plan.downloaded.set(module.key, module.hash);
+        plan.changes.push_back(module.key);
+      }
+      received_ += module.size;
+    }
+  }
+  phase_ = Phase::IDLE;
+  const Dict state{
+      {"downloaded", plan.downloaded}, {"active", plan.active}, {"need_update", plan.need_update}};
+  user_files().write(STATE_PATH, to_json(state));
+  Modules::rescan();
+  if (!plan.need_update.empty()) {
+    notice(std::string("A new game version is out — update to unlock everything new"_t));
+  }
+  if (plan.changes.empty()) co_return 0;
+  write_history(plan.total, plan.changes);
+  log_info("modules", fill("updated: %s", {join(plan.changes, ", ")}));
+  co_return static_cast<int64_t>(plan.changes.size());
+}
+
+// Decides for each module whether the packaged copy, the kept download or a new one is wanted, and
+// deletes what nobody wants any more.
+ContentPack::Plan ContentPack::compare(const Dict& modules) {
+  const auto text = user_files().read(STATE_PATH);
+  const Dict state = text ? parse_json_dict(*text).value_or(Dict()) : Dict();
+  const Dict packaged = Modules::builtin_hashes();
+  Plan plan;
+  const Dict kept = state.dict("downloaded");
+  for (const auto& [key, hash] : kept) {
+    if (Modules::key_is_safe(key)) plan.downloaded.set(key, hash);
+  }
+  for (const auto& [name, value] : modules) {
+    const std::string key(name);
+    const Dict entry = value.dict();
+    if (!Modules::key_is_safe(key)) {
+      log_warning("modules", fill("unusable key: %s", {key}));
+      continue;
+    }
+    if (entry.whole("framework", 1) > Modules::FRAMEWORK) {
+      plan.need_update.add(key);
+      continue;
+    }
+    plan.active.add(key);
+    const std::string wanted = entry.text("hash");
+    if (plan.downloaded.has(key) && plan.downloaded.text(key) == wanted) continue;
+    if (packaged.text(key) == wanted) {
+      if (plan.downloaded.has(key)) plan.drop(key);
+      continue;
+    }
+    const int64_t size = std::clamp<int64_t>(entry.whole("size"), 0, MOST_ARCHIVE_BYTES);
+    plan.queue.push_back({key, wanted, entry.text("sha256"), size});
+    plan.total += size;
+  }
+  for (const std::string& key : plan.downloaded.keys()) {
+    if (!modules.has(key)) plan.drop(key);
+  }
+  if (!state["active"].is_list() || keys_of(state.list("active")) != keys_of(plan.active)) {
+    plan.changes.push_back(LIST_CHANGED);
+  }
+  return plan;
+}
+
+// --- Archives ---
+
+Task<bool> ContentPack::fetch(Listed module) {
+  const std::string url = fill("%s/modules/%s.zip", {host_, module.key});
+  const int64_t most = std::min(module.size + SPARE_BYTES, MOST_ARCHIVE_BYTES);
+  const std::string archive = co_await request(url, DOWNLOAD_TIMEOUT, most);
+  if (archive.empty() || sha256(archive) != module.sha256) {
+    log_warning("modules", fill("%s failed to download or is corrupted", {module.key}));
+    co_return false;
+  }
+  co_return unpack(module, archive);
+}
+
+bool ContentPack::unpack(const Listed& module, const std::string& archive) const {
+  const Folder& files = user_files();
+  if (!files.write(ZIP_TMP, archive).empty()) return false;
+  const std::string fresh = folder_of(module.key) + ".new", old = folder_of(module.key);
+  files.remove_tree(fresh);
+  const std::string problem =
+      read_zip(archive,
+               [&](std::string_view name, std::string_view bytes) {
+                 return is_unpacked(name) ? files.write(fresh + "/" + std::string(name), bytes)
+                                          : std::string();
+               },
+               {.skip_unsafe = true});
+  files.remove(ZIP_TMP);
+  if (!problem.empty()) {
+    log_warning("modules", fill("%s: %s", {module.key, problem}));
+    return false;
+  }
+  if (!files.exists(fresh + "/module.json")) {
+    files.remove_tree(fresh);
+    return false;
+  }
+  files.remove_tree(old);
+  return files.rename(fresh, old).empty();
+}
+
+Task<std::string> ContentPack::request(std::string url, double timeout, int64_t most_bytes) {
+  transfer_ = http_.get(url, {.timeout = timeout, .most_bytes = most_bytes});
+  const HttpAnswer answer = co_await transfer_->answer;
+  transfer_ = nullptr;
+  if (answer.not_started) {
+    log_warning("modules", fill("%s: запрос не ушёл, ошибка %d", {url, answer.not_started}));
+  } else if (!answer.ok()) {
+    log_warning("modules", fill("%s: результат %d, код %d", {url, answer.result, answer.status}));
+  }
+  co_return answer.ok() ? answer.body : std::string();
+}
+
+// --- What has been updated ---
+
+List ContentPack::history() {
+  const auto text = user_files().read(HISTORY_PATH);
+  return text ? parse_json(*text).value_or(Value()).list() : List();
+}
+
+void ContentPack::write_history(int64_t size, const std::vector<std::string>& changes) const {
+  const double now = clock().unix_time();
+  const CalendarTime local = calendar_time(now + clock().zone_offset(now));
+  List entries{Dict{
+      {"time", fill("%02d-%02d %02d:%02d", {local.month, local.day, local.hour, local.minute})},
+      {"sha", current_pack_sha()},
+      {"size", size},
+      {"note", fill(messages().text("Modules: %s"_t), {join(changes, ", ")})}}};
+  for (const Value& entry : history()) {
+    if (entries.size() < HISTORY_LIMIT && entry.is_dict()) entries.add(entry);
+  }
+  user_files().write(HISTORY_PATH, to_json(entries));
+}
+
+std::string ContentPack::current_pack_sha() {
+  const Dict hashes = Modules::hashes();
+  std::vector<std::string> keys = hashes.keys();
+  std::ranges::sort(keys);
+  std::string lines;
+  for (const std::string& key : keys) lines += key + "=" + hashes.text(key) + "\n";
+  return sha256(lines).substr(0, 8);
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,69 @@
+// Requests to web servers that never hold up a frame. Answers arrive inside `poll`, on the thread
+// that calls it.
+//
+//   auto transfer = http.get(host + "/modules.json", {.timeout = 6});
+//   const HttpAnswer answer = co_await transfer->answer;
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "core/task.h"
+
+namespace kelbrin {
+
+struct HttpAnswer {
+  int not_started = 0;  // why the request could not even begin; 0: it did
+  int result = 0;       // how the transfer went; 0: well
+  int status = 0;       // what the server said
+  std::string body;
+  bool ok() const { return not_started == 0 && result == 0 && status == 200; }
+};
+
+struct HttpOptions {
+  double timeout = 30;  // seconds for everything
+  int64_t most_bytes = 64 << 20;
+  // They may be secret: a request that carries some is never sent on to another address.
+  std::vector<std::pair<std::string, std::string>> headers;
+};
+
+class HttpTransfer {
+ public:
+  Answer<HttpAnswer> answer;
+  int64_t received() const { return received_; }
+
+ private:
+  friend class HttpClient;
+  int64_t received_ = 0;
+};
+
+class HttpClient {
+ public:
+  HttpClient();
+  // Requests under way are dropped; nobody hears of them again.
+  ~HttpClient();
+  HttpClient(const HttpClient&) = delete;
+  HttpClient& operator=(const HttpClient&) = delete;
+
+  std::shared_ptr<HttpTransfer> get(std::string_view url, HttpOptions options = {});
+  std::shared_ptr<HttpTransfer> post(std::string_view url, std::string body,
+                                     HttpOptions options = {});
+
+  // Once a frame; never waits.
+  void poll();
+  bool busy() const { return !requests_.empty(); }
+
+ private:
+  struct Request;
+  std::shared_ptr<HttpTransfer> begin(std::string_view url, const std::string* body,
+                                      HttpOptions options);
+
+  void* multi_;
+  std::vector<std::unique_ptr<Request>> requests_;
+};
+
+}  // namespace kelbrin

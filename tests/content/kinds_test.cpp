@@ -1,0 +1,193 @@
+// What the five kinds of modules accept, and what they make of it.
+#include <gtest/gtest.h>
+
+#include "content/burn_map.h"
+#include "content/modules.h"
+#include "core/files.h"
+#include "core/json.h"
+
+namespace kelbrin {
+namespace {
+
+class KindsTest : public testing::Test {
+ protected:
+  KindsTest() {
+    char name[] = "/tmp/kelbrin-kinds-XXXXXX";
+    user = mkdtemp(name);
+    set_file_roots(TEST_ASSETS, user);
+    Modules::rescan();
+  }
+  ~KindsTest() override {
+    Folder("/tmp").remove_tree(user.substr(5));
+    Modules::rescan();
+  }
+  static Dict packaged(const std::string& path) {
+    return *parse_json_dict(*packaged_files().read(path + "/module.json"));
+  }
+  // A downloaded module as the updater leaves it.
+  void install(const std::string& key, const Dict& data) {
+    user_files().write("modules/" + key + "/module.json", to_json(data));
+    state.own_dict("downloaded").set(key, "downloaded");
+  }
+  void rescan() {
+    user_files().write("modules/state.json", to_json(state));
+    Modules::rescan();
+  }
+  std::string user;
+  Dict state;
+};
+
+TEST_F(KindsTest, EverythingPackagedIsUsable) {
+  EXPECT_EQ(Modules::content()->errors, std::vector<std::string>{});
+  EXPECT_EQ(Modules::content()->modules.size(), Modules::builtin_hashes().size());
+  EXPECT_EQ(Tanks::first(), "heavy");
+  EXPECT_FALSE(Events::login_id().empty());
+}
+
+TEST_F(KindsTest, ChecksNameTheFault) {
+  using Check = std::string (*)(const Dict&);
+  struct Case {
+    Check check;
+    std::string path, member, value, reason;  // the member replaced in a good module
+  };
+  const std::string tank = "units/tanks/laser", event = "events/marauders", themes = "events/drill";
+  const Case cases[] = {
+      {Tanks::validate, tank, "model", "\"\"", "needs \"model\""},
+      {Tanks::validate, tank, "stats", "{\"hp\": 0}", "needs stats.hp > 0"},
+      {Tanks::validate, tank, "weapons", "[1, 2, 3, 4]", "needs exactly 5 weapons (one per star)"},
+      {Tanks::validate, tank, "weapons", "[{\"id\": \"a\", \"block\": \"bow\"}, 2, 3, 4, 5]",
+       "weapon a: unknown block \"bow\""},
+      {Tanks::validate, tank, "weapons",
+       "[{\"id\": \"a\", \"block\": \"beam\", \"params\": {\"dmg\": 1, \"reload\": 1, \"range\": "
+       "1, \"speed\": 1, \"length\": 1}}, 2, 3, 4, 5]",
+       "weapon a: block beam needs params.width"},
+      {Effects::validate, "effects/burn", "rules", "{}", "needs rules.time > 0"},
+      {Effects::validate, "effects/burn", "levels", "[1]", "levels: exactly 5 rows (levels 1–5)"},
+      {Effects::validate, "effects/burn", "stack", "\"pile\"",
+       "stack: one of refresh, stronger, keep"},
+      {Elements::validate, "elements/fire", "order", "null",
+       "needs \"order\" (number in the burn map)"},
+      {Fx::validate, "fx/acid", "jet", "null", "needs \"flame\", \"jet\" or \"collapse\""},
+      {Fx::validate, "fx/collapse", "collapse",
+       "{\"time\": 1, \"lead\": 1, \"dust_len\": 1, \"dust_size\": 1, \"foot\": 1}",
+       "collapse needs frames > 0"},
+      {Events::validate, event, "name", "\"  \"", "missing field \"name\""},
+      {Events::validate, event, "schedule", "{\"weekdays\": [7]}",
+       "schedule.weekdays — weekdays 0–6"},
+      {Events::validate, event, "schedule", "{\"from\": \"2026-12-26\", \"to\": \"2026-12-24\"}",
+       "schedule: needs weekdays or from/to dates YYYY-MM-DD (to not before from)"},
+      {Events::validate, event, "points", "{\"sleep\": 1}", "points: unknown action \"sleep\""},
+      {Events::validate, event, "points", "{\"collect\": 0}", "points.collect — points above zero"},
+      {Events::validate, event, "goals", "[[100, {}], [100, {}]]",
+       "goals — ascending milestones [[points, {item: count}], …]"},
+      {Events::validate, themes, "themes", "{\"7\": {\"name\": \"x\"}}",
+       "themes.7 — weekday 0–6 with name and points"},
+  };
+  for (const Case& c : cases) {
+    Dict data = packaged(c.path);
+    EXPECT_EQ(c.check(data), "") << c.path;
+    data.set(c.member, *parse_json(c.value));
+    EXPECT_EQ(c.check(data), c.reason);
+  }
+}
+
+TEST_F(KindsTest, EventDays) {
+  Dict data = packaged("events/marauders");
+  install("events/first", data);
+  data.set("schedule", Dict{{"from", "2026-12-24"}, {"to", "2026-12-26"}});
+  install("events/second", data);
+  rescan();
+  const EventKind& weekly = Events::get("first");  // Friday to Sunday
+  EXPECT_FALSE(weekly.active_on_day(0)) << "1970 began with a Thursday";
+  EXPECT_TRUE(weekly.active_on_day(1));
+  EXPECT_TRUE(weekly.active_on_day(8));
+  EXPECT_EQ(Events::days_text(weekly), "Days: Fri, Sat, Sun");
+  const EventKind& dated = Events::get("second");
+  EXPECT_EQ(dated.from_day, 20811);
+  for (const auto& [day, active] : {std::pair{20810, false}, std::pair{20811, true},
+                                    std::pair{20813, true}, std::pair{20814, false}}) {
+    EXPECT_EQ(dated.active_on_day(day), active) << day;
+  }
+  EXPECT_EQ(Events::days_text(dated), "Dates: 24.12 – 26.12");
+  EXPECT_EQ(Events::date_day("1970-01-01"), -1);
+  EXPECT_EQ(Events::date_day("2026-02-30"), -1);
+  EXPECT_FALSE(Events::get("gone").active_on_day(1));
+  EXPECT_EQ(Events::name_of("gone"), "gone");
+}
+
+TEST_F(KindsTest, DownloadsReplaceWhatIsPackaged) {
+  Dict heavy = packaged("units/tanks/heavy");
+  heavy.set("name", "Better tank");
+  install("tanks/heavy", heavy);
+  Dict copycat = packaged("units/tanks/laser");
+  copycat.set("order", 999);
+  install("tanks/copycat", copycat);  // its weapon ids are taken
+  install("tanks/late", {{"framework", 4}});
+  rescan();
+  EXPECT_EQ(Tanks::find("heavy")->name, "Better tank");
+  EXPECT_EQ(Modules::file(Modules::find("tanks", "heavy"), "icon.png").path,
+            "modules/tanks/heavy/icon.png");
+  EXPECT_EQ(Modules::file(Modules::find("tanks", "heavy"), "../../../secret").path, "");
+  EXPECT_FALSE(Tanks::find("copycat"));
+  EXPECT_EQ(Modules::content()->need_update, std::vector<std::string>{"tanks/late"});
+
+  // A broken download leaves its key empty; the packaged module does not come back.
+  install("tanks/heavy", {{"name", "Broken"}});
+  rescan();
+  EXPECT_FALSE(Tanks::find("heavy"));
+  EXPECT_EQ(Modules::content()->errors, std::vector<std::string>{"tanks/heavy: needs \"model\""});
+
+  // The host lists tanks, so only those it names are used; it says nothing about events.
+  state.set("active", List{"tanks/laser"});
+  rescan();
+  EXPECT_EQ(Tanks::kinds().size(), 1u);
+  EXPECT_EQ(Events::list().size(), 3u);
+}
+
+TEST_F(KindsTest, WeaponRowsAreFlat) {
+  Dict data = packaged("units/tanks/laser");
+  const List weapons = data.list("weapons");
+  weapons[0].dict().merge({{"id", "w"},
+                           {"name", nullptr},
+                           {"block", "shell"},
+                           {"params", Dict{{"dmg", 12.7}, {"reload", 1.5}}},
+                           {"effects", Dict{{"dmg", 99}, {"level", 2.9}, {"element", "fire"}}}});
+  install("tanks/laser", data);
+  rescan();
+  const TankWeapon& weapon = Tanks::find("laser")->weapons[0];
+  EXPECT_EQ(weapon.name, "w");
+  EXPECT_EQ(
+      weapon.row,
+      (Dict{
+          {"dmg", 12}, {"reload", 1.5}, {"level", 2}, {"element", "fire"}, {"charge", "pierce"}}));
+}
+
+TEST_F(KindsTest, EffectValuesFallBack) {
+  EXPECT_EQ(Effects::value("acid", 7, "armor"), Effects::value("acid", 5, "armor"));
+  EXPECT_NE(Effects::value("acid", 5, "armor"), Effects::value("acid", 0, "armor"));
+  EXPECT_EQ(Effects::value("boost", 3, "speed"), Effects::value("boost", 0, "speed"));
+  EXPECT_EQ(Effects::value("acid", 1, "colour", 4), 4);
+  EXPECT_EQ(Effects::value("none", 1, "speed", 4), 4);
+  EXPECT_EQ(Elements::level(4, 3), 5);
+  EXPECT_EQ(Elements::level(0, 0), 1);
+}
+
+TEST(BurnMapTest, PaintsAndBurns) {
+  BurnMap map(20, 20);
+  map.mask[9 * 20 + 9] = 1;
+  EXPECT_EQ(map.paint({10, 10}, {10, 10}, 0.5, 0, 1, 0, 12),
+            (std::vector{9 * 20 + 10, 10 * 20 + 9, 10 * 20 + 10}));
+  EXPECT_EQ(map.at({10.5, 10.5}, 11.9), 10 * 20 + 10);
+  EXPECT_NEAR(map.heat({10.5, 10.5}, 2, 0), 1 + 0.5 + 0.5, 1e-9);
+  map.paint({10, 10}, {10, 10}, 0.5, 1, 2, 1, 8);  // later strokes win, also when they end earlier
+  EXPECT_EQ(map.burning(7), 3);
+  EXPECT_EQ(map.burning(8), 0);
+  for (const Vec2 at : {Vec2(-1, 5), Vec2(5, 1e300), Vec2(std::nan(""), 5)})
+    EXPECT_EQ(map.at(at, 0), -1);
+  map.clear();
+  EXPECT_EQ(map.burning(0), 0);
+  EXPECT_EQ(map.mask[9 * 20 + 9], 1);
+}
+
+}  // namespace
+}  // namespace kelbrin

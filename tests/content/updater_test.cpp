@@ -1,0 +1,184 @@
+// The updater against a content host with good, broken and hostile modules.
+#include <gtest/gtest.h>
+
+#include "content/content_pack.h"
+#include "content/modules.h"
+#include "content_host.h"
+#include "core/files.h"
+
+namespace kelbrin {
+namespace {
+
+const char* EVENT =
+    R"({"name": "Fair", "about": "a", "how": "h", "icon": "icon.png", "block": "points",
+  "schedule": {"weekdays": [4]}, "points": {"collect": 1}, "goals": [[10, {"gold_1k": 2}]]})";
+
+class UpdaterTest : public testing::Test {
+ protected:
+  UpdaterTest() {
+    char name[] = "/tmp/kelbrin-content-XXXXXX";
+    user = mkdtemp(name);
+    set_file_roots(TEST_ASSETS, user);
+    Modules::rescan();
+    // As packaged, but for what a test changes.
+    for (const auto& [key, hash] : Modules::builtin_hashes())
+      host.list.set(key, Dict{{"hash", hash}});
+  }
+  ~UpdaterTest() override {
+    Folder("/tmp").remove_tree(user.substr(5));
+    Modules::rescan();
+  }
+
+  std::unique_ptr<ContentPack> start_pack() {
+    auto pack = std::make_unique<ContentPack>(CommandLine({"--modules-host=" + host.url + "/"}));
+    pack->notice.connect(listener, [this](const std::string& text) { notices.push_back(text); });
+    pack->boot_finished.connect(listener, [this](bool changed) { applied = changed; });
+    return pack;
+  }
+  // Runs frames until the updater rests.
+  void settle(ContentPack& pack) {
+    for (int i = 0; i < 5000 && (!pack.boot_done() || pack.phase() != ContentPack::Phase::IDLE);
+         ++i) {
+      pack.frame();
+      host.poll();
+      if (i > 100) usleep(1000);
+    }
+  }
+  void sync() {
+    const auto pack = start_pack();
+    settle(*pack);
+  }
+  static std::string read(const char* path) { return user_files().read(path).value_or(""); }
+
+  std::string user;
+  ContentHost host;
+  Owner listener;
+  std::vector<std::string> notices;
+  bool applied = false;
+};
+
+TEST_F(UpdaterTest, GoodBrokenAndHostileModules) {
+  host.publish("events/fair", "v1",
+               {{"module.json", EVENT},
+                {"art/icon.PNG", "picture"},
+                {"run.sh", "evil"},
+                {"../../outside.json", "evil"},
+                {"/tmp/outside.json", "evil"}});
+  host.publish("events/empty", "v1", {{"readme.json", "{}"}});
+  host.publish("events/newer", "v1", {{"module.json", EVENT}}, 4);
+  host.publish("events/forged", "v1", {{"module.json", EVENT}})
+      .set("sha256", sha256("something else"));
+  host.publish("events/short", "v1", {{"module.json", EVENT}});
+  host.cut_off = "/modules/events/short.zip";
+  host.publish("events/wrong", "v1", {{"module.json", R"({"name": "No schedule"})"}});
+  host.publish("../../victim", "v1", {{"module.json", EVENT}});
+  host.publish("events/..", "v1", {{"module.json", EVENT}});
+  user_files().write("victim/precious.txt", "mine");
+  sync();
+
+  EXPECT_TRUE(applied);
+  EXPECT_TRUE(Events::has("fair"));
+  EXPECT_TRUE(Events::has("marauders"));
+  for (const char* id : {"empty", "newer", "forged", "short", "wrong", ".."})
+    EXPECT_FALSE(Events::has(id)) << id;
+  EXPECT_EQ(read("modules/events/fair/art/icon.PNG"), "picture");
+  EXPECT_FALSE(user_files().exists("modules/events/fair/run.sh"));
+  EXPECT_FALSE(user_files().exists("outside.json"));
+  EXPECT_FALSE(user_files().exists("modules/outside.json"));
+  EXPECT_EQ(read("victim/precious.txt"), "mine");
+  EXPECT_EQ(Modules::content()->need_update, std::vector<std::string>{"events/newer"});
+  EXPECT_EQ(notices.back(), "A new game version is out — update to unlock everything new");
+  const Dict entry = ContentPack::history()[0].dict();
+  EXPECT_EQ(entry.text("note"), "Modules: список, events/fair, events/wrong");
+  EXPECT_EQ(entry.text("sha"), ContentPack::current_pack_sha());
+
+  // Nothing is fetched twice but what failed.
+  host.asked.clear();
+  const size_t entries = ContentPack::history().size();
+  sync();
+  EXPECT_FALSE(applied);
+  EXPECT_EQ(host.asked,
+            (std::vector<std::string>{"/modules.json", "/modules/events/empty.zip",
+                                      "/modules/events/forged.zip", "/modules/events/short.zip"}));
+  EXPECT_EQ(ContentPack::history().size(), entries);
+}
+
+TEST_F(UpdaterTest, TanksComeAndGoWithTheList) {
+  Dict tank = *parse_json_dict(*packaged_files().read("units/tanks/laser/module.json"));
+  tank.set("name", "Check tank");
+  for (Value& weapon : tank.list("weapons"))
+    weapon.dict().set("id", "new_" + weapon.dict().text("id"));
+  host.publish("tanks/check", "v1", {{"module.json", to_json(tank)}});
+  host.list.remove("tanks/flame");
+  host.list.remove("events/marauders");
+  sync();
+  ASSERT_TRUE(Tanks::find("check"));
+  EXPECT_EQ(Tanks::find("check")->weapons[4].id, "new_laser_nova");
+  EXPECT_FALSE(Tanks::find("flame"));
+  EXPECT_FALSE(Events::has("marauders"));
+  EXPECT_EQ(Tanks::first(), "heavy");
+
+  // The packaged copy is wanted again: the download goes at once.
+  const std::string packaged = Modules::builtin_hashes().text("tanks/heavy");
+  host.publish(
+      "tanks/heavy", "better",
+      {{"module.json",
+        to_json(*parse_json_dict(*packaged_files().read("units/tanks/heavy/module.json")))}});
+  sync();
+  EXPECT_FALSE(Modules::find("tanks", "heavy")->packaged);
+  host.list.set("tanks/heavy", Dict{{"hash", packaged}});
+  sync();
+  EXPECT_TRUE(Modules::find("tanks", "heavy")->packaged);
+  EXPECT_FALSE(user_files().exists("modules/tanks/heavy"));
+}
+
+TEST_F(UpdaterTest, WithoutAListNothingChanges) {
+  host.publish("events/fair", "v1", {{"module.json", EVENT}});
+  sync();
+  const std::string state = read("modules/state.json");
+  const int64_t generation = Modules::generation();
+  host.down = true;
+  const auto pack = start_pack();
+  settle(*pack);
+  EXPECT_FALSE(applied);
+  pack->check_now();
+  pack->check_now();
+  EXPECT_EQ(notices.back(), "Already checking");
+  settle(*pack);
+  EXPECT_EQ(notices.back(), "The site is not responding");
+  EXPECT_EQ(read("modules/state.json"), state);
+  EXPECT_EQ(Modules::generation(), generation);
+  EXPECT_TRUE(Events::has("fair"));
+}
+
+TEST_F(UpdaterTest, AStopAtAnyMomentIsMended) {
+  host.publish("events/fair", "v1", {{"module.json", EVENT}});
+  host.publish("events/feast", "v1", {{"module.json", EVENT}});
+  sync();
+  // New versions of both; the program ends after any number of frames.
+  for (int frames = 0; frames < 60; frames += 3) {
+    const std::string version = "v" + std::to_string(frames + 2);
+    host.publish("events/fair", version, {{"module.json", EVENT}, {"a.png", version}});
+    host.publish("events/feast", version, {{"module.json", EVENT}, {"a.png", version}});
+    {
+      const auto pack = start_pack();
+      for (int i = 0; i < frames; ++i) {
+        pack->frame();
+        host.poll();
+      }
+    }
+    Modules::rescan();
+    sync();
+    ASSERT_TRUE(Events::has("fair") && Events::has("feast")) << frames;
+    ASSERT_EQ(read("modules/events/feast/a.png"), version) << frames;
+    ASSERT_EQ(Modules::hashes().text("events/feast"), version) << frames;
+  }
+}
+
+TEST_F(UpdaterTest, DownloadsCanBeOff) {
+  const ContentPack pack(CommandLine({"--modules-host="}));
+  EXPECT_TRUE(pack.boot_done());
+}
+
+}  // namespace
+}  // namespace kelbrin

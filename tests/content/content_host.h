@@ -95,12 +95,14 @@ class ContentHost {
   std::string cut_off;  // this page ends in the middle
   bool down = false;    // every answer is an error
   std::vector<std::string> asked;
+  std::string last_request;
 
  private:
   void answer(int client, const std::string& request) {
     const size_t start = request.find(' ') + 1;
     const std::string path = request.substr(start, request.find(' ', start) - start);
     asked.push_back(path);
+    last_request = request;
     const auto page = pages.find(path);
     const bool found = !down && page != pages.end();
     const std::string body = found ? page->second : "";

@@ -307,7 +307,6 @@ class Element : public Owner {
   int index_ = 0;
   int controls_ = 0;  // controls in this subtree, so that hit tests skip all others
   uint32_t kinds_ = 0;
-  std::string name_;
 
   bool visible_ = true, seen_ = false, ready_ = false, freed_ = false, leaving_ = false;
   bool behind_parent_ = false, depth_sorted_ = false, clips_ = false, has_sampling_ = false;
@@ -324,6 +323,7 @@ class Element : public Owner {
   std::shared_ptr<Material> material_;
   std::unique_ptr<Canvas> record_;
   std::unique_ptr<Extras> extras_;
+  std::string name_;
 };
 
 }  // namespace kelbrin

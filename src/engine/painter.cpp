@@ -34,7 +34,7 @@ void Painter::canvas(const Element& root, const Place& place) {
     Place inner = place;
     inner.transform = place.transform * root.local_transform();
     inner.tint = place.tint * root.tint();
-    children(root, inner);
+    for (const Element* child : root.children_) walk(*child, inner);
   } else {
     walk(root, place);
   }
@@ -65,6 +65,8 @@ void Painter::walk(const Element& element, const Place& outer) {
 
 void Painter::draw(const Element& element, const Place& place) {
   if (place.tint.a == 0 && !place.material) return;
+  if (element.children_.empty() && !element.clips_) return replay(element, place);
+
   Place inner = place;
   if (element.clips_ && element.is(Kind::CONTROL)) {
     const Rect own = place.transform.bounds(static_cast<const Control&>(element).own_rect());
@@ -72,35 +74,28 @@ void Painter::draw(const Element& element, const Place& place) {
     inner.clipped = true;
     if (inner.clip.empty()) return;
   }
-  const auto behind = [](const Element* child) { return child->behind_parent_; };
-  const bool some_behind = std::ranges::any_of(element.children_, behind);
-  if (some_behind) {
-    for (const Element* child : element.children_) {
-      if (behind(child)) walk(*child, inner);
-    }
+  for (const Element* child : element.children_) {
+    if (child->behind_parent_) walk(*child, inner);
   }
-  if (element.record_ && !element.record_->empty()) {
-    renderer_->draw(*element.record_, place.transform,
-                    {.tint = place.tint * element.own_tint_,
-                     .material = place.material,
-                     .clipped = inner.clipped,
-                     .clip = inner.clip});
-  }
+  replay(element, inner);
   if (element.depth_sorted_) {
     renderer_->begin_sorted();
     sorted(element, inner, {});
     renderer_->end_sorted();
-  } else if (some_behind) {
-    for (const Element* child : element.children_) {
-      if (!behind(child)) walk(*child, inner);
-    }
-  } else {
-    children(element, inner);
+    return;
+  }
+  for (const Element* child : element.children_) {
+    if (!child->behind_parent_) walk(*child, inner);
   }
 }
 
-void Painter::children(const Element& element, const Place& place) {
-  for (const Element* child : element.children_) walk(*child, place);
+void Painter::replay(const Element& element, const Place& place) {
+  if (!element.record_ || element.record_->empty()) return;
+  renderer_->draw(*element.record_, place.transform,
+                  {.tint = place.tint * element.own_tint_,
+                   .material = place.material,
+                   .clipped = place.clipped,
+                   .clip = place.clip});
 }
 
 // Every child is one unit in the order of its y. A sorted container inside dissolves: its children
@@ -117,13 +112,7 @@ void Painter::sorted(const Element& container, const Place& place, const Transfo
     inner.transform = place.transform * child->local_transform();
     inner.tint = place.tint * child->tint_;
     if (child->material_) inner.material = child->material_.get();
-    if (child->record_) {
-      renderer_->draw(*child->record_, inner.transform,
-                      {.tint = inner.tint * child->own_tint_,
-                       .material = inner.material,
-                       .clipped = inner.clipped,
-                       .clip = inner.clip});
-    }
+    replay(*child, inner);
     sorted(*child, inner, to_sorter * child->local_transform());
   }
 }

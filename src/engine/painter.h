@@ -41,7 +41,7 @@ class Painter {
   void canvas(const Element& root, const Place& place);
   void walk(const Element& element, const Place& outer);
   void draw(const Element& element, const Place& place);
-  void children(const Element& element, const Place& place);
+  void replay(const Element& element, const Place& place);
   void sorted(const Element& container, const Place& place, const Transform& to_sorter);
 
   Renderer* renderer_ = nullptr;

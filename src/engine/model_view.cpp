@@ -164,6 +164,7 @@ ModelView::ModelView(int width, int height, const ModelCamera& camera, const Mod
     : target_(width, height, samples, true), camera_(camera), light_(light) {}
 
 void ModelView::draw() {
+  if (!gl::context()) return;
   target_.bind();
   glViewport(0, 0, target_.width(), target_.height());
   glDisable(GL_SCISSOR_TEST);

@@ -275,10 +275,17 @@ void Renderer::begin(const RenderTarget* target, int width, int height, const Co
   glClear(GL_COLOR_BUFFER_BIT);
 }
 
-bool Renderer::visible(const Rect& bounds, const DrawState& state) const {
+// Does any of a record reach into the picture and its clip?
+bool Renderer::visible(const Rect& bounds, const Transform& to_screen,
+                       const DrawState& state) const {
   if (state.tint.a <= 0) return false;
-  if (state.clipped && !bounds.overlaps(state.clip)) return false;
-  return bounds.right() >= 0 && bounds.bottom() >= 0 && bounds.x <= width_ && bounds.y <= height_;
+  const double w = bounds.w / 2, h = bounds.h / 2;
+  const Vec2 centre = to_screen * Vec2{bounds.x + w, bounds.y + h};
+  const double x = std::abs(to_screen.x.x) * w + std::abs(to_screen.y.x) * h;
+  const double y = std::abs(to_screen.x.y) * w + std::abs(to_screen.y.y) * h;
+  if (centre.x + x < 0 || centre.y + y < 0 || centre.x - x > width_ || centre.y - y > height_)
+    return false;
+  return !state.clipped || state.clip.overlaps({centre.x - x, centre.y - y, 2 * x, 2 * y});
 }
 
 void Renderer::draw(const TextureRef& texture, const Rect& rect, const Rect& region,
@@ -321,7 +328,7 @@ void Renderer::draw(const Canvas& canvas, const Transform& given, const DrawStat
     const Vec2 moved = given.origin - recorded.origin;
     to_screen.origin = recorded.origin + Vec2{std::round(moved.x), std::round(moved.y)};
   }
-  if (!visible(to_screen.bounds(canvas.bounds_), state)) {
+  if (!visible(canvas.bounds_, to_screen, state)) {
     ++counts_.hidden;
     return;
   }

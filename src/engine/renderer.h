@@ -99,7 +99,7 @@ class Renderer {
   struct Stream;
   struct Card;
 
-  bool visible(const Rect& bounds, const DrawState& state) const;
+  bool visible(const Rect& bounds, const Transform& to_screen, const DrawState& state) const;
   void draw_text(const Canvas& canvas, const Canvas::Text& text, const Transform& to_screen,
                  DrawKey key, const TintBits& tint);
 

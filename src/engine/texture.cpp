@@ -2,6 +2,7 @@
 #include "engine/texture.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "core/files.h"
@@ -163,6 +164,7 @@ void Texture::repaint(const Pixels& pixels) {
   }
   in_file_ = false;
   read_back_.reset();
+  opaque_.clear();
   take(pixels);
 }
 
@@ -176,6 +178,8 @@ void Texture::repaint(const void* data, int x, int y, int width, int height) {
     std::memcpy(&texels_[(size_t(y + row) * width_ + x) * size],
                 source + size_t(row) * width * size, width * size);
   }
+  read_back_.reset();
+  opaque_.clear();
   const bool clean = dirty_top_ >= dirty_bottom_;
   dirty_top_ = clean ? y : std::min(dirty_top_, y);
   dirty_bottom_ = clean ? y + height : std::max(dirty_bottom_, y + height);
@@ -201,6 +205,17 @@ std::shared_ptr<const Pixels> Texture::pixels() const {
   }
   read_back_ = pixels;
   return pixels;
+}
+
+bool Texture::opaque_at(Vec2 point) const {
+  const int x = int(std::floor(point.x * density_)), y = int(std::floor(point.y * density_));
+  if (x < 0 || y < 0 || x >= width_ || y >= height_) return false;
+  if (opaque_.empty()) {
+    const std::shared_ptr<const Pixels> read = pixels();
+    opaque_.resize(size_t(width_) * height_);
+    for (size_t i = 0; i < opaque_.size(); ++i) opaque_[i] = read->data()[i * 4 + 3] > 127;
+  }
+  return opaque_[size_t(y) * width_ + x];
 }
 
 void Texture::read_again() const {

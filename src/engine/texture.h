@@ -65,6 +65,10 @@ class Texture : public std::enable_shared_from_this<Texture> {
   // The picture in memory. A packaged one is decoded again when nobody holds it.
   std::shared_ptr<const Pixels> pixels() const;
 
+  // Is the picture at least half opaque at a point given in logical px? For taps on things of any
+  // shape.
+  bool opaque_at(Vec2 point) const;
+
   // Sends waiting texels to the graphics card now instead of at the first drawing; answers how many
   // bytes went.
   size_t upload() const;
@@ -95,6 +99,7 @@ class Texture : public std::enable_shared_from_this<Texture> {
   // Given back once they are on the graphics card, when they can be read from the file again.
   mutable std::vector<uint8_t> texels_;
   mutable std::weak_ptr<const Pixels> read_back_;
+  mutable std::vector<bool> opaque_;  // by texel, made at the first question
   mutable uint32_t name_ = 0;
   mutable uint32_t context_ = 0;                  // the graphics context that knows the name
   mutable int dirty_top_ = 0, dirty_bottom_ = 0;  // rows still to be sent

@@ -1,0 +1,42 @@
+// Models as controls.
+#include "engine/model_picture.h"
+
+#include <cmath>
+
+#include "engine/canvas.h"
+
+namespace kelbrin {
+
+ModelPicture::ModelPicture(ModelRef model, const ModelCamera& camera, const ModelLight& light)
+    : model_(std::move(model)), camera_(camera), light_(light) {}
+
+ModelPicture* ModelPicture::model(ModelRef model) {
+  model_ = std::move(model);
+  redraw();
+  return this;
+}
+
+ModelPicture* ModelPicture::turn(double angle) {
+  if (angle == turn_) return this;
+  turn_ = angle;
+  redraw();
+  return this;
+}
+
+void ModelPicture::on_draw(Canvas& canvas) {
+  if (!model_ || own_rect().empty()) return;
+  const int width = int(std::lround(size().x / canvas.pixel())),
+            height = int(std::lround(size().y / canvas.pixel()));
+  if (!view_ || width != width_ || height != height_) {
+    view_ = std::make_unique<ModelView>(width, height, camera_, light_);
+    view_->matte = true;
+    width_ = width;
+    height_ = height;
+  }
+  view_->model = model_;
+  view_->turn = turn_;
+  view_->draw();
+  canvas.picture(view_->texture(), own_rect());
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,45 @@
+// A picture in a field: whole, a region, or a frame of a sheet.
+#pragma once
+
+#include "engine/chained.h"
+
+namespace kelbrin {
+
+class Sprite : public ChainedElement<Sprite> {
+ public:
+  explicit Sprite(TextureRef texture = nullptr) : texture_(std::move(texture)) {}
+  std::string_view kind() const override { return "Sprite"; }
+
+  const TextureRef& texture() const { return texture_; }
+  Sprite* texture(TextureRef texture);
+  // The part that is drawn, in the texture's logical px; an empty one stands for the whole. It may
+  // reach beyond the texture.
+  Sprite* region(const Rect& region);
+  // Cuts the region into frames of equal size, counted by rows.
+  Sprite* sheet(int columns, int rows);
+  int frame() const { return frame_; }
+  Sprite* frame(int number);
+  // Centred on the element's origin, or with its top left corner there.
+  Sprite* centred(bool on);
+  // Moves the picture by px of its own, before any scale.
+  Sprite* offset(Vec2 offset);
+
+  Vec2 picture_size() const { return frame_region().size(); }
+  Rect drawn_rect() const;
+  // Is there an opaque pixel at a point given in own coordinates?
+  bool covers(Vec2 point) const;
+
+ protected:
+  void on_draw(Canvas& canvas) override;
+
+ private:
+  Rect frame_region() const;
+
+  TextureRef texture_;
+  Rect region_;
+  Vec2 offset_;
+  int columns_ = 1, rows_ = 1, frame_ = 0;
+  bool centred_ = true;
+};
+
+}  // namespace kelbrin

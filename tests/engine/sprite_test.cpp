@@ -1,0 +1,83 @@
+// Sprites, emitters and models as elements.
+#include "engine/sprite.h"
+
+#include "engine/emitter.h"
+#include "engine/model_picture.h"
+#include "engine/painter.h"
+#include "engine/tree.h"
+#include "glb_maker.h"
+#include "with_screen.h"
+
+namespace kelbrin {
+namespace {
+
+class Sprites : public WithScreen {
+ protected:
+  void SetUp() override {
+    WithScreen::SetUp();
+    tree.view({SIDE, SIDE}, 1);
+  }
+  Pixels frame(double seconds = 0) {
+    tree.frame(seconds);
+    Renderer& renderer = screen->renderer();
+    renderer.begin(screen->target(), SIDE, SIDE, {0, 0, 0, 1});
+    painter.paint(tree, renderer);
+    renderer.end();
+    return screen->capture();
+  }
+  Tree tree;
+  Painter painter;
+};
+
+TEST_F(Sprites, show_frames_of_a_sheet_and_know_their_opaque_pixels) {
+  Pixels sheet(20, 10);  // red, then green with a clear left half
+  for (int y = 0; y < 10; ++y) {
+    for (int x = 0; x < 20; ++x) {
+      if (x < 10) sheet.set(x, y, {255, 0, 0, 255});
+      if (x >= 15) sheet.set(x, y, {0, 255, 0, 255});
+    }
+  }
+  auto* sprite =
+      tree.root().add<Sprite>(Texture::from_pixels(sheet))->sheet(2, 1)->position({20, 20});
+  EXPECT_EQ(frame().at(18, 20), (Texel{255, 0, 0, 255}));
+  EXPECT_TRUE(sprite->covers({-2, 0}));
+  sprite->frame(1);
+  EXPECT_EQ(frame().at(18, 20), (Texel{0, 0, 0, 255}));
+  EXPECT_EQ(frame().at(22, 20), (Texel{0, 255, 0, 255}));
+  EXPECT_FALSE(sprite->covers({-2, 0}));
+  EXPECT_TRUE(sprite->covers({2, 0}));
+  EXPECT_FALSE(sprite->covers({6, 0}));
+  // The offset comes before the scale.
+  sprite->offset({10, 0})->scale(Vec2{-1, 1});
+  EXPECT_EQ(frame().at(8, 20), (Texel{0, 255, 0, 255}));
+}
+
+TEST_F(Sprites, emitters_run_while_they_are_seen) {
+  auto* emitter = tree.root().add<Emitter>(
+      ParticleLook{.amount = 5, .life = 1, .scale_least = 4, .scale_most = 4});
+  emitter->position({30, 30});
+  for (int i = 0; i < 40; ++i) frame(1.0 / 60);
+  EXPECT_GT(emitter->alive(), 1u);
+  EXPECT_EQ(frame().at(30, 30), (Texel{255, 255, 255, 255}));
+  emitter->visible(false);
+  const size_t before = emitter->alive();
+  frame(0.5);
+  EXPECT_EQ(emitter->alive(), before);
+}
+
+TEST_F(Sprites, model_pictures_follow_their_size) {
+  auto* picture =
+      tree.root().add<ModelPicture>(Model::from_glb(tank_like().file()),
+                                    ModelCamera{{4, 3, 4}, {0, 0.25, 0}}, ModelLight{{0, -1, 0}});
+  picture->place({0, 0, 64, 64});
+  EXPECT_GT(frame().at(32, 32).r, 40);
+  picture->place({32, 32, 32, 32});
+  const Pixels smaller = frame();
+  EXPECT_GT(smaller.at(48, 48).r, 40);
+  EXPECT_EQ(smaller.at(16, 16).r, 0);
+  picture->model(nullptr);
+  EXPECT_EQ(frame().at(48, 48).r, 0);
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include "core/clock.h"
+#include "core/hashes.h"
 #include "core/json.h"
 #include "game/commands.h"
 #include "game/game_core.h"
@@ -16,11 +17,13 @@
 #include "game/rules/base_rules.h"
 #include "game/rules/bot_brain.h"
 #include "game/rules/stats.h"
+#include "game/rules/war_alerts.h"
 #include "game/rules/world_map.h"
 
 namespace kelbrin {
 namespace {
 
+constexpr double HOUR = 3600;
 constexpr double DAY = 86400;
 constexpr double STEP = 30;
 
@@ -96,15 +99,16 @@ void expect_no_job_past_its_end(GameCore& core) {
 }
 
 void report(GameCore& core) {
+  const auto total = [&core](const char* key) { return static_cast<int>(core.counter(key)); };
+  const int won = total("camp_win") + total("rally_win");
+  const int under_way = static_cast<int>(core.list("marches").size());
   std::printf(
-      "%-7s HQ %2d  power %8d  quest %2d  builds %4d  trained %6d  camps %3d  gathered %4d  "
-      "lost %3d  rallies %2d  gold %.0f steel %.0f oil %.0f diamonds %.0f\n",
-      core.who.c_str(), int(BaseRules::hq(core)), int(Stats::power(core)),
-      int(core.section("quests").whole("main")), int(core.counter("build_done")),
-      int(core.counter("trained")), int(core.counter("camp_win")), int(core.counter("gathered")),
-      int(core.counter("marches") - core.counter("camp_win") - core.counter("gathered")),
-      int(core.counter("rally_win")), core.res("gold"), core.res("steel"), core.res("oil"),
-      core.res("diamonds"));
+      "%-6s HQ %2d, power %7d, quest %2d, %3d builds, %6d trained, %4d battles won, %3d fields "
+      "gathered, %3d marches in vain, gold %.3g, steel %.3g, oil %.3g\n",
+      core.who.c_str(), static_cast<int>(BaseRules::hq(core)), static_cast<int>(Stats::power(core)),
+      static_cast<int>(core.section("quests").whole("main")), total("build_done"), total("trained"),
+      won, total("gathered"), total("marches") - won - total("gathered") - under_way,
+      core.res("gold"), core.res("steel"), core.res("oil"));
 }
 
 TEST(LongGame, ThirtyDaysOfBotsInOneWorldLeaveSoundStates) {
@@ -138,6 +142,44 @@ TEST(LongGame, LoadedGameGoesOnTheSame) {
     }
   }
   EXPECT_EQ(to_json(played.state), to_json(loaded.state));
+}
+
+// Replaces one value somewhere inside by something that does not belong there.
+void damage(Value& value, Random& random) {
+  const bool deeper = random.unit() < 0.8;
+  if (value.is_dict() && !value.dict().empty() && deeper) {
+    const Dict dict = value.dict();
+    const std::string key(dict.item(random.below(static_cast<int64_t>(dict.size()))).key);
+    return damage(*Dict(dict).find(key), random);
+  }
+  if (value.is_list() && !value.list().empty() && deeper) {
+    List list = value.list();
+    return damage(list.at(random.below(static_cast<int64_t>(list.size()))), random);
+  }
+  const Value odd[] = {Value(), true, -1,     1e300,     -1e300, 0.5,
+                       "",      "hq", List(), List{"x"}, Dict(), Dict{{"x", 1}}};
+  value = odd[random.below(std::size(odd))];
+}
+
+TEST(LongGame, DamagedRecordsCanBePlayed) {
+  SharedWorld world(1);
+  world.run(2 * DAY);
+  const GameCore& whole = *world.players()[0];
+  for (int seed = 0; seed < 200; ++seed) {
+    Random random(seed);
+    GameCore core = whole;
+    core.shared_world = seed % 2 == 0;
+    Value state = whole.state.deep_copy();
+    for (int i = 0; i < 12; ++i) damage(state, random);
+    core.state = state.dict();
+    for (int i = 0; i < 4; ++i) {
+      core.advance(HOUR);
+      GameCommands::tick(core);
+      BotBrain::play(core);
+    }
+    Stats::power(core);
+    WarAlerts::list(core);
+  }
 }
 
 }  // namespace

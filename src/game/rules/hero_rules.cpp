@@ -158,7 +158,7 @@ CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount) {
   if (!owned(core, hero)) return not_owned();
   Dict entry = core.section("heroes").own_dict(hero);
   const int64_t cap = Heroes::level_cap(stars(core, hero));
-  const int64_t before = entry.whole("level");
+  const int64_t before = std::max<int64_t>(1, entry.whole("level"));
   if (before >= cap) return CommandResult::refused("Level cap: needs a star"_t);
 
   int64_t level = before;
@@ -174,7 +174,8 @@ CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount) {
 
 int64_t xp_to_cap(GameCore& core, std::string_view hero) {
   int64_t sum = -xp(core, hero);
-  for (int64_t i = level(core, hero); i < Heroes::level_cap(stars(core, hero)); ++i) {
+  for (int64_t i = std::max<int64_t>(1, level(core, hero));
+       i < Heroes::level_cap(stars(core, hero)); ++i) {
     sum += Heroes::xp_to_next(i);
   }
   return std::max<int64_t>(0, sum);

@@ -16,6 +16,8 @@ namespace kelbrin::ShopRules {
 
 namespace {
 
+// More restocks than anybody can pay for in one period.
+constexpr int64_t MOST_RESTOCKS = 10000;
 constexpr double PERIOD = Shop::MERCHANT_HOURS * 3600;
 
 CommandResult diamonds_short() {
@@ -49,7 +51,8 @@ CommandResult purchased(GameCore& core, int64_t vip, std::string_view price) {
 // the restocks instead of being read back.
 int64_t seed_of(int64_t period, int64_t refreshes) {
   int64_t seed = wrap_add(wrap_mul(period, 7919), 17);
-  for (int64_t i = 0; i < refreshes; ++i) seed = wrap_add(wrap_mul(seed, 31), 101);
+  for (int64_t i = 0; i < std::min(refreshes, MOST_RESTOCKS); ++i)
+    seed = wrap_add(wrap_mul(seed, 31), 101);
   return seed;
 }
 

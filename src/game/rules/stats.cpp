@@ -1,6 +1,5 @@
 #include "game/rules/stats.h"
 
-#include "core/text_id.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/hero_rules.h"
@@ -14,10 +13,10 @@ int64_t power(GameCore& core) {
 }
 
 Dict parts(GameCore& core) {
-  return {{"Buildings"_t, BaseRules::power(core)},
-          {"Troops"_t, ArmyRules::power(core)},
-          {"Heroes"_t, HeroRules::power(core)},
-          {"Research"_t, ResearchRules::power(core)}};
+  return {{"Buildings", BaseRules::power(core)},
+          {"Troops", ArmyRules::power(core)},
+          {"Heroes", HeroRules::power(core)},
+          {"Research", ResearchRules::power(core)}};
 }
 
 }  // namespace kelbrin::Stats

@@ -10,7 +10,8 @@ class GameCore;
 namespace Stats {
 
 int64_t power(GameCore& core);
-// Power by part: {"Buildings", "Troops", "Heroes", "Research"}.
+// By part, {"Buildings", "Troops", "Heroes", "Research"}: the texts "power.Buildings" and so on
+// name them.
 Dict parts(GameCore& core);
 
 }  // namespace Stats

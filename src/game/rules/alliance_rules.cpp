@@ -47,24 +47,27 @@ namespace {
 constexpr size_t GUILD_GIFTS = 50;  // newest ones kept in the alliance's list
 constexpr std::string_view COMMON_CHEST = "chest_common";
 
-struct GiftKind {
-  double weight;  // of a simulated gift
-  int64_t price;  // from which a purchase gives it
+struct SimulatedGift {
+  double percent;
   std::string_view item;
 };
-constexpr GiftKind BY_WEIGHT[] = {
-    {50, 0, "chest_common"}, {35, 0, "chest_rare"}, {15, 0, "chest_hero"}};
-constexpr GiftKind BY_PRICE[] = {
-    {0, 1790, "chest_hero"}, {0, 449, "chest_rare"}, {0, 0, "chest_common"}};
+constexpr SimulatedGift SIMULATED[] = {
+    {50, "chest_common"}, {35, "chest_rare"}, {15, "chest_hero"}};
+
+struct BoughtGift {
+  int64_t price;  // least price of the purchase
+  std::string_view item;
+};
+constexpr BoughtGift BOUGHT[] = {{1790, "chest_hero"}, {449, "chest_rare"}, {0, "chest_common"}};
 
 Dict mine(GameCore& core) {
   return core.section("alliance");
 }
 
 std::string_view simulated_gift(double roll) {
-  for (const GiftKind& kind : BY_WEIGHT) {
-    roll -= kind.weight;
-    if (roll < 0) return kind.item;
+  for (const SimulatedGift& gift : SIMULATED) {
+    roll -= gift.percent;
+    if (roll < 0) return gift.item;
   }
   return COMMON_CHEST;
 }
@@ -309,8 +312,8 @@ std::string gift_kind(std::string_view price) {
   std::copy_if(price.begin(), price.end(), std::back_inserter(digits),
                [](char c) { return c >= '0' && c <= '9'; });
   const int64_t paid = read_whole(digits);
-  for (const GiftKind& kind : BY_PRICE) {
-    if (paid >= kind.price) return std::string(kind.item);
+  for (const BoughtGift& gift : BOUGHT) {
+    if (paid >= gift.price) return std::string(gift.item);
   }
   return std::string(COMMON_CHEST);
 }

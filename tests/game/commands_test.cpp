@@ -4,6 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "core/build_facts.h"
+#include "game/catalogue/tech.h"
+#include "game/dev_states.h"
+#include "game/rules/mail_rules.h"
+#include "game/rules/world_map.h"
 #include "player.h"
 
 namespace kelbrin {
@@ -208,6 +212,81 @@ TEST(Commands, PresetsKeepTheName) {
   EXPECT_EQ(player.core.list("mail").size(), 1u);
   player.run("dev_arena", {{"open", true}, {"bot", 99}});
   EXPECT_EQ(player.core.section("arena").whole("bot"), 20);
+}
+
+// A day in the middle of the game that uses every command once, each with success.
+TEST(Commands, AllLeadToTheirRules) {
+  Player player;
+  GameCore& core = player.core;
+  core.state = DevStates::mid_game();
+  core.grant({{"shard_grach", 90}, {"shard_bury", 10}, {"build_1h", 5}, {"diamonds", 50000}}, {},
+             false);
+  core.section("wounded").set("inf_1", 50);
+  MailRules::send(core, "Gift", "", {{"gold", 5}});
+  MailRules::send(core, "Letter", "");
+  const std::string camp = WorldMap::nearest(core, {WorldSite::Kind::CAMP}).front()->id;
+
+  struct Step {
+    const char* command;
+    Dict args = {};
+    double wait = 0;  // seconds of game time afterwards
+  };
+  const Step STEPS[] = {
+      {"speed_item", {{"item", "build_1h"}, {"timer", "build:hq"}}},
+      {"alliance_help_request", {{"timer", "build:hq"}}},
+      {"build_diamonds", {{"slot", "hq"}}, 1},
+      {"build", {{"slot", "refinery_1"}}},
+      {"finish_diamonds", {{"timer", "build:refinery_1"}}, 1},
+      {"build_instant", {{"slot", "steel_1"}}, 1},
+      {"collect", {{"slot", "derrick_1"}}},
+      {"collect_all", {}, 600},
+      {"train", {{"troop", "inf_4"}, {"count", 110}}},
+      {"heal"},
+      {"research", {{"node", "build_speed"}}},
+      {"recruit", {{"mode", "normal"}}},
+      {"hero_xp", {{"item", "xp_100"}, {"hero", "orudin"}}},
+      {"hero_star", {{"hero", "grach"}}},
+      {"hero_unlock", {{"hero", "bury"}}},
+      {"squad", {{"heroes", List{"grach", "sokol"}}}},
+      {"arena_tank", {{"tank", Tech::kinds().at(0)}}},
+      {"use_item", {{"item", "gold_1k"}, {"count", 2}}},
+      {"buy_lack", {{"lack", Dict{{"gold", 100}}}}},
+      {"conquest_fight"},
+      {"conquest_collect"},
+      {"quest_claim"},
+      {"daily_claim", {{"id", "login"}}},
+      {"daily_claim", {{"id", "build"}}},
+      {"daily_claim", {{"id", "recruit"}}},
+      {"daily_chest", {{"index", 0}}},
+      {"alliance_help_all"},
+      {"alliance_donate", {{"tech", "unity"}}, 7300},
+      {"alliance_gifts"},
+      {"alliance_store", {{"index", 0}}},
+      {"alliance_leave"},
+      {"alliance_join", {{"index", 3}}},
+      {"purchase", {{"product", "b_start"}}},
+      {"supply_buy", {{"index", 6}, {"count", 2}}},
+      {"merchant_buy", {{"index", 0}}},
+      {"merchant_refresh"},
+      {"vip_chest"},
+      {"login_claim"},
+      {"tip_seen", {{"id", "hq"}}},
+      {"mail_read", {{"id", 2}}},
+      {"mail_claim", {{"id", 1}}},
+      {"mail_delete", {{"id", 1}}},
+      {"mail_claim_all"},
+      {"mail_delete_all"},
+      {"march", {{"site", camp}, {"troops", Dict{{"inf_4", 300}}}, {"tank", Tech::kinds().at(0)}}},
+      {"march_recall", {{"id", 1}}},
+      {"rename", {{"name", "Ivanov"}}},
+      {"avatar", {{"index", 2}}},
+  };
+  for (const Step& step : STEPS) {
+    const CommandResult result = player.run(step.command, step.args);
+    EXPECT_TRUE(result.ok()) << step.command << ": " << result.error();
+    player.wait(step.wait);
+  }
+  expect_sound(core, "after the day");
 }
 
 // The first minutes as a player lives them.

@@ -51,7 +51,7 @@ class App::SystemDevice : public Device {
     SDL_OpenURL(std::string(address).c_str());
   }
 
-  bool has_screen_keyboard() const override { return SDL_HasScreenKeyboardSupport(); }
+  bool has_screen_keyboard() const override { return SDL_HasScreenKeyboardSupport() == SDL_TRUE; }
   void show_keyboard(const KeyboardRequest& request) override {
     const SDL_Rect field{int(request.field.x), int(request.field.y), int(request.field.w),
                          int(request.field.h)};
@@ -88,7 +88,8 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
   app->fit_view();
   app->last_ = clock().steady();
   SDL_AddEventWatch(&App::hear_notice, app.get());
-  SDL_StartTextInput();
+  // Where a keyboard would cover the screen, text fields ask for it.
+  if (!SDL_HasScreenKeyboardSupport()) SDL_StartTextInput();
   app->tree_.root().add<Tooltips>();
   return app;
 }

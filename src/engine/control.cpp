@@ -234,6 +234,14 @@ void Control::arrange() {
 
 void Control::arrange_children() {
   arrange();
+  if (is(Kind::CONTAINER)) {
+    // What the container leaves alone hangs on its anchors.
+    for (Element* child : children()) {
+      if (!child->is(Kind::CONTROL)) continue;
+      auto* control = static_cast<Control*>(child);
+      if (!control->laid_out_) control->anchor_in(size_);
+    }
+  }
   if (tree() && arranged.receivers()) tree()->arranged_.emplace_back(this);
 }
 

@@ -101,7 +101,7 @@ class Control : public Element {
   Control* expand_y(double share = 1);
   double expand_x_share() const { return expand_x_; }
   double expand_y_share() const { return expand_y_; }
-  // Off: containers neither place it nor count it.
+  // Off: containers neither place it nor count it; it hangs on its anchors like elsewhere.
   Control* laid_out(bool on);
   bool is_laid_out() const { return laid_out_ && visible(); }
 

@@ -111,18 +111,22 @@ TEST_F(Layout, negative_margins_reach_over_the_parents_padding) {
   EXPECT_EQ(content->rect(), (Rect{0, 0, 556, 356}));
 }
 
-TEST_F(Layout, decoration_is_placed_by_its_owner_after_every_arranging) {
+TEST_F(Layout, decoration_hangs_on_its_anchors_in_a_container) {
   Panel* card = root.add<Panel>()->own("panel", std::make_shared<Box>())->place({0, 0, 200, 100});
   block(card, 20, 20);
-  Plate* glass = card->add<Plate>()->laid_out(false);
-  card->arranged.connect(*glass,
-                         [&] { glass->place({1, 1, card->size().x - 2, card->size().y - 2}); });
+  Plate* glass = card->add<Plate>()->laid_out(false)->fill({1, 1, 1, 1});
+  int arranged = 0;
+  card->arranged.connect(*glass, [&] {
+    ++arranged;
+    EXPECT_EQ(glass->size(), card->size() - Vec2(2, 2));
+  });
   frame();
   EXPECT_EQ(glass->rect(), (Rect{1, 1, 198, 98}));
   EXPECT_EQ(card->least_size(), (Vec2{20, 20}));
   card->place({0, 0, 300, 100});
   frame();
   EXPECT_EQ(glass->size().x, 298);
+  EXPECT_EQ(arranged, 2);
 }
 
 TEST_F(Layout, resized_may_change_the_tree_and_is_settled_in_the_same_frame) {

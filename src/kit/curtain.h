@@ -1,0 +1,57 @@
+// Hides changes of scene and field behind two halves of a cloud.
+#pragma once
+
+#include <string>
+
+#include "engine/layer.h"
+#include "engine/picture.h"
+
+namespace kelbrin {
+
+class CloudCurtain : public Layer {
+ public:
+  static constexpr double CLOSE_SEC = 0.35;
+  static constexpr double OPEN_SEC = 0.5;
+  static constexpr double SHARE = 0.9;  // of the screen's width, for each half
+
+  CloudCurtain();
+  std::string_view kind() const override { return "CloudCurtain"; }
+
+  // Both return when the movement has ended.
+  Task<> close();
+  Task<> open();
+
+ protected:
+  // Puts itself on the layer of field changes.
+  void on_enter() override;
+
+ private:
+  Task<> slide(double left, double right, double seconds, Curve curve);
+  Picture* left_;
+  Picture* right_;
+};
+
+// The service that changes the whole scene. It stays when scenes go.
+class Curtain : public Element {
+ public:
+  static constexpr int SETTLE_FRAMES = 3;  // that the new scene runs before anybody sees it
+
+  Curtain();
+  std::string_view kind() const override { return "Curtain"; }
+
+  // Ignored while a change runs. A scene that cannot be built leaves the old one in place.
+  void change_scene(std::string path);
+  bool busy() const { return busy_; }
+
+  Signal<> idle;  // a change has ended
+
+ protected:
+  void on_enter() override;
+
+ private:
+  Task<> change(std::string path);
+  CloudCurtain* clouds_;
+  bool busy_ = false;
+};
+
+}  // namespace kelbrin

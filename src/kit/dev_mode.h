@@ -1,0 +1,71 @@
+// The developer's switches: a service that holds them and tells when they change. Developer mode
+// and the time scale exist in debug builds only; nothing is stored.
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "core/build_facts.h"
+#include "engine/element.h"
+
+namespace kelbrin {
+
+class DevMode : public Element {
+ public:
+  static constexpr std::array SCALES = {0.25, 0.5, 1.0, 2.0, 4.0};
+
+  // Release builds are tried out by saying so.
+  explicit DevMode(bool debug = DEBUG_BUILD);
+  std::string_view kind() const override { return "DevMode"; }
+  // The one of the running tree; null when there is none.
+  static DevMode* find();
+
+  bool enabled() const { return enabled_; }
+  void set_enabled(bool on);
+  void toggle() {
+    if (debug_) set_enabled(!enabled_);
+  }
+
+  // Speed of animations, timers and rules.
+  double time_scale() const { return time_scale_; }
+  void set_time_scale(double scale);
+
+  bool show_grid() const { return grid_; }
+  bool show_blocked() const { return blocked_; }
+  bool show_coordinates() const { return coordinates_; }
+  bool show_stats() const { return stats_; }
+  bool show_glass() const { return glass_; }
+  bool show_water() const { return water_; }
+  void set_show_grid(bool on) { show(grid_, on); }
+  void set_show_blocked(bool on) { show(blocked_, on); }
+  void set_show_coordinates(bool on) { show(coordinates_, on); }
+  void set_show_stats(bool on) { show(stats_, on); }
+  void set_show_glass(bool on) { show(glass_, on); }
+  void set_show_water(bool on);
+
+  // The field that the next game shell starts on; asked for once.
+  void request_start_field(std::string field);
+  std::string consume_start_field() { return std::exchange(start_field_, {}); }
+
+  Signal<bool> changed;  // developer mode
+  Signal<double> time_scale_changed;
+  Signal<> display_changed;     // one of the six above
+  Signal<bool> water_switched;  // before `display_changed`, for what moves the water
+
+ protected:
+  void on_enter() override;
+  void on_unhandled_input(InputEvent& event) override;
+
+ private:
+  void show(bool& flag, bool on);
+  void apply_time_scale();
+
+  const bool debug_;
+  bool enabled_ = false;
+  double time_scale_ = 1;
+  bool grid_ = false, blocked_ = false, coordinates_ = true, stats_ = false, glass_ = true,
+       water_ = true;
+  std::string start_field_;
+};
+
+}  // namespace kelbrin

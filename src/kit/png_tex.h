@@ -1,0 +1,19 @@
+// Pictures that the interface loads by path. A development build takes raw image files even where
+// nothing was packaged, and can trim them or cut out their black ground.
+#pragma once
+
+#include <string_view>
+
+#include "engine/texture.h"
+
+namespace kelbrin::PngTex {
+
+// Null when there is no such picture.
+TextureRef load_png(std::string_view path);
+// Cut to what is not transparent.
+TextureRef load_sprite(std::string_view path);
+// The same, with near-black pixels made transparent before.
+TextureRef load_cut_black(std::string_view path);
+TextureRef cut_texture(const TextureRef& picture);
+
+}  // namespace kelbrin::PngTex

@@ -1,0 +1,59 @@
+// Styles every control that anybody adds anywhere, by its kind, look and place, so that screens
+// need not: touch sizes inside windows, glass behind the plates of overlay pages, plain cards
+// inside cards, notes for loose texts, scroll areas that reach the edges of their page.
+//
+// A service of the running tree; it writes the kit's sizes into the theme when it enters.
+#pragma once
+
+#include <vector>
+
+#include "engine/picture.h"
+
+namespace kelbrin {
+
+class ScrollArea;
+
+// The frosted glass behind a plate: always its first child, named "GlassBaked". Follows the
+// developer switch `show_glass`.
+class GlassBacking : public Chained<GlassBacking> {
+ public:
+  static constexpr std::string_view NAME = "GlassBaked";
+  GlassBacking();
+  std::string_view kind() const override { return "GlassBacking"; }
+  GlassBacking* red(bool on);
+
+ protected:
+  void on_enter() override;
+  void on_draw(Canvas& canvas) override;
+
+ private:
+  bool red_ = false;
+};
+
+class UiRules : public Element {
+ public:
+  UiRules();
+  std::string_view kind() const override { return "UiRules"; }
+
+ protected:
+  void on_enter() override;
+
+ private:
+  enum class Rule : uint8_t { BUTTON, PLATE, TEXT, SCROLL_EDGE };
+  struct Waiting {
+    Weak<Control> control;
+    Rule rule;
+  };
+  void added(Element& element);
+  void wait(Control& control, Rule rule);
+  void run_waiting();
+
+  void touch(Control& button);
+  void glass(Control& plate);
+  void loose_text(Control& label);
+  void scroll_edge(ScrollArea& area);
+
+  std::vector<Waiting> waiting_;
+};
+
+}  // namespace kelbrin

@@ -221,7 +221,7 @@ class Rallies : public testing::Test {
     core.section("slots").set("command", Dict{{"level", 30}});
     core.state.set("troops", Dict{{"inf_9", 4000}});
   }
-  Dict announce() { return RallyRules::find(core, player.run("dev_rally")["id"].whole()); }
+  Dict announce() { return RallyRules::find(core, RallyRules::announce(core)["id"].whole()); }
   CommandResult join(const Dict& rally, int64_t count) {
     return player.run("march", {{"rally", rally["id"]}, {"troops", Dict{{"inf_9", count}}}});
   }

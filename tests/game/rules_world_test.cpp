@@ -332,7 +332,7 @@ class Raids : public testing::Test {
  protected:
   Raids() { core.section("slots").set("hq", Dict{{"level", 10}}); }
   void land(double travel = 60) {
-    ASSERT_TRUE(player.run("dev_attack", {{"travel", travel}}));
+    ASSERT_TRUE(WarRules::launch(core, travel));
     player.wait(travel);
   }
   const Dict latest_letter() { return core.list("mail")[0].dict(); }

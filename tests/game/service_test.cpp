@@ -25,10 +25,12 @@ class Service : public testing::Test {
     root = mkdtemp(name);
     set_file_roots(TEST_ASSETS, root);
     before = replace_clock(&time);
+    sink = replace_log_sink([](LogLevel, std::string_view) {});
     path = root + "/save.json";
   }
   ~Service() override {
     replace_clock(before);
+    replace_log_sink(sink);
     Folder("/tmp").remove_tree(root.substr(5));
   }
 
@@ -46,6 +48,7 @@ class Service : public testing::Test {
   std::string root, path;
   ManualClock time;
   Clock* before;
+  LogSink sink;
 };
 
 class Listener : public Owner {
@@ -211,7 +214,6 @@ TEST_F(Service, FailedSavesAreToldAndTriedAgain) {
   ASSERT_TRUE(user_files().write("file", "x").empty());
   Game game({false, root + "/file/save.json"});
   game.save();
-  replace_log_sink(sink);
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_NE(lines[0].find("failed to save the game: "), std::string::npos);
 }

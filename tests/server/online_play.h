@@ -39,7 +39,8 @@ class FastClock : public Clock {
 struct Client {
   explicit Client(const std::string& address, const std::string& id)
       : net(CommandLine({"--net=" + address, "--net-id=" + id})),
-        game({.online = true, .save_path = "client_" + id + ".json"}, &net) {
+        game({.online = true, .save_path = user_files().full_path("client_" + id + ".json")},
+             &net) {
     net.set_game(&game);
     game.notice.connect(watcher, [this](std::string text) { notices.push_back(std::move(text)); });
   }

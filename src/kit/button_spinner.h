@@ -1,0 +1,27 @@
+// A turning arc on a button whose request is under way. Its owner shows and hides it.
+#pragma once
+
+#include "engine/button.h"
+
+namespace kelbrin {
+
+class ButtonSpinner : public Chained<ButtonSpinner> {
+ public:
+  static constexpr double RADIUS = 14, WIDTH = 4;
+  static constexpr double INSET = 34;  // from the button's right edge to the middle
+
+  // Adds it, hidden.
+  static ButtonSpinner* attach(Button* button);
+  ButtonSpinner();
+  std::string_view kind() const override { return "ButtonSpinner"; }
+  Color color;
+
+ protected:
+  void on_frame(double seconds) override;
+  void on_draw(Canvas& canvas) override;
+
+ private:
+  double time_ = 0;
+};
+
+}  // namespace kelbrin

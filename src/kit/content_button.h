@@ -1,0 +1,33 @@
+// A button that holds a layout of its own and is as large as that needs: cards, rows, tabs.
+//
+//   auto* row = list->add<ContentButton>()->look("ListRow")->on_press([this] { open(); });
+//   row->content()->add<Label>("Mail"_t)->expand_x();
+#pragma once
+
+#include "engine/button.h"
+#include "engine/containers.h"
+
+namespace kelbrin {
+
+class ContentButton : public Chained<ContentButton, Button> {
+ public:
+  explicit ContentButton(bool upright = false);
+  std::string_view kind() const override { return "Button"; }
+  // A row, or a column when upright. Lies inside the margins of the look's box.
+  Strip* content() const { return content_; }
+  ContentButton* on_press(std::function<void()> call) {
+    return Button::on_press(std::move(call)), this;
+  }
+
+ protected:
+  bool measures_children() const override { return true; }
+  double measure_width() const override;
+  double measure_height(double width) const override;
+  void arrange() override;
+
+ private:
+  Edges margin() const;
+  Strip* content_;
+};
+
+}  // namespace kelbrin

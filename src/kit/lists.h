@@ -1,0 +1,93 @@
+// Lists of things by id: a grid of cards, a column of rows, and what they show while they are empty
+// or loading.
+//
+//   auto* heroes = page->add<CardGrid>(4);
+//   heroes->set_items(rows);                       // chooses the first one
+//   heroes->picked.connect(this, &HeroesPage::show);
+//
+// Connect before `set_items` to hear of the first choice too.
+#pragma once
+
+#include "core/text_id.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "kit/content_button.h"
+#include "kit/ui_items.h"
+
+namespace kelbrin {
+
+class CardGrid : public Chained<CardGrid, Grid> {
+ public:
+  explicit CardGrid(int columns = 4);
+  std::string_view kind() const override { return "CardGrid"; }
+  // Off: nothing stays chosen, every press is told.
+  CardGrid* selects(bool on) { return selects_ = on, this; }
+  CardGrid* card_height(int height) { return card_height_ = height, this; }
+  CardGrid* cover_art(bool on) { return cover_art_ = on, this; }
+
+  void set_items(const std::vector<TileRow>& rows);
+  void select(const std::string& id);
+  const std::string& current() const { return current_; }
+
+  Signal<const std::string&> picked;
+
+ private:
+  struct Card {
+    std::string id;
+    ContentButton* button;
+  };
+  ContentButton* add_card(const TileRow& row);
+  std::vector<Card> cards_;
+  std::string current_;
+  bool selects_ = true, cover_art_ = false;
+  int card_height_ = 168;
+};
+
+class RowList : public Chained<RowList, Column> {
+ public:
+  static constexpr int ROW_TALL_PX = 124;  // of rows with a progress bar
+
+  RowList();
+  std::string_view kind() const override { return "RowList"; }
+  void set_rows(const std::vector<TileRow>& rows, Text empty_text = "Empty for now"_t);
+
+  Signal<const std::string&> picked;
+
+ private:
+  void add_row(const TileRow& row);
+};
+
+// Tells that there is nothing, in the middle of the whole page where it lies in a scroll area.
+class EmptyState : public Chained<EmptyState, Panel> {
+ public:
+  explicit EmptyState(Text text = "Empty for now"_t);
+  std::string_view kind() const override { return "EmptyState"; }
+  EmptyState* text(Text text);
+
+ protected:
+  void on_enter() override;
+
+ private:
+  Label* text_;
+};
+
+// Faint rows with a gleam running over them, while a list loads.
+class LoadingRows : public Chained<LoadingRows, Column> {
+ public:
+  static constexpr double CYCLE = 1.4;     // seconds of one gleam
+  static constexpr double STAGGER = 0.08;  // from one row to the next
+  static constexpr Color BONE{1, 1, 1, 0.08f}, GLINT{1, 1, 1, 0.1f};
+
+  explicit LoadingRows(int rows = 5, double row_height = 92, BoxRef row_style = nullptr);
+  std::string_view kind() const override { return "LoadingRows"; }
+
+ protected:
+  void on_frame(double seconds) override;
+
+ private:
+  void draw_row(Canvas& canvas, Vec2 size, int row) const;
+  BoxRef row_style_;
+  double time_ = 0;
+};
+
+}  // namespace kelbrin

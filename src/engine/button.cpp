@@ -266,8 +266,7 @@ void Button::on_draw(Canvas& canvas) {
   if (!wrap_ && !clipped_) {
     place.x += align_ == TextAlign::CENTRE ? free.x / 2 : align_ == TextAlign::RIGHT ? free.x : 0;
   }
-  canvas.text(text, place, state_color(TEXT_COLORS),
-              look_color("font_outline_color", {0, 0, 0, 1}));
+  draw_text(canvas, text, place, state_color(TEXT_COLORS));
 }
 
 // ── Toggle buttons ───────────────────────────────────────────────────────────────────────────────

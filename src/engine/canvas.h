@@ -8,6 +8,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -29,6 +30,7 @@ struct Edges {
 // A rounded, bordered, shadowed rectangle.
 struct BoxLook {
   Color fill{0, 0, 0, 0};
+  std::optional<Color> fill_below{};  // the fill runs from top to bottom into this colour
   Color border_color{0, 0, 0, 0};
   Edges border;
   std::array<float, 4> radius = {0, 0, 0, 0};  // top left, top right, bottom right, bottom left

@@ -64,14 +64,24 @@ Outline outline_of(const Rect& rect, const Corners& corners, const int steps[4])
   return outline;
 }
 
+// A colour that may change from the top to the bottom of a box.
+struct Fill {
+  Color top, bottom;
+  double begin, height;
+  Color at(double y) const {
+    return height > 0 ? top.mix(bottom, float(clamp01((y - begin) / height))) : top;
+  }
+};
+
 class BoxMaker {
  public:
   BoxMaker(double pixel, Triangles& out) : half_(pixel / 2), out_(out) {}
 
   // Filled, with an edge that fades over one pixel.
-  void fill(const Outline& outline, const Color& color) {
+  void fill(const Outline& outline, const Fill& fill) {
     const uint32_t base = start(outline.count * 2);
     for (int i = 0; i < outline.count; ++i) {
+      const Color color = fill.at(outline.points[i].y);
       add(outline.points[i] - outline.outward[i] * half_, color);
       add(outline.points[i] + outline.outward[i] * half_, color.with_opacity(0));
     }
@@ -159,8 +169,16 @@ void Canvas::box(const Rect& rect, const BoxLook& look) {
                    std::max(0.0, outer.w - width[0] - width[2]),
                    std::max(0.0, outer.h - width[1] - width[3])};
 
+  const Color below = look.fill_below.value_or(look.fill);
+  const bool filled = look.fill.a > 0 || below.a > 0;
   if (!round && !shadowed && crisp_ && upright) {
-    if (look.fill.a > 0) this->rect(bordered ? inner : outer, look.fill);
+    const Rect room = bordered ? inner : outer;
+    if (look.fill_below) {
+      quad({room.position(), {room.right(), room.y}, room.end(), {room.x, room.bottom()}},
+           {look.fill, look.fill, below, below});
+    } else if (filled) {
+      this->rect(room, look.fill);
+    }
     if (!bordered) return;
     const Color& color = look.border_color;
     this->rect({outer.x, outer.y, outer.w, inner.y - outer.y}, color);
@@ -200,10 +218,10 @@ void Canvas::box(const Rect& rect, const BoxLook& look) {
                        std::max(0.0, outer.h - top - bottom)},
                       smaller, steps);
   };
-  if (look.fill.a > 0) {
+  if (filled) {
     // The fill reaches under an opaque border, so that nothing shines through between the two.
     const double share = look.border_color.a > 0.99f ? 0.5 : 1;
-    maker.fill(bordered ? inset(share) : edge, look.fill);
+    maker.fill(bordered ? inset(share) : edge, {look.fill, below, inner.y, inner.h});
   }
   if (bordered) maker.ring(edge, inset(1), look.border_color, width);
   triangles(made);

@@ -291,6 +291,15 @@ TextStyle Control::text_style() const {
           .outline = static_cast<float>(look_constant("outline_size"))};
 }
 
+void Control::draw_text(Canvas& canvas, const TextLayout& text, Vec2 place,
+                        const Color& color) const {
+  if (const Color* shadow = look_item<Color>("font_shadow_color")) {
+    canvas.text(text, place + Vec2{0, double(look_constant("shadow_y", 2))},
+                shadow->with_opacity(shadow->a * color.a), {0, 0, 0, 0});
+  }
+  canvas.text(text, place, color, look_color("font_outline_color", {0, 0, 0, 1}));
+}
+
 // ── Pointer and focus ────────────────────────────────────────────────────────────────────────────
 
 Control* Control::pointer(Pointer filter) {

@@ -180,6 +180,9 @@ class Control : public Element {
   virtual double measure_width() const { return 0; }
   virtual double measure_height(double /*width*/) const { return 0; }
   virtual double measure_natural_width() const { return 0; }
+  // A text with the outline and shadow of the look (items "font_outline_color", "font_shadow_color"
+  // and "shadow_y").
+  void draw_text(Canvas& canvas, const TextLayout& text, Vec2 place, const Color& color) const;
   // Places the children; the size is set. Use `put`.
   virtual void arrange();
   static void put(Control& child, const Rect& rect);

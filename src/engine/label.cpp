@@ -111,8 +111,7 @@ void Label::on_draw(Canvas& canvas) {
   }
   const double free = room.h - text->size().y;
   place.y += down_ == Fit::CENTRE ? free / 2 : down_ == Fit::END ? free : 0;
-  canvas.text(*text, place, look_color("font_color"),
-              look_color("font_outline_color", {0, 0, 0, 1}));
+  draw_text(canvas, *text, place, look_color("font_color"));
 }
 
 }  // namespace kelbrin

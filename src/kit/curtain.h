@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "engine/animation.h"
 #include "engine/layer.h"
 #include "engine/picture.h"
 
@@ -46,7 +47,7 @@ class Curtain : public Element {
   Signal<> idle;  // a change has ended
 
  protected:
-  void on_enter() override;
+  void on_ready() override;
 
  private:
   Task<> change(std::string path);

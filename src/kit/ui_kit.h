@@ -37,7 +37,7 @@ inline constexpr double TAB_ARROW_EDGE = 14;  // so much of the arrow covers its
 // ── Texts ────────────────────────────────────────────────────────────────────────────────────────
 std::unique_ptr<Label> label(Text text, int size = 22, const Color& color = TEXT,
                              bool wrap = false);
-std::unique_ptr<Control> heading(Text text);  // a ribbon across the page
+std::unique_ptr<Plate> heading(Text text);  // a ribbon across the page
 std::unique_ptr<Column> section_title(Text text);
 std::unique_ptr<Row> pair(Text key, Text value, const Color& value_color = GOLD, int size = 22);
 std::string stars(int count, int total = 5);  // "★★★☆☆"

@@ -18,16 +18,13 @@ class ScrollArea;
 class GlassBacking : public Chained<GlassBacking> {
  public:
   static constexpr std::string_view NAME = "GlassBaked";
-  GlassBacking();
+  explicit GlassBacking(MaterialRef glass);
   std::string_view kind() const override { return "GlassBacking"; }
-  GlassBacking* red(bool on);
 
  protected:
   void on_enter() override;
+  void on_leave() override;
   void on_draw(Canvas& canvas) override;
-
- private:
-  bool red_ = false;
 };
 
 class UiRules : public Element {
@@ -54,6 +51,7 @@ class UiRules : public Element {
   void scroll_edge(ScrollArea& area);
 
   std::vector<Waiting> waiting_;
+  MaterialRef glass_, red_glass_;
 };
 
 }  // namespace kelbrin

@@ -1,0 +1,89 @@
+// The clouds that close and open, and the change of scene behind them.
+#include "kit/curtain.h"
+
+#include "core/log.h"
+#include "engine/waits.h"
+#include "kit/ui_layers.h"
+
+namespace kelbrin {
+
+CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
+  visible(false);
+  const auto half = [this](const char* name, const char* path) {
+    return add<Picture>(Texture::load(path))
+        ->name(name)
+        ->picture_fit(PictureFit::STRETCH)
+        ->pointer(Pointer::STOP);
+  };
+  left_ = half("Left", "ui/skin/cloud_left.png");
+  right_ = half("Right", "ui/skin/cloud_right.png");
+}
+
+void CloudCurtain::on_enter() {
+  number(UiLayers::CLOUDS);
+}
+
+Task<> CloudCurtain::close() {
+  const Vec2 screen = tree()->view_size();
+  const double width = SHARE * screen.x;
+  left_->place({-width, 0, width, screen.y});
+  right_->place({screen.x, 0, width, screen.y});
+  visible(true);
+  co_await slide(0, screen.x - width, CLOSE_SEC, Curve::SINE_OUT);
+}
+
+Task<> CloudCurtain::open() {
+  co_await slide(-left_->size().x, tree()->view_size().x, OPEN_SEC, Curve::SINE_IN);
+  visible(false);
+}
+
+// Positions of controls follow their offsets, so both edges of each half move.
+Task<> CloudCurtain::slide(double left, double right, double seconds, Curve curve) {
+  const double width = left_->size().x;
+  Animation movement = animate(this)
+                           .to(left_of(left_), left, seconds, curve)
+                           .to(right_of(left_), left + width, seconds, curve)
+                           .to(left_of(right_), right, seconds, curve)
+                           .to(right_of(right_), right + width, seconds, curve);
+  co_await movement.ended();
+}
+
+// ── Change of scene ──────────────────────────────────────────────────────────────────────────────
+
+Curtain::Curtain() {
+  name("Curtain");
+  pause(Pause::RUNS);
+  clouds_ = add<CloudCurtain>();
+}
+
+void Curtain::on_ready() {
+  // The clouds have put themselves below the overlays that a change of scene must cover.
+  clouds_->number(UiLayers::CURTAIN);
+}
+
+void Curtain::change_scene(std::string path) {
+  if (busy_) return;
+  if (!scenes().exists(path)) {
+    log_error("scene", "no scene " + path);
+    return;
+  }
+  busy_ = true;
+  start(change(std::move(path)));
+}
+
+Task<> Curtain::change(std::string path) {
+  co_await clouds_->close();
+  Stage& stage = tree()->stage();
+  const uint64_t old = Weak<Element>(stage.scene()).serial();
+  stage.change(path);
+  co_await until([&stage] { return !stage.changing(); });
+  if (Weak<Element>(stage.scene()).serial() == old) {
+    log_error("scene", "the scene stays as it was: " + path + " cannot be built");
+  }
+  co_await frames(SETTLE_FRAMES);
+  co_await clouds_->open();
+  busy_ = false;
+  idle();
+}
+
+}  // namespace kelbrin

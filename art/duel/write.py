@@ -59,6 +59,10 @@ def template(id):
 def balance():
     gun = TANKS["heavy"]["weapons"][0]
     base_shot = gun["params"]["dmg"] * CHARGES[gun["charge"]]["buildings"]
+    burst = TANKS["heavy"]["weapons"][4]
+    weakest = burst["params"]["edge"] * CHARGES[burst["charge"]]["buildings"]
+    strongest = max(thing.shots for thing in OBJECTS.values() if thing.steps == 2)
+    assert weakest >= strongest * base_shot, "the largest burst must ruin every house at once"
     buildings = {id: dict(size=thing.shots, material=thing.material) for id, thing in OBJECTS.items()
                  if thing.material}
     return dict(base_shot=base_shot, charges=CHARGES, buildings=buildings, materials=MATERIALS)

@@ -34,7 +34,7 @@ TANKS = {
         name="Heavy tank",
         about="Thick armor and a gun for every occasion. Slow, but it shoves anything off a bridge.",
         order=10,
-        stats=dict(hp=385, star_hp=0.08, speed=0.82, turn=0.85, tower=0.85, damage=1.0, length=2.2,
+        stats=dict(hp=380, star_hp=0.08, speed=0.82, turn=0.85, tower=0.85, damage=1.0, length=2.2,
                    width=1.3, bound=1.4, weight=4.0, element=0),
         weapons=[
             shell("heavy_gun", "Field gun", 18, 1.5, dict(shell=5, boom=0.35)),
@@ -52,7 +52,7 @@ TANKS = {
         name="Laser tank",
         about="Light and quick. Its beam strikes at once and goes straight through wooden walls.",
         order=20,
-        stats=dict(hp=245, star_hp=0.08, speed=1.12, turn=1.15, tower=1.1, damage=1.0, length=2.0,
+        stats=dict(hp=244, star_hp=0.08, speed=1.12, turn=1.15, tower=1.1, damage=1.0, length=2.0,
                    width=1.1, bound=1.4, weight=1.0, element=0),
         weapons=[
             beam("laser_pulse", "Pulse emitter", 14, 1.9, 0.3, charge="pierce"),
@@ -84,7 +84,7 @@ TANKS = {
         name="Acid tank",
         about="Its spray eats armor away and leaves puddles nobody wants to cross.",
         order=40,
-        stats=dict(hp=215, star_hp=0.08, speed=0.98, turn=1.0, tower=1.0, damage=1.0, length=2.1,
+        stats=dict(hp=220, star_hp=0.08, speed=0.98, turn=1.0, tower=1.0, damage=1.0, length=2.1,
                    width=1.2, bound=1.4, weight=1.5, element=0),
         weapons=[
             jet("acid_spray", "Acid spray", 9, 1.2, 1.5, 6.5, "acid", 1, 0.8, ACID, speed=11.0),

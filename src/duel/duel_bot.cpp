@@ -26,6 +26,8 @@ constexpr double ITEM_STUCK = 3.0;
 constexpr double BACK = 0.7, JAMMED = 1.0;
 constexpr double STILL = 0.02;  // cells a step that count as standing
 constexpr double LOOK_AHEAD = 1.5;
+constexpr double PATIENCE =
+    1.5;  // seconds beyond its reaction without a shot at a target before it
 
 uint64_t free_seed() {
   uint64_t seed = 0;
@@ -212,7 +214,7 @@ Vec2 DuelBot::drive(const View& view) {
   const bool hunting = mode_ == Mode::CHASE || mode_ == Mode::CUT;
   if (mode_ == Mode::CHASE) goal_ = view.foe.pos;
   bool drives = view.me.pos.distance(goal_) > 0.7;
-  if (hunting && view.sees && view.distance <= view.keep) drives = false;
+  if (hunting && view.sees && view.distance <= view.keep && !impatient()) drives = false;
   if (mode_ == Mode::OUT && !view.on_fire) drives = false;
   holding_for_ = mode_ == Mode::HIDE && !drives ? holding_for_ + view.dt : 0;
   if (drives) return steer(view, waypoint(view.me.pos));
@@ -286,12 +288,19 @@ Vec2 DuelBot::dodge(const View& view) const {
 
 // --- Shooting ---
 
+// Circling in a narrow place may keep a wall in the line of fire, or the foe just outside the
+// sights, for ever. Then it drives at the foe instead.
+bool DuelBot::impatient() const {
+  return waiting_for_ > level_.react + level_.beam + PATIENCE;
+}
+
 bool DuelBot::shoot(const View& view, double aim) {
   const DuelTables& tables = view.sim.tables();
+  const bool has_target = view.sees && view.sim.can_fire(view.me) &&
+                          view.distance <= view.weapon.range + tables.shot.muzzle;
   const bool possible =
-      view.sees && view.sim.can_fire(view.me) &&
-      view.distance <= view.weapon.range + tables.shot.muzzle &&
-      clear_volley(view.sim, view.me.pos, view.me.turret, view.weapon, view.distance);
+      has_target && clear_volley(view.sim, view.me.pos, view.me.turret, view.weapon, view.distance);
+  waiting_for_ = has_target ? waiting_for_ + view.dt : 0;
   ready_for_ = possible ? ready_for_ + view.dt : 0;
   if (!possible || ready_for_ < level_.react + (view.weapon.beam ? level_.beam : 0)) return false;
   const double half = view.sim.kind_of(view.foe).width / 2 + tables.shot.pad;
@@ -299,7 +308,7 @@ bool DuelBot::shoot(const View& view, double aim) {
       std::atan2(half * 0.7, std::max(view.distance, 1.0))) {
     return false;
   }
-  ready_for_ = 0;
+  ready_for_ = waiting_for_ = 0;
   miss_ = random_.between(-level_.miss, level_.miss);
   return true;
 }

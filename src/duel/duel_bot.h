@@ -49,6 +49,7 @@ class DuelBot {
   Vec2 dodge(const View& view) const;
   Vec2 steer(const View& view, Vec2 waypoint);
   bool shoot(const View& view, double aim);
+  bool impatient() const;
 
   // The map as it drives on it.
   void learn(const DuelSim& sim);
@@ -81,7 +82,7 @@ class DuelBot {
   std::vector<Vec2> given_up_;  // items that cannot be had
   Vec2 last_pos_{-1, -1};
   double still_for_ = 0, jam_for_ = 0, back_for_ = 0;
-  double on_fire_for_ = 0, holding_for_ = 0, ready_for_ = 0;
+  double on_fire_for_ = 0, holding_for_ = 0, ready_for_ = 0, waiting_for_ = 0;
   double miss_ = 0;
   Vec2 foe_velocity_, foe_last_{-1, -1};
   double cut_in_ = 0, flip_in_ = 0;

@@ -61,9 +61,7 @@ TEST_F(BalanceTest, NoTankIsBestOrWorst) {
     }
   }
 
-  // Very rarely two equal bots circle each other so fast that neither ever has the other in its
-  // sights.
-  EXPECT_LE(endless * 100, fights);
+  EXPECT_EQ(endless, 0);
 
   std::printf("\nWins of the row's tank in %d fights (length of the middle one, s)\n%8s", fights,
               "");

@@ -2,10 +2,10 @@
 #include "core/log.h"
 
 #include <cstdio>
-#include <mutex>
 #include <string>
 #include <utility>
 
+#include "core/lock.h"
 #include "core/text.h"
 
 namespace kelbrin {
@@ -20,7 +20,7 @@ void write_to_console(LogLevel level, std::string_view line) {
 }
 
 // Loading threads write lines too.
-std::mutex mutex;
+Lock lock;
 LogSink& sink() {
   static LogSink current = write_to_console;
   return current;
@@ -30,12 +30,12 @@ LogSink& sink() {
 
 void log_line(LogLevel level, std::string_view area, std::string_view text) {
   const std::string line = "[" + std::string(area) + "] " + log_safe(text);
-  const std::scoped_lock lock(mutex);
+  const Locked locked(lock);
   sink()(level, line);
 }
 
 LogSink replace_log_sink(LogSink next) {
-  const std::scoped_lock lock(mutex);
+  const Locked locked(lock);
   return std::exchange(sink(), next ? std::move(next) : LogSink(write_to_console));
 }
 

@@ -7,21 +7,9 @@
 #include <string>
 #include <string_view>
 
-#ifndef __EMSCRIPTEN__
-#include <mutex>
-#endif
+#include "core/lock.h"
 
 namespace kelbrin {
-
-#ifdef __EMSCRIPTEN__
-// There is only one thread.
-struct CacheLock {
-  void lock() {}
-  void unlock() {}
-};
-#else
-using CacheLock = std::mutex;
-#endif
 
 template <class T>
 class ResourceCache {
@@ -31,12 +19,12 @@ class ResourceCache {
   std::shared_ptr<T> get(std::string_view path, Make make) {
     std::string key(path);
     {
-      Hold hold(lock_);
+      const Locked locked(lock_);
       if (failed_.contains(key)) return nullptr;
       if (auto held = held_[key].lock()) return held;
     }
     std::shared_ptr<T> made = make();
-    Hold hold(lock_);
+    const Locked locked(lock_);
     if (!made) {
       failed_.insert(key);
       return nullptr;
@@ -50,18 +38,13 @@ class ResourceCache {
 
   // What is held now, without loading.
   std::shared_ptr<T> find(std::string_view path) {
-    Hold hold(lock_);
+    const Locked locked(lock_);
     auto found = held_.find(path);
     return found == held_.end() ? nullptr : found->second.lock();
   }
 
  private:
-  struct Hold {
-    CacheLock& lock;
-    explicit Hold(CacheLock& l) : lock(l) { lock.lock(); }
-    ~Hold() { lock.unlock(); }
-  };
-  CacheLock lock_;
+  Lock lock_;
   std::map<std::string, std::weak_ptr<T>, std::less<>> held_;
   std::set<std::string, std::less<>> failed_;
 };

@@ -42,7 +42,6 @@ class DragScroll : public Element {
   void move(InputEvent& event);
   void begin_drag(InputEvent& event);
   void drag(InputEvent& event);
-  void scroll_by(double way);
   void stop_glide() { frame_steps(false); }
   double now() const;
 

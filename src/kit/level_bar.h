@@ -2,7 +2,6 @@
 #pragma once
 
 #include "engine/containers.h"
-#include "engine/label.h"
 
 namespace kelbrin {
 
@@ -15,9 +14,6 @@ class LevelBar : public Chained<LevelBar, Row> {
   std::string_view kind() const override { return "LevelBar"; }
   // Full, with "Max", at the top level.
   void show_level(int64_t level, int64_t value, int64_t need, int64_t top_level);
-
- private:
-  Label* level_;
 };
 
 }  // namespace kelbrin

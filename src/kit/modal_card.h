@@ -19,6 +19,10 @@
 
 namespace kelbrin {
 
+class Layer;
+class ScrollArea;
+class WindowHeader;
+
 struct ModalCardData {
   std::string id = {};  // handed back by `confirmed`; also the tile's
   Text title = {};
@@ -64,26 +68,31 @@ class ModalCard : public Chained<ModalCard> {
   static ModalCardData confirm_card(std::string id, Text title, Text body, Text action);
 
  protected:
+  void on_enter() override;
   void on_ready() override;
-  void on_resized() override { fit_height(); }
 
  private:
   void confirm();
   void fit_height();
 
   std::string id_;
+  Layer* layer_;
+  ColorRect* shade_;
   Panel* panel_;
-  Label* title_;
+  WindowHeader* header_;
+  Centre* tile_room_;
   TileIcon* tile_;
+  ScrollArea* scroll_;
+  Column* content_;  // of `scroll_`
   Label* body_;
   Label* rewards_caption_;
   RewardRow* rewards_;
   Label* note_;
   TextField* input_;
   Column* slot_;
+  Row* buttons_;
   Button* cancel_;
   Button* action_;
-  Button* close_;
 };
 
 }  // namespace kelbrin

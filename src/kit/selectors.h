@@ -34,7 +34,6 @@ class Selector : public Chained<Selector, Panel> {
     Button* button;
   };
   Selector();
-  Row* row() const { return row_; }
   const std::vector<Entry>& entries() const { return entries_; }
   Button* entry(std::string_view id) const;
   virtual void build(Button& button, const Option& option) = 0;
@@ -66,7 +65,6 @@ class TabStrip : public Chained<TabStrip, Selector> {
   static constexpr int ICON_PX = 44;                     // added by an icon
   static constexpr int FONT_PX = 24, FONT_MIN_PX = 17;
 
-  TabStrip();
   std::string_view kind() const override { return "TabStrip"; }
   // Look of the chosen tab.
   TabStrip* on_look(std::string_view look);

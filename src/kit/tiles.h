@@ -11,7 +11,7 @@
 namespace kelbrin {
 
 // A picture, or letters on a tinted plate, with a count in the corner. As large as it is made.
-class TileIcon : public Chained<TileIcon, Plate> {
+class TileIcon : public Chained<TileIcon> {
  public:
   static constexpr std::string_view ART_PATH = "TileArt", LETTERS_PATH = "TileLetters",
                                     COUNT_PATH = "TileCount";
@@ -26,16 +26,15 @@ class TileIcon : public Chained<TileIcon, Plate> {
   TileIcon* cover_art(bool on);
 
  protected:
-  void on_enter() override { paint(); }
   void on_resized() override;
+  void on_draw(Canvas& canvas) override;
 
  private:
-  void paint();
   Picture* art_;
   Label* letters_;
   Label* count_;
   Color tint_;
-  bool framed_ = true, cover_ = false;
+  bool framed_ = true;
 };
 
 // Squares in as many equal columns as fit, filling the width exactly.

@@ -1,0 +1,11 @@
+// The lit ground of a tile, in the colour of what lies on it.
+#pragma once
+
+#include "engine/canvas.h"
+
+namespace kelbrin {
+
+// Framed tiles have an edge in a bright tone of the tint; others are a faint plate.
+void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool framed);
+
+}  // namespace kelbrin

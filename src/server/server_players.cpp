@@ -271,13 +271,13 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   if (GuildRules::manages(command)) return run_guild_command(player, command, args);
   if (command == "dev_balance") {
     if (!core.admin) return {};
-    const Dict changes = args.dict("changes");
+    const Dict changes = args.dict("balance");
     const std::string problem = DuelBalance::problem(changes);
     if (!problem.empty()) return CommandResult::refused(problem);
     duels_->set_numbers(changes);
     world_.set("balance", duels_->numbers());
     core.touch(ChangeTopic::WORLD);
-    return CommandResult::done({{"count", DuelBalance::count_of(changes)}});
+    return CommandResult::done({{"count", DuelBalance::count_of(duels_->numbers())}});
   }
   if (command == "rename" && accounts_.name_taken(args.view("name"), player.id)) {
     return CommandResult::refused("This name is taken"_t);

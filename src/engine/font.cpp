@@ -38,6 +38,14 @@ const FontFace* emoji() {
 
 }  // namespace
 
+const char* const Font::NEEDED =
+    "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"
+    "АБВГДЕЁЖЗИЙКЛМНОПРСТУФХЦЧШЩЪЫЬЭЮЯабвгдеёжзийклмнопрстуфхцчшщъыьэюя"
+    "«»°·×–—•…‹›₽№→↺−≥⌂◆○●★☆⚡⛏✓✕✗"
+    "😀😃😄😁😆😅😂🤣😊😇🙂😉😍🥰😘😋😜🤪😎🤓🥳😏😒😔😕😭😢🥺😮😱😳😤😠😡🤬🤯🤔🤗🤭🙄😬😴🥱🤢💀👍👎"
+    "👏🙏💪👋👌🤝"
+    "🔥💥💯🎉🏆👑🎯🚀💣💎💰🧨🚩";
+
 Font::Font(const FontFace* first) : faces_{first, signs(), emoji()} {
   ascent_ = first->ascent();
   descent_ = first->descent();

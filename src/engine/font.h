@@ -26,6 +26,8 @@ class Font {
   const FontFace* first_face() const { return faces_.front(); }
   // Characters of a text that would show as an empty box.
   std::u32string missing(std::string_view text) const;
+  // The letters, signs and emoji that screens rely on: several carry meaning by themselves.
+  static const char* const NEEDED;
 
  private:
   explicit Font(const FontFace* first);

@@ -1,6 +1,7 @@
 // Measuring and breaking texts, and that all signs of the game can be drawn.
 #include "core/text.h"
 
+#include "engine/font_face.h"
 #include "engine/text_layout.h"
 #include "with_screen.h"
 
@@ -14,14 +15,26 @@ class TextLayouts : public testing::Test {
 };
 
 TEST_F(TextLayouts, every_sign_of_the_game_has_a_picture) {
-  constexpr const char* SIGNS =
-      "AZazАЯая0189 «»°·×–—•…‹›₽№→↺−≥⌂◆○●★☆⚡⛏✓✕✗"
-      "😀😃😄😁😆😅😂🤣😊😇🙂😉😍🥰😘😋😜🤪😎🤓🥳😏😒😔😕😭😢🥺😮😱😳😤😠😡🤬🤯🤔🤗🤭🙄😬😴🥱🤢💀👍"
-      "👎👏🙏💪👋👌🤝🔥"
-      "💥💯🎉🏆👑🎯🚀💣💎💰🧨🚩";
-  EXPECT_EQ(Font::text().missing(SIGNS), U"");
-  EXPECT_EQ(Font::bold().missing(SIGNS), U"");
+  EXPECT_EQ(Font::text().missing(Font::NEEDED), U"");
+  EXPECT_EQ(Font::bold().missing(Font::NEEDED), U"");
   EXPECT_EQ(Font::text().missing("\U0010FFF0"), U"\U0010FFF0");
+}
+
+TEST_F(TextLayouts, damaged_fonts_are_named_and_have_no_signs) {
+  set_file_roots(TEST_PICTURES, "/tmp");
+  std::filesystem::create_directories(TEST_PICTURES);
+  std::ofstream(TEST_PICTURES "/damaged.ttf") << std::string(5000, 'x');
+  LogCatcher log;
+  for (const char* file : {"damaged.ttf", "missing.ttf"}) {
+    const FontFace face(file, false, 9);
+    std::vector<FontFace::Glyph> glyphs;
+    face.shape(U"abc", glyphs);
+    EXPECT_FALSE(face.has('a'));
+    EXPECT_TRUE(glyphs.empty());
+    EXPECT_EQ(face.draw(1, 20, 0, 0).width, 0);
+  }
+  ASSERT_EQ(log.lines.size(), 2u);
+  EXPECT_NE(log.lines[0].find("damaged.ttf"), std::string::npos);
 }
 
 TEST_F(TextLayouts, wraps_at_words_and_inside_those_that_do_not_fit) {

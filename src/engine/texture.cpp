@@ -275,10 +275,10 @@ uint32_t Texture::gl_name(bool smaller_levels) const {
   return name_;
 }
 
-size_t Texture::upload() const {
+size_t Texture::upload(bool smaller_levels) const {
   const bool known = name_ && context_ == gl::context() && dirty_top_ >= dirty_bottom_;
   if (known || !gl::context()) return 0;
-  gl_name(format_ == TexelFormat::PICTURE);
+  gl_name(smaller_levels && format_ == TexelFormat::PICTURE);
   return size_t(width_) * height_ * facts(format_).texel_size;
 }
 

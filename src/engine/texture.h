@@ -70,8 +70,8 @@ class Texture : public std::enable_shared_from_this<Texture> {
   bool opaque_at(Vec2 point) const;
 
   // Sends waiting texels to the graphics card now instead of at the first drawing; answers how many
-  // bytes went.
-  size_t upload() const;
+  // bytes went. Pictures that are never drawn with MIPMAP need no smaller levels.
+  size_t upload(bool smaller_levels = true) const;
 
  private:
   friend class Renderer;

@@ -2,7 +2,8 @@
 
     blender -b -P bake.py -- building hq 0           one building in one tier
     blender -b -P bake.py -- vehicle tank_heavy 32   sheets of 32 headings
-    blender -b -P bake.py -- tile ore                one tile picture
+    blender -b -P bake.py -- tile items/speed        tile pictures whose path begins so
+    blender -b -P bake.py -- splash upright          loading art, upright or wide
     blender -b -P bake.py -- prop ore                one family of props
     blender -b -P bake.py -- tank heavy              live model of a duel tank
     blender -b -P bake.py -- manifest                manifest.json of all buildings
@@ -11,11 +12,11 @@
 
     python3 bake.py all                              every picture, on all cores
     python3 bake.py family buildings vehicles        only these families
-    python3 bake.py many "building hq 0" "tile ore"  only these jobs
+    python3 bake.py many "building hq 0" "tile items" only these jobs
     python3 bake.py signs                            one-colour signs
     python3 bake.py skin                             controls, glass grain, cloud curtain
     python3 bake.py ground                           the painted base: tiles, cells, layout
-    python3 bake.py contact                          baked buildings on three grounds
+    python3 bake.py contact                          sheets of buildings and tanks to look at
 
 Files go to the game's asset tree, drafts better to another root: --out /tmp/draft --samples 32
 """
@@ -51,6 +52,7 @@ def read_arguments():
     command("prop", name={})
     command("tank", name={})
     command("tile", name={})
+    command("splash", name={"choices": ("upright", "wide")})
     command("many", jobs={"nargs": "+", "metavar": '"COMMAND …"'})
     command("family", names={"nargs": "+"})
     for name in ("manifest", "propslist", "ground", "list", "all", "signs", "skin", "contact"):
@@ -87,13 +89,17 @@ def run(options):
 
             return write_skin(out)
         case "contact":
-            from contact import write_contact_sheet
+            from contact import write_contact_sheets
 
-            return write_contact_sheet(out)
+            return write_contact_sheets(out)
         case "tile":
             from tiles import bake_tile
 
             return bake_tile(options.name, out, samples)
+        case "splash":
+            from splash import bake_splash
+
+            return bake_splash(options.name, out, samples)
         case "ground":
             from base_map import paint_base
 

@@ -18,8 +18,9 @@ def family_jobs():
         "buildings": buildings + ["manifest"],
         "vehicles": [f"vehicle {name}" for name in VEHICLES],
         "props": [f"prop {name}" for name in PROPS] + ["propslist"],
-        "tanks": [f"tank {name}" for name in DUEL_TANKS] + ["tile units/tanks/"],
+        "tanks": [f"tank {name}" for name in DUEL_TANKS],
         "tiles": [f"tile {name}" for name in TILES],
+        "splash": ["splash upright", "splash wide"],
         "signs": ["signs"],
         "skin": ["skin"],
     }

@@ -75,7 +75,11 @@ bool GlyphAtlas::place(int width, int height, int& x, int& y) {
 }
 
 void GlyphAtlas::make_room() {
-  if (!full_ && y_ < SIDE * 3 / 4) return;
+  // A screen whose own letters nearly fill the texture must not draw them anew all the time.
+  constexpr int REST = 300;
+  ++frames_;
+  if (!full_ && (y_ < SIDE * 3 / 4 || frames_ < REST)) return;
+  frames_ = 0;
   slots_.clear();
   texture_->repaint(std::vector<uint8_t>(SIDE * SIDE * 4).data(), 0, 0, SIDE, SIDE);
   x_ = y_ = row_height_ = 0;

@@ -45,6 +45,7 @@ class GlyphAtlas {
   std::unordered_map<uint64_t, GlyphSlot> slots_;
   int x_ = 0, y_ = 0, row_height_ = 0;
   bool full_ = false;
+  int frames_ = 0;  // since the last new start
 };
 
 }  // namespace kelbrin

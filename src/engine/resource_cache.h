@@ -36,13 +36,6 @@ class ResourceCache {
     return made;
   }
 
-  // What is held now, without loading.
-  std::shared_ptr<T> find(std::string_view path) {
-    const Locked locked(lock_);
-    auto found = held_.find(path);
-    return found == held_.end() ? nullptr : found->second.lock();
-  }
-
  private:
   Lock lock_;
   std::map<std::string, std::weak_ptr<T>, std::less<>> held_;

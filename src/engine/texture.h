@@ -28,7 +28,7 @@ struct Sampling {
 // shader byte for byte, without premultiplying and without smaller levels.
 enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F };
 
-class Texture : public std::enable_shared_from_this<Texture> {
+class Texture {
  public:
   // A packaged picture. "NAME@2x.png" is taken for "NAME.png" when it exists and counts half its
   // pixels. Decoding happens here, on whichever thread calls; the graphics card gets it at the

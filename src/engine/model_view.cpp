@@ -61,7 +61,7 @@ void main() {
     float facing = max(dot(n, view), 0.001);
     float hidden = 1.0 / ((lit * (1.0 - rough) + rough) * (facing * (1.0 - rough) + rough) * 4.0);
     vec3 glare = mirror + (1.0 - mirror) * pow(1.0 - max(dot(view, middle), 0.0), 5.0);
-    light += glare * (a * a / (d * d)) * hidden * lit * sun_energy + mirror * ambient;
+    light += glare * (a * a / (d * d)) * hidden * lit * sun_energy + base * metal_rough.x * ambient;
   }
   light = min(light + emission, 1.0);
   vec3 dark = light * 12.92, bright = 1.055 * pow(light, vec3(1.0 / 2.4)) - 0.055;

@@ -4,7 +4,6 @@
 #include "core/projection.h"
 #include "engine/model_view.h"
 #include "engine/particles.h"
-#include "glb_maker.h"
 #include "with_screen.h"
 
 namespace kelbrin {
@@ -161,8 +160,9 @@ class Field {
                     .ambient = {0.75f, 0.78f, 0.85f},
                     .ambient_energy = 0.7},
                    4);
-    view.model = Model::from_glb(tank_like().file());
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 4; ++i) {
+      constexpr const char* KINDS[] = {"heavy", "flame", "acid", "laser"};
+      view.model = Model::load("units/tanks/" + std::string(KINDS[i]) + "/model.glb");
       view.turn = -i * 1.9;
       view.turret_turn = i * 0.8;
       view.draw();
@@ -267,7 +267,7 @@ TEST_F(DrawGallery, everything_that_can_be_drawn) {
                        .ambient = {0.62f, 0.64f, 0.7f},
                        .ambient_energy = 0.9},
                       4);
-    preview.model = Model::from_glb(tank_like().file());
+    preview.model = Model::load("units/tanks/heavy/model.glb");
     preview.matte = true;
     preview.turn = -0.5;
     preview.draw();

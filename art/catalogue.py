@@ -3,7 +3,7 @@
 from functools import partial
 from typing import Callable, NamedTuple
 
-from models import army, headquarters, industry, mining, sites, vehicles, works
+from models import army, headquarters, industry, mining, sites, towers, vehicles, works
 
 
 class Motion(NamedTuple):
@@ -31,17 +31,19 @@ BUILDINGS = {
     "barracks": Building(army.barracks, 3, 1.2),
     "artillery": Building(army.artillery, 3, 1.1),
     "hospital": Building(army.hospital, 3, 1.3),
-    "command": Building(army.command, 3, 1.4),
-    "depot": Building(industry.depot, 3, 1.1),
-    "power": Building(industry.power, 3, 2.0),
+    "command": Building(headquarters.command, 3, 1.4),
+    "depot": Building(works.depot, 3, 1.1),
+    "power": Building(works.power, 3, 2.0),
     "lab": Building(works.lab, 3, 1.6),
-    "radar": Building(army.radar, 2, 1.8, motions={"scanner": Motion(army.radar_scanner, 24, 10)}),
+    "radar": Building(
+        towers.radar, 2, 1.8, motions={"scanner": Motion(towers.radar_scanner, 24, 10)}
+    ),
     "derrick": Building(
         industry.derrick, 2, 2.2, motions={"pump": Motion(industry.pump, 10, 8, pingpong=True)}
     ),
-    "comms": Building(army.comms, 2, 2.6),
-    "tesla": Building(army.tesla, 2, 2.6),
-    "recruit": Building(works.recruit, 2, 1.1),
+    "comms": Building(towers.comms, 2, 2.6),
+    "tesla": Building(towers.tesla, 2, 2.6),
+    "recruit": Building(army.recruit, 2, 1.1),
 }
 for side in (2, 3, 4, 5):  # one site for every size of building
     hook = Motion(partial(sites.crane_hook, cells=side), 16, 8, pingpong=True)
@@ -62,6 +64,7 @@ _ARMOUR = {
     "brick_pale": "armour_dark",
     "brick_dusty": "armour_light",
     "concrete": "armour_dark",
+    "brick": "armour_dark",
     "roof": "roof_navy",
     "roof_rib": "roof_navy_rib",
     "roof_dark": "roof_navy",

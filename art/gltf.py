@@ -1,7 +1,7 @@
 """Models that the game draws live: one glTF 2.0 binary file, no textures, few materials.
 
-Forward is +x and up +y; the groups "hull_root" and "turret_root" stand side by side. The dark outline
-is part of the model: a shell turned inside out, of which only the far side is drawn.
+Forward is +x and up +y; the groups "hull_root" and "turret_root" stand side by side. The dark
+outline is part of the model: a shell turned inside out, of which only the far side is drawn.
 """
 
 import json

@@ -59,7 +59,9 @@ def picture(surfaces, heading, side, units):
     blocks = colour.reshape(side, FINER, side, FINER, 4).mean((1, 3))
     cover = blocks[..., 3:]
     light = blocks[..., :3] / np.maximum(cover, 1e-6)
-    screen = np.where(light <= 0.0031308, light * 12.92, 1.055 * np.maximum(light, 1e-9) ** (1 / 2.4) - 0.055)
+    screen = np.where(
+        light <= 0.0031308, light * 12.92, 1.055 * np.maximum(light, 1e-9) ** (1 / 2.4) - 0.055
+    )
     return Image.fromarray((np.concatenate([screen, cover], -1) * 255 + 0.5).astype(np.uint8))
 
 

@@ -1,4 +1,4 @@
-"""Headquarters: the largest building, three steps under a command cabin."""
+"""Where the base is led from: headquarters and staff bunker."""
 
 from solids import PLAIN
 
@@ -173,3 +173,62 @@ def _hq_lights(m):
         m.light_line(side, 4.70, (3.22, 4.02), 0.885)
     for x, y in ((0.78, 4.70), (4.70, 0.78), (4.42, 4.78), (4.78, 4.42)):
         m.light_post((x, y, 0.14), 0.18)
+
+
+def command(m):
+    """Staff bunker: sloped walls, a lit map room under glass, aerials."""
+    m.cut_block((0.07, 0.07, 2.93, 2.93), (0, 0.08), "concrete_dark", cut=0.3, bevel=0.03)
+    m.cut_block((0.24, 0.24, 2.76, 2.30), (0.06, 0.60), "wall", cut=0.5, lean=0.12, bevel=0.045)
+    m.cut_block((0.35, 0.35, 2.65, 2.19), (0.50, 0.60), "red", cut=0.45, bevel=0.015)
+    m.cut_block((0.30, 0.30, 2.70, 2.24), (0.60, 0.70), "white", cut=0.48, bevel=0.03)
+    m.cut_block((0.42, 0.42, 2.58, 2.12), (0.69, 0.715), "roof", cut=0.42, **PLAIN)
+    for u in (0.86, 2.14):
+        m.window_slit("y", 2.24, (u - 0.16, u + 0.16), 0.28)
+    for u in (0.90, 1.62):
+        m.window_slit("x", 2.70, (u - 0.16, u + 0.16), 0.28)
+    _command_entrance(m)
+    _map_room(m, (1.62, 1.30))
+    if m.tier:
+        m.lattice_mast((0.72, 0.72, 0.70), 0.80 + 0.35 * m.tier, dishes=m.tier)
+    else:
+        m.mast((0.66, 0.66, 0.70), 1.10)
+    for x, y, height in ((0.66, 1.10, 0.80), (1.02, 0.62, 0.65)):
+        m.mast((x, y, 0.70), height)
+    if m.tier < 2:
+        m.dish((0.90, 1.66, 0.70), 0.30, yaw=1.2, tilt=0.8, post=0.14)
+    m.crate((2.50, 2.62, 0.08), 0.26, 0.3, "canvas_dark", "canvas")
+    m.lamp_post((0.42, 2.66, 0.08), 0.85)
+    if m.tier:
+        m.radome((2.28, 0.62, 0.70), 0.24)
+        m.plates("x", 2.73, (0.66, 1.90), (0.08, 0.25), count=4)
+    if m.tier == 2:
+        m.gun_dome((0.98, 1.98, 0.70), 0.55)
+        m.gun_dome((2.42, 1.86, 0.70), 0.55)
+        for x, y in ((0.20, 2.30), (2.80, 2.52)):
+            m.light_post((x, y, 0.08), 0.18)
+
+
+def _command_entrance(m):
+    """Steel door between sandbags."""
+    m.box((1.16, 2.00, 0.06), (1.84, 2.44, 0.56), "wall_dark", 0.045)
+    m.wall_box("y", 2.44, (1.28, 1.72), (0.08, 0.46), (-0.02, 0.03), "steel_dark", outline=0.5)
+    m.wall_box("y", 2.44, (1.10, 1.90), (0.50, 0.58), (-0.2, 0.12), "white")
+    for x in (1.02, 1.98):
+        m.cover((x, 2.30), (x, 2.86), z=0.08, rows=3)
+
+
+def _map_room(m, centre):
+    """Raised octagon of blue glass."""
+    x, y = centre
+
+    def area(half):
+        return (x - half, y - half, x + half, y + half)
+
+    m.cut_block(area(0.58), (0.70, 0.80), "wall_dark", cut=0.3)
+    m.cut_block(area(0.50), (0.80, 1.00), "iron", cut=0.28, bevel=0.02)
+    m.cut_block(area(0.515), (0.84, 0.96), "energy", cut=0.285, **PLAIN)
+    m.cut_block(area(0.58), (1.00, 1.09), "white", cut=0.32, bevel=0.03)
+    m.cut_block(area(0.40), (1.08, 1.11), "energy", cut=0.22, bevel=0.01, outline=0)
+    for shift in (-0.14, 0.14):
+        m.block((x + shift, y, 1.08), (0.03, 0.80, 0.045), "iron", **PLAIN)
+        m.block((x, y + shift, 1.08), (0.80, 0.03, 0.045), "iron", **PLAIN)

@@ -56,7 +56,9 @@ def _rig(m):
         a, b = x + side * COLUMN, y - side * COLUMN
         m.block((a, b, 0), (0.46, 0.46, 0.10), "steel_dark", 0.03)
         m.block((a, b, 0.09), (0.32, 0.32, 0.12), "iron", 0.025)
-        m.tapered_box((a - 0.13, b - 0.13, 0.18), (a + 0.13, b + 0.13, HEAD), "amber", inset=(0.02, 0.02))
+        m.tapered_box(
+            (a - 0.13, b - 0.13, 0.18), (a + 0.13, b + 0.13, HEAD), "amber", inset=(0.02, 0.02)
+        )
         for i in range(3):
             low = 0.42 + i * 0.34
             m.block((a, b, low), (0.275, 0.275, 0.06), "iron", 0.01, outline=0.3)
@@ -94,8 +96,8 @@ def _thread(m):
         t = i / steps
         a, radius, z = turns * 2 * math.pi * t, 0.05 + 0.26 * t, 0.06 + 0.70 * t
         c, s = math.cos(a), math.sin(a)
-        loops.append([(r * c, r * s, z + h) for r, h in ((radius - 0.05, 0.0), (radius + 0.05, 0.0),
-                                                          (radius + 0.05, 0.035), (radius - 0.05, 0.06))])  # fmt: skip
+        section = ((-0.05, 0.0), (0.05, 0.0), (0.05, 0.035), (-0.05, 0.06))
+        loops.append([((radius + r) * c, (radius + r) * s, z + h) for r, h in section])
     m.loft(loops, "gold", 0.0, outline=0.6, smooth=True)
 
 
@@ -124,7 +126,9 @@ def _thrown_ore(m):
     for i in range(60):
         angle, out = rng.uniform(0, 2 * math.pi), rng.uniform(0.26, 0.90)
         a, b = x + math.cos(angle) * out, y + math.sin(angle) * out
-        on_foot = min(abs(a - x - COLUMN) + abs(b - y + COLUMN), abs(a - x + COLUMN) + abs(b - y - COLUMN))
+        on_foot = min(
+            abs(a - x - COLUMN) + abs(b - y + COLUMN), abs(a - x + COLUMN) + abs(b - y - COLUMN)
+        )
         if not (0.12 < a < 1.88 and 0.12 < b < 1.88) or on_foot < 0.42 or b > 1.50 and a < 1.36:
             continue
         size = rng.uniform(0.05, 0.12) * (1.25 - 0.4 * out)

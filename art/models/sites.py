@@ -37,7 +37,12 @@ def _scaffold(m, side, plane, start, bays, decks):
         along = start + i * bay
         for across in (inner, plane):
             m.rod(
-                spot(along, across, 0), spot(along, across, top), 0.024, "steel", sides=7, outline=0.7
+                spot(along, across, 0),
+                spot(along, across, top),
+                0.024,
+                "steel",
+                sides=7,
+                outline=0.7,
             )
             m.block(spot(along, across, 0), (0.10, 0.10, 0.04), "steel_dark", 0.01, outline=0.5)
         m.beam(
@@ -113,7 +118,12 @@ def _crane(m, cells):
         m.block((x + a * 0.17, y + 0.17, 0.13), (0.12, 0.12, 0.10), "concrete_dark", 0.02)
     floors = round(top / 0.27)
     m.lattice(
-        (x - 0.12, y - 0.12, x + 0.12, y + 0.12), (0.10, top), 0, floors=floors, leg=0.05, brace=0.035
+        (x - 0.12, y - 0.12, x + 0.12, y + 0.12),
+        (0.10, top),
+        0,
+        floors=floors,
+        leg=0.05,
+        brace=0.035,
     )
     m.block((x, y, top - 0.02), (0.34, 0.34, 0.08), "iron", 0.02)
     m.block((x + 0.10, y + 0.22, top - 0.26), (0.24, 0.20, 0.24), "white", 0.03)
@@ -167,7 +177,9 @@ def _striped_board(m, centre, length):
     """Red and white board on two feet, with an amber lamp."""
     x, y = centre
     for end in SIDES:
-        m.block((x + end * length * 0.36, y, 0), (0.05, 0.16, 0.24), "steel_dark", 0.01, outline=0.6)
+        m.block(
+            (x + end * length * 0.36, y, 0), (0.05, 0.16, 0.24), "steel_dark", 0.01, outline=0.6
+        )
     for i in range(5):
         left = x - length / 2 + length * i / 5
         low, high = (left, y - 0.025, 0.15), (left + length / 5, y + 0.025, 0.27)

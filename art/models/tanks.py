@@ -1,7 +1,8 @@
-"""The four duel tanks: hull and turret apart, forward +x, origin on the ground under the turret's axis.
+"""The four duel tanks. Forward is +x; the origin lies on the ground under the turret's axis.
 
-They are drawn live in the game, so they are lean: few solids, few sides. Each is told by its outline
-and accent: heavy broad and amber, laser long and blue, flame with red tanks, acid with a green dome.
+They are drawn live in the game, so they are lean: few solids, few sides. Each is told by outline
+and accent: heavy broad and amber, laser long and blue, flame with red tanks, acid under a green
+dome.
 """
 
 import math
@@ -34,8 +35,23 @@ def _track(m, y, side, length, width, height, wheels):
     for i in range(wheels):
         x = reach * (2 * i / (wheels - 1) - 1)
         near, far = sorted((y + side * width * 0.4, y + side * (width / 2 + 0.03)))
-        m.rod((x, near, r * 0.9), (x, far, r * 0.9), r * 0.70, "track", sides=12, bevel=0.012, outline=0)
-        m.rod((x, far if side > 0 else near, r * 0.9), (x, far + 0.012 if side > 0 else near - 0.012, r * 0.9), r * 0.28, "iron", sides=8, outline=0)
+        m.rod(
+            (x, near, r * 0.9),
+            (x, far, r * 0.9),
+            r * 0.70,
+            "track",
+            sides=12,
+            bevel=0.012,
+            outline=0,
+        )
+        m.rod(
+            (x, far if side > 0 else near, r * 0.9),
+            (x, far + 0.012 if side > 0 else near - 0.012, r * 0.9),
+            r * 0.28,
+            "iron",
+            sides=8,
+            outline=0,
+        )
 
 
 def _hull(m, size, nose, deck, skirts):
@@ -48,7 +64,9 @@ def _hull(m, size, nose, deck, skirts):
     for side in SIDES:
         y = side * (half - track / 2 - 0.03)
         _track(m, y, side, length * 0.98, track, 0.38, 5)
-        m.box((-length / 2, y - 0.15, 0.36), (length / 2 - 0.05, y + 0.15, 0.42), "tank_paint", 0.02)
+        m.box(
+            (-length / 2, y - 0.15, 0.36), (length / 2 - 0.05, y + 0.15, 0.42), "tank_paint", 0.02
+        )
         step = length * 0.84 / skirts
         for i in range(skirts):
             x = -length * 0.42 + (i + 0.5) * step
@@ -59,7 +77,14 @@ def _hull(m, size, nose, deck, skirts):
         hook = (length / 2 - 0.07, side * (half - 0.42), 0.22)
         m.block(hook, (0.12, 0.05, 0.09), "iron", 0.012, outline=0.8)
     front, back = length / 2, -length / 2 + 0.03
-    body = ((back, 0.16), (front - 0.20, 0.13), (front, 0.32), (front - nose, deck), (back + 0.12, deck), (back, 0.42))
+    body = (
+        (back, 0.16),
+        (front - 0.20, 0.13),
+        (front, 0.32),
+        (front - nose, deck),
+        (back + 0.12, deck),
+        (back, 0.42),
+    )
     m.prism("y", body, (-half + track + 0.04, half - track - 0.04), "tank_paint", 0.035)
     hatch = (front - nose - 0.16, 0.0, deck - 0.02)
     m.block(hatch, (0.20, 0.22, 0.045), "tank_paint_dark", 0.015, outline=0.6)
@@ -67,8 +92,15 @@ def _hull(m, size, nose, deck, skirts):
         t = 0.42
         spot = (front - nose * t, -0.165 + i * 0.11, 0.32 + (deck - 0.32) * t - 0.03)
         m.block(spot, (0.13, 0.085, 0.05), "iron", 0.012, outline=0)
-    m.box((back - 0.02, -0.26, 0.24), (back + 0.04, 0.26, 0.38), "tank_paint_dark", 0.015, outline=0.6)
-    top = ((back + 0.08, 0.40), (front - nose + 0.12, 0.40), (front - nose - 0.02, deck - 0.01), (back + 0.14, deck - 0.01))
+    m.box(
+        (back - 0.02, -0.26, 0.24), (back + 0.04, 0.26, 0.38), "tank_paint_dark", 0.015, outline=0.6
+    )
+    top = (
+        (back + 0.08, 0.40),
+        (front - nose + 0.12, 0.40),
+        (front - nose - 0.02, deck - 0.01),
+        (back + 0.14, deck - 0.01),
+    )
     m.prism("y", top, (-half + 0.05, half - 0.05), "tank_paint", 0.03)
 
 
@@ -93,7 +125,9 @@ def _shell(m, half, low, high, top_scale, shift=0.0, paint="tank_paint"):
 
 def _cupola(m, spot, z, radius=0.14):
     m.cylinder(spot, (z - 0.02, z + 0.07), radius, "tank_paint_dark", sides=14, bevel=0.018)
-    m.cylinder(spot, (z + 0.06, z + 0.095), radius * 0.62, "tank_paint", sides=12, bevel=0.012, outline=0.5)
+    m.cylinder(
+        spot, (z + 0.06, z + 0.095), radius * 0.62, "tank_paint", sides=12, bevel=0.012, outline=0.5
+    )
     for i in range(5):
         a = 2 * math.pi * i / 5 + 0.3
         x, y = spot[0] + radius * math.cos(a), spot[1] + radius * math.sin(a)
@@ -115,7 +149,9 @@ def heavy_hull(m):
 def heavy_turret(m):
     """Broad turret with amber cheeks and a thick gun."""
     m.cylinder(AXIS, (0.53, 0.60), 0.42, "iron", sides=20, **PLAIN)
-    _shell(m, [(-0.66, -0.36), (-0.46, -0.54), (0.22, -0.55), (0.60, -0.27)], 0.58, 0.88, 0.78, -0.03)
+    _shell(
+        m, [(-0.66, -0.36), (-0.46, -0.54), (0.22, -0.55), (0.60, -0.27)], 0.58, 0.88, 0.78, -0.03
+    )
     for side in SIDES:
         low = [(0.16, 0.58), (0.66, 0.25), (0.70, 0.28), (0.20, 0.635)]
         high = [(0.10, 0.50), (0.54, 0.20), (0.61, 0.23), (0.16, 0.565)]
@@ -149,16 +185,25 @@ def laser_hull(m):
 def laser_turret(m):
     """Narrow arrowhead that carries two rails with blue rings and a lens."""
     m.cylinder(AXIS, (0.48, 0.56), 0.30, "iron", sides=18, **PLAIN)
-    _shell(m, [(-0.62, -0.16), (-0.34, -0.36), (0.14, -0.32), (0.62, -0.12)], 0.54, 0.80, 0.70, -0.06)
+    _shell(
+        m, [(-0.62, -0.16), (-0.34, -0.36), (0.14, -0.32), (0.62, -0.12)], 0.54, 0.80, 0.70, -0.06
+    )
     for side in SIDES:
-        m.beam((0.28, side * 0.105, 0.70), (MUZZLE - 0.10, side * 0.075, 0.71), (0.055, 0.10), "steel_dark")
+        m.beam(
+            (0.28, side * 0.105, 0.70),
+            (MUZZLE - 0.10, side * 0.075, 0.71),
+            (0.055, 0.10),
+            "steel_dark",
+        )
         wing = [(-0.62, 0.66), (-0.16, 0.66), (-0.30, 0.96), (-0.62, 0.90)]
         span = sorted((side * 0.235, side * 0.285))
         m.prism("y", wing, span, "blue", 0.012)
     m.rod((0.30, 0, 0.705), (MUZZLE - 0.05, 0, 0.71), 0.05, "energy", sides=10, outline=0)
     for i in range(3):
         x = 0.58 + i * 0.22
-        m.rod((x, 0, 0.707), (x + 0.06, 0, 0.707), 0.128 - 0.010 * i, "steel", sides=14, bevel=0.012)
+        m.rod(
+            (x, 0, 0.707), (x + 0.06, 0, 0.707), 0.128 - 0.010 * i, "steel", sides=14, bevel=0.012
+        )
     m.rod((MUZZLE - 0.11, 0, 0.71), (MUZZLE - 0.03, 0, 0.71), 0.108, "iron", sides=14)
     m.rod((MUZZLE - 0.04, 0, 0.71), (MUZZLE, 0, 0.71), 0.085, "energy", 0.05, sides=14, bevel=0)
     m.cylinder((-0.22, 0), (0.78, 0.84), 0.16, "steel", sides=14, bevel=0.012)
@@ -204,13 +249,27 @@ def acid_hull(m):
     _hull(m, (2.0, 1.16), nose=0.50, deck=0.52, skirts=4)
     _slats(m, -0.90, 0.26, 0.51)
     for side in SIDES:
-        m.rod((-0.58, side * 0.47, 0.50), (0.10, side * 0.47, 0.50), 0.085, "green", sides=14, bevel=0.02)
+        m.rod(
+            (-0.58, side * 0.47, 0.50),
+            (0.10, side * 0.47, 0.50),
+            0.085,
+            "green",
+            sides=14,
+            bevel=0.02,
+        )
 
 
 def acid_turret(m):
     """Round turret under a great green dome, with a bell-mouthed sprayer."""
     m.cylinder(AXIS, (0.50, 0.58), 0.44, "iron", sides=20, **PLAIN)
-    m.lathe((-0.08, 0), [(0.46, 0.56), (0.52, 0.66), (0.44, 0.76)], "tank_paint", 12, 0.025, smooth=False)
+    m.lathe(
+        (-0.08, 0),
+        [(0.46, 0.56), (0.52, 0.66), (0.44, 0.76)],
+        "tank_paint",
+        12,
+        0.025,
+        smooth=False,
+    )
     dome = [(0.38, 0.74), (0.38, 0.86), (0.31, 1.02), (0.17, 1.13), (0.03, 1.16)]
     m.lathe((-0.08, 0), dome, "green", 14, 0)
     for yaw in (0.0, math.pi / 2):

@@ -1,8 +1,142 @@
-"""Buildings where people work with paper and glass: research centre and recruiting booth."""
+"""Buildings that serve the base: power plant, warehouse, research centre."""
 
 import math
 
+from models.props import container
 from solids import PLAIN, SIDES
+
+
+def power(m):
+    """Power plant: cooling tower, turbine hall with blue-lit windows, transformers."""
+    m.cut_block((0.07, 0.07, 2.93, 2.93), (0, 0.08), "concrete_dark", cut=0.2, bevel=0.03)
+    _cooling_tower(m, (1.02, 1.02))
+    _turbine_hall(m)
+    for x, y in ((0.62, 2.38), (1.30, 2.38), (1.98, 2.46)):
+        _transformer(m, x, y)
+    m.pipe([(1.75, 1.35, 0.45), (1.98, 1.35, 0.45)], 0.10, "steel")
+    m.pipe([(1.62, 1.70, 0.22), (1.98, 1.85, 0.22)], 0.08, "copper")
+    if m.tier < 2:
+        m.railing([(0.18, 2.80), (2.80, 2.80), (2.80, 2.2)], 0.07, 0.22, spacing=0.44)
+    else:
+        m.cover((0.22, 2.80), (2.78, 2.80), z=0.07)
+        m.light_post((2.78, 2.24, 0.07))
+    if m.tier:
+        _power_mast(m)
+
+
+def _power_mast(m):
+    """Pylon on the hall's near end whose arms carry insulators."""
+    x, y, z, height = 2.35, 1.86, 0.80, 0.75 + 0.20 * m.tier
+    m.lattice((x - 0.13, y - 0.13, x + 0.13, y + 0.13), (z, z + height), 0.5, "steel", floors=4)
+    for level in range(m.tier + 1):
+        top = z + height - level * 0.24
+        m.beam((x - 0.30, y + 0.30, top), (x + 0.30, y - 0.30, top), (0.05, 0.05), "steel")
+        for side in SIDES:
+            spot = (x + side * 0.26, y - side * 0.26)
+            m.cylinder(spot, (top - 0.13, top - 0.02), 0.035, "white", sides=10, outline=0.6)
+            m.ball((*spot, top - 0.16), 0.04, "energy", 10, outline=0.5)
+
+
+def _cooling_tower(m, centre):
+    """Waisted tower on slanted feet, red band under the rim."""
+    x, y = centre
+    waist, shell = 0.7, []  # narrowest at 70 % of the height
+    for i in range(11):
+        t = i / 10
+        flare = 0.30 * (1 - t / waist) ** 2 if t < waist else 0.10 * ((t - waist) / 0.3) ** 2
+        shell.append((0.56 + flare, 0.20 + t * 1.78))
+    for i in range(16):
+        a, b = i * math.pi / 8, i * math.pi / 8 + 0.19
+        low = (x + 0.90 * math.cos(a), y + 0.90 * math.sin(a), 0.06)
+        high = (x + 0.82 * math.cos(b), y + 0.82 * math.sin(b), 0.24)
+        m.beam(low, high, (0.05, 0.05), "concrete", outline=0.5)
+    m.lathe(centre, shell, "white", 32, 0)
+    band = [(shell[8][0] + 0.018, shell[8][1] - 0.02), (shell[9][0] + 0.02, shell[9][1] - 0.02)]
+    m.lathe(centre, band, "red", 32, 0, outline=0.3)
+    for i in range(2 * m.tier):  # hoops: steel, lit in the last tier
+        hoop_radius, z = shell[2 + i]
+        m.cylinder(centre, (z - 0.03, z + 0.03), hoop_radius + 0.03, "steel", sides=32, bevel=0.01)
+        if m.tier == 2:
+            m.cylinder(
+                centre, (z - 0.015, z + 0.015), hoop_radius + 0.04, "energy", sides=32, **PLAIN
+            )
+    radius, top = shell[-1]
+    rim = ((0.035, -0.09), (0.045, 0.02), (-0.06, 0.02), (-0.07, -0.05))
+    m.lathe(centre, [(radius + r, top + h) for r, h in rim], "white", 32, 0.01)
+    m.cylinder(centre, (top - 0.05, top + 0.008), radius - 0.05, "black", sides=28, **PLAIN)
+    m.emitter("steam", (x, y, top))
+    m.emitter("blue_glow", (1.30, 2.38, 0.60))
+
+
+def _turbine_hall(m):
+    """Low hall with three turbines on its roof."""
+    m.box((1.98, 0.30, 0.06), (2.72, 2.02, 0.74), "wall", 0.04)
+    m.box((1.95, 0.27, 0.62), (2.75, 2.05, 0.71), "red", 0.012)
+    m.box((1.92, 0.24, 0.71), (2.78, 2.08, 0.80), "white", 0.03)
+    m.box((2.02, 0.34, 0.79), (2.68, 1.98, 0.82), "roof", **PLAIN)
+    m.bare_bricks("x", 2.72, (0.35, 1.95), (0.10, 0.58), 7)
+    for y in (0.62, 1.16, 1.70):
+        with m.moved((2.35, y, 0.86), pitch=math.pi / 2):
+            m.cylinder((0, 0), (-0.28, 0.28), 0.17, "steel", bevel=0.03)
+            m.cylinder((0, 0), (-0.06, 0.06), 0.185, "blue", bevel=0.01, outline=0.3)
+        m.window("x", 2.72, (y, 0.34), (0.32, 0.16), "energy")
+    m.window("y", 2.02, (2.35, 0.32), (0.34, 0.18), "energy")
+
+
+def _transformer(m, x, y):
+    """Ribbed block with two insulators that end in blue lights."""
+    m.block((x, y, 0.07), (0.46, 0.40, 0.34), "steel_dark", 0.04)
+    for i in range(4):
+        left = x - 0.17 + i * 0.10
+        rib = (left, left + 0.05), (0.11, 0.36), (-0.01, 0.05)
+        m.wall_box("y", y + 0.20, *rib, "steel", 0.01, outline=0)
+    for top in (x - 0.13, x + 0.13):
+        for i in range(3):
+            disc = (0.40 + i * 0.075, 0.445 + i * 0.075)
+            m.cylinder((top, y), disc, 0.062, "white", sides=10, bevel=0.01, outline=0.4)
+        m.ball((top, y, 0.66), 0.05, "energy", 10, outline=0.6)
+        m.emitter("energy", (top, y, 0.66))
+
+
+def depot(m):
+    """Warehouse: vaulted store with a roller gate, containers and crates beside it."""
+    m.cut_block((0.07, 0.07, 2.93, 2.93), (0, 0.08), "concrete_dark", cut=0.2, bevel=0.03)
+    m.box((0.30, 0.30, 0.06), (2.70, 1.70, 0.56), "wall", 0.045)
+    m.box((0.27, 0.27, 0.44), (2.73, 1.73, 0.54), "red", 0.015)
+    angles = [math.pi * i / 10 for i in range(11)]
+    vault = [(1.0 - 0.78 * math.cos(a), 0.54 + 0.42 * math.sin(a)) for a in angles]
+    m.prism("x", vault, (0.22, 2.78), "roof", 0.03)
+    for x in (0.30, 0.90, 1.50, 2.10, 2.70):
+        m.prism("x", [(y, z + 0.03) for y, z in vault], (x - 0.03, x + 0.03), "roof_rib", 0.012)
+    m.prism("x", [(y, z - 0.08) for y, z in vault[2:-2]], (2.70, 2.80), "white", 0.015)
+    m.roller_gate("y", 1.70, (1.05, 1.95), (0.08, 0.36))
+    m.window("x", 2.70, (0.66, 0.20))
+    m.window("x", 2.70, (1.34, 0.20))
+    container(m, (0.80, 2.42, 0.08), paint="blue")
+    container(m, (2.30, 2.36, 0.08), yaw=0.12, paint="rust", size=(0.9, 0.45, 0.45))
+    m.crate((1.56, 2.62, 0.08), 0.28, yaw=0.2)
+    m.lamp_post((0.24, 2.80, 0.08), reach=(0.16, 0))
+    if m.tier:
+        container(m, (0.72, 2.40, 0.59), yaw=-0.05, paint="white", size=(0.9, 0.46, 0.42))
+        _loading_crane(m)
+    if m.tier == 2:
+        m.plates("x", 2.71, (0.34, 1.66), (0.08, 0.19), count=4)
+        for x in (0.60, 1.20, 1.80, 2.40):  # lit seams over the vault
+            seam = [(y, z + 0.036) for y, z in vault] + [(y, z + 0.0) for y, z in reversed(vault)]
+            m.prism("x", seam, (x - 0.022, x + 0.022), "energy", **PLAIN)
+        m.light_post((2.80, 2.80, 0.08), 0.18)
+
+
+def _loading_crane(m):
+    """Amber jib that stands among the containers."""
+    x, y = 1.52, 2.20
+    m.block((x, y, 0.07), (0.30, 0.30, 0.12), "iron", 0.025)
+    m.cylinder((x, y), (0.18, 1.36), 0.075, "amber", sides=12)
+    tip = (x - 0.62, y + 0.28, 1.46)
+    m.beam((x + 0.16, y - 0.07, 1.34), tip, (0.10, 0.10), "amber")
+    m.block((x + 0.18, y - 0.08, 1.24), (0.18, 0.18, 0.16), "concrete_dark", 0.02)
+    m.rod(tip, (*tip[:2], 1.16), 0.018, "iron", outline=0.5)
+    m.block((*tip[:2], 1.08), (0.12, 0.12, 0.09), "red", 0.02)
 
 
 def lab(m):
@@ -119,68 +253,3 @@ def _test_tank(m, spot):
     m.cylinder(spot, (0.55, 0.65), 0.19, "white", sides=18, bevel=0.02)
     m.cylinder(spot, (0.64, 0.72), 0.08, "steel_dark", sides=12, bevel=0.01)
     m.emitter("energy", (*spot, 0.40))
-
-
-def recruit(m):
-    """Recruiting booth: counter under a striped awning, notice board, flag."""
-    _recruit_floor(m)
-    _booth(m)
-    _notice_board(m, (1.42, 1.66))
-    m.flag((1.66, 0.36, 0.07), 1.50, (0.40, 0.28))
-    m.crate((0.36, 1.62, 0.08), 0.24, yaw=0.15)
-    m.cover((0.46, 1.78), (0.98, 1.78), z=0.07)
-    if m.tier:
-        m.mast((0.40, 0.40, 0.72), 0.55 + 0.2 * m.tier)
-        m.plates("x", 1.45, (0.30, 1.00), (0.08, 0.20), count=3)
-    if m.tier == 2:
-        m.radome((0.78, 0.62, 0.72), 0.17)
-        m.light_post((1.80, 1.80, 0.07), 0.16)
-    m.lamp_post((0.20, 1.28, 0.07), 0.80, reach=(0, 0.14))
-
-
-def _recruit_floor(m):
-    if m.tier:
-        m.cut_block((0.08, 0.08, 1.92, 1.92), (0, 0.075), "concrete_dark", cut=0.2, bevel=0.03)
-        return
-    m.cut_block((0.08, 0.08, 1.92, 1.92), (0, 0.05), "wood_dark", cut=0.2, bevel=0.02)
-    for i in range(9):
-        x, paint = 0.12 + i * 0.197, "wood" if i % 3 else "wood_light"
-        m.box((x, 0.14, 0.03), (x + 0.175, 1.86, 0.075), paint, 0.012, outline=0)
-
-
-def _booth(m):
-    """Hut with a red band, a counter toward +y and a striped awning."""
-    m.box((0.28, 0.26, 0.07), (1.44, 1.04, 0.66), "wall", 0.04)
-    m.box((0.25, 0.23, 0.52), (1.47, 1.07, 0.62), "red", 0.012)
-    m.box((0.21, 0.19, 0.62), (1.51, 1.11, 0.71), "white", 0.03)
-    m.box((0.30, 0.28, 0.70), (1.42, 1.02, 0.73), "roof", **PLAIN)
-    m.wall_box("y", 1.04, (0.42, 1.24), (0.26, 0.52), (-0.02, 0.015), "black", **PLAIN)
-    m.wall_box("y", 1.04, (0.46, 1.20), (0.42, 0.50), (-0.01, 0.02), "window_light", **PLAIN)
-    m.wall_box("y", 1.04, (0.36, 1.30), (0.20, 0.27), (-0.02, 0.16), "wood_light", 0.015)
-    m.window("x", 1.44, (0.62, 0.26), (0.24, 0.18))
-    for i in range(7):
-        left = 0.32 + i * 0.146
-        strip = [(1.02, 0.66), (1.46, 0.50), (1.46, 0.455), (1.02, 0.615)]
-        m.prism("x", strip, (left, left + 0.146), "white" if i % 2 else "blue", 0.0, outline=0.8)
-    for x in (0.36, 1.30):
-        m.rod((x, 1.42, 0.07), (x, 1.42, 0.50), 0.022, "steel", outline=0.7)
-    m.cooler((1.12, 0.56, 0.73), (0.28, 0.24, 0.14))
-    m.vent((0.52, 0.50, 0.73), 0.06, 0.18)
-
-
-def _notice_board(m, centre):
-    """Roofed board with sheets of paper that looks to +y."""
-    x, y = centre
-    for side in SIDES:
-        m.block((x + side * 0.34, y, 0.07), (0.06, 0.06, 0.70), "wood_dark", 0.012)
-    m.box((x - 0.36, y - 0.03, 0.24), (x + 0.36, y + 0.03, 0.74), "wood_light", 0.015)
-    papers = ((-0.29, 0.47, 0.17, 0.20, "paper"), (-0.07, 0.44, 0.15, 0.23, "white"),
-              (0.12, 0.49, 0.17, 0.18, "amber"), (-0.28, 0.29, 0.15, 0.14, "blue"),
-              (0.11, 0.29, 0.17, 0.16, "paper"))  # fmt: skip
-    for u, z, width, height, paint in papers:
-        low, high = (x + u, y + 0.02, z), (x + u + width, y + 0.042, z + height)
-        m.box(low, high, paint, **PLAIN)
-    for u in (-0.02, 0.20):
-        m.box((x + u - 0.005, y + 0.03, 0.52), (x + u + 0.05, y + 0.05, 0.62), "red", **PLAIN)
-    roof = [(y - 0.09, 0.74), (y + 0.09, 0.74), (y + 0.09, 0.79), (y, 0.84), (y - 0.09, 0.79)]
-    m.prism("x", roof, (x - 0.42, x + 0.42), "roof", 0.012)

@@ -112,7 +112,7 @@ void IsoV2CellMap::close_cells() {
       for (const Vec2 sample : SAMPLES) {
         const char letter = seen_at(Vec2{double(x), double(y)} + sample);
         if (!seen_[index({x, y})]) seen_[index({x, y})] = letter;
-        if (!OPEN_TYPES.contains(letter)) closed_[index({x, y})] = 1;
+        if (OPEN_TYPES.find(letter) == OPEN_TYPES.npos) closed_[index({x, y})] = 1;
         stony |= letter == '|' || letter == 'r';
       }
       if (!stony) continue;

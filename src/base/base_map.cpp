@@ -1,0 +1,78 @@
+#include "base/base_map.h"
+
+#include "core/projection.h"
+#include "engine/scenes.h"
+#include "engine/tree.h"
+#include "terrain/terrain.h"
+
+namespace kelbrin {
+
+IsoV2BaseMap::IsoV2BaseMap() {
+  ground_ = add<Element>()->name("Ground");
+  Element* objects = add<Element>()->name("Objects")->depth_sorted(true);
+  objects->add<Element>()->name("Buildings")->depth_sorted(true);
+  objects->add<Element>()->name("Units")->depth_sorted(true);
+  add<Element>()->name("Overlays");
+  view_ = add<BaseView>();
+  view_->name("BaseView");
+  camera_ = add<FieldCamera>();
+  camera_->name("Camera");
+}
+
+void IsoV2BaseMap::on_enter() {
+  IsoV2Terrain::use_old_world(false);
+}
+
+void IsoV2BaseMap::on_leave() {
+  IsoV2Terrain::use_old_world(true);
+}
+
+void IsoV2BaseMap::on_ready() {
+  build_picture();
+  place_camera();
+  // What stands on the plots needs the ground and the camera.
+  view_->start_up();
+  if (picture_) picture_->load_view();
+}
+
+void IsoV2BaseMap::build_picture() {
+  auto table = TileTable::load(std::string(IsoV2CellMap::DIR) + "art/");
+  if (!table) return;
+  picture_ = ground_->add<TilePicture>(std::move(*table));
+  picture_->name("Picture")->position(map().picture_origin());
+}
+
+void IsoV2BaseMap::place_camera() {
+  camera_->position(IsoV2Math::project(map().home()));
+  if (picture_) {
+    const Vec2 origin = picture_->position(), size = picture_->size();
+    camera_->set_pan_bounds({origin.x, origin.y, size.x, size.y}, true);
+  }
+  camera_->set_input_enabled(true);
+}
+
+Vec2 IsoV2BaseMap::surface_at(Vec2 canvas_point) const {
+  const Vec2 point = IsoV2Math::unproject(canvas_transform().inverse() * canvas_point);
+  return map().contains(Cell::of(point)) ? point : Vec2{-1, -1};
+}
+
+FieldState IsoV2BaseMap::save_state() const {
+  const Vec2 place = camera_->position();
+  return {{"camera", List{place.x, place.y}}, {"zoom", camera_->zoom()}};
+}
+
+void IsoV2BaseMap::restore_state(const FieldState& state) {
+  camera_->set_zoom(
+      std::clamp(state.num("zoom", camera_->zoom()), camera_->zoom_min, camera_->zoom_max));
+  if (const List place = state.list("camera"); place.size() == 2) {
+    camera_->position({place[0].num(), place[1].num()});
+  }
+  camera_->set_input_enabled(true);
+  if (picture_ && in_tree()) picture_->load_view();
+}
+
+void add_base_scenes() {
+  scenes().add(std::string(IsoV2BaseMap::SCENE), {[] { return std::make_unique<IsoV2BaseMap>(); }});
+}
+
+}  // namespace kelbrin

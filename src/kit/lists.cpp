@@ -38,7 +38,6 @@ ContentButton* CardGrid::add_card(const TileRow& row) {
   if (row.spacer) return card->disabled(true), card->opacity(0)->pointer(Pointer::IGNORE);
 
   card->content()->set_gap(4);
-  card->content()->set_align(Fit::CENTRE);
   auto* tile = card->content()->add<TileIcon>(row, side)->cover_art(cover_art_);
   tile->fit_x(Fit::CENTRE);
   if (row.locked) tile->tint({0.5f, 0.52f, 0.58f});

@@ -14,7 +14,7 @@
 namespace kelbrin {
 
 namespace {
-constexpr double WIDTH = 632, GREATEST_HEIGHT = 640, TILE = 148;
+constexpr double WIDTH = 632, TILE_CARD_HEIGHT = 640, TILE = 148;
 constexpr double VIEW_MARGIN = 24;
 }  // namespace
 
@@ -102,22 +102,20 @@ void ModalCard::show_card(const ModalCardData& data) {
   fit_height();
 }
 
-// A card with a tile has its full height, the tile in the middle of what is free; others are as
-// high as their content.
+// As high as the content, at least so high that a tile has air around it, at most as the view; what
+// then does not fit scrolls.
 void ModalCard::fit_height() {
   if (!visible() || !in_tree()) return;
-  const double greatest = std::min(GREATEST_HEIGHT, tree()->view_size().y - 2 * VIEW_MARGIN);
-  const auto any_content = [this] {
-    return std::ranges::any_of(content_->children(), [](const Element* e) { return e->visible(); });
-  };
-  scroll_->visible(any_content())->least({0, 0});
+  const bool has_content = std::ranges::any_of(content_->children(),
+                                               [](const Element* part) { return part->visible(); });
+  scroll_->visible(has_content)->least({0, 0});
+  const double greatest = tree()->view_size().y - 2 * VIEW_MARGIN;
   const double frame = panel_->least_height(WIDTH);
-  const double inner = WIDTH - 2 * UiKit::PAD;
-  double needed = scroll_->visible() ? content_->least_height(inner) : 0;
-  needed = std::min(needed, std::max(greatest - frame, 0.0));
-  scroll_->least({0, needed});
-  const double height = tile_room_->visible() ? greatest : frame + needed;
-  panel_->pin(CENTRE, {WIDTH, height});
+  const double needed = has_content ? content_->least_height(WIDTH - 2 * UiKit::PAD) : 0;
+  const double shown = std::min(needed, std::max(greatest - frame, 0.0));
+  scroll_->least({0, shown});
+  const double least = tile_room_->visible() ? std::min(TILE_CARD_HEIGHT, greatest) : 0;
+  panel_->pin(CENTRE, {WIDTH, std::max(frame + shown, least)});
 }
 
 void ModalCard::confirm() {

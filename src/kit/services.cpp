@@ -4,6 +4,7 @@
 #include "engine/tree.h"
 #include "kit/curtain.h"
 #include "kit/dev_mode.h"
+#include "kit/drag_scroll.h"
 #include "kit/theme_file.h"
 #include "kit/ui_rules.h"
 
@@ -14,6 +15,7 @@ bool start_kit(Tree& tree) {
   Element& root = tree.root();
   root.add<DevMode>();
   root.add<UiRules>();
+  root.add<DragScroll>();
   root.add<Curtain>();
   return true;
 }

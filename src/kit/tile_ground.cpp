@@ -9,13 +9,6 @@ namespace kelbrin {
 
 namespace {
 
-// The tint at full light, so that grades tell apart at a glance; greyish ones stay calm.
-Color bright_tone(const Color& tint) {
-  const float strongest = std::max({tint.r, tint.g, tint.b, 0.01f});
-  const float lit = std::min(strongest * 1.6f + 0.16f, 0.95f) / strongest;
-  return Color{tint.r * lit, tint.g * lit, tint.b * lit, tint.a}.lighten(0.1f);
-}
-
 // Light that falls off from the middle towards the edges.
 void draw_glow(Canvas& canvas, Vec2 centre, double radius, const Color& color) {
   constexpr int SPOKES = 24;
@@ -47,6 +40,12 @@ void draw_glow(Canvas& canvas, Vec2 centre, double radius, const Color& color) {
 
 }  // namespace
 
+Color bright_tone(const Color& tint) {
+  const float strongest = std::max({tint.r, tint.g, tint.b, 0.01f});
+  const float lit = std::min(strongest * 1.6f + 0.16f, 0.95f) / strongest;
+  return Color{tint.r * lit, tint.g * lit, tint.b * lit, tint.a}.lighten(0.1f);
+}
+
 void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool framed) {
   const double side = std::min(rect.w, rect.h);
   const float radius = static_cast<float>(std::clamp(side * 0.09, 5.0, 12.0));
@@ -57,8 +56,8 @@ void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool 
   }
   const float edge = side < 64 ? 2 : std::max(2.0f, static_cast<float>(side) * 0.022f);
   const Color bright = bright_tone(tint);
-  canvas.box(rect, {.fill = tint.darken(0.45f),
-                    .fill_below = tint.darken(0.62f),
+  canvas.box(rect, {.fill = tint.darken(0.1f),
+                    .fill_below = tint.darken(0.45f),
                     .radius = corners,
                     .shadow_color = {0, 0, 0, 0.45f},
                     .shadow_size = 5,
@@ -66,7 +65,7 @@ void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool 
   // Stays inside the straight part of the sides.
   const Rect inner = rect.grown(-edge);
   draw_glow(canvas, inner.centre(), std::min(inner.w, inner.h) / 2,
-            tint.mix(bright, 0.35f).with_opacity(0.9f));
+            tint.mix(bright, 0.42f).with_opacity(0.85f));
   const float inner_radius = std::max(radius - edge, 0.0f);
   const std::array<float, 4> inner_corners = {inner_radius, inner_radius, inner_radius,
                                               inner_radius};

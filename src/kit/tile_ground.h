@@ -5,6 +5,9 @@
 
 namespace kelbrin {
 
+// The tint at full light, so that grades tell apart at a glance; greyish ones stay calm.
+Color bright_tone(const Color& tint);
+
 // Framed tiles have an edge in a bright tone of the tint; others are a faint plate.
 void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool framed);
 

@@ -10,6 +10,10 @@
 
 namespace kelbrin {
 
+namespace {
+constexpr int TAG_SIZE = 14;
+}
+
 // ── One tile ─────────────────────────────────────────────────────────────────────────────────────
 
 TileIcon::TileIcon(const TileRow& row, double least_side) {
@@ -31,8 +35,20 @@ void TileIcon::set_item(const TileRow& row) {
   letters_->text(row.letters.empty() ? Chrome::tile_letters(row.title.shown()) : row.letters)
       ->visible(!picture);
   count_->text(row.count)->visible(!row.count.empty());
+  show_tag(picture ? row.tag : std::string());
   art_->visible(picture != nullptr)->texture(std::move(picture));
   redraw();
+}
+
+void TileIcon::show_tag(const std::string& tag) {
+  if (tag_) tag_->free();
+  tag_ = nullptr;
+  if (tag.empty()) return;
+  const BoxLook chip{.fill = bright_tone(tint_), .radius = {4, 4, 4, 4}};
+  tag_ = add<Label>(tag, TAG_SIZE, Chrome::PAGE);
+  tag_->font(Font::bold())
+      ->own("panel", std::make_shared<FlatBox>(chip, Edges{5, 0, 5, 1}))
+      ->pin(TOP_LEFT, {}, {6, 6});
 }
 
 TileIcon* TileIcon::framed(bool on) {
@@ -58,6 +74,7 @@ void TileIcon::on_resized() {
   };
   fit(letters_, 0.36, 14, 56);
   fit(count_, 0.23, 15, 28);
+  if (tag_) fit(tag_, 0.17, 12, 22);
 }
 
 void TileIcon::on_draw(Canvas& canvas) {

@@ -30,9 +30,11 @@ class TileIcon : public Chained<TileIcon> {
   void on_draw(Canvas& canvas) override;
 
  private:
+  void show_tag(const std::string& tag);
   Picture* art_;
   Label* letters_;
   Label* count_;
+  Label* tag_ = nullptr;
   Color tint_;
   bool framed_ = true;
 };

@@ -44,7 +44,7 @@ TileRow tile(std::string_view id, int64_t amount) {
     const int grades = static_cast<int>(Items::GRADE_COLORS.size());
     row.title = Items::name_of(id);
     row.icon = packaged(Items::icon_path(id));
-    row.letters = Items::tag_of(id);
+    row.letters = row.tag = Items::tag_of(id);
     row.tint = Items::GRADE_COLORS[std::clamp(Items::grade_of(id), 0, grades - 1)].darken(0.35f);
   }
   if (amount > 0) row.count = times(amount);

@@ -19,7 +19,8 @@ struct TileRow {
   TextureRef texture = {};   // a picture at hand; wins over `icon`
   std::string letters = {};  // instead of those of the title, when there is no picture
   std::optional<Color> tint = {};
-  std::string count = {};  // in the corner
+  std::string count = {};  // in the lower right corner
+  std::string tag = {};    // size or tier, on a chip in the upper left one, over a picture
 
   struct Progress {
     double value = 0, goal = 1;

@@ -34,7 +34,7 @@ WindowHeader::WindowHeader(Text title, const Edges& padding) {
                ->ellipsis()
                ->fill({CLOSE + 2 * INSET, 0, CLOSE + 2 * INSET, 4});
   close_ = bar->add(UiKit::close_button());
-  close_->look("ButtonPrimary")->least({CLOSE, CLOSE})->pin(RIGHT, {CLOSE, CLOSE}, {-INSET, -2});
+  close_->look("CloseAction")->least({CLOSE, CLOSE})->pin(RIGHT, {CLOSE, CLOSE}, {-INSET, -2});
 }
 
 WindowHeader* WindowHeader::title(Text title) {

@@ -57,17 +57,11 @@ Vec2 IsoV2BaseMap::surface_at(Vec2 canvas_point) const {
 }
 
 FieldState IsoV2BaseMap::save_state() const {
-  const Vec2 place = camera_->position();
-  return {{"camera", List{place.x, place.y}}, {"zoom", camera_->zoom()}};
+  return camera_->view_state();
 }
 
 void IsoV2BaseMap::restore_state(const FieldState& state) {
-  camera_->set_zoom(
-      std::clamp(state.num("zoom", camera_->zoom()), camera_->zoom_min, camera_->zoom_max));
-  if (const List place = state.list("camera"); place.size() == 2) {
-    camera_->position({place[0].num(), place[1].num()});
-  }
-  camera_->set_input_enabled(true);
+  camera_->restore_view(state);
   if (picture_ && in_tree()) picture_->load_view();
 }
 

@@ -34,6 +34,11 @@ class FieldCamera : public Camera {
   // Brings zoom and place within their limits.
   void settle();
 
+  // The view as fields keep it while they are not shown: "camera" [x, y] and "zoom".
+  Dict view_state() const;
+  // What is missing stays as it is. Switches the input on.
+  void restore_view(const Dict& state);
+
   // Moves the field along with a pointer that went this way (view units).
   void pan_by(Vec2 way);
   // Glides there; 0 seconds jump.

@@ -136,6 +136,10 @@ void EmptyState::on_enter() {
   });
 }
 
+std::unique_ptr<Control> UiKit::empty(Text text) {
+  return std::make_unique<EmptyState>(std::move(text));
+}
+
 // ── Loading ──────────────────────────────────────────────────────────────────────────────────────
 
 LoadingRows::LoadingRows(int rows, double row_height, BoxRef row_style)

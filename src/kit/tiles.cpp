@@ -136,4 +136,23 @@ RewardRow* RewardRow::set_rewards(const std::vector<TileRow>& rows) {
   return visible(!rows.empty());
 }
 
+// ── Factories ────────────────────────────────────────────────────────────────────────────────────
+
+namespace UiKit {
+
+std::unique_ptr<TileGrid> tiles(const RewardBundle& bundle, double size) {
+  auto grid = std::make_unique<TileGrid>(size);
+  for (const TileRow& row : UiItems::bundle(bundle)) grid->add<TileIcon>(row, size);
+  return grid;
+}
+
+std::unique_ptr<Flow> tiles_flow(const RewardBundle& bundle, double size) {
+  auto flow = std::make_unique<Flow>();
+  flow->look("UiFlow");
+  for (const TileRow& row : UiItems::bundle(bundle)) flow->add<TileIcon>(row, size);
+  return flow;
+}
+
+}  // namespace UiKit
+
 }  // namespace kelbrin

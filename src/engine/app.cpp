@@ -4,11 +4,17 @@
 #include <algorithm>
 
 #include <SDL.h>
+#ifdef __EMSCRIPTEN__
+#include <emscripten.h>
+#endif
 
 #include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/log.h"
+#include "core/text.h"
+#include "engine/audio.h"
 #include "engine/device.h"
+#include "engine/loader.h"
 #include "engine/tooltips.h"
 
 namespace kelbrin {
@@ -91,6 +97,12 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
   // Where a keyboard would cover the screen, text fields ask for it.
   if (!SDL_HasScreenKeyboardSupport()) SDL_StartTextInput();
   app->tree_.root().add<Tooltips>();
+  app->tree_.hand_over.connect(app->tree_.root(), [] { Loader::poll(); });
+  if (!options.offscreen) Audio::open();
+  if (DEBUG_BUILD) {
+    const std::string missing = from_characters(Font::text().missing(Font::NEEDED));
+    if (!missing.empty()) log_warning("text", "no font has " + missing);
+  }
   return app;
 }
 
@@ -98,6 +110,8 @@ App::~App() {
   SDL_DelEventWatch(&App::hear_notice, this);
   if (in_use == this) in_use = nullptr;
   replace_device(nullptr);
+  Audio::close();
+  Loader::stop();
 }
 
 App* App::current() {
@@ -105,6 +119,16 @@ App* App::current() {
 }
 
 int App::run() {
+#ifdef __EMSCRIPTEN__
+  // The page calls back for every frame; this function never returns.
+  emscripten_set_main_loop_arg(
+      [](void* self) {
+        App& app = *static_cast<App*>(self);
+        const double now = clock().steady();
+        app.frame(now - std::exchange(app.last_, now));
+      },
+      this, 0, true);
+#endif
   while (!quitting_) {
     const double now = clock().steady();
     frame(now - std::exchange(last_, now));

@@ -41,7 +41,7 @@ void Element::insert(std::unique_ptr<Element> child, int index) {
   assert(child && !child->parent_);
   Element& added = *child.release();
   put_child(added, index);
-  if (tree_) {
+  if (tree_ && !leaving_) {
     added.enter_tree(*tree_);
     if (added.tree_) added.become_ready();
   }
@@ -49,6 +49,7 @@ void Element::insert(std::unique_ptr<Element> child, int index) {
 }
 
 void Element::put_child(Element& child, int index) {
+  assert(!child.freed_);
   const int count = static_cast<int>(children_.size());
   if (index < 0) index += count + 1;
   index = std::clamp(index, 0, count);
@@ -81,6 +82,7 @@ void Element::children_altered() {
 }
 
 void Element::enter_tree(Tree& tree) {
+  if (freed_ || taken_) return;  // just being removed from its parent
   tree_ = &tree;
   ++tree.counts_.elements;
   for (int step = 0; step < STEP_KINDS; ++step) {
@@ -122,14 +124,17 @@ void Element::become_ready() {
 void Element::leave_tree() {
   if (leaving_ || !tree_) return;
   leaving_ = true;
-  const auto children_leave = [this] {
+  // Nothing enters under an element that leaves, but each call may put the children into another
+  // order.
+  for (bool again = true; again;) {
+    again = false;
     for (size_t i = children_.size(); i-- > 0;) {
-      if (i < children_.size() && children_[i]->tree_) children_[i]->leave_tree();
+      if (i >= children_.size() || !children_[i]->tree_ || children_[i]->leaving_) continue;
+      children_[i]->leave_tree();
+      again = true;
     }
-  };
-  children_leave();
+  }
   on_leave();
-  children_leave();  // whoever was added meanwhile
 
   Tree& tree = *tree_;
   for (int step = 0; step < STEP_KINDS; ++step) {
@@ -147,6 +152,10 @@ void Element::leave_tree() {
   leaving_ = false;
   if (was_seen) visibility_changed();
   left();
+  if (free_wanted_ && !taken_) {
+    free_wanted_ = false;
+    free();
+  }
 }
 
 void Element::detach() {
@@ -158,13 +167,24 @@ void Element::detach() {
 }
 
 std::unique_ptr<Element> Element::take_out() {
-  if (!parent_ || freed_ || leaving_) return nullptr;
+  if (!parent_ || freed_ || leaving_ || taken_ || part_) return nullptr;
+  taken_ = true;
   detach();
-  return std::unique_ptr<Element>(this);
+  taken_ = false;
+  std::unique_ptr<Element> self(this);
+  if (!free_wanted_ && !freed_) return self;
+  // Somebody freed it, or an ancestor, while it was leaving.
+  end_lives();
+  bury(std::move(self));
+  return nullptr;
 }
 
 void Element::free() {
-  if (freed_ || leaving_) return;
+  if (freed_ || part_) return;
+  if (leaving_ || taken_) {
+    free_wanted_ = true;
+    return;
+  }
   freed_ = true;
   const bool owned = parent_ != nullptr;
   if (owned) detach();
@@ -179,10 +199,9 @@ void Element::end_lives() {
 }
 
 void Element::clear() {
-  while (!children_.empty()) {
-    const size_t count = children_.size();
-    children_.back()->free();
-    if (children_.size() == count) break;  // that one is just leaving
+  // Others may come and go meanwhile.
+  for (size_t i = children_.size(); i-- > 0;) {
+    if (i < children_.size()) children_[i]->free();
   }
 }
 
@@ -217,8 +236,8 @@ void Element::move_behind(const Element& sibling) {
 }
 
 void Element::move_under(Element& parent, bool keep_place) {
-  if (&parent == parent_ || &parent == this || parent.is_inside(*this) || freed_) return;
-  if (!parent_ || parent.tree_ != tree_) {
+  if (&parent == parent_ || &parent == this || parent.is_inside(*this) || freed_ || part_) return;
+  if (!parent_ || parent.tree_ != tree_ || parent.leaving_ || leaving_) {
     // Into or out of the tree: that is an ordinary coming or going.
     if (auto self = take_out()) parent.insert(std::move(self), -1);
     return;

@@ -96,7 +96,7 @@ class Element : public Owner {
   // Leaves the tree at once, is gone for every weak pointer, and is destroyed at the end of the
   // frame. An element without a parent stays with whoever holds it.
   void free();
-  // Frees all children.
+  // Frees all children but the element's own parts (the bars of a scroll area).
   void clear();
   // Keeps a taken-out element until nothing that is running can still touch it.
   static void bury(std::unique_ptr<Element> element);
@@ -263,6 +263,13 @@ class Element : public Owner {
   // Records the drawing in own coordinates. The tree must not change here.
   virtual void on_draw(Canvas&) {}
 
+  // Makes a child that belongs to this element's make-up: it stays as long as the element.
+  template <class T, class... Args>
+  T* add_part(Args&&... args) {
+    T* part = add<T>(std::forward<Args>(args)...);
+    static_cast<Element*>(part)->part_ = true;
+    return part;
+  }
   void add_kind(Kind kind) { kinds_ |= static_cast<uint32_t>(kind); }
 
   // Places the child controls. Those that lie in no control belong to the whole view.
@@ -309,6 +316,7 @@ class Element : public Owner {
   uint32_t kinds_ = 0;
 
   bool visible_ = true, seen_ = false, ready_ = false, freed_ = false, leaving_ = false;
+  bool taken_ = false, free_wanted_ = false, part_ = false;
   bool behind_parent_ = false, depth_sorted_ = false, clips_ = false, has_sampling_ = false;
   bool wants_drawing_ = true, arrange_self_ = true, arrange_below_ = true;
   bool stepping_[STEP_KINDS] = {}, when_seen_ = false;

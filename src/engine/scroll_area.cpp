@@ -9,8 +9,8 @@ ScrollArea::ScrollArea() {
   add_kind(Kind::SCROLL_AREA);
   pointer(Pointer::PASS);
   clips(true);
-  x_bar_ = add<ScrollBar>(false);
-  y_bar_ = add<ScrollBar>(true);
+  x_bar_ = add_part<ScrollBar>(false);
+  y_bar_ = add_part<ScrollBar>(true);
   for (ScrollBar* bar : {x_bar_, y_bar_}) {
     bar->value_changed.connect(*this, [this](double) { place_content(); });
   }

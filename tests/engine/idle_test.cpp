@@ -11,7 +11,8 @@
 
 static size_t allocations = 0;
 
-// Counts for the whole test program.
+// Counts for the whole test program. The address sanitizer has its own.
+#if !__has_feature(address_sanitizer)
 void* operator new(size_t size) {
   ++allocations;
   if (void* memory = std::malloc(size)) return memory;
@@ -23,6 +24,7 @@ void operator delete(void* memory) noexcept {
 void operator delete(void* memory, size_t) noexcept {
   std::free(memory);
 }
+#endif
 
 namespace kelbrin {
 namespace {

@@ -1,0 +1,139 @@
+// The order in which elements of the tree cover each other.
+#include "engine/app.h"
+#include "engine/camera.h"
+#include "engine/containers.h"
+#include "engine/layer.h"
+#include "engine/picture.h"
+#include "headless.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr Color RED{1, 0, 0}, GREEN{0, 1, 0}, BLUE{0, 0, 1}, WHITE{};
+
+// A coloured square around its origin.
+class Square : public ChainedElement<Square> {
+ public:
+  explicit Square(const Color& color, double side = 20) : color_(color), side_(side) {}
+
+ protected:
+  void on_draw(Canvas& canvas) override { canvas.rect(Rect::around({}, {side_, side_}), color_); }
+
+ private:
+  Color color_;
+  double side_;
+};
+
+class Painting : public testing::Test {
+ protected:
+  void SetUp() override {
+    set_file_roots(TEST_ASSETS, "/tmp");
+    app = App::open({.title = "painting", .width = 720, .height = 720, .offscreen = true});
+    ASSERT_TRUE(app) << "no way to draw";
+  }
+  Element& root() { return app->tree().root(); }
+  void draw() {
+    app->frame(1.0 / 60);
+    picture = app->picture();
+  }
+  // "r", "g", "b", "w" or "." for black.
+  std::string at(int x, int y) const {
+    const Color c = picture.color(x, y);
+    return c.r > 0.5f && c.g > 0.5f ? "w"
+           : c.r > 0.5f             ? "r"
+           : c.g > 0.5f             ? "g"
+           : c.b > 0.5f             ? "b"
+                                    : ".";
+  }
+
+  std::unique_ptr<App> app;
+  Pixels picture;
+};
+
+TEST_F(Painting, tree_order_then_draw_numbers_then_layers) {
+  Element* field = root().add<Element>();
+  field->add<Square>(RED)->position({100, 100});
+  field->add<Square>(GREEN)->position({105, 100});
+  draw();
+  EXPECT_EQ(at(102, 100), "g");
+  field->children()[0]->draw_order(1);
+  draw();
+  EXPECT_EQ(at(102, 100), "r");
+  // The numbers add up along the way down.
+  Element* group = field->add<Element>()->draw_order(1);
+  group->add<Square>(BLUE)->position({100, 100});
+  field->children()[0]->draw_order(2);
+  draw();
+  EXPECT_EQ(at(102, 100), "r");
+  group->children()[0]->draw_order(2);
+  draw();
+  EXPECT_EQ(at(102, 100), "b");
+  root().add<Layer>(1)->move_to(0);
+  root().children()[0]->add<Square>(WHITE)->position({100, 100});
+  draw();
+  EXPECT_EQ(at(102, 100), "w");
+}
+
+TEST_F(Painting, a_child_behind_its_parent) {
+  Element* parent = root().add<Square>(RED)->position({100, 100});
+  parent->add<Square>(GREEN, 40)->behind_parent(true);
+  draw();
+  EXPECT_EQ(at(100, 100) + at(115, 100), "rg");
+}
+
+TEST_F(Painting, depth_sorted_containers_share_one_order) {
+  Element* objects = root().add<Element>()->depth_sorted(true);
+  Element* units = objects->add<Element>()->name("Units")->depth_sorted(true);
+  Element* buildings = objects->add<Element>()->name("Buildings")->depth_sorted(true);
+  Element* tank = units->add<Square>(RED, 60)->position({100, 110});
+  buildings->add<Square>(GREEN, 60)->position({100, 100});
+  buildings->add<Square>(BLUE, 60)->position({100, 120});
+  draw();
+  EXPECT_EQ(at(100, 75) + at(100, 85) + at(100, 95), "grb");
+  tank->position({100, 130});
+  draw();
+  EXPECT_EQ(at(100, 110), "r");
+  tank->position({100, 120});  // a tie goes to the later one
+  draw();
+  EXPECT_EQ(at(100, 110), "b");
+  // An unsorted child is one unit, wherever its own children lie.
+  Element* flag = tank->add<Square>(WHITE, 10)->position({0, -60});
+  tank->position({100, 90});
+  draw();
+  EXPECT_EQ(at(100, 30), "w");
+  flag->position({0, 10});
+  draw();
+  EXPECT_EQ(at(100, 100), "b");
+}
+
+TEST_F(Painting, tint_goes_down_and_clips_cut) {
+  Plate* window = root().add<Plate>()->place({100, 100, 50, 50})->clips(true);
+  window->add<ColorRect>(WHITE)->place({-20, 10, 200, 10});
+  window->tint({1, 0, 0, 1});
+  draw();
+  EXPECT_EQ(at(95, 115) + at(105, 115) + at(149, 115) + at(151, 115), ".rr.");
+  window->children()[0]->own_tint({0, 1, 1, 1});
+  draw();
+  EXPECT_EQ(at(105, 115), ".");
+}
+
+TEST_F(Painting, the_camera_moves_the_field_but_no_layer) {
+  Element* field = root().add<Element>();
+  field->add<Square>(RED)->position({1000, 1000});
+  Camera* camera = field->add<Camera>();
+  camera->position({1000, 1000});
+  root().add<Layer>(1)->add<Square>(GREEN)->position({100, 100});
+  draw();
+  EXPECT_EQ(at(360, 360) + at(100, 100), "rg");
+  camera->set_zoom(2);
+  draw();
+  EXPECT_EQ(at(378, 360), "r");
+  // The view stays inside the limits, whatever the camera's own place.
+  camera->set_limits({900, 900, 360, 360});
+  draw();
+  EXPECT_EQ(at(200, 200) + at(100, 100), "rg");
+  EXPECT_EQ(camera->centre(), (Vec2{1080, 1080}));
+}
+
+}  // namespace
+}  // namespace kelbrin

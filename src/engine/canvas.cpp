@@ -103,19 +103,26 @@ void Canvas::triangles(const Triangles& triangles, const TextureRef& texture) {
   Command& into = command(Command::Kind::TRIANGLES, texture, plain);
   const uint32_t base = into.vertex_count;
   Vertex* out = add_vertices(into, triangles.vertices.size());
-  Vec2 least{1e30, 1e30}, most{-1e30, -1e30};
+  const bool moved = transform_ != Transform{};
+  float left = 1e30f, top = 1e30f, right = -1e30f, bottom = -1e30f;
   for (const Vertex& vertex : triangles.vertices) {
-    const Vec2 point = transform_ * Vec2{vertex.x, vertex.y};
     *out = vertex;
-    out->x = float(point.x);
-    out->y = float(point.y);
+    if (moved) {
+      const Vec2 point = transform_ * Vec2{vertex.x, vertex.y};
+      out->x = float(point.x);
+      out->y = float(point.y);
+    }
+    left = std::min(left, out->x);
+    top = std::min(top, out->y);
+    right = std::max(right, out->x);
+    bottom = std::max(bottom, out->y);
     ++out;
-    least = {std::min(least.x, point.x), std::min(least.y, point.y)};
-    most = {std::max(most.x, point.x), std::max(most.y, point.y)};
   }
-  include(Rect::between(least, most));
-  for (uint32_t index : triangles.indices) indices_.push_back(base + index);
-  into.index_count += uint32_t(triangles.indices.size());
+  include(Rect::between({left, top}, {right, bottom}));
+  const size_t first = indices_.size(), count = triangles.indices.size();
+  indices_.resize(first + count);
+  for (size_t i = 0; i < count; ++i) indices_[first + i] = base + triangles.indices[i];
+  into.index_count += uint32_t(count);
 }
 
 void Canvas::mesh(MeshRef mesh, const TextureRef& texture) {

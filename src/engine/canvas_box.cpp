@@ -85,7 +85,7 @@ class BoxMaker {
       add(outline.points[i] - outline.outward[i] * half_, color);
       add(outline.points[i] + outline.outward[i] * half_, color.with_opacity(0));
     }
-    for (int i = 1; i + 1 < outline.count; ++i) triangle(base, base + 2 * i, base + 2 * i + 2);
+    fan(base, 2, outline.count);
     join(base, 2, 0, outline.count);
   }
 
@@ -122,9 +122,7 @@ class BoxMaker {
             color.with_opacity(color.a * float(left * left)));
       }
     }
-    for (int i = 1; i + 1 < outline.count; ++i) {
-      triangle(base, base + uint32_t(i * (STEPS + 1)), base + uint32_t((i + 1) * (STEPS + 1)));
-    }
+    fan(base, STEPS + 1, outline.count);
     for (uint32_t band = 0; band < STEPS; ++band) join(base, STEPS + 1, band, outline.count);
   }
 
@@ -136,17 +134,26 @@ class BoxMaker {
   void add(Vec2 point, const Color& color) {
     out_.vertices.push_back({float(point.x), float(point.y), NO_PICTURE, 0, color});
   }
-  void triangle(uint32_t a, uint32_t b, uint32_t c) {
-    out_.indices.insert(out_.indices.end(), {a, b, c});
+  // A convex area, from one vertex of each point.
+  void fan(uint32_t base, uint32_t stride, int count) {
+    uint32_t* out = indices(3 * (count - 2));
+    for (uint32_t i = 1; i + 1 < uint32_t(count); ++i) {
+      *out++ = base;
+      *out++ = base + i * stride;
+      *out++ = base + (i + 1) * stride;
+    }
   }
   // Quads between two neighbouring vertices of each point, all the way round.
   void join(uint32_t base, uint32_t stride, uint32_t first, int count) {
-    for (int i = 0; i < count; ++i) {
-      const uint32_t a = base + uint32_t(i) * stride + first;
-      const uint32_t b = base + uint32_t((i + 1) % count) * stride + first;
-      triangle(a, a + 1, b + 1);
-      triangle(a, b + 1, b);
+    uint32_t* out = indices(6 * count);
+    uint32_t a = base + uint32_t(count - 1) * stride + first, b = base + first;
+    for (int i = 0; i < count; ++i, a = b, b += stride) {
+      for (const uint32_t index : {a, a + 1, b + 1, a, b + 1, b}) *out++ = index;
     }
+  }
+  uint32_t* indices(size_t count) {
+    out_.indices.resize(out_.indices.size() + count);
+    return out_.indices.data() + out_.indices.size() - count;
   }
 
   double half_;

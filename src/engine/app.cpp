@@ -57,6 +57,24 @@ class App::SystemDevice : public Device {
     SDL_OpenURL(std::string(address).c_str());
   }
 
+  void vibrate(int milliseconds) override {
+#ifdef __EMSCRIPTEN__
+    EM_ASM(
+        {
+          if (navigator.vibrate) navigator.vibrate($0);
+        },
+        milliseconds);
+#else
+    // Only a phone shakes as a whole; on desktops this would be some gamepad.
+    if (!ANDROID_BUILD) return;
+    if (!motor_ && SDL_InitSubSystem(SDL_INIT_HAPTIC) == 0) {
+      motor_ = SDL_HapticOpen(0);
+      if (motor_) SDL_HapticRumbleInit(motor_);
+    }
+    if (motor_) SDL_HapticRumblePlay(motor_, 1, static_cast<uint32_t>(milliseconds));
+#endif
+  }
+
   bool has_screen_keyboard() const override { return SDL_HasScreenKeyboardSupport() == SDL_TRUE; }
   void show_keyboard(const KeyboardRequest& request) override {
     const SDL_Rect field{int(request.field.x), int(request.field.y), int(request.field.w),
@@ -77,6 +95,7 @@ class App::SystemDevice : public Device {
  private:
   SDL_Window* window_;
   SDL_Cursor* cursors_[3] = {};
+  SDL_Haptic* motor_ = nullptr;
 };
 
 std::unique_ptr<App> App::open(const Screen::Options& options) {
@@ -273,11 +292,14 @@ void App::take_key(const SDL_KeyboardEvent& key) {
   const bool pressed = key.type == SDL_KEYDOWN;
   if (key.keysym.scancode == SDL_SCANCODE_AC_BACK) {
     if (!pressed) return;
-    if (tree_.back_requested.receivers()) {
-      tree_.back_requested();
-    } else if (quit_on_back_) {
-      quit();
-    }
+    // Inside the coming frame, so that all sources of a back action share its number.
+    tree_.later(tree_.root(), [this] {
+      if (tree_.back_requested.receivers()) {
+        tree_.back_requested();
+      } else if (quit_on_back_) {
+        quit();
+      }
+    });
     return;
   }
   tree_.input().post({.type = InputEvent::Type::KEY,

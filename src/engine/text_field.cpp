@@ -126,6 +126,13 @@ void TextField::on_input(InputEvent& event) {
     event.consume();
   } else if (event.type == InputEvent::Type::KEY) {
     if (event.pressed) on_key(event);
+  } else if (event.left_pressed() && event.echo && !has_focus()) {
+    // A finger may be about to scroll the form: only its tap begins to edit.
+    tapping_ = true;
+  } else if (event.left_released() && std::exchange(tapping_, false)) {
+    if (event.cancelled || !own_rect().contains(event.local)) return;
+    take_focus();
+    move_caret(caret_at(event.local.x), false);
   } else if (event.left_pressed()) {
     take_focus();
     selecting_ = true;

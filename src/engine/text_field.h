@@ -68,7 +68,8 @@ class TextField : public Chained<TextField> {
   std::string text_;
   Text placeholder_;
   int greatest_length_ = 0, caret_ = 0, anchor_ = 0;
-  bool masked_ = false, read_only_ = false, own_keyboard_ = true, selecting_ = false;
+  bool masked_ = false, read_only_ = false, own_keyboard_ = true, selecting_ = false,
+       tapping_ = false;
   KeyboardKind keyboard_ = KeyboardKind::TEXT;
   double shift_ = 0, blink_ = 0;
 };

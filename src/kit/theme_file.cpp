@@ -258,7 +258,8 @@ class ThemeReader {
       look.shadow_size = number(words, at, 12);
       look.shadow_offset.y = number(words, at, 0);
     } else if (word == "lighter" || word == "darker") {
-      recolor(paint, word == "lighter" ? Color{} : Color{0, 0, 0}, number(words, at, 0));
+      const float share = number(words, at, 0);
+      relight(paint, word == "lighter" ? share : -share);
     } else if (word == "asleep") {
       fall_asleep(paint, number(words, at, 0.5f));
     } else if (word == "ribbon") {
@@ -293,9 +294,13 @@ class ThemeReader {
     return paint.decorated = true;
   }
 
-  static void recolor(Paint& paint, const Color& to, float share) {
+  // Brightening keeps a colour's own tone and lifts nearly black ones a little.
+  static void relight(Paint& paint, float share) {
+    const float factor = share > 0 ? 1 + 2 * share : 1 + share, lift = std::max(share, 0.0f) / 3;
+    const auto change = [&](Color& color) {
+      color = {color.r * factor + lift, color.g * factor + lift, color.b * factor + lift, color.a};
+    };
     BoxLook& look = paint.flat.look;
-    const auto change = [&](Color& color) { color = color.mix(to.with_opacity(color.a), share); };
     change(look.fill);
     if (look.fill_below) change(*look.fill_below);
     change(look.border_color);

@@ -9,6 +9,17 @@
 
 namespace kelbrin::UiKit {
 
+namespace {
+
+// Titles and numbers; captions are regular and dimmer.
+std::unique_ptr<Label> bold(Text text, int size, const Color& color = TEXT) {
+  auto made = std::make_unique<Label>(std::move(text), size, color);
+  made->font(Font::bold());
+  return made;
+}
+
+}  // namespace
+
 // ── Texts ────────────────────────────────────────────────────────────────────────────────────────
 
 std::unique_ptr<Label> label(Text text, int size, const Color& color, bool wrap) {
@@ -20,7 +31,7 @@ std::unique_ptr<Label> label(Text text, int size, const Color& color, bool wrap)
 std::unique_ptr<Plate> heading(Text text) {
   auto bar = std::make_unique<Plate>();
   bar->look("HeadingRule")->pointer(Pointer::IGNORE)->least({0, TOUCH});
-  bar->add(label(std::move(text), 23))->align(TextAlign::CENTRE)->fill();
+  bar->add(bold(std::move(text), 23))->align(TextAlign::CENTRE)->fill();
   return bar;
 }
 
@@ -36,7 +47,7 @@ std::unique_ptr<Row> pair(Text key, Text value, const Color& value_color, int si
   auto row = std::make_unique<Row>();
   row->gap(8);
   row->add(label(std::move(key), size, DIM))->expand_x();
-  row->add(label(std::move(value), size, value_color))->align(TextAlign::RIGHT);
+  row->add(bold(std::move(value), size, value_color))->align(TextAlign::RIGHT);
   return row;
 }
 
@@ -93,7 +104,7 @@ void pair_grid(Column* column, const std::vector<PairItem>& items, int columns, 
       if (i >= items.size()) continue;
       const PairItem& item = items[i];
       cell->add(label(item.key, size, DIM, true))->expand_x();
-      cell->add(label(item.value, size, item.color))->align(TextAlign::RIGHT);
+      cell->add(bold(item.value, size, item.color))->align(TextAlign::RIGHT);
     }
   }
 }
@@ -152,7 +163,7 @@ std::unique_ptr<Button> wide_button(const WideParts& parts, TextureRef picture, 
                  ->gap(14);
   if (picture) row->add(icon(std::move(picture), parts.icon))->fit_y(Fit::CENTRE);
   Column* texts = row->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
-  texts->add(label(std::move(title), parts.title_size, TEXT, true));
+  texts->add(bold(std::move(title), parts.title_size))->wrap();
   if (!note.empty()) texts->add(label(std::move(note), parts.note_size, parts.note_color, true));
   if (*arrow) row->add(label(arrow, 34, DIM))->fit_y(Fit::CENTRE);
   if (badge != 0) made->add(badge_dot(badge));
@@ -210,9 +221,9 @@ std::unique_ptr<ProgressBar> progress(double value, double greatest, Text captio
       ->range(0, std::max(greatest, SMALLEST))
       ->value(value)
       ->least({0, height});
-  bar->add(label(std::move(caption), 19))
+  bar->add(bold(std::move(caption), 19))
       ->align(TextAlign::CENTRE)
-      ->outline(5, Chrome::PAGE)
+      ->outline(3, Chrome::PAGE)
       ->fill();
   return bar;
 }
@@ -225,8 +236,8 @@ std::unique_ptr<Flow> cost(const GameCore& core, const ResourceCost& price, int 
     if (need <= 0) continue;
     Row* cell = flow->add<Row>()->gap(6);
     cell->add(icon(Texture::load(Res::icon(id)), size + 18));
-    cell->add(label(Res::short_text(stock) + " / " + Res::short_text(need), size,
-                    stock >= need ? OK : LACK));
+    cell->add(bold(Res::short_text(stock) + " / " + Res::short_text(need), size,
+                   stock >= need ? OK : LACK));
   }
   return flow;
 }
@@ -241,7 +252,7 @@ std::unique_ptr<Panel> badge_dot(int count) {
       ->laid_out(false)
       ->pin(TOP_RIGHT, count > 0 ? Vec2{38, 32} : Vec2{20, 20}, {-6, 6});
   if (count > 0) {
-    badge->add(label(count > MOST ? "99+" : std::to_string(count), 18))->align(TextAlign::CENTRE);
+    badge->add(bold(count > MOST ? "99+" : std::to_string(count), 18))->align(TextAlign::CENTRE);
   }
   return badge;
 }

@@ -1,8 +1,9 @@
 """Paints the home base: picture tiles, cells and layout, all from plan.py in one run.
 
-    python3 base_map.py [--out ../assets] [--work /tmp/base_map] [--samples 160] [--jobs 4]
+    python3 base_map.py [--out ../assets] [--work /tmp/base_map] [--samples 128] [--jobs 4]
 
 Props are baked into the work folder once and reused; delete it after changing models or materials.
+The rest takes about three minutes on four cores.
 """
 
 import argparse
@@ -21,12 +22,13 @@ import ground_cells
 from ground_painter import DENSITY, Strip, load_prop
 from ground_props import PROPS
 from ground_scatter import PICTURE, Scatter, Survey
+from ground_water import write_water
 
 FOLDER = "iso_v2/base_map"
+WORK = "/tmp/base_map"
 STRIP = 464  # px of the file
-PAD = 8  # field px that a tile carries round its core
-GRID = (3, 5)  # rows and columns of the tiles at single density
-FINE_GRID = (6, 10)  # at double density: small enough to keep only those in view
+GRID, PAD = (3, 5), 8  # rows and columns at single density; field px that a tile has round its core
+FINE_GRID, FINE_PAD = (8, 16), 2  # at double density: small, so that few lie outside the view
 QUALITY = {1: 86, DENSITY: 80}
 
 
@@ -65,25 +67,29 @@ def _paint_strip(path, survey, things, props, left):
 
 
 def borders(length, count):
-    return [round(length * i / count) for i in range(count + 1)]
+    return [-(-length * i // count) for i in range(count + 1)]
 
 
 def write_tiles(picture, folder):
     """Both densities and the table that describes them."""
     image = Image.fromarray(picture)
-    table = {"size": list(PICTURE), **_cut(image.reduce(DENSITY), 1, GRID, folder / "tile_{}_{}.png")}
-    table["fine"] = _cut(image, DENSITY, FINE_GRID, folder / "fine_{}_{}@2x.png")
+    table = {
+        "size": list(PICTURE),
+        **_cut(image.reduce(DENSITY), 1, GRID, PAD, folder / "tile_{}_{}.png"),
+    }
+    table["fine"] = _cut(image, DENSITY, FINE_GRID, FINE_PAD, folder / "fine_{}_{}@2x.png")
     ground_cells.save_json(folder / "tiles.json", table)
+    return table
 
 
-def _cut(image, density, grid, pattern):
+def _cut(image, density, grid, pad, pattern):
     """WebP under the ending that the game asks for; it tells formats by their first bytes."""
     rows, columns = grid
     xs, ys = borders(PICTURE[0], columns), borders(PICTURE[1], rows)
 
     def save(spot):
         row, column = spot
-        box = xs[column] - PAD, ys[row] - PAD, xs[column + 1] + PAD, ys[row + 1] + PAD
+        box = xs[column] - pad, ys[row] - pad, xs[column + 1] + pad, ys[row + 1] + pad
         limits = 0, 0, *PICTURE
         box = [max(v, low) for v, low in zip(box[:2], limits)] + [
             min(v, high) for v, high in zip(box[2:], limits[2:])
@@ -94,22 +100,17 @@ def _cut(image, density, grid, pattern):
     pattern.parent.mkdir(parents=True, exist_ok=True)
     with ThreadPoolExecutor(4) as pool:
         list(pool.map(save, [(row, column) for row in range(rows) for column in range(columns)]))
-    return {"rows": rows, "cols": columns, "xs": xs, "ys": ys, "pad": PAD}
+    return {"rows": rows, "cols": columns, "xs": xs, "ys": ys, "pad": pad}
 
 
-def main():
-    parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawTextHelpFormatter)
-    parser.add_argument("--out", type=Path, default=Path(__file__).parent.parent / "assets")
-    parser.add_argument("--work", type=Path, default=Path("/tmp/base_map"))
-    parser.add_argument("--samples", type=int, default=160)
-    parser.add_argument("--jobs", type=int, default=4)
-    options = parser.parse_args()
-    start, folder, props = time.time(), options.out / FOLDER, options.work / "props"
+def paint_base(out, samples, work=WORK, jobs=4):
+    """Everything in one run; nothing is written unless the plan holds."""
+    start, folder, props = time.time(), Path(out) / FOLDER, Path(work) / "props"
 
     def report(text):
         print(f"{time.time() - start:6.0f} s  {text}", flush=True)
 
-    bake_props(props, options.samples, options.jobs)
+    bake_props(props, samples, jobs)
     report("props baked")
     survey = Survey()
     things = Scatter(survey).things
@@ -120,14 +121,23 @@ def main():
     if faults:
         sys.exit("\n".join(faults))
     report(f"plan holds, {len(things)} things stand on it")
-    picture = paint_picture(survey, things, props, options.work, options.jobs)
+    picture = paint_picture(survey, things, props, Path(work), jobs)
     report("picture painted")
     ground_cells.save_json(folder / "cells.json", cells)
     ground_cells.save_json(folder / "layout.json", layout)
-    ground_cells.save_json(folder / "art/water.json", {"rects": []})
-    write_tiles(picture, folder / "art")
-    report(f"written to {folder}")
+    table = write_tiles(picture, folder / "art")
+    water = write_water(folder / "art", picture, cover, table)
+    ground_cells.save_json(folder / "art/water.json", water)
+    report("all written")
+    return folder
 
 
 if __name__ == "__main__":
-    main()
+    parser = argparse.ArgumentParser(
+        description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter
+    )
+    parser.add_argument("--out", default=Path(__file__).parent.parent / "assets")
+    parser.add_argument("--work", default=WORK, help="where baked props are kept")
+    parser.add_argument("--samples", type=int, default=128)
+    parser.add_argument("--jobs", type=int, default=4)
+    paint_base(**vars(parser.parse_args()))

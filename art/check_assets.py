@@ -8,6 +8,7 @@ graphics card and how large the art is on disk. Picture sizes are read from the 
 """
 
 import json
+import math
 import struct
 import sys
 from collections import deque
@@ -17,7 +18,7 @@ from pathlib import Path
 MAX_SIDE = 4096  # px
 MAX_ART_BYTES = 80e6
 MAX_BASE_BYTES = 120e6  # textures of the base field that are loaded together
-WIDEST_VIEW = (1536, 2432)  # field px of the base seen at once while its fine tiles are in use
+WIDEST_VIEW = (1250, 2432)  # field px: a 1440 px wide phone where single density starts to blur
 PICTURES = (".png", ".jpg", ".webp")
 
 PLOT_SIDES = {"hq": 5, "refinery": 4, "factory": 4, "tesla": 2, "comms": 2, "radar": 2}
@@ -154,50 +155,59 @@ def check_props(path):
 
 
 def check_tiles(path):
-    """Both sets of tiles; returns the texture bytes of the coarse set and of the fine ones in view."""
+    """Both sets of tiles; returns the texture bytes that the widest view takes. A set is let go as
+    soon as the other one fills the view."""
     table = load(path)
     if not table:
         fault(path, "the base needs it")
         return 0
-    coarse = _check_grid(path, table, table["size"], "tile_{}_{}.png")
-    fine = table.get("fine")
-    if not fine:
-        return sum(coarse)
-    sizes = _check_grid(path, fine, table["size"], "fine_{}_{}.png")
-    in_view = 1
-    for side, borders in zip(WIDEST_VIEW, (fine["xs"], fine["ys"])):
-        in_view *= min(len(borders) - 1, side // (borders[1] - borders[0]) + 2)
-    return sum(coarse) + in_view * max(sizes, default=0)
+    in_view = _check_grid(path, table, table["size"], "tile_{}_{}.png") * 4 // 3  # smaller copies
+    if "fine" in table:
+        fine = _check_grid(path, table["fine"], table["size"], "fine_{}_{}.png")
+        in_view = max(in_view, fine)
+    return in_view
 
 
 def _check_grid(path, grid, picture, pattern):
-    xs, ys, pad, sizes = grid["xs"], grid["ys"], grid["pad"], []
+    """Every tile exists and holds its core; returns the bytes of as many as a view can touch."""
+    xs, ys, pad, largest = grid["xs"], grid["ys"], grid["pad"], 0
     if (len(xs), len(ys)) != (grid["cols"] + 1, grid["rows"] + 1) or [xs[-1], ys[-1]] != picture:
         fault(path, f"borders do not fit the grid of {pattern}")
-        return sizes
+        return 0
     for row in range(grid["rows"]):
         for column in range(grid["cols"]):
             name = pattern.format(row, column)
             left, top = max(xs[column] - pad, 0), max(ys[row] - pad, 0)
-            core = xs[column] - left, ys[row] - top, xs[column + 1] - xs[column], ys[row + 1] - ys[row]
+            core = (
+                xs[column] - left,
+                ys[row] - top,
+                xs[column + 1] - xs[column],
+                ys[row + 1] - ys[row],
+            )
             check_picture(path, name, area=core)
-            sizes.append(texture_bytes(path.parent / name))
-    return sizes
+            largest = max(largest, texture_bytes(path.parent / name))
+    in_view = (
+        min(len(borders) - 1, side // (borders[1] - borders[0]) + 2)
+        for side, borders in zip(WIDEST_VIEW, (xs, ys))
+    )
+    return largest * math.prod(in_view)
 
 
 def texture_bytes(path):
-    """RGBA on the graphics card with its smaller copies."""
+    """RGBA on the graphics card."""
     double = path.with_name(f"{path.stem}@2x{path.suffix}")
     found = double if double.exists() else path
     size = picture_size(found) if found.exists() else None
-    return size[0] * size[1] * 4 * 4 // 3 if size else 0
+    return size[0] * size[1] * 4 if size else 0
 
 
 def check_water(path, tiles):
     table, water = load(tiles), load(path)
     for row, column, x, y, w, h, *_ in (water or {}).get("rects", ()) if table else ():
         xs, ys = table["xs"], table["ys"]
-        if not (xs[column] <= x and x + w <= xs[column + 1] and ys[row] <= y and y + h <= ys[row + 1]):
+        if not (
+            xs[column] <= x and x + w <= xs[column + 1] and ys[row] <= y and y + h <= ys[row + 1]
+        ):
             fault(path, f"water at {x}, {y} leaves tile {row}, {column}")
 
 

@@ -12,7 +12,7 @@ import numpy as np
 
 import plan
 from ground import LEVEL, PLOT_AREAS
-from ground_props import PROPS, frame_of
+from ground_field import RISE_PX
 from ground_scatter import ORIGIN, PICTURE
 
 SIZE = plan.CELLS
@@ -37,9 +37,9 @@ def cover_mask(things, load_prop):
         rows, columns = (side // block * block for side in pixels.shape[:2])
         small = pixels[:rows, :columns, 3].reshape(rows // block, block, -1, block).mean((1, 3))
         x, y = (thing.x - thing.y) * 32 - ORIGIN[0], (thing.x + thing.y) * 16 - ORIGIN[1]
-        left, top = round(x / COVER_PIXEL - anchor[0] / block), round(
-            (y - thing.height * 39.19) / COVER_PIXEL - anchor[1] / block
-        )
+        y -= thing.height * RISE_PX
+        left = round(x / COVER_PIXEL - anchor[0] / block)
+        top = round(y / COVER_PIXEL - anchor[1] / block)
         r0, c0 = max(top, 0), max(left, 0)
         part = mask[r0 : max(0, top + small.shape[0]), c0 : max(0, left + small.shape[1])]
         own = small[r0 - top :, c0 - left :][: part.shape[0], : part.shape[1]]
@@ -116,7 +116,7 @@ def layout():
 
 
 def seen_at(cells, x, y):
-    """What the picture shows where a ground point is: a letter, "#" decor, "|" a side, "~" a fall."""
+    """What the picture shows at a ground point: a letter, "#" decor, "|" a side, "~" a fall."""
     per_level = cells["level_px"] / 32
     stride = SIGHT_STEP / per_level
     top = max(0, max(int(digit) + LOWEST for digit in cells["levels"]))
@@ -152,7 +152,8 @@ def open_cells(cells):
 def faults(is_open, layout, plots=PLOT_AREAS, roads=plan.ROAD_CELLS):
     """Everything of the plan that is closed or cut off, as lines of text."""
     wanted = {name: _cells_of(area) for name, area in plots.items()}
-    wanted |= {f"road {area}": _cells_of((*area[:2], area[0] + area[2], area[1] + area[3])) for area in roads}
+    for x, y, width, height in roads:
+        wanted[f"road {x} {y}"] = _cells_of((x, y, x + width, y + height))
     for x, y, radius in layout["ore"]:
         reach = range(-int(radius) - 1, int(radius) + 2)
         wanted[f"ore {x} {y}"] = [

@@ -42,7 +42,12 @@ def _spread(axis, scale, cubic):
     first, t = np.floor(place).astype(np.int64), (place % 1).astype(np.float32)
     if cubic:  # uniform B-spline
         first -= 1
-        weights = ((1 - t) ** 3, 3 * t**3 - 6 * t**2 + 4, -3 * t**3 + 3 * t**2 + 3 * t + 1, t**3)
+        weights = (
+            (1 - t) ** 3,
+            3 * t**3 - 6 * t**2 + 4,
+            -3 * t**3 + 3 * t**2 + 3 * t + 1,
+            t**3,
+        )
         weights = [w / 6 for w in weights]
     else:
         weights = [1 - t, t]
@@ -57,7 +62,9 @@ class Field:
 
     def __init__(self, left, top, columns, rows, pixel):
         self.left, self.top, self.columns, self.rows, self.pixel = left, top, columns, rows, pixel
-        self.above, below = math.ceil(DEEPEST * RISE_PX / pixel), math.ceil(HIGHEST * RISE_PX / pixel)
+        self.above, below = math.ceil(DEEPEST * RISE_PX / pixel), math.ceil(
+            HIGHEST * RISE_PX / pixel
+        )
         self.across = (left + (np.arange(columns) + 0.5) * pixel) / 32  # x - y
         count = self.above + rows + below
         self.down = (top + (np.arange(count) - self.above + 0.5) * pixel) / 16  # x + y if flat

@@ -6,12 +6,13 @@ from pathlib import Path
 
 import numpy as np
 from PIL import Image, ImageDraw
+from scipy import ndimage
 
 from grade import grade, load_png
 from ground import PLOT_AREAS, WATER_LEVEL, Ground, Shapes, near, paint_water, to_rectangle
 from ground_field import RISE_PX, Field, step
 from ground_props import PROPS, frame_of
-from ground_scatter import ORIGIN, PICTURE, Standing
+from ground_scatter import ORIGIN, Standing
 from plan import AMBER_PLOTS, PLOTS
 
 DENSITY = 2
@@ -27,14 +28,20 @@ FULL_SHADE = 0.74  # share of the light that the sun gives
 SHADE_TINT = np.array((1.02, 1.00, 0.955), np.float32)  # shade is a little blue
 BUMP_STRENGTH = 0.75
 
-PLOT_SHADE = 0.34
-PLOT_SHADE_RUN = (0.40, -0.20)  # cells: shadow of something one unit high
+PLOT_SHADE = 0.42
+PLOT_SHADE_RUN = (0.56, -0.28)  # cells: shadow of something 1.25 units high
+
+GLOW_PX = 30
+GLOW = np.array((0.95, 0.66, 0.30), np.float32)
+LAMP_HEADS = {"lamp_x": (13, -70), "lamp_y": (-13, -70)}  # px from the foot
 
 BLADES = 300  # a cell
 GRASS_GAPS = 0.10  # how much darker the ground between the blades is
 CELL_PX = 64 * 32 / 2 * DENSITY**2
 BLADE_PX = (2.6, 5.0, 5.0, 15.0)  # narrowest, widest, lowest, highest at this density
 FINER = 2  # grass is drawn so much larger, for soft edges
+PEBBLES = 22  # a cell, where it is stony
+GOLD = (214, 160, 52)
 FLOWERS = ((244, 240, 220), (240, 200, 74))
 
 
@@ -84,6 +91,7 @@ class Strip:
         light, shade = self._light(things)
         picture = to_srgb(to_linear_light(picture) * light)
         self._lay_pads(picture, shade)
+        picture = self._soften_silhouettes(picture)
         for thing in things:
             self._draw(thing, picture)
         inner = slice(MARGIN, -MARGIN)
@@ -129,6 +137,7 @@ class Strip:
             a, b = (x0 + x2) / 2, (x1 + x2) / 2
             draw.polygon((x0, y0, x1, y0, b, middle, a, middle), tuple(low_tone))
             draw.polygon((a, middle, b, middle, x2, y1), tuple(high_tone))
+        self._draw_pebbles(draw, rng, picture)
         self._draw_flowers(draw, rng, x, y - tall, spot)
         return np.asarray(canvas.reduce(FINER), np.float32) / 255
 
@@ -138,6 +147,44 @@ class Strip:
         for i in np.flatnonzero(rng.random(len(x)) < 0.012 * clusters):
             left, top = x[i] * FINER, y[i] * FINER
             draw.ellipse((left - 3, top - 2, left + 3, top + 2), FLOWERS[int(rng.random() > 0.6)])
+
+    def _draw_pebbles(self, draw, rng, picture):
+        """Small stones on bare earth, most along its rim; golden ones on the ore ground."""
+        rows, columns = picture.shape[:2]
+        count = int(rows * columns / CELL_PX * PEBBLES)
+        y, x = np.sort(rng.uniform(0, rows, count)), rng.uniform(0, columns, count)
+        spot = y.astype(int), x.astype(int)
+        ground, ore = self.ground, self.ground.ore[spot]
+        bare = np.maximum(ground.earth, ground.ore)[spot] * (ground.to_water[spot] > 0.05)
+        rim = bare * (1 - step(-ground.to_earth[spot], 0.1, 0.5))
+        chance = np.maximum(0.10 * bare + 0.8 * rim * (1 - ore), 0.8 * ore)
+        for i in np.flatnonzero(rng.random(count) < chance):
+            size = FINER * rng.uniform(1.2, 3.0)
+            tone = picture[spot[0][i], spot[1][i]] * 255
+            gold = ore[i] > 0.5 and rng.random() < 0.5
+            body = np.array(GOLD) if gold else tone * rng.uniform(0.95, 1.25) * 0.8 + 22
+            a, b = x[i] * FINER, y[i] * FINER
+            for dx, dy, grow, colour in (
+                (0.6, 0.5, 1.0, tone * 0.62),
+                (0, 0, 1.0, body * 0.82),
+                (-0.2, -0.3, 0.62, body * 1.15),
+            ):
+                left, top, half = a + dx * size, b + dy * size, size * grow
+                box = (left - half, top - half * 0.7, left + half, top + half * 0.7)
+                draw.ellipse(box, tuple(np.clip(colour, 0, 255).astype(int).tolist()))
+
+    def _soften_silhouettes(self, picture):
+        """Where near ground hides far ground the picture has hard steps: blend and darken them."""
+        row = self.field.hit[0].astype(np.int32)
+        edge = np.zeros(row.shape, np.float32)
+        edge[:, 1:] = np.abs(np.diff(row, axis=1)) > 5
+        edge[1:] = np.maximum(edge[1:], np.diff(row, axis=0) > 5)
+        if not edge.any():
+            return picture
+        edge = np.clip(ndimage.gaussian_filter(edge, 0.8) * 2.2, 0, 1)[..., None]
+        soft = ndimage.gaussian_filter(picture, (0.8, 0.8, 0))
+        rim = np.where(self.ground.to_water < 1.5, 0.62, 0.92)[..., None]  # only banks get a line
+        return picture + (soft * rim - picture) * edge
 
     # light
 
@@ -215,3 +262,19 @@ class Strip:
         part, own = self._overlap(thing, anchor, pixels.shape)
         alpha = pixels[own][..., 3:]
         picture[part] += (pixels[own][..., :3] - picture[part]) * alpha
+        if thing.name in LAMP_HEADS:
+            self._glow(thing, picture)
+
+    def _glow(self, thing, picture):
+        """Warm light round a lamp's head."""
+        head = LAMP_HEADS[thing.name]
+        x = ((thing.x - thing.y) * 32 - ORIGIN[0]) * DENSITY - self.left + head[0]
+        y = ((thing.x + thing.y) * 16 - ORIGIN[1]) * DENSITY - self.top + head[1]
+        rows, columns = (np.arange(side, dtype=np.float32) for side in picture.shape[:2])
+        rows, columns = (np.abs(a - b) < GLOW_PX for a, b in ((rows, y), (columns, x)))
+        part = np.ix_(rows, columns)
+        distance = (
+            np.hypot(np.flatnonzero(rows)[:, None] - y, np.flatnonzero(columns) - x) / GLOW_PX
+        )
+        glow = np.clip(1 - distance, 0, 1)[..., None] ** 2.2 * GLOW
+        picture[part] = 1 - (1 - picture[part]) * (1 - glow)

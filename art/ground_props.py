@@ -2,9 +2,9 @@
 
     blender -b -P ground_props.py -- FOLDER SAMPLES NAME …
 
-NAME.png is the thing on clear ground, NAME_shadow.png how much light it takes from flat ground round
-it. Both are raw (the painter grades the finished picture) and share one frame, whose anchor follows
-from `frame_of`. The painter bakes what is missing by itself.
+NAME.png is the thing on clear ground, NAME_shadow.png how much light it takes from flat ground
+round it. Both are raw (the painter grades the finished picture) and share one frame, whose anchor
+follows from `frame_of`. The painter bakes what is missing by itself.
 """
 
 import math
@@ -16,7 +16,8 @@ from typing import Callable, NamedTuple
 sys.path.insert(0, str(Path(__file__).resolve().parent))  # Blender does not add it
 
 DENSITY = 2
-SHADOW_SAMPLES = 40
+SHADOW_SAMPLES = 16  # few, as shadows are blurred a little
+SHADOW_BLUR_PX = 1.4
 
 
 class Prop(NamedTuple):
@@ -71,33 +72,65 @@ def _boulders(count, reach, size, flatness=0.75):
             spot = (math.cos(angle) * out, math.sin(angle) * out, -0.02)
             radius = size * (1 - 0.62 * i / count) * rng.uniform(0.8, 1.1)
             paint = rng.choice(("rock", "rock", "rock_dark"))
-            m.boulder(spot, radius, rng.randrange(9999), paint, flatness * rng.uniform(0.8, 1.2))
+            tall = flatness * rng.uniform(0.8, 1.2)
+            m.boulder(spot, radius, rng.randrange(9999), paint, tall, bevel=0.018)
 
     return draw
 
 
-def _crag(reach, height):
-    """A rocky hill: tall blocks in the middle, steps and rubble round them."""
+def _block(m, rng, spot, radius, height, paint, grassy):
+    """Upright block of rock with a flat, slightly tilted top."""
+    x, y = spot
+    sides, turn, tilt = rng.randint(6, 8), rng.uniform(0, 6.28), rng.uniform(-0.12, 0.12)
+    out = [rng.uniform(0.82, 1.12) for _ in range(sides)]
+    loops = []
+    for share, grow in ((-0.05, 1.0), (0.55, 0.93), (1.0, 0.74)):
+        loop = []
+        for i, reach in enumerate(out):
+            angle = turn + 2 * math.pi * i / sides
+            a, b = math.cos(angle) * radius * reach * grow, math.sin(angle) * radius * reach * grow
+            loop.append((x + a, y + b, height * (share + (a / radius * tilt if share == 1 else 0))))
+        loops.append(loop)
+    m.loft(loops, paint, 0.03, sharp=0.3)
+    if grassy:
+        cap = [(x + (a - x) * 0.94, y + (b - y) * 0.94, c) for a, b, c in loops[-1]]
+        low, high = ([(a, b, c + lift) for a, b, c in cap] for lift in (-0.04, 0.035))
+        m.loft([low, high], "moss", 0.02, outline=0)
+
+
+def _crag(length, height):
+    """A broken ridge: tall blocks along its back, steps and rubble at its foot."""
 
     def draw(m, rng):
-        for ring, (share, count) in enumerate(((0.15, 3), (0.5, 7), (0.82, 11), (1.0, 14))):
+        turn = rng.uniform(0, math.pi)
+        along, across = (math.cos(turn), math.sin(turn)), (-math.sin(turn), math.cos(turn))
+        for width, tall, size, count in (
+            (0.10, 1.0, 0.62, 4),
+            (0.55, 0.62, 0.50, 7),
+            (0.95, 0.30, 0.36, 10),
+            (1.2, 0.1, 0.16, 13),
+        ):
             for i in range(count):
-                angle = 2 * math.pi * (i + rng.uniform(-0.3, 0.3)) / count
-                out = reach * share * rng.uniform(0.85, 1.0) * 0.85
-                radius = reach * (0.40, 0.30, 0.19, 0.09)[ring] * rng.uniform(0.8, 1.2)
-                tall = height * (1.0, 0.66, 0.34, 0.10)[ring] * rng.uniform(0.8, 1.1)
+                t = 2 * math.pi * (i + rng.uniform(-0.3, 0.3)) / count
+                a = math.cos(t) * length * (0.55 + 0.35 * width)
+                b = math.sin(t) * width * 1.05
+                spot = (along[0] * a + across[0] * b, along[1] * a + across[1] * b)
+                low = 1 - 0.45 * abs(a) / length
                 paint = rng.choice(("rock", "rock", "rock_dark"))
-                spot = (math.cos(angle) * out, math.sin(angle) * out, -0.05)
-                m.boulder(spot, radius, rng.randrange(9999), paint, tall / radius, bevel=0.022)
+                top = height * tall * low * rng.uniform(0.7, 1.15)
+                _block(m, rng, spot, size * rng.uniform(0.7, 1.35), top, paint, tall > 0.5)
 
     return draw
 
 
 def _reeds(m, rng):
-    from models import props
-
-    for _ in range(3):
-        props.reeds(m, (rng.uniform(-0.2, 0.2), rng.uniform(-0.2, 0.2), 0), rng)
+    for _ in range(16):
+        a, b, height = rng.gauss(0, 0.16), rng.gauss(0, 0.16), rng.uniform(0.22, 0.50)
+        tip = (a * 1.5, b * 1.5, height)
+        m.rod((a, b, 0), tip, 0.016, "reed", end_radius=0.006, sides=5, outline=0)
+        if rng.random() < 0.25:
+            head = (a * 1.42, b * 1.42, height * 0.80)
+            m.rod(head, tip, 0.026, "wood", sides=6, outline=0)
 
 
 # paved and built things
@@ -160,8 +193,50 @@ def _checkpoint(m, rng):
     m.sandbag_wall((0.55, 0.3), (0.55, -0.5))
 
 
-def _lamp(m, rng):
-    m.lamp_post((0, 0, 0), 1.05, (0, -0.16))
+def _watchtower(m, rng):
+    m.watchtower((0, 0, 0), 1.1)
+    m.sandbag_wall((-0.45, 0.5), (0.45, 0.5), rows=2)
+    m.crate((0.42, 0.1, 0), 0.22, yaw=0.4)
+
+
+def _guard(yaw):
+    def draw(m, rng):
+        from models.soldiers import soldier
+
+        with m.moved((0, 0, 0), yaw=yaw, scale=0.86):
+            soldier(m, stride=0)
+
+    return draw
+
+
+def _tents(m, rng):
+    """Two ridge tents, a crate and a fire place."""
+    for y in (-0.72, 0.42):
+        sides = [(y - 0.42, 0), (y + 0.42, 0), (y + 0.05, 0.58), (y - 0.05, 0.58)]
+        m.prism("x", sides, (-0.62, 0.55), "canvas", 0.03)
+        flap = [(y - 0.16, 0), (y + 0.16, 0), (y, 0.40)]
+        m.prism("x", flap, (0.5, 0.565), "black", bevel=0, outline=0)
+        for a, b in ((-0.55, 0.5), (0.5, 0.5)):
+            m.rod((a, y + b, 0), (a, y + 0.3, 0.2), 0.012, "wood_light", outline=0)
+    m.crate((0.95, -0.62, 0), 0.28, yaw=0.5)
+    for i in range(7):
+        angle = 2 * math.pi * i / 7
+        spot = (1.1 + 0.17 * math.cos(angle), 0.25 + 0.17 * math.sin(angle), 0)
+        m.boulder(spot, 0.055, i, "rock_dark", outline=0.5)
+
+
+def _barn(m, rng):
+    """Farmhouse and silo of the far fields."""
+    m.box((-0.8, -0.5, 0), (0.7, 0.5, 0.55), "brick", 0.03)
+    m.gable_roof((-0.8, -0.5, 0.7, 0.5), 0.55, 0.95, "canvas_dark")
+    m.wall_box("y", 0.5, (-0.30, 0.15), (0, 0.40), (-0.02, 0.03), "wood_light", 0.015)
+    m.wall_box("x", 0.7, (-0.14, 0.14), (0.2, 0.42), (-0.02, 0.03), "glass", 0.01)
+    m.cylinder((1.05, -0.3), (0, 0.95), 0.24, "steel")
+    m.lathe((1.05, -0.3), [(0.25, 0.94), (0.2, 1.08), (0.03, 1.16)], "roof", 16)
+
+
+def _lamp(reach):
+    return lambda m, rng: m.lamp_post((0, 0, 0), 1.05, reach)
 
 
 PROPS = {}
@@ -174,8 +249,9 @@ for n in range(7):
     PROPS[f"rock_{n}"] = Prop(_boulders(1 + n % 3, 0.25, 0.16 + 0.03 * n), 0.75, 0.5, 110 + n)
 for n in range(4):
     PROPS[f"rocks_{n}"] = Prop(_boulders(7, 0.8, 0.52, 0.9), 1.5, 0.9, 130 + n)
-    PROPS[f"crag_{n}"] = Prop(_crag(1.7 + 0.15 * n, 1.5 + 0.25 * n), 2.7, 3.0, 150 + n)
     PROPS[f"reeds_{n}"] = Prop(_reeds, 0.6, 0.7, 170 + n)
+for n in range(6):
+    PROPS[f"crag_{n}"] = Prop(_crag(1.2 + 0.25 * n, 1.1 + 0.14 * n), 2.5 + 0.2 * n, 2.2, 150 + n)
 for side in (2, 3, 4, 5):
     for name, paint in (("white", "road_paint"), ("amber", "amber")):
         PROPS[f"pad_{side}_{name}"] = Prop(_pad(side, paint), side * 0.75 + 0.7, 0.1, 190 + side)
@@ -188,13 +264,20 @@ PROPS |= {
     "stores": Prop(_stores, 0.9, 0.5),
     "traps": Prop(_traps, 1.1, 0.5),
     "checkpoint": Prop(_checkpoint, 0.9, 0.5),
-    "lamp": Prop(_lamp, 0.4, 1.3),
+    "watchtower": Prop(_watchtower, 0.8, 1.9),
+    "guard_x": Prop(_guard(0.1), 0.35, 0.8),
+    "guard_y": Prop(_guard(1.5), 0.35, 0.8),
+    "tents": Prop(_tents, 1.4, 0.8),
+    "barn": Prop(_barn, 1.4, 1.3),
+    "lamp_x": Prop(_lamp((0.2, 0)), 0.4, 1.3),
+    "lamp_y": Prop(_lamp((0, 0.2)), 0.4, 1.3),
 }
 
 
 def bake(name, folder, samples):
     """Render the thing, then its shadow on a plane that only catches shadows."""
     import bpy
+    from scipy import ndimage
 
     import stage
     from grade import save_png
@@ -220,7 +303,8 @@ def bake(name, folder, samples):
             thing.visible_camera = thing == ground
     ground.is_holdout, ground.is_shadow_catcher = False, True
     bpy.context.scene.cycles.samples = SHADOW_SAMPLES
-    save_png(Path(folder) / f"{name}_shadow.png", stage.render()[..., 3])
+    shadow = ndimage.gaussian_filter(stage.render()[..., 3], SHADOW_BLUR_PX)
+    save_png(Path(folder) / f"{name}_shadow.png", shadow)
 
 
 if __name__ == "__main__":

@@ -8,7 +8,7 @@ import numpy as np
 from scipy import ndimage
 
 import plan
-from ground import PLOT_AREAS, WATER_LEVEL, Ground, Shapes
+from ground import WATER_LEVEL, Ground, Shapes
 from ground_field import Field, step
 
 PICTURE = (4640, 2432)  # field px
@@ -68,7 +68,7 @@ class Scatter:
     SPACE = {"pines": 1.28, "mixed": 1.28, "pine": 0.5, "leaf": 0.55, "bush": 0.42}
     SPACE |= {"rock": 0.35, "rocks": 1.0, "crag": 1.9, "reeds": 0.3}
     HIDES = {"pines": 2.9, "mixed": 2.5, "pine": 1.8, "leaf": 1.4, "crag": 3.2, "rocks": 1.4}
-    VARIANTS = {"rocks": 4, "crag": 4, "reeds": 4}
+    VARIANTS = {"rocks": 4, "crag": 6, "reeds": 4}
 
     def __init__(self, survey):
         self.survey, self.random, self.things = survey, random.Random(17), []
@@ -114,14 +114,17 @@ class Scatter:
             self._put(name, x, y, numbered=False)
 
     def _add_crags(self):
-        """Rocks on the peak, on high hills and here and there in the woods."""
-        survey = self.survey
-        for x, y in self._spots(2600):
-            height = survey.at(survey.height, x, y)
-            wood = survey.at(survey.ground.woods, x, y)
-            steep = self.random.random() < (0.5 if height > 1.9 else 0.10 * (wood > 0.7))
-            kind = "crag" if height > 1.5 or self.random.random() < 0.3 else "rocks"
-            if steep and not self._crowded(x, y, self.SPACE[kind] * 0.75):
+        """Ridges of rock in the woods and hills, single rocks between them."""
+        survey, woods = self.survey, self.survey.ground.woods
+        ridges = survey.field.noise(10, 65, 2) + 0.10 * step(survey.height, 0.5, 2.5)
+        for x, y in self._spots(9000):
+            if survey.at(woods, x, y) < 0.7:
+                continue
+            ridge = survey.at(ridges, x, y) > 0.66 and survey.at(survey.ground.outside, x, y) > -18
+            if not ridge and self.random.random() > 0.03:
+                continue
+            kind = "crag" if ridge else "rocks"
+            if not self._crowded(x, y, self.SPACE[kind] * 0.5):
                 if not self._hides_something(kind, x, y):
                     self._put(kind, x, y)
 
@@ -144,7 +147,11 @@ class Scatter:
             chance = 0.9 if wood > 0.15 else 0.035
             if grass < 0.9 or self.random.random() > chance:
                 continue
-            kinds = ("pine", "leaf", "leaf", "bush", "bush") if wood > 0.15 else ("bush", "rock", "leaf")
+            kinds = (
+                ("pine", "leaf", "leaf", "bush", "bush")
+                if wood > 0.15
+                else ("bush", "rock", "leaf")
+            )
             kind = self.random.choice(kinds)
             if not self._crowded(x, y, self.SPACE[kind]) and not self._hides_something(kind, x, y):
                 self._put(kind, x, y)
@@ -157,9 +164,8 @@ class Scatter:
             if not -0.25 < distance < 0.05:
                 continue
             kind = "rock" if distance > -0.1 else "reeds"
+            near_side = self.survey.at(to_water, x + 0.5, y + 0.5) > distance + 0.2
+            if kind == "reeds" and not near_side:  # at the far bank they would float before it
+                continue
             if self.random.random() < 0.35 and not self._crowded(x, y, 0.25):
                 self._put(kind, x, y)
-
-
-def plot_centres():
-    return {name: ((a + c) / 2, (b + d) / 2) for name, (a, b, c, d) in PLOT_AREAS.items()}

@@ -1,7 +1,7 @@
 """The plan of the home base: the one text from which picture, cells and layout follow.
 
-Map cells, x right-down and y left-down on the screen. The inner 72 × 72 cells can be played on, what
-lies outside only fills the corners of the picture.
+Map cells, x right-down and y left-down on the screen. The inner 72 × 72 cells can be played on,
+what lies outside only fills the corners of the picture.
 """
 
 CELLS = 72
@@ -36,7 +36,7 @@ YARDS = ((30, 27, 39, 36),)  # x0, y0, x1, y1: bare, rolled ground
 
 ROADS = (  # points, width
     (((35, 31), (35, 0), (34, -10), (30, -20), (31, -60)), 2.0),
-    (((35, 35), (72, 35), (82, 36), (92, 32), (130, 33)), 2.0),
+    (((35, 35), (72, 35), (81, 35), (90, 28), (100, 17), (130, 8)), 2.0),
     (((37, 32), (37, 72), (36, 82), (40, 92), (39, 130)), 2.0),
     (((34, 31), (0, 31), (-10, 32), (-20, 28), (-60, 29)), 2.0),
 )
@@ -75,9 +75,7 @@ RIVERS = (  # points, width
     (((14, 60), (6, 64), (-4, 72), (-14, 74), (-40, 78)), 1.8),
 )
 
-PEAKS = (  # x, y, radius, height in levels of the picture
-    (3.5, 3.5, 5.6, 4.6),
-)
+PEAKS = ((3.5, 3.5, 5.6, 4.6),)  # x, y, radius, height in levels of the picture
 CLEARINGS = (  # x, y, radius: kept free of woods
     (35, 32, 9.5),
     (37, 54, 9),
@@ -89,19 +87,70 @@ CLEARINGS = (  # x, y, radius: kept free of woods
     (9, 40, 6.5),
 )
 
+FIELDS = (  # x0, y0, x1, y1, crop, furrows along y; outside the cells
+    (21, 77, 28, 83, "wheat", True),
+    (21, 84, 28, 91, "green", False),
+    (13, 76, 20, 82, "earth", True),
+    (12, 83, 20, 90, "wheat", False),
+    (29, 79, 34, 86, "green", True),
+    (28, 92, 34, 99, "earth", False),
+    (20, 92, 27, 99, "wheat", True),
+    (78, 24, 85, 31, "wheat", False),
+    (78, 16, 85, 23, "green", True),
+    (86, 14, 92, 21, "earth", True),
+)
+
 PROPS = (  # name, x, y
+    ("crag_5", 3.6, 3.2),
+    ("crag_3", 1.2, 5.6),
+    ("crag_2", 6.2, 1.2),
     ("pier", 45.9, 40.1),
     ("boat", 48.6, 42.0),
     ("fence_x", 43.2, 37.4),
+    ("fence_x", 41.2, 37.4),
     ("fence_y", 31.0, 45.2),
+    ("fence_y", 31.0, 43.2),
     ("containers", 17.0, 26.4),
     ("stores", 44.4, 49.0),
-    ("traps", 70.2, 32.9),
-    ("traps", 70.2, 37.2),
+    ("stores", 57.4, 30.2),
+    ("traps", 69.0, 32.8),
+    ("traps", 69.0, 37.3),
     ("checkpoint", 66.0, 33.0),
-    ("checkpoint", 38.9, 68.0),
-    ("checkpoint", 33.0, 5.0),
+    ("checkpoint", 66.0, 37.0),
+    ("checkpoint", 34.9, 67.6),
+    ("checkpoint", 39.1, 67.6),
+    ("checkpoint", 33.0, 4.6),
     ("checkpoint", 5.0, 33.2),
+    ("watchtower", 67.6, 32.7),
+    ("watchtower", 34.6, 69.4),
+    ("watchtower", 39.0, 3.4),
+    ("watchtower", 3.0, 28.6),
+    ("guard_y", 65.2, 33.3),
+    ("guard_x", 35.5, 66.6),
+    ("guard_y", 32.6, 34.8),
+    ("guard_y", 35.4, 34.8),
+    ("guard_x", 37.8, 30.6),
+    ("tents", 28.4, 54.8),
+    ("tents", 23.6, 51.6),
+    ("barn", 29.8, 88.6),
+    ("barn", 11.6, 91.4),
+    ("barn", 86.8, 23.4),
+    ("lamp_x", 33.4, 24.6),
+    ("lamp_x", 33.4, 18.6),
+    ("lamp_y", 43.6, 33.4),
+    ("lamp_y", 49.8, 33.4),
+    ("lamp_x", 35.4, 40.4),
+    ("lamp_x", 35.4, 46.4),
+    ("lamp_y", 25.2, 29.4),
+    ("lamp_y", 18.8, 29.4),
 )
+WORN_GROUND = {  # cells of bare earth round some of them
+    "tents": 1.25,
+    "containers": 1.0,
+    "watchtower": 0.75,
+    "checkpoint": 0.75,
+    "stores": 0.65,
+    "barn": 1.5,
+}
 
 ROAD_CELLS = ((34, 0, 2, 27), (39, 34, 33, 2), (36, 36, 2, 36), (0, 30, 30, 2))  # x, y, w, h

@@ -19,6 +19,7 @@ import numpy as np
 from PIL import Image
 
 import ground_cells
+from check_assets import closed_places
 from ground_painter import DENSITY, Strip, load_prop
 from ground_props import PROPS
 from ground_scatter import PICTURE, Scatter, Survey
@@ -117,7 +118,7 @@ def paint_base(out, samples, work=WORK, jobs=4):
     cover = ground_cells.cover_mask(things, partial(load_prop, str(props)))
     cells = ground_cells.close_pockets(ground_cells.draw_cells(survey, things, cover))
     layout = ground_cells.layout()
-    faults = ground_cells.faults(ground_cells.open_cells(cells), layout)
+    faults = closed_places(cells, layout)
     if faults:
         sys.exit("\n".join(faults))
     report(f"plan holds, {len(things)} things stand on it")

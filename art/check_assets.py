@@ -15,19 +15,14 @@ from collections import deque
 from functools import lru_cache
 from pathlib import Path
 
+import plan
+
 MAX_SIDE = 4096  # px
 MAX_ART_BYTES = 80e6
 MAX_BASE_BYTES = 120e6  # textures of the base field that are loaded together
 WIDEST_VIEW = (1250, 2432)  # field px: a 1440 px wide phone where single density starts to blur
 PICTURES = (".png", ".jpg", ".webp")
 
-PLOT_SIDES = {"hq": 5, "refinery": 4, "factory": 4, "tesla": 2, "comms": 2, "radar": 2}
-PLOT_SIDES |= {"derrick": 2, "recruit": 2}  # all others: 3 cells
-PLOTS = (
-    "hq recruit tesla_1 tesla_2 lab comms radar command barracks factory depot artillery hospital "
-    "refinery_1 steel_1 power derrick_1 derrick_2 derrick_3"
-).split()
-ROADS = ((34, 0, 2, 27), (39, 34, 33, 2), (36, 36, 2, 36), (0, 30, 30, 2))  # x, y, w, h in cells
 OPEN_TYPES = "gzbd"
 SAMPLES = ((0.5, 0.5), (0.2, 0.2), (0.8, 0.2), (0.8, 0.8), (0.2, 0.8))
 
@@ -212,19 +207,22 @@ def check_water(path, tiles):
 
 
 def check_cells(folder):
-    """Everything that is used on the base stands on open cells that hang together."""
     cells, layout = load(folder / "cells.json"), load(folder / "layout.json")
     if not cells or not layout:
         fault(folder, "the base needs cells.json and layout.json")
         return
-    w, h = cells["w"], cells["h"]
     for key in ("types", "levels", "decor"):
-        if len(cells[key]) != w * h:
-            fault(folder / "cells.json", f"{key} does not hold {w} x {h} letters")
+        if len(cells[key]) != cells["w"] * cells["h"]:
+            fault(folder / "cells.json", f"{key} does not hold a letter for each cell")
             return
-    wanted = {f"road {road}": _area(*road) for road in ROADS}
-    for name in PLOTS:
-        side = PLOT_SIDES.get(name.rstrip("_123"), 3)
+    for text in closed_places(cells, layout):
+        fault(folder / "cells.json", text)
+
+
+def closed_places(cells, layout):
+    """Plots, roads, ore, tank and home must stand on open cells that hang together; the rest."""
+    wanted = {f"road {road}": _area(*road) for road in plan.ROAD_CELLS}
+    for name, (*_, side) in plan.PLOTS.items():
         wanted[name] = _area(*layout["slots"].get(name, (-9, -9)), side, side)
     for x, y, radius in layout["ore"]:
         reach = int(radius) + 1
@@ -233,18 +231,19 @@ def check_cells(folder):
         wanted[f"ore {x}, {y}"] = inside
     for name in ("tank", "home"):
         wanted[name] = [tuple(int(v) for v in layout[name])]
-    joined = _reached(_open_cells(cells), wanted["home"][0])
+    joined = reached(open_cells(cells), wanted["home"][0])
+    found = []
     for name, spots in wanted.items():
-        shut = [spot for spot in spots if spot not in joined]
-        if shut:
-            fault(folder / "cells.json", f"{name} is closed or cut off at {shut[:5]}")
+        if shut := [spot for spot in spots if spot not in joined]:
+            found.append(f"{name} is closed or cut off at {shut[:5]}")
+    return found
 
 
 def _area(x, y, w, h):
     return [(a, b) for b in range(y, y + h) for a in range(x, x + w)]
 
 
-def _open_cells(cells):
+def open_cells(cells):
     """The game's rule: five sights a cell; rock and banks also close the cells around them."""
     w, h, types, decor = cells["w"], cells["h"], cells["types"], cells["decor"]
     levels = [int(digit) - 3 for digit in cells["levels"]]
@@ -272,14 +271,15 @@ def _open_cells(cells):
     return free - closed
 
 
-def _reached(free, start):
-    reached, queue = set(), deque([start])
+def reached(free, start):
+    """The cells of `free` that hang together with the first one."""
+    joined, queue = set(), deque([start])
     while queue:
         x, y = spot = queue.popleft()
-        if spot in free and spot not in reached:
-            reached.add(spot)
+        if spot in free and spot not in joined:
+            joined.add(spot)
             queue.extend(((x + 1, y), (x - 1, y), (x, y + 1), (x, y - 1)))
-    return reached
+    return joined
 
 
 # the tree

@@ -1,16 +1,14 @@
 """Reads off the finished ground which cells are open, and writes cells.json and layout.json.
 
-The game looks at the same picture through its own rule: a cell is closed when any of five points in
-it shows something else than open ground, and rock or a bank also closes the cells around. That rule
-is repeated here, so that the painter can prove its plan before anything is written.
+The game then looks at the same picture through its own rule, which check_assets.py repeats.
 """
 
 import json
-from collections import deque
 
 import numpy as np
 
 import plan
+from check_assets import OPEN_TYPES, open_cells, reached
 from ground import LEVEL, PLOT_AREAS
 from ground_field import RISE_PX
 from ground_scatter import ORIGIN, PICTURE
@@ -18,9 +16,6 @@ from ground_scatter import ORIGIN, PICTURE
 SIZE = plan.CELLS
 LEVEL_PX = 24
 LOWEST, HIGHEST = -3, 4
-OPEN_TYPES = "gzbd"
-SAMPLES = ((0.5, 0.5), (0.2, 0.2), (0.8, 0.2), (0.8, 0.8), (0.2, 0.8))
-SIGHT_STEP = 0.125  # cells
 
 COVER_PIXEL = 2  # field px of one px of the cover mask
 COVERED = 0.16  # a cell is closed from this share of hidden ground on
@@ -79,7 +74,7 @@ def draw_cells(survey, things, cover):
             types.append(letter)
             levels.append(str(level - LOWEST))
     for thing in things:
-        x, y = int(thing.x), int(thing.y)
+        x, y = int(thing.x // 1), int(thing.y // 1)
         if 0 <= x < SIZE and 0 <= y < SIZE and types[y * SIZE + x] in OPEN_TYPES:
             decor[y][x] = DECOR.get(thing.name.rsplit("_", 1)[0], STONE)
     return {
@@ -90,10 +85,8 @@ def draw_cells(survey, things, cover):
 
 def close_pockets(cells):
     """Clearings that no road reaches count as forest, so that all open cells hang together."""
-    is_open = open_cells(cells)
-    joined = _reached(is_open, tuple(int(v) for v in plan.HOME))
-    types = list(cells["types"])
-    for y, x in np.argwhere(is_open & ~joined):
+    free, types = open_cells(cells), list(cells["types"])
+    for x, y in free - reached(free, tuple(int(v) for v in plan.HOME)):
         types[y * SIZE + x] = "f"
     return {**cells, "types": "".join(types)}
 
@@ -110,83 +103,6 @@ def layout():
         "tank": list(plan.TANK),
         "home": list(plan.HOME),
     }
-
-
-# the game's rule
-
-
-def seen_at(cells, x, y):
-    """What the picture shows at a ground point: a letter, "#" decor, "|" a side, "~" a fall."""
-    per_level = cells["level_px"] / 32
-    stride = SIGHT_STEP / per_level
-    top = max(0, max(int(digit) + LOWEST for digit in cells["levels"]))
-    z, before = top, None
-    while z >= -3.5:
-        cell = int(np.floor(x + z * per_level)), int(np.floor(y + z * per_level))
-        if 0 <= cell[0] < cells["w"] and 0 <= cell[1] < cells["h"]:
-            index = cell[1] * cells["w"] + cell[0]
-            level, letter = int(cells["levels"][index]) + LOWEST, cells["types"][index]
-            if level >= z:
-                if cell == before or level < z + stride:
-                    return "#" if cells["decor"][index] != "." else letter
-                return "~" if letter == "w" else "|"
-        before, z = cell, z - stride
-    return "w"
-
-
-def open_cells(cells):
-    """Rows of True for every open cell."""
-    w, h = cells["w"], cells["h"]
-    is_open, stony = np.ones((h, w), bool), []
-    for y in range(h):
-        for x in range(w):
-            seen = [seen_at(cells, x + a, y + b) for a, b in SAMPLES]
-            is_open[y, x] = all(letter in OPEN_TYPES for letter in seen)
-            if "|" in seen or "r" in seen:
-                stony.append((x, y))
-    for x, y in stony:
-        is_open[max(0, y - 1) : y + 2, max(0, x - 1) : x + 2] = False
-    return is_open
-
-
-def faults(is_open, layout, plots=PLOT_AREAS, roads=plan.ROAD_CELLS):
-    """Everything of the plan that is closed or cut off, as lines of text."""
-    wanted = {name: _cells_of(area) for name, area in plots.items()}
-    for x, y, width, height in roads:
-        wanted[f"road {x} {y}"] = _cells_of((x, y, x + width, y + height))
-    for x, y, radius in layout["ore"]:
-        reach = range(-int(radius) - 1, int(radius) + 2)
-        wanted[f"ore {x} {y}"] = [
-            (int(x) + a, int(y) + b)
-            for a in reach
-            for b in reach
-            if np.hypot(int(x) + a + 0.5 - x, int(y) + b + 0.5 - y) < radius
-        ]
-    for name in ("tank", "home"):
-        wanted[name] = [tuple(int(v) for v in layout[name])]
-    joined = _reached(is_open, wanted["home"][0])
-    found = []
-    for name, spots in wanted.items():
-        shut = [(x, y) for x, y in spots if not (0 <= x < SIZE and 0 <= y < SIZE and joined[y, x])]
-        if shut:
-            found.append(f"{name}: closed or cut off at {shut[:6]}")
-    return found
-
-
-def _cells_of(area):
-    x0, y0, x1, y1 = area
-    return [(x, y) for y in range(y0, y1) for x in range(x0, x1)]
-
-
-def _reached(is_open, start):
-    reached, queue = np.zeros_like(is_open), deque([start])
-    while queue:
-        x, y = queue.popleft()
-        inside = 0 <= x < is_open.shape[1] and 0 <= y < is_open.shape[0]
-        if inside and is_open[y, x] and not reached[y, x]:
-            reached[y, x] = True
-            queue.extend(((x + 1, y), (x - 1, y), (x, y + 1), (x, y - 1)))
-    return reached
 
 
 def save_json(path, record):

@@ -8,6 +8,7 @@
 #include "engine/control.h"
 #include "engine/device.h"
 #include "engine/layer.h"
+#include "engine/text_field.h"
 #include "engine/tree.h"
 
 namespace kelbrin {
@@ -162,6 +163,24 @@ void Input::deliver_key(InputEvent& event) {
     if (!event.consumed && focus == this->focus()) focus->on_input(event);
   }
   if (!event.consumed) unhandled(event);
+  if (!event.consumed && event.key_pressed(Key::TAB)) focus_neighbour(event.shift);
+}
+
+// The tab key goes through the text fields of a form.
+void Input::focus_neighbour(bool backwards) {
+  Element* form = focus_.get();
+  while (form && form->parent_ && !form->is(Kind::LAYER)) form = form->parent_;
+  if (!form) return;
+  std::vector<TextField*> fields;
+  size_t now = 0;
+  for (Element* e = form->next_below(nullptr); e; e = form->next_below(e)) {
+    if (!e->is(Kind::TEXT_FIELD) || !e->seen()) continue;
+    if (e == focus_.get()) now = fields.size();
+    fields.push_back(static_cast<TextField*>(e));
+  }
+  TextField* next = fields[(now + (backwards ? fields.size() - 1 : 1)) % fields.size()];
+  next->take_focus();
+  next->select_all();
 }
 
 void Input::cancel_all() {

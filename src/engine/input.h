@@ -134,6 +134,7 @@ class Input {
   void deliver_touch(InputEvent& event);
   void deliver_mouse(InputEvent& event);
   void deliver_key(InputEvent& event);
+  void focus_neighbour(bool backwards);
   void take_all_away();
   void early(InputEvent& event);
   void unhandled(InputEvent& event);

@@ -292,5 +292,24 @@ TEST_F(Input_, text_fields_edit_characters) {
   frame();
 }
 
+TEST_F(Input_, the_tab_key_goes_round_the_fields_of_a_form) {
+  root.add<TextField>("behind");
+  Layer* form = root.add<Layer>(110);
+  TextField* name = form->add<TextField>("Anna");
+  form->add<TextField>()->visible(false);
+  TextField* password = form->add<Column>()->add<TextField>("secret")->masked(true);
+  name->take_focus();
+  tree.input().key(Key::TAB);
+  frame();
+  EXPECT_TRUE(password->has_focus());
+  EXPECT_EQ(password->selected_text(), "secret");
+  tree.input().key(Key::TAB);
+  frame();
+  EXPECT_TRUE(name->has_focus());
+  tree.input().post({.type = Type::KEY, .key = Key::TAB, .pressed = true, .shift = true});
+  frame();
+  EXPECT_TRUE(password->has_focus());
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -79,7 +79,7 @@ void DragScroll::begin_drag(InputEvent& event) {
   press_ = Press::LEFT_OUT;
   Input& input = tree()->input();
   Control* target = input.held();
-  if (!target || target->is(Kind::SCROLL_BAR)) return;
+  if (!target || target->is(Kind::SCROLL_BAR) || target->has_mark(OWN_DRAGS)) return;
 
   const Vec2 shift = event.at - down_;
   const double across = std::abs(shift.x), down = std::abs(shift.y);

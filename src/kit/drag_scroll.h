@@ -2,7 +2,7 @@
 // wheel. A service that needs nothing from the screens.
 //
 // A drag that begins on a button scrolls and ends the press without a tap. A tap on a gliding list
-// stops it and still counts as a tap.
+// stops it and still counts as a tap. Controls that are rolled themselves carry the mark OWN_DRAGS.
 #pragma once
 
 #include "engine/scroll_area.h"
@@ -20,6 +20,8 @@ class DragScroll : public Element {
   static constexpr double FRICTION = 4;  // speed × e^(-4 t)
   static constexpr double MIN_SPEED = 40;  // a second; slower is at rest
   static constexpr double HOLD = 0.1;      // after such a rest a release does not glide
+
+  static constexpr std::string_view OWN_DRAGS = "own_drags";
 
   DragScroll();
   std::string_view kind() const override { return "DragScroll"; }

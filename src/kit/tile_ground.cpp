@@ -65,7 +65,7 @@ void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool 
   // Stays inside the straight part of the sides.
   const Rect inner = rect.grown(-edge);
   draw_glow(canvas, inner.centre(), std::min(inner.w, inner.h) / 2,
-            tint.mix(bright, 0.42f).with_opacity(0.85f));
+            tint.mix(bright, 0.55f).with_opacity(0.85f));
   const float inner_radius = std::max(radius - edge, 0.0f);
   const std::array<float, 4> inner_corners = {inner_radius, inner_radius, inner_radius,
                                               inner_radius};

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "engine/tree.h"
-#include "kit/tokens.h"
+#include "kit/drag_scroll.h"
 
 namespace kelbrin {
 
@@ -17,6 +17,7 @@ constexpr double HOLD = 0.1;       // seconds of rest after which a release does
 WheelPicker::WheelPicker() {
   least({0, VISIBLE * ROW});
   clips(true);
+  mark(DragScroll::OWN_DRAGS, true);
 }
 
 void WheelPicker::setup(std::vector<int> values, int start, std::vector<std::string> labels) {

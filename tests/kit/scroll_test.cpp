@@ -5,6 +5,7 @@
 #include "headless_kit.h"
 #include "kit/drag_scroll.h"
 #include "kit/kit_slider.h"
+#include "kit/wheel_picker.h"
 
 namespace kelbrin {
 namespace {
@@ -187,6 +188,16 @@ TEST_F(ScrollTest, scroll_slider_and_list_share_a_drag_by_its_direction) {
   while (service->gliding()) frame();
   drag({200, 40}, {260, 40}, 2);
   EXPECT_EQ(slider->value(), value);
+}
+
+TEST_F(ScrollTest, scroll_leaves_drums_to_the_finger) {
+  auto* wheel = rows->add<WheelPicker>();
+  wheel->move_to(0);
+  wheel->setup({1, 2, 3, 4, 5}, 1);
+  frame();
+  drag({200, 200}, {200, 92}, 6);
+  EXPECT_EQ(wheel->value(), 3);
+  EXPECT_EQ(offset(), 0);
 }
 
 TEST_F(ScrollTest, scroll_survives_a_list_that_goes) {

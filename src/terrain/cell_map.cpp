@@ -90,9 +90,13 @@ char IsoV2CellMap::decor_of(Cell cell) const {
 char IsoV2CellMap::seen_at(Vec2 point) const {
   const double per_level = level_px_ / IsoV2Math::LEVEL_HEIGHT;  // cells along each axis
   const double step = SIGHT_STEP / per_level;
+  // Whole part without the slow way round for numbers below 0; far off the map any cell will do.
+  constexpr int SHIFT = 64;
+  const auto cell_of = [](double at) { return int(at + SHIFT) - SHIFT; };
   Cell previous{INT32_MIN, INT32_MIN};
   for (double z = max_level_; z >= MIN_LEVEL - 0.5; z -= step) {
-    const Cell cell = Cell::of(point + Vec2{z * per_level, z * per_level});
+    const double nearer = z * per_level;
+    const Cell cell{cell_of(point.x + nearer), cell_of(point.y + nearer)};
     if (contains(cell) && level(cell) >= z) {
       const bool top = cell == previous || level(cell) < z + step;
       if (top) return decor_of(cell) ? '#' : type_of(cell);

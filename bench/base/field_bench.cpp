@@ -1,0 +1,94 @@
+// The panning base: what a frame costs the processor, tiles that arrive included. Without the
+// software rasteriser, which is no part of the game.
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+
+#include <benchmark/benchmark.h>
+
+#include "base/base_map.h"
+#include "core/files.h"
+#include "engine/app.h"
+#include "terrain/cell_map.h"
+
+namespace kelbrin {
+namespace {
+
+// Processor time of this thread in seconds: a busy machine does not count.
+double thread_time() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+// One context for the whole program, of a phone held upright.
+App& app() {
+  static const std::unique_ptr<App> opened = [] {
+    set_file_roots(BENCH_ASSETS, "/tmp");
+    setenv("GALLIUM_NOOP", "1", 1);
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    return App::open({.title = "", .width = 1440, .height = 2560, .offscreen = true});
+  }();
+  return *opened;
+}
+
+// Sweeps over the whole field, there and back, that many view units a second.
+void panning(benchmark::State& state, double zoom, double speed) {
+  App& app = kelbrin::app();
+  auto* field = app.tree().root().add(std::make_unique<IsoV2BaseMap>());
+  field->restore_state({{"zoom", zoom}});
+  for (int i = 0; i < 300; ++i) app.frame(1.0 / 60);
+  double longest = 0, way = -speed / 60;
+  size_t most_bytes = 0;
+  for (auto _ : state) {
+    const double begin = thread_time();
+    const double before = field->camera().position().x;
+    field->camera().pan_by({way, way / 8});
+    if (field->camera().position().x == before) way = -way;
+    app.frame(1.0 / 60);
+    longest = std::max(longest, thread_time() - begin);
+    most_bytes = std::max(most_bytes, field->picture()->texture_bytes());
+  }
+  state.counters["longest_ms"] = longest * 1000;
+  state.counters["texture_MB"] = double(most_bytes) / 1e6;
+  field->free();
+  app.frame(1.0 / 60);
+}
+
+void panning_base(benchmark::State& state) {
+  panning(state, 1, 600);
+}
+void fast_pan(benchmark::State& state) {
+  panning(state, 1, 9000);
+}
+void fast_pan_far_out(benchmark::State& state) {
+  panning(state, 0.6, 9000);
+}
+BENCHMARK(panning_base)->Unit(benchmark::kMicrosecond);
+BENCHMARK(fast_pan)->Unit(benchmark::kMicrosecond);
+BENCHMARK(fast_pan_far_out)->Unit(benchmark::kMicrosecond);
+
+void open_base(benchmark::State& state) {
+  App& app = kelbrin::app();
+  for (auto _ : state) {
+    Element* field = app.tree().root().add(std::make_unique<IsoV2BaseMap>());
+    app.frame(1.0 / 60);
+    state.PauseTiming();
+    field->free();
+    app.frame(1.0 / 60);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(open_base)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void load_cell_map(benchmark::State& state) {
+  set_file_roots(BENCH_ASSETS, "/tmp");
+  for (auto _ : state) {
+    IsoV2CellMap map;
+    benchmark::DoNotOptimize(map.load_dir(IsoV2CellMap::DIR));
+  }
+}
+BENCHMARK(load_cell_map)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace kelbrin

@@ -14,6 +14,7 @@ namespace {
 
 class TilesTest : public HeadlessKit {
  protected:
+  void SetUp() override { messages().set_language("en"); }
   std::vector<std::string> told;
   auto note() {
     return [this](const std::string& id) { told.push_back(id); };

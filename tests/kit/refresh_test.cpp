@@ -1,0 +1,51 @@
+// Pages that rebuild themselves while the player uses them.
+#include "kit/refresh.h"
+
+#include "engine/button.h"
+#include "engine/containers.h"
+#include "engine/text_field.h"
+#include "headless_kit.h"
+
+namespace kelbrin {
+namespace {
+
+TEST_F(HeadlessKit, refresh_waits_for_the_finger_and_keeps_the_text_field) {
+  auto* page = root.add<Control>()->fill();
+  auto* rows = page->add<Column>();
+  int builds = 0, taps = 0;
+  const auto fill = [&] {
+    ++builds;
+    rows->clear();
+    rows->add<Button>()->least({200, 100})->on_press([&] { ++taps; });
+    rows->add<TextField>()->name("Call")->least({200, 100});
+  };
+  fill();
+  auto* refresh = page->add<Refresh>(fill);
+  frame();
+
+  tree.input().touch(0, {50, 50}, true);
+  frame();
+  refresh->ask();
+  for (int i = 0; i < 5; ++i) frame();
+  EXPECT_EQ(builds, 1);
+  tree.input().touch(0, {50, 50}, false);
+  frame();
+  frame();
+  EXPECT_EQ(taps, 1);
+  EXPECT_EQ(builds, 2);
+
+  tap({50, 150});
+  tree.input().type("To arms");
+  frame();
+  rows->find<TextField>("Call")->set_caret(3);
+  refresh->ask();
+  refresh->ask();
+  frame();
+  EXPECT_EQ(builds, 3);
+  tree.input().type("all ");
+  frame();
+  EXPECT_EQ(rows->find<TextField>("Call")->text(), "To all arms");
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -9,7 +9,7 @@ from grade import bleed, save_png
 from palette import to_linear
 from signs import draw_svg
 
-GRAIN_PX, CLOUD_PX, LOADER_PX = 256, 1024, 96
+GRAIN_PX, CLOUD_PX, LOADER_PX, TIP_PX = 256, 1024, 96, 32
 
 # the arrow hangs below a chosen tab; its upper half covers the tab's edge
 TAB_ARROW = (
@@ -45,7 +45,10 @@ TICK = (
     '<path d="M9 16.5l5 5 9.5-11" fill="none" stroke="#F8FAFC" stroke-width="4"'
     ' stroke-linecap="round" stroke-linejoin="round"/>'
 )
-CHECK_ON = ((32, 32), CHECK_BOX.format(top="43A030", foot="2F7A22", edge="5ECF4F", gleam=0.35) + TICK)
+CHECK_ON = (
+    (32, 32),
+    CHECK_BOX.format(top="43A030", foot="2F7A22", edge="5ECF4F", gleam=0.35) + TICK,
+)
 CHECK_OFF = ((32, 32), CHECK_BOX.format(top="040F1A", foot="0B2235", edge="4E5E72", gleam=0))
 CONTROLS = {
     "tab_arrow": TAB_ARROW,
@@ -60,9 +63,13 @@ def write_skin(out):
     folder = Path(out) / "ui/skin"
     for name, ((width, height), shapes) in CONTROLS.items():
         head = f'<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {width} {height}">'
-        save_png(folder / f"{name}@2x.png", bleed(draw_svg(head + shapes + "</svg>", width * 2, height * 2)))
+        save_png(
+            folder / f"{name}@2x.png",
+            bleed(draw_svg(head + shapes + "</svg>", width * 2, height * 2)),
+        )
     save_png(folder / "loader.png", loader())
     save_png(folder / "grain.png", grain())
+    save_png(folder / "tip.png", tip())
     left = clouds()
     save_png(folder / "cloud_left.png", left)
     save_png(folder / "cloud_right.png", left[:, ::-1])
@@ -83,6 +90,14 @@ def loader():
     alpha = np.maximum(inside(np.abs(radius - middle)) * fade, inside(head))
     share = np.maximum(fade, inside(head))[..., None]
     colour = np.array([0.275, 0.647, 0.910]) * (1 - share) + np.array([0.97, 0.98, 0.99]) * share
+    return np.concatenate([colour, alpha[..., None]], -1)
+
+
+def tip():
+    """Glow at the end of a growing bar."""
+    down, across = (np.mgrid[0:TIP_PX, 0:TIP_PX] + 0.5) / TIP_PX * 2 - 1
+    alpha = np.clip(1 - np.hypot(across, down), 0, 1) ** 1.8
+    colour = np.broadcast_to(np.array([1.0, 0.965, 0.863]), (TIP_PX, TIP_PX, 3))
     return np.concatenate([colour, alpha[..., None]], -1)
 
 
@@ -130,7 +145,9 @@ def clouds(seed=11):
         height = np.sqrt(np.clip(1 - (distance / 0.84) ** 2, 0, 1))
         lit = np.clip(0.40 * height - 0.36 * u - 0.62 * v + bumps * 0.5 + 0.10, 0, 1)[..., None]
         lit = lit * lit * (3 - 2 * lit)
-        tone = np.where(lit < 0.5, SHADE + (BODY - SHADE) * lit * 2, BODY + (LIGHT - BODY) * (lit * 2 - 1))
+        tone = np.where(
+            lit < 0.5, SHADE + (BODY - SHADE) * lit * 2, BODY + (LIGHT - BODY) * (lit * 2 - 1)
+        )
         alpha = (alpha * (1 - 0.6 * np.clip(v, 0, 1) ** 2))[..., None]  # feet melt into the bank
         colour[rows, columns] = colour[rows, columns] * (1 - alpha) + tone * alpha
         cover[rows, columns] = np.maximum(cover[rows, columns], alpha[..., 0])

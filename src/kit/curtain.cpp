@@ -7,25 +7,30 @@
 
 namespace kelbrin {
 
+namespace {
+constexpr const char *LEFT_CLOUD = "ui/skin/cloud_left.png",
+                     *RIGHT_CLOUD = "ui/skin/cloud_right.png";
+}
+
 CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
   visible(false);
-  const auto half = [this](const char* name, const char* path) {
-    return add<Picture>(Texture::load(path))
-        ->name(name)
-        ->picture_fit(PictureFit::STRETCH)
-        ->pointer(Pointer::STOP);
+  const auto half = [this](const char* name) {
+    return add<Picture>()->name(name)->picture_fit(PictureFit::STRETCH)->pointer(Pointer::STOP);
   };
-  left_ = half("Left", "ui/skin/cloud_left.png");
-  right_ = half("Right", "ui/skin/cloud_right.png");
+  left_ = half("Left");
+  right_ = half("Right");
 }
 
 void CloudCurtain::on_enter() {
   number(UiLayers::CLOUDS);
+  if (!pictures_) pictures_ = Loader::load({LEFT_CLOUD, RIGHT_CLOUD});
 }
 
 Task<> CloudCurtain::close() {
   const Vec2 screen = tree()->view_size();
   const double width = SHARE * screen.x;
+  left_->texture(Texture::load(LEFT_CLOUD));
+  right_->texture(Texture::load(RIGHT_CLOUD));
   left_->place({-width, 0, width, screen.y});
   right_->place({screen.x, 0, width, screen.y});
   visible(true);

@@ -5,6 +5,7 @@
 
 #include "engine/animation.h"
 #include "engine/layer.h"
+#include "engine/loader.h"
 #include "engine/picture.h"
 
 namespace kelbrin {
@@ -23,13 +24,14 @@ class CloudCurtain : public Layer {
   Task<> open();
 
  protected:
-  // Puts itself on the layer of field changes.
+  // Puts itself on the layer of field changes, and has its large pictures loaded meanwhile.
   void on_enter() override;
 
  private:
   Task<> slide(double left, double right, double seconds, Curve curve);
   Picture* left_;
   Picture* right_;
+  LoadingRef pictures_;
 };
 
 // The service that changes the whole scene. It stays when scenes go.

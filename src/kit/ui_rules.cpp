@@ -76,7 +76,7 @@ bool reaches_page_bottom(const Element& element) {
 
 // ── Glass ────────────────────────────────────────────────────────────────────────────────────────
 
-GlassBacking::GlassBacking(MaterialRef glass) {
+GlassBacking::GlassBacking(MaterialRef glass, TextureRef grain) : grain_(std::move(grain)) {
   name(NAME);
   pointer(Pointer::IGNORE);
   material(std::move(glass));
@@ -120,7 +120,7 @@ void GlassBacking::on_draw(Canvas& canvas) {
     }
   }
   canvas.set_sampling({Sampling::Filter::LINEAR, Sampling::Edge::REPEAT});
-  canvas.polygon(points, colors, uvs, Texture::load("ui/skin/grain.png"));
+  canvas.polygon(points, colors, uvs, grain_);
 }
 
 // ── Rules ────────────────────────────────────────────────────────────────────────────────────────
@@ -131,6 +131,7 @@ UiRules::UiRules() {
 
 void UiRules::on_enter() {
   UiKit::apply_tokens(theme());
+  grain_ = Texture::load("ui/skin/grain.png");
   glass_ = Material::load("ui/glass_baked");
   if (glass_) {
     red_glass_ = glass_->copy();
@@ -218,7 +219,7 @@ void UiRules::glass(Control& plate) {
     return;
   }
   if (window_of(plate) != PAGE) return;
-  plate.add(std::make_unique<GlassBacking>(look == RED_PLATE ? red_glass_ : glass_), 0);
+  plate.add(std::make_unique<GlassBacking>(look == RED_PLATE ? red_glass_ : glass_, grain_), 0);
 }
 
 // A text that lies on the page itself, in no card or button, becomes a note with a ground of its

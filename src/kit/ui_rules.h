@@ -18,13 +18,16 @@ class ScrollArea;
 class GlassBacking : public Chained<GlassBacking> {
  public:
   static constexpr std::string_view NAME = "GlassBaked";
-  explicit GlassBacking(MaterialRef glass);
+  GlassBacking(MaterialRef glass, TextureRef grain);
   std::string_view kind() const override { return "GlassBacking"; }
 
  protected:
   void on_enter() override;
   void on_leave() override;
   void on_draw(Canvas& canvas) override;
+
+ private:
+  TextureRef grain_;
 };
 
 class UiRules : public Element {
@@ -51,7 +54,9 @@ class UiRules : public Element {
   void scroll_edge(ScrollArea& area);
 
   std::vector<Waiting> waiting_;
+  // Held for all pages to come.
   MaterialRef glass_, red_glass_;
+  TextureRef grain_;
 };
 
 }  // namespace kelbrin

@@ -63,7 +63,11 @@ Text t(std::string_view english) {
 }
 
 void build_page(Column* page) {
-  Row* title = page->add(row(8));
+  // The title bar reaches over the window's padding.
+  Row* title = page->add<Margins>(Edges{-42, -26, -42, 0})
+                   ->add<Panel>()
+                   ->look("PageHeader")
+                   ->add(row(8));
   title->add(close_button())->icon(Texture::load("ui/icons/chevron_left.svg"));
   title->add<Label>(t("Tank Factory"), 33)
       ->font(Font::bold())

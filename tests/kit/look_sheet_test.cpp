@@ -95,7 +95,11 @@ TEST_F(LookSheet, plates_texts_and_bars) {
   for (std::string_view look : RULES) {
     Row* row = column->add<Row>();
     row->add(label(std::string(look), 17, DIM))->least({150, 24});
-    row->add<Plate>()->look(look)->expand_x()->fit_y(look == "RowRuleV" ? Fit::FILL : Fit::CENTRE);
+    const bool upright = look == "RowRuleV";
+    row->add<Plate>()
+        ->look(look)
+        ->expand_x(upright ? 0 : 1)
+        ->fit_y(upright ? Fit::FILL : Fit::CENTRE);
   }
   for (std::string_view look : BARS) {
     column->add(progress(64, 100, std::string(look)))->look(look);

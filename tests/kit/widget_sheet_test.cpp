@@ -1,5 +1,6 @@
 // Pictures of every widget of the kit in both languages, to be looked at: pictures/widget_*.png.
 #include "game/game_core.h"
+#include "kit/curtain.h"
 #include "kit/ui_kit.h"
 #include "kit_app.h"
 
@@ -64,10 +65,8 @@ Text t(std::string_view english) {
 
 void build_page(Column* page) {
   // The title bar reaches over the window's padding.
-  Row* title = page->add<Margins>(Edges{-42, -26, -42, 0})
-                   ->add<Panel>()
-                   ->look("PageHeader")
-                   ->add(row(8));
+  Row* title =
+      page->add<Margins>(Edges{-42, -26, -42, 0})->add<Panel>()->look("PageHeader")->add(row(8));
   title->add(close_button())->icon(Texture::load("ui/icons/chevron_left.svg"));
   title->add<Label>(t("Tank Factory"), 33)
       ->font(Font::bold())
@@ -207,6 +206,29 @@ TEST_P(WidgetSheet, every_factory) {
   place_at_icon(*chat, static_cast<Control*>(chat->add(badge_dot(7))), 26);
   frames();
   save(std::string("widget_sheet_") + GetParam());
+}
+
+using CurtainSheet = KitApp;
+
+TEST_F(CurtainSheet, closed_clouds_leave_no_hole) {
+  app->background = {1, 0, 1};
+  for (const Vec2 size : {Vec2{720, 1560}, Vec2{1560, 720}}) {
+    app->resize(int(size.x), int(size.y));
+    CloudCurtain* clouds = root().add<CloudCurtain>();
+    clouds->start(clouds->close());
+    frames(30);
+    const Pixels picture = app->picture();
+    int seen = 0;
+    for (int y = 0; y < picture.height(); ++y) {
+      for (int x = 0; x < picture.width(); ++x) {
+        const Texel texel = picture.at(x, y);
+        seen += texel.r > texel.g + 60 && texel.b > texel.g + 60;
+      }
+    }
+    EXPECT_EQ(seen, 0) << size.x;
+    save(size.x < size.y ? "widget_curtain_upright" : "widget_curtain_wide");
+    clouds->free();
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, WidgetSheet, testing::Values("en", "ru"));

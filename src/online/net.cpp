@@ -67,14 +67,18 @@ Net::Net(const CommandLine& line) : enabled_(NetConfig::enabled(line)) {
   if (DEBUG_BUILD) {
     quiet_ = line.has("net-quiet");
     if (const std::string name = line.value("reg"); !name.empty()) {
-      sign_up_ = SignUp{.name = name, .password = line.value("reg-pass")};
+      sign_up_ = SignUp{.name = name, .password = NetConfig::test_password()};
+      if (line.has("reg-pass")) sign_up_->password = line.value("reg-pass");
     }
   }
   start_silence();
   log_info("net", fill("сервер мира: %s, игрок %s", {address_, identity_->id()}));
 }
 
-Net::~Net() = default;
+// Waiting tasks hold on to members.
+Net::~Net() {
+  drop_tasks();
+}
 
 void Net::frame() {
   if (!enabled_) return;
@@ -89,13 +93,16 @@ void Net::frame() {
   count_away(seconds);
   check_sleep(now, seconds);
   ask_for_scene();
-  expire_requests(seconds);
-  if (!link_) {
-    retry_left_ -= seconds;
-    if (retry_left_ <= 0) connect();
-    return;
+  if (link_) {
+    run_link(now, seconds);
+  } else if ((retry_left_ -= seconds) <= 0) {
+    connect();
   }
+  expire_requests(seconds);
+  waits_.advance(seconds);
+}
 
+void Net::run_link(double now, double seconds) {
   const std::shared_ptr<NetLink> link = link_;
   link->poll();
   const auto read_inbox = [&] {

@@ -201,6 +201,7 @@ class Net : public Owner, public GameLink {
   void heard_server();
   void start_silence();
   void connect();
+  void run_link(double now, double seconds);
   void say_hello();
   void ping(double now, bool probe);
   void check_sleep(double now, double gap);
@@ -289,6 +290,7 @@ class Net : public Owner, public GameLink {
   double clock_offset_ = 0;
   double silence_start_ = -1, last_frame_ = -1, wake_probe_ = -1;
   bool content_was_checked_ = false;
+  FrameWaits waits_;
 
   std::vector<Flight> flights_;
   int64_t last_request_ = 0;

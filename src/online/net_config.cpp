@@ -1,6 +1,8 @@
 // Where the client plays.
 #include "online/net_config.h"
 
+#include <cstdlib>
+
 #include "core/files.h"
 #include "core/settings_file.h"
 
@@ -18,6 +20,11 @@ bool enabled(const CommandLine& line) {
 std::string server(const CommandLine& line) {
   if (const std::string address = line.value("net"); !address.empty()) return address;
   return SettingsFile::read(packaged_files(), CONFIG_PATH).text("game", "server", DEFAULT_SERVER);
+}
+
+std::string test_password() {
+  const char* password = std::getenv("KELBRIN_TEST_PASSWORD");
+  return password ? password : "";
 }
 
 }  // namespace kelbrin::NetConfig

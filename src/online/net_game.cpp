@@ -167,6 +167,7 @@ Task<> Net::demonstrate() {
   const auto march = co_await request("march", {{"site", camp->id}, {"troops", troops}});
   log_info("net", fill("пробный марш на лагерь %s ур. %d: %s, штаб %d",
                        {camp->id, camp->level, to_json(march.record()), BaseRules::hq(core)}));
+  co_await waits_.seconds(1);
   const auto finish = co_await request("dev_finish", {});
   log_info("net", "пробный бой: " + to_json(finish.record()));
 }

@@ -31,7 +31,8 @@ bool same_secret(std::string_view a, std::string_view b) {
 
 // Ids become parts of channel ids and records.
 bool good_id(std::string_view id) {
-  if (id.empty() || id.size() > MOST_ID || id.starts_with("bot_")) return false;
+  // "admin" signs the lines of the support.
+  if (id.empty() || id.size() > MOST_ID || id.starts_with("bot_") || id == "admin") return false;
   for (const char c : id) {
     if (!(is_digit(static_cast<unsigned char>(c)) || (c >= 'a' && c <= 'z') ||
           (c >= 'A' && c <= 'Z') || c == '_'))

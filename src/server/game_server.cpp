@@ -40,6 +40,7 @@ GameServer::~GameServer() = default;
 std::string GameServer::start(const ServerSetup& setup) {
   accounts_.password_cost = setup.password_cost;
   admins_ = setup.admins;
+  save_seconds_ = setup.save_seconds;
   if (std::string reason = storage_.open(setup.storage); !reason.empty())
     return setup.storage + ": " + reason;
   duels_ = std::make_unique<DuelHost>(duel_links());
@@ -79,7 +80,7 @@ void GameServer::frame() {
   push_others(now);
   links_.flush();
   if (now >= next_save_) {
-    next_save_ = now + SAVE_SECONDS;
+    next_save_ = now + save_seconds_;
     save();
   }
 }
@@ -158,6 +159,7 @@ void GameServer::on_player_message(Player& player, const Dict& message) {
 }
 
 void GameServer::on_close(LinkId link) {
+  refusals_.erase(link);
   const auto session = sessions_.find(link);
   if (session == sessions_.end()) return;
   Player* player = find(session->second);
@@ -174,6 +176,16 @@ void GameServer::on_close(LinkId link) {
 // --- Signing in
 // ------------------------------------------------------------------------------------
 
+// Checking a password is slow on purpose; whoever keeps guessing holds up everybody else.
+void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
+  Dict refusal = error.copy();
+  refusal.set("t", kind);
+  send(link, refusal);
+  if (++refusals_[link] < MOST_REFUSALS) return;
+  log_warning("server", fill("link %d failed to sign in too often and is dropped", {link}));
+  links_.close(link);
+}
+
 void GameServer::deny(LinkId link, std::string_view why) {
   send(link, {{"t", "denied"}, {"why", why}});
   links_.close(link);
@@ -185,11 +197,7 @@ void GameServer::on_hello(LinkId link, const Dict& message) {
   std::string fresh_key;
   if (const Dict form = message.dict("reg"); !form.empty()) {
     const Accounts::Answer answer = accounts_.sign_up(id, form, clock().unix_time());
-    if (answer.account.empty()) {
-      Dict refusal = answer.error.copy();
-      refusal.set("t", "register");
-      return send(link, refusal);
-    }
+    if (answer.account.empty()) return refuse(link, "register", answer.error);
     account = answer.account;
     fresh_key = answer.key;
   } else {
@@ -207,22 +215,17 @@ void GameServer::on_hello(LinkId link, const Dict& message) {
   account.set("device", harmless(message.view("device"), 60));
   account.set("os", harmless(message.view("os"), 60));
   Player* player = find(id);
-  const bool is_new = !player;
   if (!player) player = &make_player(account);
   welcome(link, *player, fresh_key);
-  if (is_new) save();  // nobody signs up twice because of a crash
+  if (!fresh_key.empty()) save();  // nobody signs up or in twice because of a crash
 }
 
 void GameServer::on_login(LinkId link, const Dict& message) {
   const Accounts::Answer answer = accounts_.sign_in(message.view("name"), message.view("password"));
-  Dict reply = answer.error.copy();
-  reply.set("t", "login");
-  if (!answer.account.empty()) {
-    reply.set("id", answer.account["id"]);
-    reply.set("key", answer.key);
-    if (Player* player = find(answer.account.text("id"))) player->unsaved = true;
-  }
-  send(link, reply);
+  if (answer.account.empty()) return refuse(link, "login", answer.error);
+  send(link, {{"t", "login"}, {"id", answer.account["id"]}, {"key", answer.key}});
+  if (Player* player = find(answer.account.text("id"))) player->unsaved = true;
+  save();
 }
 
 void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
@@ -236,19 +239,16 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   if (const auto before = sessions_.find(link);
       before != sessions_.end() && before->second != player.id)
     on_close(link);
+  // What is due happens before the player looks; the welcome shows it all.
+  player.link = 0;
+  step(player);
+  settle_changes(player);
   sessions_[link] = player.id;
   player.link = link;
   player.unsaved = true;
   player.core.admin = std::any_of(admins_.begin(), admins_.end(), [&](const std::string& name) {
     return same_name(name, player.account.view("name"));
   });
-
-  step(player);
-  player.core.dirty.clear();
-  player.core.notices.clear();
-  player.core.rewards.clear();
-  player.core.news.clear();
-  player.others_changed.clear();
 
   List people;
   Dict marches;
@@ -299,7 +299,9 @@ void GameServer::on_moderation(Player& admin, const Dict& message) {
   player->account.set("banned", command == "ban");
   player->unsaved = true;
   answer({{"ok", true}});
-  if (command == "ban" && player->link) deny(player->link, "banned");
+  if (command == "unban") return;
+  if (player->link) deny(player->link, "banned");
+  duels_->on_gone(id);
 }
 
 Dict GameServer::card_of(Player& player) {

@@ -10,7 +10,6 @@
 
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -32,14 +31,15 @@ struct ServerSetup {
   int bots = 0;
   std::vector<std::string> admins;  // names of players with the admin right
   uint64_t password_cost = 1 << 14;
+  double save_seconds = 5;  // play that a crash may cost
 };
 
 class GameServer {
  public:
-  static constexpr double SAVE_SECONDS = 5;
   static constexpr double RULES_SECONDS = 1;
   static constexpr double OTHERS_SECONDS = 2;  // between two pushes of what others have changed
   static constexpr double BOT_SECONDS = 5;
+  static constexpr int MOST_REFUSALS = 10;  // wrong names and passwords before a link is dropped
 
   GameServer();
   ~GameServer();
@@ -68,10 +68,17 @@ class GameServer {
     LinkId link = 0;
     bool bot = false;
     bool unsaved = false;
-    std::vector<std::string> others_changed;  // topics, pushed together after a while
+    std::vector<std::string> topics;  // changed since the last push
     double pushed = 0;
     Value shown;  // what others have last heard of this player
     Value shown_marches;
+  };
+  // A record that several states hold. Rules change it under many topics, so the server compares
+  // its text.
+  struct Shared {
+    std::string text;
+    bool unsaved = false;
+    bool takes(std::string now);
   };
 
   // Messages.
@@ -80,6 +87,7 @@ class GameServer {
   void send(LinkId link, const Dict& message);
   bool send_to(const std::string& id, const Dict& message);
   void send_to_all(const Dict& message, const std::string& except = {});
+  void refuse(LinkId link, std::string_view kind, const Dict& error);
   void on_hello(LinkId link, const Dict& message);
   void on_login(LinkId link, const Dict& message);
   void on_player_message(Player& player, const Dict& message);
@@ -99,7 +107,10 @@ class GameServer {
   void step_everybody();
   // Takes the queues of a state to its player and notes what others must hear.
   void settle_changes(Player& player);
-  void push_state(Player& player, const List& topics);
+  static void note(Player& player, std::string_view topic);
+  void check_world();
+  void check_guild(const std::string& key);
+  void push_state(Player& player);
   void push_others(double now);
   Dict entry_of(Player& player);
   List marches_of(Player& player);
@@ -109,6 +120,7 @@ class GameServer {
   CommandResult run_guild_command(Player& player, const std::string& command, const Dict& args);
   void enter_guild(Player& player, const std::string& key);
   void refresh_guilds();
+  void bring_back_camps();
   void play_bots();
   ServerChat::World chat_world();
 
@@ -134,13 +146,15 @@ class GameServer {
   Storage storage_;
   std::map<std::string, std::unique_ptr<Player>> players_;
   std::unordered_map<LinkId, std::string> sessions_;  // signed-in links
+  std::unordered_map<LinkId, int> refusals_;          // wrong names and passwords
   std::vector<std::string> admins_;
+  double save_seconds_ = 5;
 
   Dict world_;    // one section for all states
   Dict guilds_;   // key → record, the same object in every member's state
   Dict claimed_;  // site → player who lives there
-  bool shared_unsaved_ = false;
-  std::set<std::string> stored_guilds_;  // keys in the storage file
+  Shared shared_world_;
+  std::map<std::string, Shared> shared_guilds_;  // by key; an empty text: dissolved
 
   std::unique_ptr<DuelHost> duels_;
   std::vector<Search> searches_;

@@ -9,7 +9,7 @@ namespace kelbrin {
 namespace {
 // No player message comes near this; states only travel the other way.
 constexpr size_t MOST_BYTES = 64 << 10;
-constexpr size_t MOST_FROM_ADDRESS = 64;  // a household, or a test on one machine
+constexpr int MOST_EVENTS = 10'000;  // of one frame, so that a flood does not hold it up
 
 LinkId id_of(const ENetPeer* peer) {
   return static_cast<LinkId>(reinterpret_cast<intptr_t>(peer->data));
@@ -30,7 +30,6 @@ std::string ServerLinks::listen(const Setup& setup) {
   set_up_host(host_);
   host_->maximumPacketSize = MOST_BYTES;
   host_->maximumWaitingData = 4 * MOST_BYTES;
-  host_->duplicatePeers = MOST_FROM_ADDRESS;
   if (std::string reason = secure_server(host_->socket, setup.certificate); !reason.empty())
     return reason;
 
@@ -65,7 +64,7 @@ void ServerLinks::remove(LinkId id) {
 
 void ServerLinks::poll() {
   ENetEvent event;
-  while (enet_host_service(host_, &event, 0) > 0) {
+  for (int count = 0; count < MOST_EVENTS && enet_host_service(host_, &event, 0) > 0; ++count) {
     switch (event.type) {
       case ENET_EVENT_TYPE_CONNECT:
         set_peer_timeouts(event.peer);
@@ -101,7 +100,7 @@ void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
 
 void ServerLinks::flush() {
   enet_host_flush(host_);
-  for (const auto& [socket, id] : web_links_) const_cast<WebSocket*>(socket)->poll();
+  for (const auto& [socket, id] : web_links_) socket->poll();
 }
 
 void ServerLinks::close(LinkId id) {

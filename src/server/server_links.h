@@ -56,7 +56,7 @@ class ServerLinks {
   ENetHost* host_ = nullptr;
   WebGate gate_;
   std::unordered_map<LinkId, Link> links_;
-  std::unordered_map<const WebSocket*, LinkId> web_links_;
+  std::unordered_map<WebSocket*, LinkId> web_links_;
   LinkId last_ = 0;
 };
 

@@ -1,9 +1,9 @@
 // The players' games: rules steps, commands, alliances, and what others see of them.
 #include <algorithm>
 
+#include "core/build_facts.h"
 #include "core/clock.h"
-#include "core/format.h"
-#include "core/log.h"
+#include "core/json.h"
 #include "core/text.h"
 #include "core/text_id.h"
 #include "duel/duel_balance.h"
@@ -148,47 +148,55 @@ void GameServer::step_everybody() {
   refresh_guilds();
 }
 
+bool GameServer::Shared::takes(std::string now) {
+  if (now == text) return false;
+  text = std::move(now);
+  return unsaved = true;
+}
+
+void GameServer::note(Player& player, std::string_view topic) {
+  if (!player.link) return;
+  if (std::find(player.topics.begin(), player.topics.end(), topic) == player.topics.end())
+    player.topics.emplace_back(topic);
+}
+
+void GameServer::check_world() {
+  if (!shared_world_.takes(to_json(world_))) return;
+  for (const auto& [id, player] : players_) note(*player, ChangeTopic::WORLD);
+}
+
+void GameServer::check_guild(const std::string& key) {
+  if (key.empty()) return;
+  const bool exists = guilds_.has(key);
+  if (!shared_guilds_[key].takes(exists ? to_json(guilds_[key]) : std::string())) return;
+  for (auto [id, person] : guilds_.dict(key).dict("people")) {
+    if (Player* member = find(std::string(id))) note(*member, ChangeTopic::ALLIANCE);
+  }
+}
+
 void GameServer::settle_changes(Player& player) {
   GameCore& core = player.core;
   if (core.dirty.empty() && core.notices.empty() && core.rewards.empty() && core.news.empty())
     return;
   player.unsaved = true;
-  const auto touched = [&](std::string_view topic) {
-    return std::find(core.dirty.begin(), core.dirty.end(), topic) != core.dirty.end();
-  };
-  const bool world = touched(ChangeTopic::WORLD), alliance = touched(ChangeTopic::ALLIANCE);
-  shared_unsaved_ = shared_unsaved_ || world || alliance;
-  const std::string guild = alliance ? GuildRules::find(guilds_, player.id) : std::string();
-  for (const auto& [id, other] : players_) {
-    if (other.get() == &player || !other->link) continue;
-    const auto note = [&](std::string_view topic) {
-      auto& topics = other->others_changed;
-      if (std::find(topics.begin(), topics.end(), topic) == topics.end())
-        topics.emplace_back(topic);
-    };
-    if (world) note(ChangeTopic::WORLD);
-    if (!guild.empty() && guilds_.dict(guild).dict("people").has(id)) note(ChangeTopic::ALLIANCE);
-  }
-  List topics;
-  for (const std::string& topic : core.dirty) topics.add(topic);
-  core.dirty.clear();
-  push_state(player, topics);
+  for (const std::string& topic : std::exchange(core.dirty, {})) note(player, topic);
+  check_guild(GuildRules::find(guilds_, player.id));
+  check_world();
+  push_state(player);
   show(player);
 }
 
-void GameServer::push_state(Player& player, const List& topics) {
+void GameServer::push_state(Player& player) {
   GameCore& core = player.core;
-  List notices, keys, rewards, news;
-  for (const Value& notice : core.notices) {
+  List topics, notices, keys, rewards, news;
+  for (const std::string& topic : std::exchange(player.topics, {})) topics.add(topic);
+  for (const Value& notice : std::exchange(core.notices, {})) {
     notices.add(notice.is_dict() ? notice.dict()["text"] : notice);
     keys.add(notice.is_dict() ? notice : Value());
   }
-  for (const RewardEntry& reward : core.rewards)
+  for (const RewardEntry& reward : std::exchange(core.rewards, {}))
     rewards.add(Dict{{"title", reward.title}, {"items", reward.items}});
-  for (const Dict& item : core.news) news.add(item);
-  core.notices.clear();
-  core.rewards.clear();
-  core.news.clear();
+  for (const Dict& item : std::exchange(core.news, {})) news.add(item);
   if (!player.link) return;
   player.pushed = clock().steady();
   send(player.link, {{"t", "state"},
@@ -200,12 +208,11 @@ void GameServer::push_state(Player& player, const List& topics) {
                      {"news", news}});
 }
 
+// What others have changed is pushed together after a while.
 void GameServer::push_others(double now) {
-  for (const auto& [id, player] : players_) {
-    if (player->others_changed.empty() || now - player->pushed < OTHERS_SECONDS) continue;
-    List topics;
-    for (const std::string& topic : std::exchange(player->others_changed, {})) topics.add(topic);
-    push_state(*player, topics);
+  for (const auto& [link, id] : sessions_) {
+    Player& player = *find(id);
+    if (!player.topics.empty() && now - player.pushed >= OTHERS_SECONDS) push_state(player);
   }
 }
 
@@ -270,13 +277,13 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   core.advance(clock().unix_time() - core.now());
   if (GuildRules::manages(command)) return run_guild_command(player, command, args);
   if (command == "dev_balance") {
-    if (!core.admin) return {};
+    if (!DEBUG_BUILD || !core.admin) return {};
     const Dict changes = args.dict("balance");
     const std::string problem = DuelBalance::problem(changes);
     if (!problem.empty()) return CommandResult::refused(problem);
     duels_->set_numbers(changes);
     world_.set("balance", duels_->numbers());
-    core.touch(ChangeTopic::WORLD);
+    check_world();
     return CommandResult::done({{"count", DuelBalance::count_of(duels_->numbers())}});
   }
   if (command == "rename" && accounts_.name_taken(args.view("name"), player.id)) {
@@ -311,11 +318,12 @@ CommandResult GameServer::run_guild_command(Player& player, const std::string& c
   } else if (command == "alliance_kick" && other) {
     AllianceRules::leave(other->core, "You were removed from the alliance."_t);
   }
-  if (other && other != &player) settle_changes(*other);
-  shared_unsaved_ = true;
-  refresh_guilds();
   player.core.touch(ChangeTopic::ALLIANCE);
-  player.core.touch(ChangeTopic::WORLD);
+  if (other && other != &player) {
+    other->core.touch(ChangeTopic::ALLIANCE);
+    settle_changes(*other);
+  }
+  refresh_guilds();
   chat_.sync(player.id);
   if (other) chat_.sync(target);
   return result;
@@ -340,6 +348,26 @@ void GameServer::refresh_guilds() {
     }
   }
   world_.set("alliances", GuildRules::summary(guilds_));
+  for (auto& [key, shared] : shared_guilds_) check_guild(key);
+  for (const std::string& key : guilds_.keys()) {
+    if (!shared_guilds_.contains(key)) check_guild(key);
+  }
+  check_world();
+}
+
+// Only a few weak camps lie near a beginner, and all players of a server want them.
+void GameServer::bring_back_camps() {
+  constexpr size_t HANDFUL = 5;
+  constexpr int64_t WEAK = 5;
+  constexpr double WEAK_RESPAWN = 60;
+  if (accounts_.records.size() <= HANDFUL) return;
+  Dict camps = world_.own_dict("camps");
+  const double now = clock().unix_time();
+  for (const std::string& id : camps.keys()) {
+    const WorldSite* site = WorldMap::site(id);
+    const double beaten = camps.num(id) - MarchRules::CAMP_RESPAWN;
+    if (!site || (site->level < WEAK && now - beaten >= WEAK_RESPAWN)) camps.remove(id);
+  }
 }
 
 void GameServer::play_bots() {

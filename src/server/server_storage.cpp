@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "game/commands.h"
 #include "game/rules/guild_rules.h"
+#include "game/rules/march_rules.h"
 #include "server/game_server.h"
 
 namespace kelbrin {
@@ -28,10 +29,7 @@ void GameServer::load() {
     if (id == "world") world_ = record;
     if (id == "chat") chat_.load(record);
   });
-  read(GUILD, [this](const std::string& key, const Dict& record) {
-    guilds_.set(key, record);
-    stored_guilds_.insert(key);
-  });
+  read(GUILD, [this](const std::string& key, const Dict& record) { guilds_.set(key, record); });
   read(ACCOUNT,
        [this](const std::string& id, const Dict& record) { accounts_.records.set(id, record); });
   read(STATE, [this](const std::string& id, const Dict& record) {
@@ -44,6 +42,10 @@ void GameServer::load() {
     player->core.state = record;
     players_[id] = std::move(player);
   });
+  // A map of another version starts afresh, and all marches are home.
+  bool older = false;
+  for (const auto& [id, player] : players_) older |= MarchRules::migrate_world(player->core);
+  if (older) world_ = Dict{{"balance", world_["balance"]}};
   for (const auto& [id, player] : players_) {
     place_home(*player);
     attach_shared(*player);
@@ -64,17 +66,10 @@ void GameServer::save() {
     if (!GuildRules::find(guilds_, id).empty()) state.remove("guild");
     records.push_back({STATE, id, to_json(state)});
   }
-  if (shared_unsaved_ || !written.empty()) {
-    records.push_back({SHARED, "world", to_json(world_)});
-    for (auto [key, guild] : guilds_) {
-      records.push_back({GUILD, std::string(key), to_json(guild)});
-      stored_guilds_.insert(std::string(key));
-    }
-    std::erase_if(stored_guilds_, [&](const std::string& key) {
-      const bool gone = !guilds_.has(key);
-      if (gone) records.push_back({GUILD, key, {}});
-      return gone;
-    });
+  refresh_guilds();
+  if (shared_world_.unsaved) records.push_back({SHARED, "world", shared_world_.text});
+  for (const auto& [key, guild] : shared_guilds_) {
+    if (guild.unsaved) records.push_back({GUILD, key, guild.text});
   }
   if (chat_.unsaved) records.push_back({SHARED, "chat", to_json(chat_.record())});
   if (const std::string error = storage_.save(records); !error.empty()) {
@@ -82,7 +77,9 @@ void GameServer::save() {
     return;
   }
   for (Player* player : written) player->unsaved = false;
-  shared_unsaved_ = chat_.unsaved = false;
+  shared_world_.unsaved = chat_.unsaved = false;
+  for (auto& [key, guild] : shared_guilds_) guild.unsaved = false;
+  std::erase_if(shared_guilds_, [](const auto& guild) { return guild.second.text.empty(); });
 }
 
 }  // namespace kelbrin

@@ -98,7 +98,8 @@ void NetLink::poll_enet() {
         enet_packet_destroy(event.packet);
         break;
       case ENET_EVENT_TYPE_DISCONNECT:
-        return lose("the server is gone");
+        return lose(state_ == State::OPEN ? "the server is gone"
+                                          : "no encrypted answer from " + target_.host);
       case ENET_EVENT_TYPE_NONE:
         return;
     }

@@ -35,7 +35,8 @@ constexpr size_t MOST_EARLY = 64;          // datagrams kept until the handshake
 constexpr double HANDSHAKE_TIME = 10;      // seconds
 constexpr double IDLE_TIME = 60;           // a session without datagrams is over after this time
 constexpr size_t MOST_SESSIONS = 4096;     // of one server
-constexpr size_t MOST_SESSIONS_EACH = 64;  // from one address
+constexpr size_t MOST_SESSIONS_EACH = 64;  // from one address, except this machine
+constexpr double STRANGERS_TIME = 60;      // between two log lines about plain datagrams
 
 // --- Addresses
 // -------------------------------------------------------------------------------------
@@ -213,7 +214,7 @@ struct SecureSocket {
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
-  double next_sweep = 0;
+  double next_sweep = 0, next_stranger = 0;
 
   // A datagram may hold several records: the rest is read at the next calls.
   Session* more = nullptr;
@@ -276,6 +277,17 @@ bool is_greeting(std::string_view datagram) {
          datagram[13] == 1;
 }
 
+// Records begin with their kind: 20 to 26.
+bool is_record(std::string_view datagram) {
+  return datagram.size() >= 13 && datagram[0] >= 20 && datagram[0] <= 26;
+}
+
+void refuse_stranger(SecureSocket& socket, const sockaddr_in6& remote, double now) {
+  if (now < socket.next_stranger) return;
+  socket.next_stranger = now + STRANGERS_TIME;
+  log_warning("net", address_text(remote) + " does not speak DTLS and is ignored");
+}
+
 void greet(SecureSocket& socket, const sockaddr_in6& remote, std::string_view datagram,
            double now) {
   if (!socket.listener)
@@ -295,7 +307,8 @@ void greet(SecureSocket& socket, const sockaddr_in6& remote, std::string_view da
   const RemoteKey key = key_of(remote);
   end_session(socket, key);  // a client that starts anew from the same port
   size_t& from_there = socket.from_address[key.address];
-  if (socket.sessions.size() >= MOST_SESSIONS || from_there >= MOST_SESSIONS_EACH) {
+  const bool crowded = from_there >= MOST_SESSIONS_EACH && !is_loopback(address_text(remote));
+  if (socket.sessions.size() >= MOST_SESSIONS || crowded) {
     if (from_there == 0) socket.from_address.erase(key.address);
     socket.listener.reset();
     return;
@@ -400,6 +413,10 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
     const std::string_view bytes(datagram, static_cast<size_t>(got));
     Session* session = nullptr;
     if (socket.server) {
+      if (!is_record(bytes)) {
+        refuse_stranger(socket, remote, now);
+        continue;
+      }
       if (is_greeting(bytes)) {
         const auto known = socket.sessions.find(key_of(remote));
         if (known == socket.sessions.end() || known->second->open) {
@@ -413,6 +430,10 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
     } else {
       if (!socket.client || !(key_of(remote) == key_of(socket.client->wire.remote))) continue;
       session = socket.client.get();
+      if (!session->open && !is_record(bytes)) {
+        socket.failure = "the server does not speak DTLS";
+        return -1;
+      }
     }
     session->wire.incoming = bytes;
     const bool was_open = session->open;

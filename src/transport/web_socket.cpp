@@ -58,10 +58,15 @@ std::string header(std::string_view headers, std::string_view name) {
   return {};
 }
 
+// A peer that vanished without a word is noticed within half a minute.
 void set_up_socket(int socket) {
-  const int on = 1;
+  const int on = 1, quiet = 10, between = 5, tries = 4;  // seconds
   fcntl(socket, F_SETFL, fcntl(socket, F_GETFL, 0) | O_NONBLOCK);
   setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
+  setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof(on));
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &quiet, sizeof(quiet));
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &between, sizeof(between));
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPCNT, &tries, sizeof(tries));
 }
 
 }  // namespace

@@ -128,8 +128,9 @@ Dict site_army(const WorldSite& site) {
 Dict raid_army(double power, int64_t level) {
   double unit_power = 0;
   for (const std::string_view troop_class : Troops::FRONT_ORDER) {
-    unit_power += real(Troops::power(Troops::id_of(troop_class, tier_of(level)))) / 3;
+    unit_power += real(Troops::power(Troops::id_of(troop_class, tier_of(level))));
   }
+  unit_power /= real(std::size(Troops::FRONT_ORDER));
   return make_army(std::max(30.0, power / std::max(1.0, unit_power)), level, 0.02);
 }
 

@@ -18,6 +18,7 @@ class MessageTexts : public testing::Test {
                                    {"Trained: %s × %d", "Обучено: %s × %d"},
                                    {"Recruit", "Новобранец"},
                                    {"Steel", "Сталь"},
+                                   {"steel", "стали"},
                                    {"%dm %ds", "%d мин %d с"},
                                    {"Failed", "Не вышло"}});
   }
@@ -44,7 +45,7 @@ TEST_F(MessageTexts, AreReadInTheReadersLanguage) {
 }
 
 TEST_F(MessageTexts, ArgumentsNameThings) {
-  const std::pair<Value, const char*> CASES[] = {{MessageArg::lower_resource("steel"), "сталь"},
+  const std::pair<Value, const char*> CASES[] = {{MessageArg::lower_resource("steel"), "стали"},
                                                  {MessageArg::resource("steel"), "Сталь"},
                                                  {MessageArg::duration(125), "2 мин 5 с"},
                                                  {MessageArg::message("Failed"), "Не вышло"},

@@ -73,7 +73,7 @@ constinit const std::array<Hero, 12> Heroes::DEFS = {{
      "put up a bathhouse in a single night, on a bet."_t,
      {"Full throttle"_t, EXTRA_HIT, {1, 3}, 0.35}, {"Tight crew"_t, "atk"},
      {"Assembly crew"_t, "build_speed"}},
-    {"bury", "Pyotr Bury"_t, "Gunner"_t, "art", "rare",
+    {"bury", "Pyotr Bury"_t, "hero.Gunner"_t, "art", "rare",
      "A mining engineer who came to the front to see what his explosives were up to. His "
      "first shell goes short, his second goes long, and nobody waits for the third."_t,
      {"Ranging fire"_t, EXTRA_HIT, {2, 5}, 0.35}, {"Precise aim"_t, "atk"},

@@ -13,7 +13,7 @@ constinit const std::array<DailyMission, 9> Quests::DAILY = {{
     {"collect", "Collect resources 5 times"_t, "collect", 5, 10},
     {"build", "Start 2 builds"_t, "build_started", 2, 15},
     {"train", "Train 100 soldiers"_t, "trained", 100, 15},
-    {"recruit", "Recruit"_t, "recruits", 1, 10},
+    {"recruit", "action.Recruit"_t, "recruits", 1, 10},
     {"conquest", "Fight a conquest battle"_t, "conquest_fight", 1, 10},
     {"help", "Help allies 5 times"_t, "helps_given", 5, 10},
     {"speed", "Use 3 speedups"_t, "speedups", 3, 10},

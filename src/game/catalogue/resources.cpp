@@ -12,14 +12,15 @@ namespace {
 struct Row {
   std::string_view id;
   std::string_view name;
+  std::string_view counted;  // behind an amount; languages with cases decline it there
   std::string_view icon;
 };
 
 constexpr Row ROWS[] = {
-    {GOLD, "Gold"_t, "ui/hud_icons/resource_gold.png"},
-    {STEEL, "Steel"_t, "ui/hud_icons/resource_silver.png"},
-    {OIL, "Oil"_t, "ui/hud_icons/resource_oil.png"},
-    {DIAMONDS, "Diamonds"_t, "ui/hud_icons/resource_diamonds.png"},
+    {GOLD, "Gold"_t, "gold"_t, "ui/hud_icons/resource_gold.png"},
+    {STEEL, "Steel"_t, "steel"_t, "ui/hud_icons/resource_silver.png"},
+    {OIL, "Oil"_t, "oil"_t, "ui/hud_icons/resource_oil.png"},
+    {DIAMONDS, "Diamonds"_t, "diamonds"_t, "ui/hud_icons/resource_diamonds.png"},
 };
 
 const Row* row(std::string_view id) {
@@ -43,7 +44,8 @@ std::string name_of(std::string_view id) {
 }
 
 std::string lower_name_of(std::string_view id) {
-  return to_lower(name_of(id));
+  const Row* found = row(id);
+  return found ? I18n::text(found->counted) : to_lower(name_of(id));
 }
 
 std::string_view icon(std::string_view id) {

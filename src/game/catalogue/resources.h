@@ -26,7 +26,7 @@ constexpr bool known(std::string_view id) {
 }
 // Translated; an unknown id is translated as it is.
 std::string name_of(std::string_view id);
-// The same in lower case, for the middle of a sentence.
+// The same in lower case, as it stands behind an amount.
 std::string lower_name_of(std::string_view id);
 // Path of the packaged picture, empty for an unknown id.
 std::string_view icon(std::string_view id);

@@ -7,6 +7,7 @@
 #include "engine/layer.h"
 #include "engine/tree.h"
 #include "kit/popups.h"
+#include "kit/tile_ground.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
 #include "kit/window_header.h"
@@ -14,8 +15,16 @@
 namespace kelbrin {
 
 namespace {
-constexpr double WIDTH = 632, TILE_CARD_HEIGHT = 640, TILE = 148;
+constexpr double WIDTH = 632, TILE_CARD_HEIGHT = 520, TILE = 160;
 constexpr double VIEW_MARGIN = 24;
+
+// The light in which the tile stands: an ellipse from the header to the text.
+void draw_stage(Canvas& canvas, Vec2 size) {
+  constexpr double ACROSS = 290;
+  const double down = size.y / 2 + UiKit::GAP;
+  canvas.set_transform(Transform::move(size / 2) * Transform::scale({1, down / ACROSS}));
+  draw_glow(canvas, {}, ACROSS, Color::rgb(0x1C5F93, 0.7f));
+}
 }  // namespace
 
 // The card lies in a layer of its own, so that it covers the view wherever its host stands.
@@ -31,6 +40,7 @@ ModalCard::ModalCard() {
   header_ = column->add<WindowHeader>(Text{}, Edges{PAD, PAD, PAD, 0})->name("CardTitle");
   header_->close_button()->name("CardClose")->on_press([this] { close(); });
   tile_room_ = column->add<Centre>()->expand_y();
+  tile_room_->add<Drawing>(draw_stage)->laid_out(false)->fill();
   tile_ = tile_room_->add<TileIcon>(TileRow{}, TILE)->name("CardTile");
 
   // What may be longer than the view.
@@ -96,10 +106,20 @@ void ModalCard::show_card(const ModalCardData& data) {
   cancel_->text(data.cancel)->visible(!data.cancel.empty());
   buttons_->visible(action_->visible() || cancel_->visible());
 
-  visible(true);
+  if (!visible()) appear();
   scroll_->scroll_to({});
   if (data.input) input_->take_focus();
   fit_height();
+}
+
+void ModalCard::appear() {
+  constexpr double SECONDS = 0.16, SMALLER = 0.94;
+  visible(true);
+  animate(this)
+      .to(opacity_of(shade_), 1, SECONDS, Curve::CUBIC_OUT)
+      .from(0)
+      .to(scale_of(panel_), 1, SECONDS, Curve::CUBIC_OUT)
+      .from(SMALLER);
 }
 
 // As high as the content, at least so high that a tile has air around it, at most as the view; what
@@ -115,7 +135,8 @@ void ModalCard::fit_height() {
   const double shown = std::min(needed, std::max(greatest - frame, 0.0));
   scroll_->least({0, shown});
   const double least = tile_room_->visible() ? std::min(TILE_CARD_HEIGHT, greatest) : 0;
-  panel_->pin(CENTRE, {WIDTH, std::max(frame + shown, least)});
+  const Vec2 size{WIDTH, std::max(frame + shown, least)};
+  panel_->pin(CENTRE, size)->pivot(size / 2);
 }
 
 void ModalCard::confirm() {

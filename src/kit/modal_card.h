@@ -72,8 +72,9 @@ class ModalCard : public Chained<ModalCard> {
   void on_ready() override;
 
  private:
-  void confirm();
+  void appear();
   void fit_height();
+  void confirm();
 
   std::string id_;
   Layer* layer_;

@@ -7,9 +7,6 @@
 
 namespace kelbrin {
 
-namespace {
-
-// Light that falls off from the middle towards the edges.
 void draw_glow(Canvas& canvas, Vec2 centre, double radius, const Color& color) {
   constexpr int SPOKES = 24;
   constexpr std::array<std::pair<float, float>, 3> RINGS = {
@@ -37,8 +34,6 @@ void draw_glow(Canvas& canvas, Vec2 centre, double radius, const Color& color) {
   }
   canvas.triangles(glow);
 }
-
-}  // namespace
 
 Color bright_tone(const Color& tint) {
   const float strongest = std::max({tint.r, tint.g, tint.b, 0.01f});

@@ -5,6 +5,9 @@
 
 namespace kelbrin {
 
+// Light that falls off from the middle outwards.
+void draw_glow(Canvas& canvas, Vec2 centre, double radius, const Color& color);
+
 // The tint at full light, so that grades tell apart at a glance; greyish ones stay calm.
 Color bright_tone(const Color& tint);
 

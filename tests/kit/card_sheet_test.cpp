@@ -128,7 +128,8 @@ TEST_F(PartsSheet, drawn_controls) {
     CoverFace::fill(face, Texture::load(icon));
   }
   column->add<LoadingRows>(3, 92, theme().look("CardPanel").box("panel"));
-  frames(30);
+  app->tree().frame(0.5);
+  frames();
   save("parts_drawn");
 }
 
@@ -139,7 +140,8 @@ TEST_F(PartsSheet, modal_cards) {
     auto* card = window->add<ModalCard>();
     const auto show = [&](const ModalCardData& data, const char* name) {
       card->show_card(data);
-      frames(20);
+      app->tree().frame(0.2);  // until it has appeared
+      frames();
       save("parts_" + std::string(name) + "_" + words.language);
     };
     show(ModalCard::confirm_card("x", words.question, words.body, words.yes), "question");
@@ -160,6 +162,13 @@ TEST_F(PartsSheet, modal_cards) {
           .action = words.yes,
           .role = GREEN},
          "input");
+    app->resize(2560, 1440);
+    show({.id = "steel",
+          .title = words.rows[2],
+          .icon = ICONS[0],
+          .body = words.body,
+          .action = words.claim},
+         "wide");
     window->free();
   }
 }

@@ -23,8 +23,8 @@ namespace {
 constexpr double FIRST_HELP = 8;      // seconds until a simulated ally answers
 constexpr double OTHERS_EVERY = 240;  // seconds between simulated requests
 constexpr int64_t OTHERS_MOST = 30;
-constexpr std::string_view BUILD = "build:";
-constexpr std::string_view TRAIN = "train:";
+using ItemRules::BUILD_TIMER;
+using ItemRules::TRAIN_TIMER;
 
 // Player id, ":" and timer → request. Shared by all members.
 Dict board(GameCore& core) {
@@ -118,10 +118,10 @@ namespace AllianceRules {
 std::vector<std::string> timers(GameCore& core) {
   std::vector<std::string> running;
   for (const Value& job : core.list("builds")) {
-    running.push_back(std::string(BUILD) + job.dict().text("slot"));
+    running.push_back(std::string(BUILD_TIMER) + job.dict().text("slot"));
   }
   for (auto [building, job] : core.section("training")) {
-    running.push_back(std::string(TRAIN) + std::string(building));
+    running.push_back(std::string(TRAIN_TIMER) + std::string(building));
   }
   if (!core.section("healing").empty()) running.emplace_back("heal");
   if (!ResearchRules::active(core).empty()) running.emplace_back("research");
@@ -129,12 +129,12 @@ std::vector<std::string> timers(GameCore& core) {
 }
 
 std::string timer_name(std::string_view timer) {
-  if (timer.starts_with(BUILD)) {
-    const std::string_view type = Buildings::type_of(timer.substr(BUILD.size()));
+  if (timer.starts_with(BUILD_TIMER)) {
+    const std::string_view type = Buildings::type_of(timer.substr(BUILD_TIMER.size()));
     return I18n::fmt("Build: %s"_t, {MessageArg::building(type)});
   }
-  if (timer.starts_with(TRAIN)) {
-    const std::string_view type = Buildings::type_of(timer.substr(TRAIN.size()));
+  if (timer.starts_with(TRAIN_TIMER)) {
+    const std::string_view type = Buildings::type_of(timer.substr(TRAIN_TIMER.size()));
     return I18n::fmt("Training: %s"_t, {MessageArg::building(type)});
   }
   return std::string(timer == "heal" ? "Healing"_t : "Research"_t);

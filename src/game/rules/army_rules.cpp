@@ -9,28 +9,13 @@
 #include "game/game_core.h"
 #include "game/i18n.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/battle.h"
 #include "game/rules/bonus.h"
+#include "game/rules/refusals.h"
 
 namespace kelbrin::ArmyRules {
 
 namespace {
-
-int64_t sum_of(const Dict& troops) {
-  int64_t sum = 0;
-  for (auto [id, count] : troops) sum += count.whole();
-  return sum;
-}
-
-int64_t power_of(const Dict& troops) {
-  int64_t sum = 0;
-  for (auto [id, count] : troops) sum += Troops::power(id) * count.whole();
-  return sum;
-}
-
-CommandResult resources_short(GameCore& core, const ResourceCost& cost) {
-  return CommandResult::refused("Not enough resources"_t,
-                                {{"code", "lack"}, {"lack", core.lack(cost)}});
-}
 
 void finish_training(GameCore& core, const std::string& building) {
   Dict training = core.section("training");
@@ -62,6 +47,12 @@ void finish_healing(GameCore& core, const Dict& job) {
 
 }  // namespace
 
+int64_t size_of(const Dict& troops) {
+  int64_t sum = 0;
+  for (auto [id, count] : troops) sum += count.whole();
+  return sum;
+}
+
 int64_t count(GameCore& core, std::string_view troop) {
   return core.section("troops").whole(troop);
 }
@@ -91,7 +82,7 @@ int64_t wounded(GameCore& core, std::string_view troop) {
 }
 
 int64_t wounded_total(GameCore& core) {
-  return sum_of(core.section("wounded"));
+  return size_of(core.section("wounded"));
 }
 
 int64_t hospital_capacity(GameCore& core) {
@@ -144,7 +135,7 @@ CommandResult train(GameCore& core, std::string_view troop, int64_t amount) {
   }
   amount = std::clamp<int64_t>(amount, 1, Buildings::batch(level));
   const ResourceCost cost = Troops::batch_cost(troop, amount);
-  if (!core.pay(cost)) return resources_short(core, cost);
+  if (!core.pay(cost)) return Refusals::resources_short(core, cost);
 
   const double seconds = train_seconds(core, troop, amount);
   core.section("training")
@@ -177,7 +168,7 @@ CommandResult heal(GameCore& core) {
   if (wounded_total(core) <= 0) return CommandResult::refused("No wounded"_t);
   if (!core.section("healing").empty()) return CommandResult::refused("Already healing"_t);
   const ResourceCost cost = heal_cost(core);
-  if (!core.pay(cost)) return resources_short(core, cost);
+  if (!core.pay(cost)) return Refusals::resources_short(core, cost);
 
   const double seconds = std::max(1.0, heal_seconds(core));
   core.state.set("healing", Dict{{"troops", core.section("wounded")},
@@ -210,8 +201,9 @@ bool speed(GameCore& core, std::string_view building, double seconds) {
 }
 
 int64_t power(GameCore& core) {
-  int64_t sum = power_of(core.section("troops"));
-  for (const Value& march : core.list("marches")) sum += power_of(march.dict().dict("troops"));
+  int64_t sum = Battle::army_power(core.section("troops"));
+  for (const Value& march : core.list("marches"))
+    sum += Battle::army_power(march.dict().dict("troops"));
   return sum;
 }
 

@@ -15,6 +15,9 @@ class GameCore;
 
 namespace ArmyRules {
 
+// How many there are in a troop id → count.
+int64_t size_of(const Dict& troops);
+
 int64_t count(GameCore& core, std::string_view troop);
 // Negative to take; an entry that reaches 0 is removed.
 void add(GameCore& core, std::string_view troop, int64_t amount);

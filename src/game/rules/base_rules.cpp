@@ -11,6 +11,7 @@
 #include "game/i18n.h"
 #include "game/rules/bonus.h"
 #include "game/rules/item_rules.h"
+#include "game/rules/refusals.h"
 #include "game/rules/vip_rules.h"
 
 namespace kelbrin::BaseRules {
@@ -43,8 +44,9 @@ void complete(GameCore& core, std::string_view slot, int64_t to) {
   core.touch(ChangeTopic::POWER);
 }
 
-CommandResult diamonds_short() {
-  return CommandResult::refused("Not enough diamonds"_t, {{"code", "diamonds"}});
+// Hours of production that a plot holds.
+double stored_hours(GameCore& core) {
+  return Buildings::STORE_HOURS + Bonus::value(core, "store_hours");
 }
 
 CommandResult queue_full() {
@@ -131,10 +133,7 @@ CommandResult start(GameCore& core, std::string_view slot) {
   if (!queue_free(core)) return queue_full();
   const int64_t next = level(core, slot) + 1;
   const ResourceCost cost = Buildings::cost(Buildings::type_of(slot), next);
-  if (!core.pay(cost)) {
-    return CommandResult::refused("Not enough resources"_t,
-                                  {{"code", "lack"}, {"lack", core.lack(cost)}});
-  }
+  if (!core.pay(cost)) return Refusals::resources_short(core, cost);
 
   const double seconds = build_seconds(core, slot, next);
   core.list("builds").add(Dict{{"slot", slot},
@@ -163,7 +162,8 @@ CommandResult finish_free(GameCore& core, std::string_view slot) {
 CommandResult finish_diamonds(GameCore& core, std::string_view slot) {
   Dict job = build_of(core, slot);
   if (job.empty()) return CommandResult::refused("Nothing building"_t);
-  if (!core.pay({{Res::DIAMONDS, diamonds_for(remaining(core, job))}})) return diamonds_short();
+  if (!core.pay({{Res::DIAMONDS, diamonds_for(remaining(core, job))}}))
+    return Refusals::diamonds_short();
   job.set("end", core.now());
   core.count("speedups");
   core.touch(ChangeTopic::BUILDS);
@@ -175,7 +175,7 @@ CommandResult instant(GameCore& core, std::string_view slot) {
   if (!reason.empty()) return CommandResult::refused(reason);
   if (!queue_free(core)) return queue_full();
   const auto price = static_cast<double>(instant_price(core, slot));
-  if (core.res(Res::DIAMONDS) < price) return diamonds_short();
+  if (core.res(Res::DIAMONDS) < price) return Refusals::diamonds_short();
 
   const ResourceCost cost = Buildings::cost(Buildings::type_of(slot), level(core, slot) + 1);
   const ResourceCost lack = core.lack(cost);
@@ -222,15 +222,14 @@ double rate(GameCore& core, std::string_view slot) {
 }
 
 double capacity(GameCore& core, std::string_view slot) {
-  return rate(core, slot) * (Buildings::STORE_HOURS + Bonus::value(core, "store_hours"));
+  return rate(core, slot) * stored_hours(core);
 }
 
 double pending(GameCore& core, std::string_view slot) {
   const double hourly = rate(core, slot);
   if (hourly <= 0) return 0;
   const double since = core.section("slots")[slot].dict().num("since", core.now());
-  const double stored = hourly * (Buildings::STORE_HOURS + Bonus::value(core, "store_hours"));
-  return std::min(stored, hourly * std::max(0.0, core.now() - since) / 3600);
+  return std::min(hourly * stored_hours(core), hourly * std::max(0.0, core.now() - since) / 3600);
 }
 
 int64_t collect(GameCore& core, std::string_view slot, bool counted) {

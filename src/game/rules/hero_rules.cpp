@@ -13,6 +13,7 @@
 #include "game/i18n.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/event_rules.h"
+#include "game/rules/refusals.h"
 
 namespace kelbrin::HeroRules {
 
@@ -131,9 +132,7 @@ CommandResult recruit(GameCore& core, std::string_view mode, int64_t times) {
     const int64_t tokens = std::min(times, core.item_count(row->token));
     int64_t price = row->diamonds * (times - tokens);
     if (times == 10) price = price * 9 / 10;
-    if (!core.pay({{Res::DIAMONDS, price}})) {
-      return CommandResult::refused("Not enough diamonds"_t, {{"code", "diamonds"}});
-    }
+    if (!core.pay({{Res::DIAMONDS, price}})) return Refusals::diamonds_short();
     if (tokens > 0) core.add_item(row->token, -tokens);
   }
 

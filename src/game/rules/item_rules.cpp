@@ -11,15 +11,13 @@
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/hero_rules.h"
+#include "game/rules/refusals.h"
 #include "game/rules/research_rules.h"
 #include "game/rules/vip_rules.h"
 
 namespace kelbrin::ItemRules {
 
 namespace {
-
-constexpr std::string_view BUILD = "build:";
-constexpr std::string_view TRAIN = "train:";
 
 struct Price {
   std::string_view resource;
@@ -31,8 +29,10 @@ constexpr Price PRICES[] = {{Res::GOLD, 150}, {Res::STEEL, 90}, {Res::OIL, 60}};
 Dict job_of(GameCore& core, std::string_view timer) {
   if (timer == "heal") return core.section("healing");
   if (timer == "research") return ResearchRules::active(core);
-  if (timer.starts_with(BUILD)) return BaseRules::build_of(core, timer.substr(BUILD.size()));
-  if (timer.starts_with(TRAIN)) return ArmyRules::training(core, timer.substr(TRAIN.size()));
+  if (timer.starts_with(BUILD_TIMER))
+    return BaseRules::build_of(core, timer.substr(BUILD_TIMER.size()));
+  if (timer.starts_with(TRAIN_TIMER))
+    return ArmyRules::training(core, timer.substr(TRAIN_TIMER.size()));
   return {};
 }
 
@@ -72,10 +72,6 @@ RewardBundle open_chests(GameCore& core, std::string_view table, int64_t count) 
     }
   }
   return got;
-}
-
-CommandResult diamonds_short() {
-  return CommandResult::refused("Not enough diamonds"_t, {{"code", "diamonds"}});
 }
 
 }  // namespace
@@ -130,10 +126,11 @@ TimerState timer_state(GameCore& core, std::string_view timer) {
 bool speed_timer(GameCore& core, std::string_view timer, double seconds) {
   if (timer == "heal") return ArmyRules::speed(core, "hospital", seconds);
   if (timer == "research") return ResearchRules::speed(core, seconds);
-  if (timer.starts_with(BUILD)) return BaseRules::speed(core, timer.substr(BUILD.size()), seconds);
-  if (!timer.starts_with(TRAIN)) return false;
+  if (timer.starts_with(BUILD_TIMER))
+    return BaseRules::speed(core, timer.substr(BUILD_TIMER.size()), seconds);
+  if (!timer.starts_with(TRAIN_TIMER)) return false;
   // The hospital is no training building, though its job is sped up under that name.
-  const std::string_view building = timer.substr(TRAIN.size());
+  const std::string_view building = timer.substr(TRAIN_TIMER.size());
   return building != "hospital" && ArmyRules::speed(core, building, seconds);
 }
 
@@ -155,7 +152,8 @@ std::vector<std::string> speed_items_for(GameCore& core, std::string_view timer)
 CommandResult finish_diamonds(GameCore& core, std::string_view timer) {
   const double left = timer_state(core, timer).left;
   if (left <= 0) return CommandResult::refused("Nothing to speed up"_t);
-  if (!core.pay({{Res::DIAMONDS, BaseRules::diamonds_for(left)}})) return diamonds_short();
+  if (!core.pay({{Res::DIAMONDS, BaseRules::diamonds_for(left)}}))
+    return Refusals::diamonds_short();
   speed_timer(core, timer, left + 1);
   core.count("speedups");
   return CommandResult::done();
@@ -171,7 +169,7 @@ int64_t lack_diamonds(const Dict& lack) {
 CommandResult buy_lack(GameCore& core, const Dict& lack) {
   const auto price = static_cast<double>(lack_diamonds(lack));
   if (price <= 0) return CommandResult::done();
-  if (core.res(Res::DIAMONDS) < price) return diamonds_short();
+  if (core.res(Res::DIAMONDS) < price) return Refusals::diamonds_short();
   core.add_res(Res::DIAMONDS, -price);
   for (const Price& row : PRICES) {
     if (const double amount = lack.num(row.resource); amount > 0)

@@ -16,6 +16,9 @@ class GameCore;
 
 namespace ItemRules {
 
+inline constexpr std::string_view BUILD_TIMER = "build:";
+inline constexpr std::string_view TRAIN_TIMER = "train:";
+
 // The target is a timer for speed-ups, a hero for experience.
 CommandResult use(GameCore& core, std::string_view item, int64_t count,
                   std::string_view target = {});

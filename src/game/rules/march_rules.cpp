@@ -44,12 +44,6 @@ std::string eviction_key(std::string_view player, int64_t march) {
   return std::string(player) + ":" + std::to_string(march);
 }
 
-int64_t sum_of(const Dict& troops) {
-  int64_t sum = 0;
-  for (auto [id, count] : troops) sum += count.whole();
-  return sum;
-}
-
 void turn_home(GameCore& core, Dict march, double seconds) {
   march.set("phase", "back");
   march.set("back", core.now() + seconds);
@@ -110,7 +104,8 @@ void attack_site(GameCore& core, Dict march, const WorldSite& site) {
   const Dict report = fight(core, march, WorldMap::site_army(site), title);
   const bool win = report.flag("win");
   march.set("win", win);
-  const std::string hurt = Res::short_text(static_cast<double>(sum_of(march.dict("hurt"))));
+  const std::string hurt =
+      Res::short_text(static_cast<double>(ArmyRules::size_of(march.dict("hurt"))));
 
   if (!win) {
     const int64_t letter =
@@ -294,7 +289,7 @@ std::string_view pick_troops(GameCore& core, const Dict& wanted, Dict troops) {
     troops.set(id, count);
   }
   if (troops.empty()) return "The squad is empty"_t;
-  if (sum_of(troops) > ArmyRules::march_limit(core)) {
+  if (ArmyRules::size_of(troops) > ArmyRules::march_limit(core)) {
     return "The squad exceeds the Command Post limit"_t;
   }
   return {};
@@ -372,7 +367,7 @@ double shield_left(GameCore& core, std::string_view site) {
 }
 
 double load_of(GameCore& core, const Dict& troops) {
-  return static_cast<double>(sum_of(troops)) * WorldMap::LOAD_PER_UNIT *
+  return static_cast<double>(ArmyRules::size_of(troops)) * WorldMap::LOAD_PER_UNIT *
          (1 + Bonus::value(core, "load"));
 }
 

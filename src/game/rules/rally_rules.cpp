@@ -10,6 +10,7 @@
 #include "game/game_core.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
+#include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/battle.h"
 #include "game/rules/game_days.h"
@@ -315,10 +316,9 @@ void battle(GameCore& core, Dict march) {
     core.tell("win", I18n::text("Rally victory! "_t) + target,
               "Your loot share is heading to base."_t, extra);
   } else {
-    double hurt = 0;
-    for (auto [id, count] : losses) hurt += count.num();
     core.tell("loss", I18n::text("Rally retreated: "_t) + target,
-              I18n::fmt("Wounded: %s — they wait in the hospital."_t, {Res::short_text(hurt)}),
+              I18n::fmt("Wounded: %s — they wait in the hospital."_t,
+                        {Res::short_text(real(ArmyRules::size_of(losses)))}),
               extra);
   }
   core.touch(ChangeTopic::ALLIANCE);

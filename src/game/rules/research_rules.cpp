@@ -6,6 +6,7 @@
 #include "game/i18n.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/bonus.h"
+#include "game/rules/refusals.h"
 
 namespace kelbrin::ResearchRules {
 
@@ -53,10 +54,7 @@ CommandResult start(GameCore& core, std::string_view node) {
   if (!reason.empty()) return CommandResult::refused(reason);
   const int64_t target = level(core, node) + 1;
   const ResourceCost cost = Research::cost(node, target);
-  if (!core.pay(cost)) {
-    return CommandResult::refused("Not enough resources"_t,
-                                  {{"code", "lack"}, {"lack", core.lack(cost)}});
-  }
+  if (!core.pay(cost)) return Refusals::resources_short(core, cost);
   const double time = seconds(core, node, target);
   core.section("research")
       .set("active", Dict{{"node", node},

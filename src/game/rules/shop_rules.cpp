@@ -10,6 +10,7 @@
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/game_days.h"
+#include "game/rules/refusals.h"
 #include "game/rules/vip_rules.h"
 
 namespace kelbrin::ShopRules {
@@ -19,10 +20,6 @@ namespace {
 // More restocks than anybody can pay for in one period.
 constexpr int64_t MOST_RESTOCKS = 10000;
 constexpr double PERIOD = Shop::MERCHANT_HOURS * 3600;
-
-CommandResult diamonds_short() {
-  return CommandResult::refused("Not enough diamonds"_t, {{"code", "diamonds"}});
-}
 
 void count_one(Dict counts, std::string_view id) {
   counts.set(id, counts.whole(id) + 1);
@@ -106,7 +103,7 @@ CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount) {
   amount = std::max<int64_t>(1, amount);
   // Real numbers, so that a huge amount cannot wrap into a price that pays the player.
   const double price = static_cast<double>(offer.diamonds) * static_cast<double>(amount);
-  if (!core.pay({{Res::DIAMONDS, price}})) return diamonds_short();
+  if (!core.pay({{Res::DIAMONDS, price}})) return Refusals::diamonds_short();
   core.grant({{offer.item, amount}}, {}, false);
   core.count("shop_buys");
   core.touch(ChangeTopic::SHOP);
@@ -167,7 +164,7 @@ int64_t merchant_refresh_price(GameCore& core) {
 }
 
 CommandResult merchant_refresh(GameCore& core) {
-  if (!core.pay({{Res::DIAMONDS, merchant_refresh_price(core)}})) return diamonds_short();
+  if (!core.pay({{Res::DIAMONDS, merchant_refresh_price(core)}})) return Refusals::diamonds_short();
   Dict stock = merchant(core);
   const int64_t refreshes = stock.whole("refreshes") + 1;
   stock.set("refreshes", refreshes);

@@ -88,12 +88,6 @@ Dict zap(GameCore& core, Dict troops) {
   return zapped;
 }
 
-int64_t sum_of(const Dict& troops) {
-  int64_t sum = 0;
-  for (auto [id, count] : troops) sum += count.whole();
-  return sum;
-}
-
 List free_heroes(GameCore& core) {
   List heroes;
   if (!Features::on("heroes")) return heroes;
@@ -172,7 +166,7 @@ void resolve(GameCore& core, const Dict& raid) {
   const std::string towers = zapped.empty()
                                  ? std::string()
                                  : I18n::fmt("Storm towers knocked out %s soldiers on approach. "_t,
-                                             {number(sum_of(zapped))});
+                                             {number(ArmyRules::size_of(zapped))});
 
   if (report.flag("win")) {
     core.count("defense_win");

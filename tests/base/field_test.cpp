@@ -7,7 +7,8 @@
 #include "base/base_map.h"
 #include "core/files.h"
 #include "engine/app.h"
-#include "engine/loader.h"
+#include "game/dev_states.h"
+#include "shell/client.h"
 
 namespace kelbrin {
 namespace {
@@ -21,6 +22,9 @@ class Field : public testing::Test {
   void open(int width, int height) {
     app = App::open({.title = "field", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
+    std::filesystem::remove(SAVE);
+    Client* client = app->tree().root().add<Client>(CommandLine({"--save=" + std::string(SAVE)}));
+    client->game.load_state(DevStates::mid_game());
     field = app->tree().root().add(std::make_unique<IsoV2BaseMap>());
   }
   void frames(int count = 1) {
@@ -39,6 +43,7 @@ class Field : public testing::Test {
         .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
   }
 
+  static constexpr const char* SAVE = "/tmp/kelbrin_field_test.json";
   std::unique_ptr<App> app;
   IsoV2BaseMap* field = nullptr;
 };

@@ -1,0 +1,123 @@
+#include "base/building_art.h"
+
+#include <algorithm>
+
+#include "core/files.h"
+#include "core/json.h"
+#include "core/log.h"
+
+namespace kelbrin::BuildingArt {
+
+namespace {
+
+constexpr int LAST_TIER = 2;
+constexpr int MOST_FRAMES = 1024;
+
+Vec2 point_of(const Value& value) {
+  const List pair = value.list();
+  return {pair[0].num(), pair[1].num()};
+}
+
+int count_of(const Dict& from, std::string_view key, int otherwise) {
+  return int(std::clamp<int64_t>(from.whole(key, otherwise), 1, MOST_FRAMES));
+}
+
+Entry read_entry(const Dict& from) {
+  Entry entry;
+  for (const Value& value : from.list("tiers")) {
+    const Dict tier = value.dict();
+    entry.tiers.push_back({tier.text("file"), point_of(tier["anchor"])});
+  }
+  for (const Value& value : from.list("parts")) {
+    const Dict part = value.dict();
+    const int columns = count_of(part, "cols", 1);
+    entry.parts.push_back({.tier = int(part.whole("tier")),
+                           .file = part.text("file"),
+                           .columns = columns,
+                           .count = count_of(part, "count", columns),
+                           .fps = part.num("fps", 8),
+                           .back_and_forth = part.flag("pingpong"),
+                           .scale = part.num("scale", 1),
+                           .offset = point_of(part["offset"])});
+  }
+  for (const Value& value : from.list("emitters")) {
+    const Dict emitter = value.dict();
+    entry.emitters.push_back({int(emitter.whole("tier")), emitter.text("kind"),
+                              point_of(emitter["at"]), emitter.text("color")});
+  }
+  return entry;
+}
+
+const Entry* find(std::string_view key) {
+  const auto found = manifest().find(key);
+  return found == manifest().end() ? nullptr : &found->second;
+}
+
+template <class Record>
+std::vector<const Record*> of_tier(const std::vector<Record>& records, int tier) {
+  std::vector<const Record*> result;
+  for (const Record& record : records) {
+    if (record.tier == std::clamp(tier, 0, LAST_TIER)) result.push_back(&record);
+  }
+  return result;
+}
+
+std::string path_of(std::string_view file) {
+  return std::string(DIR).append(file);
+}
+
+// Null when no picture up to that tier is packaged.
+const Tier* packaged_tier(std::string_view key, int tier) {
+  const Entry* entry = find(key);
+  if (!entry || entry->tiers.empty()) return nullptr;
+  for (int i = std::clamp(tier, 0, int(entry->tiers.size()) - 1); i >= 0; --i) {
+    if (Texture::exists(path_of(entry->tiers[i].file))) return &entry->tiers[i];
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+const std::map<std::string, Entry, std::less<>>& manifest() {
+  static const auto entries = [] {
+    std::map<std::string, Entry, std::less<>> result;
+    const auto text = packaged_files().read(path_of("manifest.json"));
+    const auto dict = text ? parse_json_dict(*text) : std::nullopt;
+    if (!dict) log_warning("base", "no manifest of building art");
+    for (const auto& [key, entry] : dict.value_or(Dict{})) {
+      result.emplace(key, read_entry(entry.dict()));
+    }
+    return result;
+  }();
+  return entries;
+}
+
+TextureRef texture(std::string_view file) {
+  return file.empty() ? nullptr : Texture::load(path_of(file));
+}
+
+Body body(std::string_view key, int tier) {
+  const Tier* found = packaged_tier(key, tier);
+  return found ? Body{texture(found->file), found->anchor} : Body{};
+}
+
+std::vector<const Part*> parts(std::string_view key, int tier) {
+  const Entry* entry = find(key);
+  return entry ? of_tier(entry->parts, tier) : std::vector<const Part*>{};
+}
+
+std::vector<const Emitter*> emitters(std::string_view key, int tier) {
+  const Entry* entry = find(key);
+  return entry ? of_tier(entry->emitters, tier) : std::vector<const Emitter*>{};
+}
+
+std::vector<std::string> files(std::string_view key, int tier) {
+  std::vector<std::string> paths;
+  if (const Tier* found = packaged_tier(key, tier)) paths.push_back(path_of(found->file));
+  for (const Part* part : parts(key, tier)) {
+    if (Texture::exists(path_of(part->file))) paths.push_back(path_of(part->file));
+  }
+  return paths;
+}
+
+}  // namespace kelbrin::BuildingArt

@@ -3,6 +3,7 @@
 
 namespace kelbrin::UiLayers {
 
+inline constexpr int HUD = 10;
 inline constexpr int HUD_MODAL = 11;
 inline constexpr int DUEL_HUD = 20;
 inline constexpr int TRANSITION = 50;

@@ -1,0 +1,84 @@
+#include "shell/client.h"
+
+#include "engine/tree.h"
+#include "kit/curtain.h"
+#include "kit/dev_mode.h"
+#include "shell/splash_screen.h"
+#include "shell/studio_intro.h"
+
+namespace kelbrin {
+
+namespace {
+Client* running = nullptr;
+}
+
+Client::Client(const CommandLine& line)
+    : content(line),
+      net(line),
+      game(GameSetup::from(line, net.enabled()), &net),
+      chat_board(net, game) {
+  running = this;
+  name("Client");
+  pause(Pause::RUNS);
+  frame_steps(true);
+  net.set_game(&game);
+  net.set_screens(this);
+  net.content_checked = [this] { return content.boot_done(); };
+}
+
+Client::~Client() {
+  if (running == this) running = nullptr;
+}
+
+Client& Client::get() {
+  return *running;
+}
+
+void Client::on_enter() {
+  tree()->noticed.connect(this, &Client::hear);
+  if (DevMode* switches = DevMode::find()) {
+    switches->time_scale_changed.connect(*this, [this](double scale) { game.speed = scale; });
+  }
+  // Every view picks up the new content when it is built again.
+  content.reload_wanted.connect(*this, [this] { change_scene(tree()->stage().path()); });
+}
+
+void Client::on_frame(double seconds) {
+  content.frame();
+  net.frame();
+  game.frame(seconds);
+}
+
+void Client::hear(Notice notice) {
+  switch (notice) {
+    case Notice::CLOSE:
+    case Notice::PAUSED:
+    case Notice::FOCUS_LOST:
+      game.suspend();
+      break;
+    case Notice::RESUMED:
+    case Notice::FOCUS_GAINED:
+      game.resume();
+      break;
+  }
+}
+
+bool Client::stays_for_sign_in() const {
+  const std::string& path = tree()->stage().path();
+  if (path == StudioIntro::SCENE || path == SplashScreen::SCENE) return true;
+  const Scene* scene = scenes().find(path);
+  return scene && scene->offline;
+}
+
+bool Client::shows(std::string_view scene) const {
+  return tree()->stage().path() == scene;
+}
+
+bool Client::change_scene(std::string_view scene) {
+  auto* curtain = tree()->root().child<Curtain>("Curtain");
+  if (!curtain || curtain->busy()) return false;
+  curtain->change_scene(std::string(scene));
+  return true;
+}
+
+}  // namespace kelbrin

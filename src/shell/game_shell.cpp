@@ -1,0 +1,220 @@
+#include "shell/game_shell.h"
+
+#include "core/format.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/text_id.h"
+#include "engine/loader.h"
+#include "engine/waits.h"
+#include "kit/curtain.h"
+#include "kit/dev_mode.h"
+#include "kit/ui_kit.h"
+#include "kit/ui_layers.h"
+#include "shell/hud_chrome.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr std::string_view WORLD_SCENE = "world/world_view";
+
+std::vector<std::string> resources_of(std::string_view scene) {
+  const Scene* found = scenes().find(scene);
+  return found && found->resources ? found->resources() : std::vector<std::string>{};
+}
+
+template <class Ability>
+Ability* offered_by(Element* element) {
+  return dynamic_cast<Ability*>(element);
+}
+
+}  // namespace
+
+// ── Fields ───────────────────────────────────────────────────────────────────────────────────────
+
+std::string_view GameShell::route_for(std::string_view field) {
+  if (field == HudChrome::MODE_BASE) return base_v3 ? V3_SCENE : BASE_SCENE;
+  if (field == HudChrome::MODE_WORLD) return WORLD_SCENE;
+  if (field == FIELD_ISO_V2 || field == FIELD_OLD_BASE) return BASE_SCENE;
+  return {};
+}
+
+std::string_view GameShell::hud_mode(std::string_view field) {
+  return field == FIELD_ISO_V2 || field == FIELD_OLD_BASE ? HudChrome::MODE_BASE : field;
+}
+
+std::vector<std::string> GameShell::boot_resources() {
+  std::vector<std::string> paths = HudChrome::pictures();
+  const std::string_view field = start_field.empty() ? HudChrome::MODE_BASE : start_field;
+  for (std::string& path : resources_of(route_for(field))) paths.push_back(std::move(path));
+  return paths;
+}
+
+// ── Start ────────────────────────────────────────────────────────────────────────────────────────
+
+GameShell::GameShell() : field_id_(HudChrome::MODE_BASE) {
+  name("GameShell")->join("game_shell");
+  host_ = add<Element>()->name("FieldHost");
+  hud_ = add<Layer>(UiLayers::HUD)->add<HudChrome>()->fill();
+  build_transition();
+  clouds_ = add<CloudCurtain>();
+}
+
+void GameShell::build_transition() {
+  transition_ = add<Layer>(UiLayers::TRANSITION)->name("TransitionLayer")->visible(false);
+  auto* ground = transition_->add<ColorRect>(Chrome::PAGE.with_opacity(0.82f))->fill();
+  ground->pointer(Pointer::STOP);
+  Panel* panel = ground->add<Panel>()->look("ModalPanel")->pin(CENTRE, {560, 0});
+  Column* column = panel->add<Column>()->gap(UiKit::GAP_BLOCK);
+  transition_text_ = column->add(UiKit::label({}, 26, UiKit::TEXT, true));
+  transition_text_->align(TextAlign::CENTRE);
+  retry_ = column->add(UiKit::button("Retry"_t, UiKit::LIGHT));
+  retry_->name("Retry")->on_press([this] {
+    if (!pending_.empty()) request(pending_, pending_ == field_id_);
+  });
+}
+
+void GameShell::on_ready() {
+  hud_->field_switch_requested.connect(
+      *this, [this](std::string target) { switch_field(std::move(target)); });
+  hud_->goto_requested.connect(*this, [this](std::string target) { go_to(target); });
+  hud_->go_back_unhandled.connect(*this, [this] { hud_->ask_quit(); });
+
+  choose_start_field();
+  hud_->set_field_mode(hud_mode(field_id_));
+  if (!build_field(field_id_)) {
+    log_error("scene", fill("start field %s failed to load", {field_id_}));
+    show_transition(failure_text(field_id_), false);
+  }
+  hud_->slide_in();
+  if (const std::string page = std::exchange(start_page, {}); !page.empty()) {
+    hud_->open_page(page);
+  }
+}
+
+void GameShell::choose_start_field() {
+  std::string wanted = std::exchange(start_field, {});
+  DevMode* switches = DevMode::find();
+  if (wanted.empty() && switches) wanted = switches->consume_start_field();
+  if (!route_for(wanted).empty()) field_id_ = wanted;
+  if (field_id_ == FIELD_ISO_V2) field_id_ = HudChrome::MODE_BASE;
+}
+
+// Where the field cannot be built, nothing has changed.
+bool GameShell::build_field(const std::string& id) {
+  std::unique_ptr<Element> field = scenes().build(route_for(id));
+  if (!field) return false;
+  field_ = field.get();
+  host_->add(std::move(field));
+  field_id_ = id;
+  const auto state = states_.find(id);
+  auto* view = offered_by<KeepsView>(field_.get());
+  if (view && state != states_.end()) view->restore_state(state->second);
+  bind_field();
+  return true;
+}
+
+void GameShell::bind_field() {
+  Element* base_view = field_->child("BaseView");
+  auto* asks = offered_by<AsksHud>(base_view ? base_view : field_.get());
+  if (!asks) return;
+  asks->page_requested.connect(*hud_, [this](const std::string& screen, const Dict& params) {
+    hud_->open_page(screen, params);
+  });
+}
+
+void GameShell::drop_field() {
+  Element* field = field_.get();
+  if (!field) return;
+  if (auto* view = offered_by<KeepsView>(field)) states_[field_id_] = view->save_state();
+  field->free();
+  field_ = {};
+}
+
+// ── Changing fields ──────────────────────────────────────────────────────────────────────────────
+
+void GameShell::request(std::string target, bool again) {
+  if (busy_ || (target == field_id_ && !again)) return;
+  if (route_for(target).empty()) {
+    log_error("scene", fill("no route for field %s", {target}));
+    return;
+  }
+  busy_ = true;
+  pending_ = target;
+  hud_->set_switch_locked(true);
+  start(change(std::move(target)));
+}
+
+Task<> GameShell::change(std::string target) {
+  // The pictures load while the clouds close, and stay until the new field holds them itself.
+  const LoadingRef pictures = Loader::load(resources_of(route_for(target)));
+  co_await clouds_->close();
+  co_await until([&pictures] { return pictures->done(); });
+
+  const std::string previous = field_id_;
+  drop_field();
+  co_await next_frame();
+
+  const bool built = build_field(target);
+  std::string failure;
+  if (built) {
+    pending_.clear();
+    hud_->set_field_mode(hud_mode(target));
+    transition_->visible(false);
+    co_await frames(2);
+  } else {
+    failure = failure_text(target);
+    if (build_field(previous)) failure = fill(tr("%s Retry?"_t), {failure});
+    show_transition(tr("Loading"_t), false);
+  }
+  co_await clouds_->open();
+  if (!built) show_transition(std::move(failure), true);
+  hud_->set_switch_locked(false);
+  busy_ = false;
+}
+
+std::string GameShell::failure_text(std::string_view field) {
+  const std::string_view scene = route_for(field);
+  const std::string_view text =
+      scenes().exists(scene) ? "Scene failed to build: %s"_t : "Scene missing from build: %s"_t;
+  return fill(tr(text), {scene.substr(scene.rfind('/') + 1)});
+}
+
+void GameShell::show_transition(std::string text, bool retry) {
+  transition_text_->text(std::move(text));
+  retry_->visible(retry);
+  transition_->visible(true);
+}
+
+// ── Places in fields ─────────────────────────────────────────────────────────────────────────────
+
+void GameShell::go_to(const std::string& target) {
+  constexpr std::string_view WORLD = "world:";
+  if (target.starts_with(WORLD)) {
+    start(find_place(target.substr(WORLD.size())));
+  } else {
+    start(find_plot(target));
+  }
+}
+
+Task<> GameShell::find_place(std::string key) {
+  if (!busy_) switch_field(std::string(HudChrome::MODE_WORLD));
+  co_await wait_for_field(HudChrome::MODE_WORLD, 1);
+  if (auto* places = offered_by<FindsPlace>(field_.get())) places->focus(key);
+}
+
+Task<> GameShell::find_plot(std::string slot) {
+  co_await wait_for_field(HudChrome::MODE_BASE, 0.5);
+  Element* field = field_.get();
+  if (auto* plots = offered_by<FindsPlot>(field ? field->child("BaseView") : nullptr)) {
+    plots->focus_slot(slot);
+  }
+}
+
+// A change that is still running after that time is waited for: it takes as long as its pictures.
+Task<> GameShell::wait_for_field(std::string_view mode, double seconds) {
+  co_await until([this, mode] { return !busy_ && field_ && hud_mode(field_id_) == mode; }, seconds);
+  co_await until([this] { return !busy_; });
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,39 @@
+// What every page of the HUD is: the HUD makes it, sets its two fields, and puts it into the page
+// window, where it builds itself. All else is optional.
+//
+//   class MailPage : public Chained<MailPage, Page> {
+//     void on_ready() override { … params.whole("id") … }
+//     bool go_back() override { return close_letter(); }
+//   };
+//   scenes().add("screens/mail", {[] { return std::make_unique<MailPage>(); }});
+#pragma once
+
+#include <string>
+
+#include "engine/containers.h"
+
+namespace kelbrin {
+
+class Page : public Container {
+ public:
+  std::string_view kind() const override { return "Page"; }
+
+  std::string section_id;  // the screen id under which it was opened
+  Dict params;             // what the opener wants: "tab", "id", "topic" …
+
+  Signal<std::string, Dict> page_requested;  // opens another page in place of this one
+  Signal<std::string> goto_requested;        // a plot of the base, or "world:" and a key
+  Signal<> close_requested;
+  Signal<Text> title_changed;
+
+  // A hint that the info button shows; empty: none.
+  virtual Text info_text() const { return {}; }
+  // An icon of the page's own for the info button.
+  virtual TextureRef header_action() const { return nullptr; }
+  // What that button does. False: it shows the hint.
+  virtual bool header_pressed() { return false; }
+  // Closes a view inside the page. False: the page itself closes.
+  virtual bool go_back() { return false; }
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,184 @@
+#include "shell/page_window.h"
+
+#include "core/format.h"
+#include "core/log.h"
+#include "engine/scenes.h"
+#include "game/catalogue/guide.h"
+#include "kit/lists.h"
+#include "kit/popups.h"
+#include "kit/ui_kit.h"
+#include "shell/hud_screens.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double BAR_H = 60, BAR_BUTTON = 56;
+constexpr double MOST_WIDTH = 1080;  // of a page's content; lines get hard to read beyond
+constexpr std::string_view INFO_ICON = "ui/icons/info.svg";
+
+std::unique_ptr<Button> bar_button(std::string_view icon) {
+  auto button = UiKit::close_button();
+  button->icon(Texture::load(icon))->look("SquareAction")->least({BAR_BUTTON, BAR_BUTTON});
+  return button;
+}
+
+}  // namespace
+
+PageWindow::PageWindow() {
+  look("OverlayPage")->pointer(Pointer::STOP)->visible(false);
+  Column* column = add<Column>()->gap(UiKit::GAP);
+  bar_room_ = column->add<Margins>();
+  build_bar();
+  host_ = column->add<Container>()->name("OverlayContent")->as<Container>();
+  host_->expand_y();
+  placeholder_ = column->add<Centre>()->expand_y();
+  placeholder_->add<EmptyState>("Empty for now"_t);
+  build_hint();
+}
+
+void PageWindow::build_bar() {
+  bar_ = bar_room_->add<Panel>()->look("PageHeader")->add<Margins>();
+  Control* bar = bar_->add<Control>()->least({0, BAR_H});
+  bar->pointer(Pointer::IGNORE);
+  Button* back = bar->add(bar_button("ui/icons/chevron_left.svg"));
+  back->name("Back")->pin(LEFT, {BAR_BUTTON, BAR_BUTTON})->on_press([this] { go_back(); });
+  info_ = bar->add(bar_button(INFO_ICON));
+  info_->name("Info")->pin(RIGHT, {BAR_BUTTON, BAR_BUTTON});
+  info_->on_press([this] { info_pressed(); });
+  title_ = bar->add(UiKit::label({}, 33))->font(Font::bold())->align(TextAlign::CENTRE);
+  title_->name("Title")->ellipsis()->fill({BAR_BUTTON + 8, 0, BAR_BUTTON + 8, 2});
+}
+
+void PageWindow::build_hint() {
+  constexpr double WIDTH = 560, TOP = 96;
+  hint_ = add<ColorRect>(Chrome::PAGE.with_opacity(0.5f))->laid_out(false)->fill();
+  hint_->pointer(Pointer::STOP)->visible(false);
+  Panel* card = hint_->add<Panel>()->look("ModalPanel")->pointer(Pointer::STOP);
+  hint_card_ = card->pin(TOP_RIGHT, {WIDTH, 0}, {-16, TOP});
+  Column* column = card->add<Column>()->gap(UiKit::GAP);
+  hint_text_ = column->add(UiKit::label({}, 22, UiKit::TEXT, true))->name("HintText");
+  Row* buttons = column->add(UiKit::row(UiKit::GAP_TIGHT));
+  more_ = buttons->add(UiKit::button("More"_t, UiKit::LIGHT, {0, UiKit::CONTROL_H}, 23));
+  more_->name("More")->expand_x()->on_press([this] {
+    show_hint(false);
+    page_requested("screen.guide", {{"topic", Guide::topic_of_screen(screen_)}});
+  });
+  buttons->add(UiKit::button("Close"_t, UiKit::DARK, {0, UiKit::CONTROL_H}, 23))
+      ->name("HintClose")
+      ->expand_x()
+      ->on_press([this] { show_hint(false); });
+}
+
+void PageWindow::on_enter() {
+  if (!base_box_) base_box_ = shared_box("panel");
+}
+
+void PageWindow::on_ready() {
+  UiBack::add(this, [this] { go_back(); });
+  UiBack::add(hint_, [this] { show_hint(false); });
+  TapOutside::attach(hint_card_, [this] { show_hint(false); });
+  UiCover::add(this);
+}
+
+// The ground fills the view, the content keeps away from its edges; the title bar's ground reaches
+// over the padding.
+void PageWindow::fit(Vec2 view, const Edges& safe) {
+  constexpr float LINE = 2;  // the window's own edge
+  BoxRef box = base_box_->copy();
+  Edges& margin = box->margin;
+  const double free = view.x - margin.left - margin.right - safe.left - safe.right;
+  const float side = static_cast<float>(std::max((free - MOST_WIDTH) / 2, 0.0));
+  margin = {margin.left + safe.left + side, margin.top + safe.top, margin.right + safe.right + side,
+            margin.bottom + safe.bottom};
+  bar_room_->margins({LINE - margin.left, LINE - margin.top, LINE - margin.right, 0});
+  bar_->margins({safe.left, safe.top, safe.right, 0});
+  own("panel", std::move(box));
+}
+
+// ── Opening and closing ──────────────────────────────────────────────────────────────────────────
+
+void PageWindow::open(const std::string& screen, const Dict& params) {
+  const HudScreen* known = find_hud_screen(screen);
+  title_->text(known ? Text(known->title) : Text(screen));
+  mount(screen, params);
+  slide_.stop();
+  pointer(Pointer::STOP);
+  slide_ = Chrome::slide_fade_in(this, this, 0, 0, true);
+  changed(true);
+}
+
+void PageWindow::close() {
+  if (!is_open()) return;
+  slide_.stop();
+  slide_ = Chrome::slide_fade_out(this, this, 0, 0, true, [this] {
+    visible(false);
+    drop_page();
+    opacity(1);
+    fill();
+    changed(false);
+  });
+}
+
+void PageWindow::mount(const std::string& screen, const Dict& params) {
+  drop_page();
+  screen_ = screen;
+  const HudScreen* known = find_hud_screen(screen);
+  if (!known || !scenes().exists(known->scene)) return;
+  std::unique_ptr<Element> scene = scenes().build(known->scene);
+  Page* page = scene ? scene->as<Page>() : nullptr;
+  if (!page) {
+    log_error("hud", kelbrin::fill("section page %s failed to load", {screen}));
+    return;
+  }
+  placeholder_->visible(false);
+  host_->visible(true);
+  page->section_id = screen;
+  page->params = params;
+  page_ = page;
+  connect(*page);
+  host_->add(std::move(scene));
+  // Entering, it may have asked for another page already.
+  if (page_.get() != page) return;
+
+  const Text hint = page->info_text();
+  const TextureRef icon = page->header_action();
+  hint_text_->text(hint);
+  info_->icon(icon ? icon : Texture::load(INFO_ICON))->visible(icon || !hint.empty());
+  more_->visible(!Guide::topic_of_screen(screen).empty());
+}
+
+void PageWindow::connect(Page& page) {
+  page.page_requested.connect(
+      *this, [this](const std::string& id, const Dict& wanted) { page_requested(id, wanted); });
+  page.goto_requested.connect(*this, [this](const std::string& place) { goto_requested(place); });
+  page.close_requested.connect(this, &PageWindow::close);
+  page.title_changed.connect(*this, [this](const Text& title) { title_->text(title); });
+}
+
+void PageWindow::drop_page() {
+  host_->clear();
+  page_ = {};
+  host_->visible(false);
+  placeholder_->visible(true);
+  info_->visible(false);
+  show_hint(false);
+}
+
+// ── Title bar ────────────────────────────────────────────────────────────────────────────────────
+
+void PageWindow::go_back() {
+  if (page_ && page_->go_back()) return;
+  close();
+}
+
+void PageWindow::info_pressed() {
+  if (page_ && page_->header_action() && page_->header_pressed()) return;
+  show_hint(!hint_->visible());
+}
+
+void PageWindow::show_hint(bool on) {
+  hint_->visible(on);
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,64 @@
+// The window over the field in which the HUD shows its pages, one at a time: title bar with back
+// and info button, the page itself, and the hint that the page gives.
+#pragma once
+
+#include "engine/animation.h"
+#include "engine/button.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+class PageWindow : public Chained<PageWindow, Panel> {
+ public:
+  PageWindow();
+  std::string_view kind() const override { return "PageWindow"; }
+  void fit(Vec2 view, const Edges& safe);
+
+  // Replaces the page that is shown, also while that slides out.
+  void open(const std::string& screen, const Dict& params);
+  void close();
+  // Until it has slid out.
+  bool is_open() const { return visible(); }
+  // Of the page opened last, also after it has closed.
+  const std::string& screen() const { return screen_; }
+  Page* page() const { return page_.get(); }
+
+  Signal<std::string, Dict> page_requested;
+  Signal<std::string> goto_requested;  // by the page
+  Signal<bool> changed;                // opens; has closed
+
+ protected:
+  void on_enter() override;
+  void on_ready() override;
+
+ private:
+  void build_bar();
+  void build_hint();
+  void mount(const std::string& screen, const Dict& params);
+  void connect(Page& page);
+  void drop_page();
+  void go_back();
+  void info_pressed();
+  void show_hint(bool on);
+
+  BoxRef base_box_;  // as the look has it, without what the device takes
+  Margins* bar_room_;
+  Margins* bar_;
+  Label* title_;
+  Button* info_;
+  Container* host_;
+  Control* placeholder_;
+
+  Control* hint_;  // covers the window while the card shows
+  Control* hint_card_;
+  Label* hint_text_;
+  Button* more_;
+
+  Weak<Page> page_;
+  std::string screen_;
+  Animation slide_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,113 @@
+#include "shell/program.h"
+
+#include <cstdlib>
+
+#include "core/build_facts.h"
+#include "core/clock.h"
+#include "core/files.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "game/lang.h"
+#include "kit/services.h"
+#include "shell/client.h"
+#include "shell/game_shell.h"
+#include "shell/splash_screen.h"
+#include "shell/studio_intro.h"
+
+namespace kelbrin {
+
+namespace {
+
+// As near to the start of the process as the program itself can come.
+const double BEGAN = system_clock().steady();
+
+constexpr double LONGEST_START = 60;  // seconds, without a display
+
+// Linux programs find their display through these; another driver may be named outright.
+bool has_display() {
+  if (!DESKTOP_BUILD) return true;
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) {
+    const char* value = std::getenv(name);
+    if (value && *value) return true;
+  }
+  return false;
+}
+
+void add_shell_scenes() {
+  scenes().add(std::string(StudioIntro::SCENE), {[] { return std::make_unique<StudioIntro>(); }});
+  scenes().add(std::string(SplashScreen::SCENE), {[] { return std::make_unique<SplashScreen>(); }});
+  scenes().add(std::string(GameShell::SCENE), {[] { return std::make_unique<GameShell>(); }});
+}
+
+}  // namespace
+
+Screen::Options Program::usual_screen() {
+  return {.title = "Kelbrin", .width = 1600, .height = 900, .offscreen = !has_display()};
+}
+
+bool Program::open(const Screen::Options& screen) {
+  add_shell_scenes();
+  std::vector<std::string> first =
+      SplashScreen::pictures({double(screen.width), double(screen.height)});
+  for (std::string& path : GameShell::boot_resources()) first.push_back(std::move(path));
+  first_pictures_ = Loader::load(first);
+
+  app_ = App::open(screen);
+  if (!app_) return false;
+  unseen_ = screen.offscreen;
+  Tree& tree = app_->tree();
+  messages().load_packaged();
+  lang();
+  if (!start_kit(tree)) return false;
+  tree.root().add<Client>(command_line());
+  return tree.stage().change(StudioIntro::SCENE);
+}
+
+int Program::run() {
+  if (!unseen_) return app_->run();
+  log_info("start", "no display: one picture instead of a window");
+  return go_to_game() ? save_picture() : 1;
+}
+
+// Presses Start as soon as it is there, and runs on until the game is uncovered.
+bool Program::go_to_game() {
+  const Clock& time = system_clock();
+  double last = time.steady();
+  const auto run_until = [&](const std::function<bool()>& condition) {
+    while (!condition()) {
+      const double now = time.steady();
+      if (now - BEGAN > LONGEST_START) return false;
+      if (!app_->frame(now - std::exchange(last, now))) return false;
+    }
+    return true;
+  };
+  Weak<SplashScreen> splash;
+  const bool ready = run_until([&] {
+    Element* scene = app_->tree().stage().scene();
+    splash = scene ? scene->as<SplashScreen>() : nullptr;
+    return splash && splash->ready_to_start();
+  });
+  if (!ready) {
+    log_error("start", "the game did not get ready to play");
+    return false;
+  }
+  log_info("start", fill("ready to play after %.2f s", {time.steady() - BEGAN}));
+  splash->enter_game();
+  return run_until([&] { return !splash; });
+}
+
+int Program::save_picture() {
+  const std::vector<uint8_t> png = app_->picture().png();
+  const std::string path = user_files().full_path("first_frame.png");
+  const std::string failure =
+      user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()});
+  if (!failure.empty()) {
+    log_error("start", fill("%s: %s", {path, failure}));
+    return 1;
+  }
+  log_info("start", "picture saved: " + path);
+  return 0;
+}
+
+}  // namespace kelbrin

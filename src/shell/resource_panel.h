@@ -1,0 +1,39 @@
+// The player's four resources: what is in stock, what the base makes, what waits there and what
+// raids cannot take.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/containers.h"
+
+namespace kelbrin {
+
+class Button;
+
+class ResourcePanel : public Chained<ResourcePanel> {
+ public:
+  ResourcePanel();
+  std::string_view kind() const override { return "ResourcePanel"; }
+
+  // Picks out one resource, or none.
+  void open(std::string_view focus = {});
+  void close() { visible(false); }
+
+  Signal<std::string, Dict> page_requested;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fit();
+  void refill();
+  void add_row(std::string_view resource, double waiting);
+
+  std::string focus_;
+  Panel* card_;
+  Grid* rows_;
+  Button* collect_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,267 @@
+#include "shell/splash_screen.h"
+
+#include <cmath>
+
+#include "content/build_info.h"
+#include "core/build_facts.h"
+#include "core/clock.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/messages.h"
+#include "core/text_id.h"
+#include "engine/app.h"
+#include "engine/waits.h"
+#include "game/lang.h"
+#include "kit/safe_insets.h"
+#include "kit/selectors.h"
+#include "kit/ui_kit.h"
+#include "kit/ui_layers.h"
+#include "shell/client.h"
+#include "shell/game_shell.h"
+#include "shell/hud_chrome.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr std::string_view ART = "ui/splash.png", WIDE_ART = "ui/splash_wide.jpg",
+                           LOGO = "ui/logo.png";
+// Top and bottom of the room for the logo, in shares of the view's height.
+struct Band {
+  float top, bottom;
+};
+constexpr Band LOGO_BAND{0.55f, 0.81f}, LOGO_BAND_TOP{0.02f, 0.3f};
+// Where Start and the loading box have their middle, likewise.
+constexpr float FOOT = 0.885f;
+
+bool is_wide(Vec2 view) {
+  return view.x > view.y;
+}
+
+std::string_view art_for(Vec2 view) {
+  return is_wide(view) && Texture::exists(WIDE_ART) ? WIDE_ART : ART;
+}
+
+}  // namespace
+
+SplashScreen::SplashScreen() {
+  build_cover();
+  build_language_switch();
+  exit_ = add<ExitConfirm>();
+}
+
+std::vector<std::string> SplashScreen::pictures(Vec2 view) {
+  return {std::string(art_for(view)), std::string(LOGO)};
+}
+
+void SplashScreen::build_cover() {
+  cover_ = add<Layer>(UiLayers::SPLASH);
+  // The ground catches every touch that is meant for nothing here.
+  art_ = cover_->add<Picture>()->picture_fit(PictureFit::COVER)->fill()->pointer(Pointer::STOP);
+  logo_ = cover_->add<Picture>(Texture::load(LOGO))->pointer(Pointer::IGNORE);
+
+  start_ = cover_->add(UiKit::button("Start"_t, "ButtonCta", {340, 96}, 36));
+  start_->name("Start")->visible(false);
+  start_->on_press([this] { enter_game(); });
+
+  loading_ = cover_->add<Column>()->gap(UiKit::GAP_TIGHT);
+  label_ = loading_->add(UiKit::label({}, 24))->font(Font::bold())->outline(6, Chrome::PAGE);
+  label_->align(TextAlign::CENTRE);
+  bar_ = loading_->add<ProgressBar>(0, 100)->look("LoadingProgress")->least({0, 30});
+
+  build_ = cover_->add(UiKit::label({}, 17, Chrome::LINE))->outline(4, Chrome::PAGE);
+  build_->align(TextAlign::CENTRE);
+}
+
+void SplashScreen::build_language_switch() {
+  language_ = add<Layer>(UiLayers::LANG)->visible(false);
+  language_room_ = language_->add<Control>()->pointer(Pointer::IGNORE);
+  auto* choice = language_room_->add<Segmented>()->name("Language")->pin(TOP_RIGHT, {LANG_W, 0});
+  std::vector<Option> options;
+  for (const Lang::Choice& item : lang().items(true)) {
+    options.push_back({std::string(item.id), std::string(item.title)});
+  }
+  choice->set_items(std::move(options));
+  choice->select(lang().locale());
+  choice->selected.connect(*this, [](const std::string& id) { lang().set_locale(id); });
+}
+
+void SplashScreen::on_ready() {
+  HudChrome::covered = true;
+  if (App* app = App::current()) app->quit_on_back(false);
+  tree()->back_requested.connect(this, &SplashScreen::back);
+  unhandled_input(true);
+  tree()->view_resized.connect(this, &SplashScreen::fit);
+  fit();
+  lang().changed.connect(*this, [this](const std::string&) {
+    write_build();
+    write_label();
+  });
+  write_build();
+  stage_ = "LOADING"_t;
+  write_label();
+  start(run());
+}
+
+void SplashScreen::on_leave() {
+  entrance_.stop();
+  tree()->back_requested.disconnect(*this);
+  if (leaving_) return;
+  // The scene changed before the player entered: nobody else knows the shell below.
+  if (GameShell* shell = shell_.get()) shell->free();
+  HudChrome::covered = false;
+}
+
+void SplashScreen::fit() {
+  const Vec2 view = tree()->view_size();
+  const std::string_view art = art_for(view);
+  if (!art_->texture() || art_->texture()->path() != art) art_->texture(Texture::load(art));
+
+  const Band band = is_wide(view) ? LOGO_BAND_TOP : LOGO_BAND;
+  logo_->anchors({0, band.top, 1, band.bottom})->offsets({});
+  constexpr float BAR_WIDTH = 560;
+  start_->anchors({0.5f, FOOT, 0.5f, FOOT})->offsets({})->growth(CENTRE);
+  loading_->anchors({0.5f, FOOT, 0.5f, FOOT})
+      ->offsets({-BAR_WIDTH / 2, 0, BAR_WIDTH / 2, 0})
+      ->growth(CENTRE);
+  build_->anchors({0, 1, 1, 1})->offsets({0, -36, 0, -12});
+
+  const Edges safe = SafeInsets::margins(tree());
+  language_room_->fill({0, float(LANG_EDGE) + safe.top, float(LANG_EDGE) + safe.right, 0});
+}
+
+// ── The steps ────────────────────────────────────────────────────────────────────────────────────
+
+Task<> SplashScreen::run() {
+  co_await update_content();
+  co_await load();
+  if (scenes().exists(GameShell::SCENE)) co_await build_shell();
+  raise_bar(1);
+  resources_.reset();
+  offer_start();
+}
+
+Task<> SplashScreen::update_content() {
+  ContentPack& content = Client::get().content;
+  if (content.boot_done()) co_return;
+  set_stage("CHECKING FOR UPDATES"_t);
+  co_await until([&content] { return !content.is_checking(); }, CHECK_WAIT);
+  if (!content.is_downloading()) co_return;
+
+  label_->text("UPDATING..."_t);
+  const auto listening = content.progress.connect(*this, [this](int64_t received, int64_t total) {
+    constexpr double MIB = 1048576;
+    if (total <= 0) return;
+    bar_->value(clamp01(double(received) / double(total)) * 100);
+    label_->text(fill(tr("UPDATING %.1f / %.1f MB"_t), {received / MIB, total / MIB}));
+  });
+  co_await until([&content] { return content.boot_done(); });
+  content.progress.disconnect(listening);
+  bar_->value(0);
+  write_label();
+}
+
+Task<> SplashScreen::load() {
+  resources_ = Loader::load(GameShell::boot_resources());
+  const auto waits_for_server = [] { return net().enabled() && !net().connected(); };
+  while (!resources_->done() || waits_for_server()) {
+    set_stage(resources_->done() ? "CONNECTING TO SERVER"_t : "LOADING RESOURCES"_t);
+    raise_bar(SHARE_SCENES * resources_->progress());
+    co_await next_frame();
+  }
+  for (const std::string& path : resources_->failed()) {
+    log_error("scene", fill("resource %s failed to load", {path}));
+  }
+  raise_bar(SHARE_SCENES + SHARE_DATA);
+  co_await frames(2);
+}
+
+Task<> SplashScreen::build_shell() {
+  set_stage("BUILDING GAME"_t);
+  co_await next_frame();  // so that the label shows before the work
+  auto shell = std::make_unique<GameShell>();
+  shell_ = shell.get();
+  tree()->root().add(std::move(shell));
+  for (int frame = 1; frame <= SETTLE_FRAMES; ++frame) {
+    co_await frames(1);
+    raise_bar(SHARE_SCENES + SHARE_DATA + (1 - SHARE_SCENES - SHARE_DATA) * frame / SETTLE_FRAMES);
+  }
+}
+
+void SplashScreen::offer_start() {
+  ready_ = true;
+  set_stage({});
+  loading_->visible(false);
+  entrance_ = Chrome::slide_fade_in(this, start_, 0, 0, true);
+  language_->visible(true)->opacity(0);
+  animate(this).to(opacity_of(language_), 1, FADE_SEC);
+}
+
+void SplashScreen::enter_game() {
+  if (leaving_ || exit_->is_open()) return;
+  leaving_ = true;
+  HudChrome::covered = false;
+  Stage& stage = tree()->stage();
+  GameShell* shell = shell_.get();
+  if (!shell) {
+    stage.change(GameShell::SCENE);
+    return;
+  }
+  stage.declare(*shell, GameShell::SCENE);
+  entrance_.stop();
+  art_->pointer(Pointer::IGNORE);
+  Animation fade = animate(this).to(opacity_of(language_), 0, FADE_SEC);
+  for (Element* part : cover_->children()) fade.to(opacity_of(part), 0, FADE_SEC);
+  fade.then([this] { free(); });
+}
+
+// ── Label and bar ────────────────────────────────────────────────────────────────────────────────
+
+// Development builds tell how long each stage took.
+void SplashScreen::set_stage(std::string_view stage) {
+  if (stage == stage_) return;
+  if (DEBUG_BUILD) {
+    const double now = clock().steady();
+    if (stage_began_ > 0) {
+      log_info("splash", fill("загрузка · %s: %d мс", {stage_, (now - stage_began_) * 1000}));
+    }
+    stage_began_ = now;
+  }
+  stage_ = stage;
+  write_label();
+}
+
+// It never moves back.
+void SplashScreen::raise_bar(double share) {
+  const double value = clamp01(share) * 100;
+  if (value <= bar_->value()) return;
+  bar_->value(value);
+  write_label();
+}
+
+void SplashScreen::write_label() {
+  label_->text(fill("%s... %d%%", {tr(stage_), std::lround(bar_->value())}));
+}
+
+void SplashScreen::write_build() {
+  build_->text(fill(tr("v. %s"_t), {BuildInfo::version()}));
+}
+
+// ── Back ─────────────────────────────────────────────────────────────────────────────────────────
+
+void SplashScreen::on_unhandled_input(InputEvent& event) {
+  if (!event.is_cancel_key() || leaving_) return;
+  event.consume();
+  back();
+}
+
+void SplashScreen::back() {
+  if (leaving_) return;
+  if (exit_->is_open()) {
+    exit_->hide_dialog();
+  } else {
+    exit_->show_dialog();
+  }
+}
+
+}  // namespace kelbrin

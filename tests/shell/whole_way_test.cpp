@@ -1,0 +1,143 @@
+// The way of a new player from the start to the base and around it, in both languages and both
+// orientations. Every station leaves a picture to be looked at: pictures/way_*.png.
+#include "core/messages.h"
+#include "game/catalogue/features.h"
+#include "game/dev_states.h"
+#include "player.h"
+#include "shell/hud_screens.h"
+#include "shell/page_window.h"
+#include "shell/resource_panel.h"
+
+namespace kelbrin {
+namespace {
+
+struct Way {
+  const char* language;
+  bool upright;
+};
+
+class WholeWay : public Player, public testing::WithParamInterface<Way> {
+ protected:
+  void station(const std::string& name) {
+    save(std::string("way_") + GetParam().language + (GetParam().upright ? "_upright_" : "_wide_") +
+         std::to_string(++stations_) + "_" + name);
+  }
+  void choose_language();
+  void look_at_resources();
+  void open_every_page();
+  void ask_to_leave();
+  void visit_the_world();
+
+  FieldCamera& base_camera() { return shell().field()->as<IsoV2BaseMap>()->camera(); }
+
+ private:
+  int stations_ = 0;
+};
+
+void WholeWay::choose_language() {
+  const Control* choice = seen("Language");
+  ASSERT_TRUE(choice);
+  const Rect place = choice->view_rect();
+  const bool russian = std::string_view(GetParam().language) == "ru";
+  const Vec2 at{place.x + place.w * (russian ? 0.75 : 0.25), place.centre().y};
+  tree().input().button(at, true), frames(1);
+  tree().input().button(at, false), frames(1);
+  EXPECT_EQ(lang().locale(), GetParam().language);
+  EXPECT_EQ(messages().text("Start"), russian ? "Играть" : "Start");
+}
+
+void WholeWay::look_at_resources() {
+  tap("steel", true);
+  ASSERT_TRUE(hud().resources().visible());
+  frames(2);
+  station("resources");
+  const double before = game().core.res("steel");
+  tap("Collect");
+  EXPECT_GT(game().core.res("steel"), before);
+  tap("Close", true);
+  EXPECT_FALSE(hud().resources().visible());
+}
+
+void WholeWay::open_every_page() {
+  tap("screen.troops", true);
+  frames(20);
+  station("page");
+  tap("Back", true);
+  ASSERT_TRUE(until([this] { return !hud().is_overlay_open(); }, 1));
+
+  for (const HudScreen& screen : HUD_SCREENS) {
+    hud().open_page(std::string(screen.id));
+    EXPECT_EQ(hud().is_overlay_open(), Features::screen(screen.id)) << screen.id;
+    frames(2);
+    press(Key::ESCAPE);
+    EXPECT_TRUE(until([this] { return !hud().is_overlay_open(); }, 1)) << screen.id;
+  }
+}
+
+void WholeWay::ask_to_leave() {
+  press(Key::ESCAPE);
+  frames(20);
+  EXPECT_TRUE(seen("Quit"));
+  station("leave");
+  press(Key::ESCAPE);
+  EXPECT_TRUE(until([this] { return !seen("Quit"); }, 1));
+}
+
+void WholeWay::visit_the_world() {
+  const Vec2 middle = tree().view_size() / 2;
+  drag(middle, {-260, -140});
+  const Vec2 place = base_camera().position();
+  const double zoom = base_camera().zoom();
+  station("panned");
+
+  tap("FieldToggle", true);
+  frames(24);
+  station("clouds");
+  ASSERT_TRUE(until([this] { return !shell().switching(); }));
+  EXPECT_EQ(hud().field_mode(), HudChrome::MODE_WORLD);
+  station("world");
+
+  tap("FieldToggle");
+  ASSERT_TRUE(
+      until([this] { return !shell().switching() && hud().field_mode() == HudChrome::MODE_BASE; }));
+  EXPECT_NEAR(base_camera().position().x, place.x, 0.01);
+  EXPECT_NEAR(base_camera().position().y, place.y, 0.01);
+  EXPECT_NEAR(base_camera().zoom(), zoom, 1e-6);
+}
+
+TEST_P(WholeWay, leads_through_the_game) {
+  const Vec2 size = GetParam().upright ? Vec2{1080, 2340} : Vec2{1920, 1080};
+  open(int(size.x), int(size.y));
+  ASSERT_TRUE(until([this] { return splash() != nullptr; }));
+  frames(3);
+  station("loading");
+  ASSERT_TRUE(until([this] { return splash()->ready_to_start(); }));
+  frames(30);
+  choose_language();
+  station("start");
+  enter();
+  game().load_state(DevStates::mid_game());
+  frames(30);
+  station("base");
+
+  look_at_resources();
+  open_every_page();
+  ask_to_leave();
+  visit_the_world();
+
+  // The other way up, as when a phone is turned.
+  program->app().resize(int(size.y), int(size.x));
+  frames(30);
+  station("turned");
+}
+
+INSTANTIATE_TEST_SUITE_P(LanguagesAndOrientations, WholeWay,
+                         testing::Values(Way{"en", true}, Way{"en", false}, Way{"ru", true},
+                                         Way{"ru", false}),
+                         [](const auto& info) {
+                           return std::string(info.param.language) +
+                                  (info.param.upright ? "_upright" : "_wide");
+                         });
+
+}  // namespace
+}  // namespace kelbrin

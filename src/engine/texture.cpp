@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <deque>
+#include <memory>
 
 #include "core/files.h"
 #include "core/log.h"
@@ -81,6 +83,25 @@ std::vector<uint8_t> halved(const std::vector<uint8_t>& texels, int& width, int&
   width = w;
   height = h;
   return half;
+}
+
+// The small pictures drawn last. Only the thread that draws touches them; they are left to the
+// system at the program's end, when the graphics context is gone.
+void keep_for_a_while(std::shared_ptr<const Texture> picture, size_t bytes) {
+  constexpr size_t SMALL = 400 << 10, MOST = 12 << 20;
+  struct Kept {
+    std::shared_ptr<const Texture> picture;
+    size_t bytes;
+  };
+  static std::deque<Kept>& kept = *new std::deque<Kept>;
+  static size_t total = 0;
+  if (bytes > SMALL) return;
+  kept.push_back({std::move(picture), bytes});
+  total += bytes;
+  while (total > MOST) {
+    total -= kept.front().bytes;
+    kept.pop_front();
+  }
 }
 
 }  // namespace
@@ -250,6 +271,7 @@ void Texture::create() const {
   glTexImage2D(GL_TEXTURE_2D, 0, format.inside, width, height, 0, format.layout, format.kind,
                sent->data());
   dirty_top_ = dirty_bottom_ = 0;
+  if (in_file_) keep_for_a_while(shared_from_this(), texels_.size());
 }
 
 uint32_t Texture::gl_name(bool smaller_levels) const {

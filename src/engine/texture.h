@@ -1,5 +1,6 @@
 // Pictures that can be drawn. Handles are shared: all holders see a texture that is repainted in
-// place, and a path is loaded only once while anybody holds it.
+// place, and a path is loaded only once while anybody holds it. Small packaged pictures stay a
+// while longer, so that a page opens again without decoding its icons.
 #pragma once
 
 #include <memory>
@@ -28,7 +29,7 @@ struct Sampling {
 // shader byte for byte, without premultiplying and without smaller levels.
 enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F };
 
-class Texture {
+class Texture : public std::enable_shared_from_this<Texture> {
  public:
   // A packaged picture. "NAME@2x.png" is taken for "NAME.png" when it exists and counts half its
   // pixels. Decoding happens here, on whichever thread calls; the graphics card gets it at the

@@ -180,7 +180,10 @@ ContentPack::Plan ContentPack::compare(const Dict& modules) {
     }
     plan.active.add(key);
     const std::string wanted = entry.text("hash");
-    if (plan.downloaded.has(key) && plan.downloaded.text(key) == wanted) continue;
+    // A stop in the middle of an exchange leaves a key without its folder.
+    if (plan.downloaded.has(key) && plan.downloaded.text(key) == wanted &&
+        user_files().exists(folder_of(key) + "/module.json"))
+      continue;
     if (packaged.text(key) == wanted) {
       if (plan.downloaded.has(key)) plan.drop(key);
       continue;

@@ -173,6 +173,10 @@ TEST_F(UpdaterTest, AStopAtAnyMomentIsMended) {
     ASSERT_EQ(read("modules/events/feast/a.png"), version) << frames;
     ASSERT_EQ(Modules::hashes().text("events/feast"), version) << frames;
   }
+  // It was stopped between two folders, and the host has taken the newer version back.
+  user_files().remove_tree("modules/events/fair");
+  sync();
+  EXPECT_TRUE(Events::has("fair"));
 }
 
 TEST_F(UpdaterTest, DownloadsCanBeOff) {

@@ -121,8 +121,7 @@ std::vector<std::string> problems() {
     }
   }
   for (const Charge& charge : table().charges) {
-    if (!(charge.buildings >= 0))
-      found.push_back(fill("заряд %s: нужен buildings ≥ 0", {charge.id}));
+    if (!charge.complete) found.push_back(fill("заряд %s: нужен buildings ≥ 0", {charge.id}));
   }
   for (const Building& building : table().buildings) {
     if (!module_data::find(table().materials, building.material)) {

@@ -11,7 +11,7 @@ namespace kelbrin::DuelTable {
 struct Charge {
   std::string id, delivery;
   double buildings = 1;  // factor on damage
-  bool complete = true;  // does the table give that factor?
+  bool complete = true;  // the table gives a usable factor
   bool pierce = false;   // beams go on behind buildings of a pierced material
   bool ignites = false;  // jets set burnable buildings alight
 };

@@ -229,8 +229,8 @@ ModuleFile file(const ModuleRecord* module, std::string_view name) {
 }
 
 bool key_is_safe(std::string_view key) {
-  return is_safe_path(key) && std::ranges::count(key, '/') == 1 && key.front() != '/' &&
-         key.back() != '/' && key.find('.') == std::string_view::npos;
+  return is_safe_path(key) && std::ranges::count(key, '/') == 1 &&
+         key.find('.') == std::string_view::npos;
 }
 
 }  // namespace Modules

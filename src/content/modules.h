@@ -71,10 +71,9 @@ Dict builtin_hashes();
 
 ModuleFile file(const ModuleRecord* module, std::string_view name);
 
-// May this be a key, and may this be a file name inside a module? Both come from the content host
-// and become paths.
+// Keys come from the content host and become folders. They hold no points: "KEY.new" and
+// "state.json" lie beside them.
 bool key_is_safe(std::string_view key);
-bool path_is_safe(std::string_view path);
 
 }  // namespace Modules
 }  // namespace kelbrin

@@ -47,4 +47,11 @@ std::string random_bytes(size_t count) {
   return bytes;
 }
 
+uint64_t random_seed() {
+  uint64_t seed = 0;
+  for (const char byte : random_bytes(sizeof(seed)))
+    seed = seed << 8 | static_cast<unsigned char>(byte);
+  return seed;
+}
+
 }  // namespace kelbrin

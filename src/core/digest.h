@@ -1,6 +1,7 @@
 // Digests as lower-case hexadecimal texts.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -13,5 +14,7 @@ std::string md5_of_text(std::string_view text);
 std::string to_hex(std::string_view bytes);
 // Random bytes of the system, fit for keys.
 std::string random_bytes(size_t count);
+// For a generator that shall run differently each time.
+uint64_t random_seed();
 
 }  // namespace kelbrin

@@ -186,7 +186,7 @@ Dict sheet() {
     if (limit.whole) range.add("whole");
     limits.own_dict(limit.section).set(limit.key, range);
   }
-  List tanks, effects, elements, bots, formulas;
+  List tanks, effects, elements, bots, formulas, functions;
   for (const TankKind& kind : state.content->tanks.kinds) {
     List weapons;
     for (const TankWeapon& weapon : kind.weapons)
@@ -205,7 +205,7 @@ Dict sheet() {
                       {"lim", List{row.low, row.high}},
                       {"vars", variables}});
   }
-  const List functions{"round", "floor", "ceil", "abs", "min", "max", "lerp", "clamp"};
+  for (const std::string_view name : DuelFormulas::FUNCTIONS) functions.add(name);
   return {{"now", flat(state.now)},
           {"base", flat(state.base)},
           {"limits", limits},

@@ -26,14 +26,7 @@ constexpr double ITEM_STUCK = 3.0;
 constexpr double BACK = 0.7, JAMMED = 1.0;
 constexpr double STILL = 0.02;  // cells a step that count as standing
 constexpr double LOOK_AHEAD = 1.5;
-constexpr double PATIENCE =
-    1.5;  // seconds beyond its reaction without a shot at a target before it
-
-uint64_t free_seed() {
-  uint64_t seed = 0;
-  for (const char byte : random_bytes(8)) seed = seed << 8 | static_cast<unsigned char>(byte);
-  return seed;
-}
+constexpr double PATIENCE = 1.5;  // seconds beyond its reaction that it waits for a free shot
 
 double share_of(const DuelSim& sim, const DuelTankState& tank) {
   return tank.hp / static_cast<double>(std::max(sim.max_hp(tank), 1));
@@ -42,7 +35,7 @@ double share_of(const DuelSim& sim, const DuelTankState& tank) {
 }  // namespace
 
 DuelBot::DuelBot(const DuelTables& tables, double rating, uint64_t seed)
-    : level_(level_for(tables, rating)), random_(seed ? seed : free_seed()) {
+    : level_(level_for(tables, rating)), random_(seed ? seed : random_seed()) {
   miss_ = random_.between(-level_.miss, level_.miss);
 }
 
@@ -132,8 +125,7 @@ void DuelBot::decide(const View& view) {
   const bool losing = share_of(view.sim, view.foe) - share_of(view.sim, view.me) > level_.hide;
   if (losing && (want_item(view, true) || take_cover(view))) return;
   if (want_item(view, false) || cut_off(view)) return;
-  mode_ = Mode::CHASE;
-  goal_ = view.foe.pos;
+  set_goal(Mode::CHASE, view.foe.pos);
 }
 
 bool DuelBot::flee(const View& view) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "duel/duel_sim.h"
+#include "duel/duel_snapshot.h"
 
 namespace kelbrin {
 
@@ -10,10 +11,6 @@ namespace {
 // A zone this near (in radii) and this fresh (seconds) swallows the next one; a little farther they
 // join.
 constexpr double ZONE_MERGE = 0.5, ZONE_LINK = 3.0, ZONE_LINK_TIME = 1.0;
-
-double to_thousandth(double value) {
-  return std::floor(value * 1000 + 0.5) / 1000;
-}
 
 }  // namespace
 
@@ -98,8 +95,8 @@ void DuelSim::element_hit(int foe, int side, const DuelWeapon& weapon) {
 void DuelSim::paint_zone(int side, Vec2 at, int element, int level, double radius, int star,
                          bool link) {
   if (element < 0) return;
-  at = {to_thousandth(at.x), to_thousandth(at.y)};
-  radius = to_thousandth(radius);
+  at = {snap_milli(at.x), snap_milli(at.y)};
+  radius = snap_milli(radius);
   Vec2 from = at;
   LastZone& last = last_zone_[side];
   const double age = zone_clock - last.time;

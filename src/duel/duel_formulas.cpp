@@ -11,8 +11,6 @@ namespace kelbrin {
 
 namespace {
 
-constexpr std::string_view FUNCTIONS[] = {"round", "floor", "ceil", "abs",
-                                          "min",   "max",   "lerp", "clamp"};
 constexpr size_t MOST_VALUES = 6 + DuelFormulas::MAX_VARS;
 
 bool is_letter_or_line(char c) {
@@ -23,7 +21,7 @@ bool is_blank(char c) {
 }
 
 bool is_function(std::string_view name) {
-  return std::ranges::find(FUNCTIONS, name) != std::end(FUNCTIONS);
+  return std::ranges::find(DuelFormulas::FUNCTIONS, name) != std::end(DuelFormulas::FUNCTIONS);
 }
 
 std::vector<std::string> variable_names(const Dict& block) {

@@ -27,6 +27,8 @@ class DuelFormulas {
   static constexpr size_t COUNT = 8;
   static constexpr size_t MAX_VARS = 20;
   static constexpr double VAR_LIMIT = 100000;
+  static constexpr std::string_view FUNCTIONS[] = {"round", "floor", "ceil", "abs",
+                                                   "min",   "max",   "lerp", "clamp"};
   static const std::array<FormulaRow, COUNT>& list();
 
   // A block is {"text": {formula id: text}, "vars": {name: number}}; one that is not sound is

@@ -27,16 +27,10 @@ double now() {
   return clock().awake();
 }
 
-uint64_t free_seed() {
-  uint64_t seed = 0;
-  for (const char byte : random_bytes(8)) seed = seed << 8 | static_cast<unsigned char>(byte);
-  return seed;
-}
-
 }  // namespace
 
 DuelHost::DuelHost(Links links, std::shared_ptr<const DuelMap> map)
-    : links_(std::move(links)), map_(std::move(map)), random_(free_seed()) {}
+    : links_(std::move(links)), map_(std::move(map)), random_(random_seed()) {}
 DuelHost::~DuelHost() = default;
 
 void DuelHost::send(const std::string& id, Dict message) const {

@@ -13,12 +13,6 @@ namespace {
 constexpr double TRAIL = 1.2;      // seconds of positions kept
 constexpr double VEL_SPAN = 0.15;  // seconds over which velocity is measured
 
-uint64_t free_seed() {
-  uint64_t seed = 0;
-  for (const char byte : random_bytes(8)) seed = seed << 8 | static_cast<unsigned char>(byte);
-  return seed;
-}
-
 }  // namespace
 
 DuelInput DuelInput::stick(Vec2 move, Vec2 aim, bool fire) {
@@ -39,7 +33,7 @@ DuelSim::DuelSim(std::shared_ptr<const DuelMap> map, std::shared_ptr<const DuelT
       map_(std::move(map)),
       tables_(std::move(tables)),
       grid_(*map_->grid),
-      random_(seed ? seed : free_seed()),
+      random_(seed ? seed : random_seed()),
       item_clock_(tables_->item_rules.first) {
   for (const PlacedObject& row : map_->placed) {
     const double hp = DuelTable::hp(row.id);

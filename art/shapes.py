@@ -66,7 +66,7 @@ def speech(width, height, corner, tail, centre=(0, 0)):
 
 
 def tube(path, radius, sides=10):
-    """Loops of a round bar along a flat path of (x, y); `radius` may be a list, one for each point."""
+    """Loops of a round bar along a flat path; `radius` is one number or a list, one a point."""
     loops, last = [], len(path) - 1
     for i, (x, y) in enumerate(path):
         (ax, ay), (bx, by) = path[max(0, i - 1)], path[min(last, i + 1)]

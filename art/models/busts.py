@@ -57,7 +57,13 @@ def bust(m, person, turn=0.50):
 
 def _torso(m, person, width):
     """Chest, shoulder pads and a collar."""
-    chest = ((0.86, 0.46, -0.16), (0.98, 0.52, 0.06), (1.06, 0.56, 0.28), (0.92, 0.5, 0.43), (0.5, 0.36, 0.54))
+    chest = (
+        (0.86, 0.46, -0.16),
+        (0.98, 0.52, 0.06),
+        (1.06, 0.56, 0.28),
+        (0.92, 0.5, 0.43),
+        (0.5, 0.36, 0.54),
+    )
     loops = [soft_loop(w * width, d, z) for w, d, z in chest]
     m.loft(loops, person.coat, 0.02, smooth=True)
     pad = ((0.26, 0.46, 0.16), (0.3, 0.46, 0.36), (0.18, 0.3, 0.47))
@@ -105,21 +111,32 @@ SKIN_SHADES = {"skin": "skin_dark", "skin_tan": "skin_deep", "skin_brown": "skin
 # hair and faces, in head coordinates: chin at z = 0, eyes at 0.26, crown at 0.46
 
 
-def short_hair(m, paint="wood_dark"):
-    """Short cut with a parting."""
+def short_hair(m, paint="wood_dark", fringe=True):
+    """Short cut with a parting; under a hat without the fringe."""
     cap = [soft_loop(0.455, 0.40, z, 0.5, -0.05) for z in (0.22, 0.40)]
     m.loft([*cap, soft_loop(0.47, 0.50, 0.44, 0.5), soft_loop(0.36, 0.38, 0.545, 0.5)], paint, 0.03)
-    m.box((0.10, -0.22, 0.42), (0.26, 0.10, 0.50), paint, 0.03, outline=0.5)
+    if fringe:
+        m.box((0.10, -0.22, 0.42), (0.26, 0.10, 0.50), paint, 0.03, outline=0.5)
 
 
 def long_hair(m, paint="wood"):
     """Hair down to the shoulders, swept aside in front."""
-    back = ((0.44, 0.26, -0.16, 0.5, -0.12), (0.54, 0.36, 0.10, 0.5, -0.08), (0.52, 0.36, 0.40, 0.5, -0.06))
+    back = (
+        (0.44, 0.26, -0.16, 0.5, -0.12),
+        (0.54, 0.36, 0.10, 0.5, -0.08),
+        (0.52, 0.36, 0.40, 0.5, -0.06),
+    )
     m.loft([soft_loop(*loop) for loop in back], paint, 0.03)
-    top = ((0.50, 0.50, 0.40, 0.5, -0.01), (0.46, 0.46, 0.50, 0.5, -0.01), (0.30, 0.32, 0.56, 0.5, -0.02))
+    top = (
+        (0.50, 0.50, 0.40, 0.5, -0.01),
+        (0.46, 0.46, 0.50, 0.5, -0.01),
+        (0.30, 0.32, 0.56, 0.5, -0.02),
+    )
     m.loft([soft_loop(*loop) for loop in top], paint, 0.03)
     for side in SIDES:
-        m.beam((0.10, side * 0.225, 0.46), (0.05, side * 0.245, 0.04), (0.09, 0.10), paint, 0.02, outline=0.6)
+        lock = [(0.10, side * 0.215, 0.46), (0.12, side * 0.235, 0.26), (0.07, side * 0.225, 0.06)]
+        m.rod(lock[0], lock[1], 0.055, paint, 0.060, outline=0.6)
+        m.rod(lock[1], lock[2], 0.060, paint, 0.020, outline=0.6)
     m.beam((0.235, 0.08, 0.47), (0.215, -0.20, 0.37), (0.05, 0.10), paint, 0.02, outline=0.4)
 
 
@@ -144,8 +161,16 @@ def sunglasses(m):
         lens = [(0.155, 0.305), (0.15, 0.225), (0.10, 0.200), (0.045, 0.225), (0.035, 0.305)]
         lens = [(side * y, z) for y, z in lens]
         m.prism("x", lens, (0.225, 0.255), "black", 0.006, outline=0.6)
-        m.prism("x", [(y * 0.9 + side * 0.005, z * 0.25 + 0.215) for y, z in lens], (0.25, 0.259), "roof_light", **PLAIN)
-        m.beam((0.24, side * 0.15, 0.29), (0.0, side * 0.225, 0.28), (0.02, 0.022), "ore_dark", **PLAIN)
+        m.prism(
+            "x",
+            [(y * 0.9 + side * 0.005, z * 0.25 + 0.215) for y, z in lens],
+            (0.25, 0.259),
+            "roof_light",
+            **PLAIN
+        )
+        m.beam(
+            (0.24, side * 0.15, 0.29), (0.0, side * 0.225, 0.28), (0.02, 0.022), "ore_dark", **PLAIN
+        )
     m.box((0.235, -0.045, 0.285), (0.26, 0.045, 0.302), "gold", **PLAIN)
 
 
@@ -158,7 +183,11 @@ def scarf_mask(m, paint="black"):
 def gas_mask(m, lens="furnace_pale"):
     """Rubber mask with round lenses and a filter."""
     loops = [soft_loop(0.26, 0.30, -0.03, 0.5, 0.06), soft_loop(0.41, 0.45, 0.10, 0.5, 0.05)]
-    m.loft([*loops, soft_loop(0.46, 0.49, 0.24, 0.5, 0.02), soft_loop(0.46, 0.49, 0.40, 0.5, 0.01)], "rubber", 0.02)
+    m.loft(
+        [*loops, soft_loop(0.46, 0.49, 0.24, 0.5, 0.02), soft_loop(0.46, 0.49, 0.40, 0.5, 0.01)],
+        "rubber",
+        0.02,
+    )
     for side in SIDES:
         with m.moved((0.24, side * 0.105, 0.265), pitch=math.pi / 2, yaw=side * 0.2):
             m.cylinder((0, 0), (-0.03, 0.045), 0.088, "iron", sides=20, bevel=0.015, outline=0.6)
@@ -184,10 +213,17 @@ def vest(m, width, paint="tank_paint_dark", pouch="tank_paint"):
 
 
 def harness(m, width, paint="wood_dark"):
-    """Two leather straps and a belt."""
+    """Two leather straps with buckles."""
     for side in SIDES:
-        m.beam((0.30, side * 0.15, 0.02), (0.24, side * 0.20, 0.40), (0.08, 0.04), paint, 0.01, outline=0.6)
-        m.beam((0.24, side * 0.20, 0.38), (0.05, side * 0.21, 0.52), (0.08, 0.04), paint, 0.01, outline=0.6)
+        strap = [
+            (0.262, side * 0.15, -0.10),
+            (0.300, side * 0.17, 0.28),
+            (0.255, side * 0.20, 0.44),
+            (0.05, side * 0.21, 0.56),
+        ]
+        for start, end in zip(strap, strap[1:]):
+            m.beam(start, end, (0.085, 0.05), paint, 0.01, outline=0.6)
+        m.block((0.315, side * 0.165, 0.17), (0.03, 0.11, 0.08), "ore_dark", 0.01, outline=0.5)
 
 
 def buttons(m, width, paint="gold"):
@@ -219,17 +255,30 @@ def epaulettes(m, width, paint="gold"):
             m.block((0, 0, 0), (0.22, 0.40, 0.05), paint, 0.02, outline=0.8)
             m.block((0, 0, 0.04), (0.08, 0.30, 0.02), "red", 0.008, outline=0)
             for i in range(5):
-                m.block((-0.10 + i * 0.05, side * 0.20, -0.07), (0.035, 0.05, 0.10), "ore", 0.01, outline=0.4)
+                m.block(
+                    (-0.10 + i * 0.05, side * 0.20, -0.07),
+                    (0.035, 0.05, 0.10),
+                    "ore",
+                    0.01,
+                    outline=0.4,
+                )
 
 
 def lapels(m, width, paint="uniform_dark"):
     """Open coat with shirt and tie."""
     shirt = [(-0.11, 0.44), (0.11, 0.44), (0, 0.06)]
-    m.prism("x", shirt, (0.20, 0.285), "white", 0.01, outline=0)
-    m.prism("x", [(-0.03, 0.42), (0.03, 0.42), (0.042, 0.16), (0, 0.09), (-0.042, 0.16)], (0.27, 0.305), "black", 0.006, outline=0)
+    m.prism("x", shirt, (0.20, 0.300), "white", 0.01, outline=0)
+    m.prism(
+        "x",
+        [(-0.03, 0.42), (0.03, 0.42), (0.042, 0.16), (0, 0.09), (-0.042, 0.16)],
+        (0.27, 0.312),
+        "black",
+        0.006,
+        outline=0,
+    )
     for side in SIDES:
-        flap = [(side * y, z) for y, z in ((0.08, 0.47), (0.22, 0.42), (0.20, 0.27), (0.0, 0.02))]
-        m.prism("x", flap, (0.22, 0.315), paint, 0.012, outline=0.6)
+        flap = [(side * y, z) for y, z in ((0.10, 0.48), (0.25, 0.43), (0.23, 0.27), (0.0, 0.02))]
+        m.prism("x", flap, (0.22, 0.325), paint, 0.012, outline=0.6)
 
 
 def ammo_belt(m, width):
@@ -241,7 +290,16 @@ def ammo_belt(m, width):
         with m.moved((x, y, z), roll=-0.50):
             m.block((0, 0, -0.06), (0.05, 0.075, 0.10), "wood_dark", 0.01, outline=0.4)
             m.cylinder((0.03, 0), (-0.10, 0.07), 0.030, "gold", sides=8, bevel=0.006, outline=0.5)
-            m.cylinder((0.03, 0), (0.07, 0.115), 0.028, "copper", top_radius=0.008, sides=8, bevel=0, outline=0.3)
+            m.cylinder(
+                (0.03, 0),
+                (0.07, 0.115),
+                0.028,
+                "copper",
+                top_radius=0.008,
+                sides=8,
+                bevel=0,
+                outline=0.3,
+            )
 
 
 def grenades(m, width):
@@ -250,7 +308,14 @@ def grenades(m, width):
         x = 0.36 - 0.05 * abs(i - 1)
         m.ball((x, y * width, 0.15), 0.10, "uniform_dark", 14)
         m.cylinder((x, y * width), (0.23, 0.29), 0.045, "steel", sides=10, bevel=0.01, outline=0.6)
-        m.beam((x + 0.03, y * width, 0.28), (x + 0.11, y * width, 0.16), (0.035, 0.02), "steel", 0.006, outline=0.4)
+        m.beam(
+            (x + 0.03, y * width, 0.28),
+            (x + 0.11, y * width, 0.16),
+            (0.035, 0.02),
+            "steel",
+            0.006,
+            outline=0.4,
+        )
 
 
 def plate(m, width, paint="roof", trim="red", core=None):
@@ -260,7 +325,9 @@ def plate(m, width, paint="roof", trim="red", core=None):
     m.box((0.325, -0.30 * width, 0.25), (0.362, 0.30 * width, 0.30), trim, 0.01, outline=0.4)
     if core:
         with m.moved((0.33, 0, 0.13), pitch=math.pi / 2):
-            m.cylinder((0, 0), (-0.02, 0.05), 0.115, "steel_dark", sides=20, bevel=0.02, outline=0.7)
+            m.cylinder(
+                (0, 0), (-0.02, 0.05), 0.115, "steel_dark", sides=20, bevel=0.02, outline=0.7
+            )
             m.cylinder((0, 0), (0.045, 0.06), 0.080, core, sides=20, **PLAIN)
 
 
@@ -270,4 +337,11 @@ def big_pads(m, width, paint="roof", trim="red", size=1.0):
         with m.moved((0, side * 0.52 * width, 0.30), roll=-side * 0.25, scale=size):
             shell = [(0.24, -0.16), (0.27, 0.0), (0.22, 0.14), (0.10, 0.21), (0.01, 0.22)]
             m.lathe((0, 0), shell, paint, 20, 0.015)
-            m.lathe((0, 0), [(0.25, -0.18), (0.28, -0.17), (0.285, -0.10), (0.26, -0.09)], trim, 20, 0.01, outline=0.6)
+            m.lathe(
+                (0, 0),
+                [(0.25, -0.18), (0.28, -0.17), (0.285, -0.10), (0.26, -0.09)],
+                trim,
+                20,
+                0.01,
+                outline=0.6,
+            )

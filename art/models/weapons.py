@@ -17,11 +17,33 @@ def _held(m, person, fists=(-0.16, 0.26), roll=0.30, at=(0.02, 0.10)):
         for x in fists:
             m.block((x, -0.03, -0.02), (0.15, 0.15, 0.13), "wood_dark", 0.04, outline=0.8)
             for i in range(3):
-                m.block((x - 0.045 + i * 0.045, -0.01, 0.09), (0.04, 0.12, 0.035), "wood", 0.012, outline=0.3)
+                m.block(
+                    (x - 0.045 + i * 0.045, -0.01, 0.09),
+                    (0.04, 0.12, 0.035),
+                    "wood",
+                    0.012,
+                    outline=0.3,
+                )
         low = -0.10 / math.cos(roll)
         near, far = fists
-        m.rod((near, -0.05, -0.02), (near - 0.24, low - 0.06, -0.26), 0.085, person.pads, 0.125, sides=12, bevel=0.02)
-        m.rod((far, -0.06, -0.02), (far + 0.17, low - 0.16, -0.30), 0.08, person.pads, 0.12, sides=12, bevel=0.02)
+        m.rod(
+            (near, -0.05, -0.02),
+            (near - 0.24, low - 0.06, -0.26),
+            0.085,
+            person.pads,
+            0.125,
+            sides=12,
+            bevel=0.02,
+        )
+        m.rod(
+            (far, -0.06, -0.02),
+            (far + 0.17, low - 0.16, -0.30),
+            0.08,
+            person.pads,
+            0.12,
+            sides=12,
+            bevel=0.02,
+        )
 
 
 def rifle(m, person):
@@ -42,7 +64,14 @@ def machine_gun(m, person):
         m.box((-0.34, -0.08, -0.07), (0.22, 0.09, 0.07), "iron", 0.025)
         m.rod((0.20, 0.02, 0), (0.74, 0.02, 0), 0.075, "steel_dark", sides=14, bevel=0.01)
         for i in range(4):
-            m.rod((0.28 + i * 0.11, 0.02, 0.05), (0.28 + i * 0.11, 0.02, 0.085), 0.030, "black", sides=10, outline=0)
+            m.rod(
+                (0.28 + i * 0.11, 0.02, 0.05),
+                (0.28 + i * 0.11, 0.02, 0.085),
+                0.030,
+                "black",
+                sides=10,
+                outline=0,
+            )
         m.rod((0.74, 0.02, 0), (0.92, 0.02, 0), 0.035, "iron", sides=10)
         m.rod((0.88, 0.02, 0), (0.96, 0.02, 0), 0.055, "iron", sides=12, bevel=0.01)
         with m.moved((0.02, -0.14, 0)):
@@ -88,9 +117,29 @@ def flamethrower(m, person):
         m.rod((0.05, 0, 0), (0.66, 0, 0), 0.05, "steel_dark", sides=12)
         m.rod((0.38, 0, 0), (0.56, 0, 0), 0.075, "amber", sides=14, bevel=0.01)
         m.rod((0.64, 0, 0), (0.78, 0, 0), 0.055, "iron", 0.10, sides=14, bevel=0.01)
-        for length, width, paint in ((0.34, 0.105, "furnace"), (0.24, 0.070, "furnace_pale"), (0.15, 0.04, "lamp_light")):
-            m.rod((0.77, 0, 0.02), (0.77 + length * 0.45, 0.02, 0.04), width * 0.6, paint, width, sides=12, outline=0.5 if paint == "furnace" else 0)
-            m.rod((0.765 + length * 0.45, 0.02, 0.04), (0.77 + length, 0.06, 0.05), width, paint, 0.008, sides=12, outline=0.5 if paint == "furnace" else 0)
+        for length, width, paint in (
+            (0.34, 0.105, "furnace"),
+            (0.24, 0.070, "furnace_pale"),
+            (0.15, 0.04, "lamp_light"),
+        ):
+            m.rod(
+                (0.77, 0, 0.02),
+                (0.77 + length * 0.45, 0.02, 0.04),
+                width * 0.6,
+                paint,
+                width,
+                sides=12,
+                outline=0.5 if paint == "furnace" else 0,
+            )
+            m.rod(
+                (0.765 + length * 0.45, 0.02, 0.04),
+                (0.77 + length, 0.06, 0.05),
+                width,
+                paint,
+                0.008,
+                sides=12,
+                outline=0.5 if paint == "furnace" else 0,
+            )
 
 
 def guard_rifle(m, person):
@@ -102,7 +151,14 @@ def guard_rifle(m, person):
         for x in (-0.26, 0.16, 0.52):
             m.box((x, -0.075, -0.07), (x + 0.05, 0.085, 0.07), "gold", 0.012, outline=0.6)
         m.rod((0.54, 0.02, 0), (0.80, 0.02, 0), 0.036, "steel_dark", sides=10)
-        m.prism("z", [(0.72, -0.05), (0.74, 0.0), (1.06, 0.01), (0.98, -0.05)], (-0.012, 0.02), "steel", 0.008, outline=0.7)
+        m.prism(
+            "z",
+            [(0.72, -0.05), (0.74, 0.0), (1.06, 0.01), (0.98, -0.05)],
+            (-0.012, 0.02),
+            "steel",
+            0.008,
+            outline=0.7,
+        )
 
 
 def coil_gun(m, person, coils=4, tip=0.10):

@@ -102,6 +102,12 @@ const GameCore* GameServer::game_of(const std::string& id) const {
   return place == players_.end() ? nullptr : &place->second->core;
 }
 
+std::vector<std::string> GameServer::player_ids() const {
+  std::vector<std::string> ids;
+  for (const auto& [id, player] : players_) ids.push_back(id);
+  return ids;
+}
+
 // --- Messages
 // --------------------------------------------------------------------------------------
 

@@ -57,6 +57,7 @@ class GameServer {
 
   // One player's game, for tests and checks.
   const GameCore* game_of(const std::string& id) const;
+  std::vector<std::string> player_ids() const;
   const Dict& guilds() const { return guilds_; }
   const Dict& world() const { return world_; }
 

@@ -57,7 +57,7 @@ void GameServer::save() {
   std::vector<Storage::Record> records;
   std::vector<Player*> written;
   for (const auto& [id, player] : players_) {
-    if (!player->unsaved) continue;
+    if (!player->unsaved && player->core.dirty.empty()) continue;
     written.push_back(player.get());
     records.push_back({ACCOUNT, id, to_json(player->account)});
     // What all share is stored once.

@@ -23,7 +23,9 @@ std::string Storage::open(const std::string& path) {
   const mode_t mask = umask(0077);
   const int result = sqlite3_open(path.c_str(), &database_);
   std::string error = result == SQLITE_OK ? std::string() : sqlite3_errmsg(database_);
-  for (const char* sql : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = FULL",
+  // A killed server loses nothing that was saved. Waiting for the disk each time as well would hold
+  // up the duels; a power cut may cost the last savings, never their order.
+  for (const char* sql : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL",
                           "CREATE TABLE IF NOT EXISTS records (kind TEXT NOT NULL, id TEXT NOT "
                           "NULL, text TEXT NOT NULL, "
                           "PRIMARY KEY (kind, id)) WITHOUT ROWID"}) {

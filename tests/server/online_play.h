@@ -11,29 +11,54 @@
 #include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/files.h"
+#include "core/json.h"
 #include "core/log.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/resources.h"
+#include "game/catalogue/troops.h"
+#include "game/change_topic.h"
 #include "game/game.h"
+#include "game/rules/army_rules.h"
 #include "online/net.h"
 #include "server/game_server.h"
 #include "transport/dev_certificate.h"
 
 namespace kelbrin {
 
-// The game's time runs faster than the links' time.
+// The first place where two records differ, or nothing.
+inline std::string difference(const Value& a, const Value& b, const std::string& path = "") {
+  if (a == b) return {};
+  if (a.is_dict() && b.is_dict()) {
+    for (const Dict& side : {a.dict(), b.dict()}) {
+      for (const std::string& key : side.keys()) {
+        const std::string found = difference(a.dict()[key], b.dict()[key], path + "/" + key);
+        if (!found.empty()) return found;
+      }
+    }
+  }
+  return path + ": " + to_json(a).substr(0, 200) + " and " + to_json(b).substr(0, 200);
+}
+
+// The game's time runs faster than the links' time, and stands still when asked to.
 class FastClock : public Clock {
  public:
-  double speed = 1;
   double unix_time() const override {
-    return start_ + (system_clock().steady() - from_) * speed + skipped_;
+    return start_ + (system_clock().steady() - from_) * speed_ + skipped_;
   }
   double steady() const override { return system_clock().steady(); }
   double awake() const override { return system_clock().awake() + slept_; }
   int zone_offset(double) const override { return 0; }
   void skip(double seconds) { skipped_ += seconds; }
   void sleep(double seconds) { slept_ += seconds; }
+  void run_at(double speed) {
+    start_ += (system_clock().steady() - from_) * speed_;
+    from_ = system_clock().steady();
+    speed_ = speed;
+  }
 
  private:
-  double start_ = 1'760'000'000, from_ = system_clock().steady(), skipped_ = 0, slept_ = 0;
+  double start_ = 1'760'000'000, from_ = system_clock().steady(), speed_ = 1;
+  double skipped_ = 0, slept_ = 0;
 };
 
 struct Client {
@@ -47,9 +72,11 @@ struct Client {
   void frame(double seconds = 0.01) {
     net.frame();
     game.frame(seconds);
+    waits.advance(seconds);
   }
   Net net;
   Game game;
+  FrameWaits waits;
   Owner watcher;
   std::vector<std::string> notices;
 };
@@ -78,6 +105,11 @@ class OnlinePlay : public testing::Test {
     for (const std::string& line : errors) ADD_FAILURE() << line;
   }
 
+  static int free_port() {
+    WebSocketListener listener;
+    listener.listen(0);
+    return listener.port();
+  }
   void start_server() {
     server = std::make_unique<GameServer>();
     ASSERT_EQ(server->start(setup), "");
@@ -89,6 +121,16 @@ class OnlinePlay : public testing::Test {
     client.net.register_player({.name = name, .password = "secret1"});
     EXPECT_TRUE(run([&] { return client.net.connected(); })) << client.net.register_error;
     return client;
+  }
+  // A player as after some days: command post, radio, soldiers and full stores.
+  void grow(const std::string& id) {
+    auto& core = const_cast<GameCore&>(*server->game_of(id));
+    for (const BuildingSlot& slot : Buildings::SLOTS)
+      core.section("slots").own_dict(slot.id).set("level", 10);
+    for (const std::string_view resource : Res::ALL) core.section("res").set(resource, 200'000);
+    for (const std::string_view troop_class : Troops::CLASSES)
+      ArmyRules::add(core, Troops::id_of(troop_class, 1), 400);
+    core.touch(ChangeTopic::ALL);
   }
   void frame() {
     if (server) server->frame();
@@ -122,6 +164,7 @@ class OnlinePlay : public testing::Test {
   static Dict without_clock(const Dict& state) {
     Dict copy = state.copy();
     copy.remove("clock");
+    copy.remove("saved_unix");
     return copy;
   }
 

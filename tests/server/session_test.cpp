@@ -1,5 +1,6 @@
 // Signing up and in, commands, what others see, coming back.
 #include "server/online_play.h"
+#include "server/self_check.h"
 
 namespace kelbrin {
 namespace {
@@ -19,7 +20,9 @@ TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
   time.skip(3600);
   ASSERT_TRUE(run([&] { return anna.game.core.list("builds").empty(); }));
   run_for(0.2);
-  EXPECT_EQ(without_clock(anna.game.core.state), without_clock(server->game_of("a1")->state));
+  EXPECT_EQ(
+      difference(without_clock(anna.game.core.state), without_clock(server->game_of("a1")->state)),
+      "");
 
   const CommandResult refused = ask(anna, "build", {{"slot", "nowhere"}});
   EXPECT_FALSE(refused);
@@ -92,17 +95,24 @@ TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
   EXPECT_EQ(anna.net.chats.dict(pair).list("msgs").size(), 1u);
 }
 
+TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
+  setup.links.web_port = free_port();
+  start_server();
+  Client& anna = join("a1", "Anna");
+  const SelfCheck::Setup check{.port = server->port(),
+                               .web_port = server->web_port(),
+                               .password = "secret1",
+                               .on_frame = [this] { frame(); }};
+  EXPECT_EQ(SelfCheck::run(check), 0);
+  EXPECT_EQ(anna.net.players.size(), 2u);
+}
+
 TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {
   start_server();
   Client& anna = join("a1", "Anna");
   Client& boris = join("b2", "Boris");
-  for (const char* id : {"a1", "b2"}) {
-    // Grown players, as after some days.
-    auto& core = const_cast<GameCore&>(*server->game_of(id));
-    core.section("slots").own_dict("hq").set("level", 10);
-    core.section("res").set("diamonds", 5000);
-    core.section("slots").own_dict("comms").set("level", 5);
-  }
+  grow("a1");
+  grow("b2");
   const CommandResult made =
       ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}});
   ASSERT_TRUE(made) << made.error();
@@ -114,7 +124,13 @@ TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {
       },
       5));
   EXPECT_EQ(anna.game.core.state.dict("world").dict("alliances").size(), 1u);
+  // Through a closed door one comes by application.
   EXPECT_TRUE(ask(boris, "alliance_leave"));
+  ASSERT_TRUE(ask(anna, "alliance_open", {{"open", false}}));
+  ASSERT_TRUE(ask(boris, "alliance_join", {{"index", 100}})["applied"].flag());
+  ASSERT_TRUE(ask(anna, "alliance_accept", {{"id", "b2"}}));
+  ASSERT_TRUE(run([&] { return guild_of(boris).dict("people").size() == 2; }, 5));
+  ASSERT_TRUE(ask(anna, "alliance_kick", {{"id", "b2"}}));
   run_for(2.5);
   EXPECT_EQ(anna.game.core.state.dict("guild").dict("people").size(), 1u);
   EXPECT_FALSE(boris.game.core.state.dict("guild").has("people"));

@@ -1,0 +1,188 @@
+// Duels over real links: a whole fight on a bad network, and coming back in the middle of one.
+#include "duel/duel_balance.h"
+#include "duel/duel_bot.h"
+#include "duel/duel_prediction.h"
+#include "duel/duel_snapshot.h"
+#include "server/online_play.h"
+#include "server/relay.h"
+
+namespace kelbrin {
+namespace {
+
+// Plays a client's duel as the duel screen does: its own tank at once, the rest by the server's
+// word.
+class Pilot {
+ public:
+  explicit Pilot(Client& client) : net_(client.net) {
+    net_.duel_state.connect(client.watcher, [this](Dict state) { take(state); });
+    net_.duel_ended.connect(client.watcher, [this](int winner, std::string why) {
+      ++ends;
+      this->winner = winner;
+      this->why = std::move(why);
+    });
+  }
+
+  void frame(double seconds) {
+    if (!net_.duel_live()) return;
+    if (!sim_ || match_ != net_.duel["match"]) begin();
+    send_in_ -= seconds;
+    if (send_in_ > 0) return;
+    send_in_ = std::max(send_in_ + STEP, 0.0);
+    DuelTankState& own = sim_->tanks[side_];
+    const DuelInput input = sim_->frozen() ? DuelInput() : bot_->think(*sim_, side_, STEP);
+    if (!sim_->frozen()) {
+      sim_->drive(prediction_->tank, sim_->tanks[1 - side_].body(), input, STEP);
+      own = prediction_->tank;
+    }
+    const auto [n, pose] = prediction_->send(*sim_);
+    net_.duel_input(n, pose.pos, pose.heading, pose.turret, input.fire, 0.2,
+                    prediction_->shove_seen());
+  }
+
+  int side() const { return side_; }
+  int ends = 0, winner = -1, corrections = 0, snapshots = 0;
+  std::string why;
+
+ private:
+  static constexpr double STEP = 0.05;
+
+  void begin() {
+    match_ = net_.duel["match"];
+    side_ = static_cast<int>(net_.duel.whole("side"));
+    const List kinds = net_.duel.list("tanks");
+    sim_ = std::make_unique<DuelSim>(DuelMap::named(net_.duel.view("map")), DuelBalance::tables(),
+                                     std::array{kinds[0].text(), kinds[1].text()});
+    EXPECT_EQ(net_.duel.whole("grid"), sim_->grid().sign());
+    prediction_.emplace(sim_->tanks[side_]);
+    bot_.emplace(sim_->tables(), -1, 1 + side_);
+    take(net_.duel.dict("state"));
+    net_.duel_ready();
+  }
+
+  void take(const Dict& record) {
+    if (!sim_) return;
+    const auto state = DuelSnapshot::read(record, sim_->tables());
+    ASSERT_TRUE(state);
+    ++snapshots;
+    sim_->start_in = state->start_in;
+    for (int side = 0; side < 2; ++side) {
+      const DuelSnapshot::Tank& seen = state->tanks[side];
+      DuelTankState& tank = side == side_ ? prediction_->tank : sim_->tanks[side];
+      tank.hp = seen.hp;
+      tank.star = seen.star;
+      tank.reload = seen.reload;
+      tank.effects = seen.effects;
+      if (side == side_) continue;
+      tank.pos = seen.pos;
+      tank.heading = seen.heading;
+      tank.turret = seen.turret;
+    }
+    if (state->ack) {
+      const DuelSnapshot::Tank& own = state->tanks[side_];
+      prediction_->take_shove(state->shoved[side_]);
+      corrections +=
+          prediction_->reconcile(*sim_, (*state->ack)[side_], own.pos, own.heading, own.turret);
+    }
+    sim_->tanks[side_] = prediction_->tank;
+  }
+
+  Net& net_;
+  Value match_;
+  int side_ = 0;
+  std::unique_ptr<DuelSim> sim_;
+  std::optional<DuelPrediction> prediction_;
+  std::optional<DuelBot> bot_;
+  double send_in_ = 0;
+};
+
+class DuelPlay : public OnlinePlay {
+ protected:
+  // Frames of everybody, with their pilots and networks.
+  bool fight(const std::function<bool()>& done, double limit) {
+    double last = system_clock().steady();
+    return run(
+        [&] {
+          const double now = system_clock().steady();
+          for (auto& relay : relays) relay->poll();
+          for (auto& pilot : pilots) pilot->frame(now - last);
+          last = now;
+          return done();
+        },
+        limit);
+  }
+  Client& join_over_relay(const std::string& id, const std::string& name) {
+    relays.push_back(std::make_unique<Relay>(server->port(), relays.size() + 1));
+    clients.push_back(std::make_unique<Client>(relays.back()->address(), id));
+    Client& client = *clients.back();
+    client.net.register_player({.name = name, .password = "secret1"});
+    EXPECT_TRUE(fight([&] { return client.net.connected(); }, 20)) << client.net.register_error;
+    return client;
+  }
+  std::vector<std::unique_ptr<Relay>> relays;
+  std::vector<std::unique_ptr<Pilot>> pilots;
+};
+
+TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
+  // Thin armour, so that the fight does not take minutes.
+  const std::string tank = Tanks::first();
+  const Dict balance{
+      {"tanks", Dict{{tank, Dict{{"hp", DuelBalance::base("tanks", tank, "hp") / 4}}}}}};
+  ASSERT_EQ(DuelBalance::problem(balance), "");
+  setup.storage = root + "/server.sqlite";
+  Storage storage;
+  ASSERT_EQ(storage.open(setup.storage), "");
+  ASSERT_EQ(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}), "");
+  start_server();
+  Client& anna = join_over_relay("a1", "Anna");
+  Client& boris = join_over_relay("b2", "Boris");
+  for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
+
+  anna.net.duel_call("b2");
+  ASSERT_TRUE(fight([&] { return !boris.net.duel_invite.empty(); }, 5));
+  boris.net.duel_answer(true);
+  ASSERT_TRUE(fight([&] { return anna.net.duel_live() && boris.net.duel_live(); }, 5));
+  const double began = system_clock().steady();
+  ASSERT_TRUE(fight([&] { return pilots[0]->ends > 0 && pilots[1]->ends > 0; }, 180));
+
+  // Both heard the same end, once, and the fight was fought out.
+  const double seconds = system_clock().steady() - began;
+  for (const auto& pilot : pilots) {
+    EXPECT_EQ(pilot->ends, 1);
+    EXPECT_EQ(pilot->why, "hp");
+    EXPECT_EQ(pilot->winner, pilots[0]->winner);
+    // Nearly all snapshots arrive, and few of them move the own tank.
+    EXPECT_GT(pilot->snapshots, 20 * 0.8 * (seconds - 1));
+    EXPECT_LT(pilot->corrections, pilot->snapshots / 10);
+  }
+  EXPECT_EQ(anna.net.duel_result.stats, boris.net.duel_result.stats);
+  EXPECT_EQ(DuelBalance::diff(), balance) << "the clients fight with the server's numbers";
+  DuelBalance::apply({});
+  for (const auto& relay : relays) EXPECT_GT(relay->lost, 10);
+}
+
+TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  pilots.push_back(std::make_unique<Pilot>(anna));
+  anna.net.arena_request();
+  ASSERT_TRUE(fight([&] { return anna.net.arena.has("rows"); }, 5));
+  EXPECT_TRUE(anna.net.arena.flag("ladder"));
+
+  anna.net.arena_find();
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }, 15));
+  anna.net.retry();
+  EXPECT_EQ(anna.net.duel_pause.side, pilots[0]->side());
+  EXPECT_TRUE(anna.net.duel_live()) << "the link may come back";
+  ASSERT_TRUE(fight([&] { return anna.net.connected(); }, 5));
+  const int seen = pilots[0]->snapshots;
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > seen + 20; }, 5));
+  EXPECT_EQ(anna.net.duel_pause.side, -1);
+
+  anna.net.duel_leave();
+  ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1; }, 5));
+  EXPECT_EQ(pilots[0]->why, "left");
+  EXPECT_TRUE(anna.net.duel_result.ranked);
+}
+
+}  // namespace
+}  // namespace kelbrin

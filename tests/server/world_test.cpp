@@ -1,0 +1,213 @@
+// Thirty people play an hour of game time over real links, as people do: they look at their own
+// game and ask for what it allows. Afterwards everybody holds the same world.
+#include "core/hashes.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/rally_rules.h"
+#include "server/one_world.h"
+#include "server/online_play.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr int PEOPLE = 30;
+constexpr double SPEED = 150;  // game seconds in one of the links'
+
+class Person {
+ public:
+  Person(Client& client, int number)
+      : client_(client), core_(client.game.core), number_(number), random_(number) {}
+
+  Task<> play() {
+    while (true) {
+      co_await client_.waits.seconds(random_.between(0.05, 0.4));
+      const Wish wish = choose();
+      if (wish.command.empty()) continue;
+      ++asked[wish.command];
+      const CommandResult answer = co_await client_.game.request(wish.command, wish.args);
+      if (answer) ++granted[wish.command];
+      // Every question is answered in time.
+      EXPECT_NE(answer.error(), "The server did not respond") << wish.command;
+    }
+  }
+
+  static inline std::map<std::string, int> asked, granted;
+
+ private:
+  struct Wish {
+    std::string command;
+    Dict args = {};
+  };
+
+  Wish choose() {
+    switch (random_.below(14)) {
+      case 0:
+        for (int tries = 0; tries < 5; ++tries) {
+          const auto& slot = Buildings::SLOTS[static_cast<size_t>(
+              random_.below(static_cast<int64_t>(Buildings::SLOTS.size())))];
+          if (BaseRules::block_reason(core_, slot.id).empty())
+            return {"build", {{"slot", slot.id}}};
+        }
+        return {"collect_all"};
+      case 1:
+        return {
+            "train",
+            {{"troop", Troops::id_of(Troops::CLASSES[0], 1)}, {"count", 1 + random_.below(50)}}};
+      case 2:
+        return {"quest_claim"};
+      case 3:
+      case 4:
+      case 5:
+        return march();
+      case 6:
+        if (const List marches = core_.list("marches"); !marches.empty())
+          return {"march_recall", {{"id", marches[0].dict()["id"]}}};
+        return {"heal"};
+      case 7:
+        client_.net.world_chat_send("Hello from " + std::to_string(number_));
+        return {};
+      case 8:
+        for (auto [id, channel] : client_.net.chats) {
+          if (id.starts_with("ally:")) client_.net.chat_say(id, "To the fields!");
+        }
+        return {};
+      default:
+        return alliance();
+    }
+  }
+
+  Wish march() {
+    const Dict troops = ArmyRules::best_army(core_, 20 + random_.below(200));
+    for (const Value& rally : RallyRules::list(core_)) {
+      const int64_t id = rally.dict().whole("id");
+      if (RallyRules::can_join(core_, id).empty())
+        return {"march", {{"rally", id}, {"troops", troops}}};
+    }
+    const auto near = WorldMap::nearest(core_, {WorldSite::Kind::CAMP, WorldSite::Kind::FIELD});
+    const WorldSite* site = near[static_cast<size_t>(random_.below(12))];
+    return {"march", {{"site", site->id}, {"troops", troops}}};
+  }
+
+  Wish alliance() {
+    if (!AllianceRules::joined(core_)) {
+      // Everybody sees the list of alliances; there are never more than a few.
+      const Dict known = core_.section("world").dict("alliances");
+      if (known.size() < 4) {
+        const std::string tag = "T" + std::to_string(10 + number_);
+        return {"alliance_create", {{"name", "Wolves " + std::to_string(number_)}, {"tag", tag}}};
+      }
+      const auto keys = known.keys();
+      const std::string& key = keys[static_cast<size_t>(random_.below(known.size()))];
+      return {"alliance_join", {{"index", std::stoi(key)}}};
+    }
+    const Dict guild = AllianceRules::guild(core_);
+    const auto people = guild.dict("people").keys();
+    const std::string& other = people[static_cast<size_t>(random_.below(people.size()))];
+    switch (random_.below(20)) {
+      case 0:
+        return {"alliance_leave"};
+      case 1:
+        return {"alliance_kick", {{"id", other}}};
+      case 2:
+        return {"alliance_rank", {{"id", other}, {"rank", 1 + random_.below(4)}}};
+      case 3:
+        return {"alliance_transfer", {{"id", other}}};
+      case 4:
+        return {"alliance_open", {{"open", random_.below(3) > 0}}};
+      case 5:
+      case 6:
+        for (const std::string& applicant : guild.dict("apps").keys())
+          return {"alliance_accept", {{"id", applicant}}};
+        return {};
+      case 7:
+        return {"alliance_donate", {{"tech", AllianceRules::TECH[0].id}}};
+      case 8:
+      case 9:
+      case 10:
+      case 11:
+        for (const std::string& timer : AllianceRules::timers(core_)) {
+          if (AllianceRules::can_request(core_, timer))
+            return {"alliance_help_request", {{"timer", timer}}};
+        }
+        return {};
+      default:
+        return {"alliance_help_all"};
+    }
+  }
+
+  Client& client_;
+  GameCore& core_;
+  int number_;
+  Random random_;
+};
+
+TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
+  setup.storage = root + "/server.sqlite";
+  setup.bots = 4;
+  start_server();
+  std::vector<std::unique_ptr<Person>> people;
+  for (int i = 0; i < PEOPLE; ++i) {
+    const std::string id = "p" + std::to_string(i);
+    Client& client = join(id, "Player" + std::to_string(i));
+    grow(id);
+    people.push_back(std::make_unique<Person>(client, i));
+  }
+  time.run_at(SPEED);
+  for (size_t i = 0; i < people.size(); ++i) clients[i]->watcher.start(people[i]->play());
+  run_for(3600 / SPEED);
+  for (auto& client : clients) client->watcher.drop_tasks();
+  time.run_at(0);
+  run_for(GameServer::OTHERS_SECONDS + 2 * GameServer::RULES_SECONDS + 0.5);
+
+  // They really played.
+  for (const char* command : {"build", "train", "march", "march_recall", "alliance_create",
+                              "alliance_join", "alliance_leave", "alliance_help_all"}) {
+    EXPECT_GT(Person::granted[command], 0) << command << " asked " << Person::asked[command];
+  }
+  expect_one_world(*server);
+
+  for (auto& client : clients) {
+    const std::string id = client->net.my_id();
+    ASSERT_TRUE(client->net.connected());
+    EXPECT_EQ(difference(without_clock(client->game.core.state),
+                         without_clock(server->game_of(id)->state)),
+              "")
+        << id;
+    EXPECT_EQ(client->net.world_chat, clients[0]->net.world_chat);
+    EXPECT_EQ(client->net.players.size(), PEOPLE + setup.bots - 1);
+    for (auto [other, entry] : client->net.players) {
+      auto& core = const_cast<GameCore&>(*server->game_of(std::string(other)));
+      EXPECT_EQ(entry.dict()["name"], core.section("profile")["name"]);
+      EXPECT_EQ(entry.dict()["hq"], BaseRules::hq(core));
+      const List seen = client->net.marches.list(other), real = core.list("marches");
+      ASSERT_EQ(seen.size(), real.size()) << id << " sees marches of " << other;
+      for (size_t i = 0; i < seen.size(); ++i) {
+        for (const char* field : {"id", "site", "phase", "back"})
+          EXPECT_EQ(seen[i].dict()[field], real[i].dict()[field]);
+      }
+    }
+  }
+
+  // The storage file holds the same.
+  std::map<std::string, Dict> states;
+  for (const std::string& id : server->player_ids())
+    states[id] = without_clock(server->game_of(id)->state).deep_copy();
+  clients.clear();
+  server->stop();
+  server.reset();
+  start_server();
+  expect_one_world(*server);
+  for (auto& [id, state] : states) {
+    Dict stored = without_clock(server->game_of(id)->state);
+    // Nobody is online yet, and when a bot looks next is no loss.
+    for (const char* shared : {"guild", "world", "bot"}) {
+      stored.remove(shared);
+      state.remove(shared);
+    }
+    EXPECT_EQ(difference(stored, state), "") << id;
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

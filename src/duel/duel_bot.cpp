@@ -80,9 +80,7 @@ DuelInput DuelBot::think(const DuelSim& sim, int side, double dt) {
   watch_item(view);
   replan_in_ -= dt;
   if (replan_in_ <= 0 || (mode_ != Mode::OUT && on_fire_for_ > 0 && on_fire_for_ >= level_.zone)) {
-    // A little early or late: two equal bots would else dance around each other for ever, and a
-    // host's bots would all search in the same step.
-    replan_in_ = REPLAN * random_.between(0.9, 1.1);
+    replan_in_ = REPLAN;
     decide(view);
     find_ways(view);
     if (mode_ == Mode::ITEM && !near_way(Cell::of(view.me.pos))) {
@@ -290,8 +288,10 @@ bool DuelBot::shoot(const View& view, double aim) {
   const DuelTables& tables = view.sim.tables();
   const bool has_target = view.sees && view.sim.can_fire(view.me) &&
                           view.distance <= view.weapon.range + tables.shot.muzzle;
+  // What stands behind the target is no hindrance, so the way ends there.
+  const double way = view.distance - tables.shot.muzzle;
   const bool possible =
-      has_target && clear_volley(view.sim, view.me.pos, view.me.turret, view.weapon, view.distance);
+      has_target && clear_volley(view.sim, view.me.pos, view.me.turret, view.weapon, way);
   waiting_for_ = has_target ? waiting_for_ + view.dt : 0;
   ready_for_ = possible ? ready_for_ + view.dt : 0;
   if (!possible || ready_for_ < level_.react + (view.weapon.beam ? level_.beam : 0)) return false;

@@ -43,6 +43,16 @@ TEST_F(BotTest, FiresOnlyAtWhatItSees) {
   for (int i = 0; i < 10; ++i) EXPECT_FALSE(patient.think(hidden, 0, STEP).fire);
 }
 
+TEST_F(BotTest, AHouseBehindItsTargetDoesNotHoldItBack) {
+  for (const DuelTank& kind : tables->tanks) {
+    DuelSim sim = fight(kind.id, "heavy");
+    place(sim, 0, {14.5, 39.5}, -PI / 2);
+    place(sim, 1, {14.5, 34.8}, 0);  // its back to the wall
+    DuelBot bot(*tables, -1, 5);
+    EXPECT_GT(run(sim, bot, 20), 4) << kind.id;
+  }
+}
+
 TEST_F(BotTest, LeavesBurningGroundAndFetchesWhatItNeeds) {
   DuelSim sim = fight("laser", "heavy");
   place(sim, 0, {8, 24}, 0);

@@ -9,6 +9,8 @@
 #include "base/base_map.h"
 #include "core/files.h"
 #include "engine/app.h"
+#include "game/dev_states.h"
+#include "shell/client.h"
 #include "terrain/cell_map.h"
 
 namespace kelbrin {
@@ -27,7 +29,10 @@ App& app() {
     set_file_roots(BENCH_ASSETS, "/tmp");
     setenv("GALLIUM_NOOP", "1", 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    return App::open({.title = "", .width = 1440, .height = 2560, .offscreen = true});
+    auto app = App::open({.title = "", .width = 1440, .height = 2560, .offscreen = true});
+    auto* client = app->tree().root().add<Client>(CommandLine({"--save=/tmp/kelbrin_bench.json"}));
+    client->game.load_state(DevStates::mid_game());
+    return app;
   }();
   return *opened;
 }

@@ -5,10 +5,14 @@
 #include <gtest/gtest.h>
 
 #include "base/base_map.h"
+#include "base/building_part.h"
 #include "core/files.h"
+#include "core/projection.h"
 #include "engine/app.h"
 #include "game/dev_states.h"
 #include "shell/client.h"
+#include "terrain/layout.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 namespace {
@@ -63,6 +67,86 @@ TEST_F(Field, pictures_at_several_zooms) {
     save(shot.name);
     app = nullptr;
   }
+}
+
+// On the largest phones the double-density tiles in view take most of the room there is.
+TEST_F(Field, ground_is_there_everywhere_and_fits_the_graphics_card) {
+  open(1440, 2560);
+  FieldCamera& camera = field->camera();
+  for (const double zoom : {0.5, 0.6, 1.0, 2.2}) {
+    camera.restore_view({{"zoom", zoom}});
+    for (const double way : {-240.0, 240.0}) {
+      for (int i = 0; i < 15; ++i) {
+        camera.pan_by({way, way / 3});
+        frames();
+        ASSERT_LT(field->picture()->texture_bytes(), 110e6) << zoom;
+        // What is not loaded yet shows blurred, never as a hole.
+        if (i % 5 == 0 && zoom == 1) {
+          const Pixels picture = app->picture();
+          for (const Cell at : {Cell{5, 5}, {1430, 5}, {5, 2550}, {1430, 2550}, {720, 1280}}) {
+            const Texel texel = picture.at(at.x, at.y);
+            ASSERT_GT(texel.r + texel.g + texel.b, 0) << at.x << ", " << at.y;
+          }
+        }
+      }
+    }
+    settle();
+  }
+}
+
+TEST_F(Field, comes_back_as_it_was_left) {
+  open(720, 1280);
+  field->camera().nudge_to({200, 900}, 0);
+  field->camera().set_zoom(1.3);
+  const FieldState state = field->save_state();
+  field->free();
+  frames(2);
+  EXPECT_FALSE(IsoV2Terrain::cell_map());
+  field = app->tree().root().add(std::make_unique<IsoV2BaseMap>());
+  field->restore_state(state);
+  EXPECT_EQ(field->camera().position(), Vec2(200, 900));
+  EXPECT_EQ(field->camera().zoom(), 1.3);
+  field->restore_state({{"zoom", 99}, {"camera", List{1e9, 0}}});
+  EXPECT_EQ(field->camera().zoom(), field->camera().zoom_max);
+  EXPECT_TRUE(field->camera().pan_bounds().encloses(field->camera().seen_rect()));
+}
+
+TEST_F(Field, buildings_follow_the_game) {
+  open(720, 1280);
+  auto* view = field->child<BaseView>("BaseView");
+  EXPECT_EQ(view->views().size(), 17u);  // laboratory and recruiting are switched off
+  EXPECT_TRUE(IsoV2Layout::slot_active("power"));
+
+  Dict state = DevStates::mid_game();
+  state.set("slots", Dict{{"hq", Dict{{"level", 1}}}});
+  state.set("builds", List{});
+  game().load_state(state);
+  frames();
+  EXPECT_FALSE(IsoV2Layout::slot_active("power"));
+  EXPECT_TRUE(IsoV2Layout::slot_active("hq"));
+
+  // Goes to the plot, and survives what it does not know.
+  view->focus_slot("lab");
+  view->focus_slot("power");
+  frames(60);
+  const Vec2 power = IsoV2Math::project(IsoV2Layout::slot_rect("power").real().centre());
+  EXPECT_LT(field->camera().position().distance(power), 1);
+}
+
+TEST(BuildingPart, frames_run_round_or_back_and_forth) {
+  BuildingArt::Part part{.columns = 4, .count = 4, .fps = 1};
+  const auto frames = [&part] {
+    std::string text;
+    for (int i = 0; i < 8; ++i) text += char('0' + BuildingPart::frame_at(part, i));
+    return text;
+  };
+  EXPECT_EQ(frames(), "01230123");
+  part.back_and_forth = true;
+  EXPECT_EQ(frames(), "01232101");
+  part.count = 2;
+  EXPECT_EQ(frames(), "01010101");
+  part.count = 1;
+  EXPECT_EQ(frames(), "00000000");
 }
 
 }  // namespace

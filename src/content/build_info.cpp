@@ -34,10 +34,6 @@ void capture() {
   kept() = trimmed(packaged_files().read(STAMP_PATH).value_or(""));
 }
 
-std::string mark() {
-  return stamp_line(0);
-}
-
 std::string version() {
   const std::string program = VERSION_TEXT, number = stamp_line(2);
   if (number.empty()) return program.empty() ? "0.0.0" : program;
@@ -51,7 +47,7 @@ int64_t built_unix() {
 }
 
 std::string line() {
-  const std::string name = mark();
+  const std::string name = stamp_line(0);
   return fill(messages().text("v. %s · %s"_t), {version(), name.empty() ? "editor" : name});
 }
 

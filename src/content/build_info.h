@@ -10,8 +10,6 @@ namespace kelbrin::BuildInfo {
 // Reads the stamp once and keeps it.
 void capture();
 std::string stamp();
-// Of a build that nobody stamped, such as one that runs from the build folder, this is empty.
-std::string mark();
 // The program's version with the build number as third part.
 std::string version();
 int64_t built_unix();

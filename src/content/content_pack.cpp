@@ -5,6 +5,7 @@
 
 #include "content/build_info.h"
 #include "content/modules.h"
+#include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/digest.h"
 #include "core/files.h"
@@ -74,8 +75,8 @@ ContentPack::ContentPack(const CommandLine& line) {
   BuildInfo::capture();
   const bool named = line.has("modules-host");
   host_ = named ? without_slashes(line.value("modules-host")) : dev_host();
-  // A program that runs from the build folder uses what lies there.
-  if (!named && BuildInfo::mark().empty()) host_.clear();
+  // Who works on the program uses what lies in the source tree.
+  if (!named && DEBUG_BUILD) host_.clear();
   boot_done_ = host_.empty();
   if (!boot_done_) start(boot());
 }

@@ -1,6 +1,7 @@
 // The updater against a content host with good, broken and hostile modules.
 #include <gtest/gtest.h>
 
+#include "content/build_info.h"
 #include "content/content_pack.h"
 #include "content/modules.h"
 #include "content_host.h"
@@ -177,6 +178,23 @@ TEST_F(UpdaterTest, AStopAtAnyMomentIsMended) {
   user_files().remove_tree("modules/events/fair");
   sync();
   EXPECT_TRUE(Events::has("fair"));
+}
+
+TEST_F(UpdaterTest, TheStampNamesTheBuild) {
+  set_file_roots(user, user);
+  const std::string program = KELBRIN_VERSION;
+  const std::string series = program.substr(0, program.rfind('.') + 1);
+  for (const auto& [stamp, version] : {std::pair{"a1b2\n1700000000\n312\n", series + "312"},
+                                       std::pair{"a1b2\n1700000000\n", program}}) {
+    user_files().write("data/build_stamp.txt", stamp);
+    BuildInfo::capture();
+    EXPECT_EQ(BuildInfo::version(), version);
+    EXPECT_EQ(BuildInfo::built_unix(), 1700000000);
+    EXPECT_EQ(BuildInfo::line(), "v. " + version + " · a1b2");
+  }
+  user_files().remove("data/build_stamp.txt");
+  BuildInfo::capture();
+  EXPECT_EQ(BuildInfo::line(), "v. " + program + " · editor");
 }
 
 TEST_F(UpdaterTest, DownloadsCanBeOff) {

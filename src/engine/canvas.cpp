@@ -16,6 +16,10 @@ Vertex plain(Vec2 point, const Color& color) {
   return {float(point.x), float(point.y), NO_PICTURE, 0, color};
 }
 
+bool is_upright(const Transform& transform) {
+  return transform.x.y == 0 && transform.y.x == 0 && transform.x.x > 0 && transform.y.y > 0;
+}
+
 // Smooth shapes are made in one place, whose memory is used again and again.
 IsoV2CanvasBatch& smooth(double pixel) {
   static IsoV2CanvasBatch batch;
@@ -35,12 +39,28 @@ void Canvas::begin(const Transform& to_screen, bool crisp) {
   to_screen_ = to_screen;
   const double scale = std::sqrt(std::abs(to_screen.determinant()));
   pixel_ = scale > 1e-6 ? 1 / scale : 1;
-  crisp_ =
-      crisp && to_screen.x.y == 0 && to_screen.y.x == 0 && to_screen.x.x > 0 && to_screen.y.y > 0;
+  wants_crisp_ = crisp;
+  crisp_ = crisp && is_upright(to_screen);
+  made_for_pixels_ = false;
   transform_ = {};
   material_ = nullptr;
   sampling_ = {};
   glow_ = false;
+}
+
+bool Canvas::fits_pixels(const Transform& to_screen) const {
+  // Things of constant size on a zoomed map come back to their scale with a rounding rest.
+  const auto equal = [](double a, double b) { return std::abs(a - b) <= 1e-5 * b; };
+  return crisp_ && is_upright(to_screen) && equal(to_screen.x.x, to_screen_.x.x) &&
+         equal(to_screen.y.y, to_screen_.y.y);
+}
+
+bool Canvas::outgrown(const Transform& to_screen) const {
+  if (!made_for_pixels_ || fits_pixels(to_screen)) return false;
+  if (crisp_ || (wants_crisp_ && is_upright(to_screen))) return true;
+  // Soft edges may be a little wider or narrower than meant.
+  const double growth = std::sqrt(std::abs(to_screen.determinant())) * pixel_;
+  return growth > 0 && (growth < 0.75 || growth > 1.33);
 }
 
 // ── Commands ─────────────────────────────────────────────────────────────────────────────────────
@@ -185,7 +205,8 @@ void Canvas::nine_patch(const TextureRef& texture, const Rect& to, const Edges& 
 
 // ── Hard edges ───────────────────────────────────────────────────────────────────────────────────
 
-Rect Canvas::on_pixels(const Rect& rect) const {
+Rect Canvas::on_pixels(const Rect& rect) {
+  made_for_pixels_ |= wants_crisp_;
   if (!crisp_ || !transform_.only_moves()) return rect;
   const Vec2 scale{to_screen_.x.x, to_screen_.y.y},
       shift = to_screen_.origin + transform_.origin * scale;
@@ -198,8 +219,8 @@ Rect Canvas::on_pixels(const Rect& rect) const {
 }
 
 // Equal widths must look equal wherever they fall.
-double Canvas::whole_pixels(double width) const {
-  return crisp_ && width > 0 ? std::max(1.0, std::round(width / pixel_)) * pixel_ : width;
+double Canvas::whole_pixels(double width) {
+  return crisp_ && width > 0 ? std::max(1.0, std::round(width / pixel())) * pixel() : width;
 }
 
 void Canvas::rect(const Rect& rect, const Color& color) {
@@ -231,14 +252,14 @@ void Canvas::line(Vec2 a, Vec2 b, const Color& color, double width) {
 }
 
 void Canvas::polygon(std::span<const Vec2> points, const Color& color) {
-  IsoV2CanvasBatch& batch = smooth(pixel_);
+  IsoV2CanvasBatch& batch = smooth(pixel());
   batch.polygon(points, color);
   batch.draw(*this);
 }
 
 void Canvas::polygon(std::span<const Vec2> points, std::span<const Color> colors,
                      std::span<const Vec2> uvs, const TextureRef& texture) {
-  IsoV2CanvasBatch& batch = smooth(pixel_);
+  IsoV2CanvasBatch& batch = smooth(pixel());
   batch.shaded(points, colors, uvs);
   batch.draw(*this, texture);
 }
@@ -268,7 +289,7 @@ void Canvas::shaded_line(std::span<const Vec2> points, std::span<const Color> co
 // ── Smooth edges ─────────────────────────────────────────────────────────────────────────────────
 
 void Canvas::stroke(std::span<const Vec2> points, const Color& color, double width) {
-  IsoV2CanvasBatch& batch = smooth(pixel_);
+  IsoV2CanvasBatch& batch = smooth(pixel());
   batch.stroke(points, color, width);
   batch.draw(*this);
 }
@@ -279,19 +300,19 @@ void Canvas::segment(Vec2 a, Vec2 b, const Color& color, double width) {
 
 void Canvas::arc(Vec2 centre, double radius, double from, double to, int points, const Color& color,
                  double width) {
-  IsoV2CanvasBatch& batch = smooth(pixel_);
+  IsoV2CanvasBatch& batch = smooth(pixel());
   batch.arc(centre, radius, from, to, points, color, width);
   batch.draw(*this);
 }
 
 void Canvas::disc(Vec2 centre, double radius, const Color& color) {
-  IsoV2CanvasBatch& batch = smooth(pixel_);
+  IsoV2CanvasBatch& batch = smooth(pixel());
   batch.disc(centre, radius, color);
   batch.draw(*this);
 }
 
 void Canvas::ring(Vec2 centre, double radius, const Color& color, double width) {
-  const int points = std::clamp(int(std::sqrt(radius / pixel_) * 6), 16, 256) + 1;
+  const int points = std::clamp(int(std::sqrt(radius / pixel()) * 6), 16, 256) + 1;
   arc(centre, radius, 0, TAU, points, color, width);
 }
 
@@ -310,7 +331,7 @@ void Canvas::dashes(std::span<const Vec2> points, const Color& color, double wid
   const double period = dash + gap;
   if (period <= 0 || dash <= 0) return;
   const Rect seen = view.grown(width);
-  IsoV2CanvasBatch& batch = smooth(pixel_);
+  IsoV2CanvasBatch& batch = smooth(pixel());
   std::vector<Vec2> piece;
   double start = -offset;  // where in the pattern the present stretch begins
   for (size_t i = 0; i + 1 < points.size(); ++i) {

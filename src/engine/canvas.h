@@ -50,7 +50,12 @@ class Canvas {
   // Everything drawn lies inside, in canvas units.
   const Rect& bounds() const { return bounds_; }
   // Size of a screen pixel in canvas units.
-  double pixel() const { return pixel_; }
+  double pixel() {
+    made_for_pixels_ = true;
+    return pixel_;
+  }
+  // Were edges or widths made for pixels of another size than those on this way to the screen?
+  bool outgrown(const Transform& to_screen) const;
 
   // State of the commands that follow.
   void set_transform(const Transform& transform) { transform_ = transform; }
@@ -145,9 +150,11 @@ class Canvas {
   Vertex* add_vertices(Command& command, size_t count);
   void add_quad(const TextureRef& texture, bool plain, const std::array<Vertex, 4>& corners);
   void include(const Rect& rect);
-  Rect on_pixels(const Rect& rect) const;
-  double whole_pixels(double width) const;
+  Rect on_pixels(const Rect& rect);
+  double whole_pixels(double width);
   const std::vector<Vertex>& letters(const Text& text, float scale) const;
+  // Is the canvas crisp, and still seen at the size that it was recorded for?
+  bool fits_pixels(const Transform& to_screen) const;
 
   std::vector<Vertex> vertices_;
   std::vector<uint32_t> indices_;
@@ -157,7 +164,8 @@ class Canvas {
   Rect bounds_;
 
   Transform to_screen_;
-  bool crisp_ = false;
+  bool wants_crisp_ = false, crisp_ = false;  // only upright canvases can be crisp
+  bool made_for_pixels_ = false;
   double pixel_ = 1;
   Transform transform_;
   std::shared_ptr<const Material> material_;

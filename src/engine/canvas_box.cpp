@@ -97,16 +97,16 @@ class BoxMaker {
           lerp(width[outer.side_before[i]], width[outer.side_after[i]], outer.share[i]);
       const Color seen =
           color.with_opacity(color.a * float(std::clamp(across / (2 * half_), 0.0, 1.0)));
-      const Vec2 out = outer.outward[i] * half_, edge = outer.points[i] - out;
-      Vec2 near = inner.points[i] + out, far = inner.points[i] - out;
-      // Where a side has no border its two outlines are one.
+      Vec2 out = outer.outward[i] * half_;
+      // Where a side has no border its two outlines are one, and the band ends there without a
+      // ramp.
       const Vec2 apart = inner.points[i] - outer.points[i];
-      if (std::abs(apart.x) < 1e-6) near.x = far.x = edge.x;
-      if (std::abs(apart.y) < 1e-6) near.y = far.y = edge.y;
+      if (std::abs(apart.x) < 1e-6) out.x = 0;
+      if (std::abs(apart.y) < 1e-6) out.y = 0;
       add(outer.points[i] + out, seen.with_opacity(0));
-      add(edge, seen);
-      add(near, seen);
-      add(far, seen.with_opacity(0));
+      add(outer.points[i] - out, seen);
+      add(inner.points[i] + out, seen);
+      add(inner.points[i] - out, seen.with_opacity(0));
     }
     for (uint32_t band = 0; band < 3; ++band) join(base, 4, band, outer.count);
   }
@@ -200,11 +200,11 @@ void Canvas::box(const Rect& rect, const BoxLook& look) {
   for (int i = 0; i < 4; ++i) {
     const double radius = std::clamp(double(look.radius[i]), 0.0, std::min(outer.w, outer.h) / 2);
     corners.radius[i] = {radius, radius};
-    steps[i] = radius > 0 ? std::clamp(int(std::sqrt(radius / pixel_) * 2), 3, 16) : 0;
+    steps[i] = radius > 0 ? std::clamp(int(std::sqrt(radius / pixel()) * 2), 3, 16) : 0;
   }
   static Triangles made;
   made.clear();
-  BoxMaker maker(pixel_, made);
+  BoxMaker maker(pixel(), made);
   const Outline edge = outline_of(outer, corners, steps);
   if (shadowed) {
     maker.shadow(outline_of(outer.moved(look.shadow_offset), corners, steps), look.shadow_color,

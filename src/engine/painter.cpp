@@ -12,29 +12,31 @@ namespace kelbrin {
 void Painter::paint(Tree& tree, Renderer& renderer) {
   renderer_ = &renderer;
   filter_ = nullptr;
+  on_screen_ = true;
   const Transform view = Transform::scale({tree.pixels(), tree.pixels()});
   canvas(tree.root(), {.transform = view * tree.camera_transform()});
-  for (const Layer* layer : tree.layers()) {
+  for (Layer* layer : tree.layers()) {
     if (layer->seen()) canvas(*layer, {.transform = view});
   }
 }
 
-void Painter::paint(const Element& element, const Transform& to_target, Renderer& renderer,
+void Painter::paint(Element& element, const Transform& to_target, Renderer& renderer,
                     const Filter& filter) {
   renderer_ = &renderer;
   filter_ = filter ? &filter : nullptr;
+  on_screen_ = false;
   // The element's own place in its parent does not count.
   canvas(element, {.transform = to_target * element.local_transform().inverse()});
   filter_ = nullptr;
 }
 
-void Painter::canvas(const Element& root, const Place& place) {
+void Painter::canvas(Element& root, const Place& place) {
   held_back_.clear();
   if (root.is(Kind::LAYER)) {
     Place inner = place;
     inner.transform = place.transform * root.local_transform();
     inner.tint = place.tint * root.tint();
-    for (const Element* child : root.children_) walk(*child, inner);
+    for (Element* child : root.children_) walk(*child, inner);
   } else {
     walk(root, place);
   }
@@ -48,7 +50,7 @@ void Painter::canvas(const Element& root, const Place& place) {
   }
 }
 
-void Painter::walk(const Element& element, const Place& outer) {
+void Painter::walk(Element& element, const Place& outer) {
   if (!element.visible_ || element.is(Kind::LAYER)) return;
   if (filter_ && !(*filter_)(element)) return;
   Place place = outer;
@@ -63,7 +65,7 @@ void Painter::walk(const Element& element, const Place& outer) {
   }
 }
 
-void Painter::draw(const Element& element, const Place& place) {
+void Painter::draw(Element& element, const Place& place) {
   if (place.tint.a == 0 && !place.material) return;
   if (element.children_.empty() && !element.clips_) return replay(element, place);
 
@@ -74,7 +76,7 @@ void Painter::draw(const Element& element, const Place& place) {
     inner.clipped = true;
     if (inner.clip.empty()) return;
   }
-  for (const Element* child : element.children_) {
+  for (Element* child : element.children_) {
     if (child->behind_parent_) walk(*child, inner);
   }
   replay(element, inner);
@@ -84,13 +86,15 @@ void Painter::draw(const Element& element, const Place& place) {
     renderer_->end_sorted();
     return;
   }
-  for (const Element* child : element.children_) {
+  for (Element* child : element.children_) {
     if (!child->behind_parent_) walk(*child, inner);
   }
 }
 
-void Painter::replay(const Element& element, const Place& place) {
+void Painter::replay(Element& element, const Place& place) {
   if (!element.record_ || element.record_->empty()) return;
+  // After a zoom, a growing panel or a change of the window the next frame has sharp edges again.
+  if (on_screen_ && element.record_->outgrown(place.transform)) element.redraw();
   renderer_->draw(*element.record_, place.transform,
                   {.tint = place.tint * element.own_tint_,
                    .material = place.material,
@@ -100,8 +104,8 @@ void Painter::replay(const Element& element, const Place& place) {
 
 // Every child is one unit in the order of its y. A sorted container inside dissolves: its children
 // become units of the same order, by their places in the outermost one.
-void Painter::sorted(const Element& container, const Place& place, const Transform& to_sorter) {
-  for (const Element* child : container.children_) {
+void Painter::sorted(Element& container, const Place& place, const Transform& to_sorter) {
+  for (Element* child : container.children_) {
     if (!child->visible_ || (filter_ && !(*filter_)(*child))) continue;
     renderer_->sort_key((to_sorter * child->position_).y);
     if (!child->depth_sorted_ || child->draw_order_ != 0) {

@@ -21,7 +21,7 @@ class Painter {
   // One element with everything below it, under a transform of its own; for off-screen pictures.
   // Elements that the filter refuses are left out with all below them.
   using Filter = std::function<bool(const Element&)>;
-  void paint(const Element& element, const Transform& to_target, Renderer& renderer,
+  void paint(Element& element, const Transform& to_target, Renderer& renderer,
              const Filter& filter = {});
 
  private:
@@ -35,17 +35,18 @@ class Painter {
     Rect clip;
   };
   struct HeldBack {
-    const Element* element;
+    Element* element;
     Place place;
   };
-  void canvas(const Element& root, const Place& place);
-  void walk(const Element& element, const Place& outer);
-  void draw(const Element& element, const Place& place);
-  void replay(const Element& element, const Place& place);
-  void sorted(const Element& container, const Place& place, const Transform& to_sorter);
+  void canvas(Element& root, const Place& place);
+  void walk(Element& element, const Place& outer);
+  void draw(Element& element, const Place& place);
+  void replay(Element& element, const Place& place);
+  void sorted(Element& container, const Place& place, const Transform& to_sorter);
 
   Renderer* renderer_ = nullptr;
   const Filter* filter_ = nullptr;
+  bool on_screen_ = false;
   // Elements with draw numbers wait here until the rest of their canvas is drawn.
   std::vector<HeldBack> held_back_;
 };

@@ -323,10 +323,9 @@ void Renderer::draw(const TextureRef& texture, const Rect& rect, const Rect& reg
 void Renderer::draw(const Canvas& canvas, const Transform& given, const DrawState& state) {
   if (canvas.empty()) return;
   Transform to_screen = given;
-  const Transform& recorded = canvas.to_screen_;
-  if (canvas.crisp_ && given.x == recorded.x && given.y == recorded.y) {
-    const Vec2 moved = given.origin - recorded.origin;
-    to_screen.origin = recorded.origin + Vec2{std::round(moved.x), std::round(moved.y)};
+  if (canvas.fits_pixels(given)) {
+    const Vec2 recorded = canvas.to_screen_.origin, moved = given.origin - recorded;
+    to_screen.origin = recorded + Vec2{std::round(moved.x), std::round(moved.y)};
   }
   if (!visible(canvas.bounds_, to_screen, state)) {
     ++counts_.hidden;

@@ -48,6 +48,14 @@ TEST_F(Draw, rounded_boxes_are_smooth_and_filled) {
   int between = 0;
   for (int x = 8; x < 24; ++x) between += drawn.at(x, 10).r > 20 && drawn.at(x, 10).r < 235;
   EXPECT_GT(between, 0) << "the corner has steps";
+
+  canvas.begin({}, true);
+  canvas.box({8, 8, 48, 48}, {.fill = GREEN_COLOR,
+                              .border_color = RED_COLOR,
+                              .border = {0, 0, 0, 4},
+                              .radius = {12, 12, 0, 0}});
+  const Pixels underlined = picture(canvas);
+  for (int x = 8; x < 56; ++x) EXPECT_EQ(underlined.at(x, 54), RED) << x;
 }
 
 TEST_F(Draw, sorted_units_come_by_depth_and_equal_ones_as_added) {

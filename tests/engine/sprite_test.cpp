@@ -4,6 +4,7 @@
 #include "engine/emitter.h"
 #include "engine/model_picture.h"
 #include "engine/painter.h"
+#include "engine/picture.h"
 #include "engine/tree.h"
 #include "glb_maker.h"
 #include "with_screen.h"
@@ -50,6 +51,27 @@ TEST_F(Sprites, show_frames_of_a_sheet_and_know_their_opaque_pixels) {
   // The offset comes before the scale.
   sprite->offset({10, 0})->scale(Vec2{-1, 1});
   EXPECT_EQ(frame().at(8, 20), (Texel{0, 255, 0, 255}));
+}
+
+TEST_F(Sprites, edges_are_sharp_again_after_a_change_of_scale) {
+  Drawing* plate = tree.root().add<Drawing>([](Canvas& canvas, Vec2 size) {
+    canvas.box({0, 0, size.x, size.y}, {.fill = {}, .radius = {0, 8, 0, 8}});
+  });
+  plate->place({4, 4, 21, 21})->scale(0.8);
+  const Texel white{255, 255, 255, 255}, black{0, 0, 0, 255};
+  const auto expect_sharp = [&](int edge) {
+    frame();  // still shows what was recorded for the scale before
+    const Pixels drawn = frame();
+    EXPECT_EQ(drawn.at(edge, 16), white);
+    EXPECT_EQ(drawn.at(edge - 1, 16), black);
+    frame();
+    EXPECT_EQ(tree.counts().recorded, 0u);
+  };
+  frame();
+  plate->scale(1);
+  expect_sharp(4);
+  tree.view({SIDE / 1.5, SIDE / 1.5}, 1.5);
+  expect_sharp(6);
 }
 
 TEST_F(Sprites, emitters_run_while_they_are_seen) {

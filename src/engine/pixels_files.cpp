@@ -94,7 +94,10 @@ bool decode_jpeg(jpeg_decompress_struct& jpeg, JpegFault& fault, std::span<const
     jpeg_read_scanlines(&jpeg, &row, 1);
   }
   jpeg_finish_decompress(&jpeg);
-  return true;
+  // What is cut off or does not fit together would show as grey areas.
+  if (fault.base.num_warnings == 0) return true;
+  std::strcpy(fault.text, "damaged");
+  return false;
 }
 
 std::optional<Pixels> read_jpeg(std::span<const uint8_t> file, std::string& error) {

@@ -64,13 +64,16 @@ void premultiply(uint8_t* texels, size_t count) {
   }
 }
 
-// Half the size each way, for pictures that the graphics card cannot take whole.
-std::vector<uint8_t> halved(const std::vector<uint8_t>& texels, int& width, int& height, int size) {
+// Half the size each way, for pictures that the graphics card cannot take whole. Numbers are not
+// blended: every second one stays.
+std::vector<uint8_t> halved(const std::vector<uint8_t>& texels, int& width, int& height, int size,
+                            bool blended) {
   const int w = std::max(1, width / 2), h = std::max(1, height / 2);
   std::vector<uint8_t> half(size_t(w) * h * size);
   for (int y = 0; y < h; ++y) {
     for (int x = 0; x < w; ++x) {
-      const int x1 = std::min(2 * x + 1, width - 1), y1 = std::min(2 * y + 1, height - 1);
+      const int x1 = blended ? std::min(2 * x + 1, width - 1) : 2 * x;
+      const int y1 = blended ? std::min(2 * y + 1, height - 1) : 2 * y;
       for (int k = 0; k < size; ++k) {
         auto at = [&](int column, int row) {
           return int(texels[(size_t(row) * width + column) * size + k]);
@@ -247,7 +250,13 @@ void Texture::read_again() const {
   texels_.resize(size_t(width_) * height_ * 4);
 }
 
+bool Texture::too_large() const {
+  return std::max(width_, height_) > gl::most_texture_side();
+}
+
 void Texture::create() const {
+  const bool first_time = name_ == 0;
+  if (!first_time && context_ == gl::context()) glDeleteTextures(1, &name_);
   glGenTextures(1, &name_);
   glBindTexture(GL_TEXTURE_2D, name_);
   context_ = gl::context();
@@ -261,11 +270,12 @@ void Texture::create() const {
   std::vector<uint8_t> smaller;
   int width = width_, height = height_;
   while (std::max(width, height) > gl::most_texture_side()) {
-    smaller = halved(*sent, width, height, format.texel_size);
+    smaller = halved(*sent, width, height, format.texel_size, format_ == TexelFormat::PICTURE);
     sent = &smaller;
   }
-  if (sent != &texels_) {
-    log_warning("draw", "texture " + path_ + " is larger than the graphics card takes; shown at " +
+  if (too_large() && first_time) {
+    log_warning("draw", "texture " + (path_.empty() ? "made in code" : path_) +
+                            " is larger than the graphics card takes; shown at " +
                             std::to_string(width) + " × " + std::to_string(height));
   }
   glTexImage2D(GL_TEXTURE_2D, 0, format.inside, width, height, 0, format.layout, format.kind,
@@ -275,7 +285,7 @@ void Texture::create() const {
 }
 
 uint32_t Texture::gl_name(bool smaller_levels) const {
-  if (!name_ || context_ != gl::context()) {
+  if (!name_ || context_ != gl::context() || (dirty_top_ < dirty_bottom_ && too_large())) {
     create();
   } else {
     if (dirty_top_ >= dirty_bottom_ && (levels_ || !smaller_levels)) return name_;

@@ -211,8 +211,11 @@ TEST_F(Draw, textures_survive_a_lost_context_and_too_large_ones_shrink) {
   const int most = 16384;  // the software renderer takes no more
   Canvas wide;
   wide.picture(plain_texture(WHITE), Rect{0, 0, 1, 1});
-  wide.picture(Texture::from_pixels(Pixels(most * 2, 4, GREEN)), Rect{0, 0, 20, 20});
+  const TextureRef strip = Texture::from_pixels(Pixels(most * 2, 4, GREEN));
+  wide.picture(strip, Rect{0, 0, 20, 20});
   EXPECT_EQ(picture(wide).at(10, 10), GREEN);
+  strip->repaint(Pixels(most * 2, 4, RED));
+  EXPECT_EQ(picture(wide).at(10, 10), RED);
   EXPECT_EQ(log.lines.size(), 1u);
 }
 

@@ -31,10 +31,11 @@ TEST(Pixels, png_keeps_every_texel_and_jpeg_comes_close) {
 TEST(Pixels, damaged_files_give_nothing_and_a_reason) {
   const Pixels pixels = sample();
   for (const std::vector<uint8_t>& whole : {pixels.png(), pixels.jpeg()}) {
-    for (size_t size = 0; size < whole.size(); size += 5) {
+    const size_t end_mark = 16;  // nothing is lost with it
+    for (size_t size = 0; size < whole.size() - end_mark; size += 5) {
       std::string error;
-      const auto cut = Pixels::decode(std::span(whole).first(size), &error);
-      EXPECT_TRUE(cut || !error.empty());
+      EXPECT_FALSE(Pixels::decode(std::span(whole).first(size), &error)) << size;
+      EXPECT_FALSE(error.empty());
     }
     uint32_t random = 3;
     for (int i = 0; i < 300; ++i) {

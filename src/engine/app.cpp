@@ -14,6 +14,7 @@
 #include "core/text.h"
 #include "engine/audio.h"
 #include "engine/device.h"
+#include "engine/gl.h"
 #include "engine/loader.h"
 #include "engine/tooltips.h"
 
@@ -158,13 +159,17 @@ int App::run() {
 bool App::frame(double seconds) {
   take_system_events();
   fit_view();
+  // Off-screen pictures are gone with a lost context.
+  if (std::exchange(context_, gl::context()) != gl::context()) tree_.redraw_all();
   tree_.frame(seconds);
 
-  Renderer& renderer = screen_->renderer();
-  renderer.set_time(tree_.time().shader);
-  renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
-  painter_.paint(tree_, renderer);
-  renderer.end();
+  if (gl::context()) {
+    Renderer& renderer = screen_->renderer();
+    renderer.set_time(tree_.time().shader);
+    renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
+    painter_.paint(tree_, renderer);
+    renderer.end();
+  }
   tree_.frame_drawn();
   screen_->present();
   return !quitting_;
@@ -249,6 +254,9 @@ void App::take_system_events() {
     switch (event.type) {
       case SDL_QUIT:
         quit();
+        break;
+      case SDL_RENDER_DEVICE_RESET:  // Android comes back without the old graphics context
+        screen_->renew_context();
         break;
       case SDL_MOUSEMOTION:
         input.motion(at(event.motion.x, event.motion.y));

@@ -4,12 +4,35 @@
 #include <cstdlib>
 
 #include <SDL.h>
+#ifdef __EMSCRIPTEN__
+#include <emscripten/html5.h>
+#endif
 
+#include "core/build_facts.h"
 #include "core/log.h"
 #include "engine/gl.h"
 #include "engine/renderer.h"
 
 namespace kelbrin {
+
+#ifdef __EMSCRIPTEN__
+namespace {
+// Browsers take the context away and give it back by themselves.
+void watch_context() {
+  emscripten_set_webglcontextlost_callback("#canvas", nullptr, false,
+                                           [](int, const void*, void*) -> EM_BOOL {
+                                             log_warning("draw", "the graphics context was lost");
+                                             gl::end_context();
+                                             return true;  // it is wanted back
+                                           });
+  emscripten_set_webglcontextrestored_callback("#canvas", nullptr, false,
+                                               [](int, const void*, void*) -> EM_BOOL {
+                                                 gl::begin_context();
+                                                 return true;
+                                               });
+}
+}  // namespace
+#endif
 
 std::unique_ptr<Screen> Screen::open(const Options& options) {
   if (options.offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
@@ -28,12 +51,13 @@ std::unique_ptr<Screen> Screen::open(const Options& options) {
   std::unique_ptr<Screen> screen(new Screen);
   screen->window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED,
                                      SDL_WINDOWPOS_CENTERED, options.width, options.height, flags);
-  if (screen->window_) screen->context_ = SDL_GL_CreateContext(screen->window_);
-  if (!screen->context_) {
+  if (!screen->window_ || !screen->make_context()) {
     log_error("draw", std::string("no OpenGL ES 3.0: ") + SDL_GetError());
     return nullptr;
   }
-  gl::begin_context();
+#ifdef __EMSCRIPTEN__
+  watch_context();
+#endif
   SDL_GL_SetSwapInterval(options.wait_for_display && !options.offscreen ? 1 : 0);
   screen->adapter_ = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   screen->renderer_ = std::make_unique<Renderer>();
@@ -75,23 +99,24 @@ void Screen::resize(int width, int height) {
   SDL_SetWindowSize(window_, width, height);
 }
 
+bool Screen::make_context() {
+  context_ = SDL_GL_CreateContext(window_);
+  if (context_) gl::begin_context();
+  return context_ != nullptr;
+}
+
 void Screen::present() {
+  if (!context_ && !make_context()) return;  // a driver that starts anew takes its time
   if (!picture_) SDL_GL_SwapWindow(window_);
-  // The codes of OpenGL ES and of WebGL for the same mishap.
-  const GLenum fault = glGetError();
-  if (fault == 0x0507 || fault == 0x9242) renew_context();
+  constexpr GLenum CONTEXT_LOST = 0x0507;
+  if (!BROWSER_BUILD && glGetError() == CONTEXT_LOST) renew_context();
 }
 
 void Screen::renew_context() {
   log_warning("draw", "the graphics context was lost and is made anew");
   gl::end_context();
   SDL_GL_DeleteContext(context_);
-  context_ = SDL_GL_CreateContext(window_);
-  if (context_) {
-    gl::begin_context();
-  } else {
-    log_error("draw", std::string("no new graphics context: ") + SDL_GetError());
-  }
+  if (!make_context()) log_error("draw", std::string("no new context yet: ") + SDL_GetError());
 }
 
 Pixels Screen::capture() const {

@@ -38,15 +38,17 @@ class Screen {
   void resize(int width, int height);
   const std::string& adapter() const { return adapter_; }
 
-  // Shows what was drawn, and notices a lost context.
+  // Shows what was drawn, and notices a lost graphics context.
   void present();
-  // Makes the graphics context anew; textures, shaders and meshes follow by themselves.
+  // Textures, shaders and meshes follow by themselves; what the graphics card itself has drawn into
+  // off-screen pictures must be drawn again. Until there is a new context `gl::context` answers 0.
   void renew_context();
   // The frame just drawn; valid until `present`.
   Pixels capture() const;
 
  private:
   Screen() = default;
+  bool make_context();
   SDL_Window* window_ = nullptr;
   void* context_ = nullptr;
   std::unique_ptr<Renderer> renderer_;

@@ -1,6 +1,7 @@
 // Sprites, emitters and models as elements.
 #include "engine/sprite.h"
 
+#include "engine/app.h"
 #include "engine/emitter.h"
 #include "engine/model_picture.h"
 #include "engine/painter.h"
@@ -99,6 +100,22 @@ TEST_F(Sprites, model_pictures_follow_their_size) {
   EXPECT_EQ(smaller.at(16, 16).r, 0);
   picture->model(nullptr);
   EXPECT_EQ(frame().at(48, 48).r, 0);
+}
+
+TEST(LostContext, model_pictures_are_drawn_again) {
+  auto app = App::open({.title = "lost", .width = 64, .height = 64, .offscreen = true});
+  ASSERT_TRUE(app);
+  app->tree()
+      .root()
+      .add<ModelPicture>(Model::from_glb(tank_like().file()), ModelCamera{{4, 3, 4}, {0, 0.25, 0}},
+                         ModelLight{{0, -1, 0}})
+      ->fill();
+  app->frame(0);
+  const Texel before = app->picture().at(32, 32);
+  EXPECT_GT(before.r, 40);
+  app->screen().renew_context();
+  app->frame(0);
+  EXPECT_EQ(app->picture().at(32, 32), before);
 }
 
 }  // namespace

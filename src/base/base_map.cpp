@@ -1,11 +1,17 @@
 #include "base/base_map.h"
 
+#include <algorithm>
+
 #include "core/projection.h"
 #include "engine/scenes.h"
 #include "engine/tree.h"
 #include "terrain/terrain.h"
 
 namespace kelbrin {
+
+namespace {
+const std::string PICTURE = std::string(IsoV2CellMap::DIR) + "art/";
+}
 
 IsoV2BaseMap::IsoV2BaseMap() {
   ground_ = add<Element>()->name("Ground");
@@ -17,6 +23,19 @@ IsoV2BaseMap::IsoV2BaseMap() {
   view_->name("BaseView");
   camera_ = add<FieldCamera>();
   camera_->name("Camera");
+}
+
+std::vector<std::string> IsoV2BaseMap::resources() {
+  std::vector<std::string> files = BaseView::resources();
+  const auto table = TileTable::load(PICTURE);
+  if (!table) return files;
+  const Tree& tree = Tree::current();
+  const IsoV2CellMap& map = IsoV2CellMap::base();
+  const Vec2 size = tree.view_size();
+  const Vec2 corner = IsoV2Math::project(map.home()) - map.picture_origin() - size / 2;
+  std::ranges::copy(table->files({corner.x, corner.y, size.x, size.y}, tree.pixels()),
+                    std::back_inserter(files));
+  return files;
 }
 
 void IsoV2BaseMap::on_enter() {
@@ -36,7 +55,7 @@ void IsoV2BaseMap::on_ready() {
 }
 
 void IsoV2BaseMap::build_picture() {
-  auto table = TileTable::load(std::string(IsoV2CellMap::DIR) + "art/");
+  auto table = TileTable::load(PICTURE);
   if (!table) return;
   picture_ = ground_->add<TilePicture>(std::move(*table));
   picture_->name("Picture")->position(map().picture_origin());
@@ -66,7 +85,8 @@ void IsoV2BaseMap::restore_state(const FieldState& state) {
 }
 
 void add_base_scenes() {
-  scenes().add(std::string(IsoV2BaseMap::SCENE), {[] { return std::make_unique<IsoV2BaseMap>(); }});
+  scenes().add(std::string(IsoV2BaseMap::SCENE),
+               {[] { return std::make_unique<IsoV2BaseMap>(); }, &IsoV2BaseMap::resources});
 }
 
 }  // namespace kelbrin

@@ -21,6 +21,9 @@ class IsoV2BaseMap : public ChainedElement<IsoV2BaseMap>, public KeepsView {
   IsoV2BaseMap();
   std::string_view kind() const override { return "IsoV2BaseMap"; }
 
+  // What the first view of the player's base shows.
+  static std::vector<std::string> resources();
+
   FieldCamera& camera() { return *camera_; }
   // Null when the packaged picture is missing.
   TilePicture* picture() { return picture_; }

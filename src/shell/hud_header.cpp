@@ -47,6 +47,9 @@ void HudHeader::add_badge() {
   badge_ = badge;
   Plate* frame = badge->add<Plate>()->look("HudCell")->least({AVATAR, AVATAR});
   frame->pointer(Pointer::IGNORE);
+  frame->own("rim", BoxRef(std::make_shared<FlatBox>(BoxLook{.border_color = Chrome::GOLD,
+                                                             .border = {2, 2, 2, 2},
+                                                             .radius = {10, 10, 10, 10}})));
   face_ = CoverFace::fill(frame, nullptr);
 
   Column* plates = badge->add<Column>()->gap(4)->fit_y(Fit::END);

@@ -27,13 +27,15 @@ std::unique_ptr<Button> bar_button(std::string_view icon) {
 
 PageWindow::PageWindow() {
   look("OverlayPage")->pointer(Pointer::STOP)->visible(false);
+  // The window fills the view; nothing of the field shows through it or at its round corners.
+  add<ColorRect>(Chrome::PAGE)->laid_out(false)->fill()->behind_parent(true);
   Column* column = add<Column>()->gap(UiKit::GAP);
   bar_room_ = column->add<Margins>();
   build_bar();
   host_ = column->add<Container>()->name("OverlayContent")->as<Container>();
   host_->expand_y();
   placeholder_ = column->add<Centre>()->expand_y();
-  placeholder_->add<EmptyState>("Empty for now"_t);
+  placeholder_->add<EmptyState>("Empty for now"_t)->least({420, 160});
   build_hint();
 }
 

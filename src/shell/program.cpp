@@ -12,6 +12,7 @@
 #include "kit/services.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
+#include "shell/hud_chrome.h"
 #include "shell/splash_screen.h"
 #include "shell/studio_intro.h"
 
@@ -50,7 +51,7 @@ bool Program::open(const Screen::Options& screen) {
   add_shell_scenes();
   std::vector<std::string> first =
       SplashScreen::pictures({double(screen.width), double(screen.height)});
-  for (std::string& path : GameShell::boot_resources()) first.push_back(std::move(path));
+  for (std::string& path : HudChrome::pictures()) first.push_back(std::move(path));
   first_pictures_ = Loader::load(first);
 
   app_ = App::open(screen);

@@ -31,7 +31,8 @@ BoxRef row_box(bool picked) {
       picked ? Chrome::CARD_TOP.with_opacity(0.95f) : Chrome::PANEL.with_opacity(0.9f);
   const Color edge = picked ? Chrome::GOLD : Chrome::LINE_DIM.with_opacity(0.8f);
   return std::make_shared<FlatBox>(
-      BoxLook{.fill = ground, .border_color = edge, .border = {2, 2, 2, 2}, .radius = {12, 12, 12, 12}},
+      BoxLook{
+          .fill = ground, .border_color = edge, .border = {2, 2, 2, 2}, .radius = {12, 12, 12, 12}},
       Edges{14, 10, 14, 12});
 }
 

@@ -56,8 +56,9 @@ std::vector<std::string> SplashScreen::pictures(Vec2 view) {
 
 void SplashScreen::build_cover() {
   cover_ = add<Layer>(UiLayers::SPLASH);
-  // The ground catches every touch that is meant for nothing here.
-  art_ = cover_->add<Picture>()->picture_fit(PictureFit::COVER)->fill()->pointer(Pointer::STOP);
+  // The ground hides the shell that is built below, and keeps touches from it.
+  ground_ = cover_->add<ColorRect>(Chrome::PAGE)->fill()->pointer(Pointer::STOP);
+  art_ = cover_->add<Picture>()->picture_fit(PictureFit::COVER)->fill()->pointer(Pointer::IGNORE);
   logo_ = cover_->add<Picture>(Texture::load(LOGO))->pointer(Pointer::IGNORE);
 
   start_ = cover_->add(UiKit::button("Start"_t, "ButtonCta", {340, 96}, 36));
@@ -209,7 +210,7 @@ void SplashScreen::enter_game() {
   }
   stage.declare(*shell, GameShell::SCENE);
   entrance_.stop();
-  art_->pointer(Pointer::IGNORE);
+  ground_->pointer(Pointer::IGNORE);
   Animation fade = animate(this).to(opacity_of(language_), 0, FADE_SEC);
   for (Element* part : cover_->children()) fade.to(opacity_of(part), 0, FADE_SEC);
   fade.then([this] { free(); });

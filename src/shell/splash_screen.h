@@ -62,6 +62,7 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   void back();
 
   Layer* cover_;
+  Control* ground_;
   Picture* art_;
   Picture* logo_;
   Button* start_;

@@ -67,6 +67,17 @@ std::optional<TileTable> TileTable::load(std::string_view folder) {
   return table;
 }
 
+std::vector<std::string> TileTable::files(const Rect& part, double scale) const {
+  const TileGrating& grating = scale > TilePicture::FINE_FROM ? gratings.back() : gratings.front();
+  std::vector<std::string> files;
+  for (int row = 0; row < grating.rows(); ++row) {
+    for (int column = 0; column < grating.columns(); ++column) {
+      if (grating.core(row, column).overlaps(part)) files.push_back(grating.file(row, column));
+    }
+  }
+  return files;
+}
+
 // ── Loading ──────────────────────────────────────────────────────────────────────────────────────
 
 namespace {
@@ -287,8 +298,7 @@ void TilePicture::on_draw(Canvas& canvas) {
       if (!tile.texture || !tile.wanted || (tile.grating == shown_) != right_density) continue;
       const double pad = table_.gratings[tile.grating].pad;
       const Vec2 core_at{std::min(tile.core.x, pad), std::min(tile.core.y, pad)};
-      canvas.picture(tile.texture, tile.core,
-                     Rect{core_at.x, core_at.y, tile.core.w, tile.core.h});
+      canvas.picture(tile.texture, tile.core, Rect{core_at.x, core_at.y, tile.core.w, tile.core.h});
     }
   };
   if (!complete_) {

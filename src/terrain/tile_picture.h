@@ -34,11 +34,14 @@ struct TileTable {
 
   // Reads a packaged tiles.json; nothing, and one line in the log, when it is no use.
   static std::optional<TileTable> load(std::string_view folder);
+  // Files that show this part of the picture at a scale (screen pixels of a picture px).
+  std::vector<std::string> files(const Rect& part, double scale) const;
 };
 
 class TilePicture : public ChainedElement<TilePicture> {
  public:
-  static constexpr size_t BUDGET = 96'000'000;  // bytes of texels
+  static constexpr size_t BUDGET =
+      76'000'000;  // bytes of texels; buildings and signs need room too
   // Screen pixels of a picture px from which double density is shown.
   static constexpr double FINE_FROM = 1.15;
 

@@ -52,8 +52,12 @@ class Player : public testing::Test {
   GameShell& shell() { return *scene()->as<GameShell>(); }
   HudChrome& hud() { return shell().hud(); }
 
+  // Only pictures that are saved are drawn.
   void frames(int count) {
-    while (count-- > 0) program->app().frame(1.0 / 60);
+    while (count-- > 0) {
+      tree().frame(1.0 / 60);
+      tree().frame_drawn();
+    }
   }
   bool until(const std::function<bool()>& condition, double seconds = 20) {
     for (int left = int(seconds * 60); left > 0; --left) {
@@ -102,6 +106,7 @@ class Player : public testing::Test {
 
   void save(const std::string& name) {
     std::filesystem::create_directories(TEST_PICTURES);
+    program->app().frame(1.0 / 60);
     const std::vector<uint8_t> png = program->app().picture().png();
     std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
         .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));

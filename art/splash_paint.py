@@ -179,7 +179,7 @@ def _strike(sky, rng, foot, level, unit, index):
             _draw_bolt(sky, _jagged(rng, line[at], tip, 0.16), wide * 0.42 * unit)
     down, across = np.mgrid[0:height, 0:width].astype(np.float32)
     lit = np.exp(-np.hypot((across - top[0]) / (330 * unit), (down - top[1]) / (260 * unit)) ** 1.3)
-    return sky * (1 + 2.4 * lit[..., None] * np.array([0.55, 0.85, 1.35]))
+    return np.clip(sky * (1 + 2.4 * lit[..., None] * np.array([0.55, 0.85, 1.35])), 0, 1)
 
 
 def _jagged(rng, start, end, bend):
@@ -198,20 +198,27 @@ def _jagged(rng, start, end, bend):
 def _draw_bolt(light, line, width):
     """White core in a blue halo."""
     height, size, _ = light.shape
-    mask = Image.new("L", (size * 2, height * 2))
+    reach = 37 * width  # as far as the widest blur
+    corners = np.array(line)
+    left, top = (int(max(0, v)) for v in corners.min(0) - reach)
+    right, foot = (int(max(0, v)) for v in np.minimum(corners.max(0) + reach, (size, height)))
+    if left >= right or top >= foot:
+        return
+    mask = Image.new("L", ((right - left) * 2, (foot - top) * 2))
     draw = ImageDraw.Draw(mask)
     count = len(line)
     for i, (a, b) in enumerate(zip(line, line[1:])):
         thick = max(1, int(round(width * 2 * (1 - 0.45 * i / count))))
-        draw.line([*(a * 2), *(b * 2)], fill=255, width=thick)
-    core = np.asarray(mask.resize((size, height), Image.BOX), np.float32) / 255
+        draw.line([*((a - (left, top)) * 2), *((b - (left, top)) * 2)], fill=255, width=thick)
+    core = np.asarray(mask.resize((right - left, foot - top), Image.BOX), np.float32) / 255
+    part = light[top:foot, left:right]
     for blur, colour, strength in (
         (width * 9, "2F7FE0", 3.4),
         (width * 2.6, "6FC0FF", 1.7),
         (0, "F2FAFF", 1.0),
     ):
         layer = ndimage.gaussian_filter(core, blur) if blur else core
-        light[:] = _screen(light, layer[..., None] * strength * np.array(to_linear(colour)))
+        part[:] = _screen(part, layer[..., None] * strength * np.array(to_linear(colour)))
 
 
 def _glow(light, spot, radius, colour, strength):

@@ -271,6 +271,9 @@ void App::take_system_events() {
       case SDL_MOUSEWHEEL:
         input.wheel(input.pointer(), event.wheel.y);
         break;
+      case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_LEAVE) input.leave();
+        break;
       case SDL_FINGERDOWN:
       case SDL_FINGERUP:
       case SDL_FINGERMOTION: {

@@ -88,12 +88,13 @@ void Control::anchor_in(Vec2 parent) {
 }
 
 void Control::put(Control& child, const Rect& rect) {
+  Tree* tree = child.tree();
+  if (tree && child.position_ != rect.position()) tree->controls_moved_ = true;
   child.position_ = rect.position();
   const Vec2 size{std::max(rect.w, 0.0), std::max(rect.h, 0.0)};
   if (size == child.size_ && child.size_told_) return;
   child.size_ = size;
   child.redraw();
-  Tree* tree = child.tree();
   if (tree && tree->arranging_) {
     // The running pass comes to the child next; marking its ancestors would start another one.
     child.arrange_self_ = child.arrange_below_ = true;

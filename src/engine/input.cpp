@@ -322,6 +322,16 @@ void Input::hover(Control* control) {
   device().show_pointer(control ? control->pointer_shape() : PointerShape::ARROW);
 }
 
+void Input::leave() {
+  mouse_inside_ = false;
+  hover(nullptr);
+}
+
+// What lies under a resting mouse changes with scrolling and with every rebuilt page.
+void Input::follow_layout() {
+  if (mouse_inside_ && !left_down_) hover(control_at(pointer_));
+}
+
 void Input::set_focus(Control* control) {
   const Weak<Control> before = focus_;
   if (before.get() == control) return;
@@ -347,6 +357,7 @@ void Input::measure_speed(InputEvent& event) {
     speed_ = frame_way_ = {};
   }
   pointer_ = event.at;
+  mouse_inside_ = !event.echo;
   if (time.number != speed_frame_) {
     speed_frame_ = time.number;
     frame_way_ = {};

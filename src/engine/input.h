@@ -104,6 +104,8 @@ class Input {
   Control* held() const { return held_.get(); }
   // The control under the mouse.
   Control* hovered() const { return hovered_.get(); }
+  // The mouse has left the window.
+  void leave();
   // Takes the running press away from its control: it ends without a tap.
   void cancel_press();
   // Every held pointer gets a cancelled release: pause, loss of focus.
@@ -143,6 +145,7 @@ class Input {
   Control* hit(const Element& element, Vec2 outer) const;
   Control* hit_inside(const Element& element, Vec2 point) const;
   void hover(Control* control);
+  void follow_layout();
   void measure_speed(InputEvent& event);
 
   Tree& tree_;
@@ -151,6 +154,7 @@ class Input {
   std::vector<Finger> fingers_;
   int role_ = -1;  // the finger that acts as pointer
   bool left_down_ = false, mouse_touches_ = false, press_cancelled_ = false;
+  bool mouse_inside_ = false;
   Vec2 pointer_, speed_, frame_way_;
   uint64_t speed_frame_ = 0;
 };

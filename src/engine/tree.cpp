@@ -176,6 +176,7 @@ void Tree::frame(double seconds) {
   timed_.advance(time_.scaled);
   real_timed_.advance(time_.real);
   finish();
+  if (std::exchange(controls_moved_, false) || counts_.arranged > 0) input_.follow_layout();
   destroy_buried();
   record();
   if (!late_.empty()) {

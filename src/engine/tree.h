@@ -161,7 +161,7 @@ class Tree {
   static inline Tree* current_ = nullptr;
   FrameTime time_;
   double time_scale_ = 1, fixed_rest_ = 0;
-  bool paused_ = false, arranging_ = false;
+  bool paused_ = false, arranging_ = false, controls_moved_ = false;
   Vec2 view_size_{720, 1280};
   double pixels_ = 1;
   Weak<Camera> camera_;

@@ -229,6 +229,24 @@ TEST_F(Input_, exclusive_buttons_keep_exactly_one_on) {
   EXPECT_EQ(group->on(), buttons[1]);
 }
 
+TEST_F(Input_, what_lies_under_a_resting_mouse_follows_scrolling_and_rebuilding) {
+  auto* area = root.add<ScrollArea>()->place({0, 0, 200, 100});
+  auto* rows = area->add<Column>()->gap(0);
+  for (int i = 0; i < 5; ++i) rows->add<Button>()->least({100, 50});
+  tree.input().motion({50, 25});
+  frames(2);
+  EXPECT_EQ(tree.input().hovered(), rows->children()[0]);
+  area->scroll_to({0, 100});
+  frame();
+  EXPECT_EQ(tree.input().hovered(), rows->children()[2]);
+  rows->children()[0]->free();
+  frame();
+  EXPECT_EQ(tree.input().hovered(), rows->children()[2]) << "the one that moved up";
+  tree.input().leave();
+  frame();
+  EXPECT_EQ(tree.input().hovered(), nullptr);
+}
+
 TEST_F(Input_, tooltips_show_for_a_resting_mouse_and_a_held_finger) {
   Tooltips* tips = root.add<Tooltips>();
   int presses = 0;

@@ -78,8 +78,11 @@ class App::SystemDevice : public Device {
 
   bool has_screen_keyboard() const override { return SDL_HasScreenKeyboardSupport() == SDL_TRUE; }
   void show_keyboard(const KeyboardRequest& request) override {
-    const SDL_Rect field{int(request.field.x), int(request.field.y), int(request.field.w),
-                         int(request.field.h)};
+    int points = 0;
+    SDL_GetWindowSize(window_, &points, nullptr);
+    const double unit = points / Tree::current().view_size().x;
+    const SDL_Rect field{int(request.field.x * unit), int(request.field.y * unit),
+                         int(request.field.w * unit), int(request.field.h * unit)};
     SDL_SetTextInputRect(&field);
     SDL_StartTextInput();
   }

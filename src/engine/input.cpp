@@ -15,6 +15,17 @@ namespace kelbrin {
 
 using Type = InputEvent::Type;
 
+namespace {
+// The next control outwards. Events do not leave their layer.
+Control* control_around(const Element& element) {
+  Element* outer = element.parent();
+  while (outer && !outer->is(Kind::CONTROL)) {
+    outer = outer->is(Kind::LAYER) ? nullptr : outer->parent();
+  }
+  return static_cast<Control*>(outer);
+}
+}  // namespace
+
 bool InputEvent::is_cancel_key() const {
   return !ANDROID_BUILD && !repeat && key_pressed(Key::ESCAPE);
 }
@@ -145,10 +156,7 @@ void Input::deliver_touch(InputEvent& event) {
   // it.
   if (pressing) {
     const Control* over = control_at(event.at);
-    while (over && over->pointer() != Pointer::STOP) {
-      const Element* outer = over->parent();
-      over = outer && outer->is(Kind::CONTROL) ? static_cast<const Control*>(outer) : nullptr;
-    }
+    while (over && over->pointer() != Pointer::STOP) over = control_around(*over);
     const auto pressed = std::ranges::find(fingers_, event.finger, &Finger::number);
     if (pressed != fingers_.end()) pressed->swallowed = over != nullptr;
     if (over) return;
@@ -158,7 +166,7 @@ void Input::deliver_touch(InputEvent& event) {
 
 void Input::deliver_key(InputEvent& event) {
   early(event);
-  if (Control* focus = this->focus(); focus && !event.consumed) {
+  if (Control* focus = this->focus(); focus && !event.consumed && !focus->is_paused()) {
     focus->input(event);
     if (!event.consumed && focus == this->focus()) focus->on_input(event);
   }
@@ -282,7 +290,7 @@ void Input::climb(Control* control, InputEvent& event) {
   while (control && control->in_tree()) {
     const Weak<Control> self(control);
     const Pointer filter = control->pointer();
-    Element* outer = control->parent();
+    Control* outer = control_around(*control);
     if (filter != Pointer::IGNORE && !control->is_paused()) {
       event.local = control->from_view(event.at);
       const bool taken = event.consumed;
@@ -298,16 +306,13 @@ void Input::climb(Control* control, InputEvent& event) {
       if (!self || !control->in_tree() || filter == Pointer::STOP) event.consumed = true;
       if (event.consumed) return;
     }
-    while (outer && !outer->is(Kind::CONTROL)) outer = outer->parent();
-    control = static_cast<Control*>(outer);
+    control = outer;
   }
 }
 
 void Input::cancel_press() {
   press_cancelled_ = true;
-  for (Element* e = held_.get(); e; e = e->parent()) {
-    if (!e->is(Kind::CONTROL)) continue;
-    auto* control = static_cast<Control*>(e);
+  for (Control* control = held_.get(); control; control = control_around(*control)) {
     control->cancel_press();
     if (control->pointer() == Pointer::STOP) return;
   }

@@ -1,8 +1,8 @@
 // Input events and their way through the tree. Each event runs to its end before the next one:
 //
 //   early pass        elements that asked for it, last and deepest first
-//   controls          the topmost one under the pointer, then its parents as far as the filters
-//   pass unhandled pass    what nobody consumed, in the same order as the early pass
+//   controls          the topmost one under the pointer, then its parents as far as filters pass
+//   unhandled pass    what nobody consumed, in the same order as the early pass
 //
 // A finger shows as touch and, while it has the pointer role, as left button too; the copy is
 // marked `echo`, and consuming either form consumes both. Controls hear the pointer form only.
@@ -23,11 +23,9 @@ class Element;
 class TextField;
 class Tree;
 
-// clang-format off
-enum class PointerButton : uint8_t {
-  NONE, LEFT, RIGHT, MIDDLE, WHEEL_UP, WHEEL_DOWN, WHEEL_LEFT, WHEEL_RIGHT
-};
+enum class PointerButton : uint8_t { NONE, LEFT, RIGHT, MIDDLE, WHEEL_UP, WHEEL_DOWN };
 
+// clang-format off
 // Physical keys, by their places on a US keyboard. The numbers are those of the USB tables.
 enum class Key : uint16_t {
   NONE = 0,

@@ -215,7 +215,6 @@ void TextField::on_focus(bool on) {
       device().hide_keyboard();
     }
   }
-  const Weak<TextField> self(this);
   if (on) {
     editing_began();
   } else {

@@ -40,8 +40,8 @@ struct TileTable {
 
 class TilePicture : public ChainedElement<TilePicture> {
  public:
-  static constexpr size_t BUDGET =
-      76'000'000;  // bytes of texels; buildings and signs need room too
+  // Bytes of texels. Buildings and signs need room on the graphics card too.
+  static constexpr size_t BUDGET = 76'000'000;
   // Screen pixels of a picture px from which double density is shown.
   static constexpr double FINE_FROM = 1.15;
 

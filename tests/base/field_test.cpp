@@ -79,7 +79,7 @@ TEST_F(Field, ground_is_there_everywhere_and_fits_the_graphics_card) {
       for (int i = 0; i < 15; ++i) {
         camera.pan_by({way, way / 3});
         frames();
-        ASSERT_LT(field->picture()->texture_bytes(), 110e6) << zoom;
+        ASSERT_LT(field->picture()->texture_bytes(), 90e6) << zoom;
         // What is not loaded yet shows blurred, never as a hole.
         if (i % 5 == 0 && zoom == 1) {
           const Pixels picture = app->picture();

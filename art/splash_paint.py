@@ -71,7 +71,7 @@ def paint(picture, distance, horizon, lights, wide):
         * np.clip(distance - 6, 0, 6)
         / 6
     )
-    fog = np.clip(thick * 0.62 + ground_mist * (0.10 + 0.45 * drift), 0, 0.92)[..., None]
+    fog = np.clip(thick * 0.50 + ground_mist * (0.10 + 0.45 * drift), 0, 0.92)[..., None]
     scene = scene * (1 - fog) + fog_colour * fog
     light = sky * (1 - cover) + scene * cover
 

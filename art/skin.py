@@ -3,6 +3,7 @@
 from pathlib import Path
 
 import numpy as np
+from PIL import Image, ImageDraw
 from scipy import ndimage
 
 from grade import bleed, save_png
@@ -58,6 +59,13 @@ CONTROLS = {
 }
 
 
+BAR_FILLS = {  # colours of the start, the end and the head
+    "task": ("B9621A", "F5A74E", "FFE9B8"),
+    "exp": ("0662CD", "46A5E8", "D6F0FF"),
+    "loading": ("800810", "E4423A", "FFD0B0"),
+}
+
+
 def write_skin(out):
     """Write every picture of the skin folder."""
     folder = Path(out) / "ui/skin"
@@ -70,10 +78,70 @@ def write_skin(out):
     save_png(folder / "loader.png", loader())
     save_png(folder / "grain.png", grain())
     save_png(folder / "tip.png", tip())
+    save_png(folder / "sheen.png", sheen())
+    save_png(folder / "wear.png", wear())
+    save_png(folder / "tip.png", tip())
+    for name, colours in BAR_FILLS.items():
+        save_png(folder / f"fill_{name}.png", bar_fill(*colours))
     left = clouds()
     save_png(folder / "cloud_left.png", left)
     save_png(folder / "cloud_right.png", left[:, ::-1])
     return folder
+
+
+def _white(alpha):
+    return np.concatenate([np.ones((*alpha.shape, 3)), alpha[..., None]], -1)
+
+
+def sheen(size=64, corner=11, margin=14):
+    """Gloss of a box: a bright line under its upper edge and a veil that ends above the middle."""
+    down, across = np.mgrid[0:size, 0:size] + 0.5
+    reach = size / 2 - corner
+    outside = [np.maximum(np.abs(v - size / 2) - reach, 0) for v in (across, down)]
+    depth = corner - np.hypot(*outside)  # px from the round edge inward
+    inside = np.clip(depth, 0, 1)
+    veil = 0.16 * np.clip(1 - down / margin, 0, 1)
+    line = (
+        0.42 * np.exp(-(((depth - 3) / 0.9) ** 2)) * np.clip(1 - down / (margin - 2), 0, 1) ** 0.6
+    )
+    return _white(inside * np.maximum(veil, line))
+
+
+def wear(size=512):
+    """Tiling scratches and specks, few and faint."""
+    rng = np.random.default_rng(3)
+    sheet = Image.new("L", (size, size))
+    draw = ImageDraw.Draw(sheet)
+    for _ in range(150):
+        x, y, length = *rng.uniform(0, size, 2), rng.uniform(4, 46) ** 1.1
+        angle, strength = rng.normal(0.5, 0.35), int(rng.uniform(40, 210))
+        dx, dy = np.cos(angle) * length, np.sin(angle) * length
+        for left in (-size, 0, size):  # what leaves on one side comes back on the other
+            for top in (-size, 0, size):
+                line = (x + left, y + top, x + left + dx, y + top + dy)
+                draw.line(line, fill=strength, width=1)
+    scratches = np.asarray(sheet, np.float32) / 255
+    specks = ndimage.gaussian_filter(rng.random((size, size)), 1.1, mode="wrap")
+    specks = np.clip((specks - np.percentile(specks, 99.2)) * 14, 0, 0.6)
+    return _white(
+        np.clip(ndimage.gaussian_filter(scratches, 0.5, mode="wrap") + specks, 0, 1) * 0.55
+    )
+
+
+def tip(size=32):
+    """Glow at the end of a bar."""
+    down, across = (np.mgrid[0:size, 0:size] + 0.5) / size * 2 - 1
+    return _white(np.clip(1 - np.hypot(across, down), 0, 1) ** 1.8)
+
+
+def bar_fill(foot, body, head, width=128, height=8, head_px=10):
+    """Strip of a progress bar, growing brighter to its head."""
+    stops = [0, width - head_px - 1, width - head_px * 0.4, width - 1]
+    colours = np.array(
+        [[int(c[i : i + 2], 16) / 255 for i in (0, 2, 4)] for c in (foot, body, head, head)]
+    )
+    row = np.stack([np.interp(np.arange(width), stops, colours[:, i]) for i in range(3)], -1)
+    return np.concatenate([np.repeat(row[None], height, 0), np.ones((height, width, 1))], -1)
 
 
 def loader():

@@ -241,7 +241,8 @@ class Element : public Owner {
   // ── Later ──────────────────────────────────────────────────────────────────────────────────────
   // Runs at the end of this frame, unless this element is gone by then.
   void later(std::function<void()> call);
-  // Runs after that time, again and again when it repeats, until this element leaves the tree.
+  // Runs after that time, again and again when it repeats, until this element leaves the tree. The
+  // time stands still while the tree is paused.
   void after(double seconds, std::function<void()> call);
   void every(double seconds, std::function<void()> call);
 

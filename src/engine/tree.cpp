@@ -173,7 +173,7 @@ void Tree::frame(double seconds) {
     return true;
   });
   animations_.advance(time_.scaled);
-  timed_.advance(time_.scaled);
+  if (!paused_) timed_.advance(time_.scaled);
   real_timed_.advance(time_.real);
   finish();
   if (std::exchange(controls_moved_, false) || counts_.arranged > 0) input_.follow_layout();

@@ -23,7 +23,7 @@ Task<> frames(int count);
 inline auto frame_drawn() {
   return Tree::current().drawn_waits().next_frame();
 }
-// Scaled time, which stands still for nobody; and real time.
+// Scaled time, which stands still while the tree is paused; and real time.
 inline auto seconds(double time) {
   return Tree::current().timed_waits().seconds(time);
 }

@@ -253,10 +253,14 @@ TEST_F(Tree_, a_paused_tree_moves_only_what_always_runs) {
   Noted* sound = game->add<Noted>("sound");
   game->frame_steps(true);
   sound->frame_steps(true)->pause(Pause::RUNS);
+  game->after(0.01, [] { log.push_back("timer"); });
   tree.paused(true);
   log.clear();
   frame();
   EXPECT_EQ(log, Log{"frame sound"});
+  tree.paused(false);
+  frame();
+  EXPECT_EQ(log.back(), "timer");
 }
 
 TEST_F(Tree_, paths_names_marks_and_groups_find_elements) {

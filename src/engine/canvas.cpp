@@ -35,6 +35,7 @@ void Canvas::begin(const Transform& to_screen, bool crisp) {
   commands_.clear();
   glyphs_.clear();
   texts_.clear();
+  meshes_.clear();
   bounds_ = {};
   to_screen_ = to_screen;
   const double scale = std::sqrt(std::abs(to_screen.determinant()));
@@ -147,8 +148,9 @@ void Canvas::triangles(const Triangles& triangles, const TextureRef& texture) {
 
 void Canvas::mesh(MeshRef mesh, const TextureRef& texture) {
   if (!mesh) return;
-  include(mesh->bounds());
-  command(Command::Kind::MESH, texture, false).mesh = std::move(mesh);
+  include(transform_.bounds(mesh->bounds()));
+  command(Command::Kind::MESH, texture, false).first_index = uint32_t(meshes_.size());
+  meshes_.push_back({std::move(mesh), transform_});
 }
 
 // ── Pictures ─────────────────────────────────────────────────────────────────────────────────────
@@ -408,6 +410,12 @@ void Canvas::text(const TextLayout& layout, Vec2 position, const Color& color,
       text.place.bounds(Rect{0, 0, most, layout.size().y}.grown(text.outline + text.size * 0.3)));
 }
 
+void Canvas::text_shadow(const TextLayout& layout, Vec2 position, const Color& color) {
+  const size_t before = texts_.size();
+  text(layout, position, color, {0, 0, 0, 0});
+  if (texts_.size() > before) texts_.back().shadow = true;
+}
+
 void Canvas::text(std::string_view text, Vec2 position, const TextStyle& style, const Color& color,
                   const Color& outline) {
   this->text(TextLayout(text, style), position, color, outline);
@@ -441,7 +449,7 @@ const std::vector<Vertex>& Canvas::letters(const Text& text, float scale) const 
     if (slot.width == 0) return;
     const float x0 = left + slot.left * stretch, x1 = x0 + slot.width * stretch;
     const float y0 = y + slot.top * stretch, y1 = y0 + slot.height * stretch;
-    const Color seen = glyph.face->colored() ? Color{1, 1, 1, color.a} : color;
+    const Color seen = glyph.face->colored() && !text.shadow ? Color{1, 1, 1, color.a} : color;
     text.quads.insert(text.quads.end(), {Vertex{x0, y0, slot.u0, slot.v0, seen},
                                          {x1, y0, slot.u1, slot.v0, seen},
                                          {x1, y1, slot.u1, slot.v1, seen},

@@ -103,6 +103,8 @@ class Canvas {
   // Texts. A layout is placed by its top left corner. An outline is drawn beneath all letters.
   void text(const TextLayout& layout, Vec2 position, const Color& color,
             const Color& outline = {0, 0, 0, 1});
+  // Only the shapes of all letters and signs, in a dark colour.
+  void text_shadow(const TextLayout& layout, Vec2 position, const Color& color);
   void text(std::string_view text, Vec2 position, const TextStyle& style, const Color& color,
             const Color& outline = {0, 0, 0, 1});
   // One line at a baseline; aligned in a width above 0, and cut there.
@@ -116,7 +118,8 @@ class Canvas {
 
  private:
   friend class Renderer;
-  // A run of vertices, drawn in order. Quads have no indices; a text is a number in `texts_`.
+  // A run of vertices, drawn in order. Quads have no indices; a text or mesh is a number in its
+  // list, kept as the first index.
   struct Command {
     enum class Kind : uint8_t { TRIANGLES, QUADS, TEXT, MESH };
     Kind kind = Kind::QUADS;
@@ -127,7 +130,10 @@ class Canvas {
     uint32_t first_index = 0, index_count = 0;
     TextureRef texture;
     std::shared_ptr<const Material> material;
+  };
+  struct PlacedMesh {
     MeshRef mesh;
+    Transform place;
   };
   struct Glyph {
     const FontFace* face;
@@ -138,6 +144,7 @@ class Canvas {
     Transform place;
     float size, outline;
     Color color, outline_color;
+    bool shadow = false;  // colour signs show as shapes too
     uint32_t first_glyph, glyph_count;
     // Quads in px of the screen, made for one scale and kept until that or the atlas changes.
     mutable std::vector<Vertex> quads;
@@ -161,6 +168,7 @@ class Canvas {
   std::vector<Command> commands_;
   std::vector<Glyph> glyphs_;
   std::vector<Text> texts_;
+  std::vector<PlacedMesh> meshes_;
   Rect bounds_;
 
   Transform to_screen_;

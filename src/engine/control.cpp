@@ -295,8 +295,8 @@ TextStyle Control::text_style() const {
 void Control::draw_text(Canvas& canvas, const TextLayout& text, Vec2 place,
                         const Color& color) const {
   if (const Color* shadow = look_item<Color>("font_shadow_color")) {
-    canvas.text(text, place + Vec2{0, double(look_constant("shadow_y", 2))},
-                shadow->with_opacity(shadow->a * color.a), {0, 0, 0, 0});
+    canvas.text_shadow(text, place + Vec2{0, double(look_constant("shadow_y", 2))},
+                       shadow->with_opacity(shadow->a * color.a));
   }
   canvas.text(text, place, color, look_color("font_outline_color", {0, 0, 0, 1}));
 }

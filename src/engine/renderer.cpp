@@ -343,8 +343,9 @@ void Renderer::draw(const Canvas& canvas, const Transform& given, const DrawStat
       continue;
     }
     if (command.kind == Kind::MESH) {
-      const Transform& t = to_screen;
-      stream_->mesh(key, {command.mesh.get(),
+      const Canvas::PlacedMesh& placed = canvas.meshes_[command.first_index];
+      const Transform t = to_screen * placed.place;
+      stream_->mesh(key, {placed.mesh.get(),
                           {float(t.x.x), float(t.x.y), float(t.y.x), float(t.y.y)},
                           {float(t.origin.x), float(t.origin.y)},
                           {float(tint.r), float(tint.g), float(tint.b), float(tint.a)}});

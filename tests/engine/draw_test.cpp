@@ -153,6 +153,7 @@ TEST_F(Draw, colours_and_tint_reach_shaders_as_they_are) {
   screen->renderer().set_time(100);
   const Pixels drawn = picture(canvas, {}, {.tint = {2.25f, 1, 1, 1}, .material = material.get()});
   EXPECT_EQ(drawn.at(10, 10), (Texel{0, 255, 255, 255}));
+  EXPECT_EQ(drawn.at(40, 40), (Texel{0, 255, 255, 255})) << "the mesh";
 }
 
 TEST_F(Draw, materials_are_live_and_shared) {
@@ -268,6 +269,13 @@ TEST_F(Draw, off_screen_pictures_are_textures) {
   const Pixels drawn = picture(canvas);
   EXPECT_EQ(drawn.at(3, 3), (Texel{128, 0, 0, 255}));
   EXPECT_EQ(drawn.at(3, 12), BLACK);
+}
+
+TEST_F(Draw, shadows_of_colour_signs_are_dark) {
+  Canvas canvas;
+  canvas.rect({0, 0, 64, 64}, {});
+  canvas.text_shadow(TextLayout("🔥", {.size = 40}), {4, 4}, {0, 0, 0, 1});
+  EXPECT_EQ(picture(canvas).at(24, 36), BLACK);
 }
 
 TEST_F(Draw, dashes_run_on_round_corners) {

@@ -186,13 +186,16 @@ SOLID_SHARE = 0.60  # opaque up to here
 SHADE, BODY, LIGHT = (np.array(to_linear(c)) for c in ("22384C", "7F97AC", "EFF5FA"))
 
 
-def clouds(seed=11):
+def clouds(seed=5):
     """Bank of storm clouds: round heads lit from the upper left, from the back to the front."""
     rng, size = np.random.default_rng(seed), CLOUD_PX
     down, across = np.mgrid[0:size, 0:size] / size
     colour = np.zeros((size, size, 3)) + SHADE
     cover = np.clip(1 + (SOLID_SHARE - across) * 9, 0, 1)
     noise = _fractal(rng, size)
+    outline = ndimage.gaussian_filter(
+        np.clip(noise, 0.12, 0.78), (3, 6)
+    )  # fine noise would tear the edges
     heads = []
     for row in np.linspace(-0.03, 1.12, 23):  # the lower, the nearer
         for _ in range(13):
@@ -207,11 +210,11 @@ def clouds(seed=11):
         u, v = (across[rows, columns] - x) / radius, (down[rows, columns] - y) / radius * FLATNESS
         if not u.size:
             continue
-        bumps = noise[rows, columns] - 0.5
-        distance = np.hypot(u, v) + bumps * 0.40
+        bumps, edge = (layer[rows, columns] - 0.5 for layer in (noise, outline))
+        distance = np.hypot(u, v) * (1 + edge * 0.60)
         alpha = np.clip((0.80 - distance) / 0.07, 0, 1)
         height = np.sqrt(np.clip(1 - (distance / 0.84) ** 2, 0, 1))
-        lit = np.clip(0.40 * height - 0.36 * u - 0.62 * v + bumps * 0.5 + 0.10, 0, 1)[..., None]
+        lit = np.clip(0.40 * height - 0.36 * u - 0.62 * v + bumps * 0.32 + 0.12, 0, 1)[..., None]
         lit = lit * lit * (3 - 2 * lit)
         tone = np.where(
             lit < 0.5, SHADE + (BODY - SHADE) * lit * 2, BODY + (LIGHT - BODY) * (lit * 2 - 1)

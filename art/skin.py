@@ -193,9 +193,8 @@ def clouds(seed=5):
     colour = np.zeros((size, size, 3)) + SHADE
     cover = np.clip(1 + (SOLID_SHARE - across) * 9, 0, 1)
     noise = _fractal(rng, size)
-    outline = ndimage.gaussian_filter(
-        np.clip(noise, 0.12, 0.78), (3, 6)
-    )  # fine noise would tear the edges
+    # fine noise would tear the edges
+    outline = ndimage.gaussian_filter(np.clip(noise, 0.12, 0.78), (3, 6))
     heads = []
     for row in np.linspace(-0.03, 1.12, 23):  # the lower, the nearer
         for _ in range(13):

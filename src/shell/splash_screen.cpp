@@ -185,6 +185,8 @@ Task<> SplashScreen::build_shell() {
   tree()->root().add(std::move(shell));
   for (int frame = 1; frame <= SETTLE_FRAMES; ++frame) {
     co_await frames(1);
+    // Once drawn, its pictures are on the graphics card; below the cover nobody sees more of it.
+    if (GameShell* built = shell_.get()) built->opacity(0);
     raise_bar(SHARE_SCENES + SHARE_DATA + (1 - SHARE_SCENES - SHARE_DATA) * frame / SETTLE_FRAMES);
   }
 }
@@ -209,6 +211,7 @@ void SplashScreen::enter_game() {
     return;
   }
   stage.declare(*shell, GameShell::SCENE);
+  shell->opacity(1);
   entrance_.stop();
   ground_->pointer(Pointer::IGNORE);
   Animation fade = animate(this).to(opacity_of(language_), 0, FADE_SEC);

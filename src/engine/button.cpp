@@ -12,6 +12,8 @@ constexpr ItemName TEXT_COLORS[] = {"font_color", "font_hover_color", "font_pres
 constexpr ItemName ICON_COLORS[] = {"icon_color", "icon_hover_color", "icon_pressed_color",
                                     "icon_hover_pressed_color", "icon_disabled_color"};
 constexpr ItemName BOXES[] = {"normal", "hover", "pressed", "hover_pressed", "disabled"};
+
+constexpr float NOTE_SIZE = 0.66f;  // share of the text's
 }  // namespace
 
 Button::Button(Text text) : text_(std::move(text)) {
@@ -22,6 +24,14 @@ Button::Button(Text text) : text_(std::move(text)) {
 Button* Button::text(Text text) {
   if (text == text_) return this;
   text_ = std::move(text);
+  content_changed();
+  redraw();
+  return this;
+}
+
+Button* Button::note(Text note) {
+  if (note == note_) return this;
+  note_ = std::move(note);
   content_changed();
   redraw();
   return this;
@@ -135,13 +145,36 @@ void Button::on_leave() {
 
 // ── Measuring ────────────────────────────────────────────────────────────────────────────────────
 
-TextLayout Button::caption(double width) const {
+TextLayout Button::line(const Text& text, const TextStyle& style, double width) const {
+  if (text.empty()) return {};
   const bool limited = wrap_ || clipped_;
-  return TextLayout(text_.shown(), text_style(),
+  return TextLayout(text.shown(), style,
                     {.width = limited ? static_cast<float>(std::max(width, 1.0)) : 0.0f,
                      .align = align_,
                      .wrap = wrap_,
                      .ellipsis = clipped_ && !wrap_});
+}
+
+TextStyle Button::note_style() const {
+  TextStyle style = text_style();
+  style.font = &Font::text();
+  style.size = std::round(style.size * NOTE_SIZE);
+  return style;
+}
+
+double Button::caption_width() const {
+  const auto width = [](const Text& text, const TextStyle& style) {
+    return text.empty() ? 0 : std::ceil(text_size(text.shown(), style).x);
+  };
+  return std::max(width(text_, text_style()), width(note_, note_style()));
+}
+
+double Button::caption_height(double width) const {
+  const auto height = [&](const Text& text, const TextStyle& style) -> double {
+    if (text.empty()) return 0;
+    return wrap_ ? line(text, style, width).size().y : style.size * style.face().line_height();
+  };
+  return height(text_, text_style()) + height(note_, note_style());
 }
 
 const TextureRef& Button::shown_icon() const {
@@ -155,13 +188,10 @@ Vec2 Button::icon_size_in(Vec2 area) const {
   if (!icon) return {};
   Vec2 size = icon->size();
   if (icon_fits_) {
-    const Vec2 text = text_.empty() ? Vec2{} : text_size(text_.shown(), text_style());
+    const double text = caption_width();
     Vec2 room = area;
-    const bool beside = side_ == Icon::LEFT || side_ == Icon::RIGHT;
-    if (beside && !clipped_ && !wrap_ && text.x > 0) {
-      room.x -= text.x + std::max(look_constant("h_separation", 4), 0);
-    }
-    if (side_ == Icon::ABOVE) room.y -= text.y;
+    if (stands_beside() && !clipped_ && !wrap_ && text > 0) room.x -= text + icon_gap();
+    if (side_ == Icon::ABOVE) room.y -= caption_height(area.x);
     size = size * std::max(room.y / size.y, 0.0);
     if (size.x > room.x) size = size * (std::max(room.x, 0.0) / size.x);
   }
@@ -181,6 +211,9 @@ Rect Button::icon_rect() const {
   Vec2 place = area.position();
   if (side_ == Icon::RIGHT) place.x = area.right() - size.x;
   if (side_ == Icon::ABOVE || side_ == Icon::MIDDLE) place.x += (area.w - size.x) / 2;
+  if (side_ == Icon::BESIDE) {
+    place.x += std::max((area.w - size.x - icon_gap() - caption_width()) / 2, 0.0);
+  }
   if (side_ != Icon::ABOVE) place.y += (area.h - size.y) / 2;
   return {std::floor(place.x), std::floor(place.y), size.x, size.y};
 }
@@ -188,8 +221,7 @@ Rect Button::icon_rect() const {
 double Button::measure_width() const {
   const Box* box = normal_box();
   double width = sign_width() + (box ? box->margin_size().x : 0);
-  const double text =
-      text_.empty() || wrap_ || clipped_ ? 0 : std::ceil(text_size(text_.shown(), text_style()).x);
+  const double text = wrap_ || clipped_ ? 0 : caption_width();
   double icon = 0;
   if (const TextureRef& shown = shown_icon()) {
     // A fitted icon takes what is there, up to the width that the look names.
@@ -198,8 +230,8 @@ double Button::measure_width() const {
            : widest > 0 ? std::min<double>(shown->size().x, widest)
                         : shown->size().x;
   }
-  if (side_ == Icon::ABOVE || side_ == Icon::MIDDLE) return width + std::max(text, icon);
-  if (icon > 0 && text > 0) icon += std::max(look_constant("h_separation", 4), 0);
+  if (!stands_beside()) return width + std::max(text, icon);
+  if (icon > 0 && text > 0) icon += icon_gap();
   return width + text + icon;
 }
 
@@ -207,13 +239,8 @@ double Button::measure_height(double width) const {
   const Box* box = normal_box();
   const Vec2 margin = box ? box->margin_size() : Vec2{};
   const Vec2 icon = icon_fits_ ? Vec2{} : icon_size_in({width - margin.x, 1e9});
-  double text = 0;
-  if (!text_.empty()) {
-    const bool beside = icon.x > 0 && (side_ == Icon::LEFT || side_ == Icon::RIGHT);
-    const double taken = beside ? icon.x + look_constant("h_separation", 4) : 0;
-    text = wrap_ ? caption(width - margin.x - sign_width() - taken).size().y
-                 : text_style().size * text_style().face().line_height();
-  }
+  const double taken = icon.x > 0 && stands_beside() ? icon.x + icon_gap() : 0;
+  const double text = caption_height(width - margin.x - sign_width() - taken);
   const double content = side_ == Icon::ABOVE ? text + icon.y : std::max(text, icon.y);
   return std::ceil(content) + margin.y;
 }
@@ -245,28 +272,34 @@ void Button::on_draw(Canvas& canvas) {
   if (const Box* box = state_box()) box->draw(canvas, own_rect(), *this);
   const Rect icon = icon_rect();
   if (!icon.empty()) canvas.picture(shown_icon(), icon, state_color(ICON_COLORS));
-  if (text_.empty()) return;
+  if (text_.empty() && note_.empty()) return;
 
   const Box* box = normal_box();
   Rect room = box ? box->content(own_rect()) : own_rect();
   room.x += sign_width();
   room.w -= sign_width();
   if (!icon.empty()) {
-    const double gap = std::max(look_constant("h_separation", 4), 0);
-    if (side_ == Icon::LEFT) room.x += icon.w + gap;
-    if (side_ == Icon::LEFT || side_ == Icon::RIGHT) room.w -= icon.w + gap;
+    const double taken = icon.w + icon_gap();
+    if (side_ == Icon::LEFT) room.x += taken;
+    if (side_ == Icon::LEFT || side_ == Icon::RIGHT) room.w -= taken;
+    if (side_ == Icon::BESIDE) room = {icon.x + taken, room.y, caption_width(), room.h};
     if (side_ == Icon::ABOVE) {
       room.h -= icon.bottom() - room.y;
       room.y = icon.bottom();
     }
   }
-  const TextLayout text = caption(room.w);
-  const Vec2 free = room.size() - text.size();
-  Vec2 place{room.x, room.y + free.y / 2};
-  if (!wrap_ && !clipped_) {
-    place.x += align_ == TextAlign::CENTRE ? free.x / 2 : align_ == TextAlign::RIGHT ? free.x : 0;
+  const TextLayout text = line(text_, text_style(), room.w),
+                   note = line(note_, note_style(), room.w);
+  double y = room.y + (room.h - text.size().y - note.size().y) / 2;
+  for (const TextLayout* line : {&text, &note}) {
+    const double free = wrap_ || clipped_ ? 0 : room.w - line->size().x;
+    const double x = align_ == TextAlign::CENTRE ? free / 2 : align_ == TextAlign::RIGHT ? free : 0;
+    const Color color = state_color(TEXT_COLORS);
+    // Captions of sleeping buttons lie flat.
+    disabled_ ? canvas.text(*line, {room.x + x, y}, color)
+              : draw_text(canvas, *line, {room.x + x, y}, color);
+    y += text.size().y;
   }
-  draw_text(canvas, text, place, state_color(TEXT_COLORS));
 }
 
 // ── Toggle buttons ───────────────────────────────────────────────────────────────────────────────

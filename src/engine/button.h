@@ -9,14 +9,22 @@ namespace kelbrin {
 
 class Button : public Chained<Button> {
  public:
-  // Where the icon stands beside the text.
-  enum class Icon : uint8_t { LEFT, RIGHT, ABOVE, MIDDLE };
+  enum class Icon : uint8_t {
+    LEFT,
+    RIGHT,
+    ABOVE,
+    MIDDLE,
+    BESIDE,  // right before the text, both together in the middle
+  };
 
   explicit Button(Text text = {});
   std::string_view kind() const override { return "Button"; }
 
   const Text& text() const { return text_; }
   Button* text(Text text);
+  // A smaller second line: a price, a duration.
+  const Text& note() const { return note_; }
+  Button* note(Text note);
   const TextureRef& icon() const { return icon_; }
   Button* icon(TextureRef icon);
   Icon icon_side() const { return side_; }
@@ -62,12 +70,18 @@ class Button : public Chained<Button> {
   Color state_color(const ItemName (&names)[5]) const;
 
  private:
-  TextLayout caption(double width) const;
+  TextLayout line(const Text& text, const TextStyle& style, double width) const;
+  TextStyle note_style() const;
+  // Of text and note together.
+  double caption_width() const;
+  double caption_height(double width) const;
   const Box* normal_box() const { return look_box("normal"); }
+  bool stands_beside() const { return side_ != Icon::ABOVE && side_ != Icon::MIDDLE; }
+  double icon_gap() const { return std::max(look_constant("h_separation", 4), 0); }
   const TextureRef& shown_icon() const;
   Vec2 icon_size_in(Vec2 area) const;
 
-  Text text_;
+  Text text_, note_;
   TextureRef icon_, icons_[3];
   Icon side_ = Icon::LEFT;
   TextAlign align_ = TextAlign::CENTRE;

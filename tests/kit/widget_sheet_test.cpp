@@ -114,11 +114,8 @@ void build_page(Column* page) {
 
   Row* foot = page->add(row(12));
   foot->add(button(t("Info")));
-  foot->add(button(t("Instant"), GOLDEN))
-      ->icon(Texture::load("ui/hud_icons/resource_diamonds.png"))
-      ->own("icon_max_width", 40)
-      ->expand_x();
-  foot->add(button(t("Upgrade"), RED))->expand_x(1.25);
+  foot->add(price_button(t("Instant"), "diamonds", 240))->expand_x();
+  foot->add(button(t("Upgrade"), RED))->note("2 h 40 m")->expand_x(1.25);
 }
 
 // A whole screen: resources above, a page window, the quest strip and the footer.

@@ -17,7 +17,7 @@ ContentButton::ContentButton(bool upright) {
 
 Edges ContentButton::margin() const {
   const Box* box = look_box("normal");
-  return box ? box->margin : Edges{};
+  return padding_.value_or(box ? box->margin : Edges{});
 }
 
 double ContentButton::measure_width() const {

@@ -4,6 +4,8 @@
 //   row->content()->add<Label>("Mail"_t)->expand_x();
 #pragma once
 
+#include <optional>
+
 #include "engine/button.h"
 #include "engine/containers.h"
 
@@ -13,8 +15,10 @@ class ContentButton : public Chained<ContentButton, Button> {
  public:
   explicit ContentButton(bool upright = false);
   std::string_view kind() const override { return "Button"; }
-  // A row, or a column when upright. Lies inside the margins of the look's box.
+  // A row, or a column when upright.
   Strip* content() const { return content_; }
+  // Around the content; that of the look's box unless it is set.
+  ContentButton* padding(const Edges& edges) { return padding_ = edges, this; }
   ContentButton* on_press(std::function<void()> call) {
     return Button::on_press(std::move(call)), this;
   }
@@ -28,6 +32,7 @@ class ContentButton : public Chained<ContentButton, Button> {
  private:
   Edges margin() const;
   Strip* content_;
+  std::optional<Edges> padding_;
 };
 
 }  // namespace kelbrin

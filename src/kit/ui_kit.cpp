@@ -6,6 +6,7 @@
 
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
+#include "kit/content_button.h"
 
 namespace kelbrin::UiKit {
 
@@ -159,20 +160,22 @@ std::unique_ptr<Button> pic_button(Text text, TextureRef picture, bool on, Vec2 
 
 namespace {
 
-// What wide buttons have in common: a picture, two lines of text, and room behind them.
+// What wide buttons have in common: a picture, two texts, and room behind them.
 struct WideParts {
-  double height, left, right, icon;
+  double height;
+  float left, right;
+  double icon;
   int title_size, note_size;
   Color note_color;
 };
 
 std::unique_ptr<Button> wide_button(const WideParts& parts, TextureRef picture, Text title,
                                     Text note, int badge, const char* arrow) {
-  auto made = button({}, DARK, {0, parts.height});
-  Row* row = made->add<Margins>(Edges{float(parts.left), 0, float(parts.right), 0})
-                 ->fill()
-                 ->add<Row>()
-                 ->gap(14);
+  constexpr float ABOVE = 8, BELOW = 10;  // where texts take more lines than usual
+  auto made = std::make_unique<ContentButton>();
+  made->padding({parts.left, ABOVE, parts.right, BELOW})->look(DARK)->least({0, parts.height});
+  Strip* row = made->content();
+  row->set_gap(14);
   if (picture) row->add(icon(std::move(picture), parts.icon))->fit_y(Fit::CENTRE);
   Column* texts = row->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
   texts->add(bold(std::move(title), parts.title_size))->wrap();
@@ -235,7 +238,7 @@ std::unique_ptr<ProgressBar> progress(double value, double greatest, Text captio
       ->least({0, height});
   bar->add(bold(std::move(caption), 19))
       ->align(TextAlign::CENTRE)
-      ->outline(3, Chrome::PAGE)
+      ->outline(2, Chrome::PAGE)
       ->fill();
   return bar;
 }

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "kit/round_outline.h"
+
 namespace kelbrin {
 
 CoverFace* CoverFace::fill(Control* parent, TextureRef picture) {
@@ -29,31 +31,24 @@ void CoverFace::on_draw(Canvas& canvas) {
   const Vec2 corner = (whole - size() / zoom) / 2;  // of the visible part, in the picture
 
   // A full outline and a clear one a pixel further out: the edge is smooth.
-  const double soft = canvas.pixel();
+  const double soft = canvas.pixel() / 2;
   const double radius = std::min<double>(look_constant("corner_radius"), std::min(w, h) / 2);
-  const std::array<Vec2, 4> centres = {
-      {{w - radius, radius}, {w - radius, h - radius}, {radius, h - radius}, {radius, radius}}};
   Triangles face;
-  const auto point = [&](Vec2 at, float opacity) {
-    const Vec2 uv = (corner + at / zoom) * Vec2{1 / whole.x, 1 / whole.y};
-    face.vertices.push_back({.x = static_cast<float>(at.x),
-                             .y = static_cast<float>(at.y),
-                             .u = static_cast<float>(uv.x),
-                             .v = static_cast<float>(uv.y),
-                             .color = {1, 1, 1, opacity}});
-  };
-  for (int k = 0; k < 4; ++k) {
-    for (int j = 0; j <= CORNER_STEPS; ++j) {
-      const Vec2 way = Vec2::from_angle((k - 1 + j / double(CORNER_STEPS)) * PI / 2);
-      point(centres[k] + way * std::max(radius - soft / 2, 0.0), 1);
-      point(centres[k] + way * (radius + soft / 2), 0);
+  for (const auto& [out, opacity] : {std::pair(-std::min(soft, radius), 1.0f), {soft, 0.0f}}) {
+    for (Vec2 at : round_outline(own_rect().grown(out), radius + out, CORNER_STEPS)) {
+      const Vec2 uv = (corner + at / zoom) * Vec2{1 / whole.x, 1 / whole.y};
+      face.vertices.push_back({.x = static_cast<float>(at.x),
+                               .y = static_cast<float>(at.y),
+                               .u = static_cast<float>(uv.x),
+                               .v = static_cast<float>(uv.y),
+                               .color = {1, 1, 1, opacity}});
     }
   }
-  const auto count = static_cast<uint32_t>(face.vertices.size());
-  for (uint32_t i = 0; i < count; i += 2) {
-    const uint32_t next = (i + 2) % count;
-    if (i >= 2 && next != 0) face.indices.insert(face.indices.end(), {0, i, next});
-    face.indices.insert(face.indices.end(), {i, i + 1, next + 1, i, next + 1, next});
+  const auto count = static_cast<uint32_t>(face.vertices.size() / 2);
+  for (uint32_t i = 0; i < count; ++i) {
+    const uint32_t next = (i + 1) % count, out = count + i, next_out = count + next;
+    if (i > 0 && next > 0) face.indices.insert(face.indices.end(), {0, i, next});
+    face.indices.insert(face.indices.end(), {i, out, next_out, i, next_out, next});
   }
   canvas.triangles(face, texture_);
 

@@ -6,6 +6,7 @@
 
 #include "core/hashes.h"
 #include "engine/element.h"
+#include "kit/round_outline.h"
 
 namespace kelbrin {
 
@@ -146,18 +147,11 @@ void KitStyle::draw_fill(Canvas& canvas, const Rect& shape, double radius) const
 void KitStyle::draw_wear(Canvas& canvas, const Rect& shape, double radius,
                          const Element& element) const {
   const Vec2 shift = wear_shift(element.name(), wear_place(element)), size = wear->size();
-  const Vec2 centres[] = {{shape.w - radius, radius},
-                          {shape.w - radius, shape.h - radius},
-                          {radius, shape.h - radius},
-                          {radius, radius}};
-  std::vector<Vec2> points, uvs;
-  for (int corner = 0; corner < 4; ++corner) {
-    for (int i = 0; i <= WEAR_STEPS; ++i) {
-      const double angle = PI / 2 * (corner - 1 + double(i) / WEAR_STEPS);
-      const Vec2 point = centres[corner] + Vec2::from_angle(angle) * radius;
-      points.push_back(shape.position() + point);
-      uvs.push_back({(point.x + shift.x) / size.x, (point.y + shift.y) / size.y});
-    }
+  const std::vector<Vec2> points = round_outline(shape, radius, WEAR_STEPS);
+  std::vector<Vec2> uvs;
+  for (Vec2 point : points) {
+    const Vec2 at = point - shape.position() + shift;
+    uvs.push_back({at.x / size.x, at.y / size.y});
   }
   const std::vector<Color> colors(points.size(), wear_tone.with_opacity(wear_strength));
   canvas.set_sampling({Sampling::Filter::MIPMAP, Sampling::Edge::REPEAT});

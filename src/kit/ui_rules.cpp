@@ -9,6 +9,7 @@
 #include "engine/scroll_area.h"
 #include "engine/tree.h"
 #include "kit/dev_mode.h"
+#include "kit/round_outline.h"
 #include "kit/tokens.h"
 
 namespace kelbrin {
@@ -99,25 +100,15 @@ void GlassBacking::on_leave() {
 // The shader takes the share of light from the vertex colour.
 void GlassBacking::on_draw(Canvas& canvas) {
   constexpr double RADIUS = 9, GRAIN = 256;
-  constexpr int PIECES = 4;
   const DevMode* switches = DevMode::find();
   if (switches && !switches->show_glass()) return;
-  const Vec2 size = this->size();
-  const double radius = std::min(RADIUS, std::min(size.x, size.y) / 2);
-  std::vector<Vec2> points, uvs;
+  const double height = size().y, radius = std::min(RADIUS, std::min(size().x, height) / 2);
+  const std::vector<Vec2> points = round_outline(own_rect(), radius);
+  std::vector<Vec2> uvs;
   std::vector<Color> colors;
-  const Vec2 centres[] = {{size.x - radius, radius},
-                          {size.x - radius, size.y - radius},
-                          {radius, size.y - radius},
-                          {radius, radius}};
-  for (int corner = 0; corner < 4; ++corner) {
-    for (int i = 0; i <= PIECES; ++i) {
-      const double angle = PI / 2 * (corner - 1 + double(i) / PIECES);
-      const Vec2 point = centres[corner] + Vec2::from_angle(angle) * radius;
-      points.push_back(point);
-      uvs.push_back(point / GRAIN);
-      colors.push_back({static_cast<float>(1 - point.y / size.y), 0, 0});
-    }
+  for (Vec2 point : points) {
+    uvs.push_back(point / GRAIN);
+    colors.push_back({static_cast<float>(1 - point.y / height), 0, 0});
   }
   canvas.set_sampling({Sampling::Filter::LINEAR, Sampling::Edge::REPEAT});
   canvas.polygon(points, colors, uvs, grain_);

@@ -7,6 +7,7 @@
 #include "engine/layer.h"
 #include "engine/tree.h"
 #include "kit/popups.h"
+#include "kit/safe_insets.h"
 #include "kit/tile_ground.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
@@ -30,6 +31,7 @@ void draw_stage(Canvas& canvas, Vec2 size) {
 // The card lies in a layer of its own, so that it covers the view wherever its host stands.
 ModalCard::ModalCard() {
   pointer(Pointer::IGNORE)->laid_out(false)->visible(false);
+  frame_steps(true)->steps_when_seen(true);
   layer_ = add<Layer>(UiLayers::HUD_MODAL);
   shade_ = layer_->add<ColorRect>(Chrome::PAGE.with_opacity(0.62f));
   shade_->pointer(Pointer::STOP)->fill();
@@ -122,6 +124,12 @@ void ModalCard::appear() {
       .from(SMALLER);
 }
 
+// The card keeps above the device's keyboard.
+void ModalCard::on_frame(double) {
+  const double keyboard = std::max(UiKit::keyboard_height(tree()->view_size().y), 0.0);
+  if (std::exchange(keyboard_, keyboard) != keyboard) fit_height();
+}
+
 // As high as the content, at least so high that a tile has air around it, at most as the view; what
 // then does not fit scrolls.
 void ModalCard::fit_height() {
@@ -129,14 +137,14 @@ void ModalCard::fit_height() {
   const bool has_content = std::ranges::any_of(content_->children(),
                                                [](const Element* part) { return part->visible(); });
   scroll_->visible(has_content)->least({0, 0});
-  const double greatest = tree()->view_size().y - 2 * VIEW_MARGIN;
+  const double greatest = tree()->view_size().y - keyboard_ - 2 * VIEW_MARGIN;
   const double frame = panel_->least_height(WIDTH);
   const double needed = has_content ? content_->least_height(WIDTH - 2 * UiKit::PAD) : 0;
   const double shown = std::min(needed, std::max(greatest - frame, 0.0));
   scroll_->least({0, shown});
   const double least = tile_room_->visible() ? std::min(TILE_CARD_HEIGHT, greatest) : 0;
   const Vec2 size{WIDTH, std::max(frame + shown, least)};
-  panel_->pin(CENTRE, size)->pivot(size / 2);
+  panel_->pin(CENTRE, size, {0, -keyboard_ / 2})->pivot(size / 2);
 }
 
 void ModalCard::confirm() {

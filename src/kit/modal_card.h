@@ -70,6 +70,7 @@ class ModalCard : public Chained<ModalCard> {
  protected:
   void on_enter() override;
   void on_ready() override;
+  void on_frame(double seconds) override;
 
  private:
   void appear();
@@ -77,6 +78,7 @@ class ModalCard : public Chained<ModalCard> {
   void confirm();
 
   std::string id_;
+  double keyboard_ = 0;  // height of the view that it covers
   Layer* layer_;
   ColorRect* shade_;
   Panel* panel_;

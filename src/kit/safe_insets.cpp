@@ -8,6 +8,10 @@
 #include "engine/device.h"
 #include "engine/tree.h"
 
+#ifdef __EMSCRIPTEN__
+#include <emscripten.h>
+#endif
+
 namespace kelbrin {
 
 Edges SafeInsets::margins(const Tree* tree) {
@@ -33,8 +37,14 @@ Edges SafeInsets::margins() {
 }
 
 double UiKit::keyboard_height(double view_height) {
+#ifdef __EMSCRIPTEN__
+  // Only the page knows which share of it is covered.
+  return view_height *
+         EM_ASM_DOUBLE({ return window.kelbrinKeyboard ? window.kelbrinKeyboard() : 0; });
+#else
   if (!device().has_screen_keyboard()) return -1;
   return device().keyboard_height() * view_height / std::max(device().screen_height(), 1.0);
+#endif
 }
 
 }  // namespace kelbrin

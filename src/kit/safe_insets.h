@@ -16,7 +16,8 @@ Edges margins();  // of the running tree
 }  // namespace SafeInsets
 
 namespace UiKit {
-// In view units from the bottom of a view of that height; -1 when the device has no such keyboard.
+// In view units from the bottom of a view of that height; -1 when the device has no such keyboard,
+// which browsers never tell.
 double keyboard_height(double view_height);
 }  // namespace UiKit
 

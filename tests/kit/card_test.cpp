@@ -1,4 +1,5 @@
 // The modal card: ways out, heights, and what each showing begins with.
+#include "engine/device.h"
 #include "engine/layer.h"
 #include "kit/lists.h"
 #include "kit/modal_card.h"
@@ -98,6 +99,26 @@ TEST_F(CardTest, card_field_takes_keys_and_enter) {
   frames(1);
   EXPECT_EQ(told, "yes name, closed, ");
   EXPECT_EQ(input.focus(), nullptr);
+}
+
+TEST_F(CardTest, card_keeps_above_the_keyboard) {
+  struct Phone : Device {
+    bool has_screen_keyboard() const override { return true; }
+    double screen_height() const override { return 2560; }
+    double keyboard_height() const override { return height; }
+    double height = 0;
+  } phone;
+  Device* before = replace_device(&phone);
+  card->show_card({.tile = false, .input = ""});
+  frames();
+  const double middle = card->find<Control>("CardPanel")->view_rect().centre().y;
+  phone.height = 1200;  // 600 of the view's 1280 units
+  frames();
+  EXPECT_EQ(card->find<Control>("CardPanel")->view_rect().centre().y, middle - 300);
+  phone.height = 0;
+  frames();
+  EXPECT_EQ(card->find<Control>("CardPanel")->view_rect().centre().y, middle);
+  replace_device(before);
 }
 
 TEST_F(CardTest, card_for_one_question_frees_itself) {

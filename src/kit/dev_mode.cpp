@@ -55,8 +55,10 @@ void DevMode::show(bool& flag, bool on) {
 }
 
 void DevMode::set_show_water(bool on) {
-  if (on != water_) water_switched(on);
-  show(water_, on);
+  if (on == water_) return;
+  water_ = on;
+  water_switched(on);
+  display_changed();
 }
 
 void DevMode::request_start_field(std::string field) {

@@ -47,7 +47,7 @@ constexpr std::pair<std::string_view, Color> COLORS[] = {
 // What a button's box becomes in its other states.
 constexpr std::pair<std::string_view, std::string_view> STATES[] = {
     {"normal", ""},
-    {"hover", "lighter 0.09"},
+    {"hover", "lighter 0.05"},
     {"pressed", "darker 0.22 light 0 foot 0"},
     {"disabled", "asleep 0.72"},
 };

@@ -1,5 +1,5 @@
-// Pictures that the interface loads by path. A development build takes raw image files even where
-// nothing was packaged, and can trim them or cut out their black ground.
+// Pictures that the interface loads by path. Development builds trim sprites and cut out their
+// black ground; released ones take them as they were packaged.
 #pragma once
 
 #include <string_view>

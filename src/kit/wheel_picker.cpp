@@ -11,7 +11,6 @@ namespace kelbrin {
 
 namespace {
 constexpr double AT_REST = 0.002;  // rows
-constexpr double HOLD = 0.1;       // seconds of rest after which a release does not glide
 }  // namespace
 
 WheelPicker::WheelPicker() {
@@ -78,7 +77,7 @@ void WheelPicker::on_input(InputEvent& event) {
   } else if (event.left_released() && dragging_) {
     dragging_ = false;
     frame_steps(true);
-    if (tree()->time().now - moved_at_ > HOLD) speed_ = 0;
+    if (tree()->time().now - moved_at_ > DragScroll::HOLD) speed_ = 0;
     if (moved_ < UiKit::TAP_SLOP && !event.cancelled) {
       step_by(static_cast<int>(std::lround((event.local.y - size().y / 2) / ROW)));
     }

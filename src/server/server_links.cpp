@@ -7,8 +7,8 @@
 namespace kelbrin {
 
 namespace {
-// No player message comes near this; states only travel the other way.
-constexpr size_t MOST_BYTES = 64 << 10;
+// No player's message comes near the first; states, which travel the other way, do.
+constexpr size_t MOST_BYTES_IN = 64 << 10, MOST_BYTES_OUT = 4 << 20;
 constexpr int MOST_EVENTS = 10'000;  // of one frame, so that a flood does not hold it up
 
 LinkId id_of(const ENetPeer* peer) {
@@ -28,8 +28,8 @@ std::string ServerLinks::listen(const Setup& setup) {
   host_ = enet_host_create(&any, setup.most_clients, ENET_CHANNELS, 0, 0);
   if (!host_) return "port " + std::to_string(setup.port) + " cannot be used";
   set_up_host(host_);
-  host_->maximumPacketSize = MOST_BYTES;
-  host_->maximumWaitingData = 4 * MOST_BYTES;
+  host_->maximumPacketSize = MOST_BYTES_IN;
+  host_->maximumWaitingData = 4 * MOST_BYTES_IN;
   if (std::string reason = secure_server(host_->socket, setup.certificate); !reason.empty())
     return reason;
 
@@ -92,7 +92,10 @@ void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
   const auto place = links_.find(id);
   if (place == links_.end()) return;
   if (place->second.peer) {
+    // ENet has one limit for both ways.
+    host_->maximumPacketSize = MOST_BYTES_OUT;
     send_to_peer(place->second.peer, text, fast);
+    host_->maximumPacketSize = MOST_BYTES_IN;
   } else {
     gate_.send_game(*place->second.web, text);
   }

@@ -6,6 +6,7 @@
 
 #include <zstd.h>
 
+#include "core/format.h"
 #include "core/log.h"
 #include "transport/secure_sockets.h"
 
@@ -31,7 +32,7 @@ size_t ENET_CALLBACK compress(void* context, const ENetBuffer* buffers, size_t c
   size_t at = 0;
   for (size_t i = 0; i < count && at < length; ++i) {
     const size_t part = std::min(buffers[i].dataLength, length - at);
-    std::memcpy(joined + at, buffers[i].data, part);
+    if (part > 0) std::memcpy(joined + at, buffers[i].data, part);  // an empty message has no bytes
     at += part;
   }
   const size_t written =
@@ -80,9 +81,10 @@ void set_peer_timeouts(ENetPeer* peer) {
 void send_to_peer(ENetPeer* peer, std::string_view text, bool fast) {
   const uint32_t flags = fast ? ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT : ENET_PACKET_FLAG_RELIABLE;
   ENetPacket* packet = enet_packet_create(text.data(), text.size(), flags);
-  if (packet && enet_peer_send(peer, fast ? FAST_CHANNEL : RELIABLE_CHANNEL, packet) != 0) {
-    enet_packet_destroy(packet);
-  }
+  if (!packet || enet_peer_send(peer, fast ? FAST_CHANNEL : RELIABLE_CHANNEL, packet) == 0) return;
+  enet_packet_destroy(packet);
+  if (peer->state == ENET_PEER_STATE_CONNECTED)
+    log_error("net", fill("a message of %d bytes cannot be sent", {text.size()}));
 }
 
 }  // namespace kelbrin

@@ -640,7 +640,8 @@ int enet_socket_send(ENetSocket socket, const ENetAddress* address, const ENetBu
   size_t length = 0;
   for (size_t i = 0; i < count; ++i) {
     if (length + buffers[i].dataLength > sizeof(datagram)) return -1;
-    std::memcpy(datagram + length, buffers[i].data, buffers[i].dataLength);
+    if (buffers[i].dataLength > 0)
+      std::memcpy(datagram + length, buffers[i].data, buffers[i].dataLength);
     length += buffers[i].dataLength;
   }
   if (!secure || !address) return -1;

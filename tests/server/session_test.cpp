@@ -1,4 +1,5 @@
 // Signing up and in, commands, what others see, coming back.
+#include "core/hashes.h"
 #include "server/online_play.h"
 #include "server/self_check.h"
 
@@ -23,6 +24,14 @@ TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
   EXPECT_EQ(
       difference(without_clock(anna.game.core.state), without_clock(server->game_of("a1")->state)),
       "");
+
+  // Long games arrive whole too.
+  Random random;
+  std::string letter;
+  while (letter.size() < 200'000) letter += std::to_string(random.next());
+  const_cast<GameCore&>(*server->game_of("a1")).section("mail_test").set("text", letter);
+  ASSERT_TRUE(ask(anna, "avatar", {{"index", 2}}));
+  EXPECT_EQ(anna.game.core.section("mail_test").text("text"), letter);
 
   const CommandResult refused = ask(anna, "build", {{"slot", "nowhere"}});
   EXPECT_FALSE(refused);

@@ -84,7 +84,9 @@ TEST_F(LinkTest, MessagesTravelEncryptedBothWays) {
     ASSERT_TRUE(link.connect_to("enet://" + server.address(name) + "/path"));
     const auto frame = [&] { server.poll(), link.poll(); };
     ASSERT_TRUE(run(frame, [&] { return link.state() == NetLink::State::OPEN; })) << link.failure();
-    const std::string large(300'000, 'x');
+    Random random;  // nothing to compress
+    std::string large(300'000, '\0');
+    for (char& byte : large) byte = static_cast<char>(random.next());
     link.send_text("{\"t\":\"a\"}");
     link.send_text(large);
     link.send_text("fast", true);

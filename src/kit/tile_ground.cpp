@@ -35,10 +35,24 @@ void draw_glow(Canvas& canvas, Vec2 centre, double radius, const Color& color) {
   canvas.triangles(glow);
 }
 
+namespace {
+
+// Tints below this are plain plates, not the colour of a grade.
+constexpr float PLAIN = 0.32f;
+
+float strongest_of(const Color& tint) {
+  return std::max({tint.r, tint.g, tint.b, 0.01f});
+}
+Color scaled(const Color& tint, float by) {
+  return {tint.r * by, tint.g * by, tint.b * by, tint.a};
+}
+
+}  // namespace
+
 Color bright_tone(const Color& tint) {
-  const float strongest = std::max({tint.r, tint.g, tint.b, 0.01f});
-  const float lit = std::min(strongest * 1.6f + 0.16f, 0.95f) / strongest;
-  return Color{tint.r * lit, tint.g * lit, tint.b * lit, tint.a}.lighten(0.1f);
+  const float strongest = strongest_of(tint);
+  const Color bright = scaled(tint, std::min(strongest * 1.6f + 0.16f, 0.95f) / strongest);
+  return strongest < PLAIN ? bright.mix(Chrome::LINE, 0.4f) : bright.lighten(0.1f);
 }
 
 void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool framed) {
@@ -51,8 +65,9 @@ void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool 
   }
   const float edge = side < 64 ? 2 : std::max(2.0f, static_cast<float>(side) * 0.022f);
   const Color bright = bright_tone(tint);
-  canvas.box(rect, {.fill = tint.darken(0.1f),
-                    .fill_below = tint.darken(0.45f),
+  const Color ground = scaled(tint, std::max(PLAIN / strongest_of(tint), 1.0f));
+  canvas.box(rect, {.fill = ground.darken(0.1f),
+                    .fill_below = ground.darken(0.45f),
                     .radius = corners,
                     .shadow_color = {0, 0, 0, 0.45f},
                     .shadow_size = 5,
@@ -60,7 +75,7 @@ void draw_tile_ground(Canvas& canvas, const Rect& rect, const Color& tint, bool 
   // Stays inside the straight part of the sides.
   const Rect inner = rect.grown(-edge);
   draw_glow(canvas, inner.centre(), std::min(inner.w, inner.h) / 2,
-            tint.mix(bright, 0.55f).with_opacity(0.85f));
+            ground.mix(bright, 0.55f).with_opacity(0.85f));
   const float inner_radius = std::max(radius - edge, 0.0f);
   const std::array<float, 4> inner_corners = {inner_radius, inner_radius, inner_radius,
                                               inner_radius};

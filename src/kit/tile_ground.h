@@ -8,7 +8,7 @@ namespace kelbrin {
 // Light that falls off from the middle outwards.
 void draw_glow(Canvas& canvas, Vec2 centre, double radius, const Color& color);
 
-// The tint at full light, so that grades tell apart at a glance; greyish ones stay calm.
+// The tint at full light, so that grades tell apart at a glance; steel for plain plates.
 Color bright_tone(const Color& tint);
 
 // Framed tiles have an edge in a bright tone of the tint; others are a faint plate.

@@ -23,7 +23,7 @@ TileIcon::TileIcon(const TileRow& row, double least_side) {
   letters_ = add<Label>()->name(LETTERS_PATH)->align(TextAlign::CENTRE)->font(Font::bold())->fill();
   letters_->outline(3, Chrome::PAGE.with_opacity(0.6f));
   count_ = add<Label>()->name(COUNT_PATH)->align(TextAlign::RIGHT, Fit::END)->font(Font::bold());
-  count_->outline(4, Chrome::PAGE)->fill({0, 0, 6, 2});
+  count_->outline(3, Chrome::PAGE)->fill({0, 0, 6, 2});
   cover_art(false);
   set_item(row);
 }
@@ -73,7 +73,7 @@ void TileIcon::on_resized() {
     if (label->text_style().size != static_cast<float>(font)) label->font_size(font);
   };
   fit(letters_, 0.36, 14, 56);
-  fit(count_, 0.23, 15, 28);
+  fit(count_, 0.2, 15, 28);
   if (tag_) fit(tag_, 0.17, 12, 22);
 }
 

@@ -78,14 +78,9 @@ void Curtain::change_scene(std::string path) {
 
 Task<> Curtain::change(std::string path) {
   co_await clouds_->close();
-  Stage& stage = tree()->stage();
-  const uint64_t old = Weak<Element>(stage.scene()).serial();
-  stage.change(path);
-  co_await until([&stage] { return !stage.changing(); });
-  if (Weak<Element>(stage.scene()).serial() == old) {
-    log_error("scene", "the scene stays as it was: " + path + " cannot be built");
-  }
-  co_await frames(SETTLE_FRAMES);
+  // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
+  tree()->stage().change(path);
+  co_await frames(1 + SETTLE_FRAMES);
   co_await clouds_->open();
   busy_ = false;
   idle();

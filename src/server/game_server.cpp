@@ -177,6 +177,7 @@ void GameServer::on_close(LinkId link) {
   arena_cancel(*player);
   duels_->on_lost(player->id);
   show(*player);
+  log_info("server", fill("%s has left, %d online", {player->account["name"], online()}));
 }
 
 // --- Signing in
@@ -275,6 +276,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   chat_.greet(player.id);
   duels_->on_back(player.id);
   show(player);
+  log_info("server", fill("%s is here, %d online", {player.account["name"], online()}));
 }
 
 // --- Moderation

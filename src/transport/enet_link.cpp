@@ -15,6 +15,9 @@ namespace kelbrin {
 namespace {
 
 constexpr uint32_t DATAGRAM_BYTES = 1200;
+// The first fast level: less than half the time of level 1 for a datagram, which then has a third
+// of its size instead of a quarter.
+constexpr int COMPRESSION = -1;
 
 struct Compression {
   ZSTD_CCtx* writer = ZSTD_createCCtx();
@@ -35,8 +38,8 @@ size_t ENET_CALLBACK compress(void* context, const ENetBuffer* buffers, size_t c
     if (part > 0) std::memcpy(joined + at, buffers[i].data, part);  // an empty message has no bytes
     at += part;
   }
-  const size_t written =
-      ZSTD_compressCCtx(static_cast<Compression*>(context)->writer, out, limit, joined, at, 1);
+  const size_t written = ZSTD_compressCCtx(static_cast<Compression*>(context)->writer, out, limit,
+                                           joined, at, COMPRESSION);
   return ZSTD_isError(written) ? 0 : written;  // 0: the datagram travels as it is
 }
 

@@ -11,6 +11,7 @@
 #include "core/clock.h"
 #include "core/files.h"
 #include "core/hashes.h"
+#include "core/log.h"
 #include "transport/dev_certificate.h"
 #include "transport/enet_link.h"
 #include "transport/net_link.h"
@@ -120,6 +121,47 @@ TEST_F(LinkTest, WrongCertificatesAreRefusedWithAReason) {
     EXPECT_NE(link.failure().find(test.reason), std::string::npos) << link.failure();
     EXPECT_EQ(server.connected, 0);
   }
+}
+
+TEST_F(LinkTest, PlainTextPeersAreRefusedWithAReason) {
+  std::vector<std::string> lines;
+  const LogSink before =
+      replace_log_sink([&](LogLevel, std::string_view line) { lines.emplace_back(line); });
+  const int socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  bind(socket, reinterpret_cast<sockaddr*>(&address), sizeof(address));
+  socklen_t size = sizeof(address);
+  getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
+
+  // A server that answers in the clear hears no more than a greeting.
+  NetLink link;
+  ASSERT_TRUE(link.connect_to("127.0.0.1:" + std::to_string(ntohs(address.sin_port))));
+  EXPECT_TRUE(run(
+      [&] {
+        link.poll();
+        char bytes[2048];
+        sockaddr_in from{};
+        if (recvfrom(socket, bytes, sizeof(bytes), 0, reinterpret_cast<sockaddr*>(&from), &size) >
+            0)
+          sendto(socket, "{\"t\":\"hello\"}", 13, 0, reinterpret_cast<sockaddr*>(&from), size);
+      },
+      [&] { return link.state() == NetLink::State::CLOSED; }));
+  EXPECT_EQ(link.failure(), "the server does not speak DTLS");
+
+  // A client that speaks in the clear is named once and ignored.
+  Server server(make_certificate(TLS_NAME));
+  address.sin_port = htons(server.host->address.port);
+  lines.clear();
+  for (int i = 0; i < 20; ++i) {
+    sendto(socket, "{\"t\":\"login\"}", 13, 0, reinterpret_cast<sockaddr*>(&address), size);
+    server.poll();
+  }
+  EXPECT_EQ(lines, std::vector<std::string>{"[net] 127.0.0.1 does not speak DTLS and is ignored"});
+  EXPECT_EQ(server.connected, 0);
+  replace_log_sink(before);
+  close(socket);
 }
 
 TEST_F(LinkTest, ForgedDatagramsDoNotDisturbOthers) {

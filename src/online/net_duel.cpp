@@ -137,6 +137,10 @@ void Net::on_duel_declined(const Dict& message) {
 void Net::on_duel_start(const Dict& message) {
   DuelBalance::apply(message.dict("balance"));
   duel = message;
+  // The name becomes part of a path.
+  const auto maps = DuelMap::names();
+  if (std::find(maps.begin(), maps.end(), duel.view("map")) == maps.end())
+    duel.set("map", DuelMap::DEFAULT);
   duel_over_ = false;
   duel_pause = {};
   away_left_ = DuelHost::AWAY_WAIT;

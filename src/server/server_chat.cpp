@@ -166,6 +166,16 @@ void ServerChat::sync(const std::string& player) {
   for (const std::string& id : channels_of(player)) channels.add(channel_for(id, player));
   world_.send(player, {{"t", "chat_list"}, {"chans", channels}});
 }
+void ServerChat::sync_guild(const std::string& key) {
+  for (auto [id, person] : world_.guild(key).dict("people")) sync(std::string(id));
+}
+
+// The next alliance may get the same key.
+void ServerChat::forget_guild(const std::string& key) {
+  for (const std::string_view kind : {ChatIds::ALLIANCE, ChatIds::NOTICE, ChatIds::OFFICERS})
+    unsaved |= channels_.remove(std::string(kind) + ":" + key);
+}
+
 void ServerChat::on_sync(const std::string& player, const Dict&, double) {
   sync(player);
 }
@@ -267,6 +277,10 @@ void ServerChat::on_group_leave(const std::string& player, const Dict& message, 
 
 void ServerChat::send_support(const std::string& player) {
   world_.send(player, {{"t", "admin_chat"}, {"msgs", support_.dict(player).list("msgs")}});
+  send_threads();
+}
+
+void ServerChat::send_threads() {
   List threads;
   for (auto [id, thread] : support_) {
     threads.add(Dict{{"id", id},
@@ -301,6 +315,7 @@ void ServerChat::on_support_read(const std::string& player, const Dict& message,
   if (!world_.is_admin(player) || !support_.has(with)) return;
   support_.own_dict(with).set("unread", 0);
   unsaved = true;
+  send_threads();
 }
 
 // --- Urgent calls

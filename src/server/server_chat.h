@@ -36,8 +36,10 @@ class ServerChat {
   bool on_message(const std::string& player, const Dict& message, double now);
   // Everything a player needs after signing in.
   void greet(const std::string& player);
-  // Sends the channel list again, after a change of alliance or rank.
+  // Send the channel lists again, after a change of alliance or rank.
   void sync(const std::string& player);
+  void sync_guild(const std::string& key);
+  void forget_guild(const std::string& key);
 
   // Everything there is, as one record.
   Dict record() const;
@@ -73,6 +75,7 @@ class ServerChat {
   void add_line(Dict channel, const std::string& player, const std::string& text, double now);
   void refuse(const std::string& player, std::string_view text);
   void send_support(const std::string& player);
+  void send_threads();
   void send_calls(const std::string& player);
 
   World world_;

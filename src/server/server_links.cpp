@@ -9,7 +9,7 @@ namespace kelbrin {
 namespace {
 // No player's message comes near the first; states, which travel the other way, do.
 constexpr size_t MOST_BYTES_IN = 64 << 10, MOST_BYTES_OUT = 4 << 20;
-constexpr int MOST_EVENTS = 10'000;  // of one frame, so that a flood does not hold it up
+constexpr int MOST_EVENTS = 1000;  // of one frame, so that a flood does not hold it up
 
 LinkId id_of(const ENetPeer* peer) {
   return static_cast<LinkId>(reinterpret_cast<intptr_t>(peer->data));

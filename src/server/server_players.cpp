@@ -324,8 +324,12 @@ CommandResult GameServer::run_guild_command(Player& player, const std::string& c
     settle_changes(*other);
   }
   refresh_guilds();
-  chat_.sync(player.id);
-  if (other) chat_.sync(target);
+  if (!before.empty() && !guilds_.has(before)) chat_.forget_guild(before);
+  const std::string after = GuildRules::find(guilds_, player.id);
+  chat_.sync_guild(after.empty() ? before : after);
+  // Who has left hears of it as well.
+  if (after.empty()) chat_.sync(player.id);
+  if (other && GuildRules::find(guilds_, target).empty()) chat_.sync(target);
   return result;
 }
 

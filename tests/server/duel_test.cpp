@@ -184,5 +184,29 @@ TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
   EXPECT_TRUE(anna.net.duel_result.ranked);
 }
 
+TEST_F(DuelPlay, TheSearchBringsTwoPlayersTogether) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  Client& boris = join("b2", "Boris");
+  for (const char* id : {"a1", "b2"})
+    const_cast<GameCore&>(*server->game_of(id)).section("arena").set("open", true);
+  for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
+  anna.net.arena_find();
+  ASSERT_TRUE(fight([&] { return anna.net.arena_waiting; }, 5));
+  boris.net.arena_find();
+  ASSERT_TRUE(fight([&] { return anna.net.duel_live() && boris.net.duel_live(); }, 5));
+  EXPECT_EQ(anna.net.duel.dict("foe").text("id"), "b2");
+  EXPECT_FALSE(anna.net.arena_waiting);
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }, 10));
+
+  boris.net.duel_leave();
+  ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1 && pilots[1]->ends == 1; }, 5));
+  EXPECT_EQ(pilots[0]->winner, pilots[0]->side());
+  EXPECT_GT(anna.net.duel_result.arena, 0);
+  anna.net.arena_request();
+  ASSERT_TRUE(fight([&] { return anna.net.arena.dict("me").whole("rank") == 1; }, 5));
+  EXPECT_GT(anna.net.arena.dict("me").num("stars"), 0);
+}
+
 }  // namespace
 }  // namespace kelbrin

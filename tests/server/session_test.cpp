@@ -104,6 +104,66 @@ TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
   EXPECT_EQ(anna.net.chats.dict(pair).list("msgs").size(), 1u);
 }
 
+TEST_F(OnlinePlay, SupportCallsAndModeration) {
+  setup.admins = {"Anna"};
+  start_server();
+  Client& anna = join("a1", "Anna");
+  Client& boris = join("b2", "Boris");
+  EXPECT_TRUE(anna.net.admin);
+  EXPECT_FALSE(boris.net.admin);
+
+  boris.net.admin_chat_send("The oil is gone");
+  ASSERT_TRUE(run([&] { return anna.net.admin_threads.size() == 1; }));
+  EXPECT_EQ(anna.net.admin_threads[0].dict().whole("unread"), 1);
+  anna.net.admin_chat_send("It will be back", "b2");
+  ASSERT_TRUE(run([&] { return !boris.notices.empty(); }));
+  EXPECT_EQ(boris.notices[0], "Admin: It will be back");
+
+  anna.net.call_send("Come to the fields", "b2");
+  ASSERT_TRUE(run([&] { return boris.net.calls.size() == 1; }));
+  EXPECT_EQ(boris.net.calls[0].dict().text("role"), "admin");
+  boris.net.call_ack(boris.net.calls[0].dict().text("id"));
+  ASSERT_TRUE(run([&] { return anna.notices.size() == 2; }));
+  EXPECT_EQ(anna.notices, (std::vector<std::string>{"ALERT sent", "Boris got your ALERT"}));
+
+  std::map<std::string, Dict> answers;
+  const auto hear = [&](std::string command, std::string, Dict answer) {
+    answers[command] = std::move(answer);
+  };
+  anna.net.admin_replied.connect(anna.watcher, hear);
+  boris.net.admin_replied.connect(boris.watcher, hear);
+  boris.net.admin_command("ban", "a1");
+  ASSERT_TRUE(run([&] { return answers.contains("ban"); }));
+  EXPECT_FALSE(answers["ban"].flag("ok"));
+  anna.net.admin_command("players");
+  anna.net.admin_command("card", "b2");
+  ASSERT_TRUE(run([&] { return answers.contains("card"); }));
+  EXPECT_EQ(answers["players"].list("players").size(), 2u);
+  EXPECT_EQ(answers["card"].dict("player").text("name"), "Boris");
+  anna.net.admin_command("ban", "b2");
+  ASSERT_TRUE(run([&] { return !boris.net.connected(); }));
+  EXPECT_TRUE(answers["ban"].flag("ok"));
+  boris.net.retry();
+  run_for(0.5);
+  EXPECT_FALSE(boris.net.connected());
+}
+
+TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  time.sleep(6);
+  run_for(0.2);
+  EXPECT_TRUE(anna.net.connected());
+  EXPECT_LT(anna.net.silence(), 1);
+
+  // Now the server does not wake up with the player.
+  time.sleep(6);
+  for (int i = 0; i < 4 && anna.net.connected(); ++i) anna.frame(), time.sleep(1);
+  EXPECT_FALSE(anna.net.connected());
+  EXPECT_GE(anna.net.silence(), 1);
+  EXPECT_TRUE(run([&] { return anna.net.connected(); }));
+}
+
 TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
   setup.links.web_port = free_port();
   start_server();

@@ -175,6 +175,16 @@ TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
               "")
         << id;
     EXPECT_EQ(client->net.world_chat, clients[0]->net.world_chat);
+    // The alliance's chat is read by its members, and by nobody else.
+    const std::string guild = GuildRules::find(server->guilds(), id);
+    std::string channels;
+    for (auto [channel, entry] : client->net.chats) {
+      if (!channel.starts_with("ally:")) continue;
+      channels += channel;
+      EXPECT_EQ(entry.dict().list("members").size(),
+                server->guilds().dict(guild).dict("people").size());
+    }
+    EXPECT_EQ(channels, guild.empty() ? "" : "ally:" + guild);
     EXPECT_EQ(client->net.players.size(), PEOPLE + setup.bots - 1);
     for (auto [other, entry] : client->net.players) {
       auto& core = const_cast<GameCore&>(*server->game_of(std::string(other)));

@@ -139,7 +139,10 @@ void GameServer::on_message(LinkId link, const std::string& text) {
     return;
   }
   const std::string_view kind = message->view("t");
-  if (kind == "ping") return send(link, {{"t", "pong"}, {"now", clock().unix_time()}});
+  if (kind == "ping") {
+    if (message->has("rtt")) links_.note_rtt(link, message->num("rtt", -1));
+    return send(link, {{"t", "pong"}, {"now", clock().unix_time()}});
+  }
   if (kind == "hello") return on_hello(link, *message);
   if (kind == "login") return on_login(link, *message);
   const auto session = sessions_.find(link);

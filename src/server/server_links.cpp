@@ -117,7 +117,12 @@ void ServerLinks::close(LinkId id) {
 
 double ServerLinks::rtt(LinkId id) const {
   const auto place = links_.find(id);
-  return place != links_.end() && place->second.peer ? place->second.peer->roundTripTime : -1;
+  if (place == links_.end()) return -1;
+  return place->second.peer ? place->second.peer->roundTripTime : place->second.told_rtt;
+}
+
+void ServerLinks::note_rtt(LinkId id, double ms) {
+  if (const auto place = links_.find(id); place != links_.end()) place->second.told_rtt = ms;
 }
 
 }  // namespace kelbrin

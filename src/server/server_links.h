@@ -43,12 +43,15 @@ class ServerLinks {
   void close(LinkId link);
   // Round trip in ms, -1 when unknown.
   double rtt(LinkId link) const;
+  // Browsers measure it themselves.
+  void note_rtt(LinkId link, double ms);
   size_t count() const { return links_.size(); }
 
  private:
   struct Link {
     ENetPeer* peer = nullptr;
     WebSocket* web = nullptr;
+    double told_rtt = -1;
   };
   LinkId add(Link link);
   void remove(LinkId link);

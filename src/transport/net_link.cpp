@@ -70,7 +70,7 @@ bool NetLink::start_enet_host() {
 
 void NetLink::poll() {
   if (state_ == State::CLOSED) return;
-  is_web() ? poll_web() : poll_enet();
+  web_ ? poll_web() : poll_enet();
 }
 
 void NetLink::poll_enet() {

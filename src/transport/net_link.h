@@ -50,7 +50,7 @@ class NetLink {
 
   // Of an open ENet link.
   std::optional<Stats> link_stats() const;
-  const char* transport() const { return is_web() ? "WebSocket" : "ENet"; }
+  const char* transport() const { return web_ || is_web() ? "WebSocket" : "ENet"; }
   const std::string& failure() const { return failure_; }
 
   static bool is_web();

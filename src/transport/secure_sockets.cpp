@@ -145,6 +145,13 @@ BIO_METHOD* wire_method() {
   return method;
 }
 
+// Time between the repetitions of a handshake's datagrams. The usual doubling from one second on
+// would keep players waiting on bad networks, and long after a server has come back.
+unsigned next_repetition(SSL*, unsigned last) {
+  constexpr unsigned FIRST = 400'000, LONGEST = 1'600'000;  // µs
+  return last == 0 ? FIRST : std::min(2 * last, LONGEST);
+}
+
 std::string ssl_error_text() {
   const unsigned long code = ERR_peek_last_error();
   ERR_clear_error();
@@ -178,6 +185,7 @@ struct Session {
     SSL_set_bio(ssl.get(), bio, bio);
     SSL_set_options(ssl.get(), SSL_OP_NO_QUERY_MTU);
     DTLS_set_link_mtu(ssl.get(), LINK_MTU);
+    DTLS_set_timer_cb(ssl.get(), next_repetition);
   }
   ~Session() {
     if (open) SSL_shutdown(ssl.get());  // says goodbye without waiting

@@ -164,6 +164,24 @@ TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {
   EXPECT_TRUE(run([&] { return anna.net.connected(); }));
 }
 
+TEST_F(OnlinePlay, PlaysOverAWebSocketToo) {
+  setup.links.web_port = free_port();
+  start_server();
+  Client& anna = join("a1", "Anna");
+  NetLink::force_web = true;
+  clients.push_back(std::make_unique<Client>(
+      "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws", "b2"));
+  Client& boris = *clients.back();
+  boris.net.register_player({.name = "Boris", .password = "secret1"});
+  EXPECT_TRUE(run([&] { return boris.net.connected(); }));
+  NetLink::force_web = false;
+  EXPECT_EQ(boris.net.transport(), "WebSocket");
+  EXPECT_EQ(anna.net.transport(), "ENet");
+  EXPECT_TRUE(ask(boris, "build", {{"slot", "refinery_1"}}));
+  anna.net.world_chat_send("hello");
+  EXPECT_TRUE(run([&] { return !boris.net.world_chat.empty(); }));
+}
+
 TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
   setup.links.web_port = free_port();
   start_server();

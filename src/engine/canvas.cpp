@@ -20,6 +20,11 @@ bool is_upright(const Transform& transform) {
   return transform.x.y == 0 && transform.y.x == 0 && transform.x.x > 0 && transform.y.y > 0;
 }
 
+// So many that no side is further than a seventh of a px from the circle.
+int round_sides(double radius) {
+  return int(std::clamp(std::sqrt(std::max(radius, 0.0)) * 6, 16.0, 256.0));
+}
+
 // Smooth shapes are made in one place, whose memory is used again and again.
 IsoV2CanvasBatch& smooth(double pixel) {
   static IsoV2CanvasBatch batch;
@@ -309,13 +314,12 @@ void Canvas::arc(Vec2 centre, double radius, double from, double to, int points,
 
 void Canvas::disc(Vec2 centre, double radius, const Color& color) {
   IsoV2CanvasBatch& batch = smooth(pixel());
-  batch.disc(centre, radius, color);
+  batch.disc(centre, radius, color, round_sides(radius / pixel_));
   batch.draw(*this);
 }
 
 void Canvas::ring(Vec2 centre, double radius, const Color& color, double width) {
-  const int points = std::clamp(int(std::sqrt(radius / pixel()) * 6), 16, 256) + 1;
-  arc(centre, radius, 0, TAU, points, color, width);
+  arc(centre, radius, 0, TAU, round_sides(radius / pixel()) + 1, color, width);
 }
 
 void Canvas::ellipse(Vec2 centre, Vec2 half_axes, const Color& color) {

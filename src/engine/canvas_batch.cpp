@@ -107,8 +107,9 @@ void IsoV2CanvasBatch::arc(Vec2 centre, double radius, double from, double to, i
   stroke(points, color, width);
 }
 
-void IsoV2CanvasBatch::disc(Vec2 centre, double radius, const Color& color) {
-  const int sides = std::max(DISC_MIN_SIDES, int(std::min(radius / pixel_, 1000.0)));
+void IsoV2CanvasBatch::disc(Vec2 centre, double radius, const Color& color, int sides) {
+  if (sides <= 0) sides = int(std::min(radius / pixel_, 1000.0));
+  sides = std::max(sides, DISC_MIN_SIDES);
   const double ramp = FEATHER * pixel_ / 2;
   const double inner = std::max(radius - ramp, 0.0), outer = radius + ramp;
   const uint32_t middle = add(centre, color);

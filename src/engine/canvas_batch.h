@@ -34,7 +34,8 @@ class IsoV2CanvasBatch {
   // `count` is a number of points; angles run clockwise on the screen.
   void arc(Vec2 centre, double radius, double from, double to, int count, const Color& color,
            double width);
-  void disc(Vec2 centre, double radius, const Color& color);
+  // As many sides as the radius has px, unless told otherwise.
+  void disc(Vec2 centre, double radius, const Color& color, int sides = 0);
 
   // Hands everything over as one triangle list and is empty afterwards. Texture coordinates count
   // only when every vertex came with one.

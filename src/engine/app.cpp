@@ -2,6 +2,7 @@
 #include "engine/app.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include <SDL.h>
 #ifdef __EMSCRIPTEN__
@@ -148,13 +149,18 @@ int App::run() {
       [](void* self) {
         App& app = *static_cast<App*>(self);
         const double now = clock().steady();
-        app.frame(now - std::exchange(app.last_, now));
+        if (!app.frame(now - std::exchange(app.last_, now))) emscripten_cancel_main_loop();
       },
       this, 0, true);
 #endif
+  // Where nothing waits for a display (a minimised window, some drivers) the processor gets its
+  // rest here.
+  constexpr double SHORTEST_FRAME = 0.004;
   while (!quitting_) {
     const double now = clock().steady();
     frame(now - std::exchange(last_, now));
+    const double rest = SHORTEST_FRAME - (clock().steady() - now);
+    if (rest > 0) SDL_Delay(static_cast<uint32_t>(std::ceil(rest * 1000)));
   }
   return exit_code_;
 }

@@ -176,6 +176,8 @@ void Net::ping(double now, bool probe) {
 }
 
 void Net::check_sleep(double now, double gap) {
+  // While the program slept on, an answer may have come that nobody has read yet.
+  if (wake_probe_ >= 0 && gap >= WAKE_GAP) wake_probe_ = now;
   if (wake_probe_ >= 0 && now - wake_probe_ >= WAKE_PROBE) {
     wake_probe_ = -1;
     if (link_) {

@@ -1,0 +1,108 @@
+// What the client keeps on the device and how it reads chats, without a server.
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "core/files.h"
+#include "game/game.h"
+#include "online/chat_board.h"
+#include "online/chat_ids.h"
+#include "online/identity.h"
+#include "online/net_config.h"
+
+namespace kelbrin {
+namespace {
+
+class ClientTest : public testing::Test {
+ protected:
+  ClientTest() {
+    char name[] = "/tmp/kelbrin-client-XXXXXX";
+    root = mkdtemp(name);
+    set_file_roots(TEST_ASSETS, root);
+  }
+  ~ClientTest() override { Folder("/tmp").remove_tree(root.substr(5)); }
+  std::string root;
+};
+
+TEST_F(ClientTest, WhereThePlayerPlays) {
+  const struct {
+    std::vector<std::string> words;
+    bool online;
+    const char* server;
+  } cases[] = {
+      {{"--net=host:1"}, true, "host:1"},
+      {{"--net=host:1", "--save=x"}, true, "host:1"},
+      {{"--save=x"}, false, nullptr},
+      {{"--net=", "--save=x"}, false, nullptr},
+      {{"--server", "--net=host:1"}, false, nullptr},
+  };
+  for (const auto& test : cases) {
+    const CommandLine line(test.words);
+    EXPECT_EQ(NetConfig::enabled(line), test.online) << test.words[0];
+    if (test.server) EXPECT_EQ(NetConfig::server(line), test.server);
+  }
+  EXPECT_GT(split_address(NetConfig::server({})).port, 0);
+}
+
+TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
+  const std::string id = Identity(CommandLine()).id();
+  EXPECT_EQ(id.size(), 16u);
+  {
+    Identity known{CommandLine()};
+    EXPECT_EQ(known.id(), id);
+    known.keep_key("secret");
+  }
+  EXPECT_EQ(Identity(CommandLine()).key(), "secret");
+  struct stat facts{};
+  ASSERT_EQ(stat((root + "/net_id.cfg").c_str(), &facts), 0);
+  EXPECT_EQ(facts.st_mode & 0777, 0600u);
+
+  // Signing out without forgetting keeps the account for the next start.
+  Identity(CommandLine()).start_anew(false);
+  EXPECT_EQ(Identity(CommandLine()).id(), id);
+  Identity(CommandLine()).start_anew(true);
+  EXPECT_NE(Identity(CommandLine()).id(), id);
+  EXPECT_EQ(Identity(CommandLine()).key(), "");
+
+  user_files().write("net_id.cfg", "\x01 damaged");
+  EXPECT_EQ(Identity(CommandLine()).id().size(), 16u);
+
+  // A named player has a file of his own, wherever his name points to.
+  Identity named(CommandLine({"--net-id=../b2"}));
+  named.keep_key("other");
+  EXPECT_EQ(Identity(CommandLine({"--net-id=../b2"})).key(), "other");
+  EXPECT_EQ(user_files().list("").size(), 2u);
+}
+
+TEST_F(ClientTest, MentionsOfAName) {
+  const std::pair<const char*, bool> cases[] = {
+      {"@Rex", true},         {"hi @rex!", true}, {"＠REX, come", true}, {"@rexa @rex", true},
+      {"@rexa", false},       {"@rex9", false},   {"@rex_", false},      {"rex", false},
+      {"mail@rex you", true}, {"@рекс", false},
+  };
+  for (const auto& [text, found] : cases)
+    EXPECT_EQ(ChatBoard::mentions(text, "Rex"), found) << text;
+  EXPECT_TRUE(ChatBoard::mentions("@ИВАН.", "Иван"));
+  EXPECT_FALSE(ChatBoard::mentions("@ hello", " "));
+}
+
+TEST_F(ClientTest, SeenMarksBelongToThePlayer) {
+  const auto look = [&](const char* id, const auto& check) {
+    Net net(CommandLine({"--net=127.0.0.1:1", std::string("--net-id=") + id}));
+    Game game({.online = true, .save_path = root + "/save.json"}, &net);
+    game.core.section("profile").set("name", "Rex");
+    ChatBoard board(net, game);
+    net.world_chat = List{Dict{{"id", 7}, {"from", "x9"}, {"name", "Ann"}, {"text", "@rex hello"}}};
+    check(board);
+  };
+  look("a1", [](ChatBoard& board) {
+    EXPECT_TRUE(board.has_mention());
+    board.seen_world();
+    EXPECT_FALSE(board.has_mention());
+  });
+  look("a1", [](ChatBoard& board) { EXPECT_FALSE(board.has_mention()); });
+  look("b2", [](ChatBoard& board) { EXPECT_TRUE(board.has_mention()) << "somebody else"; });
+  EXPECT_EQ(ChatIds::dm_id("b7", "a3"), "dm:a3~b7");
+}
+
+}  // namespace
+}  // namespace kelbrin

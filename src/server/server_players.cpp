@@ -145,6 +145,7 @@ void GameServer::step_everybody() {
     step(*player);
     settle_changes(*player);
   }
+  bring_back_camps();
   refresh_guilds();
 }
 
@@ -294,8 +295,13 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   if (command == "rename") player.account.set("name", core.section("profile")["name"]);
   if (command == "dev_preset") {
     attach_shared(player);
+    // The ready-made game brings a membership of its own.
     const std::string key = GuildRules::find(guilds_, player.id);
-    if (!key.empty()) AllianceRules::enter(core, read_whole(key));
+    if (key.empty()) {
+      AllianceRules::leave(core);
+    } else {
+      AllianceRules::enter(core, read_whole(key));
+    }
   }
   return result;
 }
@@ -352,9 +358,9 @@ void GameServer::refresh_guilds() {
     }
   }
   world_.set("alliances", GuildRules::summary(guilds_));
-  for (auto& [key, shared] : shared_guilds_) check_guild(key);
-  for (const std::string& key : guilds_.keys()) {
-    if (!shared_guilds_.contains(key)) check_guild(key);
+  for (const std::string& key : guilds_.keys()) check_guild(key);
+  for (const auto& [key, shared] : shared_guilds_) {
+    if (!guilds_.has(key)) check_guild(key);  // dissolved
   }
   check_world();
 }

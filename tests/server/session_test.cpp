@@ -1,5 +1,6 @@
 // Signing up and in, commands, what others see, coming back.
 #include "core/hashes.h"
+#include "server/one_world.h"
 #include "server/online_play.h"
 #include "server/self_check.h"
 
@@ -140,6 +141,10 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   ASSERT_TRUE(run([&] { return answers.contains("card"); }));
   EXPECT_EQ(answers["players"].list("players").size(), 2u);
   EXPECT_EQ(answers["card"].dict("player").text("name"), "Boris");
+  // Developers' commands obey admins only, and leave the world whole.
+  EXPECT_FALSE(ask(boris, "dev_grant", {{"items", Dict{{"diamonds", 1e6}}}}));
+  EXPECT_EQ(ask(anna, "dev_preset", {{"preset", "mid"}}).ok(), DEBUG_BUILD);
+  expect_one_world(*server);
   anna.net.admin_command("ban", "b2");
   ASSERT_TRUE(run([&] { return !boris.net.connected(); }));
   EXPECT_TRUE(answers["ban"].flag("ok"));

@@ -160,6 +160,12 @@ TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
   time.run_at(0);
   run_for(GameServer::OTHERS_SECONDS + 2 * GameServer::RULES_SECONDS + 0.5);
 
+  // Weak camps come back soon.
+  for (auto [id, back] : server->world().dict("camps")) {
+    if (WorldMap::site(id)->level < 5)
+      EXPECT_GT(back.num(), time.unix_time() + MarchRules::CAMP_RESPAWN - 60 - 2 * SPEED) << id;
+  }
+
   // They really played.
   for (const char* command : {"build", "train", "march", "march_recall", "alliance_create",
                               "alliance_join", "alliance_leave", "alliance_help_all"}) {

@@ -1,6 +1,7 @@
 """Bakes the game's pictures.
 
     blender -b -P bake.py -- building hq 0           one building in one tier
+    blender -b -P bake.py -- motion radar 0          its moving parts
     blender -b -P bake.py -- vehicle tank_heavy 32   sheets of 32 headings
     blender -b -P bake.py -- tile items/speed        tile pictures whose path begins so
     blender -b -P bake.py -- splash upright          loading art, upright or wide
@@ -48,6 +49,7 @@ def read_arguments():
             sub.add_argument(argument, **options)
 
     command("building", name={}, tier={"type": int, "choices": (0, 1, 2)})
+    command("motion", name={}, tier={"type": int, "choices": (0, 1, 2)})
     command("vehicle", name={}, headings={"type": int, "nargs": "?", "default": 32})
     command("prop", name={})
     command("tank", name={})
@@ -111,6 +113,8 @@ def run(options):
     match options.command:
         case "building":
             return baking.bake_building(options.name, options.tier, out, samples)
+        case "motion":
+            return baking.bake_motions(options.name, options.tier, out, samples)
         case "manifest":
             return baking.write_manifest(out)
         case "vehicle":

@@ -25,28 +25,30 @@ def draw_building(kind, tier):
 
 
 def bake_building(kind, tier, out, samples):
-    """Body with clear ground, and the sheets of its moving parts."""
+    """Body with clear ground, without its moving parts."""
     building = BUILDINGS[kind]
     stage.set_up(samples)
     draw_building(kind, tier).add_to_scene(kind)
     stage.aim(stage.building_frame(building.cells, building.levels))
     pixels = stage.render()
     warn_if_cut(kind, pixels[:, [0, -1], 3], pixels[[0, -1], :, 3])
-    folder = Path(out) / BUILDING_FOLDER
-    save_png(folder / f"{kind}_t{tier}.png", bleed(grade_picture(pixels)))
-    for name in building.motions:
-        _bake_motion(kind, tier, name, folder, samples)
-    return folder / f"{kind}_t{tier}.png"
+    path = Path(out) / BUILDING_FOLDER / f"{kind}_t{tier}.png"
+    save_png(path, bleed(grade_picture(pixels)))
+    return path
 
 
-def _bake_motion(kind, tier, name, folder, samples):
-    models, cell, (left, top) = _pose(kind, tier, name)
+def bake_motions(kind, tier, out, samples):
+    """A sheet of frames for each moving part of a building."""
     building = BUILDINGS[kind]
     anchor = stage.building_frame(building.cells, building.levels).anchor
-    pictures = [Picture(model) for model in models]
-    spot = (anchor[0] - left, anchor[1] - top)
-    pixels = render_grid(pictures, cell, spot, PART_COLUMNS, samples)
-    save_png(folder / f"{kind}_t{tier}_{name}.png", bleed(grade_picture(pixels)))
+    for name in building.motions:
+        models, cell, (left, top) = _pose(kind, tier, name)
+        pictures = [Picture(model) for model in models]
+        spot = (anchor[0] - left, anchor[1] - top)
+        pixels = render_grid(pictures, cell, spot, PART_COLUMNS, samples)
+        path = Path(out) / BUILDING_FOLDER / f"{kind}_t{tier}_{name}.png"
+        save_png(path, bleed(grade_picture(pixels)))
+    return f"{len(building.motions)} moving parts of {kind}"
 
 
 def _pose(kind, tier, name):

@@ -25,7 +25,9 @@ class Building(NamedTuple):
 
 BUILDINGS = {
     "hq": Building(headquarters.hq, 5, 2.4),
-    "refinery": Building(industry.refinery, 4, 1.6),
+    "refinery": Building(
+        industry.refinery, 4, 1.6, motions={"belt": Motion(industry.ore_belt, 12)}
+    ),
     "factory": Building(industry.factory, 4, 1.6),
     "steel": Building(industry.steel, 3, 1.8),
     "barracks": Building(army.barracks, 3, 1.2),

@@ -1,6 +1,6 @@
 """Families of pictures: the jobs that remake each of them, in the words of bake.py."""
 
-WITHOUT_BLENDER = ("signs", "skin")  # jobs that plain Python does
+WITHOUT_BLENDER = ("signs", "skin", "ground")  # jobs that plain Python does
 
 
 def family_jobs():
@@ -9,11 +9,12 @@ def family_jobs():
     from models.tanks import DUEL_TANKS
     from tiles import TILES
 
-    buildings = [
-        f"building {name} {tier}"
-        for name, building in BUILDINGS.items()
-        for tier in range(building.tiers)
-    ]
+    buildings = []
+    for name, building in BUILDINGS.items():
+        for tier in range(building.tiers):
+            buildings.append(f"building {name} {tier}")
+            if building.motions:
+                buildings.append(f"motion {name} {tier}")
     return {
         "buildings": buildings + ["manifest"],
         "vehicles": [f"vehicle {name}" for name in VEHICLES],
@@ -23,6 +24,7 @@ def family_jobs():
         "splash": ["splash upright", "splash wide"],
         "signs": ["signs"],
         "skin": ["skin"],
+        "ground": ["ground"],
     }
 
 

@@ -54,19 +54,18 @@ void Canvas::begin(const Transform& to_screen, bool crisp) {
   glow_ = false;
 }
 
-bool Canvas::fits_pixels(const Transform& to_screen) const {
+bool Canvas::same_size(const Transform& to_screen) const {
   // Things of constant size on a zoomed map come back to their scale with a rounding rest.
   const auto equal = [](double a, double b) { return std::abs(a - b) <= 1e-5 * b; };
-  return crisp_ && is_upright(to_screen) && equal(to_screen.x.x, to_screen_.x.x) &&
+  return is_upright(to_screen) && equal(to_screen.x.x, to_screen_.x.x) &&
          equal(to_screen.y.y, to_screen_.y.y);
 }
 
-bool Canvas::outgrown(const Transform& to_screen) const {
-  if (!made_for_pixels_ || fits_pixels(to_screen)) return false;
-  if (crisp_ || (wants_crisp_ && is_upright(to_screen))) return true;
-  // Soft edges may be a little wider or narrower than meant.
+// Soft edges may be a little wider or narrower than meant; crisp ones must fit exactly.
+bool Canvas::nearly_fits(const Transform& to_screen) const {
+  if (crisp_ || (wants_crisp_ && is_upright(to_screen))) return false;
   const double growth = std::sqrt(std::abs(to_screen.determinant())) * pixel_;
-  return growth > 0 && (growth < 0.75 || growth > 1.33);
+  return growth == 0 || (growth > 0.75 && growth < 1.33);
 }
 
 // ── Commands ─────────────────────────────────────────────────────────────────────────────────────

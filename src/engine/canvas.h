@@ -55,7 +55,9 @@ class Canvas {
     return pixel_;
   }
   // Were edges or widths made for pixels of another size than those on this way to the screen?
-  bool outgrown(const Transform& to_screen) const;
+  bool outgrown(const Transform& to_screen) const {
+    return made_for_pixels_ && !fits_pixels(to_screen) && !nearly_fits(to_screen);
+  }
 
   // State of the commands that follow.
   void set_transform(const Transform& transform) { transform_ = transform; }
@@ -161,7 +163,9 @@ class Canvas {
   double whole_pixels(double width);
   const std::vector<Vertex>& letters(const Text& text, float scale) const;
   // Is the canvas crisp, and still seen at the size that it was recorded for?
-  bool fits_pixels(const Transform& to_screen) const;
+  bool fits_pixels(const Transform& to_screen) const { return crisp_ && same_size(to_screen); }
+  bool same_size(const Transform& to_screen) const;
+  bool nearly_fits(const Transform& to_screen) const;
 
   std::vector<Vertex> vertices_;
   std::vector<uint32_t> indices_;

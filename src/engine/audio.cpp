@@ -23,6 +23,13 @@ struct SoundPlayer::Voice {
   std::string bus;
   SoundRef cut;  // a sound that was stopped fades out within a few milliseconds
   double cut_position = 0, cut_gain = 0;
+
+  void cut_off() {
+    if (!sound) return;
+    cut = std::exchange(sound, nullptr);
+    cut_position = position;
+    cut_gain = heard_gain;
+  }
 };
 
 class Mixer {
@@ -140,12 +147,7 @@ SoundPlayer::~SoundPlayer() {
 void SoundPlayer::play(SoundRef sound, bool repeat, double from_second) {
   Mixer::Hold hold;
   Voice& voice = *voice_;
-  const bool was_playing = voice.sound != nullptr;
-  if (was_playing) {
-    voice.cut = std::move(voice.sound);
-    voice.cut_position = voice.position;
-    voice.cut_gain = voice.heard_gain;
-  }
+  voice.cut_off();
   voice.sound = std::move(sound);
   voice.position = std::max(from_second, 0.0) * Sound::RATE;
   voice.repeat = repeat;
@@ -155,11 +157,7 @@ void SoundPlayer::play(SoundRef sound, bool repeat, double from_second) {
 
 void SoundPlayer::stop() {
   Mixer::Hold hold;
-  if (!voice_->sound) return;
-  voice_->cut = std::move(voice_->sound);
-  voice_->cut_position = voice_->position;
-  voice_->cut_gain = voice_->heard_gain;
-  voice_->sound = nullptr;
+  voice_->cut_off();
 }
 
 bool SoundPlayer::playing() const {

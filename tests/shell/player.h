@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include "base/base_map.h"
+#include "core/clock.h"
 #include "core/files.h"
 #include "engine/control.h"
 #include "game/lang.h"
@@ -59,12 +60,15 @@ class Player : public testing::Test {
       tree().frame_drawn();
     }
   }
-  bool until(const std::function<bool()>& condition, double seconds = 20) {
-    for (int left = int(seconds * 60); left > 0; --left) {
-      if (condition()) return true;
+  // Worker threads take real time, however fast the frames go by.
+  bool until(const std::function<bool()>& condition) {
+    constexpr double LIMIT = 60;
+    const double end = system_clock().steady() + LIMIT;
+    while (!condition()) {
+      if (system_clock().steady() > end) return false;
       frames(1);
     }
-    return condition();
+    return true;
   }
 
   // The one on the screen; hidden namesakes do not count.

@@ -32,11 +32,12 @@ class LetterPage : public Page {
   static inline std::string seen_params;
   Text info_text() const override { return "Letters are kept for a week."; }
   bool go_back() override { return std::exchange(letter_open, false); }
-  bool letter_open = true;
+  bool letter_open = false;
 
  protected:
   void on_ready() override {
     seen_params = section_id + " " + std::to_string(params.whole("id"));
+    letter_open = params.has("id");
     title_changed("Letter 7");
     if (params.flag("forward")) page_requested("screen.settings", {});
   }

@@ -15,6 +15,9 @@ struct Way {
   const char* language;
   bool upright;
 };
+void PrintTo(const Way& way, std::ostream* out) {
+  *out << way.language << (way.upright ? " upright" : " wide");
+}
 
 class WholeWay : public Player, public testing::WithParamInterface<Way> {
  protected:
@@ -63,14 +66,14 @@ void WholeWay::open_every_page() {
   frames(20);
   station("page");
   tap("Back", true);
-  ASSERT_TRUE(until([this] { return !hud().is_overlay_open(); }, 1));
+  ASSERT_TRUE(until([this] { return !hud().is_overlay_open(); }));
 
   for (const HudScreen& screen : HUD_SCREENS) {
     hud().open_page(std::string(screen.id));
     EXPECT_EQ(hud().is_overlay_open(), Features::screen(screen.id)) << screen.id;
     frames(2);
     press(Key::ESCAPE);
-    EXPECT_TRUE(until([this] { return !hud().is_overlay_open(); }, 1)) << screen.id;
+    EXPECT_TRUE(until([this] { return !hud().is_overlay_open(); })) << screen.id;
   }
 }
 
@@ -80,7 +83,7 @@ void WholeWay::ask_to_leave() {
   EXPECT_TRUE(seen("Quit"));
   station("leave");
   press(Key::ESCAPE);
-  EXPECT_TRUE(until([this] { return !seen("Quit"); }, 1));
+  EXPECT_TRUE(until([this] { return !seen("Quit"); }));
 }
 
 void WholeWay::visit_the_world() {

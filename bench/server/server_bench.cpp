@@ -110,13 +110,18 @@ BENCHMARK(command_on_the_loopback_link)->UseManualTime()->Unit(benchmark::kMicro
 void changed_state_of_100_kb(benchmark::State& state) {
   Party party(1);
   auto& core = const_cast<GameCore&>(*party.server.game_of("p0"));
-  // Letters that compress like real ones.
+  // Reports of battles, the longest part of real states.
   Random random;
   const size_t letters = MailRules::MAX_MAIL, missing = 100'000 - to_json(core.state).size();
   for (size_t i = 0; i < letters; ++i) {
-    std::string text;
-    while (text.size() < missing / letters) text += std::to_string(random.next()) + " squads ";
-    MailRules::send(core, "News from the front", text);
+    Dict report;
+    for (int round = 0; to_json(report).size() < missing / letters; ++round) {
+      report.set("round_" + std::to_string(round), Dict{{"inf_1", random.below(400)},
+                                                        {"tank_1", random.below(400)},
+                                                        {"power", random.unit()}});
+    }
+    MailRules::send(core, "Victory: Raider camp Lv. 4", "Loot travels home with the squad.", {},
+                    "report", report);
   }
   int avatar = 0;
   int64_t frames = 0;
@@ -132,10 +137,7 @@ void changed_state_of_100_kb(benchmark::State& state) {
   state.counters["frames"] = static_cast<double>(frames) / static_cast<double>(state.iterations());
   state.counters["bytes"] = static_cast<double>(to_json(core.state).size());
 }
-BENCHMARK(changed_state_of_100_kb)
-    ->UseManualTime()
-    ->Iterations(200)
-    ->Unit(benchmark::kMicrosecond);
+BENCHMARK(changed_state_of_100_kb)->UseManualTime()->Iterations(200)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace kelbrin

@@ -1,10 +1,13 @@
-// What one player's traffic costs the server: a datagram in and an answer out, with DTLS and compression.
-#include <benchmark/benchmark.h>
-
+// What one player's traffic costs the server: a datagram in and an answer out, with DTLS and
+// compression.
+#include <chrono>
 #include <cstdlib>
+
+#include <benchmark/benchmark.h>
 
 #include "core/build_facts.h"
 #include "core/files.h"
+#include "core/hashes.h"
 #include "transport/dev_certificate.h"
 #include "transport/enet_link.h"
 #include "transport/net_link.h"
@@ -30,26 +33,32 @@ void datagram_in_and_out(benchmark::State& state) {
     if (enet_host_service(host, &event, 1) > 0) peer = event.peer;
     link.poll();
   }
-  const std::string input(150, 'i'), snapshot(700, 's');
+  // Mostly numbers, like the messages of a duel.
+  Random random;
+  const auto numbers = [&](size_t length) {
+    std::string text = "{";
+    while (text.size() < length) text += "\"n\":" + std::to_string(random.below(60'000)) + ",";
+    return text;
+  };
+  const std::string input = numbers(150), snapshot = numbers(700);
   for (auto _ : state) {
-    state.PauseTiming();
     link.send_text(input, true);
-    state.ResumeTiming();
+    const auto start = std::chrono::steady_clock::now();
     while (enet_host_service(host, &event, 0) > 0) {
       if (event.type != ENET_EVENT_TYPE_RECEIVE) continue;
       enet_packet_destroy(event.packet);
       send_to_peer(peer, snapshot, true);
     }
     enet_host_flush(host);
-    state.PauseTiming();
+    const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
+    state.SetIterationTime(passed.count());
     link.poll();
     while (link.waiting()) link.next_message();
-    state.ResumeTiming();
   }
   enet_host_destroy(host);
   Folder("/tmp").remove_tree(std::string(name).substr(5));
 }
-BENCHMARK(datagram_in_and_out)->UseRealTime();
+BENCHMARK(datagram_in_and_out)->UseManualTime();
 
 }  // namespace
 }  // namespace kelbrin

@@ -16,7 +16,8 @@ class Rules : public Headless {
   Panel* window(const char* look) { return root.add<Panel>()->look(look)->place({0, 0, 700, 900}); }
   static Element* glass(const Element* plate) { return plate->child(GlassBacking::NAME); }
   static bool draws_ground(const Control* plate) {
-    return typeid(*plate->look_box("panel")) != typeid(Box);
+    const Box& box = *plate->look_box("panel");
+    return typeid(box) != typeid(Box);
   }
 };
 

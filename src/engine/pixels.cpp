@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/files.h"
 #include "core/log.h"
 
 namespace kelbrin {
@@ -14,8 +13,8 @@ Pixels::Pixels(int width, int height, Texel fill)
       height_(std::max(height, 0)),
       data_(size_t(width_) * height_, fill) {}
 
-std::optional<Pixels> Pixels::load(std::string_view path) {
-  auto file = packaged_files().read(path);
+std::optional<Pixels> Pixels::load(std::string_view path, const Folder& folder) {
+  auto file = folder.read(path);
   std::string error = "missing";
   std::optional<Pixels> pixels;
   if (file) pixels = decode({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, &error);

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/files.h"
 #include "core/geometry.h"
 
 namespace kelbrin {
@@ -28,7 +29,8 @@ class Pixels {
 
   // PNG, JPEG or WebP, told by the first bytes. Nothing for damaged or too large pictures.
   static std::optional<Pixels> decode(std::span<const uint8_t> file, std::string* error = nullptr);
-  static std::optional<Pixels> load(std::string_view path);
+  // From the packaged tree, unless told otherwise. The log says what is wrong with a file.
+  static std::optional<Pixels> load(std::string_view path, const Folder& folder = packaged_files());
   std::vector<uint8_t> png() const;
   std::vector<uint8_t> jpeg(float quality = 0.85f) const;
 

@@ -142,6 +142,12 @@ TextureRef Texture::load(std::string_view path, TexelFormat format) {
   });
 }
 
+TextureRef Texture::read(const Folder& folder, std::string_view path) {
+  const bool dense = folder.exists(dense_name(path));
+  const auto pixels = Pixels::load(dense ? dense_name(path) : path, folder);
+  return pixels ? from_pixels(*pixels, dense ? 2 : 1) : nullptr;
+}
+
 TextureRef Texture::from_pixels(const Pixels& pixels, float density) {
   TextureRef texture(new Texture);
   texture->density_ = density;

@@ -38,6 +38,8 @@ class Texture : public std::enable_shared_from_this<Texture> {
   // The same for a picture whose channels are numbers.
   static TextureRef load_data(std::string_view path);
   static bool exists(std::string_view path);
+  // A picture from another folder, read anew each time; "@2x" counts there too.
+  static TextureRef read(const Folder& folder, std::string_view path);
 
   static TextureRef from_pixels(const Pixels& pixels, float density = 1);
   // Rows from the top without padding; width × height × texel size bytes.

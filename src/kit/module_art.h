@@ -1,0 +1,19 @@
+// Pictures and models that content modules bring along, packaged or downloaded:
+//
+//   ModuleArt::texture(Modules::file(Modules::find("tanks", tank.id), tank.icon))
+//
+// Everything is loaded once and shared, and failures are remembered, until the modules are read
+// again. What is held then stays as it is.
+#pragma once
+
+#include "content/modules.h"
+#include "engine/model.h"
+#include "engine/texture.h"
+
+namespace kelbrin::ModuleArt {
+
+// Null for an empty path, a missing file and a damaged one.
+TextureRef texture(const ModuleFile& file);
+ModelRef model(const ModuleFile& file);
+
+}  // namespace kelbrin::ModuleArt

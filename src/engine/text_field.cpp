@@ -298,7 +298,10 @@ void TextField::on_draw(Canvas& canvas) {
   }
   if (!text_.empty()) canvas.text(layout, place, color);
   if (has_focus() && blink_ < BLINK) {
-    const double x = std::round(place.x + layout.caret_x(caret_));
+    // Before the first letter, behind the last one, in the middle between two.
+    const bool last = caret_ == static_cast<int>(character_count(text_));
+    const double back = caret_ == 0 ? CARET : last ? 0 : CARET / 2;
+    const double x = place.x + layout.caret_x(caret_) - back;
     canvas.rect({x, line.y, CARET, line.h}, look_color("caret_color", color));
   }
 }

@@ -93,12 +93,13 @@ double Slider::measure_height(double) const {
 void Slider::on_draw(Canvas& canvas) {
   const double width = grabber_width(), middle = size().y / 2;
   const double x = width / 2 + share() * std::max(size().x - width, 0.0);
+  const double end = width / 4;  // the grabber covers the ends of the track
   const auto draw_track = [&](const Box* box, double to) {
     if (!box) return;
     const double height = std::max(box->margin_size().y, 4.0);
-    box->draw(canvas, {0, middle - height / 2, to, height}, *this);
+    box->draw(canvas, {end, middle - height / 2, to - end, height}, *this);
   };
-  draw_track(look_box("track"), size().x);
+  draw_track(look_box("track"), size().x - end);
   draw_track(look_box("fill"), x);
   if (const TextureRef grabber = look_picture("grabber")) {
     canvas.picture(grabber, Vec2{x, middle} - grabber->size() / 2);

@@ -184,7 +184,7 @@ def command(m):
     m.cut_block((0.42, 0.42, 2.58, 2.12), (0.69, 0.715), "roof", cut=0.42, **PLAIN)
     for u in (0.86, 2.14):
         m.window_slit("y", 2.24, (u - 0.16, u + 0.16), 0.28)
-    for u in (0.90, 1.62):
+    for u in (1.00, 1.58):
         m.window_slit("x", 2.70, (u - 0.16, u + 0.16), 0.28)
     _command_entrance(m)
     _map_room(m, (1.62, 1.30))

@@ -50,9 +50,14 @@ def _cooling_tower(m, centre):
         low = (x + 0.90 * math.cos(a), y + 0.90 * math.sin(a), 0.06)
         high = (x + 0.82 * math.cos(b), y + 0.82 * math.sin(b), 0.24)
         m.beam(low, high, (0.05, 0.05), "concrete", outline=0.5)
-    m.lathe(centre, shell, "white", 32, 0)
-    band = [(shell[8][0] + 0.018, shell[8][1] - 0.02), (shell[9][0] + 0.02, shell[9][1] - 0.02)]
-    m.lathe(centre, band, "red", 32, 0, outline=0.3)
+    radius, top = shell[-1]
+    inside = [(radius - 0.05, top), (radius - 0.14, top - 0.50)]
+    m.lathe(centre, shell + inside, "white", 32, 0)
+    m.cylinder(centre, (top - 0.52, top - 0.47), radius - 0.145, "black", sides=28, **PLAIN)
+    (low, z0), (high, z1) = shell[8], shell[9]
+    band = ((low, z0, 0.018), (high, z1, 0.02), (high, z1, -0.02), (low, z0, -0.02))
+    loops = [(r + out, z - 0.02) for r, z, out in band]
+    m.lathe(centre, loops, "red", 32, 0, closed=True, outline=0.3)
     for i in range(2 * m.tier):  # hoops: steel, lit in the last tier
         hoop_radius, z = shell[2 + i]
         m.cylinder(centre, (z - 0.03, z + 0.03), hoop_radius + 0.03, "steel", sides=32, bevel=0.01)
@@ -60,10 +65,8 @@ def _cooling_tower(m, centre):
             m.cylinder(
                 centre, (z - 0.015, z + 0.015), hoop_radius + 0.04, "energy", sides=32, **PLAIN
             )
-    radius, top = shell[-1]
     rim = ((0.035, -0.09), (0.045, 0.02), (-0.06, 0.02), (-0.07, -0.05))
-    m.lathe(centre, [(radius + r, top + h) for r, h in rim], "white", 32, 0.01)
-    m.cylinder(centre, (top - 0.05, top + 0.008), radius - 0.05, "black", sides=28, **PLAIN)
+    m.lathe(centre, [(radius + r, top + h) for r, h in rim], "white", 32, 0.01, closed=True)
     m.emitter("steam", (x, y, top))
     m.emitter("blue_glow", (1.30, 2.38, 0.60))
 
@@ -180,7 +183,7 @@ def _lab_hall(m):
     m.parapet((0.21, 0.21, 2.79, 2.03), (0.81, 0.88), "white", cut=0.24, width=0.11)
     m.cut_block((0.32, 0.32, 2.68, 1.92), (0.81, 0.84), "roof", cut=0.20, **PLAIN)
     m.roof_patches((1.85, 1.05, 2.6, 1.8), 0.84, 2)
-    for u in (0.62, 1.10, 1.58):
+    for u in (0.72, 1.14, 1.56):
         m.window("x", 2.70, (u, 0.34), (0.28, 0.20), "energy")
     for u in (2.02, 2.42):
         m.window("y", 1.94, (u, 0.34), (0.24, 0.20), "energy")

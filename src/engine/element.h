@@ -41,6 +41,7 @@ enum class Kind : uint32_t {
   SLIDER = 1 << 10,  // horizontal
   LAYER = 1 << 11,
   CAMERA = 1 << 12,
+  SPRITE = 1 << 13,
 };
 
 // What a stopped tree means for an element.

@@ -5,6 +5,7 @@
 
 #include "engine/control.h"
 #include "engine/layer.h"
+#include "engine/sprite.h"
 #include "engine/tree.h"
 
 namespace kelbrin {
@@ -57,6 +58,7 @@ void Painter::walk(Element& element, const Place& outer) {
   place.transform = outer.transform * element.local_transform();
   place.tint = outer.tint * element.tint_;
   if (element.material_) place.material = element.material_.get();
+  if (element.has_sampling_) place.sampling = element.sampling_;
   if (element.draw_order_ != 0) {
     place.order += element.draw_order_;
     held_back_.push_back({&element, place});
@@ -92,14 +94,19 @@ void Painter::draw(Element& element, const Place& place) {
 }
 
 void Painter::replay(Element& element, const Place& place) {
-  if (!element.record_ || element.record_->empty()) return;
+  const bool recorded = element.record_ && !element.record_->empty();
+  if (!recorded && !element.is(Kind::SPRITE)) return;
+  const DrawState state{.tint = place.tint * element.own_tint_,
+                        .material = place.material,
+                        .clipped = place.clipped,
+                        .clip = place.clip};
+  if (element.is(Kind::SPRITE)) {
+    static_cast<Sprite&>(element).draw(*renderer_, place.transform, state, place.sampling);
+  }
+  if (!recorded) return;
   // After a zoom, a growing panel or a change of the window the next frame has sharp edges again.
   if (on_screen_ && element.record_->outgrown(place.transform)) element.redraw();
-  renderer_->draw(*element.record_, place.transform,
-                  {.tint = place.tint * element.own_tint_,
-                   .material = place.material,
-                   .clipped = place.clipped,
-                   .clip = place.clip});
+  renderer_->draw(*element.record_, place.transform, state);
 }
 
 // Every child is one unit in the order of its y. A sorted container inside dissolves: its children
@@ -116,6 +123,7 @@ void Painter::sorted(Element& container, const Place& place, const Transform& to
     inner.transform = place.transform * child->local_transform();
     inner.tint = place.tint * child->tint_;
     if (child->material_) inner.material = child->material_.get();
+    if (child->has_sampling_) inner.sampling = child->sampling_;
     replay(*child, inner);
     sorted(*child, inner, to_sorter * child->local_transform());
   }

@@ -30,6 +30,7 @@ class Painter {
     Transform transform;  // own coordinates → pixels of the target
     Color tint;
     const Material* material = nullptr;
+    Sampling sampling;
     int order = 0;
     bool clipped = false;
     Rect clip;

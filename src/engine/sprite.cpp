@@ -3,46 +3,42 @@
 
 #include <algorithm>
 
-#include "engine/canvas.h"
+#include "engine/renderer.h"
 
 namespace kelbrin {
 
+Sprite::Sprite(TextureRef texture) : texture_(std::move(texture)) {
+  add_kind(Kind::SPRITE);
+}
+
 Sprite* Sprite::texture(TextureRef texture) {
-  if (texture == texture_) return this;
   texture_ = std::move(texture);
-  redraw();
   return this;
 }
 
 Sprite* Sprite::region(const Rect& region) {
   region_ = region;
-  redraw();
   return this;
 }
 
 Sprite* Sprite::sheet(int columns, int rows) {
   columns_ = std::max(columns, 1);
   rows_ = std::max(rows, 1);
-  redraw();
   return this;
 }
 
 Sprite* Sprite::frame(int number) {
-  if (number == frame_) return this;
   frame_ = number;
-  redraw();
   return this;
 }
 
 Sprite* Sprite::centred(bool on) {
   centred_ = on;
-  redraw();
   return this;
 }
 
 Sprite* Sprite::offset(Vec2 offset) {
   offset_ = offset;
-  redraw();
   return this;
 }
 
@@ -50,6 +46,7 @@ Rect Sprite::frame_region() const {
   if (!texture_) return {};
   const Vec2 whole = texture_->size();
   const Rect all = region_.empty() ? Rect{0, 0, whole.x, whole.y} : region_;
+  if (columns_ * rows_ == 1) return all;
   const int frame = std::clamp(frame_, 0, columns_ * rows_ - 1);
   const double w = all.w / columns_, h = all.h / rows_;
   return {all.x + frame % columns_ * w, all.y + frame / columns_ * h, w, h};
@@ -66,8 +63,12 @@ bool Sprite::covers(Vec2 point) const {
          texture_->opaque_at(point - drawn.position() + frame_region().position());
 }
 
-void Sprite::on_draw(Canvas& canvas) {
-  if (texture_) canvas.picture(texture_, drawn_rect(), frame_region());
+void Sprite::draw(Renderer& renderer, const Transform& to_screen, const DrawState& state,
+                  const Sampling& sampling) const {
+  const Rect region = frame_region();
+  const Vec2 corner = centred_ ? offset_ - region.size() / 2 : offset_;
+  renderer.draw(texture_, {corner.x, corner.y, region.w, region.h}, region, to_screen, state,
+                sampling);
 }
 
 }  // namespace kelbrin

@@ -1,13 +1,17 @@
-// A picture in a field: whole, a region, or a frame of a sheet.
+// A picture in a field: whole, a region, or a frame of a sheet. Fields have thousands: they are
+// drawn without a record of their own.
 #pragma once
 
 #include "engine/chained.h"
 
 namespace kelbrin {
 
+class Renderer;
+struct DrawState;
+
 class Sprite : public ChainedElement<Sprite> {
  public:
-  explicit Sprite(TextureRef texture = nullptr) : texture_(std::move(texture)) {}
+  explicit Sprite(TextureRef texture = nullptr);
   std::string_view kind() const override { return "Sprite"; }
 
   const TextureRef& texture() const { return texture_; }
@@ -29,10 +33,10 @@ class Sprite : public ChainedElement<Sprite> {
   // Is there an opaque pixel at a point given in own coordinates?
   bool covers(Vec2 point) const;
 
- protected:
-  void on_draw(Canvas& canvas) override;
-
  private:
+  friend class Painter;
+  void draw(Renderer& renderer, const Transform& to_screen, const DrawState& state,
+            const Sampling& sampling) const;
   Rect frame_region() const;
 
   TextureRef texture_;

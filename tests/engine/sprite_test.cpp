@@ -54,6 +54,17 @@ TEST_F(Sprites, show_frames_of_a_sheet_and_know_their_opaque_pixels) {
   EXPECT_EQ(frame().at(8, 20), (Texel{0, 255, 0, 255}));
 }
 
+TEST_F(Sprites, inherit_how_pictures_are_read) {
+  Pixels halves(2, 1, {255, 0, 0, 255});
+  halves.set(1, 0, {0, 255, 0, 255});
+  Element* field = tree.root().add<Element>();
+  field->add<Sprite>(Texture::from_pixels(halves))->scale(16)->position({32, 32});
+  const Texel blended = frame().at(30, 32);
+  EXPECT_GT(blended.g, 50);
+  field->sampling({Sampling::Filter::NEAREST, Sampling::Edge::CLAMP});
+  EXPECT_EQ(frame().at(30, 32), (Texel{255, 0, 0, 255}));
+}
+
 TEST_F(Sprites, edges_are_sharp_again_after_a_change_of_scale) {
   Drawing* plate = tree.root().add<Drawing>([](Canvas& canvas, Vec2 size) {
     canvas.box({0, 0, size.x, size.y}, {.fill = {}, .radius = {0, 8, 0, 8}});

@@ -12,23 +12,11 @@ namespace kelbrin {
 
 void Painter::paint(Tree& tree, Renderer& renderer) {
   renderer_ = &renderer;
-  filter_ = nullptr;
-  on_screen_ = true;
   const Transform view = Transform::scale({tree.pixels(), tree.pixels()});
   canvas(tree.root(), {.transform = view * tree.camera_transform()});
   for (Layer* layer : tree.layers()) {
     if (layer->seen()) canvas(*layer, {.transform = view});
   }
-}
-
-void Painter::paint(Element& element, const Transform& to_target, Renderer& renderer,
-                    const Filter& filter) {
-  renderer_ = &renderer;
-  filter_ = filter ? &filter : nullptr;
-  on_screen_ = false;
-  // The element's own place in its parent does not count.
-  canvas(element, {.transform = to_target * element.local_transform().inverse()});
-  filter_ = nullptr;
 }
 
 void Painter::canvas(Element& root, const Place& place) {
@@ -53,7 +41,6 @@ void Painter::canvas(Element& root, const Place& place) {
 
 void Painter::walk(Element& element, const Place& outer) {
   if (!element.visible_ || element.is(Kind::LAYER)) return;
-  if (filter_ && !(*filter_)(element)) return;
   Place place = outer;
   place.transform = outer.transform * element.local_transform();
   place.tint = outer.tint * element.tint_;
@@ -105,7 +92,7 @@ void Painter::replay(Element& element, const Place& place) {
   }
   if (!recorded) return;
   // After a zoom, a growing panel or a change of the window the next frame has sharp edges again.
-  if (on_screen_ && element.record_->outgrown(place.transform)) element.redraw();
+  if (element.record_->outgrown(place.transform)) element.redraw();
   renderer_->draw(*element.record_, place.transform, state);
 }
 
@@ -113,7 +100,7 @@ void Painter::replay(Element& element, const Place& place) {
 // become units of the same order, by their places in the outermost one.
 void Painter::sorted(Element& container, const Place& place, const Transform& to_sorter) {
   for (Element* child : container.children_) {
-    if (!child->visible_ || (filter_ && !(*filter_)(*child))) continue;
+    if (!child->visible_) continue;
     renderer_->sort_key((to_sorter * child->position_).y);
     if (!child->depth_sorted_ || child->draw_order_ != 0) {
       walk(*child, place);

@@ -4,7 +4,6 @@
 // element, then its children. Depth-sorted containers draw their children by y.
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "engine/element.h"
@@ -18,11 +17,6 @@ class Painter {
  public:
   // The whole view, into the target that the renderer has begun.
   void paint(Tree& tree, Renderer& renderer);
-  // One element with everything below it, under a transform of its own; for off-screen pictures.
-  // Elements that the filter refuses are left out with all below them.
-  using Filter = std::function<bool(const Element&)>;
-  void paint(Element& element, const Transform& to_target, Renderer& renderer,
-             const Filter& filter = {});
 
  private:
   // How an element's surroundings reach it.
@@ -46,8 +40,6 @@ class Painter {
   void sorted(Element& container, const Place& place, const Transform& to_sorter);
 
   Renderer* renderer_ = nullptr;
-  const Filter* filter_ = nullptr;
-  bool on_screen_ = false;
   // Elements with draw numbers wait here until the rest of their canvas is drawn.
   std::vector<HeldBack> held_back_;
 };

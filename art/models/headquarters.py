@@ -1,5 +1,7 @@
 """Where the base is led from: headquarters and staff bunker."""
 
+import math
+
 from solids import PLAIN
 
 
@@ -37,9 +39,16 @@ def _hq_ground_floor(m):
     for along in ((0.95, 1.7), (3.3, 4.0)):
         m.bare_bricks("y", 4.60, along, (0.2, 0.62), 5)
         m.bare_bricks("x", 4.60, along, (0.2, 0.62), 5)
-    for u in (0.80, 1.40, 3.60, 4.20):
+    for u in (1.40, 3.60):
         m.window_slit("y", 4.61, (u - 0.13, u + 0.13), 0.42)
         m.window_slit("x", 4.61, (u - 0.13, u + 0.13), 0.42)
+    with _near_corner(m):
+        m.window_slit("x", 0, (-0.24, 0.24), 0.42)
+
+
+def _near_corner(m):
+    """Frame on the cut corner that looks to the viewer: its "x" wall lies at 0."""
+    return m.moved((4.32, 4.32, 0), yaw=math.pi / 4)
 
 
 def _hq_entrances(m):
@@ -135,10 +144,12 @@ def _hq_terrace(m):
 
 
 def _hq_armour(m):
-    """Bolted plates between the buttresses, more of them in the last tier."""
+    """Bolted plates under the gun slits; the last tier has them on the second step too."""
     for side in ("x", "y"):
-        for u in (1.40, 3.60) if m.tier == 1 else (0.80, 1.40, 3.60, 4.20):
+        for u in (1.40, 3.60):
             m.plates(side, 4.63, (u - 0.24, u + 0.24), (0.17, 0.37), count=1)
+    with _near_corner(m):
+        m.plates("x", 0.03, (-0.32, 0.32), (0.17, 0.37), count=2)
     if m.tier == 2:
         m.plates("y", 3.90, (1.30, 3.48), (0.99, 1.06), count=4)
         m.plates("x", 4.00, (1.12, 3.30), (0.99, 1.06), count=4)

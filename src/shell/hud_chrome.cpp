@@ -38,7 +38,9 @@ HudChrome::HudChrome() {
 }
 
 std::vector<std::string> HudChrome::pictures() {
-  std::vector<std::string> paths = {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"};
+  const Dict profile = game().profile();
+  const int face = Chrome::avatar_index(profile.text("name", "General"), profile.whole("avatar"));
+  std::vector<std::string> paths = {"ui/avatars/" + std::string(Chrome::AVATARS[face]) + ".png"};
   for (const char* folder : {"ui/hud_icons/", "ui/hud_icons_mono/"}) {
     for (const std::string& name : packaged_files().list(folder)) paths.push_back(folder + name);
   }

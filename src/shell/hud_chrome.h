@@ -29,7 +29,7 @@ class HudChrome : public Chained<HudChrome> {
   HudChrome();
   std::string_view kind() const override { return "HudChrome"; }
 
-  // To be loaded ahead: header, footer and the clouds between fields.
+  // To be loaded ahead, for header and footer.
   static std::vector<std::string> pictures();
 
   // Shows header and footer; once, when the first field is in place.

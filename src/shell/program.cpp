@@ -12,7 +12,6 @@
 #include "kit/services.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
-#include "shell/hud_chrome.h"
 #include "shell/splash_screen.h"
 #include "shell/studio_intro.h"
 
@@ -49,9 +48,12 @@ Screen::Options Program::usual_screen() {
 
 bool Program::open(const Screen::Options& screen) {
   add_shell_scenes();
+  // Decoded while the window opens.
   std::vector<std::string> first =
       SplashScreen::pictures({double(screen.width), double(screen.height)});
-  for (std::string& path : HudChrome::pictures()) first.push_back(std::move(path));
+  for (const char* cloud : {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"}) {
+    first.emplace_back(cloud);
+  }
   first_pictures_ = Loader::load(first);
 
   app_ = App::open(screen);
@@ -62,6 +64,7 @@ bool Program::open(const Screen::Options& screen) {
   lang();
   if (!start_kit(tree)) return false;
   tree.root().add<Client>(command_line());
+  field_pictures_ = Loader::load(GameShell::boot_resources());
   return tree.stage().change(StudioIntro::SCENE);
 }
 

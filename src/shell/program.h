@@ -30,7 +30,7 @@ class Program {
   int save_picture();
 
   std::unique_ptr<App> app_;
-  LoadingRef first_pictures_;  // decoded while the window opens
+  LoadingRef first_pictures_, field_pictures_;  // loading ahead
   bool unseen_ = false;
 };
 

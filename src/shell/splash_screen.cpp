@@ -66,11 +66,11 @@ void SplashScreen::build_cover() {
   start_->on_press([this] { enter_game(); });
 
   loading_ = cover_->add<Column>()->gap(UiKit::GAP_TIGHT);
-  label_ = loading_->add(UiKit::label({}, 24))->font(Font::bold())->outline(6, Chrome::PAGE);
+  label_ = loading_->add(UiKit::label({}, 24))->font(Font::bold())->outline(5, Chrome::PAGE.with_opacity(0.75f));
   label_->align(TextAlign::CENTRE);
   bar_ = loading_->add<ProgressBar>(0, 100)->look("LoadingProgress")->least({0, 30});
 
-  build_ = cover_->add(UiKit::label({}, 17, Chrome::LINE))->outline(4, Chrome::PAGE);
+  build_ = cover_->add(UiKit::label({}, 17, Chrome::LINE))->outline(3, Chrome::PAGE.with_opacity(0.6f));
   build_->align(TextAlign::CENTRE);
 }
 

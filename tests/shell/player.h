@@ -92,14 +92,15 @@ class Player : public testing::Test {
       frames(1);
     }
   }
+  // With a finger that rests before it lifts, so that nothing glides on.
   void drag(Vec2 from, Vec2 way) {
-    tree().input().button(from, true);
+    tree().input().touch(0, from, true);
     for (int i = 1; i <= 10; ++i) {
-      tree().input().motion(from + way * (i / 10.0));
+      tree().input().drag(0, from + way * (i / 10.0));
       frames(1);
     }
-    frames(10);  // rests, so that nothing glides on
-    tree().input().button(from + way, false);
+    frames(10);
+    tree().input().touch(0, from + way, false);
     frames(2);
   }
   void press(Key key) {

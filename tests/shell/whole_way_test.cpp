@@ -87,8 +87,9 @@ void WholeWay::ask_to_leave() {
 }
 
 void WholeWay::visit_the_world() {
-  const Vec2 middle = tree().view_size() / 2;
+  const Vec2 middle = tree().view_size() / 2, home = base_camera().position();
   drag(middle, {-260, -140});
+  EXPECT_NEAR(base_camera().position().x, home.x + 260, 30);
   const Vec2 place = base_camera().position();
   const double zoom = base_camera().zoom();
   station("panned");

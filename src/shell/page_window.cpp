@@ -53,11 +53,10 @@ void PageWindow::build_bar() {
 }
 
 void PageWindow::build_hint() {
-  constexpr double WIDTH = 560, TOP = 96;
   hint_ = add<ColorRect>(Chrome::PAGE.with_opacity(0.5f))->laid_out(false)->fill();
   hint_->pointer(Pointer::STOP)->visible(false);
   Panel* card = hint_->add<Panel>()->look("ModalPanel")->pointer(Pointer::STOP);
-  hint_card_ = card->pin(TOP_RIGHT, {WIDTH, 0}, {-16, TOP});
+  hint_card_ = card;
   Column* column = card->add<Column>()->gap(UiKit::GAP);
   hint_text_ = column->add(UiKit::label({}, 22, UiKit::TEXT, true))->name("HintText");
   Row* buttons = column->add(UiKit::row(UiKit::GAP_TIGHT));
@@ -95,6 +94,8 @@ void PageWindow::fit(Vec2 view, const Edges& safe) {
             margin.bottom + safe.bottom};
   bar_room_->margins({LINE - margin.left, LINE - margin.top, LINE - margin.right, 0});
   bar_->margins({safe.left, safe.top, safe.right, 0});
+  constexpr double HINT_WIDTH = 560, HINT_TOP = 88;  // below the info button
+  hint_card_->pin(TOP_RIGHT, {HINT_WIDTH, 0}, {-16 - safe.right, HINT_TOP + safe.top});
   own("panel", std::move(box));
 }
 

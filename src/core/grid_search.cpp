@@ -97,33 +97,38 @@ std::vector<Cell> GridSearch::path(Cell from, Cell to, bool nearest) const {
 }
 
 void GridSearch::flood(Cell from, int limit) const {
-  std::fill(distance_.begin(), distance_.end(), -1);
+  constexpr int32_t UNREACHED = -1, CLOSED = -2;
+  for (size_t i = 0; i < open_.size(); ++i) distance_[i] = open_[i] ? UNREACHED : CLOSED;
   if (!region_.contains(from)) return;
   queue_.resize(distance_.size());
   const int row = stride();
-  const uint8_t* open = open_.data();
   int32_t* distance = distance_.data();
   uint32_t* head = queue_.data();
   uint32_t* tail = head;
   distance[index(from)] = 0;
   *tail++ = static_cast<uint32_t>(index(from));
   while (head < tail) {
-    const int at = static_cast<int>(*head++);
-    const int32_t steps = distance[at] + 1;
+    int32_t* at = distance + *head++;
+    const int32_t steps = *at + 1;
     if (steps > limit) break;
-    const auto visit = [&](int place) {
-      if (!open[place] || distance[place] >= 0) return;
-      distance[place] = steps;
-      *tail++ = static_cast<uint32_t>(place);
+    const auto visit = [&](int offset) {
+      if (at[offset] != UNREACHED) return;
+      at[offset] = steps;
+      *tail++ = static_cast<uint32_t>(at + offset - distance);
     };
-    visit(at + 1);
-    visit(at + row);
-    visit(at - 1);
-    visit(at - row);
-    if (open[at + 1] && open[at + row]) visit(at + row + 1);
-    if (open[at - 1] && open[at + row]) visit(at + row - 1);
-    if (open[at - 1] && open[at - row]) visit(at - row - 1);
-    if (open[at + 1] && open[at - row]) visit(at - row + 1);
+    visit(1);
+    visit(row);
+    visit(-1);
+    visit(-row);
+    const bool right = at[1] != CLOSED, left = at[-1] != CLOSED;
+    if (at[row] != CLOSED) {
+      if (right) visit(row + 1);
+      if (left) visit(row - 1);
+    }
+    if (at[-row] != CLOSED) {
+      if (left) visit(-row - 1);
+      if (right) visit(-row + 1);
+    }
   }
 }
 

@@ -2,6 +2,7 @@
 // to the eight neighbours, diagonally only between two open cells; a diagonal step costs √2.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -30,7 +31,9 @@ class GridSearch {
   // breadth first; ask for them with `flooded`.
   void flood(Cell from, int limit = INT32_MAX) const;
   // -1 where the last flood did not reach.
-  int32_t flooded(Cell cell) const { return region_.contains(cell) ? distance_[index(cell)] : -1; }
+  int32_t flooded(Cell cell) const {
+    return region_.contains(cell) ? std::max(distance_[index(cell)], -1) : -1;
+  }
 
  private:
   // A border of closed cells lies round the region, so that steps need no test against its edges.

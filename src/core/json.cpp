@@ -144,6 +144,17 @@ class JsonReader {
       }
       return false;
     }
+    // Names whose hashes fall on different bits are different; only a meeting asks for a closer
+    // look.
+    constexpr size_t BITS = 8192;
+    uint64_t seen[BITS / 64] = {};
+    bool met = false;
+    for (size_t i = 0; i < block.size && !met; ++i) {
+      const uint32_t spot = detail::DictBlock::hash(block.entries[i].key.view()) % BITS;
+      met = seen[spot / 64] >> (spot % 64) & 1;
+      seen[spot / 64] |= uint64_t{1} << (spot % 64);
+    }
+    if (!met) return false;
     // A look-up answers the first of equal names, so every entry must find itself.
     for (size_t i = 0; i < block.size; ++i) {
       if (block.find(block.entries[i].key.view()) != &block.entries[i].value) return true;

@@ -88,6 +88,7 @@ struct DictBlock {
   static DictBlock* make(size_t capacity) { return Storage<DictBlock, Entry>::make(capacity); }
   static void destroy(DictBlock* block);
   static bool equal(const DictBlock& a, const DictBlock& b);
+  static uint32_t hash(std::string_view key);
 
   Value* find(std::string_view key) {
     const size_t place = position(key);

@@ -7,33 +7,47 @@ namespace kelbrin::detail {
 
 namespace {
 
-uint32_t hash_key(std::string_view key) {
-  // Eight bytes a step; keys are short.
-  uint64_t hash = key.size() * 0x9E3779B97F4A7C15ull;
-  const char* bytes = key.data();
-  size_t left = key.size();
-  while (left >= 8) {
-    uint64_t part;
-    std::memcpy(&part, bytes, 8);
-    hash = (std::rotl(hash, 5) ^ part) * 0x9E3779B97F4A7C15ull;
-    bytes += 8, left -= 8;
-  }
-  uint64_t part = 0;
-  if (left >= 4) {
-    uint32_t head, tail;
-    std::memcpy(&head, bytes, 4);
-    std::memcpy(&tail, bytes + left - 4, 4);
-    part = (uint64_t{tail} << 32) | head;
-  } else if (left) {
-    part = static_cast<unsigned char>(bytes[0]) |
-           (static_cast<unsigned char>(bytes[left / 2]) << 8) |
-           (static_cast<unsigned char>(bytes[left - 1]) << 16);
-  }
-  hash = (std::rotl(hash, 5) ^ part) * 0x9E3779B97F4A7C15ull;
-  return static_cast<uint32_t>(hash >> 32);
+template <class T>
+T load(const char* bytes) {
+  T value;
+  std::memcpy(&value, bytes, sizeof(T));
+  return value;
+}
+
+// The first and the last bytes of a text of 1 to 16, overlapping in the middle: together with the
+// length they tell texts apart without a loop.
+struct Ends {
+  uint64_t first, last;
+  bool operator==(const Ends&) const = default;
+};
+Ends ends_of(const char* text, size_t length) {
+  if (length >= 8) return {load<uint64_t>(text), load<uint64_t>(text + length - 8)};
+  if (length >= 4) return {load<uint32_t>(text), load<uint32_t>(text + length - 4)};
+  if (length == 0) return {0, 0};
+  const auto byte = [text](size_t at) { return uint64_t{static_cast<unsigned char>(text[at])}; };
+  return {byte(0) | byte(length / 2) << 8, byte(length - 1)};
+}
+
+bool same_text(std::string_view a, std::string_view b) {
+  if (a.size() != b.size()) return false;
+  if (a.size() > 16) return std::memcmp(a.data(), b.data(), a.size()) == 0;
+  return ends_of(a.data(), a.size()) == ends_of(b.data(), b.size());
 }
 
 }  // namespace
+
+uint32_t DictBlock::hash(std::string_view key) {
+  // Both halves of a long product together depend on every bit of both numbers.
+  const auto mix = [](uint64_t a, uint64_t b) {
+    const auto product =
+        static_cast<unsigned __int128>(a ^ 0x9E3779B97F4A7C15ull) * (b ^ 0xD6E8FEB86659FD93ull);
+    return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
+  };
+  uint64_t hash = key.size();
+  for (; key.size() > 16; key.remove_prefix(8)) hash = mix(hash, load<uint64_t>(key.data()));
+  const Ends ends = ends_of(key.data(), key.size());
+  return static_cast<uint32_t>(mix(hash ^ ends.first, ends.last));
+}
 
 void DictBlock::destroy(DictBlock* block) {
   for (size_t i = 0; i < block->size; ++i) block->entries[i].~Entry();
@@ -54,20 +68,20 @@ bool DictBlock::equal(const DictBlock& a, const DictBlock& b) {
 size_t DictBlock::position(std::string_view key) {
   if (size <= PLAIN) {
     for (size_t i = 0; i < size; ++i) {
-      if (entries[i].key.view() == key) return i;
+      if (same_text(entries[i].key.view(), key)) return i;
     }
     return size;
   }
   if (!index) make_index();
-  for (uint32_t spot = hash_key(key) & index_mask;; spot = (spot + 1) & index_mask) {
+  for (uint32_t spot = hash(key) & index_mask;; spot = (spot + 1) & index_mask) {
     const uint32_t place = index[spot];
     if (place == 0) return size;
-    if (entries[place - 1].key.view() == key) return place - 1;
+    if (same_text(entries[place - 1].key.view(), key)) return place - 1;
   }
 }
 
 void DictBlock::put_in_index(size_t place) {
-  uint32_t spot = hash_key(entries[place].key.view()) & index_mask;
+  uint32_t spot = hash(entries[place].key.view()) & index_mask;
   while (index[spot]) spot = (spot + 1) & index_mask;
   index[spot] = static_cast<uint32_t>(place + 1);
 }

@@ -1,6 +1,7 @@
 // The decorations of boxes, looked at as pixels; and pictures cut by the loader.
 #include "kit/kit_style.h"
 
+#include "core/build_facts.h"
 #include "engine/element.h"
 #include "engine/with_screen.h"
 #include "kit/png_tex.h"
@@ -75,7 +76,8 @@ TEST_F(Decorations, black_grounds_are_cut_out) {
   Pixels pixels(2, 1, {10, 10, 10, 255});
   pixels.set(1, 0, {11, 0, 0, 255});
   const TextureRef cut = PngTex::cut_texture(Texture::from_pixels(pixels));
-  EXPECT_EQ(cut->pixels()->at(0, 0).a, 0);
+  // Packaged pictures of release builds have been cut before.
+  EXPECT_EQ(cut->pixels()->at(0, 0).a, DEBUG_BUILD ? 0 : 255);
   EXPECT_EQ(cut->pixels()->at(1, 0).a, 255);
   EXPECT_EQ(PngTex::cut_texture(nullptr), nullptr);
   LogCatcher log;

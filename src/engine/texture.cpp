@@ -64,22 +64,21 @@ void premultiply(uint8_t* texels, size_t count) {
   }
 }
 
-// Half the size each way, for pictures that the graphics card cannot take whole. Numbers are not
-// blended: every second one stays.
+// Half the size each way. Numbers are not blended: every second one stays.
 std::vector<uint8_t> halved(const std::vector<uint8_t>& texels, int& width, int& height, int size,
                             bool blended) {
   const int w = std::max(1, width / 2), h = std::max(1, height / 2);
   std::vector<uint8_t> half(size_t(w) * h * size);
+  uint8_t* to = half.data();
   for (int y = 0; y < h; ++y) {
+    const int below = blended ? std::min(2 * y + 1, height - 1) : 2 * y;
+    const uint8_t* top = &texels[size_t(2 * y) * width * size];
+    const uint8_t* low = &texels[size_t(below) * width * size];
     for (int x = 0; x < w; ++x) {
-      const int x1 = blended ? std::min(2 * x + 1, width - 1) : 2 * x;
-      const int y1 = blended ? std::min(2 * y + 1, height - 1) : 2 * y;
+      const int left = 2 * x * size;
+      const int right = blended ? std::min(2 * x + 1, width - 1) * size : left;
       for (int k = 0; k < size; ++k) {
-        auto at = [&](int column, int row) {
-          return int(texels[(size_t(row) * width + column) * size + k]);
-        };
-        half[(size_t(y) * w + x) * size + k] =
-            uint8_t((at(2 * x, 2 * y) + at(x1, 2 * y) + at(2 * x, y1) + at(x1, y1) + 2) / 4);
+        *to++ = uint8_t((top[left + k] + top[right + k] + low[left + k] + low[right + k] + 2) / 4);
       }
     }
   }
@@ -290,6 +289,23 @@ void Texture::create() const {
   if (in_file_) keep_for_a_while(shared_from_this(), texels_.size());
 }
 
+// Those of packaged pictures are made here, while the texels are at hand: a software driver takes
+// longer for them than for all the rest of a start. Pictures that are painted anew leave it to the
+// graphics card.
+void Texture::send_levels() const {
+  if (!in_file_ || texels_.empty() || too_large()) return glGenerateMipmap(GL_TEXTURE_2D);
+  const FormatFacts& format = facts(format_);
+  std::vector<uint8_t> smaller;
+  const std::vector<uint8_t>* from = &texels_;
+  int width = width_, height = height_;
+  for (int level = 1; width > 1 || height > 1; ++level) {
+    smaller = halved(*from, width, height, format.texel_size, true);
+    from = &smaller;
+    glTexImage2D(GL_TEXTURE_2D, level, format.inside, width, height, 0, format.layout, format.kind,
+                 smaller.data());
+  }
+}
+
 uint32_t Texture::gl_name(bool smaller_levels) const {
   if (!name_ || context_ != gl::context() || (dirty_top_ < dirty_bottom_ && too_large())) {
     create();
@@ -306,7 +322,7 @@ uint32_t Texture::gl_name(bool smaller_levels) const {
     levels_ = false;
   }
   if (smaller_levels && !levels_) {
-    glGenerateMipmap(GL_TEXTURE_2D);
+    send_levels();
     levels_ = true;
   }
   if (in_file_) std::vector<uint8_t>().swap(texels_);

@@ -89,6 +89,7 @@ class Texture : public std::enable_shared_from_this<Texture> {
   bool only_nearest() const { return format_ == TexelFormat::RG32F; }
   void take(const Pixels& pixels);
   void read_again() const;
+  void send_levels() const;
   bool too_large() const;  // for the graphics card
   void create() const;
   // Its name in the present graphics context, made and filled when needed.

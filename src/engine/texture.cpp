@@ -289,11 +289,9 @@ void Texture::create() const {
   if (in_file_) keep_for_a_while(shared_from_this(), texels_.size());
 }
 
-// Those of packaged pictures are made here, while the texels are at hand: a software driver takes
-// longer for them than for all the rest of a start. Pictures that are painted anew leave it to the
-// graphics card.
+// For a texture that the graphics card has just got: made here, while the texels are at hand. A
+// software driver takes longer for them than for all the rest of the program's start.
 void Texture::send_levels() const {
-  if (!in_file_ || texels_.empty() || too_large()) return glGenerateMipmap(GL_TEXTURE_2D);
   const FormatFacts& format = facts(format_);
   std::vector<uint8_t> smaller;
   const std::vector<uint8_t>* from = &texels_;
@@ -309,6 +307,10 @@ void Texture::send_levels() const {
 uint32_t Texture::gl_name(bool smaller_levels) const {
   if (!name_ || context_ != gl::context() || (dirty_top_ < dirty_bottom_ && too_large())) {
     create();
+    if (smaller_levels && !texels_.empty() && !too_large()) {
+      send_levels();
+      levels_ = true;
+    }
   } else {
     if (dirty_top_ >= dirty_bottom_ && (levels_ || !smaller_levels)) return name_;
     glBindTexture(GL_TEXTURE_2D, name_);
@@ -322,7 +324,7 @@ uint32_t Texture::gl_name(bool smaller_levels) const {
     levels_ = false;
   }
   if (smaller_levels && !levels_) {
-    send_levels();
+    glGenerateMipmap(GL_TEXTURE_2D);
     levels_ = true;
   }
   if (in_file_) std::vector<uint8_t>().swap(texels_);

@@ -178,7 +178,7 @@ class WebSocket::Stream {
   SSL* ssl_ = nullptr;
 };
 
-WebSocket::WebSocket(WebSocketLimits limits) : limits_(limits), started_(clock().steady()) {}
+WebSocket::WebSocket(WebSocketLimits limits) : limits_(limits), shaking_since_(clock().steady()) {}
 WebSocket::~WebSocket() = default;
 
 std::unique_ptr<WebSocket> WebSocket::connect(const std::string& url, WebSocketLimits limits) {
@@ -219,7 +219,9 @@ void WebSocket::end(std::string reason) {
 
 void WebSocket::poll() {
   if (state_ == State::CLOSED) return;
-  if (state_ == State::CONNECTING && clock().steady() - started_ > limits_.handshake_time)
+  // Neither a greeting nor a goodbye may take for ever.
+  if ((state_ == State::CONNECTING || closing_) &&
+      clock().steady() - shaking_since_ > limits_.handshake_time)
     return end("no answer");
   if (state_ == State::CONNECTING && !server_ && !requested_) {
     std::string failure;
@@ -251,12 +253,14 @@ void WebSocket::poll() {
   if (state_ == State::CLOSED) return;
   if (ended) return end("the connection was closed");
 
-  while (!output_.empty()) {
-    const ssize_t sent = stream_->write(output_);
+  size_t written = 0;
+  while (written < output_.size()) {
+    const ssize_t sent = stream_->write(std::string_view(output_).substr(written));
     if (sent < 0) return end("the connection was closed");
     if (sent == 0) break;
-    output_.erase(0, static_cast<size_t>(sent));
+    written += static_cast<size_t>(sent);
   }
+  output_.erase(0, written);
   if (closing_ && output_.empty()) end("closed");
 }
 
@@ -360,8 +364,7 @@ bool WebSocket::read_frame() {
     case PONG:
       return true;
     case CLOSE:
-      write_frame(CLOSE, payload.substr(0, 2));
-      closing_ = true;
+      say_goodbye(payload.substr(0, 2));
       return false;
     default:
       end("broken frame");
@@ -387,6 +390,9 @@ std::string WebSocket::next() {
 }
 
 void WebSocket::write_frame(uint8_t kind, std::string_view payload) {
+  // Answers to pings pile up like messages.
+  if (output_.size() + payload.size() > limits_.outbound_bytes)
+    return end("the other end does not read");
   output_ += static_cast<char>(0x80 | kind);
   const uint8_t mask_bit = server_ ? 0 : 0x80;
   const size_t length = payload.size();
@@ -407,18 +413,20 @@ void WebSocket::write_frame(uint8_t kind, std::string_view payload) {
 }
 
 void WebSocket::send(std::string_view text) {
-  if (state_ != State::OPEN || closing_) return;
-  if (output_.size() + text.size() > limits_.outbound_bytes)
-    return end("the other end does not read");
-  write_frame(TEXT, text);
+  if (state_ == State::OPEN && !closing_) write_frame(TEXT, text);
+}
+
+void WebSocket::say_goodbye(std::string_view reason) {
+  write_frame(CLOSE, reason);
+  closing_ = true;
+  shaking_since_ = clock().steady();
 }
 
 void WebSocket::close(uint16_t code) {
   if (state_ != State::OPEN) return end("closed");
   if (closing_) return;
   const char bytes[2] = {static_cast<char>(code >> 8), static_cast<char>(code)};
-  write_frame(CLOSE, {bytes, 2});
-  closing_ = true;
+  say_goodbye({bytes, 2});
   poll();
 }
 

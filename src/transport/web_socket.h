@@ -15,7 +15,7 @@ struct WebSocketLimits {
   size_t inbound_bytes = 4 << 20;  // of one message, and of all that wait together
   size_t outbound_bytes = 4 << 20;
   size_t queued = 4096;
-  double handshake_time = 5;  // seconds
+  double handshake_time = 5;  // seconds, also for the goodbye
 };
 
 class WebSocket {
@@ -55,6 +55,7 @@ class WebSocket {
   bool read_frame();
   void take_message(std::string_view payload);
   void write_frame(uint8_t kind, std::string_view payload);
+  void say_goodbye(std::string_view reason);
 
   WebSocketLimits limits_;
   State state_ = State::CONNECTING;
@@ -62,7 +63,7 @@ class WebSocket {
   bool closing_ = false;  // our goodbye is sent: only the rest of the output still leaves
   std::unique_ptr<Stream> stream_;
   std::string host_, path_, key_;  // of a client's request
-  double started_ = 0;
+  double shaking_since_;           // hands, at the beginning and at the end
   bool requested_ = false;
   std::string input_, output_;
   size_t read_ = 0;      // of the input, while its frames are read

@@ -244,23 +244,29 @@ TEST_F(LinkTest, WebSocketsCarryMessagesOfAllSizes) {
   EXPECT_TRUE(run(frame, [&] { return server->state() == WebSocket::State::CLOSED; }));
 }
 
+const std::string request =
+    "GET /ws HTTP/1.1\r\nHost: x\r\nUpgrade: websocket\r\nConnection: "
+    "Upgrade\r\nSec-WebSocket-Version: 13\r\n"
+    "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n";
+
+int connect_plainly(int port) {
+  const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in target{};
+  target.sin_family = AF_INET;
+  target.sin_port = htons(static_cast<uint16_t>(port));
+  target.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  EXPECT_EQ(connect(socket, reinterpret_cast<sockaddr*>(&target), sizeof(target)), 0);
+  return socket;
+}
+
 TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
   WebSocketListener listener;
   ASSERT_EQ(listener.listen(0), "");
-  const std::string request =
-      "GET /ws HTTP/1.1\r\nHost: x\r\nUpgrade: websocket\r\nConnection: "
-      "Upgrade\r\nSec-WebSocket-Version: 13\r\n"
-      "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n";
   const std::string huge = "\x82\xFF\x7F\xFF\xFF\xFF\xFF\xFF\xFF\xFF";
   for (const std::string& bytes :
        {std::string("GET / HTTP/1.1\r\n\r\n"), std::string(40000, 'a'), request + huge,
         request + std::string("\x81\x01z"), request + std::string("\xF1\x80\0\0\0\0", 6)}) {
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in target{};
-    target.sin_family = AF_INET;
-    target.sin_port = htons(static_cast<uint16_t>(listener.port()));
-    target.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    ASSERT_EQ(connect(socket, reinterpret_cast<sockaddr*>(&target), sizeof(target)), 0);
+    const int socket = connect_plainly(listener.port());
     ASSERT_EQ(send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL),
               static_cast<ssize_t>(bytes.size()));
     std::unique_ptr<WebSocket> server;
@@ -270,6 +276,40 @@ TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
           if (server) server->poll();
         },
         [&] { return server && server->state() == WebSocket::State::CLOSED; }));
+    close(socket);
+  }
+}
+
+// Whoever talks without listening must not fill the memory, nor outstay the goodbye.
+TEST_F(LinkTest, WebSocketPeersThatNeverReadAreDropped) {
+  WebSocketListener listener;
+  ASSERT_EQ(listener.listen(0), "");
+  const WebSocketLimits limits{.outbound_bytes = 16 << 20, .handshake_time = 0.3};
+  std::string pings;
+  while (pings.size() < 60'000) pings += std::string("\x89\xFD\0\0\0\0", 6) + std::string(125, 'x');
+  for (const bool we_close : {false, true}) {
+    const int socket = connect_plainly(listener.port());
+    ASSERT_EQ(send(socket, request.data(), request.size(), MSG_NOSIGNAL),
+              static_cast<ssize_t>(request.size()));
+    const auto server = listener.take(limits);
+    ASSERT_TRUE(server);
+    ASSERT_TRUE(
+        run([&] { server->poll(); }, [&] { return server->state() == WebSocket::State::OPEN; }));
+    if (we_close) {
+      server->send(std::string(15 << 20, 'y'));  // more than the system's own buffers hold
+      server->close();
+    }
+    size_t at = 0;  // in the middle of a ping the next bytes must follow
+    EXPECT_TRUE(run(
+        [&] {
+          const ssize_t sent = we_close ? 0
+                                        : send(socket, pings.data() + at, pings.size() - at,
+                                               MSG_NOSIGNAL | MSG_DONTWAIT);
+          if (sent > 0) at = (at + static_cast<size_t>(sent)) % pings.size();
+          server->poll();
+        },
+        [&] { return server->state() == WebSocket::State::CLOSED; }));
+    EXPECT_EQ(server->failure(), we_close ? "no answer" : "the other end does not read");
     close(socket);
   }
 }

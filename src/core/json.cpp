@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "core/text.h"
 #include "core/value_blocks.h"
 
 namespace kelbrin {
@@ -17,8 +18,14 @@ constexpr int MAX_DEPTH = 200;
 constexpr double POWERS[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
                              1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
 
-bool is_digit(char c) {
-  return c >= '0' && c <= '9';
+// Tells numbers too small for a real from those too large.
+bool is_tiny(std::string_view written) {
+  const std::string_view digits = written.substr(0, written.find_first_of("eE"));
+  const int64_t exponent =
+      digits.size() < written.size() ? read_whole(written.substr(digits.size() + 1)) : 0;
+  const auto point = static_cast<int64_t>(std::min(digits.find('.'), digits.size()));
+  const auto first = static_cast<int64_t>(digits.find_first_of("123456789"));
+  return exponent < first - point;
 }
 }  // namespace
 
@@ -268,7 +275,7 @@ class JsonReader {
       if (low < 0xDC00 || low > 0xDFFF) return fail("half a character");
       code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
     }
-    append_utf8(code);
+    append_character(escaped_, code);
     return true;
   }
 
@@ -278,24 +285,6 @@ class JsonReader {
     if (read.ec != std::errc() || read.ptr != at_ + 4) return fail("hexadecimal digits expected");
     at_ += 4;
     return true;
-  }
-
-  void append_utf8(uint32_t code) {
-    if (code < 0x80) {
-      escaped_ += static_cast<char>(code);
-    } else if (code < 0x800) {
-      escaped_ += static_cast<char>(0xC0 | code >> 6);
-      escaped_ += static_cast<char>(0x80 | (code & 63));
-    } else if (code < 0x10000) {
-      escaped_ += static_cast<char>(0xE0 | code >> 12);
-      escaped_ += static_cast<char>(0x80 | (code >> 6 & 63));
-      escaped_ += static_cast<char>(0x80 | (code & 63));
-    } else {
-      escaped_ += static_cast<char>(0xF0 | code >> 18);
-      escaped_ += static_cast<char>(0x80 | (code >> 12 & 63));
-      escaped_ += static_cast<char>(0x80 | (code >> 6 & 63));
-      escaped_ += static_cast<char>(0x80 | (code & 63));
-    }
   }
 
   bool read_number(Value& out) {
@@ -332,10 +321,7 @@ class JsonReader {
     double number = 0;
     if (std::from_chars(start, at_, number).ec != std::errc()) {
       // Out of range: too small is 0, too large is the largest number.
-      const std::string_view written(start, at_ - start);
-      const size_t exponent = written.find_first_of("eE");
-      const bool tiny = exponent != std::string_view::npos && written[exponent + 1] == '-';
-      number = tiny ? 0.0 : std::numeric_limits<double>::max();
+      number = is_tiny({start, at_}) ? 0.0 : std::numeric_limits<double>::max();
       if (negative) number = -number;
     }
     out = number;

@@ -92,7 +92,10 @@ TEST(Json, NumbersReadBackExactly) {
   }
   EXPECT_EQ(to_json(100.0), "100");
   EXPECT_EQ(to_json(std::nan("")), "null");
-  EXPECT_EQ(parse_json("1e999")->num(), std::numeric_limits<double>::max());
+  constexpr double MOST = std::numeric_limits<double>::max();
+  EXPECT_EQ(parse_json("1e999")->num(), MOST);
+  EXPECT_EQ(parse_json("-1" + std::string(400, '0') + "e-9")->num(), -MOST);
+  EXPECT_EQ(parse_json("0." + std::string(400, '0') + "1")->num(), 0);
 }
 
 TEST(Json, EscapesAndSurrogates) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "core/value.h"
 
@@ -93,9 +94,10 @@ struct CaseRange {
   bool alternating;  // capital and small letter side by side
 };
 constexpr CaseRange CASES[] = {
-    {'a', 'z', 32, false},     {0xE0, 0xF6, 32, false}, {0xF8, 0xFE, 32, false},
-    {0x101, 0x137, 1, true},   {0x14B, 0x177, 1, true}, {0x430, 0x44F, 32, false},
-    {0x450, 0x45F, 80, false}, {0x461, 0x481, 1, true}, {0x48B, 0x4BF, 1, true},
+    {'a', 'z', 32, false},   {0xE0, 0xF6, 32, false},   {0xF8, 0xFE, 32, false},
+    {0x101, 0x137, 1, true}, {0x13A, 0x148, 1, true},   {0x14B, 0x177, 1, true},
+    {0x17A, 0x17E, 1, true}, {0x430, 0x44F, 32, false}, {0x450, 0x45F, 80, false},
+    {0x461, 0x481, 1, true}, {0x48B, 0x4BF, 1, true},   {0x4C2, 0x4CE, 1, true},
     {0x4D1, 0x52F, 1, true},
 };
 }  // namespace
@@ -222,7 +224,8 @@ double read_real(std::string_view text, double otherwise) {
   double number = 0;
   const auto end = text.data() + text.size();
   const auto read = std::from_chars(text.data(), end, number);
-  return text.empty() || read.ptr != end || read.ec != std::errc() ? otherwise : number;
+  const bool whole_text = !text.empty() && read.ptr == end && read.ec == std::errc();
+  return whole_text && std::isfinite(number) ? number : otherwise;  // "nan" and "inf" are read too
 }
 
 std::string harmless(std::string_view text, size_t most_characters) {

@@ -41,6 +41,7 @@ bool natural_less(std::string_view a, std::string_view b);
 // Whole number from a text of digits with an optional sign, saturating; the default for anything
 // else.
 int64_t read_whole(std::string_view text, int64_t otherwise = 0);
+// Finite numbers only.
 double read_real(std::string_view text, double otherwise = 0);
 
 // A name or message from another player, fit to be drawn: no control, direction or line characters,

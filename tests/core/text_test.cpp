@@ -25,6 +25,7 @@ TEST(Text, CaseOfLatinAndCyrillic) {
   EXPECT_TRUE(same_name("Иван", "ИВАН"));
   EXPECT_FALSE(same_name("Иван", "Иваню"));
   EXPECT_TRUE(is_letter(U'ы'));
+  EXPECT_TRUE(is_letter(U'ż') && is_letter(U'Ň'));
   EXPECT_FALSE(is_letter(U'5'));
 }
 

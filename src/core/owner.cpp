@@ -87,6 +87,12 @@ FrameWaits::Wait::~Wait() {
   if (entry) entry->wait = nullptr;
 }
 
+FrameWaits::~FrameWaits() {
+  for (const auto& entry : entries_) {
+    if (entry->wait) entry->wait->entry = nullptr;
+  }
+}
+
 void FrameWaits::Wait::await_suspend(std::coroutine_handle<> handle) {
   auto made = std::make_unique<Entry>(Entry{this, Waiting(handle), time});
   entry = made.get();

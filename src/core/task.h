@@ -173,6 +173,9 @@ class Answer {
 // Waits that a main loop drives: the next frame, a time, a condition.
 class FrameWaits {
  public:
+  FrameWaits() = default;
+  FrameWaits(const FrameWaits&) = delete;
+  ~FrameWaits();
   // Resumes what is due, in the order in which the waits began. Waits begun meanwhile are for later
   // calls.
   void advance(double seconds);

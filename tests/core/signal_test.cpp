@@ -191,6 +191,10 @@ TEST(Task, FrameWaits) {
   waits.advance(10);
   EXPECT_EQ(calls, "fsyn");
   EXPECT_TRUE(waits.empty());
+
+  auto ending = std::make_unique<FrameWaits>();
+  owner.start(wait_through(*ending, ready, calls));
+  ending.reset();  // before the waiting task
 }
 
 }  // namespace

@@ -149,9 +149,10 @@ std::vector<uint32_t> triangulate(std::span<const Vec2> polygon) {
     left.erase(left.begin() + static_cast<std::ptrdiff_t>(at));
     without_ear = 0;
   }
-  if ((polygon[left[1]] - polygon[left[0]]).cross(polygon[left[2]] - polygon[left[1]]) > 0) {
-    triangles.insert(triangles.end(), left.begin(), left.end());
-  }
+  const double rest =
+      (polygon[left[1]] - polygon[left[0]]).cross(polygon[left[2]] - polygon[left[1]]);
+  if (rest < 0) return {};  // the outline crosses itself
+  if (rest > 0) triangles.insert(triangles.end(), left.begin(), left.end());
   return triangles;
 }
 

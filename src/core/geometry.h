@@ -207,8 +207,11 @@ inline double clamp01(double v) {
 constexpr double lerp(double a, double b, double t) {
   return a + (b - a) * t;
 }
-// Nearest multiple of a step, halves upward.
+// Nearest multiple of a step, halves upward. Steps like 0.05 divide by a whole number, which keeps
+// the written number short.
 inline double snapped(double value, double step) {
+  const double parts = 1 / step;
+  if (parts == std::round(parts)) return std::floor(value * parts + 0.5) / parts;
   return std::floor(value / step + 0.5) * step;
 }
 // Equal but for a rest of rounding.

@@ -4,14 +4,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/geometry.h"
 #include "core/hashes.h"
 
 namespace kelbrin {
 
 GradientNoise::GradientNoise(uint64_t seed) {
   Random random(seed);
-  for (int i = 0; i < 256; ++i) order_[static_cast<size_t>(i)] = static_cast<uint8_t>(i);
+  for (size_t i = 0; i < 256; ++i) {
+    order_[i] = static_cast<uint8_t>(i);
+    slopes_[i] = Vec2::from_angle(static_cast<double>(i) * (TAU / 256));
+  }
   for (size_t i = 255; i > 0; --i)
     std::swap(order_[i], order_[static_cast<size_t>(random.below(static_cast<int64_t>(i) + 1))]);
 }
@@ -24,8 +26,7 @@ double GradientNoise::at(double x, double y, int period) const {
   };
   const auto corner = [&](double cx, double cy) {
     const uint8_t hash = order_[(order_[wrap(left + cx) & 255] + wrap(top + cy)) & 255];
-    const Vec2 slope = Vec2::from_angle(hash * (TAU / 256));
-    return slope.dot({u - cx, v - cy});
+    return slopes_[hash].dot({u - cx, v - cy});
   };
   const auto smooth = [](double t) { return t * t * t * (t * (t * 6 - 15) + 10); };
   const double su = smooth(u), sv = smooth(v);
@@ -37,10 +38,9 @@ double GradientNoise::at(double x, double y, int period) const {
 double GradientNoise::octaves(double x, double y, int count, int period) const {
   double sum = 0, strength = 1, total = 0;
   for (int i = 0; i < count; ++i) {
-    sum += strength * at(x, y, std::min(period, 256));
+    sum += strength * at(x, y, period);
     total += strength;
-    x *= 2, y *= 2, strength /= 2;
-    if (period < 256) period *= 2;
+    x *= 2, y *= 2, period *= 2, strength /= 2;
   }
   return total > 0 ? sum / total : 0;
 }

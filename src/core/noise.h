@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/geometry.h"
+
 namespace kelbrin {
 
 class GradientNoise {
@@ -12,13 +14,14 @@ class GradientNoise {
   explicit GradientNoise(uint64_t seed = 1);
   // From -1 to 1, with features about one unit wide.
   double at(double x, double y) const { return at(x, y, 256); }
-  // The same, repeating after a whole number of units (256 at most).
+  // The same, repeating after a whole number of units.
   double at(double x, double y, int period) const;
   // Layers of doubled frequency and halved strength, still from -1 to 1.
   double octaves(double x, double y, int count, int period = 256) const;
 
  private:
   std::array<uint8_t, 256> order_;
+  std::array<Vec2, 256> slopes_;
 };
 
 // One byte a pixel, seamless at its edges, stretched to the full range. The frequency is features a

@@ -40,6 +40,8 @@ TEST(Geometry, TriangulatesAnyWinding) {
   }
   EXPECT_TRUE(triangulate(std::vector<Vec2>{{0, 0}, {1, 1}, {2, 2}}).empty());
   EXPECT_TRUE(triangulate(std::vector<Vec2>{{0, 0}, {1, 1}}).empty());
+  EXPECT_TRUE(triangulate(std::vector<Vec2>{{0, 0}, {4, 0}, {1, 2}, {3, 2}}).empty()) << "crosses";
+  EXPECT_TRUE(triangulate(std::vector<Vec2>{{0, 0}, {4, 4}, {4, 0}, {0, 2}}).empty()) << "crosses";
 }
 
 TEST(Geometry, SegmentsAndTurnedRectangles) {
@@ -84,8 +86,14 @@ TEST(Projection, PointsAndLight) {
   EXPECT_NEAR(lines[1].from.y, 0.5, 1e-12);
 }
 
+TEST(Geometry, SnappedNumbersStayShort) {
+  EXPECT_EQ(snapped(0.1501, 0.05), 0.15);
+  EXPECT_EQ(snapped(-7.4, 5), -5);
+}
+
 TEST(Noise, SeamlessAndInRange) {
   const GradientNoise noise(7);
+  EXPECT_NEAR(noise.octaves(0.3, 0.7, 3, 200), noise.octaves(200.3, 0.7, 3, 200), 1e-9);
   for (double y = 0; y < 4; y += 0.37) {
     EXPECT_NEAR(noise.octaves(0.01, y, 2, 4), noise.octaves(4.01, y, 2, 4), 1e-9);
     EXPECT_LE(std::abs(noise.at(y * 3.1, -y)), 1);

@@ -69,8 +69,8 @@ CalendarTime calendar_time(double unix_time) {
   // Dates far outside any calendar stop at its ends.
   const int64_t day = std::clamp<int64_t>(day_of(unix_time), -10'000'000, 10'000'000);
   const std::chrono::year_month_day date{std::chrono::sys_days{std::chrono::days{day}}};
-  const auto second =
-      static_cast<int>(std::clamp(unix_time - static_cast<double>(day) * DAY, 0.0, DAY - 1));
+  const auto second = static_cast<int>(
+      std::clamp(to_whole(unix_time - static_cast<double>(day) * DAY), int64_t{0}, int64_t{86399}));
   return {static_cast<int>(date.year()),
           static_cast<int>(static_cast<unsigned>(date.month())),
           static_cast<int>(static_cast<unsigned>(date.day())),

@@ -119,7 +119,7 @@ std::optional<std::string> Folder::read(std::string_view path) const {
   std::optional<std::string> bytes;
   if (fstat(file, &info) == 0 && S_ISREG(info.st_mode)) {
     bytes.emplace();
-    bytes->resize(static_cast<size_t>(info.st_size));
+    bytes->resize(static_cast<size_t>(info.st_size) + 1);  // room to see the end
     size_t done = 0;
     while (true) {
       if (done == bytes->size())

@@ -159,9 +159,6 @@ List::List(std::initializer_list<Value> values) : block_(ListBlock::make(values.
 List::List(const List& other) noexcept : block_(other.block_) {
   ++block_->references;
 }
-List::List(List&& other) noexcept : block_(other.block_) {
-  ++block_->references;
-}
 List& List::operator=(List other) noexcept {
   std::swap(block_, other.block_);
   return *this;
@@ -253,9 +250,6 @@ Dict::Dict(std::initializer_list<std::pair<std::string_view, Value>> items)
   for (const auto& [key, value] : items) set(key, value);
 }
 Dict::Dict(const Dict& other) noexcept : block_(other.block_) {
-  ++block_->references;
-}
-Dict::Dict(Dict&& other) noexcept : block_(other.block_) {
   ++block_->references;
 }
 Dict& Dict::operator=(Dict other) noexcept {

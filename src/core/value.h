@@ -159,7 +159,6 @@ class List {
   List();
   List(std::initializer_list<Value> values);
   List(const List& other) noexcept;
-  List(List&& other) noexcept;
   List& operator=(List other) noexcept;
   ~List();
 
@@ -223,7 +222,6 @@ class Dict {
   Dict();
   Dict(std::initializer_list<std::pair<std::string_view, Value>> items);
   Dict(const Dict& other) noexcept;
-  Dict(Dict&& other) noexcept;
   Dict& operator=(Dict other) noexcept;
   ~Dict();
 

@@ -1,6 +1,7 @@
 // Links of the server.
 #include "server/server_links.h"
 
+#include "core/clock.h"
 #include "core/log.h"
 #include "transport/enet_link.h"
 
@@ -9,7 +10,11 @@ namespace kelbrin {
 namespace {
 // No player's message comes near the first; states, which travel the other way, do.
 constexpr size_t MOST_BYTES_IN = 64 << 10, MOST_BYTES_OUT = 4 << 20;
-constexpr int MOST_EVENTS = 1000;  // of one frame, so that a flood does not hold it up
+// ENet cuts messages into pieces of about a kilobyte; more than these wait only for a peer that
+// asks faster than it reads.
+constexpr size_t MOST_PIECES_OUT = 8192;
+// For the events of one frame, so that a flood does not hold it up.
+constexpr double EVENT_SECONDS = 0.02;
 
 LinkId id_of(const ENetPeer* peer) {
   return static_cast<LinkId>(reinterpret_cast<intptr_t>(peer->data));
@@ -64,7 +69,8 @@ void ServerLinks::remove(LinkId id) {
 
 void ServerLinks::poll() {
   ENetEvent event;
-  for (int count = 0; count < MOST_EVENTS && enet_host_service(host_, &event, 0) > 0; ++count) {
+  const double end = clock().steady() + EVENT_SECONDS;
+  while (enet_host_service(host_, &event, 0) > 0) {
     switch (event.type) {
       case ENET_EVENT_TYPE_CONNECT:
         set_peer_timeouts(event.peer);
@@ -84,6 +90,10 @@ void ServerLinks::poll() {
       case ENET_EVENT_TYPE_NONE:
         break;
     }
+    if (clock().steady() <= end) continue;
+    // ENet hands out one message of each peer in turn, if the datagrams of all have come in.
+    enet_host_service(host_, nullptr, 0);
+    break;
   }
   gate_.process();
 }
@@ -91,10 +101,14 @@ void ServerLinks::poll() {
 void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
   const auto place = links_.find(id);
   if (place == links_.end()) return;
-  if (place->second.peer) {
+  if (ENetPeer* peer = place->second.peer) {
+    if (enet_list_size(&peer->outgoingCommands) > MOST_PIECES_OUT) {
+      log_warning("server", "link " + std::to_string(id) + " does not read and is dropped");
+      return enet_peer_disconnect(peer, 0);  // its end is heard like any other
+    }
     // ENet has one limit for both ways.
     host_->maximumPacketSize = MOST_BYTES_OUT;
-    send_to_peer(place->second.peer, text, fast);
+    send_to_peer(peer, text, fast);
     host_->maximumPacketSize = MOST_BYTES_IN;
   } else {
     gate_.send_game(*place->second.web, text);

@@ -5,11 +5,15 @@
 
 #include <arpa/inet.h>
 
+#include "core/clock.h"
 #include "core/log.h"
 
 namespace kelbrin {
 
 namespace {
+
+// For the messages of one frame, so that a flood does not hold it up; the others wait their turn.
+constexpr double DATA_SECONDS = 0.02;
 
 std::string decoded(std::string_view text) {
   std::string out;
@@ -81,14 +85,23 @@ void WebGate::process() {
   });
   for (WebSocket* socket : opened) on_open(*socket, client_address(*socket));
 
-  for (size_t i = 0; i < open_.size(); ++i) {
-    WebSocket& socket = *open_[i];
-    socket.poll();
-    while (socket.waiting() > 0) on_data(socket, socket.next());
-    if (socket.state() == WebSocket::State::CLOSED) on_close(socket);
+  for (const auto& socket : open_) socket->poll();
+  // One message of each in turn: who sends the most waits the longest.
+  const double end = clock().steady() + DATA_SECONDS;
+  for (bool more = true; more && clock().steady() < end;) {
+    more = false;
+    for (const auto& socket : open_) {
+      if (socket->waiting() == 0) continue;
+      on_data(*socket, socket->next());
+      more = true;
+    }
   }
-  std::erase_if(open_,
-                [](const auto& socket) { return socket->state() == WebSocket::State::CLOSED; });
+  // A callback may send, and thereby close a socket that was looked at already: it goes next time.
+  std::erase_if(open_, [this](const auto& socket) {
+    const bool over = socket->state() == WebSocket::State::CLOSED && socket->waiting() == 0;
+    if (over) on_close(*socket);
+    return over;
+  });
 }
 
 }  // namespace kelbrin

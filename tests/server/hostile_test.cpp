@@ -117,6 +117,47 @@ TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
   expect_one_world(*server);
 }
 
+// Who asks faster than he reads, or never reads at all, must not fill the server's memory.
+TEST_F(OnlinePlay, TheServerDropsWhoDoesNotRead) {
+  setup.links.web_port = free_port();
+  start_server();
+  Client& anna = join("a1", "Anna");
+  const auto hello = [](std::string_view id) {
+    return R"({"t":"hello","id":")" + std::string(id) + R"(","reg":{"name":")" + std::string(id) +
+           R"(","password":"secret1"}})";
+  };
+  NetLink greedy;
+  ASSERT_TRUE(greedy.connect_to("127.0.0.1:" + std::to_string(server->port())));
+  const auto deaf =
+      WebSocket::connect("ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws");
+  ASSERT_TRUE(run([&] {
+    greedy.poll(), deaf->poll();
+    return greedy.state() == NetLink::State::OPEN && deaf->state() == WebSocket::State::OPEN;
+  }));
+  greedy.send_text(hello("greedy"));
+  deaf->send(hello("deaf"));
+  ASSERT_TRUE(run([&] { return deaf->poll(), greedy.poll(), server->online() == 3; }));
+
+  std::string letter;
+  Random random;  // nothing to compress
+  while (letter.size() < 200'000) letter += std::to_string(random.next());
+  for (const char* id : {"greedy", "deaf"})
+    const_cast<GameCore&>(*server->game_of(id)).section("mail_test").set("text", letter);
+  for (int i = 0; i < 100; ++i)
+    deaf->send(R"({"t":"act","cmd":"avatar","args":{"index":)" + std::to_string(i) + "}}");
+  deaf->poll();
+  int asked = 0;
+  EXPECT_TRUE(run([&] {
+    greedy.poll();
+    for (int i = 0; i < 20; ++i)
+      greedy.send_text(R"({"t":"act","cmd":"avatar","args":{"index":)" + std::to_string(++asked) +
+                       "}}");
+    return server->online() == 1;
+  })) << server->online()
+      << " still online";
+  EXPECT_TRUE(ask(anna, "avatar", {{"index", 3}}));
+}
+
 constexpr std::string_view TO_CLIENT =
     R"({"t":"register","error":"This name is taken","error_key":"Requires rank R%d","error_args":[4]}
 {"t":"password","ok":true}

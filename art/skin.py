@@ -7,7 +7,6 @@ from PIL import Image, ImageDraw
 from scipy import ndimage
 
 from grade import bleed, save_png
-from palette import to_linear
 from signs import draw_svg
 
 GRAIN_PX, CLOUD_PX, LOADER_PX, TIP_PX = 256, 1024, 96, 32
@@ -77,7 +76,6 @@ def write_skin(out):
         )
     save_png(folder / "loader.png", loader())
     save_png(folder / "grain.png", grain())
-    save_png(folder / "tip.png", tip())
     save_png(folder / "sheen.png", sheen())
     save_png(folder / "wear.png", wear())
     save_png(folder / "tip.png", tip())
@@ -128,12 +126,6 @@ def wear(size=512):
     )
 
 
-def tip(size=32):
-    """Glow at the end of a bar."""
-    down, across = (np.mgrid[0:size, 0:size] + 0.5) / size * 2 - 1
-    return _white(np.clip(1 - np.hypot(across, down), 0, 1) ** 1.8)
-
-
 def bar_fill(foot, body, head, width=128, height=8, head_px=10):
     """Strip of a progress bar, growing brighter to its head."""
     stops = [0, width - head_px - 1, width - head_px * 0.4, width - 1]
@@ -179,62 +171,65 @@ def grain():
     return np.concatenate([grey, grey, grey, np.ones_like(grey)], -1)
 
 
-# The curtain's left half. Phones stretch it upright to more than twice its height, so the puffs are
-# painted flat.
-FLATNESS = 2.1
+# The curtain's left half. Phones stretch it upright to more than twice its height, wide windows
+# sideways: the heads are painted flat to look round on the first and still like clouds on the others.
+FLATNESS = 1.8
 SOLID_SHARE = 0.60  # opaque up to here
-SHADE, BODY, LIGHT = (np.array(to_linear(c)) for c in ("22384C", "7F97AC", "EFF5FA"))
+CLOUD_SHADE, CLOUD_BODY, CLOUD_LIGHT = (
+    np.array([int(c[i : i + 2], 16) / 255 for i in (0, 2, 4)])
+    for c in ("3F5A74", "A3B9CC", "F7FAFC")
+)
 
 
-def clouds(seed=5):
-    """Bank of storm clouds: round heads lit from the upper left, from the back to the front."""
+def clouds(seed=8):
+    """Bank of storm clouds: heads made of puffs, lit from the upper left, the lower the nearer."""
     rng, size = np.random.default_rng(seed), CLOUD_PX
-    down, across = np.mgrid[0:size, 0:size] / size
-    colour = np.zeros((size, size, 3)) + SHADE
-    cover = np.clip(1 + (SOLID_SHARE - across) * 9, 0, 1)
-    noise = _fractal(rng, size)
-    # fine noise would tear the edges
-    outline = ndimage.gaussian_filter(np.clip(noise, 0.12, 0.78), (3, 6))
-    heads = []
-    for row in np.linspace(-0.03, 1.12, 23):  # the lower, the nearer
-        for _ in range(13):
-            reach = 0.80 + 0.10 * np.sin(row * 17) + 0.05 * np.sin(row * 41 + 2)
-            x = rng.uniform(-0.08, reach)
-            radius = rng.uniform(0.085, 0.17) * (1.15 - 0.45 * max(0, x - 0.45) / 0.4)
-            heads.append((x, row + rng.uniform(-0.02, 0.02), radius))
-    for x, y, radius in heads:
-        x = min(x, 0.955 - radius)
-        rows = _span(y, radius / FLATNESS, size)
-        columns = _span(x, radius, size)
-        u, v = (across[rows, columns] - x) / radius, (down[rows, columns] - y) / radius * FLATNESS
-        if not u.size:
-            continue
-        bumps, edge = (layer[rows, columns] - 0.5 for layer in (noise, outline))
-        distance = np.hypot(u, v) * (1 + edge * 0.60)
-        alpha = np.clip((0.80 - distance) / 0.07, 0, 1)
-        height = np.sqrt(np.clip(1 - (distance / 0.84) ** 2, 0, 1))
-        lit = np.clip(0.40 * height - 0.36 * u - 0.62 * v + bumps * 0.32 + 0.12, 0, 1)[..., None]
-        lit = lit * lit * (3 - 2 * lit)
-        tone = np.where(
-            lit < 0.5, SHADE + (BODY - SHADE) * lit * 2, BODY + (LIGHT - BODY) * (lit * 2 - 1)
-        )
-        alpha = (alpha * (1 - 0.6 * np.clip(v, 0, 1) ** 2))[..., None]  # feet melt into the bank
-        colour[rows, columns] = colour[rows, columns] * (1 - alpha) + tone * alpha
-        cover[rows, columns] = np.maximum(cover[rows, columns], alpha[..., 0])
-    srgb = np.clip(1.055 * np.clip(colour, 1e-9, None) ** (1 / 2.4) - 0.055, 0, 1)
-    return bleed(np.concatenate([srgb, cover[..., None]], -1))
+    colour = np.zeros((size, size, 3)) + CLOUD_SHADE
+    cover = np.zeros((size, size)) + (np.arange(size) < SOLID_SHARE * size)
+    for row in np.arange(-0.10, FLATNESS + 0.40, 0.150):
+        reach = 0.76 + 0.09 * np.sin(row * 7.3) + 0.05 * np.sin(row * 17 + 2)  # the ragged edge
+        for x in rng.permutation(np.arange(-0.05, reach, 0.165)):
+            radius = rng.uniform(0.115, 0.185)
+            centre = min(x + rng.normal(0, 0.03), 0.93 - radius), row + rng.normal(0, 0.035)
+            _cloud_head(colour, cover, rng, centre, radius)
+    return bleed(np.concatenate([colour, cover[..., None]], -1))
+
+
+def _cloud_head(colour, cover, rng, centre, radius):
+    """Small puffs round the upper rim of a large soft one."""
+    rim = []
+    for angle in np.linspace(-0.35, np.pi + 0.35, 9) + rng.normal(0, 0.10, 9):
+        away, small = radius * rng.uniform(0.62, 0.80), radius * rng.uniform(0.26, 0.44)
+        rim.append((centre[0] + np.cos(angle) * away, centre[1] - np.sin(angle) * away, small))
+    body = (*centre, radius * 0.88)
+    for x, y, r in (body, *rim):  # what lies behind is darker round the head
+        _puff(colour, cover, (x, y, r + radius * 0.16), centre, radius, 0.8, shadow=0.30)
+    for puff in sorted(rim, key=lambda puff: puff[1]):
+        _puff(colour, cover, puff, centre, radius, 0.0)
+    _puff(colour, cover, body, centre, radius, 0.45)
+
+
+def _puff(colour, cover, puff, centre, head_radius, softness, shadow=0.0):
+    """One ball of a head, `softness` = share of its radius over which it fades; or its shadow."""
+    (x, y, radius), size = puff, CLOUD_PX
+    rows, columns = _span(y / FLATNESS, radius / FLATNESS, size), _span(x, radius, size)
+    down, across = np.mgrid[rows, columns] / size
+    down = down * FLATNESS
+    u, v = (across - x) / radius, (down - y) / radius
+    inward, sharp = 1 - np.hypot(u, v), 2.4 / (radius * size)  # a sharp edge is as wide as a pixel
+    disc = np.clip(inward / max(softness, sharp), 0, 1)[..., None]
+    if shadow:
+        colour[rows, columns] += (CLOUD_SHADE - colour[rows, columns]) * disc * shadow
+        return
+    of_head = ((across - centre[0]) * 0.45 + (down - centre[1]) * 0.90) / head_radius
+    lit = np.clip(0.50 - 0.16 * u - 0.26 * v - 0.46 * of_head, 0, 1)
+    stops = zip(CLOUD_SHADE, CLOUD_BODY, CLOUD_LIGHT)
+    tone = np.stack([np.interp(lit, (0.05, 0.5, 0.95), channel) for channel in stops], -1)
+    bare = 1 - cover[rows, columns, None]  # nothing there yet that could shine through the edge
+    colour[rows, columns] += (tone - colour[rows, columns]) * np.maximum(disc, bare)
+    cover[rows, columns] = np.maximum(cover[rows, columns], np.clip(inward / sharp, 0, 1))
 
 
 def _span(centre, radius, size):
     low, high = (int(round((centre + side * radius) * size)) for side in (-1, 1))
-    return slice(max(0, low), max(0, min(size, high)))
-
-
-def _fractal(rng, size):
-    total = np.zeros((size, size))
-    for octave in range(5):
-        blur = 34 / 2**octave
-        layer = ndimage.gaussian_filter(rng.random((size, size)), (blur / FLATNESS, blur))
-        total += 0.55**octave * (layer - layer.mean()) / layer.std()
-    low, high = np.percentile(total, (1, 99))
-    return np.clip((total - low) / (high - low), 0, 1)
+    return slice(min(max(0, low), size), min(max(0, high), size))

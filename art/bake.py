@@ -17,7 +17,7 @@
     python3 bake.py signs                            one-colour signs
     python3 bake.py skin                             controls, glass grain, cloud curtain
     python3 bake.py ground                           the painted base: tiles, cells, layout
-    python3 bake.py contact                          sheets of buildings and tanks to look at
+    python3 bake.py contact                          icons, buildings, base and tanks to look at
 
 Files go to the game's asset tree, drafts better to another root: --out /tmp/draft --samples 32
 """

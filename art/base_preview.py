@@ -29,6 +29,17 @@ def load_ground(folder):
     return picture
 
 
+def assembled_base(assets, tier=0):
+    """The whole base at double density, and the field px of its upper left corner."""
+    folder = assets / TILE_FOLDER
+    cells = json.loads((folder / "cells.json").read_text())
+    highest = max(0, max(int(digit) - 3 for digit in cells["levels"]))
+    origin = (-cells["h"] * 32 - 16, -highest * cells["level_px"] - 16)
+    picture = load_ground(folder)
+    add_buildings(picture, assets, origin, tier)
+    return picture, origin
+
+
 def add_buildings(picture, assets, origin, tier):
     folder = assets / "base/art/buildings"
     manifest = json.loads((folder / "manifest.json").read_text())
@@ -55,12 +66,7 @@ def main():
     parser.add_argument("--assets", type=Path, default=Path(__file__).parent.parent / "assets")
     options = parser.parse_args()
 
-    folder = options.assets / TILE_FOLDER
-    cells = json.loads((folder / "cells.json").read_text())
-    highest = max(0, max(int(digit) - 3 for digit in cells["levels"]))
-    origin = (-cells["h"] * 32 - 16, -highest * cells["level_px"] - 16)
-    picture = load_ground(folder)
-    add_buildings(picture, options.assets, origin, options.tier)
+    picture, origin = assembled_base(options.assets, options.tier)
     if options.view:
         x, y, width, height = options.view
         left = ((x - y) * 32 - origin[0]) * DENSITY - width / 2

@@ -29,7 +29,6 @@ if(KELBRIN_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
-# The packaged data tree, for programs that run from the build folder.
 add_compile_definitions(KELBRIN_VERSION="${PROJECT_VERSION}")
 
 # src/<name>/**.cpp becomes the library kelbrin_<name>; a folder without sources yet only passes on

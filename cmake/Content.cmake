@@ -3,5 +3,5 @@ add_custom_target(
   modules_index ALL
   COMMAND ${CMAKE_COMMAND} -DASSETS=${CMAKE_SOURCE_DIR}/assets -P ${CMAKE_CURRENT_LIST_DIR}/ModulesIndex.cmake
   COMMAND ${CMAKE_COMMAND} -DASSETS=${CMAKE_SOURCE_DIR}/assets -P ${CMAKE_CURRENT_LIST_DIR}/BuildStamp.cmake
-  COMMENT "" VERBATIM)
+  COMMENT "List of content modules and build stamp" VERBATIM)
 add_dependencies(kelbrin_content modules_index)

@@ -145,12 +145,16 @@ TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
     for (int i = 0; i < PEOPLE; ++i) {
       // What was answered longer ago than the server's pause between savings is kept.
       int64_t least = 0;
-      for (const Memory& memory : memories[static_cast<size_t>(i)]) {
+      std::vector<Memory>& told = memories[static_cast<size_t>(i)];
+      for (const Memory& memory : told) {
         if (memory.at < died - setup.save_seconds - SLACK) least = memory.avatar;
       }
       const Dict state = server->game_of("p" + std::to_string(i))->state;
-      EXPECT_GE(state.dict("profile").whole("avatar"), least) << "player " << i;
+      const int64_t kept = state.dict("profile").whole("avatar");
+      EXPECT_GE(kept, least) << "player " << i;
       remembered += least > 0;
+      // What this death has cost is gone; the next one is not to blame for it.
+      std::erase_if(told, [kept](const Memory& memory) { return memory.avatar > kept; });
     }
     server.reset();  // without a word, like the others
     if (HasFailure()) return;

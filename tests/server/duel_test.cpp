@@ -126,7 +126,7 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
   // Thin armour, so that the fight does not take minutes.
   const std::string tank = Tanks::first();
   const Dict balance{
-      {"tanks", Dict{{tank, Dict{{"hp", DuelBalance::base("tanks", tank, "hp") / 4}}}}}};
+      {"tanks", Dict{{tank, Dict{{"hp", DuelBalance::base("tanks", tank, "hp") / 10}}}}}};
   ASSERT_EQ(DuelBalance::problem(balance), "");
   setup.storage = root + "/server.sqlite";
   Storage storage;

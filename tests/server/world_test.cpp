@@ -12,7 +12,7 @@ namespace kelbrin {
 namespace {
 
 constexpr int PEOPLE = 30;
-constexpr double SPEED = 150;  // game seconds in one of the links'
+constexpr double SPEED = 225;  // game seconds in one of the links'
 
 class Person {
  public:
@@ -21,7 +21,7 @@ class Person {
 
   Task<> play() {
     while (true) {
-      co_await client_.waits.seconds(random_.between(0.05, 0.4));
+      co_await client_.waits.seconds(random_.between(0.03, 0.27));
       const Wish wish = choose();
       if (wish.command.empty()) continue;
       ++asked[wish.command];

@@ -36,7 +36,6 @@ bool has_display() {
 
 void add_shell_scenes() {
   scenes().add(std::string(StudioIntro::SCENE), {[] { return std::make_unique<StudioIntro>(); }});
-  scenes().add(std::string(SplashScreen::SCENE), {[] { return std::make_unique<SplashScreen>(); }});
   scenes().add(std::string(GameShell::SCENE), {[] { return std::make_unique<GameShell>(); }});
 }
 
@@ -48,13 +47,15 @@ Screen::Options Program::usual_screen() {
 
 bool Program::open(const Screen::Options& screen) {
   add_shell_scenes();
+  scenes().add(std::string(SplashScreen::SCENE),
+               {[this] { return std::make_unique<SplashScreen>(std::exchange(ahead_, {})); }});
   // Decoded while the window opens.
   std::vector<std::string> first =
       SplashScreen::pictures({double(screen.width), double(screen.height)});
   for (const char* cloud : {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"}) {
     first.emplace_back(cloud);
   }
-  first_pictures_ = Loader::load(first);
+  ahead_.push_back(Loader::load(first));
 
   app_ = App::open(screen);
   if (!app_) return false;
@@ -64,7 +65,7 @@ bool Program::open(const Screen::Options& screen) {
   lang();
   if (!start_kit(tree)) return false;
   tree.root().add<Client>(command_line());
-  field_pictures_ = Loader::load(GameShell::boot_resources());
+  ahead_.push_back(Loader::load(GameShell::boot_resources()));
   return tree.stage().change(StudioIntro::SCENE);
 }
 

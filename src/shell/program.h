@@ -30,7 +30,7 @@ class Program {
   int save_picture();
 
   std::unique_ptr<App> app_;
-  LoadingRef first_pictures_, field_pictures_;  // loading ahead
+  std::vector<LoadingRef> ahead_;  // loading; the splash takes them over
   bool unseen_ = false;
 };
 

@@ -31,8 +31,9 @@ struct Band {
   float top, bottom;
 };
 constexpr Band LOGO_BAND{0.55f, 0.81f}, LOGO_BAND_TOP{0.02f, 0.3f};
-// Where Start and the loading box have their middle, likewise.
-constexpr float FOOT = 0.885f;
+// Where Start and the loading box have their middle, likewise: between the logo of a tall view and
+// the lower edge.
+constexpr float FOOT = 0.905f;
 
 bool is_wide(Vec2 view) {
   return view.x > view.y;
@@ -44,7 +45,7 @@ std::string_view art_for(Vec2 view) {
 
 }  // namespace
 
-SplashScreen::SplashScreen() {
+SplashScreen::SplashScreen(std::vector<LoadingRef> ahead) : resources_(std::move(ahead)) {
   build_cover();
   build_language_switch();
   exit_ = add<ExitConfirm>();
@@ -66,12 +67,14 @@ void SplashScreen::build_cover() {
   start_->on_press([this] { enter_game(); });
 
   loading_ = cover_->add<Column>()->gap(UiKit::GAP_TIGHT);
-  label_ = loading_->add(UiKit::label({}, 24))->font(Font::bold())->outline(5, Chrome::PAGE.with_opacity(0.75f));
+  label_ = loading_->add(UiKit::label({}, 24))
+               ->font(Font::bold())
+               ->outline(5, Chrome::PAGE.with_opacity(0.75f));
   label_->align(TextAlign::CENTRE);
   bar_ = loading_->add<ProgressBar>(0, 100)->look("LoadingProgress")->least({0, 30});
 
-  build_ = cover_->add(UiKit::label({}, 17, Chrome::LINE))->outline(3, Chrome::PAGE.with_opacity(0.6f));
-  build_->align(TextAlign::CENTRE);
+  build_ =
+      cover_->add(UiKit::label({}, 17, Chrome::LINE))->outline(3, Chrome::PAGE.with_opacity(0.6f));
 }
 
 void SplashScreen::build_language_switch() {
@@ -125,9 +128,14 @@ void SplashScreen::fit() {
   loading_->anchors({0.5f, FOOT, 0.5f, FOOT})
       ->offsets({-BAR_WIDTH / 2, 0, BAR_WIDTH / 2, 0})
       ->growth(CENTRE);
-  build_->anchors({0, 1, 1, 1})->offsets({0, -36, 0, -12});
 
+  // The build line lies below Start, or in the corner where there is no room for both.
   const Edges safe = SafeInsets::margins(tree());
+  constexpr double LEAST_FOOT = 100;
+  const bool beside = view.y * (1 - FOOT) < LEAST_FOOT;
+  build_->align(beside ? TextAlign::LEFT : TextAlign::CENTRE);
+  build_->anchors({0, 1, 1, 1})->offsets({beside ? 20 + safe.left : 0, -36, 0, -12});
+
   language_room_->fill({0, float(LANG_EDGE) + safe.top, float(LANG_EDGE) + safe.right, 0});
 }
 
@@ -138,7 +146,7 @@ Task<> SplashScreen::run() {
   co_await load();
   if (scenes().exists(GameShell::SCENE)) co_await build_shell();
   raise_bar(1);
-  resources_.reset();
+  resources_.clear();
   offer_start();
 }
 
@@ -163,14 +171,15 @@ Task<> SplashScreen::update_content() {
 }
 
 Task<> SplashScreen::load() {
-  resources_ = Loader::load(GameShell::boot_resources());
+  const LoadingRef field = Loader::load(GameShell::boot_resources());
+  resources_.push_back(field);
   const auto waits_for_server = [] { return net().enabled() && !net().connected(); };
-  while (!resources_->done() || waits_for_server()) {
-    set_stage(resources_->done() ? "CONNECTING TO SERVER"_t : "LOADING RESOURCES"_t);
-    raise_bar(SHARE_SCENES * resources_->progress());
+  while (!field->done() || waits_for_server()) {
+    set_stage(field->done() ? "CONNECTING TO SERVER"_t : "LOADING RESOURCES"_t);
+    raise_bar(SHARE_SCENES * field->progress());
     co_await next_frame();
   }
-  for (const std::string& path : resources_->failed()) {
+  for (const std::string& path : field->failed()) {
     log_error("scene", fill("resource %s failed to load", {path}));
   }
   raise_bar(SHARE_SCENES + SHARE_DATA);

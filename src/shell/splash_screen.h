@@ -28,7 +28,8 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   static constexpr double FADE_SEC = 0.35;
   static constexpr double LANG_EDGE = 32, LANG_W = 180;
 
-  SplashScreen();
+  // `ahead` is what the program has begun to load for it; it lets go of that with its own loads.
+  explicit SplashScreen(std::vector<LoadingRef> ahead = {});
   std::string_view kind() const override { return "SplashScreen"; }
   // What it shows in a view of that shape.
   static std::vector<std::string> pictures(Vec2 view);
@@ -75,9 +76,9 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   ExitConfirm* exit_;
 
   std::string_view stage_;
-  double stage_began_ = 0;  // 0: with the program
-  LoadingRef resources_;
-  Weak<GameShell> shell_;  // ours until the player enters
+  double stage_began_ = 0;             // 0: with the program
+  std::vector<LoadingRef> resources_;  // until the game holds them itself
+  Weak<GameShell> shell_;              // ours until the player enters
   Animation entrance_;
   bool ready_ = false, leaving_ = false;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/text_id.h"
+#include "engine/scroll_area.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
@@ -57,7 +58,8 @@ ResourcePanel::ResourcePanel() {
   Column* column = card_->add<Column>()->gap(GAP);
   WindowHeader* header = column->add<WindowHeader>("Resources"_t, Edges{PAD, PAD, PAD, 0});
   header->close_button()->name("Close")->on_press([this] { close(); });
-  rows_ = column->add<Grid>(1)->name("Rows")->gaps(GAP_TIGHT, GAP_TIGHT);
+  scroll_ = column->add<ScrollArea>();
+  rows_ = scroll_->add<Grid>(1)->name("Rows")->gaps(GAP_TIGHT, GAP_TIGHT);
 
   Row* buttons = column->add(row(GAP_TIGHT));
   buttons->add(button("Items"_t, DARK))
@@ -89,16 +91,22 @@ void ResourcePanel::on_ready() {
 void ResourcePanel::open(std::string_view focus) {
   focus_ = focus;
   visible(true);
-  fit();
   refill();
+  scroll_->scroll_to({});
 }
 
-// Two columns where the view is not high enough for one.
+// Two columns in a wide view; what then is still too high scrolls.
 void ResourcePanel::fit() {
+  if (!visible()) return;
+  constexpr double VIEW_MARGIN = 24;
   const Vec2 view = tree()->view_size();
   const bool wide = view.x > view.y;
+  const double width = wide ? std::min(view.x - 2 * VIEW_MARGIN, 1180.0) : 672;
   rows_->columns(wide ? 2 : 1);
-  card_->pin(CENTRE, {wide ? std::min(view.x - 48, 1180.0) : 672, 0});
+  scroll_->least({0, 0});
+  const double room = view.y - 2 * VIEW_MARGIN - card_->least_height(width);
+  scroll_->least({0, std::min(rows_->least_height(width - 2 * PAD), room)});
+  card_->pin(CENTRE, {width, 0});
 }
 
 void ResourcePanel::refill() {
@@ -110,6 +118,7 @@ void ResourcePanel::refill() {
     add_row(resource, waiting);
   }
   collect_->disabled(mined < 1)->text(mined < 1 ? "All collected"_t : "Collect from base"_t);
+  fit();
 }
 
 void ResourcePanel::add_row(std::string_view resource, double waiting) {

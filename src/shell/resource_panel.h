@@ -10,6 +10,7 @@
 namespace kelbrin {
 
 class Button;
+class ScrollArea;
 
 class ResourcePanel : public Chained<ResourcePanel> {
  public:
@@ -32,6 +33,7 @@ class ResourcePanel : public Chained<ResourcePanel> {
 
   std::string focus_;
   Panel* card_;
+  ScrollArea* scroll_;
   Grid* rows_;
   Button* collect_;
 };

@@ -1,5 +1,5 @@
-// The panning base: what a frame costs the processor, tiles that arrive included. Without the
-// software rasteriser, which is no part of the game.
+// The panning base under its HUD: what a frame costs the processor, tiles that arrive included, and
+// what all textures take. Without the software rasteriser, which is no part of the game.
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
@@ -9,12 +9,19 @@
 #include "base/base_map.h"
 #include "core/files.h"
 #include "engine/app.h"
+#include "engine/scenes.h"
+#include "engine/texture.h"
 #include "game/dev_states.h"
 #include "shell/client.h"
+#include "shell/game_shell.h"
+#include "shell/program.h"
+#include "shell/splash_screen.h"
 #include "terrain/cell_map.h"
 
 namespace kelbrin {
 namespace {
+
+constexpr int WIDTH = 1440, HEIGHT = 2560;
 
 // Processor time of this thread in seconds: a busy machine does not count.
 double thread_time() {
@@ -23,24 +30,34 @@ double thread_time() {
   return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
 }
 
-// One context for the whole program, of a phone held upright.
+// The whole game on a phone held upright, behind Start.
 App& app() {
-  static const std::unique_ptr<App> opened = [] {
+  static Program& program = *new Program;  // the system takes it back
+  static const bool opened = [] {
     set_file_roots(BENCH_ASSETS, "/tmp");
     setenv("GALLIUM_NOOP", "1", 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    auto app = App::open({.title = "", .width = 1440, .height = 2560, .offscreen = true});
-    auto* client = app->tree().root().add<Client>(CommandLine({"--save=/tmp/kelbrin_bench.json"}));
-    client->game.load_state(DevStates::mid_game());
-    return app;
+    set_command_line(CommandLine({"--save=/tmp/kelbrin_bench.json"}));
+    add_base_scenes();
+    if (!program.open({.title = "", .width = WIDTH, .height = HEIGHT, .offscreen = true})) abort();
+    game().load_state(DevStates::mid_game());
+    Stage& stage = program.app().tree().stage();
+    SplashScreen* splash = nullptr;
+    while (!splash || !splash->ready_to_start()) {
+      program.app().frame(1.0 / 60);
+      splash = stage.scene() ? stage.scene()->as<SplashScreen>() : nullptr;
+    }
+    splash->enter_game();
+    return true;
   }();
-  return *opened;
+  (void)opened;
+  return program.app();
 }
 
 // Sweeps over the whole field, there and back, that many view units a second.
 void panning(benchmark::State& state, double zoom, double speed) {
   App& app = kelbrin::app();
-  auto* field = app.tree().root().add(std::make_unique<IsoV2BaseMap>());
+  auto* field = app.tree().stage().scene()->as<GameShell>()->field()->as<IsoV2BaseMap>();
   field->restore_state({{"zoom", zoom}});
   for (int i = 0; i < 300; ++i) app.frame(1.0 / 60);
   double longest = 0, way = -speed / 60;
@@ -52,12 +69,11 @@ void panning(benchmark::State& state, double zoom, double speed) {
     if (field->camera().position().x == before) way = -way;
     app.frame(1.0 / 60);
     longest = std::max(longest, thread_time() - begin);
-    most_bytes = std::max(most_bytes, field->picture()->texture_bytes());
+    most_bytes = std::max(most_bytes, Texture::bytes_on_card());
   }
+  constexpr size_t SCREEN = size_t(WIDTH) * HEIGHT * 4;  // a window has it from the system
   state.counters["longest_ms"] = longest * 1000;
-  state.counters["texture_MB"] = double(most_bytes) / 1e6;
-  field->free();
-  app.frame(1.0 / 60);
+  state.counters["texture_MB"] = double(most_bytes - SCREEN) / 1e6;
 }
 
 void panning_base(benchmark::State& state) {
@@ -75,6 +91,10 @@ BENCHMARK(fast_pan_far_out)->Unit(benchmark::kMicrosecond);
 
 void open_base(benchmark::State& state) {
   App& app = kelbrin::app();
+  // Its pictures are to be loaded anew.
+  scenes().add("bench/nothing", {[] { return std::make_unique<Element>(); }});
+  app.tree().stage().change("bench/nothing");
+  app.frame(1.0 / 60);
   for (auto _ : state) {
     Element* field = app.tree().root().add(std::make_unique<IsoV2BaseMap>());
     app.frame(1.0 / 60);

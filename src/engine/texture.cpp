@@ -111,6 +111,7 @@ void keep_for_a_while(std::shared_ptr<const Texture> picture, size_t bytes) {
 Texture::Texture() : serial_(next_serial()) {}
 
 Texture::~Texture() {
+  on_card_ -= counted_;
   if (name_ && context_ == gl::context()) glDeleteTextures(1, &name_);
 }
 
@@ -328,7 +329,15 @@ uint32_t Texture::gl_name(bool smaller_levels) const {
     levels_ = true;
   }
   if (in_file_) std::vector<uint8_t>().swap(texels_);
+  count_bytes();
   return name_;
+}
+
+void Texture::count_bytes() const {
+  const size_t bytes = size_t(width_) * height_ * facts(format_).texel_size;
+  on_card_ -= counted_;
+  counted_ = levels_ ? bytes * 4 / 3 : bytes;
+  on_card_ += counted_;
 }
 
 size_t Texture::upload(bool smaller_levels) const {

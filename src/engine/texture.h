@@ -75,6 +75,8 @@ class Texture : public std::enable_shared_from_this<Texture> {
   // Sends waiting texels to the graphics card now instead of at the first drawing; answers how many
   // bytes went. Pictures that are never drawn with MIPMAP need no smaller levels.
   size_t upload(bool smaller_levels = true) const;
+  // Bytes that all textures together take on the graphics card.
+  static size_t bytes_on_card() { return on_card_; }
 
  private:
   friend class Renderer;
@@ -92,6 +94,7 @@ class Texture : public std::enable_shared_from_this<Texture> {
   void send_levels() const;
   bool too_large() const;  // for the graphics card
   void create() const;
+  void count_bytes() const;
   // Its name in the present graphics context, made and filled when needed.
   uint32_t gl_name(bool smaller_levels) const;
 
@@ -109,7 +112,9 @@ class Texture : public std::enable_shared_from_this<Texture> {
   mutable uint32_t context_ = 0;                  // the graphics context that knows the name
   mutable int dirty_top_ = 0, dirty_bottom_ = 0;  // rows still to be sent
   mutable bool levels_ = false;                   // the smaller levels are made and fit
-  bool target_ = false;                           // drawn by the graphics card itself
+  mutable size_t counted_ = 0;                    // its share of `on_card_`
+  static inline size_t on_card_ = 0;
+  bool target_ = false;  // drawn by the graphics card itself
 };
 
 }  // namespace kelbrin

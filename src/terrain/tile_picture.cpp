@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 
 #include "core/clock.h"
 #include "core/files.h"
@@ -67,8 +68,20 @@ std::optional<TileTable> TileTable::load(std::string_view folder) {
   return table;
 }
 
+int TileTable::grating_for(Vec2 view, double scale) const {
+  constexpr double FINE_FROM = 1.15, SOFT_FROM = 1.4;
+  if (gratings.size() < 2 || scale <= FINE_FROM) return 0;
+  if (scale > SOFT_FROM) return 1;
+  // In between, large views do without: they would fill the budget alone.
+  const TileGrating& fine = gratings[1];
+  const Vec2 tile{size.x / fine.columns(), size.y / fine.rows()};
+  const double most_tiles = (std::ceil(view.x / tile.x) + 1) * (std::ceil(view.y / tile.y) + 1);
+  const double texels = tile.x * tile.y * fine.density * fine.density;
+  return most_tiles * texels * 4 <= BUDGET ? 1 : 0;
+}
+
 std::vector<std::string> TileTable::files(const Rect& part, double scale) const {
-  const TileGrating& grating = scale > TilePicture::FINE_FROM ? gratings.back() : gratings.front();
+  const TileGrating& grating = gratings[grating_for(part.size(), scale)];
   std::vector<std::string> files;
   for (int row = 0; row < grating.rows(); ++row) {
     for (int column = 0; column < grating.columns(); ++column) {
@@ -209,7 +222,7 @@ void TilePicture::choose_tiles(double seconds) {
   Vec2 way = speed_ * AHEAD;
   way = way.normalized() * std::min(way.length(), MOST_AHEAD);
   const Rect around = view.grown(MARGIN).united(view.moved(way));
-  const int density = table_.gratings.size() > 1 && scale > FINE_FROM ? 1 : 0;
+  const int density = table_.grating_for(view.size(), scale);
 
   // What is in view comes first, then what will be, then the other density, which a pinch may ask
   // for at any moment, and last what was used lately.
@@ -239,7 +252,7 @@ void TilePicture::choose_tiles(double seconds) {
     const bool held = tile->texture || tile->request;
     // A finer tile is loaded only when the view asks for it; coarse ones also stand beneath it.
     const bool needed = place <= 1 || (place == 2 && tile->grating == 0);
-    const bool fits = place == 0 || bytes + tile->bytes <= BUDGET;
+    const bool fits = place == 0 || bytes + tile->bytes <= TileTable::BUDGET;
     const bool wanted = needed && fits;
     changed |= wanted != tile->wanted;
     tile->wanted = wanted;

@@ -1,6 +1,6 @@
 // A large painted picture, cut into tiles of two densities. Worker threads load the tiles that the
-// view needs and those ahead of its movement; what is far away is let go, so that the picture never
-// takes more than BUDGET on the graphics card. Where a tile is not there yet, a small picture of
+// view needs and those ahead of its movement; what is far away is let go, so that the picture takes
+// no more than BUDGET on the graphics card. Where a tile is not there yet, a small picture of
 // the whole shows instead.
 #pragma once
 
@@ -29,22 +29,23 @@ struct TileGrating {
 };
 
 struct TileTable {
+  // Bytes of texels. Buildings, letters and signs need room on the graphics card too.
+  static constexpr size_t BUDGET = 62'000'000;
+
   Vec2 size;
   std::vector<TileGrating> gratings;  // single density, then double where there is one
 
   // Reads a packaged tiles.json; nothing, and one line in the log, when it is no use.
   static std::optional<TileTable> load(std::string_view folder);
-  // Files that show this part of the picture at a scale (screen pixels of a picture px).
+  // The grating that shows a view of that size (in px) at a scale (screen pixels of a px): the
+  // finer one where the other would look soft.
+  int grating_for(Vec2 view, double scale) const;
+  // Files that show this part of the picture at a scale.
   std::vector<std::string> files(const Rect& part, double scale) const;
 };
 
 class TilePicture : public ChainedElement<TilePicture> {
  public:
-  // Bytes of texels. Buildings and signs need room on the graphics card too.
-  static constexpr size_t BUDGET = 76'000'000;
-  // Screen pixels of a picture px from which double density is shown.
-  static constexpr double FINE_FROM = 1.15;
-
   explicit TilePicture(TileTable table);
   ~TilePicture() override;
   std::string_view kind() const override { return "TilePicture"; }

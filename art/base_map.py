@@ -27,10 +27,12 @@ from ground_water import write_water
 
 FOLDER = "iso_v2/base_map"
 WORK = "/tmp/base_map"
+SAMPLES = 128  # of a prop
 STRIP = 464  # px of the file
 GRID, PAD = (3, 5), 8  # rows and columns at single density; field px that a tile has round its core
 FINE_GRID, FINE_PAD = (8, 16), 2  # at double density: small, so that few lie outside the view
 QUALITY = {1: 86, DENSITY: 80}
+WHOLE = 4  # field px of a px in the small picture of all
 
 
 def bake_props(folder, samples, jobs):
@@ -72,8 +74,10 @@ def borders(length, count):
 
 
 def write_tiles(picture, folder):
-    """Both densities and the table that describes them."""
+    """Both densities, the whole as a small picture, and the table that describes the tiles."""
     image = Image.fromarray(picture)
+    folder.mkdir(parents=True, exist_ok=True)
+    image.reduce(DENSITY * WHOLE).save(folder / "whole.png", "WEBP", quality=80, method=6)
     table = {
         "size": list(PICTURE),
         **_cut(image.reduce(DENSITY), 1, GRID, PAD, folder / "tile_{}_{}.png"),
@@ -111,7 +115,7 @@ def paint_base(out, samples, work=WORK, jobs=4):
     def report(text):
         print(f"{time.time() - start:6.0f} s  {text}", flush=True)
 
-    bake_props(props, samples, jobs)
+    bake_props(props, min(samples, SAMPLES), jobs)
     report("props baked")
     survey = Survey()
     things = Scatter(survey).things
@@ -139,6 +143,6 @@ if __name__ == "__main__":
     )
     parser.add_argument("--out", default=Path(__file__).parent.parent / "assets")
     parser.add_argument("--work", default=WORK, help="where baked props are kept")
-    parser.add_argument("--samples", type=int, default=128)
+    parser.add_argument("--samples", type=int, default=SAMPLES)
     parser.add_argument("--jobs", type=int, default=4)
     paint_base(**vars(parser.parse_args()))

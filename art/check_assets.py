@@ -157,6 +157,7 @@ def check_tiles(path):
         fault(path, "the base needs it")
         return 0
     in_view = _check_grid(path, table, table["size"], "tile_{}_{}.png") * 4 // 3  # smaller copies
+    check_picture(path, "whole.png")
     if "fine" in table:
         fine = _check_grid(path, table["fine"], table["size"], "fine_{}_{}.png")
         in_view = max(in_view, fine)

@@ -51,6 +51,7 @@ std::optional<TileTable> TileTable::load(std::string_view folder) {
   const auto text = packaged_files().read(path);
   const auto dict = text ? parse_json_dict(*text) : std::nullopt;
   TileTable table;
+  table.whole = std::string(folder) + "whole.png";
   TileGrating single{.name = std::string(folder) + "tile_"};
   if (dict) {
     const List size = dict->list("size");
@@ -82,7 +83,7 @@ int TileTable::grating_for(Vec2 view, double scale) const {
 
 std::vector<std::string> TileTable::files(const Rect& part, double scale) const {
   const TileGrating& grating = gratings[grating_for(part.size(), scale)];
-  std::vector<std::string> files;
+  std::vector<std::string> files = {whole};
   for (int row = 0; row < grating.rows(); ++row) {
     for (int column = 0; column < grating.columns(); ++column) {
       if (grating.core(row, column).overlaps(part)) files.push_back(grating.file(row, column));
@@ -99,7 +100,6 @@ constexpr double MARGIN = 200;         // px around the view that are kept ready
 constexpr double AHEAD = 0.35;         // seconds of movement that are loaded ahead
 constexpr double MOST_AHEAD = 1200;    // px
 constexpr double UPLOAD_TIME = 0.002;  // seconds of a frame
-constexpr int PART = 4;                // the overview's px are that many px of the picture
 
 }  // namespace
 
@@ -109,7 +109,8 @@ struct TilePicture::Request {
   TextureRef texture;
 };
 
-TilePicture::TilePicture(TileTable table) : table_(std::move(table)) {
+TilePicture::TilePicture(TileTable table)
+    : table_(std::move(table)), whole_(Texture::load(table_.whole)) {
   for (int g = 0; g < int(table_.gratings.size()); ++g) {
     const TileGrating& grating = table_.gratings[g];
     for (int row = 0; row < grating.rows(); ++row) {
@@ -184,7 +185,7 @@ void TilePicture::load_view() {
 size_t TilePicture::texture_bytes() const {
   size_t sum = 0;
   for (const Tile& tile : tiles_) sum += tile.texture || tile.request ? tile.bytes : 0;
-  if (overview_) sum += size_t(overview_->pixel_width()) * overview_->pixel_height() * 4;
+  if (whole_) sum += size_t(whole_->pixel_width()) * whole_->pixel_height() * 4;
   return sum;
 }
 
@@ -193,12 +194,6 @@ size_t TilePicture::texture_bytes() const {
 void TilePicture::on_frame(double seconds) {
   choose_tiles(seconds);
   if (waiting_) take_arrivals(UPLOAD_TIME);
-  if (overview_) return;
-  if (overview_pixels_) {
-    finish_overview();
-  } else if (!waiting_) {
-    make_overview();
-  }
 }
 
 void TilePicture::choose_tiles(double seconds) {
@@ -272,32 +267,6 @@ void TilePicture::choose_tiles(double seconds) {
   if (changed) redraw();
 }
 
-void TilePicture::make_overview() {
-  overview_pixels_ = std::make_shared<Pixels>(int(size().x) / PART, int(size().y) / PART);
-  const TileGrating& grating = table_.gratings[0];
-  for (const Tile& tile : tiles_) {
-    if (tile.grating != 0) break;
-    // Every worker writes to its own part of the picture.
-    const auto work = [to = overview_pixels_, core = tile.core, pad = grating.pad,
-                       path = grating.file(tile.row, tile.column)](BackgroundTask&) {
-      const auto whole = Pixels::load(path);
-      if (!whole) return;
-      const int left = int(std::min(core.x, pad)), top = int(std::min(core.y, pad));
-      const int x = int(core.x) / PART, y = int(core.y) / PART;
-      const int w = int(core.right()) / PART - x, h = int(core.bottom()) / PART - y;
-      to->copy(whole->crop(left, top, int(core.w), int(core.h)).scaled(w, h), x, y);
-    };
-    overview_parts_.push_back(Loader::run("overview", work));
-  }
-}
-
-void TilePicture::finish_overview() {
-  if (!std::ranges::all_of(overview_parts_, [](const auto& part) { return part->done(); })) return;
-  overview_ = Texture::from_pixels(*overview_pixels_);
-  overview_pixels_ = nullptr;
-  overview_parts_.clear();
-}
-
 // ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
 
 void TilePicture::on_draw(Canvas& canvas) {
@@ -315,7 +284,7 @@ void TilePicture::on_draw(Canvas& canvas) {
     }
   };
   if (!complete_) {
-    if (overview_) canvas.picture(overview_, Rect{0, 0, size().x, size().y});
+    if (whole_) canvas.picture(whole_, Rect{0, 0, size().x, size().y});
     draw(false);
   }
   draw(true);

@@ -34,6 +34,7 @@ struct TileTable {
 
   Vec2 size;
   std::vector<TileGrating> gratings;  // single density, then double where there is one
+  std::string whole;                  // file of all in one small picture
 
   // Reads a packaged tiles.json; nothing, and one line in the log, when it is no use.
   static std::optional<TileTable> load(std::string_view folder);
@@ -80,8 +81,6 @@ class TilePicture : public ChainedElement<TilePicture> {
   void ask_for(Tile& tile, bool urgent);
   void drop(Tile& tile);
   void take_arrivals(double seconds);
-  void make_overview();
-  void finish_overview();
 
   TileTable table_;
   std::vector<Tile> tiles_;
@@ -91,10 +90,7 @@ class TilePicture : public ChainedElement<TilePicture> {
   int shown_ = 0;     // the density in use
   bool complete_ = false, waiting_ = false;
 
-  // The whole picture, small; workers put it together.
-  std::shared_ptr<Pixels> overview_pixels_;
-  std::vector<BackgroundTaskRef> overview_parts_;
-  TextureRef overview_;
+  TextureRef whole_;
 };
 
 }  // namespace kelbrin

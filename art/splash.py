@@ -19,13 +19,14 @@ import stage
 from catalogue import BUILDINGS
 from grade import load_png
 from materials import Nodes, rgba
-from models import armour, props, vehicles
+from models import armour, gunnery, items, props, vehicles
 from models.soldiers import soldier
 from parts import Model
 from shapes import BOLT, disc, gear, moved
 from splash_paint import Lights, paint
 
 SAMPLES = 72  # the grain that is left is smoothed
+VERGE = 1.15  # units from the middle of the road to its grass
 FAR = 60.0  # units: depth that the depth picture still tells apart
 
 
@@ -36,6 +37,7 @@ class Crop(NamedTuple):
     focal: float  # px at full size
     horizon: float  # share of the height at which the horizon lies
     eye: tuple  # x, distance in front of the first tank, height
+    verge: float  # the road is nowhere wider than this for each unit of distance from the eye
     places: dict  # thing → (x, distance behind the first tank, scale, turn)
     soldiers: tuple  # (x, distance, turn, step)
 
@@ -43,7 +45,7 @@ class Crop(NamedTuple):
 # fmt: off
 # turn: 0 looks at the viewer, positive to his left
 UPRIGHT = Crop(
-    "ui/splash.png", 1080, 2400, 2500, 0.335, (0.0, 7.4, 1.85),
+    "ui/splash.png", 1080, 2400, 2500, 0.335, (0.0, 7.4, 1.85), 0.158,
     {
         "hq": (0.25, 17.0, 1.45, 0.0),
         "tesla_1": (-2.55, 8.6, 1.62, 0.2),
@@ -60,7 +62,7 @@ UPRIGHT = Crop(
      (1.02, 2.15, -0.1, 0.1), (-1.28, -1.05, 0.25, 0.1), (1.22, -0.95, -0.3, -0.1)),
 )
 WIDE = Crop(
-    "ui/splash_wide.jpg", 2400, 1080, 1750, 0.40, (0.0, 5.2, 1.45),
+    "ui/splash_wide.jpg", 2400, 1080, 1750, 0.40, (0.0, 5.2, 1.45), 0.30,
     {
         "hq": (-4.9, 15.0, 1.55, 0.15),
         "tesla_1": (-6.9, 7.4, 1.50, 0.2),
@@ -225,7 +227,7 @@ def _add_ground(crop):
     mesh = bpy.data.meshes.new("ground")
     mesh.from_pydata(points, [], faces)
     mesh.polygons.foreach_set("use_smooth", [True] * len(faces))
-    mesh.materials.append(_earth())
+    mesh.materials.append(_earth(crop))
     bpy.context.scene.collection.objects.link(bpy.data.objects.new("ground", mesh))
     stones = Model(9, outline_scale=0.35)
     for i in range(420):
@@ -247,18 +249,24 @@ def _add_ground(crop):
 
 
 def _roadside(m, crop):
-    """Sandbags, crates and tank traps in the lower corners."""
+    """Sandbags and tank traps at both edges of the picture, stores and a mortar in the corners."""
     near = crop.eye[1]
+
+    def edge(distance):
+        return crop.width / 2 / crop.focal * distance
+
     for side in (-1, 1):
-        edge = crop.width / 2 / crop.focal * 3.75
-        x, y = side * (edge + 0.16), near - 3.75  # y is nearness here
-        m.sandbag_wall((x - 0.45, y), (x + 0.45, y + side * 0.12), rows=3)
-        props.tank_trap(m, (side * (edge + 0.22), near - 4.7, 0), 0.24)
-    m.crate((-0.72, near - 3.15, 0), 0.20, yaw=0.5)
-    m.crate((-0.50, near - 3.02, 0), 0.14, yaw=0.1, paint="uniform_dark", trim="uniform")
-    for i, (x, y) in enumerate(((0.55, 3.05), (0.63, 2.98), (0.72, 3.08))):
-        m.cylinder((x, near - y), (0, 0.13), 0.028, "gold", sides=12, bevel=0.004, outline=0.5)
-        m.cylinder((x, near - y), (0.125, 0.21), 0.027, "red", 0.004, 12, 0, outline=0.5)
+        props.tank_trap(m, (side * (edge(5.3) - 0.06), near - 5.3, 0), 0.22)
+        with m.moved((side * (edge(4.0) + 0.02), near - 4.0, -0.02), yaw=side * 0.25, scale=0.62):
+            m.sandbag_wall((-0.6, 0), (0.6, 0), rows=4)
+    left, right = -edge(3.4), edge(3.4)
+    with m.moved((left + 0.10, near - 3.42, 0), yaw=1.25, scale=0.27):
+        items.supply_crate(m)
+    with m.moved((left + 0.12, near - 3.44, 0.21), yaw=1.65, scale=0.16):
+        items.supply_crate(m)
+    m.barrel((left + 0.31, near - 3.62, 0), 0.075, 0.20, "navy", "steel")
+    with m.moved((right - 0.13, near - 3.40, 0), yaw=2.2, scale=0.30):
+        gunnery.mortar(m)
 
 
 def ground_height(x, away):
@@ -271,23 +279,47 @@ def ground_height(x, away):
     return min(bank, 1.6) + rough * min(1, 0.35 + abs(x) * 0.3) - rut + tread
 
 
-def _earth():
-    """Damp earth with dry patches and grass at the sides."""
+def _earth(crop):
+    """Damp earth with dry patches and the tracks of those who left before, grass at the sides."""
     nodes = Nodes("dusk earth")
     coords = nodes.add("NewGeometry")
     place = (coords, "Position")
+    split = nodes.add("SeparateXYZ", {0: place})
     coarse = nodes.add(
         "TexNoise", {"Vector": place, "Scale": 0.9, "Detail": 6.0, "Roughness": 0.65}
     )
     fine = nodes.add("TexNoise", {"Vector": place, "Scale": 9.0, "Detail": 5.0, "Roughness": 0.7})
-    earth = nodes.mix(nodes.remap(fine, (0.36, 0.66), (0, 1)), rgba("4E3F2E"), rgba("8C7450"))
-    side = nodes.add("Math", {0: (nodes.add("SeparateXYZ", {0: place}), 0)}, operation="ABSOLUTE")
+    patches = nodes.add("TexNoise", {"Vector": place, "Scale": 3.2, "Detail": 3.0})
+    earth = nodes.mix(nodes.remap(fine, (0.36, 0.66), (0, 1)), rgba("5A4733"), rgba("846C4A"))
+    dry = nodes.remap(patches, (0.52, 0.56), (0, 0.45), smooth=True)
+    earth = nodes.mix(dry, earth, rgba("A08658"))
+    lip, tread = _tracks(nodes, split, fine)
+    earth = nodes.mix(lip, earth, rgba("A98F62"))
+    earth = nodes.mix(tread, earth, rgba("43362A"))
+    side = nodes.add("Math", {0: (split, 0)}, operation="ABSOLUTE")
+    distance = nodes.math("ADD", (split, 1), crop.eye[1])
+    narrow = nodes.math("DIVIDE", VERGE, nodes.math("MULTIPLY", distance, crop.verge))
+    side = nodes.math("MULTIPLY", side, nodes.math("MAXIMUM", narrow, 1.0))
     green = nodes.math("ADD", side, nodes.remap(coarse, (0.3, 0.7), (-1.3, 1.3)))
     green = nodes.remap(green, (1.5, 2.3), (0, 1), smooth=True)
     grass = nodes.mix(nodes.remap(fine, (0.35, 0.65), (0, 1)), rgba("3E4A2A"), rgba("66703C"))
     bump = nodes.add("Bump", {"Strength": 0.55, "Distance": 0.05, "Height": fine})
     colour = nodes.mix(green, earth, grass)
     return nodes.finish(nodes.add("BsdfDiffuse", {0: colour, "Normal": bump}))
+
+
+def _tracks(nodes, split, worn):
+    """Where two winding tracks with bars lie, as shares: their pale lips, their dark tread."""
+    bend = nodes.math("SINE", nodes.math("MULTIPLY", (split, 1), 0.9))
+    x = nodes.math("SUBTRACT", (split, 0), nodes.math("MULTIPLY", bend, 0.16))
+    off = nodes.math("ABSOLUTE", nodes.math("SUBTRACT", nodes.math("ABSOLUTE", x), 0.30))
+    bars = nodes.math("SINE", nodes.math("MULTIPLY", (split, 1), 120.0))
+    bars = nodes.remap(bars, (-0.15, 0.15), (0.25, 0.75))
+    there = nodes.remap(worn, (0.42, 0.54), (0.1, 1))
+    inside = nodes.remap(off, (0.070, 0.078), (1, 0))
+    around = nodes.remap(off, (0.078, 0.105), (0.6, 0))
+    tread = nodes.math("MULTIPLY", nodes.math("MULTIPLY", inside, bars), there)
+    return nodes.math("MULTIPLY", around, there), tread
 
 
 def _add_grass(crop, rng):
@@ -299,7 +331,8 @@ def _add_grass(crop, rng):
             if rng.random() < 0.7
             else rng.uniform(-crop.eye[1] + 0.5, 0)
         )
-        x = rng.choice((-1, 1)) * (1.15 + abs(rng.gauss(0, 1)) * (1.6 + max(0, away) * 0.25))
+        verge = min(VERGE, crop.verge * (away + crop.eye[1]))
+        x = rng.choice((-1, 1)) * (verge + abs(rng.gauss(0, 1)) * (1.6 + max(0, away) * 0.25))
         z = ground_height(x, away)
         for _ in range(6):
             a, b = x + rng.gauss(0, 0.05), away + rng.gauss(0, 0.05)

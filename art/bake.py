@@ -28,7 +28,7 @@ from pathlib import Path
 
 sys.path.insert(0, str(Path(__file__).resolve().parent))  # Blender does not add it
 
-SAMPLES = 256
+SAMPLES = 256  # no picture takes more; most kinds set a lower limit of their own
 ASSETS = Path(__file__).resolve().parent.parent / "assets"
 
 
@@ -37,7 +37,9 @@ def read_arguments():
     words = sys.argv[sys.argv.index("--") + 1 :] if "--" in sys.argv else sys.argv[1:]
     shared = argparse.ArgumentParser(add_help=False)
     shared.add_argument("--out", default=ASSETS, help="root of the asset tree")
-    shared.add_argument("--samples", type=int, default=SAMPLES, help="24 to 48 for drafts")
+    shared.add_argument(
+        "--samples", type=int, default=SAMPLES, help="at most so many a pixel: 24 to 48 for drafts"
+    )
     parser = argparse.ArgumentParser(
         prog="bake.py", description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter
     )

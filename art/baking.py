@@ -13,6 +13,7 @@ from parts import Model
 from sheets import Picture, render_grid, save_json, warn_if_cut
 
 BUILDING_FOLDER = "base/art/buildings"
+SAMPLES = 208
 PART_COLUMNS = 8
 PART_MARGIN = 3  # px round the widest reach of a moving part
 
@@ -27,7 +28,7 @@ def draw_building(kind, tier):
 def bake_building(kind, tier, out, samples):
     """Body with clear ground, without its moving parts."""
     building = BUILDINGS[kind]
-    stage.set_up(samples)
+    stage.set_up(min(samples, SAMPLES))
     draw_building(kind, tier).add_to_scene(kind)
     stage.aim(stage.building_frame(building.cells, building.levels))
     pixels = stage.render()
@@ -45,7 +46,7 @@ def bake_motions(kind, tier, out, samples):
         models, cell, (left, top) = _pose(kind, tier, name)
         pictures = [Picture(model) for model in models]
         spot = (anchor[0] - left, anchor[1] - top)
-        pixels = render_grid(pictures, cell, spot, PART_COLUMNS, samples)
+        pixels = render_grid(pictures, cell, spot, PART_COLUMNS, min(samples, SAMPLES))
         path = Path(out) / BUILDING_FOLDER / f"{kind}_t{tier}_{name}.png"
         save_png(path, bleed(grade_picture(pixels)))
     return f"{len(building.motions)} moving parts of {kind}"

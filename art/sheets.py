@@ -14,6 +14,7 @@ from catalogue import PROPS, VEHICLES
 from grade import bleed, grade_picture, save_png
 from parts import Model
 
+SAMPLES = 128  # small pictures show no grain
 SHEET_COLUMNS = 8
 PROP_FOLDER = "iso_v2/art"
 
@@ -73,7 +74,8 @@ def bake_vehicle(name, headings, out, samples):
             model = Model()
             draw(model)
             pictures += [Picture(model, 2 * math.pi * step / headings) for step in range(headings)]
-        pixels = render_grid(pictures, vehicle.frame, vehicle.pivot, SHEET_COLUMNS, samples)
+        limit = min(samples, SAMPLES)
+        pixels = render_grid(pictures, vehicle.frame, vehicle.pivot, SHEET_COLUMNS, limit)
         width, height = vehicle.frame
         warn_if_cut(file, pixels[:, ::width, 3], pixels[::height, :, 3])
         save_png(folder / file, bleed(grade_picture(pixels)))
@@ -109,7 +111,8 @@ def bake_prop(family, out, samples):
     frame = prop_frame(prop)
     columns = min(len(pictures), SHEET_COLUMNS)
     cell = (frame.width, frame.height)
-    pixels = bleed(grade_picture(render_grid(pictures, cell, frame.anchor, columns, samples)))
+    pixels = render_grid(pictures, cell, frame.anchor, columns, min(samples, SAMPLES))
+    pixels = bleed(grade_picture(pixels))
     for index, name in enumerate(prop.pictures):
         row, column = divmod(index, columns)
         left, top = column * frame.width, row * frame.height

@@ -66,10 +66,10 @@ def place_copies(objects, position, yaw):
         bpy.context.scene.collection.objects.link(twin)
 
 
-def set_up(samples, clear_ground=True):
+def set_up(samples):
     """Empty scene with the fixed light and the renderer's settings."""
     remove(list(bpy.data.objects))
-    _set_renderer(bpy.context.scene, samples, clear_ground)
+    _set_renderer(bpy.context.scene, samples)
     for lamp in (SUN, FILL):
         add_sun(*lamp)
     world = bpy.data.worlds.new("sky")
@@ -79,9 +79,9 @@ def set_up(samples, clear_ground=True):
     bpy.context.scene.world = world
 
 
-def _set_renderer(scene, samples, clear_ground):
+def _set_renderer(scene, samples):
     scene.render.engine = "CYCLES"
-    scene.render.film_transparent = clear_ground
+    scene.render.film_transparent = True
     scene.render.image_settings.file_format = "PNG"
     scene.render.image_settings.color_mode = "RGBA"
     scene.view_settings.view_transform = "Standard"

@@ -35,6 +35,7 @@ std::string ServerLinks::listen(const Setup& setup) {
   set_up_host(host_);
   host_->maximumPacketSize = MOST_BYTES_IN;
   host_->maximumWaitingData = 4 * MOST_BYTES_IN;
+  host_->duplicatePeers = setup.most_clients / 2;  // no single address can lock out all others
   if (std::string reason = secure_server(host_->socket, setup.certificate); !reason.empty())
     return reason;
 

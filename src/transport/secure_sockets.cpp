@@ -515,6 +515,7 @@ std::string secure_server(ENetSocket socket, const ServerCertificate& certificat
       SSL_CTX_use_PrivateKey(context, key.get()) != 1 || SSL_CTX_check_private_key(context) != 1) {
     return "the certificate or its key cannot be used: " + ssl_error_text();
   }
+  SSL_CTX_set_session_cache_mode(context, SSL_SESS_CACHE_OFF);  // every link begins anew
   SSL_CTX_set_ex_data(context, cookie_index(), made.get());
   SSL_CTX_set_cookie_generate_cb(context, write_cookie);
   SSL_CTX_set_cookie_verify_cb(context, check_cookie);

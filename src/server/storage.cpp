@@ -25,7 +25,9 @@ std::string Storage::open(const std::string& path) {
   std::string error = result == SQLITE_OK ? std::string() : sqlite3_errmsg(database_);
   // A killed server loses nothing that was saved. Waiting for the disk each time as well would hold
   // up the duels; a power cut may cost the last savings, never their order.
-  for (const char* sql : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL",
+  // A second server on the same file would undo the first one's savings.
+  for (const char* sql : {"PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
+                          "PRAGMA synchronous = NORMAL",
                           "CREATE TABLE IF NOT EXISTS records (kind TEXT NOT NULL, id TEXT NOT "
                           "NULL, text TEXT NOT NULL, "
                           "PRIMARY KEY (kind, id)) WITHOUT ROWID"}) {

@@ -129,9 +129,11 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
       {"tanks", Dict{{tank, Dict{{"hp", DuelBalance::base("tanks", tank, "hp") / 10}}}}}};
   ASSERT_EQ(DuelBalance::problem(balance), "");
   setup.storage = root + "/server.sqlite";
-  Storage storage;
-  ASSERT_EQ(storage.open(setup.storage), "");
-  ASSERT_EQ(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}), "");
+  {
+    Storage storage;
+    ASSERT_EQ(storage.open(setup.storage), "");
+    ASSERT_EQ(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}), "");
+  }
   start_server();
   Client& anna = join_over_relay("a1", "Anna");
   Client& boris = join_over_relay("b2", "Boris");

@@ -201,6 +201,11 @@ void GameServer::deny(LinkId link, std::string_view why) {
   links_.close(link);
 }
 
+bool GameServer::is_admin_name(std::string_view name) const {
+  return std::any_of(admins_.begin(), admins_.end(),
+                     [name](const std::string& admin) { return same_name(admin, name); });
+}
+
 void GameServer::on_hello(LinkId link, const Dict& message) {
   const std::string id = message.text("id"), key = message.text("key");
   Dict account;
@@ -256,9 +261,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   sessions_[link] = player.id;
   player.link = link;
   player.unsaved = true;
-  player.core.admin = std::any_of(admins_.begin(), admins_.end(), [&](const std::string& name) {
-    return same_name(name, player.account.view("name"));
-  });
+  player.core.admin = is_admin_name(player.account.view("name"));
 
   List people;
   Dict marches;

@@ -94,6 +94,7 @@ class GameServer {
   void on_player_message(Player& player, const Dict& message);
   void welcome(LinkId link, Player& player, const std::string& key);
   void deny(LinkId link, std::string_view why);
+  bool is_admin_name(std::string_view name) const;
   void on_moderation(Player& admin, const Dict& message);
   Dict card_of(Player& player);
 

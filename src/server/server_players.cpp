@@ -21,6 +21,10 @@
 
 namespace kelbrin {
 
+namespace {
+constexpr size_t MOST_ARGUMENT = 100;  // characters of one text in a command
+}
+
 GameServer::Player* GameServer::find(const std::string& id) {
   const auto place = players_.find(id);
   return place == players_.end() ? nullptr : place->second.get();
@@ -265,7 +269,12 @@ void GameServer::show(Player& player) {
 // --------------------------------------------------------------------------------------
 
 void GameServer::on_act(Player& player, const Dict& message) {
-  const CommandResult result = run_command(player, message.text("cmd"), message.dict("args"));
+  // Names of players and alliances are among them, and everybody sees those.
+  Dict args = message.dict("args").copy();
+  for (const std::string& field : args.keys()) {
+    if (args[field].is_text()) args.set(field, harmless(args.view(field), MOST_ARGUMENT));
+  }
+  const CommandResult result = run_command(player, message.text("cmd"), args);
   step(player);  // a job that is due is done before the answer
   settle_changes(player);
   // A page that waited for the answer finds the new state.
@@ -287,8 +296,13 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
     check_world();
     return CommandResult::done({{"count", DuelBalance::count_of(duels_->numbers())}});
   }
-  if (command == "rename" && accounts_.name_taken(args.view("name"), player.id)) {
-    return CommandResult::refused("This name is taken"_t);
+  if (command == "rename") {
+    const std::string name = trimmed(args.view("name"));
+    if (accounts_.name_taken(name, player.id))
+      return CommandResult::refused("This name is taken"_t);
+    // An admin's right hangs on the name: nobody takes it on or leaves it to others.
+    if (is_admin_name(name) || is_admin_name(player.account.view("name")))
+      return CommandResult::refused("not allowed"_t);
   }
   const CommandResult result = GameCommands::run(core, command, args);
   if (!result) return result;

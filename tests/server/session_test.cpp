@@ -34,6 +34,10 @@ TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
   ASSERT_TRUE(ask(anna, "avatar", {{"index", 2}}));
   EXPECT_EQ(anna.game.core.section("mail_test").text("text"), letter);
 
+  // A name shows what it says.
+  ASSERT_TRUE(ask(anna, "rename", {{"name", "Ol\u202E\nga"}}));
+  EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Olga");
+
   const CommandResult refused = ask(anna, "build", {{"slot", "nowhere"}});
   EXPECT_FALSE(refused);
   anna.game.act("no_such_command");
@@ -71,6 +75,8 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   start_server();
   Client& anna = join("a1", "Anna");
   ASSERT_TRUE(ask(anna, "build", {{"slot", "refinery_1"}}));
+  Storage second;
+  EXPECT_NE(second.open(setup.storage), "") << "two servers would undo each other's savings";
   server->stop();
   server.reset();
   ASSERT_TRUE(run([&] { return !anna.net.connected(); }));
@@ -141,6 +147,8 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   ASSERT_TRUE(run([&] { return answers.contains("card"); }));
   EXPECT_EQ(answers["players"].list("players").size(), 2u);
   EXPECT_EQ(answers["card"].dict("player").text("name"), "Boris");
+  // The right hangs on the name, so that does not change hands.
+  EXPECT_EQ(ask(anna, "rename", {{"name", "Olga"}}).error(), "not allowed");
   // Developers' commands obey admins only, and leave the world whole.
   EXPECT_FALSE(ask(boris, "dev_grant", {{"items", Dict{{"diamonds", 1e6}}}}));
   EXPECT_EQ(ask(anna, "dev_preset", {{"preset", "mid"}}).ok(), DEBUG_BUILD);

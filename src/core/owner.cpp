@@ -31,7 +31,9 @@ void Owner::start(Task<void> task) {
   std::coroutine_handle<> handle = std::exchange(task.handle_, nullptr);
   auto* root = new TaskRoot(this, handle);
   tasks_.push_back(root);
+  root->retain();
   root->run(handle);
+  root->release();
 }
 
 void Owner::drop_tasks() {
@@ -43,15 +45,14 @@ void Owner::drop_tasks() {
   }
 }
 
+// Whoever calls this holds on to the root meanwhile.
 void TaskRoot::run(std::coroutine_handle<> piece) {
-  retain();
   TaskRoot* outer = std::exchange(current_, this);
   ++running_;
   piece.resume();
   --running_;
   current_ = outer;
   if (running_ == 0 && handle_ && (dropped_ || handle_.done())) destroy();
-  release();
 }
 
 void TaskRoot::drop() {

@@ -1,5 +1,6 @@
 // The panning base under its HUD: what a frame costs the processor, tiles that arrive included, and
-// what all textures take. Without the software rasteriser, which is no part of the game.
+// what all textures take; opening a page and the resource panel over it. Without the software
+// rasteriser, which is no part of the game.
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
@@ -14,7 +15,9 @@
 #include "game/dev_states.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
+#include "shell/hud_chrome.h"
 #include "shell/program.h"
+#include "shell/resource_panel.h"
 #include "shell/splash_screen.h"
 #include "terrain/cell_map.h"
 
@@ -88,6 +91,35 @@ void fast_pan_far_out(benchmark::State& state) {
 BENCHMARK(panning_base)->Unit(benchmark::kMicrosecond);
 BENCHMARK(fast_pan)->Unit(benchmark::kMicrosecond);
 BENCHMARK(fast_pan_far_out)->Unit(benchmark::kMicrosecond);
+
+// From the tap to the complete frame.
+void open_page(benchmark::State& state) {
+  App& app = kelbrin::app();
+  HudChrome& hud = app.tree().stage().scene()->as<GameShell>()->hud();
+  bool other = false;
+  for (auto _ : state) {
+    hud.open_page((other = !other) ? "screen.troops" : "screen.alliance");
+    app.frame(1.0 / 60);
+    state.PauseTiming();
+    hud.close_overlay();
+    while (hud.is_overlay_open()) app.frame(0.1);
+    state.ResumeTiming();
+  }
+}
+void open_resources(benchmark::State& state) {
+  App& app = kelbrin::app();
+  ResourcePanel& panel = app.tree().stage().scene()->as<GameShell>()->hud().resources();
+  for (auto _ : state) {
+    panel.open("steel");
+    app.frame(1.0 / 60);
+    state.PauseTiming();
+    panel.close();
+    app.frame(1.0 / 60);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(open_page)->Unit(benchmark::kMicrosecond);
+BENCHMARK(open_resources)->Unit(benchmark::kMicrosecond);
 
 void open_base(benchmark::State& state) {
   App& app = kelbrin::app();

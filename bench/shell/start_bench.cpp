@@ -1,4 +1,4 @@
-// From the start of the process to the base that can be played, and opening a page.
+// From the start of the process to the base that can be played.
 #include <array>
 #include <chrono>
 #include <cstdio>
@@ -6,13 +6,6 @@
 #include <string>
 
 #include <benchmark/benchmark.h>
-
-#include "core/command_line.h"
-#include "core/files.h"
-#include "shell/game_shell.h"
-#include "shell/hud_chrome.h"
-#include "shell/program.h"
-#include "shell/resource_panel.h"
 
 namespace kelbrin {
 namespace {
@@ -50,33 +43,6 @@ BENCHMARK(start_to_base_without_driver)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(5);
-
-// From the tap to the complete frame, without drawing it: the resource panel, and an empty page.
-void open_panel(benchmark::State& state) {
-  const std::string home = "/tmp/kelbrin_bench";
-  set_file_roots(BENCH_ASSETS, home);
-  set_command_line(CommandLine({"--save=" + home + "/save.json"}));
-  Program program;
-  if (!program.open({.title = "bench", .offscreen = true})) return state.SkipWithError("no screen");
-  Tree& tree = program.app().tree();
-  HudChrome& hud = tree.root().add<GameShell>()->hud();
-  tree.frame(1);
-  for (auto _ : state) {
-    if (state.range(0)) {
-      hud.resources().open("steel");
-    } else {
-      hud.open_page("screen.troops");
-    }
-    tree.frame(1.0 / 60);
-    state.PauseTiming();
-    hud.resources().close();
-    hud.close_overlay();
-    tree.frame(1);
-    tree.frame(1);
-    state.ResumeTiming();
-  }
-}
-BENCHMARK(open_panel)->ArgName("resources")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace kelbrin

@@ -197,14 +197,4 @@ double Expression::evaluate(std::span<const double> values) const {
   return top == stack ? 0 : top[-1];
 }
 
-std::vector<int> Expression::used_names() const {
-  std::vector<int> used;
-  for (const Code& code : code_) {
-    if (code.step == Step::NAME && std::find(used.begin(), used.end(), code.name) == used.end()) {
-      used.push_back(code.name);
-    }
-  }
-  return used;
-}
-
 }  // namespace kelbrin

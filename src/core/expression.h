@@ -22,8 +22,6 @@ class Expression {
                                            std::string* reason = nullptr);
   // Values in the order of the names.
   double evaluate(std::span<const double> values) const;
-  // Positions of the names that the formula really uses.
-  std::vector<int> used_names() const;
 
  private:
   friend class ExpressionReader;

@@ -540,12 +540,6 @@ class JsonWriter {
 
 }  // namespace
 
-void append_json(std::string& out, const Value& value) {
-  JsonWriter writer(0);
-  writer.write(value, 0);
-  out += writer.written();
-}
-
 std::string to_json(const Value& value, int indent) {
   JsonWriter writer(indent);
   writer.write(value, 0);

@@ -23,6 +23,5 @@ std::optional<Dict> parse_json_dict(std::string_view text, JsonError* error = nu
 
 // Compact without indent; not-a-number and infinities become null.
 std::string to_json(const Value& value, int indent = 0);
-void append_json(std::string& out, const Value& value);
 
 }  // namespace kelbrin

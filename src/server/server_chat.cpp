@@ -215,12 +215,25 @@ void ServerChat::on_read(const std::string& player, const Dict& message, double)
 // --- Groups
 // ----------------------------------------------------------------------------------------
 
-void ServerChat::on_group_new(const std::string& player, const Dict& message, double) {
-  List people{player};
-  for (const Value& id : message.list("ids")) {
-    if (people.size() < MOST_GROUP && !people.contains(id) && !world_.name_of(id.view()).empty())
+// Anybody can put anybody into a group.
+bool ServerChat::has_room(std::string_view player) const {
+  int groups = 0;
+  for (auto [id, channel] : channels_) groups += channel.dict().list("members").contains(player);
+  return groups < MOST_GROUPS;
+}
+
+void ServerChat::add_people(List people, const List& ids) const {
+  for (const Value& id : ids) {
+    if (people.size() < MOST_GROUP && !people.contains(id) && !world_.name_of(id.view()).empty() &&
+        has_room(id.view()))
       people.add(id);
   }
+}
+
+void ServerChat::on_group_new(const std::string& player, const Dict& message, double) {
+  if (!has_room(player)) return refuse(player, "Leave another group first"_t);
+  List people{player};
+  add_people(people, message.list("ids"));
   if (people.size() < 2) return refuse(player, "Pick at least one player"_t);
   const std::string id = "group:" + std::to_string(++last_group_);
   Dict channel = open_channel(id);
@@ -244,12 +257,7 @@ void ServerChat::on_group_rename(const std::string& player, const Dict& message,
 void ServerChat::on_group_add(const std::string& player, const Dict& message, double) {
   const std::string id = message.text("c");
   if (channels_.dict(id).view("owner") != player) return refuse(player, "not allowed"_t);
-  List people = channels_.own_dict(id).own_list("members");
-  for (const Value& added : message.list("ids")) {
-    if (people.size() < MOST_GROUP && !people.contains(added) &&
-        !world_.name_of(added.view()).empty())
-      people.add(added);
-  }
+  add_people(channels_.own_dict(id).own_list("members"), message.list("ids"));
   unsaved = true;
   for (const std::string& member : members(id))
     world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});

@@ -16,6 +16,7 @@ class ServerChat {
  public:
   static constexpr size_t LINES = 100;      // kept in the world chat and in each channel
   static constexpr size_t MOST_TEXT = 300;  // characters
+  static constexpr int MOST_GROUPS = 50;    // that one player is in
   static constexpr double WORLD_PAUSE = 2;  // seconds between two world lines of one player
   static constexpr double CALL_PAUSE = 60;  // seconds between two urgent calls of one player
 
@@ -69,6 +70,8 @@ class ServerChat {
 
   std::vector<std::string> channels_of(const std::string& player) const;
   std::vector<std::string> members(std::string_view channel) const;
+  bool has_room(std::string_view player) const;
+  void add_people(List people, const List& ids) const;
   bool may_write(std::string_view channel, const std::string& player) const;
   Dict channel_for(const std::string& id, const std::string& player) const;
   Dict open_channel(const std::string& id);

@@ -109,6 +109,13 @@ TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
   run_for(0.3);
   EXPECT_TRUE(clara.net.chats.empty());
   EXPECT_EQ(anna.net.chats.dict(pair).list("msgs").size(), 1u);
+
+  // Nobody can bury a player under groups.
+  for (int i = 0; i <= ServerChat::MOST_GROUPS; ++i) clara.net.chat_group_new("Group", List{"b2"});
+  ASSERT_TRUE(run([&] { return clara.notices.size() == 2; }));
+  EXPECT_EQ(clara.notices[0], "not allowed");
+  EXPECT_EQ(clara.notices[1], "Leave another group first");
+  EXPECT_TRUE(run([&] { return boris.net.chats.size() == ServerChat::MOST_GROUPS + 1; }, 5));
 }
 
 TEST_F(OnlinePlay, SupportCallsAndModeration) {

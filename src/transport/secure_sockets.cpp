@@ -2,6 +2,7 @@
 // before it has sent back a cookie.
 #include "transport/secure_sockets.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 #include <deque>
@@ -33,9 +34,10 @@ namespace {
 constexpr long LINK_MTU = 1280;            // every IPv6 path carries this much
 constexpr size_t MOST_EARLY = 64;          // datagrams kept until the handshake is done
 constexpr double HANDSHAKE_TIME = 10;      // seconds
+constexpr double TIMER_PAUSE = 0.01;       // between two looks at the handshakes' timers
 constexpr double IDLE_TIME = 60;           // a session without datagrams is over after this time
 constexpr size_t MOST_SESSIONS = 4096;     // of one server
-constexpr size_t MOST_SESSIONS_EACH = 64;  // from one address, except this machine
+constexpr size_t MOST_SESSIONS_EACH = 64;  // from one household, except this machine
 constexpr double STRANGERS_TIME = 60;      // between two log lines about plain datagrams
 
 // --- Addresses
@@ -88,6 +90,14 @@ struct RemoteHash {
 };
 RemoteKey key_of(const sockaddr_in6& address) {
   return {bytes_of(address), address.sin6_port};
+}
+// One IPv4 address, or the whole network that a household has of IPv6.
+Address6 household(const RemoteKey& key) {
+  Address6 shared = key.address;
+  sockaddr_in6 address{};
+  std::memcpy(&address.sin6_addr, shared.data(), 16);
+  if (!is_mapped(address)) std::fill(shared.begin() + 8, shared.end(), 0);
+  return shared;
 }
 
 // --- OpenSSL over datagrams
@@ -218,11 +228,11 @@ struct SecureSocket {
 
   // Of a server socket.
   std::unordered_map<RemoteKey, std::unique_ptr<Session>, RemoteHash> sessions;
-  std::unordered_map<Address6, size_t, Address6Hash> from_address;
+  std::unordered_map<Address6, size_t, Address6Hash> from_household;
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
-  double next_sweep = 0, next_stranger = 0;
+  double next_timers = 0, next_sweep = 0, next_stranger = 0;
 
   // A datagram may hold several records: the rest is read at the next calls.
   Session* more = nullptr;
@@ -275,8 +285,9 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
   if (socket.more == place->second.get()) socket.more = nullptr;
   socket.sessions.erase(place);
   std::erase(socket.handshaking, key);
-  const auto count = socket.from_address.find(key.address);
-  if (count != socket.from_address.end() && --count->second == 0) socket.from_address.erase(count);
+  const auto count = socket.from_household.find(household(key));
+  if (count != socket.from_household.end() && --count->second == 0)
+    socket.from_household.erase(count);
 }
 
 // A first greeting: type handshake, epoch 0, message kind "client hello".
@@ -314,10 +325,10 @@ void greet(SecureSocket& socket, const sockaddr_in6& remote, std::string_view da
   // The cookie was right: the sender really has this address.
   const RemoteKey key = key_of(remote);
   end_session(socket, key);  // a client that starts anew from the same port
-  size_t& from_there = socket.from_address[key.address];
+  size_t& from_there = socket.from_household[household(key)];
   const bool crowded = from_there >= MOST_SESSIONS_EACH && !is_loopback(address_text(remote));
   if (socket.sessions.size() >= MOST_SESSIONS || crowded) {
-    if (from_there == 0) socket.from_address.erase(key.address);
+    if (from_there == 0) socket.from_household.erase(household(key));
     socket.listener.reset();
     return;
   }
@@ -332,6 +343,8 @@ void greet(SecureSocket& socket, const sockaddr_in6& remote, std::string_view da
 }
 
 void run_timers(SecureSocket& socket, double now) {
+  if (now < socket.next_timers) return;
+  socket.next_timers = now + TIMER_PAUSE;
   if (!socket.server) {
     if (socket.client && !socket.client->open) DTLSv1_handle_timeout(socket.client->ssl.get());
     return;

@@ -102,7 +102,7 @@ class Field:
 
     def raise_ground(self, height):
         """Give every flat pixel its height; from now on the field is the camera's view."""
-        count, last = len(self.down), self.rows - 1
+        count = len(self.down)
         place = np.arange(count, dtype=np.float32)[:, None] - self.above
         place = place - height * (RISE_PX / self.pixel)  # screen row of every ground point
         nearest = np.minimum.accumulate(place[::-1])[::-1]

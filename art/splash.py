@@ -17,7 +17,6 @@ from PIL import Image
 
 import stage
 from catalogue import BUILDINGS
-from grade import load_png
 from materials import Nodes, rgba
 from models import armour, gunnery, items, props, vehicles
 from models.soldiers import soldier

@@ -4,7 +4,7 @@ A building breaks in two steps: damaged (at 60 % of its hit points) and ruined; 
 blocks nothing. Its hit points are size × base shot: the shots it takes from the heavy tank's first gun.
 """
 
-from dataclasses import dataclass, field
+from dataclasses import dataclass
 
 RUIN_HEIGHT = 0.3
 

@@ -314,12 +314,17 @@ def bastion(m):
     stowage(m, (-0.86, 0, 0.58), 4, 0.8)
 
 
+def _two_tracks(m, side, place, **size):
+    """One behind the other on one side of a giant."""
+    for x in (-place[0], place[0]):
+        with m.moved((x, side * place[1], 0)):
+            track(m, 0, side, wheels=4, **size)
+
+
 def cliff(m):
     """Super-heavy tank on four tracks with a second turret on its bow."""
     for side in SIDES:
-        for x in (-0.74, 0.74):
-            with m.moved((x, side * 0.60, 0)):
-                track(m, 0, side, length=1.34, width=0.34, height=0.48, wheels=4)
+        _two_tracks(m, side, (0.74, 0.60), length=1.34, width=0.34, height=0.48)
         m.box((-1.46, side * 0.60 - 0.20, 0.46), (1.46, side * 0.60 + 0.20, 0.54), BODY, 0.025)
         for i in range(6):
             m.block(
@@ -354,9 +359,7 @@ def cliff(m):
 def titan(m):
     """Fortress tank: stepped citadel with three gun turrets, storm coil and flag."""
     for side in SIDES:
-        for x in (-0.80, 0.80):
-            with m.moved((x, side * 0.74, 0)):
-                track(m, 0, side, length=1.48, width=0.40, height=0.52, wheels=4)
+        _two_tracks(m, side, (0.80, 0.74), length=1.48, width=0.40, height=0.52)
         m.box((-1.60, side * 0.74 - 0.24, 0.50), (1.60, side * 0.74 + 0.24, 0.60), DARK, 0.03)
         for i in range(6):
             m.block(

@@ -226,16 +226,6 @@ def harness(m, width, paint="wood_dark"):
         m.block((0.315, side * 0.165, 0.17), (0.03, 0.11, 0.08), "ore_dark", 0.01, outline=0.5)
 
 
-def buttons(m, width, paint="gold"):
-    """Button row and two breast pockets."""
-    for i in range(3):
-        with m.moved((0.285, 0, 0.06 + i * 0.13), pitch=math.pi / 2):
-            m.cylinder((0, 0), (0, 0.025), 0.03, paint, sides=12, bevel=0.006, outline=0.4)
-    for side in SIDES:
-        y = side * 0.25 * width
-        m.box((0.25, y - 0.10, 0.10), (0.305, y + 0.10, 0.25), "uniform_dark", 0.015, outline=0.6)
-
-
 def medals(m, width):
     """Rows of ribbons on his left breast with two medals."""
     paints = ("red", "amber", "blue", "white", "green", "red")

@@ -12,9 +12,8 @@ from models.armour import (
     hull,
     machine_gun,
     stowage,
-    turret,
 )
-from models.vehicles import howitzer, rocket_truck, track, wheel
+from models.vehicles import howitzer, rocket_truck, wheel
 from solids import PLAIN, SIDES, at_height
 
 

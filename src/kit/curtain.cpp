@@ -23,34 +23,39 @@ CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
 
 void CloudCurtain::on_enter() {
   number(UiLayers::CLOUDS);
+  tree()->view_resized.connect(this, &CloudCurtain::place_halves);
   if (!pictures_) pictures_ = Loader::load({LEFT_CLOUD, RIGHT_CLOUD});
 }
 
 Task<> CloudCurtain::close() {
-  const Vec2 screen = tree()->view_size();
-  const double width = SHARE * screen.x;
   left_->texture(Texture::load(LEFT_CLOUD));
   right_->texture(Texture::load(RIGHT_CLOUD));
-  left_->place({-width, 0, width, screen.y});
-  right_->place({screen.x, 0, width, screen.y});
+  closed_ = 0;
+  place_halves();
   visible(true);
-  co_await slide(0, screen.x - width, CLOSE_SEC, Curve::SINE_OUT);
+  co_await slide(1, CLOSE_SEC, Curve::SINE_OUT);
 }
 
 Task<> CloudCurtain::open() {
-  co_await slide(-left_->size().x, tree()->view_size().x, OPEN_SEC, Curve::SINE_IN);
+  co_await slide(0, OPEN_SEC, Curve::SINE_IN);
   visible(false);
 }
 
-// Positions of controls follow their offsets, so both edges of each half move.
-Task<> CloudCurtain::slide(double left, double right, double seconds, Curve curve) {
-  const double width = left_->size().x;
-  Animation movement = animate(this)
-                           .to(left_of(left_), left, seconds, curve)
-                           .to(right_of(left_), left + width, seconds, curve)
-                           .to(left_of(right_), right, seconds, curve)
-                           .to(right_of(right_), right + width, seconds, curve);
+Task<> CloudCurtain::slide(double closed, double seconds, Curve curve) {
+  const auto move = [this](double way) {
+    closed_ = way;
+    place_halves();
+  };
+  Animation movement = animate(this);
+  movement.to({this, "closed", [this] { return closed_; }, move}, closed, seconds, curve);
   co_await movement.ended();
+}
+
+void CloudCurtain::place_halves() {
+  const Vec2 view = tree()->view_size();
+  const double width = SHARE * view.x;
+  left_->place({(closed_ - 1) * width, 0, width, view.y});
+  right_->place({view.x - closed_ * width, 0, width, view.y});
 }
 
 // ── Change of scene ──────────────────────────────────────────────────────────────────────────────

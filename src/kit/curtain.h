@@ -28,10 +28,12 @@ class CloudCurtain : public Layer {
   void on_enter() override;
 
  private:
-  Task<> slide(double left, double right, double seconds, Curve curve);
+  Task<> slide(double closed, double seconds, Curve curve);
+  void place_halves();
   Picture* left_;
   Picture* right_;
   LoadingRef pictures_;
+  double closed_ = 0;  // share of the way
 };
 
 // The service that changes the whole scene. It stays when scenes go.

@@ -222,7 +222,8 @@ void SplashScreen::enter_game() {
   stage.declare(*shell, GameShell::SCENE);
   shell->opacity(1);
   entrance_.stop();
-  ground_->pointer(Pointer::IGNORE);
+  ground_->visible(false);  // the art dissolves into the game, not into the dark
+  start_->pointer(Pointer::IGNORE);
   Animation fade = animate(this).to(opacity_of(language_), 0, FADE_SEC);
   for (Element* part : cover_->children()) fade.to(opacity_of(part), 0, FADE_SEC);
   fade.then([this] { free(); });

@@ -120,6 +120,7 @@ void HudChrome::open_page(const std::string& screen, const Dict& params) {
     if (mode_ != (screen == "screen.world" ? MODE_WORLD : MODE_BASE)) toggle_field();
     return;
   }
+  if (screen == "screen.quests") return close_overlay();  // they stand on the field, not on a page
   pages_->open(screen, params);
 }
 

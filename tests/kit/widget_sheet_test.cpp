@@ -207,13 +207,15 @@ TEST_P(WidgetSheet, every_factory) {
 
 using CurtainSheet = KitApp;
 
+// Also when the device is turned behind them.
 TEST_F(CurtainSheet, closed_clouds_leave_no_hole) {
   app->background = {1, 0, 1};
+  CloudCurtain* clouds = root().add<CloudCurtain>();
+  clouds->start(clouds->close());
+  frames(30);
   for (const Vec2 size : {Vec2{720, 1560}, Vec2{1560, 720}}) {
     app->resize(int(size.x), int(size.y));
-    CloudCurtain* clouds = root().add<CloudCurtain>();
-    clouds->start(clouds->close());
-    frames(30);
+    frames(2);
     const Pixels picture = app->picture();
     int seen = 0;
     for (int y = 0; y < picture.height(); ++y) {
@@ -224,7 +226,6 @@ TEST_F(CurtainSheet, closed_clouds_leave_no_hole) {
     }
     EXPECT_EQ(seen, 0) << size.x;
     save(size.x < size.y ? "widget_curtain_upright" : "widget_curtain_wide");
-    clouds->free();
   }
 }
 

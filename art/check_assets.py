@@ -9,6 +9,7 @@ graphics card and how large the art is on disk. Picture sizes are read from the 
 
 import json
 import math
+import re
 import struct
 import sys
 from collections import deque
@@ -22,6 +23,17 @@ MAX_ART_BYTES = 80e6
 MAX_BASE_BYTES = 120e6  # textures of the base field that are loaded together
 WIDEST_VIEW = (1250, 2432)  # field px: a 1440 px wide phone where single density starts to blur
 PICTURES = (".png", ".jpg", ".webp")
+
+SOURCES = Path(__file__).parent.parent / "src"
+NAMED_FILE = re.compile(
+    r'"((?:[a-z0-9_]+/)+[a-z0-9_]+\.(?:png|jpg|svg|json|glb|glsl|ttf|wav|cfg|txt))"'
+)
+FROM_BUILD = ("data/", "fonts/")  # the build fills them, and the check may run before it
+MAY_MISS = {
+    "ui/studio.png",  # no studio sign: the game starts without one
+    "world3d/atlas.png",  # the rules of the duel hold without its pictures
+    "modules/state.json",  # the player's own file
+}
 
 OPEN_TYPES = "gzbd"
 SAMPLES = ((0.5, 0.5), (0.2, 0.2), (0.8, 0.2), (0.8, 0.8), (0.2, 0.8))
@@ -286,6 +298,17 @@ def reached(free, start):
 # the tree
 
 
+def check_named_files(root):
+    """Every packaged file that the code asks for by its whole name is there."""
+    for source in sorted((*SOURCES.rglob("*.cpp"), *SOURCES.rglob("*.h"))):
+        for name in set(NAMED_FILE.findall(source.read_text())) - MAY_MISS:
+            path = root / name
+            if name.startswith(FROM_BUILD):
+                continue
+            if not (path.exists() or path.with_name(f"{path.stem}@2x{path.suffix}").exists()):
+                fault(path, f"is missing, {source.name} reads it")
+
+
 def check_files(root):
     """Every picture is one and fits on every graphics card; returns the bytes of all art."""
     total = 0
@@ -309,6 +332,7 @@ def main():
     root = Path(sys.argv[1]) if len(sys.argv) > 1 else Path(__file__).parent.parent / "assets"
     buildings, base = root / "base/art/buildings", root / "iso_v2/base_map"
     art_bytes = check_files(root)
+    check_named_files(root)
     check_buildings(buildings / "manifest.json")
     check_sheet(root / "base/art/harvester.json")
     for path in sorted((root / "iso_v2/art/vehicles").glob("*.json")):

@@ -172,8 +172,10 @@ void ServerChat::sync_guild(const std::string& key) {
 
 // The next alliance may get the same key.
 void ServerChat::forget_guild(const std::string& key) {
-  for (const std::string_view kind : {ChatIds::ALLIANCE, ChatIds::NOTICE, ChatIds::OFFICERS})
-    unsaved |= channels_.remove(std::string(kind) + ":" + key);
+  for (const std::string_view kind : {ChatIds::ALLIANCE, ChatIds::NOTICE, ChatIds::OFFICERS}) {
+    const std::string id = std::string(kind) + ":" + key;
+    if (channels_.remove(id)) unsaved_channels.insert(id);
+  }
 }
 
 void ServerChat::on_sync(const std::string& player, const Dict&, double) {
@@ -195,7 +197,7 @@ void ServerChat::on_say(const std::string& player, const Dict& message, double n
   lines.add(line);
   keep_newest(lines, LINES);
   channel.own_dict("read").set(player, line["id"]);
-  unsaved = true;
+  unsaved_channels.insert(id);
   for (const std::string& member : members(id)) {
     // A first private line brings the whole channel, with its members.
     world_.send(member, fresh ? Dict{{"t", "chat_chan"}, {"ch", channel_for(id, member)}}
@@ -209,7 +211,7 @@ void ServerChat::on_read(const std::string& player, const Dict& message, double)
   Dict channel = open_channel(id), read = channel.own_dict("read");
   read.set(player,
            std::clamp<int64_t>(message.whole("id"), read.whole(player), channel.whole("last")));
-  unsaved = true;
+  unsaved_channels.insert(id);
 }
 
 // --- Groups
@@ -240,7 +242,8 @@ void ServerChat::on_group_new(const std::string& player, const Dict& message, do
   channel.set("title", clean(message, "title", MOST_TITLE));
   channel.set("owner", player);
   channel.set("members", people);
-  unsaved = true;
+  unsaved_channels.insert(id);
+  unsaved = true;  // the number of groups
   for (const std::string& member : members(id))
     world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
 }
@@ -249,7 +252,7 @@ void ServerChat::on_group_rename(const std::string& player, const Dict& message,
   const std::string id = message.text("c");
   if (channels_.dict(id).view("owner") != player) return refuse(player, "not allowed"_t);
   channels_.own_dict(id).set("title", clean(message, "title", MOST_TITLE));
-  unsaved = true;
+  unsaved_channels.insert(id);
   for (const std::string& member : members(id))
     world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
 }
@@ -258,7 +261,7 @@ void ServerChat::on_group_add(const std::string& player, const Dict& message, do
   const std::string id = message.text("c");
   if (channels_.dict(id).view("owner") != player) return refuse(player, "not allowed"_t);
   add_people(channels_.own_dict(id).own_list("members"), message.list("ids"));
-  unsaved = true;
+  unsaved_channels.insert(id);
   for (const std::string& member : members(id))
     world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
 }
@@ -274,7 +277,7 @@ void ServerChat::on_group_leave(const std::string& player, const Dict& message, 
   } else if (channel.view("owner") == player) {
     channel.set("owner", people[0]);
   }
-  unsaved = true;
+  unsaved_channels.insert(id);
   world_.send(player, {{"t", "chat_gone"}, {"c", id}});
   for (const std::string& member : members(id))
     world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
@@ -421,16 +424,14 @@ void ServerChat::greet(const std::string& player) {
 }
 
 Dict ServerChat::record() const {
-  return {{"world", world_lines_},  {"world_last", last_world_line_},
-          {"channels", channels_},  {"group_last", last_group_},
-          {"support", support_},    {"calls", calls_},
-          {"call_last", last_call_}};
+  return {{"world", world_lines_},     {"world_last", last_world_line_},
+          {"group_last", last_group_}, {"support", support_},
+          {"calls", calls_},           {"call_last", last_call_}};
 }
 
 void ServerChat::load(const Dict& record) {
   world_lines_ = record.list("world");
   last_world_line_ = record.whole("world_last");
-  channels_ = record.dict("channels");
   last_group_ = record.whole("group_last");
   support_ = record.dict("support");
   calls_ = record.list("calls");

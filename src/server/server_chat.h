@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,10 +43,13 @@ class ServerChat {
   void sync_guild(const std::string& key);
   void forget_guild(const std::string& key);
 
-  // Everything there is, as one record.
+  // Each channel is a record of its own, as they are many and long; all the rest is another one.
   Dict record() const;
   void load(const Dict& record);
   bool unsaved = false;
+  const Dict& channels() const { return channels_; }
+  void load_channel(const std::string& id, const Dict& record) { channels_.set(id, record); }
+  std::set<std::string> unsaved_channels;  // also those that are gone
 
  private:
   using Handler = void (ServerChat::*)(const std::string& player, const Dict& message, double now);

@@ -11,7 +11,8 @@
 namespace kelbrin {
 
 namespace {
-constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild", SHARED = "shared";
+constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild",
+                           CHANNEL = "channel", SHARED = "shared";
 }
 
 void GameServer::load() {
@@ -29,6 +30,8 @@ void GameServer::load() {
     if (id == "world") world_ = record;
     if (id == "chat") chat_.load(record);
   });
+  read(CHANNEL,
+       [this](const std::string& id, const Dict& record) { chat_.load_channel(id, record); });
   read(GUILD, [this](const std::string& key, const Dict& record) { guilds_.set(key, record); });
   read(ACCOUNT,
        [this](const std::string& id, const Dict& record) { accounts_.records.set(id, record); });
@@ -71,6 +74,10 @@ void GameServer::save() {
   for (const auto& [key, guild] : shared_guilds_) {
     if (guild.unsaved) records.push_back({GUILD, key, guild.text});
   }
+  for (const std::string& id : chat_.unsaved_channels) {
+    const bool exists = chat_.channels().has(id);
+    records.push_back({CHANNEL, id, exists ? to_json(chat_.channels()[id]) : std::string()});
+  }
   if (chat_.unsaved) records.push_back({SHARED, "chat", to_json(chat_.record())});
   if (const std::string error = storage_.save(records); !error.empty()) {
     log_error("server", "nothing could be saved: " + error);
@@ -78,6 +85,7 @@ void GameServer::save() {
   }
   for (Player* player : written) player->unsaved = false;
   shared_world_.unsaved = chat_.unsaved = false;
+  chat_.unsaved_channels.clear();
   for (auto& [key, guild] : shared_guilds_) guild.unsaved = false;
   std::erase_if(shared_guilds_, [](const auto& guild) { return guild.second.text.empty(); });
 }

@@ -72,9 +72,17 @@ TEST_F(OnlinePlay, KeysNamesAndSecondDevices) {
 
 TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   setup.storage = root + "/server.sqlite";
+  setup.save_seconds = 0.1;
   start_server();
   Client& anna = join("a1", "Anna");
+  Client& boris = join("b2", "Boris");
   ASSERT_TRUE(ask(anna, "build", {{"slot", "refinery_1"}}));
+  anna.net.world_chat_send("hello");
+  for (const char* title : {"Strangers", "Friends"}) anna.net.chat_group_new(title, List{"b2"});
+  ASSERT_TRUE(run([&] { return boris.net.chats.size() == 2; }));
+  run_for(setup.save_seconds * 2);
+  for (Client* client : {&anna, &boris}) client->net.chat_group_leave("group:1");
+  ASSERT_TRUE(run([&] { return anna.net.chats.size() + boris.net.chats.size() == 2; }));
   Storage second;
   EXPECT_NE(second.open(setup.storage), "") << "two servers would undo each other's savings";
   server->stop();
@@ -85,6 +93,9 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   ASSERT_TRUE(run([&] { return anna.net.connected(); }));
   EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
   EXPECT_FALSE(anna.game.core.list("builds").empty());
+  // Chats as well, but not those that everybody has left.
+  ASSERT_TRUE(run([&] { return anna.net.chats.size() == 1 && !anna.net.world_chat.empty(); }));
+  EXPECT_EQ(anna.net.chats.dict("group:2").text("title"), "Friends");
 }
 
 TEST_F(OnlinePlay, ChatsReachTheRightPeople) {

@@ -15,7 +15,7 @@ class Accounts {
   uint64_t password_cost = 1 << 14;
 
   // Account records by player id: {id, name, salt, hash, cost, key, year, month, day, gender,
-  // device, os, joined, seen, admin, banned}.
+  // device, os, joined, seen, banned, cell, site}; of bots {id, name, bot, joined, cell, site}.
   Dict records;
 
   enum class Entry { WELCOME, REGISTER, EXPIRED, BANNED };

@@ -1,6 +1,7 @@
 // Opening the window and its graphics context.
 #include "engine/screen.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include <SDL.h>
@@ -34,6 +35,18 @@ void watch_context() {
 }  // namespace
 #endif
 
+namespace {
+
+// The wanted size, made smaller in proportion where the desktop has no room for it and its frame.
+SDL_Point fitting_size(int width, int height) {
+  SDL_Rect desktop;
+  if (SDL_GetDisplayUsableBounds(0, &desktop) != 0) return {width, height};
+  const double room = 0.94 * std::min(double(desktop.w) / width, double(desktop.h) / height);
+  return room >= 1 ? SDL_Point{width, height} : SDL_Point{int(width * room), int(height * room)};
+}
+
+}  // namespace
+
 std::unique_ptr<Screen> Screen::open(const Options& options) {
   if (options.offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
@@ -48,9 +61,11 @@ std::unique_ptr<Screen> Screen::open(const Options& options) {
   Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI;
   if (options.resizable) flags |= SDL_WINDOW_RESIZABLE;
 
+  const auto [width, height] = options.offscreen ? SDL_Point{options.width, options.height}
+                                                 : fitting_size(options.width, options.height);
   std::unique_ptr<Screen> screen(new Screen);
   screen->window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED,
-                                     SDL_WINDOWPOS_CENTERED, options.width, options.height, flags);
+                                     SDL_WINDOWPOS_CENTERED, width, height, flags);
   if (!screen->window_ || !screen->make_context()) {
     log_error("draw", std::string("no OpenGL ES 3.0: ") + SDL_GetError());
     return nullptr;

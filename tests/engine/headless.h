@@ -23,10 +23,15 @@ class Headless : public testing::Test {
     while (count-- > 0) frame();
   }
   // Press and release in frames of their own, as a player does it.
-  void tap(Vec2 at) {
-    tree.input().button(at, true);
+  void tap(Vec2 at) { drag(at, at); }
+  void drag(Vec2 from, Vec2 to) {
+    tree.input().button(from, true);
     frame();
-    tree.input().button(at, false);
+    if (!(from == to)) {
+      tree.input().motion(to);
+      frame();
+    }
+    tree.input().button(to, false);
     frame();
   }
 };

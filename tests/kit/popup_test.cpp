@@ -2,9 +2,9 @@
 #include "core/command_line.h"
 #include "engine/button.h"
 #include "engine/device.h"
+#include "engine/headless.h"
 #include "engine/layer.h"
 #include "engine/scenes.h"
-#include "headless_kit.h"
 #include "kit/keyboard_chain.h"
 #include "kit/platform_variant.h"
 #include "kit/popups.h"
@@ -13,7 +13,7 @@
 namespace kelbrin {
 namespace {
 
-class PopupTest : public HeadlessKit {
+class PopupTest : public Headless {
  protected:
   // A popup that counts how often it was closed.
   struct Popup : Chained<Popup> {
@@ -141,7 +141,7 @@ struct Phone : Device {
   std::string calls;
 };
 
-class DeviceTest : public HeadlessKit {
+class DeviceTest : public Headless {
  protected:
   void SetUp() override { before = replace_device(&phone); }
   void TearDown() override {

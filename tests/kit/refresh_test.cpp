@@ -3,13 +3,13 @@
 
 #include "engine/button.h"
 #include "engine/containers.h"
+#include "engine/headless.h"
 #include "engine/text_field.h"
-#include "headless_kit.h"
 
 namespace kelbrin {
 namespace {
 
-TEST_F(HeadlessKit, refresh_waits_for_the_finger_and_keeps_the_text_field) {
+TEST_F(Headless, refresh_waits_for_the_finger_and_keeps_the_text_field) {
   auto* page = root.add<Control>()->fill();
   auto* rows = page->add<Column>();
   int builds = 0, taps = 0;

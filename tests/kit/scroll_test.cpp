@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "engine/button.h"
-#include "headless_kit.h"
+#include "engine/headless.h"
 #include "kit/drag_scroll.h"
 #include "kit/kit_slider.h"
 #include "kit/wheel_picker.h"
@@ -10,7 +10,7 @@
 namespace kelbrin {
 namespace {
 
-class ScrollTest : public HeadlessKit {
+class ScrollTest : public Headless {
  protected:
   void SetUp() override {
     service = root.add<DragScroll>();

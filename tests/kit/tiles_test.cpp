@@ -2,7 +2,7 @@
 #include "kit/tiles.h"
 
 #include "core/messages.h"
-#include "headless_kit.h"
+#include "engine/headless.h"
 #include "kit/kit_slider.h"
 #include "kit/lists.h"
 #include "kit/selectors.h"
@@ -12,7 +12,7 @@
 namespace kelbrin {
 namespace {
 
-class TilesTest : public HeadlessKit {
+class TilesTest : public Headless {
  protected:
   void SetUp() override { messages().set_language("en"); }
   std::vector<std::string> told;
@@ -143,7 +143,7 @@ TEST_F(TilesTest, segments_hide_when_there_is_no_choice) {
 
 // ── Drawn controls ───────────────────────────────────────────────────────────────────────────────
 
-class WheelTest : public HeadlessKit {
+class WheelTest : public Headless {
  protected:
   void SetUp() override {
     wheel = root.add<WheelPicker>()->place({0, 0, 200, 270});
@@ -190,7 +190,7 @@ TEST_F(WheelTest, wheel_flick_glides_and_rests_on_a_row) {
   EXPECT_EQ(wheel->value(), 12);
 }
 
-TEST_F(HeadlessKit, slider_moves_by_the_way_of_the_finger) {
+TEST_F(Headless, slider_moves_by_the_way_of_the_finger) {
   auto* slider = root.add<KitSlider>(0, 100, 0, 20);
   slider->place({0, 0, 400, 44});
   frame();

@@ -3,6 +3,7 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "duel/duel_map.h"
+#include "duel/world3d_map.h"
 
 namespace kelbrin::DuelArena {
 

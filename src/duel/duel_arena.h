@@ -7,7 +7,7 @@
 
 #include "core/geometry.h"
 #include "duel/duel_atlas.h"
-#include "duel/object_templates.h"
+#include "duel/world3d_objects.h"
 
 namespace kelbrin {
 

@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-#include "core/files.h"
-#include "core/json.h"
-
 namespace kelbrin {
 
 namespace {
@@ -99,18 +96,6 @@ DuelAtlas DuelAtlas::parse(const Dict& data) {
       atlas.relief_cuts.push_back({small(row[0]), small(row[1]), depth});
   }
   return atlas;
-}
-
-const DuelAtlas& World3dLayer::atlas() {
-  static std::optional<DuelAtlas> kept;
-  static const DuelAtlas NONE;
-  if (!kept) {
-    const auto text = packaged_files().read(DATA);
-    const auto data = text ? parse_json_dict(*text) : std::nullopt;
-    if (!data) return NONE;
-    kept = DuelAtlas::parse(*data);
-  }
-  return *kept;
 }
 
 }  // namespace kelbrin

@@ -75,21 +75,4 @@ struct DuelAtlas {
   static DuelAtlas parse(const Dict& data);
 };
 
-namespace World3dLayer {
-
-inline constexpr const char* SHEET = "world3d/atlas.png";
-inline constexpr const char* DATA = "world3d/atlas.json";
-inline constexpr double HEIGHT_CODE = 16;
-inline constexpr std::array<Color, 4> TINTS = {
-    {{1, 1, 1, 1}, {0.9f, 0.96f, 0.86f, 1}, {1, 0.96f, 0.84f, 1}, {0.86f, 0.92f, 0.92f, 1}}};
-
-// Decor that lies on the ground instead of standing.
-constexpr bool is_flat(std::string_view id) {
-  return id == "tuft" || id == "pebbles";
-}
-
-// Read on first use and kept; a missing file is tried again at every call.
-const DuelAtlas& atlas();
-
-}  // namespace World3dLayer
 }  // namespace kelbrin

@@ -1,8 +1,8 @@
 // Buildings that break and burn, and the items that tanks pick up.
 #include <algorithm>
 
-#include "duel/building_table.h"
 #include "duel/duel_sim.h"
+#include "duel/duel_table.h"
 
 namespace kelbrin {
 

@@ -4,8 +4,8 @@
 
 #include "core/hashes.h"
 #include "core/text.h"
-#include "duel/building_table.h"
 #include "duel/duel_map.h"
+#include "duel/duel_table.h"
 
 namespace kelbrin {
 

@@ -8,6 +8,9 @@
 #include "core/json.h"
 #include "core/log.h"
 #include "duel/duel_grid.h"
+#include "duel/world3d_edge.h"
+#include "duel/world3d_layer.h"
+#include "duel/world3d_map.h"
 
 namespace kelbrin {
 
@@ -29,10 +32,6 @@ Rect rect_of(const Value& value) {
 }
 int cell_of(const Value& value) {
   return static_cast<int>(std::clamp<int64_t>(value.whole(), -MOST_CELLS, 2 * MOST_CELLS));
-}
-
-std::string rect_text(const Rect& rect) {
-  return fill("(%s, %s, %s, %s)", {rect.x, rect.y, rect.w, rect.h});
 }
 
 }  // namespace
@@ -140,33 +139,6 @@ double DuelMap::height_at(Vec2 point) const {
   const bool on_top =
       std::ranges::any_of(tops, [&](const Rect& top) { return top.contains(point); });
   return on_top ? level : 0;
-}
-
-std::vector<std::string> World3dEdge::map_errors(const DuelMap& map, const EdgeBands& bands) {
-  std::vector<std::string> errors;
-  const double reach = bands.reach();
-  for (const Rect& top : map.tops) {
-    const int64_t width = to_whole(top.w), height = to_whole(top.h);
-    if (width % 2 != 0 || height % 2 != 0) {
-      errors.push_back(
-          fill("плато %s: стороны верха %d × %d — нужны чётные", {rect_text(top), width, height}));
-    }
-    const Rect grown = top.grown(reach);
-    if (std::ranges::none_of(map.land, [&](const Rect& land) { return land.encloses(grown); })) {
-      errors.push_back(fill("плато %s: суша вокруг уже края (%.2f клетки) — подножие в воде",
-                            {rect_text(top), reach}));
-    }
-    for (const Rect& other : map.tops) {
-      if (!(other == top) && grown.overlaps(other.grown(reach))) {
-        errors.push_back(fill("плато %s и %s: края налезают", {rect_text(top), rect_text(other)}));
-      }
-    }
-  }
-  if (!map.tops.empty() && map.rim < bands.rim) {
-    errors.push_back(
-        fill("rim %d уже кромки края %.1f — танк заедет на кромку", {map.rim, bands.rim}));
-  }
-  return errors;
 }
 
 }  // namespace kelbrin

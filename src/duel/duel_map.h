@@ -70,30 +70,4 @@ class DuelMap {
   double height_at(Vec2 point) const;
 };
 
-namespace World3dEdge {
-// What is wrong with a map's plateaus; texts for the log.
-std::vector<std::string> map_errors(const DuelMap& map, const EdgeBands& bands);
-}  // namespace World3dEdge
-
-// The map that is being looked at, and the order in which things on it are drawn. A depth is x + y
-// in cells; on the screen it is worth 16 px.
-namespace World3dMap {
-
-inline constexpr double SORT_GAP = 1.0;
-
-void use(std::shared_ptr<const DuelMap> map);
-// The default map when none was set; null when even that is missing.
-const std::shared_ptr<const DuelMap>& current();
-std::vector<Deck> decks_of(const DuelMap& map, const DuelAtlas& atlas);
-
-// Depth in px that keeps a point in front of or behind the buildings around its cell.
-double sort_y(Vec2 point);
-struct Bounds {
-  double low, high;
-};
-Bounds sort_bounds(Cell cell);
-// Number of buildings that lie behind a depth in px.
-int sort_band(double depth);
-
-}  // namespace World3dMap
 }  // namespace kelbrin

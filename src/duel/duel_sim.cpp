@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "core/digest.h"
-#include "duel/building_table.h"
+#include "duel/duel_table.h"
 
 namespace kelbrin {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "core/format.h"
-#include "duel/building_table.h"
 #include "duel/duel_numbers.h"
+#include "duel/duel_table.h"
 #include "game/rules/arena_rules.h"
 
 namespace kelbrin {

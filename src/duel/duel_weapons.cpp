@@ -1,8 +1,8 @@
 // Reloading, firing, and everything that flies: shells, beams, flames.
 #include <algorithm>
 
-#include "duel/building_table.h"
 #include "duel/duel_sim.h"
+#include "duel/duel_table.h"
 
 namespace kelbrin {
 

@@ -1,7 +1,11 @@
 // The packaged map and what the grid makes of it.
 #include <algorithm>
 
-#include "duel/building_table.h"
+#include "duel/duel_table.h"
+#include "duel/world3d_edge.h"
+#include "duel/world3d_layer.h"
+#include "duel/world3d_map.h"
+#include "duel/world3d_objects.h"
 #include "duel_fixture.h"
 
 namespace kelbrin {

@@ -1,7 +1,7 @@
 // Weapons, what they do to tanks and buildings, effects and items.
 #include <algorithm>
 
-#include "duel/building_table.h"
+#include "duel/duel_table.h"
 #include "duel_fixture.h"
 
 namespace kelbrin {

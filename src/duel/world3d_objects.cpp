@@ -1,4 +1,4 @@
-#include "duel/object_templates.h"
+#include "duel/world3d_objects.h"
 
 #include <algorithm>
 #include <cmath>

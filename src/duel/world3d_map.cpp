@@ -1,9 +1,9 @@
-// Draw order on a duel map: moving things must pass behind or in front of buildings, never through
-// them.
+#include "duel/world3d_map.h"
+
 #include <algorithm>
 #include <limits>
 
-#include "duel/duel_map.h"
+#include "duel/world3d_layer.h"
 
 namespace kelbrin::World3dMap {
 
@@ -57,11 +57,9 @@ const Order& order() {
   if (!map) return kept;
   kept.bounds.assign(static_cast<size_t>(map->size) * map->size, {-FAR, FAR});
   for (const PlacedObject& row : map->placed) {
-    const AtlasFrame* frame = World3dLayer::atlas().find(World3dObjects::frame(row.id));
-    if (!frame) continue;
-    const AtlasFrame& shown = frame->turned(row.turn);
-    if (shown.size && shown.parts.empty())
-      keep_clear(kept, map->size, row, shown.width(), shown.height());
+    const AtlasFrame* shown = World3dLayer::row_frame(row);
+    if (shown && shown->size && shown->parts.empty())
+      keep_clear(kept, map->size, row, shown->width(), shown->height());
   }
   std::ranges::sort(kept.keys);
   return kept;

@@ -1,4 +1,4 @@
-#include "duel/building_table.h"
+#include "duel/duel_table.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "duel/duel_looks.h"
+#include "duel/duel_effects.h"
 
 namespace kelbrin::DuelEffects {
 

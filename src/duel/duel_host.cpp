@@ -11,6 +11,7 @@
 #include "core/log.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_match.h"
+#include "game/message_kinds.h"
 
 namespace kelbrin {
 
@@ -42,7 +43,7 @@ void DuelHost::send_both(const std::array<std::string, 2>& ids, const Dict& mess
 }
 
 void DuelHost::decline(const std::string& to, const std::string& by, std::string_view why) const {
-  send(to, {{"t", "duel_declined"}, {"by", by}, {"why", why}});
+  send(to, {{"t", MessageKind::DUEL_DECLINED}, {"by", by}, {"why", why}});
 }
 
 // --- Challenges ---
@@ -55,7 +56,7 @@ void DuelHost::on_call(const std::string& id, const Dict& message) {
   }
   if (in_match(id) || in_match(other)) return decline(id, other, "already in battle");
   if (is_bot(other)) return start(id, other);
-  const Dict invite{{"t", "duel_invite"}, {"from", id}, {"name", links_.name_of(id)}};
+  const Dict invite{{"t", MessageKind::DUEL_INVITE}, {"from", id}, {"name", links_.name_of(id)}};
   if (!links_.send(other, invite)) return decline(id, other, "offline");
   invites_[other] = {id, now()};
   log_info("duel", fill("%s challenges %s", {id, other}));
@@ -135,7 +136,7 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
   const Dict state = match.sim.snapshot();
   for (int side = 0; side < 2; ++side) {
     const std::string& foe = ids[1 - side];
-    send(ids[side], {{"t", "duel_start"},
+    send(ids[side], {{"t", MessageKind::DUEL_START},
                      {"match", match.key},
                      {"side", side},
                      {"map", map_->name},
@@ -158,7 +159,7 @@ DuelHost::Match* DuelHost::match_of(const std::string& id, int* side) {
   return match;
 }
 
-void DuelHost::on_ready(const std::string& id) {
+void DuelHost::on_ready(const std::string& id, const Dict&) {
   int side = 0;
   Match* match = match_of(id, &side);
   if (!match) return;
@@ -188,7 +189,7 @@ void DuelHost::process(double elapsed) {
     }
     const auto ids = offer->second.ids;
     offer = rematches_.erase(offer);
-    send_both(ids, {{"t", "duel_again"}, {"yes", false}});
+    send_both(ids, {{"t", MessageKind::DUEL_AGAIN}, {"yes", false}});
   }
   // Callbacks may begin or end matches meanwhile.
   std::vector<Key> keys;
@@ -243,7 +244,7 @@ void DuelHost::send_state(Match& match) {
   for (const Match::LoggedEvent& event : match.events) recent.add(event.row);
   state.set("ev", recent);
   state.set("e0", match.event_count - static_cast<int64_t>(match.events.size()));
-  send_both(match.ids, {{"t", "duel_state"}, {"match", match.key}, {"state", state}});
+  send_both(match.ids, {{"t", MessageKind::DUEL_STATE}, {"match", match.key}, {"state", state}});
 }
 
 void DuelHost::end(Match& match, int winner, std::string_view why) {
@@ -269,7 +270,7 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
   }
   matches_.erase(key);  // the match is gone from here on
   for (int side = 0; side < 2; ++side) {
-    send(ids[side], {{"t", "duel_end"},
+    send(ids[side], {{"t", MessageKind::DUEL_END},
                      {"match", key},
                      {"winner", winner},
                      {"why", why},
@@ -286,14 +287,18 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
 
 // --- Rematches ---
 
-void DuelHost::on_vote(const std::string& id, bool yes) {
+void DuelHost::on_again(const std::string& id, const Dict& message) {
+  vote(id, message.flag("yes"));
+}
+
+void DuelHost::vote(const std::string& id, bool yes) {
   for (auto& [key, offer] : rematches_) {
     if ((offer.ids[0] != id && offer.ids[1] != id) || offer.votes.contains(id)) continue;
     offer.votes[id] = yes;
-    send(offer.ids[offer.ids[0] == id ? 1 : 0], {{"t", "duel_again"}, {"yes", yes}});
+    send(offer.ids[offer.ids[0] == id ? 1 : 0], {{"t", MessageKind::DUEL_AGAIN}, {"yes", yes}});
     return settle(key);
   }
-  if (yes) send(id, {{"t", "duel_again"}, {"yes", false}});
+  if (yes) send(id, {{"t", MessageKind::DUEL_AGAIN}, {"yes", false}});
 }
 
 void DuelHost::settle(Key key) {
@@ -305,7 +310,7 @@ void DuelHost::settle(Key key) {
   rematches_.erase(found);
   if (refused) return;
   if (in_match(offer.ids[0]) || in_match(offer.ids[1])) {
-    return send_both(offer.ids, {{"t", "duel_again"}, {"yes", false}});
+    return send_both(offer.ids, {{"t", MessageKind::DUEL_AGAIN}, {"yes", false}});
   }
   start(offer.ids[0], offer.ids[1], offer.ranked);
 }

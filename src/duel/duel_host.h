@@ -16,6 +16,7 @@
 #include "duel/duel_bot.h"
 #include "duel/duel_sim.h"
 #include "duel/move_check.h"
+#include "game/message_table.h"
 
 namespace kelbrin {
 
@@ -86,11 +87,14 @@ class DuelHost {
   using Key = int64_t;
 
   // Messages.
+  static const MessageRow<DuelHost, const std::string&, const Dict&> MESSAGES[];
   void on_call(const std::string& id, const Dict& message);
   void on_answer(const std::string& id, const Dict& message);
-  void on_ready(const std::string& id);
+  void on_ready(const std::string& id, const Dict& message);
+  void on_leave(const std::string& id, const Dict& message);
   void on_input(const std::string& id, const Dict& message);
-  void on_vote(const std::string& id, bool yes);
+  void on_again(const std::string& id, const Dict& message);
+  void vote(const std::string& id, bool yes);
   void on_note(const std::string& id, const Dict& message);
   void send(const std::string& id, Dict message) const;
   void send_both(const std::array<std::string, 2>& ids, const Dict& message) const;

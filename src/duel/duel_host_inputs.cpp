@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "core/text.h"
 #include "duel/duel_match.h"
+#include "game/message_kinds.h"
 
 namespace kelbrin {
 
@@ -37,27 +38,23 @@ std::optional<Vec2> point(const Value& value) {
 
 }  // namespace
 
+const MessageRow<DuelHost, const std::string&, const Dict&> DuelHost::MESSAGES[] = {
+    {MessageKind::DUEL_INPUT, &DuelHost::on_input},
+    {MessageKind::DUEL_CALL, &DuelHost::on_call},
+    {MessageKind::DUEL_ANSWER, &DuelHost::on_answer},
+    {MessageKind::DUEL_READY, &DuelHost::on_ready},
+    {MessageKind::DUEL_LEAVE, &DuelHost::on_leave},
+    {MessageKind::DUEL_AGAIN, &DuelHost::on_again},
+    {MessageKind::DUEL_NOTE, &DuelHost::on_note},
+};
+
 bool DuelHost::on_message(const std::string& id, const Dict& message) {
   if (message["tank"].is_text()) set_tank(id, message.view("tank"));
-  const std::string_view kind = message.view("t");
-  if (kind == "duel_input") {
-    on_input(id, message);
-  } else if (kind == "duel_call") {
-    on_call(id, message);
-  } else if (kind == "duel_answer") {
-    on_answer(id, message);
-  } else if (kind == "duel_ready") {
-    on_ready(id);
-  } else if (kind == "duel_leave") {
-    leave(id, "left");
-  } else if (kind == "duel_again") {
-    on_vote(id, message.flag("yes"));
-  } else if (kind == "duel_note") {
-    on_note(id, message);
-  } else {
-    return false;
-  }
-  return true;
+  return hand_out(MESSAGES, *this, message.view("t"), id, message);
+}
+
+void DuelHost::on_leave(const std::string& id, const Dict&) {
+  leave(id, "left");
 }
 
 void DuelHost::on_input(const std::string& id, const Dict& message) {
@@ -164,8 +161,10 @@ void DuelHost::tell_wait(Match& match) {
   match.told = side < 0 ? 0 : to_whole(std::ceil(match.left[side]));
   for (int i = 0; i < 2; ++i) {
     if (match.bots[i]) continue;
-    send(match.ids[i],
-         {{"t", "duel_wait"}, {"match", match.key}, {"side", side}, {"left", match.told}});
+    send(match.ids[i], {{"t", MessageKind::DUEL_WAIT},
+                        {"match", match.key},
+                        {"side", side},
+                        {"left", match.told}});
   }
 }
 
@@ -193,7 +192,7 @@ void DuelHost::leave(const std::string& id, std::string_view why) {
     const Rematch& offer = entry.second;
     return (offer.ids[0] == id || offer.ids[1] == id) && !offer.votes.contains(id);
   };
-  while (std::ranges::any_of(rematches_, open_offer)) on_vote(id, false);
+  while (std::ranges::any_of(rematches_, open_offer)) vote(id, false);
 }
 
 // --- Reports of differences ---

@@ -1,7 +1,7 @@
 // The program's one modal card: questions, notices, small forms.
 //
 //   ModalCard::ask(this, "Sign out?"_t, "You can sign in again at any time."_t, "Sign out"_t,
-//                  [] { Net::get().sign_out(); });
+//                  [] { net().session.sign_out(); });
 //
 // A page that asks more often keeps a card and fills it anew:
 //

@@ -12,6 +12,7 @@
 #include "game/game.h"
 #include "game/i18n.h"
 #include "online/chat_ids.h"
+#include "online/net.h"
 
 namespace kelbrin {
 
@@ -27,13 +28,13 @@ std::string ChatBoard::me() const {
 std::vector<ChatLine> ChatBoard::world() const {
   std::vector<ChatLine> lines;
   const std::string own_id = net_.my_id(), own_name = me();
-  for (const Value& value : net_.world_chat) {
+  for (const Value& value : net_.chat.world_chat) {
     const Dict row = value.dict();
     ChatLine line{"w" + plain_text(row["id"]), row.text("from"), row.text("name"),
                   row.text("text")};
     line.mine = line.from == own_id;
     line.mention = !line.mine && mentions(line.text, own_name);
-    line.avatar = net_.avatar_of(line.from);
+    line.avatar = net_.others.avatar_of(line.from);
     line.at = row.num("at");
     lines.push_back(std::move(line));
   }
@@ -42,11 +43,11 @@ std::vector<ChatLine> ChatBoard::world() const {
 
 std::vector<ChatLine> ChatBoard::channel(std::string_view id) const {
   std::vector<ChatLine> lines;
-  const Dict entry = net_.chats.dict(id);
+  const Dict entry = net_.chat.chats.dict(id);
   const std::string own_id = net_.my_id();
   const List members = entry.list("members");
   const auto avatar_of = [&](const std::string& player) {
-    if (net_.players.has(player)) return net_.avatar_of(player);
+    if (net_.others.players.has(player)) return net_.others.avatar_of(player);
     for (const Value& member : members) {
       if (member.dict().view("id") == player) return member.dict().whole("avatar");
     }
@@ -65,16 +66,16 @@ std::vector<ChatLine> ChatBoard::channel(std::string_view id) const {
 }
 
 bool ChatBoard::has_chat_unread(std::initializer_list<std::string_view> kinds) const {
-  for (auto [id, entry] : net_.chats) {
+  for (auto [id, entry] : net_.chat.chats) {
     const bool asked = kinds.size() == 0 ||
                        std::find(kinds.begin(), kinds.end(), ChatIds::kind_of(id)) != kinds.end();
-    if (asked && net_.chat_unread(id) > 0) return true;
+    if (asked && net_.chat.chat_unread(id) > 0) return true;
   }
   return false;
 }
 
 std::vector<std::string> ChatBoard::latest(size_t count) const {
-  const List& lines = net_.world_chat;
+  const List& lines = net_.chat.world_chat;
   if (lines.empty()) {
     return {I18n::fmt("[World] %s"_t,
                       {I18n::text(net_.connected() ? "Quiet here — say hi to other generals"_t
@@ -106,7 +107,7 @@ bool ChatBoard::mentions(std::string_view text, std::string_view name) {
 bool ChatBoard::has_mention() {
   read_marks();
   const std::string own_id = net_.my_id(), own_name = me();
-  for (const Value& value : net_.world_chat) {
+  for (const Value& value : net_.chat.world_chat) {
     const Dict row = value.dict();
     if (row.whole("id") > world_seen_ && row.view("from") != own_id &&
         mentions(row.view("text"), own_name))
@@ -120,10 +121,11 @@ bool ChatBoard::has_admin_unread() {
     return std::any_of(rows.begin(), rows.end(),
                        [&](const Value& row) { return test(row.dict()); });
   };
-  if (net_.admin)
-    return any(net_.admin_threads, [](const Dict& thread) { return thread.num("unread") > 0; });
+  if (net_.session.admin)
+    return any(net_.chat.admin_threads,
+               [](const Dict& thread) { return thread.num("unread") > 0; });
   read_marks();
-  return any(net_.admin_chat, [&](const Dict& line) {
+  return any(net_.chat.admin_chat, [&](const Dict& line) {
     return line.view("from") == "admin" && line.num("at") > admin_seen_;
   });
 }
@@ -133,18 +135,18 @@ bool ChatBoard::has_new() {
 }
 
 void ChatBoard::seen_world() {
-  if (net_.world_chat.empty()) return;
+  if (net_.chat.world_chat.empty()) return;
   read_marks();
-  const int64_t newest = net_.world_chat[-1].dict().whole("id");
+  const int64_t newest = net_.chat.world_chat[-1].dict().whole("id");
   if (newest == world_seen_) return;
   world_seen_ = newest;
   save_marks();
 }
 
 void ChatBoard::seen_admin() {
-  if (net_.admin_chat.empty()) return;
+  if (net_.chat.admin_chat.empty()) return;
   read_marks();
-  const double newest = net_.admin_chat[-1].dict().num("at");
+  const double newest = net_.chat.admin_chat[-1].dict().num("at");
   if (newest == admin_seen_) return;
   admin_seen_ = newest;
   save_marks();

@@ -7,9 +7,10 @@
 #include <string_view>
 #include <vector>
 
-#include "online/net.h"
-
 namespace kelbrin {
+
+class Game;
+class Net;
 
 struct ChatLine {
   std::string id;  // unique in its list

@@ -1,6 +1,7 @@
 // The identity file net_id.cfg.
 #include "online/identity.h"
 
+#include "core/command_line.h"
 #include "core/digest.h"
 #include "core/files.h"
 #include "core/log.h"

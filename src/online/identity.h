@@ -4,9 +4,9 @@
 
 #include <string>
 
-#include "core/command_line.h"
-
 namespace kelbrin {
+
+class CommandLine;
 
 class Identity {
  public:

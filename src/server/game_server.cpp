@@ -12,10 +12,10 @@
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
+#include "game/message_kinds.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/stats.h"
-#include "transport/net_link.h"
 
 namespace kelbrin {
 
@@ -112,7 +112,7 @@ std::vector<std::string> GameServer::player_ids() const {
 // --------------------------------------------------------------------------------------
 
 void GameServer::send(LinkId link, const Dict& message) {
-  links_.send(link, to_json(message), NetLink::is_fast(message));
+  links_.send(link, to_json(message), MessageKind::is_fast(message.view("t")));
 }
 
 bool GameServer::send_to(const std::string& id, const Dict& message) {
@@ -141,7 +141,7 @@ void GameServer::on_message(LinkId link, const std::string& text) {
   const std::string_view kind = message->view("t");
   if (kind == "ping") {
     if (message->has("rtt")) links_.note_rtt(link, message->num("rtt", -1));
-    return send(link, {{"t", "pong"}, {"now", clock().unix_time()}});
+    return send(link, {{"t", MessageKind::PONG}, {"now", clock().unix_time()}});
   }
   if (kind == "hello") return on_hello(link, *message);
   if (kind == "login") return on_login(link, *message);
@@ -161,7 +161,7 @@ void GameServer::on_player_message(Player& player, const Dict& message) {
   if (kind == "admin") return on_moderation(player, message);
   if (kind == "set_password") {
     Dict answer = accounts_.set_password(player.account, message.view("password"));
-    answer.merge({{"t", "password"}, {"ok", answer.empty()}});
+    answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
     player.unsaved = true;
     send(player.link, answer);
   }
@@ -197,7 +197,7 @@ void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
 }
 
 void GameServer::deny(LinkId link, std::string_view why) {
-  send(link, {{"t", "denied"}, {"why", why}});
+  send(link, {{"t", MessageKind::DENIED}, {"why", why}});
   links_.close(link);
 }
 
@@ -218,7 +218,7 @@ void GameServer::on_hello(LinkId link, const Dict& message) {
   } else {
     switch (accounts_.check(id, key)) {
       case Accounts::Entry::REGISTER:
-        return send(link, {{"t", "register"}});
+        return send(link, {{"t", MessageKind::REGISTER}});
       case Accounts::Entry::EXPIRED:
         return deny(link, "key");
       case Accounts::Entry::BANNED:
@@ -238,7 +238,7 @@ void GameServer::on_hello(LinkId link, const Dict& message) {
 void GameServer::on_login(LinkId link, const Dict& message) {
   const Accounts::Answer answer = accounts_.sign_in(message.view("name"), message.view("password"));
   if (answer.account.empty()) return refuse(link, "login", answer.error);
-  send(link, {{"t", "login"}, {"id", answer.account["id"]}, {"key", answer.key}});
+  send(link, {{"t", MessageKind::LOGIN}, {"id", answer.account["id"]}, {"key", answer.key}});
   if (Player* player = find(answer.account.text("id"))) player->unsaved = true;
   save();
 }
@@ -269,7 +269,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
     people.add(entry_of(*other));
     if (const List list = marches_of(*other); !list.empty()) marches.set(id, list);
   }
-  send(link, {{"t", "welcome"},
+  send(link, {{"t", MessageKind::WELCOME},
               {"key", key},
               {"admin", player.core.admin},
               {"now", clock().unix_time()},
@@ -291,7 +291,8 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
 void GameServer::on_moderation(Player& admin, const Dict& message) {
   const std::string command = message.text("cmd"), id = message.text("id");
   const auto answer = [&](Dict result) {
-    send(admin.link, {{"t", "admin_reply"}, {"cmd", command}, {"id", id}, {"r", result}});
+    send(admin.link,
+         {{"t", MessageKind::ADMIN_REPLY}, {"cmd", command}, {"id", id}, {"r", result}});
   };
   if (!admin.core.admin) return answer({{"ok", false}, {"error", "not allowed"_t}});
   if (command == "players") {

@@ -7,6 +7,7 @@
 #include "core/json.h"
 #include "core/log.h"
 #include "core/text.h"
+#include "game/message_kinds.h"
 #include "transport/net_link.h"
 #include "transport/web_socket.h"
 
@@ -25,7 +26,7 @@ Dict hello(const std::string& id, std::string_view device, std::string_view lett
   for (const char digit : sha256(id).substr(0, 12))
     number = number * 16 + static_cast<uint64_t>(digit <= '9' ? digit - '0' : digit - 'a' + 10);
   const std::string name = std::string(letter) + std::to_string(number % 100'000'000);
-  return {{"t", "hello"},
+  return {{"t", MessageKind::HELLO},
           {"id", id},
           {"key", ""},
           {"device", device},
@@ -82,20 +83,21 @@ int run(const Setup& setup) {
                                       {.inbound_bytes = 4 << 20});
   const std::string web_id = fill("check_web_%d", {microseconds()});
   const Dict web_welcome =
-      check.ask(*web, hello(web_id, "web_check", "w", setup.password), "welcome");
+      check.ask(*web, hello(web_id, "web_check", "w", setup.password), MessageKind::WELCOME);
   check.report(!web_welcome.text("key").empty(), "WebSocket: hello → welcome с ключом");
-  check.report(!check.ask(*web, {{"t", "ping"}, {"rtt", 42}}, "pong").empty(),
+  check.report(!check.ask(*web, {{"t", MessageKind::PING}, {"rtt", 42}}, MessageKind::PONG).empty(),
                "WebSocket: ping → pong");
 
   NetLink link;
   link.connect_to(fill("127.0.0.1:%d", {setup.port}));
   const std::string link_id = fill("check_udp_%d", {microseconds()});
-  check.report(!check.ask(link, hello(link_id, "check", "u", setup.password), "welcome").empty(),
-               "ENet рядом с вебом: вход как раньше");
+  check.report(
+      !check.ask(link, hello(link_id, "check", "u", setup.password), MessageKind::WELCOME).empty(),
+      "ENet рядом с вебом: вход как раньше");
   const auto is_other = [&](const Dict& message) {
     return message.dict("p").view("id") == link_id;
   };
-  check.report(!check.ask(*web, {}, "player", is_other).empty(),
+  check.report(!check.ask(*web, {}, MessageKind::PLAYER, is_other).empty(),
                "веб-игрок видит вход ENet-игрока");
 
   web->close();

@@ -4,6 +4,7 @@
 #include "core/clock.h"
 #include "core/text_id.h"
 #include "game/change_topic.h"
+#include "game/message_kinds.h"
 #include "game/rules/arena_rules.h"
 #include "server/game_server.h"
 
@@ -90,7 +91,7 @@ void GameServer::send_arena(Player& player) {
   }
   const bool waiting = std::any_of(searches_.begin(), searches_.end(),
                                    [&](const Search& s) { return s.id == player.id; });
-  send(player.link, {{"t", "arena_top"},
+  send(player.link, {{"t", MessageKind::ARENA_TOP},
                      {"rows", rows},
                      {"me", me},
                      {"waiting", waiting},
@@ -111,17 +112,17 @@ void GameServer::arena_find(Player& player, std::string_view tank) {
     return;
   }
   if (ArenaRules::tries_left(player.core) <= 0) {
-    send(player.link, {{"t", "arena_cancelled"}});
+    send(player.link, {{"t", MessageKind::ARENA_CANCELLED}});
     return;
   }
   searches_.push_back({player.id, clock().steady()});
-  send(player.link, {{"t", "arena_wait"}});
+  send(player.link, {{"t", MessageKind::ARENA_WAIT}});
 }
 
 void GameServer::arena_cancel(Player& player) {
   const size_t removed =
       std::erase_if(searches_, [&](const Search& search) { return search.id == player.id; });
-  if (removed > 0 && player.link) send(player.link, {{"t", "arena_cancelled"}});
+  if (removed > 0 && player.link) send(player.link, {{"t", MessageKind::ARENA_CANCELLED}});
 }
 
 void GameServer::run_searches() {

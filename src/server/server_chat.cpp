@@ -7,24 +7,25 @@
 #include "core/text.h"
 #include "core/text_id.h"
 #include "game/i18n.h"
+#include "game/message_kinds.h"
 #include "game/rules/guild_rules.h"
 #include "online/chat_ids.h"
 
 namespace kelbrin {
 
-const ServerChat::Row ServerChat::ROWS[] = {
-    {"chat_world", &ServerChat::on_world_line},
-    {"chat_say", &ServerChat::on_say},
-    {"chat_read", &ServerChat::on_read},
-    {"chat_sync", &ServerChat::on_sync},
-    {"chat_group_new", &ServerChat::on_group_new},
-    {"chat_group_rename", &ServerChat::on_group_rename},
-    {"chat_group_add", &ServerChat::on_group_add},
-    {"chat_group_leave", &ServerChat::on_group_leave},
-    {"chat_admin", &ServerChat::on_support},
-    {"chat_admin_read", &ServerChat::on_support_read},
-    {"call", &ServerChat::on_call},
-    {"call_ack", &ServerChat::on_call_ack},
+const MessageRow<ServerChat, const std::string&, const Dict&, double> ServerChat::MESSAGES[] = {
+    {MessageKind::CHAT_WORLD, &ServerChat::on_world_line},
+    {MessageKind::CHAT_SAY, &ServerChat::on_say},
+    {MessageKind::CHAT_READ, &ServerChat::on_read},
+    {MessageKind::CHAT_SYNC, &ServerChat::on_sync},
+    {MessageKind::CHAT_GROUP_NEW, &ServerChat::on_group_new},
+    {MessageKind::CHAT_GROUP_RENAME, &ServerChat::on_group_rename},
+    {MessageKind::CHAT_GROUP_ADD, &ServerChat::on_group_add},
+    {MessageKind::CHAT_GROUP_LEAVE, &ServerChat::on_group_leave},
+    {MessageKind::CHAT_ADMIN, &ServerChat::on_support},
+    {MessageKind::CHAT_ADMIN_READ, &ServerChat::on_support_read},
+    {MessageKind::CALL, &ServerChat::on_call},
+    {MessageKind::CALL_ACK, &ServerChat::on_call_ack},
 };
 
 namespace {
@@ -57,17 +58,11 @@ void keep_newest(List lines, size_t most) {
 }  // namespace
 
 bool ServerChat::on_message(const std::string& player, const Dict& message, double now) {
-  const std::string_view kind = message.view("t");
-  for (const Row& row : ROWS) {
-    if (row.kind != kind) continue;
-    (this->*row.handle)(player, message, now);
-    return true;
-  }
-  return false;
+  return hand_out(MESSAGES, *this, message.view("t"), player, message, now);
 }
 
 void ServerChat::refuse(const std::string& player, std::string_view text) {
-  world_.send(player, {{"t", "chat_error"}, {"error", text}});
+  world_.send(player, {{"t", MessageKind::CHAT_ERROR}, {"error", text}});
 }
 
 // --- World
@@ -78,7 +73,7 @@ void ServerChat::on_world_line(const std::string& player, const Dict& message, d
   if (text.empty()) return;
   if (const auto last = last_world_post_.find(player);
       last != last_world_post_.end() && now - last->second < WORLD_PAUSE) {
-    world_.send(player, {{"t", "world_chat_slow"}});
+    world_.send(player, {{"t", MessageKind::WORLD_CHAT_SLOW}});
     return;
   }
   last_world_post_[player] = now;
@@ -90,7 +85,7 @@ void ServerChat::on_world_line(const std::string& player, const Dict& message, d
   world_lines_.add(line);
   keep_newest(world_lines_, LINES);
   unsaved = true;
-  world_.send_to_all({{"t", "world_chat_add"}, {"m", line}});
+  world_.send_to_all({{"t", MessageKind::WORLD_CHAT_ADD}, {"m", line}});
 }
 
 // --- Channels
@@ -164,7 +159,7 @@ Dict ServerChat::channel_for(const std::string& id, const std::string& player) c
 void ServerChat::sync(const std::string& player) {
   List channels;
   for (const std::string& id : channels_of(player)) channels.add(channel_for(id, player));
-  world_.send(player, {{"t", "chat_list"}, {"chans", channels}});
+  world_.send(player, {{"t", MessageKind::CHAT_LIST}, {"chans", channels}});
 }
 void ServerChat::sync_guild(const std::string& key) {
   for (auto [id, person] : world_.guild(key).dict("people")) sync(std::string(id));
@@ -200,8 +195,8 @@ void ServerChat::on_say(const std::string& player, const Dict& message, double n
   unsaved_channels.insert(id);
   for (const std::string& member : members(id)) {
     // A first private line brings the whole channel, with its members.
-    world_.send(member, fresh ? Dict{{"t", "chat_chan"}, {"ch", channel_for(id, member)}}
-                              : Dict{{"t", "chat_add"}, {"c", id}, {"m", line}});
+    world_.send(member, fresh ? Dict{{"t", MessageKind::CHAT_CHAN}, {"ch", channel_for(id, member)}}
+                              : Dict{{"t", MessageKind::CHAT_ADD}, {"c", id}, {"m", line}});
   }
 }
 
@@ -245,7 +240,7 @@ void ServerChat::on_group_new(const std::string& player, const Dict& message, do
   unsaved_channels.insert(id);
   unsaved = true;  // the number of groups
   for (const std::string& member : members(id))
-    world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
+    world_.send(member, {{"t", MessageKind::CHAT_CHAN}, {"ch", channel_for(id, member)}});
 }
 
 void ServerChat::on_group_rename(const std::string& player, const Dict& message, double) {
@@ -254,7 +249,7 @@ void ServerChat::on_group_rename(const std::string& player, const Dict& message,
   channels_.own_dict(id).set("title", clean(message, "title", MOST_TITLE));
   unsaved_channels.insert(id);
   for (const std::string& member : members(id))
-    world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
+    world_.send(member, {{"t", MessageKind::CHAT_CHAN}, {"ch", channel_for(id, member)}});
 }
 
 void ServerChat::on_group_add(const std::string& player, const Dict& message, double) {
@@ -263,7 +258,7 @@ void ServerChat::on_group_add(const std::string& player, const Dict& message, do
   add_people(channels_.own_dict(id).own_list("members"), message.list("ids"));
   unsaved_channels.insert(id);
   for (const std::string& member : members(id))
-    world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
+    world_.send(member, {{"t", MessageKind::CHAT_CHAN}, {"ch", channel_for(id, member)}});
 }
 
 void ServerChat::on_group_leave(const std::string& player, const Dict& message, double) {
@@ -278,16 +273,17 @@ void ServerChat::on_group_leave(const std::string& player, const Dict& message, 
     channel.set("owner", people[0]);
   }
   unsaved_channels.insert(id);
-  world_.send(player, {{"t", "chat_gone"}, {"c", id}});
+  world_.send(player, {{"t", MessageKind::CHAT_GONE}, {"c", id}});
   for (const std::string& member : members(id))
-    world_.send(member, {{"t", "chat_chan"}, {"ch", channel_for(id, member)}});
+    world_.send(member, {{"t", MessageKind::CHAT_CHAN}, {"ch", channel_for(id, member)}});
 }
 
 // --- Support
 // ---------------------------------------------------------------------------------------
 
 void ServerChat::send_support(const std::string& player) {
-  world_.send(player, {{"t", "admin_chat"}, {"msgs", support_.dict(player).list("msgs")}});
+  world_.send(player,
+              {{"t", MessageKind::ADMIN_CHAT}, {"msgs", support_.dict(player).list("msgs")}});
   send_threads();
 }
 
@@ -301,7 +297,7 @@ void ServerChat::send_threads() {
                      {"online", world_.is_online(id)}});
   }
   for (const std::string& admin : world_.admins())
-    world_.send(admin, {{"t", "admin_chat_all"}, {"threads", threads}});
+    world_.send(admin, {{"t", MessageKind::ADMIN_CHAT_ALL}, {"threads", threads}});
 }
 
 void ServerChat::on_support(const std::string& player, const Dict& message, double now) {
@@ -349,14 +345,14 @@ void ServerChat::send_calls(const std::string& player) {
                    {"acks", call["acks"]}});
     }
   }
-  world_.send(player, {{"t", "calls"}, {"list", open}});
-  world_.send(player, {{"t", "call_status"}, {"list", own}});
+  world_.send(player, {{"t", MessageKind::CALLS}, {"list", open}});
+  world_.send(player, {{"t", MessageKind::CALL_STATUS}, {"list", own}});
 }
 
 void ServerChat::on_call(const std::string& player, const Dict& message, double now) {
   const auto answer = [&](const CommandResult& result) {
     Dict record = result.record().copy();
-    record.set("t", "call_result");
+    record.set("t", MessageKind::CALL_RESULT);
     world_.send(player, record);
   };
   const std::string text = trimmed(harmless(message.view("text"), 160)), to = message.text("to");
@@ -417,7 +413,7 @@ void ServerChat::on_call_ack(const std::string& player, const Dict& message, dou
 // ----------------------------------------------------------------------------------
 
 void ServerChat::greet(const std::string& player) {
-  world_.send(player, {{"t", "world_chat"}, {"msgs", world_lines_}});
+  world_.send(player, {{"t", MessageKind::WORLD_CHAT}, {"msgs", world_lines_}});
   sync(player);
   send_support(player);
   send_calls(player);

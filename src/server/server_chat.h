@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/value.h"
+#include "game/message_table.h"
 
 namespace kelbrin {
 
@@ -52,13 +53,7 @@ class ServerChat {
   std::set<std::string> unsaved_channels;  // also those that are gone
 
  private:
-  using Handler = void (ServerChat::*)(const std::string& player, const Dict& message, double now);
-  struct Row {
-    std::string_view kind;
-    Handler handle;
-  };
-  static const Row ROWS[];
-
+  static const MessageRow<ServerChat, const std::string&, const Dict&, double> MESSAGES[];
   void on_world_line(const std::string& player, const Dict& message, double now);
   void on_say(const std::string& player, const Dict& message, double now);
   void on_read(const std::string& player, const Dict& message, double now);

@@ -10,6 +10,7 @@
 #include "game/change_topic.h"
 #include "game/commands.h"
 #include "game/i18n.h"
+#include "game/message_kinds.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/bot_brain.h"
@@ -204,7 +205,7 @@ void GameServer::push_state(Player& player) {
   for (const Dict& item : std::exchange(core.news, {})) news.add(item);
   if (!player.link) return;
   player.pushed = clock().steady();
-  send(player.link, {{"t", "state"},
+  send(player.link, {{"t", MessageKind::STATE},
                      {"state", core.state},
                      {"topics", topics},
                      {"notices", notices},
@@ -257,11 +258,11 @@ List GameServer::marches_of(Player& player) {
 void GameServer::show(Player& player) {
   if (const Value entry = entry_of(player); !(entry == player.shown)) {
     player.shown = entry;
-    send_to_all({{"t", "player"}, {"p", entry}}, player.id);
+    send_to_all({{"t", MessageKind::PLAYER}, {"p", entry}}, player.id);
   }
   if (const Value marches = marches_of(player); !(marches == player.shown_marches)) {
     player.shown_marches = marches;
-    send_to_all({{"t", "marches"}, {"owner", player.id}, {"list", marches}}, player.id);
+    send_to_all({{"t", MessageKind::MARCHES}, {"owner", player.id}, {"list", marches}}, player.id);
   }
 }
 
@@ -278,7 +279,8 @@ void GameServer::on_act(Player& player, const Dict& message) {
   step(player);  // a job that is due is done before the answer
   settle_changes(player);
   // A page that waited for the answer finds the new state.
-  send(player.link, {{"t", "result"}, {"rid", message["rid"]}, {"result", result.record()}});
+  send(player.link,
+       {{"t", MessageKind::RESULT}, {"rid", message["rid"]}, {"result", result.record()}});
 }
 
 CommandResult GameServer::run_command(Player& player, const std::string& command,

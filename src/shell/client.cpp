@@ -23,7 +23,7 @@ Client::Client(const CommandLine& line)
   frame_steps(true);
   net.set_game(&game);
   net.set_screens(this);
-  net.content_checked = [this] { return content.boot_done(); };
+  net.session.hooks.content_checked = [this] { return content.boot_done(); };
 }
 
 Client::~Client() {
@@ -68,10 +68,6 @@ bool Client::stays_for_sign_in() const {
   if (path == StudioIntro::SCENE || path == SplashScreen::SCENE) return true;
   const Scene* scene = scenes().find(path);
   return scene && scene->offline;
-}
-
-bool Client::shows(std::string_view scene) const {
-  return tree()->stage().path() == scene;
 }
 
 bool Client::change_scene(std::string_view scene) {

@@ -33,7 +33,6 @@ class Client : public Element, private NetScreens {
   void hear(Notice notice);
   // What the session asks of the scenes.
   bool stays_for_sign_in() const override;
-  bool shows(std::string_view scene) const override;
   bool change_scene(std::string_view scene) override;
 };
 

@@ -4,22 +4,30 @@
 #include "core/build_facts.h"
 #include "core/files.h"
 #include "core/log.h"
+#include "transport/address.h"
 #include "transport/enet_link.h"
 #include "transport/secure_sockets.h"
+#include "transport/web_socket.h"
 
 namespace kelbrin {
 
-NetLink::~NetLink() {
-  if (host_) enet_host_destroy(host_);
-}
+// The host of one peer, and the look-up of that peer's name.
+struct NetLink::EnetEnd {
+  HostPort target;
+  ENetHost* host = nullptr;
+  ENetPeer* peer = nullptr;
+  std::optional<NameLookup> lookup;
+
+  ~EnetEnd() {
+    if (host) enet_host_destroy(host);
+  }
+};
+
+NetLink::NetLink() = default;
+NetLink::~NetLink() = default;
 
 bool NetLink::is_web() {
   return force_web || BROWSER_BUILD;
-}
-
-bool NetLink::is_fast(const Dict& message) {
-  const std::string_view kind = message.view("t");
-  return kind == "duel_input" || kind == "duel_state";
 }
 
 std::string NetLink::web_url(std::string_view address) {
@@ -41,30 +49,28 @@ bool NetLink::connect_to(std::string_view address) {
     state_ = State::CONNECTING;
     return true;
   }
-  target_ = split_address(address);
-  if (target_.host.empty() || target_.port <= 0) {
-    lose("the address needs a host and a port");
-    return false;
-  }
-  if (!start_enet_host()) return false;
-  lookup_.emplace(target_);
+  if (!start_enet_end(address)) return false;
   state_ = State::CONNECTING;
   return true;
 }
 
-bool NetLink::start_enet_host() {
-  if (start_enet()) host_ = enet_host_create(nullptr, 1, ENET_CHANNELS, 0, 0);
-  if (!host_) {
-    lose("no network socket");
+bool NetLink::start_enet_end(std::string_view address) {
+  const auto fail = [this](std::string reason) {
+    lose(std::move(reason));
     return false;
-  }
-  set_up_host(host_);
+  };
+  const HostPort target = split_address(address);
+  if (target.host.empty() || target.port <= 0) return fail("the address needs a host and a port");
+  enet_ = std::make_unique<EnetEnd>();
+  enet_->target = target;
+  if (start_enet()) enet_->host = enet_host_create(nullptr, 1, ENET_CHANNELS, 0, 0);
+  if (!enet_->host) return fail("no network socket");
+  set_up_host(enet_->host);
   ServerTrust trust{TLS_NAME, {}};
-  if (is_loopback(target_.host)) trust.authority = user_files().read(DEV_CERT).value_or("");
-  if (const std::string reason = secure_client(host_->socket, trust); !reason.empty()) {
-    lose(reason);
-    return false;
-  }
+  if (is_loopback(target.host)) trust.authority = user_files().read(DEV_CERT).value_or("");
+  if (const std::string reason = secure_client(enet_->host->socket, trust); !reason.empty())
+    return fail(reason);
+  enet_->lookup.emplace(target);
   return true;
 }
 
@@ -74,20 +80,20 @@ void NetLink::poll() {
 }
 
 void NetLink::poll_enet() {
-  if (lookup_) {
-    if (!lookup_->done()) return;
-    const sockaddr_in6* found = lookup_->address();
-    if (!found) return lose("unknown host " + target_.host);
+  if (enet_->lookup) {
+    if (!enet_->lookup->done()) return;
+    const sockaddr_in6* found = enet_->lookup->address();
+    if (!found) return lose("unknown host " + enet_->target.host);
     const ENetAddress address = hold_address(*found);
-    lookup_.reset();
-    peer_ = enet_host_connect(host_, &address, ENET_CHANNELS, 0);
-    if (!peer_) return lose("no connection can be made");
+    enet_->lookup.reset();
+    enet_->peer = enet_host_connect(enet_->host, &address, ENET_CHANNELS, 0);
+    if (!enet_->peer) return lose("no connection can be made");
   }
   ENetEvent event;
-  while (host_) {
-    const int result = enet_host_service(host_, &event, 0);
+  while (true) {
+    const int result = enet_host_service(enet_->host, &event, 0);
     if (result == 0) return;
-    if (result < 0) return lose(security_failure(host_->socket));
+    if (result < 0) return lose(security_failure(enet_->host->socket));
     switch (event.type) {
       case ENET_EVENT_TYPE_CONNECT:
         set_peer_timeouts(event.peer);
@@ -99,7 +105,7 @@ void NetLink::poll_enet() {
         break;
       case ENET_EVENT_TYPE_DISCONNECT:
         return lose(state_ == State::OPEN ? "the server is gone"
-                                          : "no encrypted answer from " + target_.host);
+                                          : "no encrypted answer from " + enet_->target.host);
       case ENET_EVENT_TYPE_NONE:
         return;
     }
@@ -127,14 +133,14 @@ void NetLink::send_text(std::string_view text, bool fast) {
     web_->poll();
     return;
   }
-  send_to_peer(peer_, text, fast);
-  enet_host_flush(host_);  // every message leaves in the frame it was sent
+  send_to_peer(enet_->peer, text, fast);
+  enet_host_flush(enet_->host);  // every message leaves in the frame it was sent
 }
 
 void NetLink::close() {
-  if (host_ && peer_ && state_ != State::CLOSED) {
-    enet_peer_disconnect(peer_, 0);
-    enet_host_flush(host_);
+  if (enet_ && enet_->peer) {
+    enet_peer_disconnect(enet_->peer, 0);
+    enet_host_flush(enet_->host);
   }
   if (web_) web_->close();
   lose({});
@@ -142,20 +148,17 @@ void NetLink::close() {
 
 void NetLink::lose(std::string reason) {
   state_ = State::CLOSED;
-  if (host_) enet_host_destroy(host_);
-  host_ = nullptr;
-  peer_ = nullptr;
-  lookup_.reset();
+  enet_.reset();
   web_.reset();
   failure_ = std::move(reason);
   if (!failure_.empty()) log_info("net", "связь оборвалась: " + failure_);
 }
 
 std::optional<NetLink::Stats> NetLink::link_stats() const {
-  if (state_ != State::OPEN || !peer_) return std::nullopt;
-  return Stats{static_cast<int>(peer_->roundTripTime),
-               static_cast<int>(peer_->roundTripTimeVariance),
-               100.0 * peer_->packetLoss / static_cast<double>(ENET_PEER_PACKET_LOSS_SCALE)};
+  if (state_ != State::OPEN || !enet_) return std::nullopt;
+  const ENetPeer& peer = *enet_->peer;
+  return Stats{static_cast<int>(peer.roundTripTime), static_cast<int>(peer.roundTripTimeVariance),
+               100.0 * peer.packetLoss / static_cast<double>(ENET_PEER_PACKET_LOSS_SCALE)};
 }
 
 }  // namespace kelbrin

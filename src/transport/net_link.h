@@ -9,13 +9,9 @@
 #include <string>
 #include <string_view>
 
-#include <enet/enet.h>
-
-#include "core/value.h"
-#include "transport/address.h"
-#include "transport/web_socket.h"
-
 namespace kelbrin {
+
+class WebSocket;
 
 class NetLink {
  public:
@@ -31,7 +27,7 @@ class NetLink {
   // When set, this build takes the browsers' way.
   static inline bool force_web = false;
 
-  NetLink() = default;
+  NetLink();
   NetLink(const NetLink&) = delete;
   NetLink& operator=(const NetLink&) = delete;
   ~NetLink();
@@ -54,14 +50,13 @@ class NetLink {
   const std::string& failure() const { return failure_; }
 
   static bool is_web();
-  // Positions of a duel soon grow old: they travel as fast messages.
-  static bool is_fast(const Dict& message);
   // The address of the browsers' WebSocket, or an empty text when it would carry secrets in the
   // clear.
   static std::string web_url(std::string_view address);
 
  private:
-  bool start_enet_host();
+  struct EnetEnd;
+  bool start_enet_end(std::string_view address);
   void poll_enet();
   void poll_web();
   void lose(std::string reason);
@@ -69,10 +64,7 @@ class NetLink {
   State state_ = State::CLOSED;
   std::string failure_;
   std::deque<std::string> inbox_;
-  HostPort target_;
-  std::optional<NameLookup> lookup_;
-  ENetHost* host_ = nullptr;
-  ENetPeer* peer_ = nullptr;
+  std::unique_ptr<EnetEnd> enet_;
   std::unique_ptr<WebSocket> web_;
 };
 

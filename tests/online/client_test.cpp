@@ -7,7 +7,9 @@
 #include "online/chat_board.h"
 #include "online/chat_ids.h"
 #include "online/identity.h"
+#include "online/net.h"
 #include "online/net_config.h"
+#include "transport/address.h"
 
 namespace kelbrin {
 namespace {
@@ -52,7 +54,7 @@ TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
     known.keep_key("secret");
   }
   EXPECT_EQ(Identity(CommandLine()).key(), "secret");
-  struct stat facts{};
+  struct stat facts {};
   ASSERT_EQ(stat((root + "/net_id.cfg").c_str(), &facts), 0);
   EXPECT_EQ(facts.st_mode & 0777, 0600u);
 
@@ -91,7 +93,8 @@ TEST_F(ClientTest, SeenMarksBelongToThePlayer) {
     Game game({.online = true, .save_path = root + "/save.json"}, &net);
     game.core.section("profile").set("name", "Rex");
     ChatBoard board(net, game);
-    net.world_chat = List{Dict{{"id", 7}, {"from", "x9"}, {"name", "Ann"}, {"text", "@rex hello"}}};
+    net.chat.world_chat =
+        List{Dict{{"id", 7}, {"from", "x9"}, {"name", "Ann"}, {"text", "@rex hello"}}};
     check(board);
   };
   look("a1", [](ChatBoard& board) {

@@ -122,12 +122,12 @@ TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
   for (int kill_number = 0; kill_number < KILLS; ++kill_number) {
     const pid_t child = launch();
     ASSERT_GT(child, 0);
-    for (auto& client : clients) client->net.retry();
+    for (auto& client : clients) client->net.session.retry();
     // Somebody new signs up in each life of the server.
     const std::string id = "new" + std::to_string(kill_number);
     clients.push_back(
         std::make_unique<Client>("127.0.0.1:" + std::to_string(setup.links.port), id));
-    clients.back()->net.register_player({.name = id, .password = "secret1"});
+    clients.back()->net.session.register_player({.name = id, .password = "secret1"});
     run_for(kill_number % 6 == 5 ? 2 : random.between(0.1, 0.6));
     if (clients.back()->net.connected()) people.push_back(id);
     kill(child, SIGKILL);

@@ -14,8 +14,8 @@ namespace {
 class Pilot {
  public:
   explicit Pilot(Client& client) : net_(client.net) {
-    net_.duel_state.connect(client.watcher, [this](Dict state) { take(state); });
-    net_.duel_ended.connect(client.watcher, [this](int winner, std::string why) {
+    net_.duels.duel_state.connect(client.watcher, [this](Dict state) { take(state); });
+    net_.duels.duel_ended.connect(client.watcher, [this](int winner, std::string why) {
       ++ends;
       this->winner = winner;
       this->why = std::move(why);
@@ -23,8 +23,8 @@ class Pilot {
   }
 
   void frame(double seconds) {
-    if (!net_.duel_live()) return;
-    if (!sim_ || match_ != net_.duel["match"]) begin();
+    if (!net_.duels.duel_live()) return;
+    if (!sim_ || match_ != net_.duels.duel["match"]) begin();
     send_in_ -= seconds;
     if (send_in_ > 0) return;
     send_in_ = std::max(send_in_ + STEP, 0.0);
@@ -35,8 +35,8 @@ class Pilot {
       own = prediction_->tank;
     }
     const auto [n, pose] = prediction_->send(*sim_);
-    net_.duel_input(n, pose.pos, pose.heading, pose.turret, input.fire, 0.2,
-                    prediction_->shove_seen());
+    net_.duels.duel_input(n, pose.pos, pose.heading, pose.turret, input.fire, 0.2,
+                          prediction_->shove_seen());
   }
 
   int side() const { return side_; }
@@ -47,16 +47,17 @@ class Pilot {
   static constexpr double STEP = 0.05;
 
   void begin() {
-    match_ = net_.duel["match"];
-    side_ = static_cast<int>(net_.duel.whole("side"));
-    const List kinds = net_.duel.list("tanks");
-    sim_ = std::make_unique<DuelSim>(DuelMap::named(net_.duel.view("map")), DuelBalance::tables(),
+    match_ = net_.duels.duel["match"];
+    side_ = static_cast<int>(net_.duels.duel.whole("side"));
+    const List kinds = net_.duels.duel.list("tanks");
+    sim_ = std::make_unique<DuelSim>(DuelMap::named(net_.duels.duel.view("map")),
+                                     DuelBalance::tables(),
                                      std::array{kinds[0].text(), kinds[1].text()});
-    EXPECT_EQ(net_.duel.whole("grid"), sim_->grid().sign());
+    EXPECT_EQ(net_.duels.duel.whole("grid"), sim_->grid().sign());
     prediction_.emplace(sim_->tanks[side_]);
     bot_.emplace(sim_->tables(), -1, 1 + side_);
-    take(net_.duel.dict("state"));
-    net_.duel_ready();
+    take(net_.duels.duel.dict("state"));
+    net_.duels.duel_ready();
   }
 
   void take(const Dict& record) {
@@ -114,8 +115,9 @@ class DuelPlay : public OnlinePlay {
     relays.push_back(std::make_unique<Relay>(server->port(), relays.size() + 1));
     clients.push_back(std::make_unique<Client>(relays.back()->address(), id));
     Client& client = *clients.back();
-    client.net.register_player({.name = name, .password = "secret1"});
-    EXPECT_TRUE(fight([&] { return client.net.connected(); }, 20)) << client.net.register_error;
+    client.net.session.register_player({.name = name, .password = "secret1"});
+    EXPECT_TRUE(fight([&] { return client.net.connected(); }, 20))
+        << client.net.session.register_error;
     return client;
   }
   std::vector<std::unique_ptr<Relay>> relays;
@@ -139,10 +141,10 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
   Client& boris = join_over_relay("b2", "Boris");
   for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
 
-  anna.net.duel_call("b2");
-  ASSERT_TRUE(fight([&] { return !boris.net.duel_invite.empty(); }, 5));
-  boris.net.duel_answer(true);
-  ASSERT_TRUE(fight([&] { return anna.net.duel_live() && boris.net.duel_live(); }, 5));
+  anna.net.duels.duel_call("b2");
+  ASSERT_TRUE(fight([&] { return !boris.net.duels.duel_invite.empty(); }, 5));
+  boris.net.duels.duel_answer(true);
+  ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }, 5));
   const double began = system_clock().steady();
   ASSERT_TRUE(fight([&] { return pilots[0]->ends > 0 && pilots[1]->ends > 0; }, 180));
 
@@ -156,7 +158,7 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
     EXPECT_GT(pilot->snapshots, 20 * 0.8 * (seconds - 1));
     EXPECT_LT(pilot->corrections, pilot->snapshots / 10);
   }
-  EXPECT_EQ(anna.net.duel_result.stats, boris.net.duel_result.stats);
+  EXPECT_EQ(anna.net.duels.duel_result.stats, boris.net.duels.duel_result.stats);
   EXPECT_EQ(DuelBalance::diff(), balance) << "the clients fight with the server's numbers";
   DuelBalance::apply({});
   for (const auto& relay : relays) EXPECT_GT(relay->lost, 10);
@@ -166,24 +168,24 @@ TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
   start_server();
   Client& anna = join("a1", "Anna");
   pilots.push_back(std::make_unique<Pilot>(anna));
-  anna.net.arena_request();
-  ASSERT_TRUE(fight([&] { return anna.net.arena.has("rows"); }, 5));
-  EXPECT_TRUE(anna.net.arena.flag("ladder"));
+  anna.net.duels.arena_request();
+  ASSERT_TRUE(fight([&] { return anna.net.duels.arena.has("rows"); }, 5));
+  EXPECT_TRUE(anna.net.duels.arena.flag("ladder"));
 
-  anna.net.arena_find();
+  anna.net.duels.arena_find();
   ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }, 15));
-  anna.net.retry();
-  EXPECT_EQ(anna.net.duel_pause.side, pilots[0]->side());
-  EXPECT_TRUE(anna.net.duel_live()) << "the link may come back";
+  anna.net.session.retry();
+  EXPECT_EQ(anna.net.duels.duel_wait.side, pilots[0]->side());
+  EXPECT_TRUE(anna.net.duels.duel_live()) << "the link may come back";
   ASSERT_TRUE(fight([&] { return anna.net.connected(); }, 5));
   const int seen = pilots[0]->snapshots;
   ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > seen + 20; }, 5));
-  EXPECT_EQ(anna.net.duel_pause.side, -1);
+  EXPECT_EQ(anna.net.duels.duel_wait.side, -1);
 
-  anna.net.duel_leave();
+  anna.net.duels.duel_leave();
   ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1; }, 5));
   EXPECT_EQ(pilots[0]->why, "left");
-  EXPECT_TRUE(anna.net.duel_result.ranked);
+  EXPECT_TRUE(anna.net.duels.duel_result.ranked);
 }
 
 TEST_F(DuelPlay, TheSearchBringsTwoPlayersTogether) {
@@ -193,21 +195,21 @@ TEST_F(DuelPlay, TheSearchBringsTwoPlayersTogether) {
   for (const char* id : {"a1", "b2"})
     const_cast<GameCore&>(*server->game_of(id)).section("arena").set("open", true);
   for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
-  anna.net.arena_find();
-  ASSERT_TRUE(fight([&] { return anna.net.arena_waiting; }, 5));
-  boris.net.arena_find();
-  ASSERT_TRUE(fight([&] { return anna.net.duel_live() && boris.net.duel_live(); }, 5));
-  EXPECT_EQ(anna.net.duel.dict("foe").text("id"), "b2");
-  EXPECT_FALSE(anna.net.arena_waiting);
+  anna.net.duels.arena_find();
+  ASSERT_TRUE(fight([&] { return anna.net.duels.arena_waiting; }, 5));
+  boris.net.duels.arena_find();
+  ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }, 5));
+  EXPECT_EQ(anna.net.duels.duel.dict("foe").text("id"), "b2");
+  EXPECT_FALSE(anna.net.duels.arena_waiting);
   ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }, 10));
 
-  boris.net.duel_leave();
+  boris.net.duels.duel_leave();
   ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1 && pilots[1]->ends == 1; }, 5));
   EXPECT_EQ(pilots[0]->winner, pilots[0]->side());
-  EXPECT_GT(anna.net.duel_result.arena, 0);
-  anna.net.arena_request();
-  ASSERT_TRUE(fight([&] { return anna.net.arena.dict("me").whole("rank") == 1; }, 5));
-  EXPECT_GT(anna.net.arena.dict("me").num("stars"), 0);
+  EXPECT_GT(anna.net.duels.duel_result.arena, 0);
+  anna.net.duels.arena_request();
+  ASSERT_TRUE(fight([&] { return anna.net.duels.arena.dict("me").whole("rank") == 1; }, 5));
+  EXPECT_GT(anna.net.duels.arena.dict("me").num("stars"), 0);
 }
 
 }  // namespace

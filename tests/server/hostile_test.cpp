@@ -68,7 +68,7 @@ TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
   join("b2", "Boris");
   grow("a1");
   ASSERT_TRUE(ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}}));
-  const std::string key = anna.net.player_key();
+  const std::string key = anna.net.session.player_key();
 
   Garbler garbler(TO_SERVER, {"a1", "b2", "evil", "Anna", "t", "id", "100", "s60", "heavy", "gold"},
                   static_cast<uint64_t>(system_clock().unix_time()));
@@ -104,7 +104,7 @@ TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
   // Anna has not noticed anything.
   EXPECT_TRUE(anna.net.connected());
   EXPECT_EQ(anna.net.my_id(), "a1");
-  EXPECT_EQ(anna.net.player_key(), key);
+  EXPECT_EQ(anna.net.session.player_key(), key);
   EXPECT_TRUE(ask(anna, "avatar", {{"index", 3}}));
   EXPECT_EQ(server->game_of("a1")->state.dict("profile").text("name"), "Anna");
   EXPECT_EQ(GuildRules::rank(server->guilds().dict("100"), "a1"), GuildRules::LEADER);
@@ -224,14 +224,14 @@ TEST_F(OnlinePlay, TheClientReadsAnything) {
     board.latest();
     board.has_new();
     board.seen_world();
-    for (auto [id, channel] : anna.net.chats) board.channel(id);
-    anna.net.duel_answer(true);
-    anna.net.arena_tank();
+    for (auto [id, channel] : anna.net.chat.chats) board.channel(id);
+    anna.net.duels.duel_answer(true);
+    anna.net.duels.arena_tank();
   };
   const double end = system_clock().steady() + fuzz_seconds();
   run([&] { return serve(), system_clock().steady() > end; }, fuzz_seconds() + 5);
   EXPECT_GT(sent, 1000);
-  EXPECT_TRUE(anna.net.link_open());
+  EXPECT_TRUE(anna.net.session.link_open());
   DuelBalance::apply({});
 
   // A sane word, and the client is well again.

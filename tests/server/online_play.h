@@ -118,8 +118,8 @@ class OnlinePlay : public testing::Test {
   Client& join(const std::string& id, const std::string& name) {
     clients.push_back(std::make_unique<Client>("127.0.0.1:" + std::to_string(server->port()), id));
     Client& client = *clients.back();
-    client.net.register_player({.name = name, .password = "secret1"});
-    EXPECT_TRUE(run([&] { return client.net.connected(); })) << client.net.register_error;
+    client.net.session.register_player({.name = name, .password = "secret1"});
+    EXPECT_TRUE(run([&] { return client.net.connected(); })) << client.net.session.register_error;
     return client;
   }
   // A player as after some days: command post, radio, soldiers and full stores.

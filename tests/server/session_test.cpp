@@ -12,7 +12,7 @@ TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
   Client& anna = join("a1", "Anna");
   Client& boris = join("b2", "Boris");
   EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
-  ASSERT_TRUE(run([&] { return anna.net.players.has("b2"); }));
+  ASSERT_TRUE(run([&] { return anna.net.others.players.has("b2"); }));
   EXPECT_FALSE(anna.game.core.home_cell == boris.game.core.home_cell);
 
   const CommandResult built = ask(anna, "build", {{"slot", "refinery_1"}});
@@ -47,23 +47,23 @@ TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
 TEST_F(OnlinePlay, KeysNamesAndSecondDevices) {
   start_server();
   Client& anna = join("a1", "Anna");
-  const std::string key = anna.net.player_key();
+  const std::string key = anna.net.session.player_key();
   EXPECT_EQ(key.size(), 64u);
 
   // A taken name and a short password are refused in words.
   clients.push_back(std::make_unique<Client>("127.0.0.1:" + std::to_string(server->port()), "c3"));
   Client& other = *clients.back();
-  other.net.register_player({.name = "ANNA", .password = "secret1"});
-  ASSERT_TRUE(run([&] { return other.net.register_pending; }));
-  EXPECT_EQ(other.net.register_error, "This name is taken");
-  other.net.register_player({.name = "Clara", .password = "short"});
-  ASSERT_TRUE(run([&] { return other.net.register_error != "This name is taken"; }));
-  EXPECT_EQ(other.net.register_error, "Password: at least 6 characters");
+  other.net.session.register_player({.name = "ANNA", .password = "secret1"});
+  ASSERT_TRUE(run([&] { return other.net.session.register_pending; }));
+  EXPECT_EQ(other.net.session.register_error, "This name is taken");
+  other.net.session.register_player({.name = "Clara", .password = "short"});
+  ASSERT_TRUE(run([&] { return other.net.session.register_error != "This name is taken"; }));
+  EXPECT_EQ(other.net.session.register_error, "Password: at least 6 characters");
 
   // Signing in by name on another device ends the first session.
-  other.net.login("anna", "wrong password");
-  ASSERT_TRUE(run([&] { return other.net.register_error == "Wrong name or password"; }));
-  other.net.login("anna", "secret1");
+  other.net.session.login("anna", "wrong password");
+  ASSERT_TRUE(run([&] { return other.net.session.register_error == "Wrong name or password"; }));
+  other.net.session.login("anna", "secret1");
   ASSERT_TRUE(run([&] { return other.net.connected(); }));
   EXPECT_EQ(other.net.my_id(), "a1");
   EXPECT_TRUE(run([&] { return anna.net.my_id() != "a1"; }))
@@ -77,12 +77,13 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   Client& anna = join("a1", "Anna");
   Client& boris = join("b2", "Boris");
   ASSERT_TRUE(ask(anna, "build", {{"slot", "refinery_1"}}));
-  anna.net.world_chat_send("hello");
-  for (const char* title : {"Strangers", "Friends"}) anna.net.chat_group_new(title, List{"b2"});
-  ASSERT_TRUE(run([&] { return boris.net.chats.size() == 2; }));
+  anna.net.chat.world_chat_send("hello");
+  for (const char* title : {"Strangers", "Friends"})
+    anna.net.chat.chat_group_new(title, List{"b2"});
+  ASSERT_TRUE(run([&] { return boris.net.chat.chats.size() == 2; }));
   run_for(setup.save_seconds * 2);
-  for (Client* client : {&anna, &boris}) client->net.chat_group_leave("group:1");
-  ASSERT_TRUE(run([&] { return anna.net.chats.size() + boris.net.chats.size() == 2; }));
+  for (Client* client : {&anna, &boris}) client->net.chat.chat_group_leave("group:1");
+  ASSERT_TRUE(run([&] { return anna.net.chat.chats.size() + boris.net.chat.chats.size() == 2; }));
   Storage second;
   EXPECT_NE(second.open(setup.storage), "") << "two servers would undo each other's savings";
   server->stop();
@@ -94,8 +95,9 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
   EXPECT_FALSE(anna.game.core.list("builds").empty());
   // Chats as well, but not those that everybody has left.
-  ASSERT_TRUE(run([&] { return anna.net.chats.size() == 1 && !anna.net.world_chat.empty(); }));
-  EXPECT_EQ(anna.net.chats.dict("group:2").text("title"), "Friends");
+  ASSERT_TRUE(
+      run([&] { return anna.net.chat.chats.size() == 1 && !anna.net.chat.world_chat.empty(); }));
+  EXPECT_EQ(anna.net.chat.chats.dict("group:2").text("title"), "Friends");
 }
 
 TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
@@ -103,30 +105,32 @@ TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
   Client& anna = join("a1", "Anna");
   Client& boris = join("b2", "Boris");
   Client& clara = join("c3", "Clara");
-  anna.net.world_chat_send("hello @boris!");
-  ASSERT_TRUE(run([&] { return !boris.net.world_chat.empty() && !clara.net.world_chat.empty(); }));
-  anna.net.world_chat_send("too fast");
+  anna.net.chat.world_chat_send("hello @boris!");
+  ASSERT_TRUE(run(
+      [&] { return !boris.net.chat.world_chat.empty() && !clara.net.chat.world_chat.empty(); }));
+  anna.net.chat.world_chat_send("too fast");
   ASSERT_TRUE(run([&] { return !anna.notices.empty(); }));
 
-  const std::string pair = anna.net.chat_dm_id("b2");
-  anna.net.chat_say(pair, "only for you");
-  ASSERT_TRUE(run([&] { return boris.net.chat_unread(pair) == 1; }));
-  EXPECT_EQ(anna.net.chat_unread(pair), 0);
-  boris.net.chat_read(pair);
-  EXPECT_EQ(boris.net.chat_unread(pair), 0);
+  const std::string pair = anna.net.chat.chat_dm_id("b2");
+  anna.net.chat.chat_say(pair, "only for you");
+  ASSERT_TRUE(run([&] { return boris.net.chat.chat_unread(pair) == 1; }));
+  EXPECT_EQ(anna.net.chat.chat_unread(pair), 0);
+  boris.net.chat.chat_read(pair);
+  EXPECT_EQ(boris.net.chat.chat_unread(pair), 0);
   // A stranger can neither read nor write there.
-  clara.net.chat_say(pair, "let me in");
-  clara.net.chat_sync();
+  clara.net.chat.chat_say(pair, "let me in");
+  clara.net.chat.chat_sync();
   run_for(0.3);
-  EXPECT_TRUE(clara.net.chats.empty());
-  EXPECT_EQ(anna.net.chats.dict(pair).list("msgs").size(), 1u);
+  EXPECT_TRUE(clara.net.chat.chats.empty());
+  EXPECT_EQ(anna.net.chat.chats.dict(pair).list("msgs").size(), 1u);
 
   // Nobody can bury a player under groups.
-  for (int i = 0; i <= ServerChat::MOST_GROUPS; ++i) clara.net.chat_group_new("Group", List{"b2"});
+  for (int i = 0; i <= ServerChat::MOST_GROUPS; ++i)
+    clara.net.chat.chat_group_new("Group", List{"b2"});
   ASSERT_TRUE(run([&] { return clara.notices.size() == 2; }));
   EXPECT_EQ(clara.notices[0], "not allowed");
   EXPECT_EQ(clara.notices[1], "Leave another group first");
-  EXPECT_TRUE(run([&] { return boris.net.chats.size() == ServerChat::MOST_GROUPS + 1; }, 5));
+  EXPECT_TRUE(run([&] { return boris.net.chat.chats.size() == ServerChat::MOST_GROUPS + 1; }, 5));
 }
 
 TEST_F(OnlinePlay, SupportCallsAndModeration) {
@@ -134,20 +138,20 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   start_server();
   Client& anna = join("a1", "Anna");
   Client& boris = join("b2", "Boris");
-  EXPECT_TRUE(anna.net.admin);
-  EXPECT_FALSE(boris.net.admin);
+  EXPECT_TRUE(anna.net.session.admin);
+  EXPECT_FALSE(boris.net.session.admin);
 
-  boris.net.admin_chat_send("The oil is gone");
-  ASSERT_TRUE(run([&] { return anna.net.admin_threads.size() == 1; }));
-  EXPECT_EQ(anna.net.admin_threads[0].dict().whole("unread"), 1);
-  anna.net.admin_chat_send("It will be back", "b2");
+  boris.net.chat.admin_chat_send("The oil is gone");
+  ASSERT_TRUE(run([&] { return anna.net.chat.admin_threads.size() == 1; }));
+  EXPECT_EQ(anna.net.chat.admin_threads[0].dict().whole("unread"), 1);
+  anna.net.chat.admin_chat_send("It will be back", "b2");
   ASSERT_TRUE(run([&] { return !boris.notices.empty(); }));
   EXPECT_EQ(boris.notices[0], "Admin: It will be back");
 
-  anna.net.call_send("Come to the fields", "b2");
-  ASSERT_TRUE(run([&] { return boris.net.calls.size() == 1; }));
-  EXPECT_EQ(boris.net.calls[0].dict().text("role"), "admin");
-  boris.net.call_ack(boris.net.calls[0].dict().text("id"));
+  anna.net.chat.call_send("Come to the fields", "b2");
+  ASSERT_TRUE(run([&] { return boris.net.chat.calls.size() == 1; }));
+  EXPECT_EQ(boris.net.chat.calls[0].dict().text("role"), "admin");
+  boris.net.chat.call_ack(boris.net.chat.calls[0].dict().text("id"));
   ASSERT_TRUE(run([&] { return anna.notices.size() == 2; }));
   EXPECT_EQ(anna.notices, (std::vector<std::string>{"ALERT sent", "Boris got your ALERT"}));
 
@@ -155,13 +159,13 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   const auto hear = [&](std::string command, std::string, Dict answer) {
     answers[command] = std::move(answer);
   };
-  anna.net.admin_replied.connect(anna.watcher, hear);
-  boris.net.admin_replied.connect(boris.watcher, hear);
-  boris.net.admin_command("ban", "a1");
+  anna.net.chat.admin_reply.connect(anna.watcher, hear);
+  boris.net.chat.admin_reply.connect(boris.watcher, hear);
+  boris.net.chat.admin_cmd("ban", "a1");
   ASSERT_TRUE(run([&] { return answers.contains("ban"); }));
   EXPECT_FALSE(answers["ban"].flag("ok"));
-  anna.net.admin_command("players");
-  anna.net.admin_command("card", "b2");
+  anna.net.chat.admin_cmd("players");
+  anna.net.chat.admin_cmd("card", "b2");
   ASSERT_TRUE(run([&] { return answers.contains("card"); }));
   EXPECT_EQ(answers["players"].list("players").size(), 2u);
   EXPECT_EQ(answers["card"].dict("player").text("name"), "Boris");
@@ -171,10 +175,10 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   EXPECT_FALSE(ask(boris, "dev_grant", {{"items", Dict{{"diamonds", 1e6}}}}));
   EXPECT_EQ(ask(anna, "dev_preset", {{"preset", "mid"}}).ok(), DEBUG_BUILD);
   expect_one_world(*server);
-  anna.net.admin_command("ban", "b2");
+  anna.net.chat.admin_cmd("ban", "b2");
   ASSERT_TRUE(run([&] { return !boris.net.connected(); }));
   EXPECT_TRUE(answers["ban"].flag("ok"));
-  boris.net.retry();
+  boris.net.session.retry();
   run_for(0.5);
   EXPECT_FALSE(boris.net.connected());
 }
@@ -185,13 +189,13 @@ TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {
   time.sleep(6);
   run_for(0.2);
   EXPECT_TRUE(anna.net.connected());
-  EXPECT_LT(anna.net.silence(), 1);
+  EXPECT_LT(anna.net.session.silence(), 1);
 
   // Now the server does not wake up with the player.
   time.sleep(6);
   for (int i = 0; i < 4 && anna.net.connected(); ++i) anna.frame(), time.sleep(1);
   EXPECT_FALSE(anna.net.connected());
-  EXPECT_GE(anna.net.silence(), 1);
+  EXPECT_GE(anna.net.session.silence(), 1);
   EXPECT_TRUE(run([&] { return anna.net.connected(); }));
 }
 
@@ -203,14 +207,14 @@ TEST_F(OnlinePlay, PlaysOverAWebSocketToo) {
   clients.push_back(std::make_unique<Client>(
       "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws", "b2"));
   Client& boris = *clients.back();
-  boris.net.register_player({.name = "Boris", .password = "secret1"});
+  boris.net.session.register_player({.name = "Boris", .password = "secret1"});
   EXPECT_TRUE(run([&] { return boris.net.connected(); }));
   NetLink::force_web = false;
-  EXPECT_EQ(boris.net.transport(), "WebSocket");
-  EXPECT_EQ(anna.net.transport(), "ENet");
+  EXPECT_EQ(boris.net.session.transport(), "WebSocket");
+  EXPECT_EQ(anna.net.session.transport(), "ENet");
   EXPECT_TRUE(ask(boris, "build", {{"slot", "refinery_1"}}));
-  anna.net.world_chat_send("hello");
-  EXPECT_TRUE(run([&] { return !boris.net.world_chat.empty(); }));
+  anna.net.chat.world_chat_send("hello");
+  EXPECT_TRUE(run([&] { return !boris.net.chat.world_chat.empty(); }));
 }
 
 TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
@@ -222,7 +226,7 @@ TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
                                .password = "secret1",
                                .on_frame = [this] { frame(); }};
   EXPECT_EQ(SelfCheck::run(check), 0);
-  EXPECT_EQ(anna.net.players.size(), 2u);
+  EXPECT_EQ(anna.net.others.players.size(), 2u);
 }
 
 TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {

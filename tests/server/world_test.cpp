@@ -65,11 +65,11 @@ class Person {
           return {"march_recall", {{"id", marches[0].dict()["id"]}}};
         return {"heal"};
       case 7:
-        client_.net.world_chat_send("Hello from " + std::to_string(number_));
+        client_.net.chat.world_chat_send("Hello from " + std::to_string(number_));
         return {};
       case 8:
-        for (auto [id, channel] : client_.net.chats) {
-          if (id.starts_with("ally:")) client_.net.chat_say(id, "To the fields!");
+        for (auto [id, channel] : client_.net.chat.chats) {
+          if (id.starts_with("ally:")) client_.net.chat.chat_say(id, "To the fields!");
         }
         return {};
       default:
@@ -180,23 +180,23 @@ TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
                          without_clock(server->game_of(id)->state)),
               "")
         << id;
-    EXPECT_EQ(client->net.world_chat, clients[0]->net.world_chat);
+    EXPECT_EQ(client->net.chat.world_chat, clients[0]->net.chat.world_chat);
     // The alliance's chat is read by its members, and by nobody else.
     const std::string guild = GuildRules::find(server->guilds(), id);
     std::string channels;
-    for (auto [channel, entry] : client->net.chats) {
+    for (auto [channel, entry] : client->net.chat.chats) {
       if (!channel.starts_with("ally:")) continue;
       channels += channel;
       EXPECT_EQ(entry.dict().list("members").size(),
                 server->guilds().dict(guild).dict("people").size());
     }
     EXPECT_EQ(channels, guild.empty() ? "" : "ally:" + guild);
-    EXPECT_EQ(client->net.players.size(), PEOPLE + setup.bots - 1);
-    for (auto [other, entry] : client->net.players) {
+    EXPECT_EQ(client->net.others.players.size(), PEOPLE + setup.bots - 1);
+    for (auto [other, entry] : client->net.others.players) {
       auto& core = const_cast<GameCore&>(*server->game_of(std::string(other)));
       EXPECT_EQ(entry.dict()["name"], core.section("profile")["name"]);
       EXPECT_EQ(entry.dict()["hq"], BaseRules::hq(core));
-      const List seen = client->net.marches.list(other), real = core.list("marches");
+      const List seen = client->net.others.marches.list(other), real = core.list("marches");
       ASSERT_EQ(seen.size(), real.size()) << id << " sees marches of " << other;
       for (size_t i = 0; i < seen.size(); ++i) {
         for (const char* field : {"id", "site", "phase", "back"})

@@ -12,10 +12,12 @@
 #include "core/files.h"
 #include "core/hashes.h"
 #include "core/log.h"
+#include "transport/address.h"
 #include "transport/dev_certificate.h"
 #include "transport/enet_link.h"
 #include "transport/net_link.h"
 #include "transport/secure_sockets.h"
+#include "transport/web_socket.h"
 
 namespace kelbrin {
 namespace {

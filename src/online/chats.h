@@ -1,0 +1,71 @@
+// The client's copy of all chats: the world's, channels of alliances, groups and pairs, the support
+// thread with the game admin, and urgent calls; and the admin's moderation commands. `ChatBoard`
+// turns them into rows for views.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "core/signal.h"
+#include "online/net_part.h"
+
+namespace kelbrin {
+
+class Chats : public NetPart {
+ public:
+  static constexpr size_t WORLD_LINES = 100;
+
+  explicit Chats(Session& session) : NetPart(session) {}
+
+  List world_chat;     // {id, from, name, text, at}, oldest first
+  Dict chats;          // channel id → {c, title, owner, members, msgs, read, write}
+  List admin_chat;     // the own thread with the game admin: {from, text, at}
+  List admin_threads;  // for admins: {id, name, msgs, unread, online}
+  List calls;          // to this player, not yet acknowledged: {id, role, name, text}
+  List call_status;    // own ones, newest first: {id, text, total, acks}
+
+  void world_chat_send(std::string_view text);
+  void chat_say(std::string_view channel, std::string_view text);
+  void chat_read(std::string_view channel);
+  void chat_sync();
+  void chat_group_new(std::string_view title, const List& players);
+  void chat_group_rename(std::string_view channel, std::string_view title);
+  void chat_group_add(std::string_view channel, const List& players);
+  void chat_group_leave(std::string_view channel);
+  int64_t chat_unread(std::string_view channel) const;
+  // The channel of this player and another one.
+  std::string chat_dm_id(std::string_view player) const;
+
+  // An admin names the player to write to.
+  void admin_chat_send(std::string_view text, std::string_view to = {});
+  void admin_chat_read(std::string_view player);
+  // "players", "card", "ban" or "unban"; answered by `admin_reply`.
+  void admin_cmd(std::string_view command, std::string_view player = {});
+  void call_send(std::string_view text, std::string_view to = {}, bool alliance = false);
+  void call_ack(std::string_view call);
+
+  Signal<> world_chat_changed, chats_changed, admin_chat_changed, calls_changed;
+  Signal<std::string, std::string, Dict> admin_reply;  // command, player, {ok, error, …}
+
+  bool on_message(const Dict& message);
+
+ private:
+  static const MessageRow<Chats, const Dict&> MESSAGES[];
+  void on_world_chat(const Dict& message);
+  void on_world_chat_add(const Dict& message);
+  void on_world_chat_slow(const Dict& message);
+  void on_chat_list(const Dict& message);
+  void on_chat_chan(const Dict& message);
+  void on_chat_gone(const Dict& message);
+  void on_chat_add(const Dict& message);
+  void on_chat_error(const Dict& message);
+  void on_admin_chat(const Dict& message);
+  void on_admin_chat_all(const Dict& message);
+  void on_admin_reply(const Dict& message);
+  void on_calls(const Dict& message);
+  void on_call_status(const Dict& message);
+  void on_call_result(const Dict& message);
+};
+
+}  // namespace kelbrin

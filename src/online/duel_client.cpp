@@ -1,0 +1,224 @@
+// What travels between the match host and the duel screen.
+#include "online/duel_client.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "content/tanks.h"
+#include "core/clock.h"
+#include "core/text_id.h"
+#include "duel/duel_balance.h"
+#include "duel/duel_host.h"
+#include "game/game.h"
+#include "game/i18n.h"
+#include "online/other_players.h"
+#include "online/session.h"
+
+namespace kelbrin {
+
+namespace {
+// Nearest multiple of one part in so many, written with few digits.
+double rounded(double number, double parts) {
+  return std::floor(number * parts + 0.5) / parts;
+}
+}  // namespace
+
+const MessageRow<DuelClient, const Dict&> DuelClient::MESSAGES[] = {
+    {MessageKind::DUEL_STATE, &DuelClient::on_duel_state},
+    {MessageKind::ARENA_TOP, &DuelClient::on_arena_top},
+    {MessageKind::ARENA_WAIT, &DuelClient::on_arena_wait},
+    {MessageKind::ARENA_CANCELLED, &DuelClient::on_arena_cancelled},
+    {MessageKind::DUEL_INVITE, &DuelClient::on_duel_invite},
+    {MessageKind::DUEL_DECLINED, &DuelClient::on_duel_declined},
+    {MessageKind::DUEL_START, &DuelClient::on_duel_start},
+    {MessageKind::DUEL_WAIT, &DuelClient::on_duel_wait},
+    {MessageKind::DUEL_END, &DuelClient::on_duel_end},
+    {MessageKind::DUEL_AGAIN, &DuelClient::on_duel_again},
+    {MessageKind::WELCOME, &DuelClient::on_welcome},
+};
+
+bool DuelClient::on_message(const Dict& message) {
+  return hand_out(MESSAGES, *this, message.view("t"), message);
+}
+
+void DuelClient::arena_request() {
+  send({{"t", MessageKind::ARENA_TOP}});
+}
+void DuelClient::arena_find() {
+  arena_back = true;
+  send({{"t", MessageKind::ARENA_FIND}, {"tank", arena_tank()}});
+}
+void DuelClient::arena_cancel() {
+  arena_back = false;
+  send({{"t", MessageKind::ARENA_CANCEL}});
+}
+std::string DuelClient::arena_tank() const {
+  const std::string chosen =
+      game_ ? game_->core.state.dict("profile").text("arena_tank") : std::string();
+  return Tanks::find(chosen) ? chosen : Tanks::first();
+}
+
+void DuelClient::duel_call(std::string_view player) {
+  send({{"t", MessageKind::DUEL_CALL}, {"to", player}, {"tank", arena_tank()}});
+}
+void DuelClient::duel_answer(bool yes) {
+  if (duel_invite.empty()) return;
+  send({{"t", MessageKind::DUEL_ANSWER},
+        {"from", duel_invite["from"]},
+        {"yes", yes},
+        {"tank", arena_tank()}});
+  duel_invite = Dict();
+  duel_changed.raise();
+}
+
+DuelClient::SentPose DuelClient::duel_input(int64_t number, Vec2 position, double heading,
+                                            double turret, bool fire, double lag,
+                                            std::optional<Vec2> push) {
+  const SentPose pose{{rounded(position.x, 1000), rounded(position.y, 1000)},
+                      rounded(heading, 10000),
+                      rounded(turret, 10000)};
+  if (fire) ++fire_count_;
+  Dict message{{"t", MessageKind::DUEL_INPUT},
+               {"n", number},
+               {"p", List{pose.position.x, pose.position.y}},
+               {"h", pose.heading},
+               {"tu", pose.turret},
+               {"f", fire},
+               {"fc", fire_count_},
+               {"l", rounded(lag, 100)},
+               {"pg", session_.ping_ms}};
+  if (push && std::isfinite(push->x) && std::isfinite(push->y))
+    message.set("s", List{push->x, push->y});
+  send(message);
+  return pose;
+}
+
+void DuelClient::duel_ready() {
+  send({{"t", MessageKind::DUEL_READY}, {"match", duel.whole("match", -1)}});
+}
+void DuelClient::duel_note(std::string_view text) {
+  send({{"t", MessageKind::DUEL_NOTE}, {"text", text}});
+}
+void DuelClient::duel_leave() {
+  send({{"t", MessageKind::DUEL_LEAVE}});
+}
+void DuelClient::duel_again(bool yes) {
+  send({{"t", MessageKind::DUEL_AGAIN}, {"yes", yes}});
+}
+DuelClient::SnapStats DuelClient::snap_stats() {
+  return std::exchange(snap_stats_, {});
+}
+
+// --- Being away
+
+void DuelClient::on_lost() {
+  if (duel_live()) duel_wait = {static_cast<int>(duel.whole("side")), away_left_};
+}
+
+void DuelClient::frame(double seconds) {
+  if (session_.connected() || !duel_live() || duel_wait.side < 0) return;
+  away_left_ = std::max(0.0, away_left_ - seconds);
+  duel_wait.left = away_left_;
+  if (away_left_ <= 0) give_up();
+}
+
+// The server may have ended the duel meanwhile.
+void DuelClient::on_welcome(const Dict& welcome) {
+  if (duel_live() && !welcome.flag("duel")) give_up();
+}
+
+void DuelClient::give_up() {
+  over_ = true;
+  duel_wait = {};
+  duel_ended.raise(-1, "gone");
+}
+
+// --- Messages
+
+void DuelClient::on_arena_top(const Dict& message) {
+  arena = message;
+  arena_waiting = message.flag("waiting");
+  arena_changed.raise();
+}
+void DuelClient::on_arena_wait(const Dict&) {
+  arena_waiting = true;
+  arena_changed.raise();
+}
+void DuelClient::on_arena_cancelled(const Dict&) {
+  arena_waiting = false;
+  arena_changed.raise();
+}
+
+void DuelClient::on_duel_invite(const Dict& message) {
+  duel_invite = Dict{{"from", message.text("from")}, {"name", message.text("name", "Player"_t)}};
+  duel_changed.raise();
+}
+void DuelClient::on_duel_declined(const Dict& message) {
+  const std::string name =
+      others_.players.dict(message.view("by")).text("name", I18n::text("Opponent"_t));
+  show_notice(I18n::fmt("Duel cancelled: %s — %s"_t, {name, I18n::text(message.text("why"))}));
+}
+
+void DuelClient::on_duel_start(const Dict& message) {
+  DuelBalance::apply(message.dict("balance"));
+  duel = message;
+  // The name becomes part of a path.
+  const auto maps = DuelMap::names();
+  if (std::find(maps.begin(), maps.end(), duel.view("map")) == maps.end())
+    duel.set("map", DuelMap::DEFAULT);
+  over_ = false;
+  duel_wait = {};
+  away_left_ = DuelHost::AWAY_WAIT;
+  fire_count_ = 0;
+  duel_invite = Dict();
+  arena_waiting = false;
+  duel_changed.raise();
+}
+
+// A late or doubled snapshot is older than what is shown already.
+bool DuelClient::is_fresh(int64_t match, int64_t number) {
+  const double now = clock().steady() * 1000;
+  const bool same_match = match == snap_match_;
+  if (same_match && number >= 0 && number <= snap_number_) return false;
+  if (same_match) {
+    snap_stats_.gap = std::max(snap_stats_.gap, now - snap_time_);
+    if (number >= 0 && snap_number_ >= 0) {
+      snap_stats_.lost += static_cast<int>(std::min<int64_t>(number - snap_number_ - 1, 1'000'000));
+    }
+  }
+  snap_match_ = match;
+  snap_number_ = number;
+  snap_time_ = now;
+  ++snap_stats_.got;
+  return true;
+}
+
+void DuelClient::on_duel_state(const Dict& message) {
+  const Dict state = message.dict("state");
+  if (duel.empty() || !is_fresh(message.whole("match", -1), state.whole("n", -1))) return;
+  duel.set("state", state);
+  duel_state.raise(state);
+}
+
+void DuelClient::on_duel_wait(const Dict& message) {
+  if (!duel_live() || message.whole("match", -1) != duel.whole("match", -1)) return;
+  const int64_t side = message.whole("side", -1);
+  const double left = message.num("left");
+  duel_wait = (side == 0 || side == 1) && left > 0 ? Wait{static_cast<int>(side), left} : Wait{};
+  if (side == duel.whole("side") && left > 0) away_left_ = left;
+}
+
+void DuelClient::on_duel_end(const Dict& message) {
+  over_ = true;
+  duel_wait = {};
+  duel_result = {message.list("stats"), message.num("time"), duel.flag("ranked"),
+                 message.num("arena"), message.flag("again", true)};
+  duel_ended.raise(static_cast<int>(std::clamp<int64_t>(message.whole("winner", -1), -1, 1)),
+                   message.text("why"));
+}
+
+void DuelClient::on_duel_again(const Dict& message) {
+  duel_again_vote.raise(message.flag("yes"));
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,106 @@
+// The client's half of arena and duels: challenges, the search for an opponent, the running duel
+// with its newest snapshot, and the countdown of a side that is away. The duel screen plays over
+// it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "core/geometry.h"
+#include "core/signal.h"
+#include "online/net_part.h"
+
+namespace kelbrin {
+
+class OtherPlayers;
+
+class DuelClient : public NetPart {
+ public:
+  DuelClient(Session& session, const OtherPlayers& others) : NetPart(session), others_(others) {}
+
+  // --- Arena
+  Dict arena;                  // the last ranking
+  bool arena_waiting = false;  // the search for an opponent runs
+  bool arena_back = false;     // the duel came from the arena page, which opens again afterwards
+  void arena_request();
+  void arena_find();
+  void arena_cancel();
+  std::string arena_tank() const;
+  Signal<> arena_changed;
+
+  // --- Challenges
+  Dict duel_invite;  // {from, name}, empty when there is none
+  void duel_call(std::string_view player);
+  void duel_answer(bool yes);
+
+  // --- The duel
+  Dict duel;  // the start record with the newest snapshot in "state"; the duel screen empties it
+  bool duel_live() const { return !duel.empty() && !over_; }
+  struct Wait {
+    int side = -1;  // -1: nobody is away
+    double left = 0;
+  };
+  Wait duel_wait;
+  struct Result {
+    List stats;  // of side 0 and 1
+    double time = 0;
+    bool ranked = false;
+    double arena = 0;  // this player's star change
+    bool again = true;
+  };
+  Result duel_result;
+  struct SentPose {
+    Vec2 position;
+    double heading, turret;
+  };
+  // Answers the rounded pose, so that both ends go on from the same numbers.
+  SentPose duel_input(int64_t number, Vec2 position, double heading, double turret, bool fire,
+                      double lag = 0, std::optional<Vec2> push = {});
+  void duel_ready();
+  void duel_note(std::string_view text);
+  void duel_leave();
+  void duel_again(bool yes);
+  struct SnapStats {
+    double gap = 0;  // ms, the largest
+    int got = 0, lost = 0;
+  };
+  // Since the last call.
+  SnapStats snap_stats();
+
+  Signal<> duel_changed;  // challenged, answered or started
+  Signal<Dict> duel_state;
+  Signal<int, std::string> duel_ended;  // winner, why
+  Signal<bool> duel_again_vote;
+
+  bool on_message(const Dict& message);
+  void on_lost();
+  void frame(double seconds);
+
+ private:
+  static const MessageRow<DuelClient, const Dict&> MESSAGES[];
+  void on_arena_top(const Dict& message);
+  void on_arena_wait(const Dict& message);
+  void on_arena_cancelled(const Dict& message);
+  void on_duel_invite(const Dict& message);
+  void on_duel_declined(const Dict& message);
+  void on_duel_start(const Dict& message);
+  void on_duel_state(const Dict& message);
+  void on_duel_wait(const Dict& message);
+  void on_duel_end(const Dict& message);
+  void on_duel_again(const Dict& message);
+  void on_welcome(const Dict& message);
+  void give_up();
+  bool is_fresh(int64_t match, int64_t number);
+
+  const OtherPlayers& others_;
+  bool over_ = true;
+  double away_left_ = 0;  // seconds that the player may still be away in this duel
+  int64_t fire_count_ = 0;
+  int64_t snap_match_ = -1, snap_number_ = -1;
+  double snap_time_ = 0;
+  SnapStats snap_stats_;
+};
+
+}  // namespace kelbrin

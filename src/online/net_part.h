@@ -1,0 +1,31 @@
+// What the parts of the online client have in common: the session that carries their messages, and
+// the game that they serve.
+#pragma once
+
+#include <string>
+
+#include "core/owner.h"
+#include "core/value.h"
+#include "game/message_kinds.h"
+#include "game/message_table.h"
+
+namespace kelbrin {
+
+class Game;
+class Session;
+
+class NetPart : public Owner {
+ public:
+  // Once, before the first frame; a program without a game leaves it out.
+  void set_game(Game* game) { game_ = game; }
+
+ protected:
+  explicit NetPart(Session& session) : session_(session) {}
+  void send(const Dict& message);
+  void show_notice(const std::string& text);
+
+  Session& session_;
+  Game* game_ = nullptr;
+};
+
+}  // namespace kelbrin

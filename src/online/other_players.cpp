@@ -1,0 +1,76 @@
+// The other players and their marches.
+#include "online/other_players.h"
+
+#include <algorithm>
+
+#include "core/format.h"
+#include "core/log.h"
+#include "game/game.h"
+#include "game/rules/world_map.h"
+#include "online/session.h"
+
+namespace kelbrin {
+
+const MessageRow<OtherPlayers, const Dict&> OtherPlayers::MESSAGES[] = {
+    {MessageKind::WELCOME, &OtherPlayers::on_welcome},
+    {MessageKind::PLAYER, &OtherPlayers::on_player},
+    {MessageKind::PLAYER_GONE, &OtherPlayers::on_player_gone},
+    {MessageKind::MARCHES, &OtherPlayers::on_marches},
+};
+
+bool OtherPlayers::on_message(const Dict& message) {
+  return hand_out(MESSAGES, *this, message.view("t"), message);
+}
+
+void OtherPlayers::store_player(const Dict& entry) {
+  const std::string id = entry.text("id");
+  if (id.empty()) return;
+  if (const std::string site = entry.text("site"); !site.empty() && game_)
+    game_->core.claimed.set(site, id);
+  if (id == session_.my_id()) return;
+  const int64_t avatar = avatar_of(id);
+  players.set(id, entry);
+  if (avatar != avatar_of(id)) avatar_changed.raise();
+}
+
+void OtherPlayers::on_player(const Dict& message) {
+  store_player(message.dict("p"));
+  changed.raise();
+}
+
+void OtherPlayers::on_player_gone(const Dict& message) {
+  players.remove(message.view("id"));
+  changed.raise();
+}
+
+void OtherPlayers::on_marches(const Dict& message) {
+  const std::string owner = message.text("owner");
+  if (owner == session_.my_id()) return;
+  const List list = message.list("list");
+  marches.set(owner, list);
+  log_info("net", fill("марши игрока %s: %d", {owner, list.size()}));
+  changed.raise();
+}
+
+void OtherPlayers::on_welcome(const Dict& welcome) {
+  players = Dict();
+  if (game_) game_->core.claimed = Dict();
+  for (const Value& entry : welcome.list("players")) store_player(entry.dict());
+  marches = welcome.dict("marches");
+  marches.remove(session_.my_id());
+  const List cell = welcome.dict("you").list("cell");
+  if (!game_ || cell.size() != 2) return;
+  const auto inside = [](const Value& v) {
+    return static_cast<int>(std::clamp<int64_t>(v.whole(), 0, WorldMap::SIZE - 1));
+  };
+  game_->core.home_cell = {inside(cell[0]), inside(cell[1])};
+}
+
+int64_t OtherPlayers::avatar_of(std::string_view player) const {
+  return players.dict(player).whole("avatar");
+}
+double OtherPlayers::game_time(double server_time) const {
+  return (game_ ? game_->now() : 0) + (server_time - session_.server_now());
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,37 @@
+// The client's copy of the shared world: the other players and their marches. It stays while the
+// link is down, so the map goes on showing the last known world.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "core/signal.h"
+#include "online/net_part.h"
+
+namespace kelbrin {
+
+class OtherPlayers : public NetPart {
+ public:
+  explicit OtherPlayers(Session& session) : NetPart(session) {}
+
+  Dict players;  // id → {id, name, cell, site, hq, avatar, bot, online}, never the own one
+  Dict marches;  // player id → list of marches, never the own ones
+  int64_t avatar_of(std::string_view player) const;
+  // A moment of the server's clock on the game clock.
+  double game_time(double server_time) const;
+
+  Signal<> changed;         // players or marches
+  Signal<> avatar_changed;  // of a known player
+
+  bool on_message(const Dict& message);
+
+ private:
+  static const MessageRow<OtherPlayers, const Dict&> MESSAGES[];
+  void on_welcome(const Dict& message);
+  void on_player(const Dict& message);
+  void on_player_gone(const Dict& message);
+  void on_marches(const Dict& message);
+  void store_player(const Dict& entry);
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,102 @@
+// Commands and their answers, and the states that the server pushes.
+#include "online/own_game.h"
+
+#include <algorithm>
+
+#include "core/text_id.h"
+#include "game/change_topic.h"
+#include "game/game.h"
+#include "game/i18n.h"
+#include "game/remote_settings.h"
+#include "online/session.h"
+
+namespace kelbrin {
+
+const MessageRow<OwnGame, const Dict&> OwnGame::MESSAGES[] = {
+    {MessageKind::RESULT, &OwnGame::on_result},
+    {MessageKind::STATE, &OwnGame::on_state},
+    {MessageKind::SETTINGS, &OwnGame::on_settings},
+    {MessageKind::WELCOME, &OwnGame::on_welcome},
+};
+
+// Waiting tasks hold on to members.
+OwnGame::~OwnGame() {
+  drop_tasks();
+}
+
+bool OwnGame::on_message(const Dict& message) {
+  return hand_out(MESSAGES, *this, message.view("t"), message);
+}
+
+OwnGame::Flight& OwnGame::post(std::string_view command, const Dict& args, bool wait) {
+  const int64_t id = ++last_request_;
+  flights_.push_back({id, args.flag("quiet"), wait, 0, {}});
+  session_.expect_answer();
+  send({{"t", MessageKind::ACT}, {"cmd", command}, {"args", args}, {"rid", id}});
+  return flights_.back();
+}
+
+void OwnGame::send_act(std::string_view command, const Dict& args) {
+  post(command, args, false);
+}
+
+Task<CommandResult> OwnGame::request(std::string command, Dict args) {
+  Answer<CommandResult> answer = post(command, args, true).answer;
+  co_return co_await answer;
+}
+
+void OwnGame::frame(double seconds) {
+  std::vector<Answer<CommandResult>> late;
+  for (Flight& flight : flights_) {
+    if (flight.wait && (flight.waited += seconds) >= ANSWER_SECONDS) late.push_back(flight.answer);
+  }
+  if (late.empty()) return;
+  std::erase_if(flights_, [](const Flight& flight) {
+    return flight.wait && flight.waited >= ANSWER_SECONDS;
+  });
+  for (const auto& answer : late)
+    answer.give(CommandResult::refused("The server did not respond"_t));
+}
+
+void OwnGame::on_lost() {
+  for (const Flight& flight : std::exchange(flights_, {})) {
+    if (flight.wait) {
+      flight.answer.give(
+          CommandResult::refused("Connection dropped — the action may not have arrived"_t));
+    }
+  }
+}
+
+void OwnGame::on_result(const Dict& message) {
+  const int64_t id = message.whole("rid");
+  const auto place = std::find_if(flights_.begin(), flights_.end(),
+                                  [id](const Flight& flight) { return flight.id == id; });
+  if (place == flights_.end()) return;
+  const Flight flight = *place;
+  flights_.erase(place);
+  const CommandResult result(message.dict("result"));
+  if (flight.wait) {
+    flight.answer.give(result);
+  } else if (!result.ok() && !flight.quiet) {
+    show_notice(I18n::show(result.record(), I18n::ERROR_FIELDS,
+                           I18n::text("The server rejected the action"_t)));
+  }
+}
+
+void OwnGame::on_state(const Dict& message) {
+  if (!game_) return;
+  game_->apply_server({message.dict("state"), message.list("topics"), message.list("notices"),
+                       message.list("rewards"), message.list("news"), message.list("notice_keys")});
+}
+
+void OwnGame::on_settings(const Dict& message) {
+  remote_settings().store(message["v"]);
+}
+
+void OwnGame::on_welcome(const Dict& message) {
+  remote_settings().store(message["settings"]);
+  if (game_ && message["state"].is_dict())
+    game_->apply_server({message.dict("state"), List{ChangeTopic::ALL}, {}, {}, {}, {}});
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,50 @@
+// The player's own game, which the server runs: commands with their answers, the states that it
+// pushes, and its settings.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/task.h"
+#include "game/command_result.h"
+#include "online/net_part.h"
+
+namespace kelbrin {
+
+class OwnGame : public NetPart {
+ public:
+  static constexpr double ANSWER_SECONDS = 10;  // for an awaited command
+
+  explicit OwnGame(Session& session) : NetPart(session) {}
+  ~OwnGame() override;
+
+  // Sends and forgets; a refusal becomes a notice.
+  void send_act(std::string_view command, const Dict& args);
+  Task<CommandResult> request(std::string command, Dict args);
+  // Is any command without its answer?
+  bool awaits_answer() const { return !flights_.empty(); }
+
+  bool on_message(const Dict& message);
+  void on_lost();
+  void frame(double seconds);
+
+ private:
+  struct Flight {
+    int64_t id;
+    bool quiet, wait;
+    double waited;
+    Answer<CommandResult> answer;
+  };
+  static const MessageRow<OwnGame, const Dict&> MESSAGES[];
+  void on_result(const Dict& message);
+  void on_state(const Dict& message);
+  void on_settings(const Dict& message);
+  void on_welcome(const Dict& message);
+  Flight& post(std::string_view command, const Dict& args, bool wait);
+
+  std::vector<Flight> flights_;
+  int64_t last_request_ = 0;
+};
+
+}  // namespace kelbrin

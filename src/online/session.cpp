@@ -1,0 +1,308 @@
+// Making and remaking the link, signing in, and the silence of the server.
+#include "online/session.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/build_facts.h"
+#include "core/clock.h"
+#include "core/command_line.h"
+#include "core/format.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "core/text.h"
+#include "core/text_id.h"
+#include "game/i18n.h"
+#include "game/message_kinds.h"
+#include "online/identity.h"
+#include "online/net_config.h"
+
+namespace kelbrin {
+
+const MessageRow<Session, const Dict&> Session::MESSAGES[] = {
+    {MessageKind::REGISTER, &Session::on_register}, {MessageKind::LOGIN, &Session::on_login},
+    {MessageKind::PASSWORD, &Session::on_password}, {MessageKind::WELCOME, &Session::on_welcome},
+    {MessageKind::PONG, &Session::on_pong},         {MessageKind::DENIED, &Session::on_denied},
+};
+
+Session::Session(const CommandLine& line) : enabled_(NetConfig::enabled(line)) {
+  if (!enabled_) return;
+  address_ = NetConfig::server(line);
+  identity_ = std::make_unique<Identity>(line);
+  if (DEBUG_BUILD) {
+    if (const std::string name = line.value("reg"); !name.empty()) {
+      sign_up_ = SignUp{.name = name, .password = NetConfig::test_password()};
+      if (line.has("reg-pass")) sign_up_->password = line.value("reg-pass");
+    }
+  }
+  expect_answer();
+  log_info("net", fill("сервер мира: %s, игрок %s", {address_, identity_->id()}));
+}
+
+Session::~Session() = default;
+
+std::string Session::my_id() const {
+  return identity_ ? identity_->id() : std::string();
+}
+std::string Session::player_key() const {
+  return identity_ ? identity_->key() : std::string();
+}
+
+void Session::frame(double seconds) {
+  if (!content_was_checked_ && hooks.content_checked()) {
+    content_was_checked_ = true;
+    if (!connected_ && silence_start_ >= 0) silence_start_ = clock().awake();
+  }
+  check_sleep(seconds);
+  if (link_) {
+    run_link(seconds);
+  } else if ((retry_left_ -= seconds) <= 0) {
+    connect();
+  }
+}
+
+// --- The link
+
+void Session::run_link(double seconds) {
+  const std::shared_ptr<NetLink> link = link_;
+  link->poll();
+  const auto read_inbox = [&] {
+    while (link == link_ && link->waiting() > 0) read(link->next_message());
+  };
+  if (link->state() == NetLink::State::OPEN) {
+    if (!hello_sent_) say_hello();
+    read_inbox();
+    if (link != link_) return;
+    ping_timer_ += seconds;
+    if (ping_timer_ >= (hooks.in_duel() ? DUEL_PING_SECONDS : PING_SECONDS)) ping(false);
+  } else if (link->state() == NetLink::State::CLOSED) {
+    read_inbox();
+    if (link == link_) lose_link();
+  }
+}
+
+void Session::connect() {
+  link_ = std::make_shared<NetLink>();
+  hello_sent_ = false;
+  if (link_->connect_to(address_)) return;
+  log_warning("net", fill("не разобрать адрес сервера: %s", {address_}));
+  lose_link();
+}
+
+void Session::send(const Dict& message) {
+  if (link_open()) link_->send_text(to_json(message), MessageKind::is_fast(message.view("t")));
+}
+
+void Session::read(const std::string& text) {
+  const auto message = parse_json_dict(text);
+  if (!message) return;
+  hand_out(MESSAGES, *this, message->view("t"), *message);
+  hooks.on_message(*message);
+  heard_server();
+}
+
+// --- Silence and sleep
+
+void Session::expect_answer() {
+  if (silence_start_ < 0) silence_start_ = clock().awake();
+}
+
+void Session::heard_server() {
+  wake_probe_ = -1;
+  const bool waiting = ping_out_ || hooks.awaits_answer();
+  silence_start_ = waiting ? clock().awake() : -1;
+}
+
+double Session::silence() const {
+  return silence_start_ < 0 || !hooks.content_checked() ? 0 : clock().awake() - silence_start_;
+}
+
+void Session::ping(bool probe) {
+  ping_timer_ = 0;
+  ping_sent_ = clock().awake();
+  if (!ping_out_) expect_answer();
+  ping_out_ = true;
+  Dict message{{"t", MessageKind::PING}};
+  if (NetLink::is_web() && !probe) message.set("rtt", ping_ms);
+  send(message);
+}
+
+void Session::check_sleep(double gap) {
+  const double now = clock().awake();
+  // While the program slept on, an answer may have come that nobody has read yet.
+  if (wake_probe_ >= 0 && gap >= WAKE_GAP) wake_probe_ = now;
+  if (wake_probe_ >= 0 && now - wake_probe_ >= WAKE_PROBE) {
+    wake_probe_ = -1;
+    if (link_) {
+      log_info("net", "после сна сервер молчит — переподключаюсь");
+      drop_link();
+      retry_left_ = 0;
+    }
+  }
+  if (gap < WAKE_GAP) return;
+  log_info("net", fill("приложение спало %.0f с", {gap}));
+  if (silence_start_ >= 0) silence_start_ = now;  // the sleep is not the server's silence
+  if (gap >= SLEEP_RECONNECT && connected_) {
+    wake_probe_ = now;
+    ping(true);
+  }
+}
+
+void Session::lose_link() {
+  const bool was_connected = std::exchange(connected_, false);
+  link_.reset();
+  ping_out_ = false;
+  ping_ms = -1;
+  expect_answer();
+  retry_left_ = was_connected ? RETRY_FIRST : RETRY_SECONDS;
+  if (was_connected) log_info("net", "связь потеряна");
+  hooks.on_lost(was_connected);
+}
+
+void Session::drop_link() {
+  if (!link_) return;
+  link_->close();
+  lose_link();
+}
+
+void Session::retry() {
+  if (!enabled_) return;
+  drop_link();
+  silence_start_ = clock().awake();
+  retry_left_ = 0;
+}
+
+void Session::stop_for_check() {
+  if (link_) link_->close();
+  link_.reset();
+  connected_ = false;
+  enabled_ = false;
+  silence_start_ = -1;
+  hooks.on_lost(true);
+}
+
+std::optional<NetLink::Stats> Session::link_stats() const {
+  return link_ ? link_->link_stats() : std::nullopt;
+}
+std::string Session::transport() const {
+  return link_ ? link_->transport() : "";
+}
+
+// --- Signing in
+
+void Session::say_hello() {
+  hello_sent_ = true;
+  Dict hello{{"t", MessageKind::HELLO},
+             {"id", identity_->id()},
+             {"key", identity_->key()},
+             {"device", device_model()},
+             {"os", system_name()}};
+  if (sign_up_) {
+    Dict sign_up{{"name", sign_up_->name}, {"year", sign_up_->year}};
+    if (sign_up_->month > 0) sign_up.merge({{"month", sign_up_->month}, {"day", sign_up_->day}});
+    sign_up.merge({{"gender", sign_up_->gender}, {"password", sign_up_->password}});
+    hello.set("reg", sign_up);
+  }
+  send(hello);
+}
+
+void Session::register_player(SignUp sign_up) {
+  if (!enabled_) return;
+  sign_up_ = std::move(sign_up);
+  expect_answer();
+  if (link_open()) say_hello();
+}
+
+void Session::login(std::string_view name, std::string_view password) {
+  sign_up_.reset();
+  expect_answer();
+  send({{"t", MessageKind::LOGIN}, {"name", name}, {"password", password}});
+}
+
+void Session::set_password(std::string_view password) {
+  send({{"t", MessageKind::SET_PASSWORD}, {"password", password}});
+}
+
+void Session::sign_out(bool forget) {
+  if (!enabled_) return;
+  identity_->start_anew(forget);
+  sign_up_.reset();
+  register_error.clear();
+  set_admin(false);
+  drop_link();
+  retry_left_ = 0;
+  log_info("net", fill("выход из аккаунта, новый номер %s", {identity_->id()}));
+}
+
+void Session::back_to_sign_in(std::string note, bool forget) {
+  sign_out(forget);
+  sign_in_note_ = std::move(note);
+  hooks.open_sign_in();
+}
+
+void Session::set_admin(bool value) {
+  if (admin == value) return;
+  admin = value;
+  admin_changed.raise();
+}
+
+double Session::server_now() const {
+  return clock().unix_time() + clock_offset_;
+}
+void Session::note_server_time(const Dict& message) {
+  if (message["now"].is_number()) clock_offset_ = message.num("now") - clock().unix_time();
+}
+
+void Session::on_register(const Dict& message) {
+  register_error = I18n::show(message);
+  if (register_error.empty()) register_error = sign_in_note_;
+  sign_in_note_.clear();
+  sign_up_.reset();
+  register_pending = true;
+  hooks.open_sign_in();
+  register_asked.raise();
+}
+
+void Session::on_login(const Dict& message) {
+  const std::string id = message.text("id");
+  if (id.empty()) {
+    register_error = I18n::show(message);
+    register_asked.raise();
+    return;
+  }
+  identity_->take_id(first_characters(id, 40));
+  identity_->keep_key(message.text("key"));
+  say_hello();
+}
+
+void Session::on_password(const Dict& message) {
+  password_result.raise(message.flag("ok"), I18n::show(message));
+}
+
+void Session::on_welcome(const Dict& message) {
+  sign_up_.reset();
+  register_pending = false;
+  identity_->keep_key(message.text("key"));
+  set_admin(message.flag("admin"));
+  note_server_time(message);
+  connected_ = true;
+}
+
+void Session::on_pong(const Dict& message) {
+  ping_out_ = false;
+  ping_ms = static_cast<int>(to_nearest((clock().awake() - ping_sent_) * 1000));
+  note_server_time(message);
+}
+
+void Session::on_denied(const Dict& message) {
+  const std::string why = message.text("why");
+  log_warning("net", fill("сервер отклонил вход: %s", {why}));
+  drop_link();
+  retry_left_ = RETRY_DENIED;
+  if (why == "replaced")
+    back_to_sign_in(std::string("Your account was opened on another device"_t), false);
+  if (why == "key")
+    back_to_sign_in(std::string("Your session has expired — sign in again"_t), true);
+}
+
+}  // namespace kelbrin

@@ -1,7 +1,5 @@
 #include "duel/duel_prediction.h"
 
-#include "duel/duel_snapshot.h"
-
 namespace kelbrin {
 
 namespace {
@@ -12,7 +10,7 @@ double snap_angle(double angle) {
 
 }  // namespace
 
-DuelPrediction::Input DuelPrediction::send(const DuelSim& sim) {
+DuelPrediction::Input DuelPrediction::send(const DuelSim& sim, bool fire) {
   tank.pos = sim.quantize(tank.pos, tank);
   const SentPose pose{{snap_milli(tank.pos.x), snap_milli(tank.pos.y)},
                       snap_angle(tank.heading),
@@ -20,7 +18,46 @@ DuelPrediction::Input DuelPrediction::send(const DuelSim& sim) {
   const int64_t n = next_++;
   sent_[n] = pose;
   sent_.erase(n - MOST_SENT);
+  if (fire) {
+    fired_ = n;
+    sim.spend_shot(tank);
+  }
   return {n, pose};
+}
+
+DuelPrediction::Change DuelPrediction::take(const DuelSim& sim, const DuelSnapshot& state, int side,
+                                            Source source) {
+  const DuelSnapshot::Tank& row = state.tanks[side];
+  Change change;
+  int64_t known = fired_;
+  if (source == Source::HOST) {
+    change.shove = take_shove(state.shoved[side]);
+    const Vec2 before = tank.pos;
+    if (state.ack) {
+      known = (*state.ack)[side];
+      reconcile(sim, known, row.pos, row.heading, row.turret);
+    } else {
+      snap(row);
+    }
+    change.jump = tank.pos.distance(before);
+  }
+  // Until the host has seen the last shot, its reload is that of the shot before.
+  sim.take_reload(tank, row.reload, row.loads, known, fired_);
+
+  change.more_stars = row.star > tank.star;
+  for (size_t i = 0; i < std::min(tank.effects.size(), row.effects.size()); ++i) {
+    if (row.effects[i].left > tank.effects[i].left + 1)
+      change.started.push_back(static_cast<int>(i));
+  }
+  row.apply_condition(tank);
+  return change;
+}
+
+void DuelPrediction::snap(const DuelSnapshot::Tank& host) {
+  if (tank.pos.distance(host.pos) > SNAP) tank.pos = host.pos;
+  if (std::abs(angle_difference(tank.heading, host.heading)) > SNAP_ANGLE)
+    tank.heading = host.heading;
+  if (std::abs(angle_difference(tank.turret, host.turret)) > SNAP_ANGLE) tank.turret = host.turret;
 }
 
 bool DuelPrediction::reconcile(const DuelSim& sim, int64_t n, Vec2 pos, double heading,

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "duel/duel_sim.h"
+#include "duel/duel_snapshot.h"
 
 namespace kelbrin {
 
@@ -18,18 +19,34 @@ class DuelPrediction {
  public:
   static constexpr int64_t MOST_SENT = 100;  // poses remembered
   static constexpr double FIX = 0.01;        // differences up to this are nobody's business
+  // How far the own tank may differ from a snapshot that does not say which input it knows.
+  static constexpr double SNAP = 2;  // cells
+  static constexpr double SNAP_ANGLE = 0.6;
 
   explicit DuelPrediction(DuelTankState start) : tank(std::move(start)) {}
 
   DuelTankState tank;
 
   // Puts the tank on the shared grid of positions and remembers the pose under the next input
-  // number.
+  // number. With a shot the reload begins.
   struct Input {
     int64_t n;
     SentPose pose;
   };
-  Input send(const DuelSim& sim);
+  Input send(const DuelSim& sim, bool fire = false);
+
+  // Takes over the own tank's part of a snapshot.
+  enum class Source : uint8_t {
+    HOST,   // the pose is foreseen here and only corrected
+    LOCAL,  // the snapshot is of a fight on this device, which this tank was driven in
+  };
+  struct Change {
+    Vec2 shove;                // moved by the foe's pushing; a view lets the tank glide there
+    double jump = 0;           // moved by a correction, cells
+    bool more_stars = false;   // it has a new weapon
+    std::vector<int> started;  // effects that began or were renewed, by position in the tables
+  };
+  Change take(const DuelSim& sim, const DuelSnapshot& state, int side, Source source);
 
   // With the input number that the host has seen and the host's pose of this tank in the same
   // snapshot. Answers whether the tank was corrected.
@@ -39,10 +56,15 @@ class DuelPrediction {
   // The sum that was taken last; inputs carry it.
   const std::optional<Vec2>& shove_seen() const { return shove_seen_; }
   int64_t last_input() const { return next_ - 1; }
+  // The input that carried the last shot; -1 before the first one.
+  int64_t fired_input() const { return fired_; }
 
  private:
+  void snap(const DuelSnapshot::Tank& host);
+
   std::map<int64_t, SentPose> sent_;
   int64_t next_ = 1;
+  int64_t fired_ = -1;
   int64_t fixed_ = 0;  // inputs up to here are covered by the last correction
   std::optional<Vec2> shove_seen_;
 };

@@ -79,6 +79,8 @@ class DuelSim {
   }
   int max_hp(const DuelTankState& tank) const { return tables_->hp(tank.kind, tank.star); }
   double armor_of(const DuelTankState& tank) const;
+  // Gives an effect for its full time; how it meets a running one is the effect's matter.
+  void apply_effect(DuelTankState& tank, int effect, int level = 0) const;
 
   // --- Weapons ---
   // Where and in which direction one of the shells of a press leaves.
@@ -182,7 +184,6 @@ class DuelSim {
   void damage(int side, int amount, Vec2 at, int star);
   void damage_over_time(double& bank, int side, double dps, double dt, int star);
   void deal(int side, int amount, Vec2 at, int star, bool counted);
-  void apply_effect(DuelTankState& tank, int effect, int level = 0) const;
   int effect_level(const DuelTankState& shooter, const DuelWeapon& weapon) const;
   void element_hit(int foe, int side, const DuelWeapon& weapon);
   void tick_effects(int side, double dt);

@@ -8,6 +8,8 @@ namespace kelbrin {
 
 namespace {
 
+constexpr int64_t MOST_EVENTS = int64_t{1} << 53;  // numbers of a match stay below
+
 double finite(const Value& value, double otherwise = 0) {
   const double number = value.num(otherwise);
   return std::isfinite(number) ? number : otherwise;
@@ -182,7 +184,7 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const Dict& record, const DuelTab
   // A row that is no event still has its number.
   for (const Value& value : record.list("ev"))
     state.events.push_back(read_event(value, tables).value_or(DuelEvent{}));
-  state.first_event = record.whole("e0", -1);
+  state.first_event = std::clamp<int64_t>(record.whole("e0", -1), -1, MOST_EVENTS);
   state.winner = std::clamp(small(record["win"], -1), -1, 1);
   state.start_in = finite(record["go"]);
   state.stages = whole_list(record["st"]);
@@ -199,6 +201,30 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const Dict& record, const DuelTab
     state.ping = {small(ping[0], -1), small(ping[1], -1)};
   state.n = record.whole("n");
   return state;
+}
+
+void DuelSnapshot::Tank::apply_condition(DuelTankState& tank) const {
+  tank.hp = hp;
+  tank.star = star;
+  tank.effects = effects;
+  tank.charge = charge;
+  tank.charge_dir = charge_dir;
+  tank.burn = burn;
+  tank.burn_hit = burn_hit;
+}
+
+void DuelSnapshot::Tank::apply_pose(DuelTankState& tank) const {
+  tank.pos = pos;
+  tank.heading = heading;
+  tank.turret = turret;
+}
+
+std::span<const DuelEvent> DuelEventsSeen::take_new(const DuelSnapshot& state) {
+  if (state.first_event < 0) return state.events;
+  const auto count = static_cast<int64_t>(state.events.size());
+  const int64_t seen = std::clamp<int64_t>(next_ - state.first_event, 0, count);
+  next_ = std::max(next_, state.first_event + count);
+  return std::span(state.events).subspan(seen);
 }
 
 Vec2 DuelSim::quantize(Vec2 point, const DuelTankState& tank) const {

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -23,6 +24,10 @@ struct DuelSnapshot {
     double charge = 0, charge_dir = 0, burn = 0;
     bool burn_hit = false;
     std::vector<double> loads;  // only of a weapon with several charges
+
+    // Writes into a tank what only the host knows: hit points, star, effects, charge and flame.
+    void apply_condition(DuelTankState& tank) const;
+    void apply_pose(DuelTankState& tank) const;
   };
   struct Shell {
     Vec2 pos, dir;
@@ -54,6 +59,17 @@ struct DuelSnapshot {
   // An event row; `to`, `zone` and `stage` are there when the row is long enough.
   static std::optional<DuelEvent> read_event(const Value& row, const DuelTables& tables);
   static List event_row(const DuelEvent& event, const DuelTables& tables);
+};
+
+// Every snapshot repeats the events of the last steps, as snapshots get lost. This gives out each
+// one once.
+class DuelEventsSeen {
+ public:
+  // The last ones of the snapshot's events; all of them when they carry no numbers.
+  std::span<const DuelEvent> take_new(const DuelSnapshot& state);
+
+ private:
+  int64_t next_ = 0;  // number of the first event not seen yet
 };
 
 // Nearest thousandth, halves upward: what host and client both compute with.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "content/burn_map.h"
+#include "content/element_ramps.h"
 #include "content/modules.h"
 #include "core/files.h"
 #include "core/json.h"
@@ -170,6 +171,36 @@ TEST_F(KindsTest, EffectValuesFallBack) {
   EXPECT_EQ(Effects::value("none", 1, "speed", 4), 4);
   EXPECT_EQ(Elements::level(4, 3), 5);
   EXPECT_EQ(Elements::level(0, 0), 1);
+}
+
+TEST_F(KindsTest, TunedFireColoursReachEveryFireUntilTheNextRefresh) {
+  const Color blue(0, 0, 1);
+  const auto plain = Elements::fire_map("fire"), jet = Elements::fire_map("fire", true);
+  const auto last_of = [](int level) { return level * Elements::FIRE_MAP_WIDTH - 1; };
+  ASSERT_EQ(plain.size(), 5u * Elements::FIRE_MAP_WIDTH);
+  EXPECT_EQ(plain[0], Elements::ramp("fire", 1).front());
+  EXPECT_EQ(plain[last_of(2)], Elements::ramp("fire", 2).back());
+
+  const int64_t version = Elements::ramps_version();
+  const size_t core = Elements::ramp("fire", 2).size() - 1;
+  Elements::set_ramp_color("fire", 2, core, blue);
+  Elements::set_ramp_color("fire", 2, core + 1, blue);
+  Elements::set_ramp_color("snow", 2, 0, blue);
+  EXPECT_EQ(Elements::ramps_version(), version + 1);
+  for (const bool sheet : {false, true}) {
+    const auto map = Elements::fire_map("fire", sheet);
+    EXPECT_EQ(map[last_of(2)], blue);
+    EXPECT_EQ(map[last_of(3)], (sheet ? jet : plain)[last_of(3)]);
+  }
+  const Dict changes = Elements::ramp_diff();
+  EXPECT_EQ(changes.size(), 1u);
+  EXPECT_EQ(changes.dict("fire").list("★2")[core], Value(List{0.0, 0.0, 1.0}));
+
+  Modules::rescan();
+  EXPECT_TRUE(Elements::ramp_diff().empty());
+  EXPECT_EQ(Elements::fire_map("fire"), plain);
+  EXPECT_GT(Elements::ramps_version(), version + 1);
+  EXPECT_TRUE(Elements::fire_map("snow").empty());
 }
 
 TEST(BurnMapTest, PaintsAndBurns) {

@@ -124,16 +124,10 @@ class Player {
       prediction_->tank.heading = own.heading;
       foe_ = {foe.pos, foe.heading, sim_->tanks[1 - side_].kind};
     }
-    if (state->ack) {
-      prediction_->take_shove(state->shoved[side_]);
-      const Vec2 before = prediction_->tank.pos;
-      if (prediction_->reconcile(*sim_, (*state->ack)[side_], own.pos, own.heading, own.turret)) {
-        const double moved = prediction_->tank.pos.distance(before);
-        ++corrections;
-        sum += moved;
-        farthest = std::max(farthest, moved);
-      }
-    }
+    const double jump = prediction_->take(*sim_, *state, side_, DuelPrediction::Source::HOST).jump;
+    if (jump > 0) ++corrections;
+    sum += jump;
+    farthest = std::max(farthest, jump);
     reported_ = {foe.pos, foe.heading, foe_.kind, foe.hp > 0};
   }
 

@@ -1,0 +1,91 @@
+// What a duel's screen takes over from snapshots: the own tank, events, running effects.
+#include "duel/duel_effects.h"
+#include "duel/duel_prediction.h"
+#include "duel_fixture.h"
+
+namespace kelbrin {
+namespace {
+
+class ScreenTest : public DuelTest {
+ protected:
+  ScreenTest() : host(fight("heavy", "laser")), own(host.tanks[0]) {}
+  // The host's next snapshot, knowing the own inputs up to a number.
+  DuelSnapshot snapshot(std::optional<int64_t> ack) const {
+    Dict record = host.snapshot();
+    if (ack) record.set("ack", List{*ack, 0});
+    return *DuelSnapshot::read(record, *tables);
+  }
+  DuelPrediction::Change take(std::optional<int64_t> ack) {
+    return own.take(host, snapshot(ack), 0, DuelPrediction::Source::HOST);
+  }
+  DuelSim host;
+  DuelPrediction own;
+};
+
+TEST_F(ScreenTest, AShotsReloadIsKeptUntilTheHostHasSeenIt) {
+  const auto before = own.send(host), shot = own.send(host, true);
+  EXPECT_EQ(own.fired_input(), shot.n);
+  const double reload = own.tank.reload;
+  EXPECT_GT(reload, 0);
+  take(before.n);
+  EXPECT_EQ(own.tank.reload, reload);
+  take(shot.n);
+  EXPECT_EQ(own.tank.reload, 0) << "the host refused the shot";
+}
+
+TEST_F(ScreenTest, WithoutAcknowledgementOnlyLargeDifferencesCount) {
+  DuelTankState& there = host.tanks[0];
+  const Vec2 start = there.pos;
+  there.pos.x += 1.9;
+  there.turret = positive_angle(there.turret + 0.5);
+  take({});
+  EXPECT_EQ(own.tank.pos, start);
+  EXPECT_NEAR(angle_difference(own.tank.turret, there.turret), 0.5, 1e-3);
+  there.pos.x += 0.2;
+  there.turret = positive_angle(there.turret + 0.2);
+  EXPECT_NEAR(take({}).jump, 2.1, 1e-3);
+  EXPECT_NEAR(angle_difference(own.tank.turret, there.turret), 0, 1e-3);
+}
+
+TEST_F(ScreenTest, StarsAndEffectsAreAnnouncedOnce) {
+  take(0);
+  const int boost = tables->effect_index("boost");
+  ASSERT_GE(boost, 0);
+  host.tanks[0].star = 3;
+  host.tanks[0].hp = 40;
+  host.apply_effect(host.tanks[0], boost);
+  const auto change = take(0);
+  EXPECT_TRUE(change.more_stars);
+  EXPECT_EQ(change.started, std::vector<int>{boost});
+  EXPECT_EQ(own.tank.hp, 40);
+  const auto again = take(0);
+  EXPECT_FALSE(again.more_stars);
+  EXPECT_TRUE(again.started.empty());
+
+  const auto running = DuelEffects::active(*tables, own.tank);
+  ASSERT_EQ(running.size(), 1u);
+  EXPECT_EQ(running[0].id, "boost");
+  EXPECT_GT(running[0].left, 1);
+}
+
+TEST_F(ScreenTest, EveryEventIsGivenOutOnce) {
+  DuelEventsSeen seen;
+  const auto take = [&](int64_t first, size_t count) {
+    DuelSnapshot state;
+    state.first_event = first;
+    for (size_t i = 0; i < count; ++i)
+      state.events.push_back({.star = static_cast<int>(first + i)});
+    std::string numbers;
+    for (const DuelEvent& event : seen.take_new(state)) numbers += std::to_string(event.star) + " ";
+    return numbers;
+  };
+  EXPECT_EQ(take(0, 2), "0 1 ");
+  EXPECT_EQ(take(1, 3), "2 3 ");
+  EXPECT_EQ(take(0, 2), "") << "overtaken by a newer one";
+  EXPECT_EQ(take(7, 1), "7 ") << "some were lost for good";
+  EXPECT_EQ(take(-1, 2), "-1 0 ") << "a fight on this device does not number them";
+  EXPECT_EQ(take(8, 0), "");
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -5,7 +5,7 @@ BUILD_PACKAGES="clang-22 lld-22 libclang-rt-22-dev cmake ninja-build ccache pkg-
   libpng-dev libjpeg62-turbo-dev libwebp-dev
   libssl-dev libzip-dev zlib1g-dev libzstd-dev libenet-dev libcurl4-openssl-dev libsqlite3-dev
   fonts-roboto-unhinted fonts-dejavu-core fonts-noto-color-emoji"
-CHECK_PACKAGES="libgtest-dev libgmock-dev libbenchmark-dev nlohmann-json3-dev"
+CHECK_PACKAGES="clang-format-22 libgtest-dev libgmock-dev libbenchmark-dev nlohmann-json3-dev"
 
 install_missing() {
   local missing=() package

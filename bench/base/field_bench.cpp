@@ -9,9 +9,10 @@
 
 #include "base/base_map.h"
 #include "core/files.h"
+#include "draw/texture.h"
 #include "engine/app.h"
 #include "engine/scenes.h"
-#include "engine/texture.h"
+#include "fields/cell_map.h"
 #include "game/dev_states.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
@@ -19,7 +20,6 @@
 #include "shell/program.h"
 #include "shell/resource_panel.h"
 #include "shell/splash_screen.h"
-#include "terrain/cell_map.h"
 
 namespace kelbrin {
 namespace {

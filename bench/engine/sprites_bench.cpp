@@ -7,10 +7,10 @@
 
 #include <benchmark/benchmark.h>
 
-#include "engine/gl.h"
-#include "engine/material.h"
+#include "draw/gl.h"
+#include "draw/material.h"
+#include "draw/renderer.h"
 #include "engine/painter.h"
-#include "engine/renderer.h"
 #include "engine/screen.h"
 #include "engine/sprite.h"
 #include "engine/tree.h"

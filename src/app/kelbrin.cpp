@@ -1,15 +1,13 @@
-// links: pages
+// links: app
 // The game.
-#include "base/base_map.h"
+#include "app/all_scenes.h"
 #include "core/command_line.h"
 #include "shell/program.h"
-#include "world/world_view.h"
 
 int main(int count, char** words) {
   using namespace kelbrin;
   set_command_line({count, words});
-  add_base_scenes();
-  add_world_scenes();
+  add_all_scenes();
   Program program;
   return program.open() ? program.run() : 1;
 }

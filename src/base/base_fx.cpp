@@ -5,7 +5,7 @@
 #include <span>
 
 #include "core/value.h"
-#include "engine/canvas.h"
+#include "draw/canvas.h"
 #include "engine/emitter.h"
 
 namespace kelbrin::BaseFx {

@@ -5,7 +5,7 @@
 #include "core/projection.h"
 #include "engine/scenes.h"
 #include "engine/tree.h"
-#include "terrain/terrain.h"
+#include "fields/terrain.h"
 
 namespace kelbrin {
 

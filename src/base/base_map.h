@@ -6,11 +6,11 @@
 #pragma once
 
 #include "base/base_view.h"
-#include "base/field_camera.h"
 #include "engine/chained.h"
+#include "fields/cell_map.h"
+#include "fields/field_camera.h"
+#include "fields/tile_picture.h"
 #include "shell/field_protocol.h"
-#include "terrain/cell_map.h"
-#include "terrain/tile_picture.h"
 
 namespace kelbrin {
 

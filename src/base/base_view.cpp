@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "base/building_art.h"
-#include "base/field_camera.h"
 #include "core/projection.h"
 #include "engine/loader.h"
+#include "fields/field_camera.h"
+#include "fields/layout.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/rules/base_rules.h"
 #include "shell/client.h"
-#include "terrain/layout.h"
 
 namespace kelbrin {
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "core/geometry.h"
-#include "engine/texture.h"
+#include "draw/texture.h"
 
 namespace kelbrin::BuildingArt {
 

@@ -6,10 +6,10 @@
 #include "base/building_art.h"
 #include "base/building_part.h"
 #include "core/projection.h"
-#include "engine/canvas.h"
-#include "engine/material.h"
+#include "draw/canvas.h"
+#include "draw/material.h"
+#include "fields/layout.h"
 #include "game/catalogue/buildings.h"
-#include "terrain/layout.h"
 
 namespace kelbrin {
 

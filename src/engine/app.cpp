@@ -13,9 +13,9 @@
 #include "core/clock.h"
 #include "core/log.h"
 #include "core/text.h"
+#include "draw/gl.h"
 #include "engine/audio.h"
 #include "engine/device.h"
-#include "engine/gl.h"
 #include "engine/loader.h"
 #include "engine/tooltips.h"
 

@@ -10,7 +10,7 @@
 
 #include "core/files.h"
 #include "core/log.h"
-#include "engine/resource_cache.h"
+#include "draw/resource_cache.h"
 
 namespace kelbrin {
 

@@ -7,10 +7,10 @@
 // the end of the frame.
 #pragma once
 
-#include "engine/box.h"
+#include "draw/box.h"
+#include "draw/text_layout.h"
 #include "engine/element.h"
 #include "engine/input.h"
-#include "engine/text_layout.h"
 #include "engine/theme.h"
 
 namespace kelbrin {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cassert>
 
-#include "engine/canvas.h"
+#include "draw/canvas.h"
 #include "engine/control.h"
 #include "engine/layer.h"
 #include "engine/tree.h"

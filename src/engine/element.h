@@ -17,7 +17,7 @@
 #include "core/owner.h"
 #include "core/signal.h"
 #include "core/value.h"
-#include "engine/texture.h"
+#include "draw/texture.h"
 
 namespace kelbrin {
 

@@ -1,8 +1,8 @@
 // Particles as part of the tree.
 #pragma once
 
+#include "draw/particles.h"
 #include "engine/chained.h"
-#include "engine/particles.h"
 
 namespace kelbrin {
 

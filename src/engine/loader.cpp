@@ -6,9 +6,9 @@
 
 #include <SDL_timer.h>
 
+#include "draw/model.h"
+#include "draw/texture.h"
 #include "engine/audio.h"
-#include "engine/model.h"
-#include "engine/texture.h"
 
 #ifndef __EMSCRIPTEN__
 #include <condition_variable>

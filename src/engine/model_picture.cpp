@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "engine/canvas.h"
+#include "draw/canvas.h"
 
 namespace kelbrin {
 

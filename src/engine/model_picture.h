@@ -4,8 +4,8 @@
 
 #include <memory>
 
+#include "draw/model_view.h"
 #include "engine/chained.h"
-#include "engine/model_view.h"
 
 namespace kelbrin {
 

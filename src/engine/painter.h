@@ -6,8 +6,8 @@
 
 #include <vector>
 
+#include "draw/renderer.h"
 #include "engine/element.h"
-#include "engine/renderer.h"
 
 namespace kelbrin {
 

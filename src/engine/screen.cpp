@@ -11,8 +11,8 @@
 
 #include "core/build_facts.h"
 #include "core/log.h"
-#include "engine/gl.h"
-#include "engine/renderer.h"
+#include "draw/gl.h"
+#include "draw/renderer.h"
 
 namespace kelbrin {
 

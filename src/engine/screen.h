@@ -6,7 +6,7 @@
 #include <string>
 
 #include "core/geometry.h"
-#include "engine/pixels.h"
+#include "draw/pixels.h"
 
 struct SDL_Window;
 

@@ -5,8 +5,8 @@
 
 #include "core/files.h"
 #include "core/log.h"
+#include "draw/resource_cache.h"
 #include "engine/audio.h"
-#include "engine/resource_cache.h"
 
 namespace kelbrin {
 

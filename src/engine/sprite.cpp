@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "engine/renderer.h"
+#include "draw/renderer.h"
 
 namespace kelbrin {
 

@@ -16,9 +16,9 @@
 #include <variant>
 #include <vector>
 
-#include "engine/box.h"
-#include "engine/font.h"
-#include "engine/texture.h"
+#include "draw/box.h"
+#include "draw/font.h"
+#include "draw/texture.h"
 
 namespace kelbrin {
 

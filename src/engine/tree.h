@@ -16,8 +16,8 @@
 
 #include "core/signal.h"
 #include "core/task.h"
+#include "draw/canvas.h"
 #include "engine/animation.h"
-#include "engine/canvas.h"
 #include "engine/element.h"
 #include "engine/input.h"
 #include "engine/scenes.h"

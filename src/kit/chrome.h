@@ -7,8 +7,8 @@
 
 #include "core/geometry.h"
 #include "core/value.h"
+#include "draw/texture.h"
 #include "engine/animation.h"
-#include "engine/texture.h"
 
 namespace kelbrin::Chrome {
 

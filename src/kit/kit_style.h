@@ -2,7 +2,7 @@
 // strip picture of a bar. All of them follow the rounded shape of a flat base.
 #pragma once
 
-#include "engine/box.h"
+#include "draw/box.h"
 
 namespace kelbrin {
 

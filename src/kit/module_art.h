@@ -7,8 +7,8 @@
 #pragma once
 
 #include "content/modules.h"
-#include "engine/model.h"
-#include "engine/texture.h"
+#include "draw/model.h"
+#include "draw/texture.h"
 
 namespace kelbrin::ModuleArt {
 

@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "engine/texture.h"
+#include "draw/texture.h"
 
 namespace kelbrin::PngTex {
 

@@ -1,7 +1,7 @@
 // A flat box whose edges catch the light: the plates and buttons of the interface.
 #pragma once
 
-#include "engine/box.h"
+#include "draw/box.h"
 
 namespace kelbrin {
 

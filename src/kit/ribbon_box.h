@@ -1,7 +1,7 @@
 // A band or line that fades out towards its ends: headings and rules.
 #pragma once
 
-#include "engine/box.h"
+#include "draw/box.h"
 
 namespace kelbrin {
 

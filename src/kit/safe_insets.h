@@ -2,7 +2,7 @@
 // on-screen keyboard at the bottom.
 #pragma once
 
-#include "engine/canvas.h"
+#include "draw/canvas.h"
 
 namespace kelbrin {
 

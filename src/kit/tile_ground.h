@@ -1,7 +1,7 @@
 // The lit ground of a tile, in the colour of what lies on it.
 #pragma once
 
-#include "engine/canvas.h"
+#include "draw/canvas.h"
 
 namespace kelbrin {
 

@@ -35,8 +35,8 @@ class HudChrome : public Chained<HudChrome> {
   // Shows header and footer; once, when the first field is in place.
   void slide_in();
 
-  // Also takes "screen.world", "screen.base" and "screen.quests", which open no page. A page that is
-  // switched off in this build does not open.
+  // Also takes "screen.world", "screen.base" and "screen.quests", which open no page. A page that
+  // is switched off in this build does not open.
   void open_page(const std::string& screen, const Dict& params = {});
   void close_overlay();
   bool is_overlay_open() const;

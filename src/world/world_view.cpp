@@ -1,9 +1,9 @@
 #include "world/world_view.h"
 
 #include "core/projection.h"
-#include "engine/canvas.h"
+#include "draw/canvas.h"
 #include "engine/scenes.h"
-#include "terrain/layout.h"
+#include "fields/layout.h"
 
 namespace kelbrin {
 

@@ -2,8 +2,8 @@
 // not on it yet.
 #pragma once
 
-#include "base/field_camera.h"
 #include "engine/chained.h"
+#include "fields/field_camera.h"
 #include "shell/field_protocol.h"
 
 namespace kelbrin {

@@ -9,10 +9,10 @@
 #include "core/files.h"
 #include "core/projection.h"
 #include "engine/app.h"
+#include "fields/layout.h"
+#include "fields/terrain.h"
 #include "game/dev_states.h"
 #include "shell/client.h"
-#include "terrain/layout.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin {
 namespace {

@@ -3,8 +3,8 @@
 
 #include <thread>
 
-#include "engine/texture.h"
-#include "with_screen.h"
+#include "draw/texture.h"
+#include "draw/with_screen.h"
 
 namespace kelbrin {
 namespace {

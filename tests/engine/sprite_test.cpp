@@ -1,14 +1,14 @@
 // Sprites, emitters and models as elements.
 #include "engine/sprite.h"
 
+#include "draw/glb_maker.h"
+#include "draw/with_screen.h"
 #include "engine/app.h"
 #include "engine/emitter.h"
 #include "engine/model_picture.h"
 #include "engine/painter.h"
 #include "engine/picture.h"
 #include "engine/tree.h"
-#include "glb_maker.h"
-#include "with_screen.h"
 
 namespace kelbrin {
 namespace {

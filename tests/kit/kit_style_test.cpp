@@ -2,8 +2,8 @@
 #include "kit/kit_style.h"
 
 #include "core/build_facts.h"
+#include "draw/with_screen.h"
 #include "engine/element.h"
-#include "engine/with_screen.h"
 #include "kit/png_tex.h"
 
 namespace kelbrin {

@@ -1,6 +1,6 @@
 // The developer switches and the change of scene behind the clouds.
+#include "draw/with_screen.h"
 #include "engine/headless.h"
-#include "engine/with_screen.h"
 #include "kit/curtain.h"
 #include "kit/dev_mode.h"
 #include "kit/ui_layers.h"

@@ -1,8 +1,8 @@
 // Tokens in the theme, the theme file's language, and the palette's helpers.
 #include "core/hashes.h"
+#include "draw/with_screen.h"
 #include "engine/containers.h"
 #include "engine/headless.h"
-#include "engine/with_screen.h"
 #include "kit/chrome.h"
 #include "kit/raised_box.h"
 #include "kit/theme_file.h"

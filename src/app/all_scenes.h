@@ -1,0 +1,14 @@
+// Every field and page of the game, registered in one place.
+#pragma once
+
+#include "base/base_map.h"
+#include "world/world_view.h"
+
+namespace kelbrin {
+
+inline void add_all_scenes() {
+  add_base_scenes();
+  add_world_scenes();
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,146 @@
+// Everything of one picture on its way to the graphics card: vertices in the order in which
+// elements hand them over, and pieces of them in the order of drawing.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "draw/renderer.h"
+
+namespace kelbrin {
+
+// 4096 = 1; a negative opacity adds light.
+struct TintBits {
+  int16_t r, g, b, a;
+};
+
+struct CardVertex {
+  float x, y, u, v;
+  Color color;
+  TintBits tint;
+};
+static_assert(sizeof(CardVertex) == 40);
+
+// A growing array of plain data whose new places are not cleared first.
+template <class T>
+class Pile {
+ public:
+  T* grow(size_t count) {
+    if (size_ + count > room_) reserve(std::max(size_ + count, room_ * 2));
+    size_ += count;
+    return data_ + size_ - count;
+  }
+  void push(const T& value) { *grow(1) = value; }
+  void clear() { size_ = 0; }
+  void shrink(size_t size) { size_ = size; }
+  // Memory for at least this many, used or not.
+  void reserve(size_t room) {
+    if (room <= room_) return;
+    std::unique_ptr<T[]> larger = std::make_unique_for_overwrite<T[]>(room);
+    std::copy_n(data_, size_, larger.get());
+    memory_ = std::move(larger);
+    data_ = memory_.get();
+    room_ = room;
+  }
+  size_t size() const { return size_; }
+  bool empty() const { return size_ == 0; }
+  T* data() { return data_; }
+  T& operator[](size_t i) { return data_[i]; }
+  T& back() { return data_[size_ - 1]; }
+  T* begin() { return data_; }
+  T* end() { return data_ + size_; }
+
+ private:
+  std::unique_ptr<T[]> memory_;
+  T* data_ = nullptr;
+  size_t size_ = 0, room_ = 0;
+};
+
+// What has to be the same for pieces to share a draw call.
+struct DrawKey {
+  const Texture* texture = nullptr;
+  const Material* material = nullptr;
+  Sampling sampling;
+  bool plain = false;  // looks at no texture
+  int clip = -1;       // in `clips`
+  bool operator==(const DrawKey&) const = default;
+  bool joins(const DrawKey& next) const {
+    return material == next.material && clip == next.clip &&
+           (plain || next.plain || (texture == next.texture && sampling == next.sampling));
+  }
+};
+
+struct MeshDraw {
+  const Mesh* mesh;
+  float axes[4], origin[2], tint[4];
+};
+
+struct Piece {
+  uint32_t key;
+  uint32_t first_vertex, vertex_count;
+  uint32_t first_index, index_count;  // none: quads
+  int32_t mesh;                       // or -1
+};
+
+struct SortUnit {
+  uint32_t key;         // orders like the number it was made from
+  uint32_t first, end;  // in the order of pieces
+};
+
+struct Renderer::Stream {
+  Pile<CardVertex> vertices;
+  Pile<uint32_t> indices;  // counted from the first vertex of their piece
+  Pile<Piece> pieces;
+  Pile<uint32_t> order;  // of pieces
+  Pile<SortUnit> units;
+  std::vector<DrawKey> keys;
+  std::vector<std::array<int, 4>> clips;  // left, top, right, bottom
+  std::vector<MeshDraw> meshes;
+  std::vector<uint32_t> sorted_since;  // first unit of each open sorted container
+  bool piece_open = false;             // the last piece may still grow
+
+  void clear();
+  int clip_number(const Rect& clip);
+  // A place for vertices that are drawn after everything so far.
+  CardVertex* quads(const DrawKey& key, size_t count) {
+    const uint32_t number = key_number(key);
+    if (piece_open && pieces.back().key == number && !pieces.back().index_count) {
+      pieces.back().vertex_count += uint32_t(count);
+    } else {
+      add_piece(number, uint32_t(count), 0);
+      piece_open = true;
+    }
+    return vertices.grow(count);
+  }
+  CardVertex* triangles(const DrawKey& key, size_t count, const uint32_t* first,
+                        size_t index_count);
+  void mesh(const DrawKey& key, const MeshDraw& draw);
+
+  void begin_unit(uint32_t key) {
+    if (units.size() > sorted_since.back()) units.back().end = uint32_t(order.size());
+    units.push({key, uint32_t(order.size()), 0});
+    piece_open = false;
+  }
+  void sort_units();
+
+ private:
+  uint32_t key_number(const DrawKey& key) {
+    // Neighbours usually share their key.
+    if (keys.empty() || !(keys.back() == key)) keys.push_back(key);
+    return uint32_t(keys.size() - 1);
+  }
+  void add_piece(uint32_t key, uint32_t vertex_count, uint32_t index_count) {
+    order.push(uint32_t(pieces.size()));
+    pieces.push(
+        {key, uint32_t(vertices.size()), vertex_count, uint32_t(indices.size()), index_count, -1});
+    piece_open = false;
+  }
+
+  Pile<SortUnit> other_units_;
+  Pile<uint32_t> other_order_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,83 @@
+// The program's fonts and how a character finds its face.
+#include "draw/font.h"
+
+#include "core/text.h"
+#include "draw/font_face.h"
+
+namespace kelbrin {
+
+namespace {
+
+// Signs below U+1F000 that are pictures by nature. All others there are letters or one-colour
+// signs.
+constexpr char32_t PICTURES[][2] = {
+    {0x231A, 0x231B}, {0x23E9, 0x23EC}, {0x23F0, 0x23F0}, {0x23F3, 0x23F3}, {0x25FD, 0x25FE},
+    {0x2614, 0x2615}, {0x2648, 0x2653}, {0x267F, 0x267F}, {0x2693, 0x2693}, {0x26AA, 0x26AB},
+    {0x26BD, 0x26BE}, {0x26C4, 0x26C5}, {0x26CE, 0x26CF}, {0x26D4, 0x26D4}, {0x26EA, 0x26EA},
+    {0x26F2, 0x26F3}, {0x26F5, 0x26F5}, {0x26FA, 0x26FA}, {0x26FD, 0x26FD}, {0x2705, 0x2705},
+    {0x270A, 0x270B}, {0x2728, 0x2728}, {0x274C, 0x274C}, {0x274E, 0x274E}, {0x2753, 0x2755},
+    {0x2757, 0x2757}, {0x2795, 0x2797}, {0x27B0, 0x27B0}, {0x27BF, 0x27BF}, {0x2B1B, 0x2B1C},
+    {0x2B50, 0x2B50}, {0x2B55, 0x2B55}};
+
+bool is_picture(char32_t character) {
+  if (character >= 0x1F000) return true;
+  for (const auto& range : PICTURES) {
+    if (character >= range[0] && character <= range[1]) return true;
+  }
+  return false;
+}
+
+const FontFace* signs() {
+  static const FontFace face("fonts/signs.ttf", false, 2);
+  return &face;
+}
+const FontFace* emoji() {
+  static const FontFace face("fonts/emoji.ttf", true, 3);
+  return &face;
+}
+
+}  // namespace
+
+const char* const Font::NEEDED =
+    "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"
+    "АБВГДЕЁЖЗИЙКЛМНОПРСТУФХЦЧШЩЪЫЬЭЮЯабвгдеёжзийклмнопрстуфхцчшщъыьэюя"
+    "«»°·×–—•…‹›₽№→↺−≥⌂◆○●★☆⚡⛏✓✕✗"
+    "😀😃😄😁😆😅😂🤣😊😇🙂😉😍🥰😘😋😜🤪😎🤓🥳😏😒😔😕😭😢🥺😮😱😳😤😠😡🤬🤯🤔🤗🤭🙄😬😴🥱🤢💀👍👎"
+    "👏🙏💪👋👌🤝"
+    "🔥💥💯🎉🏆👑🎯🚀💣💎💰🧨🚩";
+
+Font::Font(const FontFace* first) : faces_{first, signs(), emoji()} {
+  ascent_ = first->ascent();
+  descent_ = first->descent();
+}
+
+const Font& Font::text() {
+  static const FontFace face("fonts/text.ttf", false, 0);
+  static const Font font(&face);
+  return font;
+}
+
+const Font& Font::bold() {
+  static const FontFace face("fonts/text_bold.ttf", false, 1);
+  static const Font font(&face);
+  return font;
+}
+
+const FontFace* Font::face_for(char32_t character) const {
+  if (is_picture(character) && faces_.back()->has(character)) return faces_.back();
+  for (const FontFace* face : faces_) {
+    if (face->has(character)) return face;
+  }
+  return nullptr;
+}
+
+std::u32string Font::missing(std::string_view text) const {
+  std::u32string result;
+  for (char32_t character : to_characters(text)) {
+    if (character > ' ' && !face_for(character) && result.find(character) == result.npos)
+      result += character;
+  }
+  return result;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,44 @@
+// Draws models into off-screen pictures: the duel's tank pictures and the turning preview of the
+// pages.
+#pragma once
+
+#include "draw/model.h"
+#include "draw/renderer.h"
+
+namespace kelbrin {
+
+struct ModelCamera {
+  Vec3 from, to;
+  double height = 0;  // units from top to bottom of an orthographic picture; 0: perspective
+  double angle = 30;  // degrees from top to bottom of a perspective one
+};
+
+struct ModelLight {
+  Vec3 direction;  // the way it shines
+  double energy = 1;
+  Color ambient;
+  double ambient_energy = 1;
+};
+
+class ModelView {
+ public:
+  ModelView(int width, int height, const ModelCamera& camera, const ModelLight& light,
+            int samples = 2);
+
+  ModelRef model;  // null: an empty picture
+  // Turns about the upright axis, in radians; the turret's is added to the model's.
+  double turn = 0, turret_turn = 0;
+  // Without metal and shine, whatever the model's materials say.
+  bool matte = false;
+
+  void draw();
+  const TextureRef& texture() const { return target_.texture(); }
+  Pixels read() const { return target_.read(); }
+
+ private:
+  RenderTarget target_;
+  ModelCamera camera_;
+  ModelLight light_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,115 @@
+// Draws records into the window or into off-screen pictures. Everything of a frame flows into one
+// vertex buffer; a new draw call starts only where texture or material change.
+//
+//   renderer.begin(nullptr, size, background);
+//   renderer.draw(canvas, to_screen, {.tint = tint});
+//   renderer.begin_sorted(); renderer.sort_key(y); renderer.draw(…); … renderer.end_sorted();
+//   renderer.end();
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "draw/canvas.h"
+
+namespace kelbrin {
+
+// An off-screen picture that is drawn by the graphics card and can be used like any texture.
+class RenderTarget {
+ public:
+  // Multisampling smooths the edges of 3D models; the nearest offered number of samples is taken.
+  RenderTarget(int width, int height, int samples = 0, bool depth = false);
+  ~RenderTarget();
+  RenderTarget(const RenderTarget&) = delete;
+  RenderTarget& operator=(const RenderTarget&) = delete;
+
+  const TextureRef& texture() const { return texture_; }
+  int width() const { return width_; }
+  int height() const { return height_; }
+  Pixels read() const;
+
+ private:
+  friend class Renderer;
+  friend class ModelView;
+  void bind() const;  // makes it the target of drawing
+  void make() const;
+  void release() const;
+  void resolve() const;  // brings the samples together into the texture
+
+  int width_, height_, samples_;
+  bool depth_;
+  TextureRef texture_;
+  mutable uint32_t frame_ = 0, sampled_frame_ = 0, color_ = 0, depth_buffer_ = 0;
+  mutable uint32_t context_ = 0;
+};
+
+struct DrawKey;
+struct TintBits;
+
+// What an element adds to its record when it is replayed.
+struct DrawState {
+  Color tint;                          // may exceed 1; limited only in the picture
+  const Material* material = nullptr;  // for commands without one of their own
+  bool clipped = false;
+  Rect clip;  // in px of the target
+};
+
+class Renderer {
+ public:
+  // Of the target last drawn.
+  struct Counts {
+    uint32_t draw_calls = 0, vertices = 0, records = 0, hidden = 0;
+  };
+
+  // There is one, made with the graphics context.
+  Renderer();
+  ~Renderer();
+
+  // Program-wide values of all shaders.
+  void set_time(double seconds) { time_ = seconds; }
+  void set_world_shadow(float shadow) { world_shadow_ = shadow; }
+  float world_shadow() const { return world_shadow_; }
+
+  // Everything between begin and end goes to one target: the window (null) or an off-screen
+  // picture. Sizes are px of the target. Targets may not be nested.
+  void begin(const RenderTarget* target, int width, int height,
+             const Color& background = {0, 0, 0, 0});
+  void end();
+
+  // Textures, materials and meshes of the record must live until `end`.
+  void draw(const Canvas& canvas, const Transform& to_screen, const DrawState& state = {});
+  // The short way for one picture: `rect` in the element's units, `region` in logical px of the
+  // texture.
+  void draw(const TextureRef& texture, const Rect& rect, const Rect& region,
+            const Transform& to_screen, const DrawState& state = {}, const Sampling& sampling = {});
+
+  // Between the two, what follows a key up to the next one is one unit; units are drawn by
+  // ascending key, equal ones in the order of adding. A sorted container inside a sorted one just
+  // adds units of its own; inside a unit it sorts for itself.
+  void begin_sorted();
+  void sort_key(double y);
+  void end_sorted();
+
+  // What the target last drawn shows, from the top. Valid until the window is presented.
+  Pixels read(int x, int y, int width, int height) const;
+
+  const Counts& counts() const { return counts_; }
+
+ private:
+  struct Stream;
+  struct Card;
+
+  bool visible(const Rect& bounds, const Transform& to_screen, const DrawState& state) const;
+  void draw_text(const Canvas& canvas, const Canvas::Text& text, const Transform& to_screen,
+                 DrawKey key, const TintBits& tint);
+
+  double time_ = 0;
+  float world_shadow_ = 0.45f;
+  Counts counts_;
+  const RenderTarget* target_ = nullptr;
+  int width_ = 0, height_ = 0;
+  std::unique_ptr<Stream> stream_;  // what is to be drawn
+  std::unique_ptr<Card> card_;      // the graphics card's side
+};
+
+}  // namespace kelbrin

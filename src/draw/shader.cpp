@@ -1,0 +1,245 @@
+// Reading shader files and compiling them.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+#include "core/files.h"
+#include "core/log.h"
+#include "core/text.h"
+#include "draw/resource_cache.h"
+#include "draw/shader_program.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr const char* SHARED = R"(#version 300 es
+precision highp float;
+precision highp int;
+precision highp sampler2D;
+layout(std140) uniform Shared {
+  vec4 to_square;
+  float TIME;
+  float WORLD_SHADOW;
+};
+)";
+
+constexpr const char* VERTEX = R"(
+layout(location = 0) in vec2 point;
+layout(location = 1) in vec2 uv;
+layout(location = 2) in vec4 color;
+layout(location = 3) in vec4 tint;
+uniform vec4 axes;
+uniform vec2 origin;
+out vec2 UV;
+out vec4 COLOR;
+flat out vec4 inherited;
+void main() {
+  UV = uv;
+  COLOR = color;
+  inherited = tint / 4096.0;
+  vec2 place = axes.xy * point.x + axes.zw * point.y + origin;
+  gl_Position = vec4(place * to_square.xy + to_square.zw, 0.0, 1.0);
+}
+)";
+
+// A negative inherited opacity marks drawing that adds light. Pictures are premultiplied; the
+// slight bias keeps them crisp when they are scaled down.
+constexpr const char* FRAGMENT = R"(
+uniform sampler2D PICTURE;
+in vec2 UV;
+in vec4 COLOR;
+flat in vec4 inherited;
+out vec4 painted;
+#define TINT vec4(inherited.rgb, abs(inherited.a))
+vec4 texel(vec2 uv) { return uv.x < -1e8 ? vec4(1.0) : texture(PICTURE, uv, -0.5); }
+vec4 finish(vec4 color) {
+  color *= vec4(TINT.rgb * TINT.a, TINT.a);
+  return vec4(color.rgb, inherited.a < 0.0 ? 0.0 : color.a);
+}
+vec4 blend(vec4 color) { return finish(vec4(color.rgb * color.a, color.a)); }
+vec4 picture_color() { return finish(texel(UV) * vec4(COLOR.rgb * COLOR.a, COLOR.a)); }
+)";
+
+struct TypeFacts {
+  std::string_view name;
+  int size;
+  const char* declared;
+};
+// By ShaderParameter::Type.
+constexpr TypeFacts TYPES[] = {{"float", 1, "float"},      {"int", 1, "int"},   {"bool", 1, "bool"},
+                               {"vec2", 2, "vec2"},        {"vec3", 3, "vec3"}, {"vec4", 4, "vec4"},
+                               {"texture", 0, "sampler2D"}};
+
+// "//@param TYPE NAME[COUNT] = 1 2 3 [LEAST, GREATEST] Label"; of a texture, words on how it is
+// read.
+bool read_parameter(std::string_view line, ShaderParameter& parameter) {
+  std::vector<std::string> words;
+  for (const std::string& word : split(line, ' ')) {
+    if (!word.empty()) words.push_back(word);
+  }
+  if (words.size() < 2) return false;
+  const auto type = std::find_if(std::begin(TYPES), std::end(TYPES),
+                                 [&](const TypeFacts& facts) { return facts.name == words[0]; });
+  if (type == std::end(TYPES)) return false;
+  parameter.type = ShaderParameter::Type(type - std::begin(TYPES));
+  parameter.name = words[1];
+  if (size_t open = parameter.name.find('['); open != std::string::npos) {
+    parameter.count = std::clamp(
+        int(read_whole(parameter.name.substr(open + 1, parameter.name.size() - open - 2))), 1, 64);
+    parameter.name.resize(open);
+  }
+  size_t next = 2;
+  if (parameter.type == ShaderParameter::Type::TEXTURE) {
+    parameter.sampling = {Sampling::Filter::LINEAR, Sampling::Edge::CLAMP};
+    for (; next < words.size(); ++next) {
+      if (words[next] == "nearest") parameter.sampling.filter = Sampling::Filter::NEAREST;
+      if (words[next] == "mipmap") parameter.sampling.filter = Sampling::Filter::MIPMAP;
+      if (words[next] == "repeat") parameter.sampling.edge = Sampling::Edge::REPEAT;
+      if (words[next] == "mirror") parameter.sampling.edge = Sampling::Edge::MIRROR;
+    }
+    return true;
+  }
+  if (next < words.size() && words[next] == "=") {
+    ++next;
+    for (float& number : parameter.initial) {
+      if (next >= words.size() || words[next][0] == '[') break;
+      if (words[next] == "true") {
+        number = 1;
+      } else {
+        char* end = nullptr;
+        number = std::strtof(words[next].c_str(), &end);
+        if (end == words[next].c_str()) break;
+      }
+      ++next;
+    }
+  }
+  if (next + 1 < words.size() && words[next][0] == '[') {
+    parameter.ranged = true;
+    parameter.least = float(read_real(words[next].substr(1, words[next].find(',') - 1)));
+    parameter.greatest = float(read_real(words[next + 1].substr(0, words[next + 1].find(']'))));
+    next += 2;
+  }
+  for (; next < words.size(); ++next) {
+    if (!parameter.label.empty()) parameter.label += ' ';
+    parameter.label += words[next];
+  }
+  return true;
+}
+
+GLuint compile_stage(GLenum stage, const char* source, std::string_view name) {
+  const GLuint shader = glCreateShader(stage);
+  glShaderSource(shader, 1, &source, nullptr);
+  glCompileShader(shader);
+  GLint good = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+  if (good) return shader;
+  char reason[1000] = "";
+  glGetShaderInfoLog(shader, sizeof(reason), nullptr, reason);
+  log_error("draw", "shader " + std::string(name) + " does not compile: " + reason);
+  glDeleteShader(shader);
+  return 0;
+}
+
+}  // namespace
+
+GLuint build_program(const char* vertex, const char* fragment, std::string_view name) {
+  const GLuint first = compile_stage(GL_VERTEX_SHADER, vertex, name);
+  const GLuint second = first ? compile_stage(GL_FRAGMENT_SHADER, fragment, name) : 0;
+  GLuint program = 0;
+  if (second) {
+    program = glCreateProgram();
+    glAttachShader(program, first);
+    glAttachShader(program, second);
+    glLinkProgram(program);
+    GLint good = 0;
+    glGetProgramiv(program, GL_LINK_STATUS, &good);
+    if (!good) {
+      char reason[1000] = "";
+      glGetProgramInfoLog(program, sizeof(reason), nullptr, reason);
+      log_error("draw", "shader " + std::string(name) + " does not link: " + reason);
+      glDeleteProgram(program);
+      program = 0;
+    }
+  }
+  if (first) glDeleteShader(first);
+  if (second) glDeleteShader(second);
+  return program;
+}
+
+Shader::Program::~Program() {
+  if (name && context == gl::context()) glDeleteProgram(name);
+}
+
+Shader::Shader() = default;
+Shader::~Shader() = default;
+
+ShaderRef Shader::load(std::string_view name) {
+  static ResourceCache<const Shader> cache;
+  return cache.get(name, [&]() -> ShaderRef {
+    const auto source = packaged_files().read(std::string(name) + ".glsl");
+    if (source) return from_source(std::string(name), *source);
+    log_warning("draw", "shader " + std::string(name) + " is missing; what uses it is drawn plain");
+    return nullptr;
+  });
+}
+
+ShaderRef Shader::from_source(std::string name, std::string_view source) {
+  std::shared_ptr<Shader> shader(new Shader);
+  shader->name_ = std::move(name);
+  shader->body_ = source;
+  constexpr std::string_view MARK = "//@param ";
+  for (size_t start = source.find(MARK); start != source.npos; start = source.find(MARK, start)) {
+    start += MARK.size();
+    const std::string_view line = source.substr(start, source.find('\n', start) - start);
+    ShaderParameter parameter;
+    if (read_parameter(line, parameter)) {
+      shader->parameters_.push_back(std::move(parameter));
+    } else {
+      log_warning("draw",
+                  "shader " + shader->name_ + ": no parameter in \"" + std::string(line) + "\"");
+    }
+  }
+  return shader;
+}
+
+const ShaderParameter* Shader::parameter(std::string_view name) const {
+  for (const ShaderParameter& parameter : parameters_) {
+    if (parameter.name == name) return &parameter;
+  }
+  return nullptr;
+}
+
+bool Shader::compile() const {
+  if (program_ && program_->context == gl::context()) return !program_->broken;
+  program_ = std::make_unique<Program>();
+  program_->context = gl::context();
+  std::string fragment = std::string(SHARED) + FRAGMENT;
+  for (const ShaderParameter& parameter : parameters_) {
+    fragment +=
+        std::string("uniform ") + TYPES[int(parameter.type)].declared + " " + parameter.name;
+    if (parameter.count) fragment += "[" + std::to_string(parameter.count) + "]";
+    fragment += ";\n";
+  }
+  // Faults are reported with the line numbers of the file.
+  fragment += "#line 1\n" + body_ + "\nvoid main() { painted = paint(); }\n";
+  program_->name = build_program((std::string(SHARED) + VERTEX).c_str(), fragment.c_str(), name_);
+  program_->broken = program_->name == 0;
+  if (program_->broken) return false;
+
+  const GLuint name = program_->name;
+  glUniformBlockBinding(name, glGetUniformBlockIndex(name, "Shared"), SHARED_BINDING);
+  program_->axes = glGetUniformLocation(name, "axes");
+  program_->origin = glGetUniformLocation(name, "origin");
+  glUseProgram(name);
+  glUniform1i(glGetUniformLocation(name, "PICTURE"), 0);
+  GLint unit = 1;
+  for (const ShaderParameter& parameter : parameters_) {
+    const GLint place = glGetUniformLocation(name, parameter.name.c_str());
+    program_->places.push_back(place);
+    if (parameter.type == ShaderParameter::Type::TEXTURE) glUniform1i(place, unit++);
+  }
+  return true;
+}
+
+}  // namespace kelbrin

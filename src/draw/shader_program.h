@@ -1,0 +1,39 @@
+// A shader as the graphics card runs it.
+#pragma once
+
+#include <vector>
+
+#include "draw/gl.h"
+#include "draw/material.h"
+
+namespace kelbrin {
+
+// Program-wide values, and the way from px of the target to the card's own square. Layout std140.
+struct SharedValues {
+  float to_square[4];  // factors x, y, then offsets
+  float time = 0;
+  float world_shadow = 0;
+  float padding[2] = {0, 0};
+};
+constexpr GLuint SHARED_BINDING = 0;
+
+// Vertex attributes, by position.
+enum class Attribute : GLuint { POINT, UV, COLOR, TINT };
+
+struct Shader::Program {
+  uint32_t context = 0;
+  GLuint name = 0;
+  bool broken = false;
+  GLint axes = -1, origin = -1;
+  std::vector<GLint> places;  // of the parameters
+  // What the program holds at the moment.
+  uint64_t material = 0;
+  uint32_t version = 0;
+  bool moved = true;  // the axes are not those of plain px
+
+  ~Program();
+};
+
+GLuint build_program(const char* vertex, const char* fragment, std::string_view name);
+
+}  // namespace kelbrin

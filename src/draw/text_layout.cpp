@@ -1,0 +1,235 @@
+// Shaping words once, and breaking them into lines.
+#include "draw/text_layout.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_map>
+
+#include "core/text.h"
+#include "draw/font_face.h"
+#include "draw/shaped_word.h"
+
+namespace kelbrin {
+
+namespace {
+
+// Signs that belong to the one before them: joiners, looks, skin tones, marks above and below.
+bool joins(char32_t c) {
+  return c == 0x200D || c == 0xFE0E || c == 0xFE0F || c == 0x20E3 ||
+         (c >= 0x1F3FB && c <= 0x1F3FF) || (c >= 0x300 && c <= 0x36F) ||
+         (c >= 0x20D0 && c <= 0x20FF) || (c >= 0xE0020 && c <= 0xE007F);
+}
+
+std::shared_ptr<const ShapedWord> shape(const Font& font, std::string_view bytes) {
+  std::u32string text = to_characters(bytes);
+  // The full-width sign stands in no font of ours.
+  std::replace(text.begin(), text.end(), U'\uFF20', U'@');
+  auto word = std::make_shared<ShapedWord>();
+  word->characters = uint32_t(text.size());
+
+  std::vector<FontFace::Glyph> glyphs;
+  for (size_t start = 0; start < text.size();) {
+    // One piece for each face: the longest run of characters that it draws.
+    auto face_at = [&](size_t i) {
+      const bool picture = i + 1 < text.size() && text[i + 1] == 0xFE0F;
+      const FontFace* face = font.face_for(picture ? U'\U0001F600' : text[i]);
+      return face && face->has(text[i]) ? face : font.face_for(text[i]);
+    };
+    const FontFace* face = face_at(start);
+    size_t end = start + 1;
+    while (end < text.size() &&
+           (joins(text[end]) || text[end - 1] == 0x200D || face_at(end) == face))
+      ++end;
+    if (!face) face = font.first_face();  // draws its box for a missing sign
+    glyphs.clear();
+    face->shape(std::u32string_view(text).substr(start, end - start), glyphs);
+    const float base = word->full_width;
+    for (const FontFace::Glyph& glyph : glyphs) {
+      word->glyphs.push_back({face, glyph.index, base + glyph.x, glyph.y,
+                              base + glyph.x + glyph.advance, uint32_t(start) + glyph.cluster});
+      word->full_width += glyph.advance;
+    }
+    start = end;
+  }
+  word->width = word->full_width;
+  for (size_t i = word->glyphs.size(); i-- > 0 && text[word->glyphs[i].character] == ' ';) {
+    word->width = word->glyphs[i].x;
+  }
+  return word;
+}
+
+struct TextHash {
+  using is_transparent = void;
+  size_t operator()(std::string_view text) const { return std::hash<std::string_view>{}(text); }
+};
+using WordCache =
+    std::unordered_map<std::string, std::shared_ptr<const ShapedWord>, TextHash, std::equal_to<>>;
+constexpr size_t MOST_WORDS = 20000;
+
+const std::shared_ptr<const ShapedWord>& shaped(const Font& font, std::string_view bytes) {
+  static WordCache caches[2];
+  WordCache& cache = caches[&font == &Font::bold()];
+  auto found = cache.find(bytes);
+  if (found != cache.end()) return found->second;
+  if (cache.size() >= MOST_WORDS) {
+    std::erase_if(cache, [](const auto& entry) { return entry.second.use_count() == 1; });
+  }
+  return cache.emplace(std::string(bytes), shape(font, bytes)).first->second;
+}
+
+// A word with the spaces behind it. A line break is a word of its own.
+std::string_view next_word(std::string_view text, size_t& position) {
+  const size_t start = position;
+  if (text[position] == '\n') return text.substr(position++, 1);
+  while (position < text.size() && text[position] != ' ' && text[position] != '\n') ++position;
+  while (position < text.size() && text[position] == ' ') ++position;
+  return text.substr(start, position - start);
+}
+
+size_t bytes_of(std::string_view text, size_t characters) {
+  size_t position = 0;
+  while (characters-- > 0 && position < text.size()) next_character(text, position);
+  return position;
+}
+
+// How many whole characters of a word fit into a width given in shares of the font size.
+size_t characters_that_fit(const ShapedWord& word, float width) {
+  size_t fitting = word.characters;
+  for (size_t i = word.glyphs.size(); i-- > 0 && word.glyphs[i].end > width;) {
+    fitting = word.glyphs[i].character;
+  }
+  return fitting;
+}
+
+}  // namespace
+
+TextLayout::TextLayout(std::string_view text, const TextStyle& style, const TextBox& box)
+    : style_(style) {
+  const Font& font = style.face();
+  const float size = style.size;
+  line_height_ = font.line_height() * size;
+  ascent_ = font.ascent() * size;
+  if (size <= 0) return;
+  // A hair more, so that a text fits into its own measured width.
+  const float most = box.width > 0 ? box.width / size + 1e-3f : 1e30f;
+  const bool wrap = box.wrap && box.width > 0;
+
+  float x = 0;        // of the next piece, in shares of the font size
+  float visible = 0;  // without the spaces at the end
+  uint32_t character = 0;
+  lines_.push_back({0, 0, 0, 0});
+  auto end_line = [&] {
+    lines_.back().piece_count = uint32_t(pieces_.size()) - lines_.back().first_piece;
+    lines_.back().width = visible * size;
+    x = visible = 0;
+  };
+  auto next_line = [&] {
+    if (box.most_lines > 0 && int(lines_.size()) >= box.most_lines) return false;
+    end_line();
+    lines_.push_back({uint32_t(pieces_.size()), 0, 0, 0});
+    return true;
+  };
+  auto place = [&](const std::shared_ptr<const ShapedWord>& word) {
+    pieces_.push_back({word, x * size, character});
+    visible = x + word->width;
+    x += word->full_width;
+    character += word->characters;
+  };
+
+  for (size_t position = 0; position < text.size() && !cut_;) {
+    std::string_view word = next_word(text, position);
+    if (word == "\n") {
+      ++character;
+      cut_ = !next_line();
+      continue;
+    }
+    const std::shared_ptr<const ShapedWord>* whole = &shaped(font, word);
+    if (wrap && x > 0 && x + (*whole)->width > most && !next_line()) {
+      cut_ = true;
+      if (!box.ellipsis) break;
+    }
+    // A word that fits on no line is broken where it must.
+    while (wrap && !cut_ && (*whole)->width > most) {
+      const size_t fitting = std::max<size_t>(1, characters_that_fit(**whole, most));
+      if (fitting >= (*whole)->characters) break;
+      const size_t bytes = bytes_of(word, fitting);
+      place(shaped(font, word.substr(0, bytes)));
+      word.remove_prefix(bytes);
+      whole = &shaped(font, word);
+      cut_ = !next_line();
+    }
+    if (!cut_ || box.ellipsis) place(*whole);
+  }
+  end_line();
+
+  if (box.ellipsis && box.width > 0 && (cut_ || lines_.back().width > box.width + size * 1e-3f)) {
+    cut_ = true;
+    shorten(text, most);
+  }
+  for (Line& line : lines_) {
+    width_ = std::max(width_, line.width);
+    if (box.width <= 0) continue;
+    const float rest = box.width - line.width;
+    line.x = box.align == TextAlign::CENTRE ? rest / 2 : box.align == TextAlign::RIGHT ? rest : 0;
+  }
+}
+
+// Takes characters from the end of the last line until "…" fits behind them.
+void TextLayout::shorten(std::string_view text, float most) {
+  const Font& font = style_.face();
+  const auto dots = shaped(font, "…");
+  Line& line = lines_.back();
+  while (pieces_.size() > line.first_piece) {
+    const Piece piece = pieces_.back();
+    pieces_.pop_back();
+    const float start = piece.x / style_.size, room = most - dots->width - start;
+    size_t keep = room > 0 ? characters_that_fit(*piece.word, room) : 0;
+    const size_t from = bytes_of(text, piece.first_character);
+    std::string_view rest = text.substr(from, bytes_of(text.substr(from), keep));
+    while (rest.ends_with(' ')) rest.remove_suffix(1);
+    if (rest.empty() && pieces_.size() > line.first_piece) continue;
+    float x = piece.x;
+    if (!rest.empty()) {
+      const auto& word = shaped(font, rest);
+      pieces_.push_back({word, x, piece.first_character});
+      x += word->full_width * style_.size;
+    }
+    pieces_.push_back({dots, x, piece.first_character + uint32_t(character_count(rest))});
+    line.width = x + dots->width * style_.size;
+    break;
+  }
+  line.piece_count = uint32_t(pieces_.size()) - line.first_piece;
+}
+
+float TextLayout::caret_x(size_t character) const {
+  const float shift = lines_.empty() ? 0 : lines_[0].x;
+  float x = 0;
+  for (const Piece& piece : pieces_) {
+    for (const auto& glyph : piece.word->glyphs) {
+      if (piece.first_character + glyph.character >= character)
+        return shift + piece.x + glyph.x * style_.size;
+      x = piece.x + glyph.end * style_.size;
+    }
+  }
+  return shift + x;
+}
+
+size_t TextLayout::caret_at(float x) const {
+  if (lines_.empty()) return 0;
+  x -= lines_[0].x;
+  size_t end = 0;
+  for (const Piece& piece : pieces_) {
+    for (const auto& glyph : piece.word->glyphs) {
+      const float middle = piece.x + (glyph.x + glyph.end) / 2 * style_.size;
+      if (x < middle) return piece.first_character + glyph.character;
+    }
+    end = piece.first_character + piece.word->characters;
+  }
+  return end;
+}
+
+Vec2 text_size(std::string_view text, const TextStyle& style, float width) {
+  return TextLayout(text, style, {.width = width}).size();
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,120 @@
+// Pictures that can be drawn. Handles are shared: all holders see a texture that is repainted in
+// place, and a path is loaded only once while anybody holds it. Small packaged pictures stay a
+// while longer, so that a page opens again without decoding its icons.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/geometry.h"
+#include "draw/pixels.h"
+
+namespace kelbrin {
+
+class Texture;
+using TextureRef = std::shared_ptr<Texture>;
+
+// How a texture is read between and beyond its texels.
+struct Sampling {
+  enum class Filter : uint8_t { NEAREST, LINEAR, MIPMAP };
+  enum class Edge : uint8_t { CLAMP, REPEAT, MIRROR };
+  Filter filter = Filter::MIPMAP;
+  Edge edge = Edge::CLAMP;
+  bool operator==(const Sampling&) const = default;
+};
+
+// What the texels of a data texture are. PICTURE is colour with opacity; all others reach the
+// shader byte for byte, without premultiplying and without smaller levels.
+enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F };
+
+class Texture : public std::enable_shared_from_this<Texture> {
+ public:
+  // A packaged picture. "NAME@2x.png" is taken for "NAME.png" when it exists and counts half its
+  // pixels. Decoding happens here, on whichever thread calls; the graphics card gets it at the
+  // first drawing. A missing or damaged picture gives null, is logged once and remembered.
+  static TextureRef load(std::string_view path);
+  // The same for a picture whose channels are numbers.
+  static TextureRef load_data(std::string_view path);
+  static bool exists(std::string_view path);
+  // A picture from another folder, read anew each time; "@2x" counts there too.
+  static TextureRef read(const Folder& folder, std::string_view path);
+
+  static TextureRef from_pixels(const Pixels& pixels, float density = 1);
+  // Rows from the top without padding; width × height × texel size bytes.
+  static TextureRef from_data(TexelFormat format, int width, int height, const void* data);
+  // Four bytes of white, for materials whose texture is not set.
+  static const TextureRef& white();
+
+  ~Texture();
+  Texture(const Texture&) = delete;
+  Texture& operator=(const Texture&) = delete;
+
+  // In logical px: half the pixels for double density.
+  Vec2 size() const { return {width_ / density_, height_ / density_}; }
+  int pixel_width() const { return width_; }
+  int pixel_height() const { return height_; }
+  float density() const { return density_; }
+  // Where it was packaged; empty when made in code.
+  const std::string& path() const { return path_; }
+  uint64_t serial() const { return serial_; }
+
+  // Paints all of it, or a rectangle of it, anew; everybody who holds the texture sees that. Only
+  // the whole picture may change the size.
+  void repaint(const Pixels& pixels);
+  void repaint(const void* data, int x, int y, int width, int height);
+
+  // The picture in memory. A packaged one is decoded again when nobody holds it.
+  std::shared_ptr<const Pixels> pixels() const;
+
+  // Is the picture at least half opaque at a point given in logical px? For taps on things of any
+  // shape.
+  bool opaque_at(Vec2 point) const;
+
+  // Sends waiting texels to the graphics card now instead of at the first drawing; answers how many
+  // bytes went. Pictures that are never drawn with MIPMAP need no smaller levels.
+  size_t upload(bool smaller_levels = true) const;
+  // Bytes that all textures together take on the graphics card.
+  static size_t bytes_on_card() { return on_card_; }
+
+ private:
+  friend class Renderer;
+  friend class RenderTarget;
+  friend class ModelView;
+  friend class GlyphAtlas;
+  Texture();
+  static TextureRef load(std::string_view path, TexelFormat format);
+  // Bytes as the graphics card takes them, pictures premultiplied.
+  static TextureRef from_texels(int width, int height, std::vector<uint8_t> texels);
+  bool has_levels() const { return format_ == TexelFormat::PICTURE && !target_; }
+  bool only_nearest() const { return format_ == TexelFormat::RG32F; }
+  void take(const Pixels& pixels);
+  void read_again() const;
+  void send_levels() const;
+  bool too_large() const;  // for the graphics card
+  void create() const;
+  void count_bytes() const;
+  // Its name in the present graphics context, made and filled when needed.
+  uint32_t gl_name(bool smaller_levels) const;
+
+  std::string path_;
+  bool in_file_ = false;  // the texels are those of the packaged file
+  uint64_t serial_;
+  TexelFormat format_ = TexelFormat::PICTURE;
+  int width_ = 0, height_ = 0;
+  float density_ = 1;
+  // Given back once they are on the graphics card, when they can be read from the file again.
+  mutable std::vector<uint8_t> texels_;
+  mutable std::weak_ptr<const Pixels> read_back_;
+  mutable std::vector<bool> opaque_;  // by texel, made at the first question
+  mutable uint32_t name_ = 0;
+  mutable uint32_t context_ = 0;                  // the graphics context that knows the name
+  mutable int dirty_top_ = 0, dirty_bottom_ = 0;  // rows still to be sent
+  mutable bool levels_ = false;                   // the smaller levels are made and fit
+  mutable size_t counted_ = 0;                    // its share of `on_card_`
+  static inline size_t on_card_ = 0;
+  bool target_ = false;  // drawn by the graphics card itself
+};
+
+}  // namespace kelbrin

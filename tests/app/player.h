@@ -1,0 +1,121 @@
+// Plays the real program without a display: taps what a player sees, waits as long as it takes, and
+// saves pictures of what is on the screen.
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+
+#include <gtest/gtest.h>
+
+#include "app/all_scenes.h"
+#include "core/clock.h"
+#include "core/files.h"
+#include "engine/control.h"
+#include "game/lang.h"
+#include "shell/client.h"
+#include "shell/game_shell.h"
+#include "shell/hud_chrome.h"
+#include "shell/program.h"
+#include "shell/splash_screen.h"
+
+namespace kelbrin {
+
+class Player : public testing::Test {
+ protected:
+  void SetUp() override {
+    const std::string home = testing::TempDir() + "kelbrin_player";
+    std::filesystem::remove_all(home);
+    set_file_roots(TEST_ASSETS, home);
+    set_command_line(CommandLine({"--save=" + home + "/save.json"}));
+    lang().set_locale("en");
+    add_all_scenes();
+  }
+  void open(int width, int height) {
+    program = std::make_unique<Program>();
+    ASSERT_TRUE(
+        program->open({.title = "test", .width = width, .height = height, .offscreen = true}));
+  }
+  // Through the splash into the game.
+  void enter() {
+    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
+    frames(30);
+    tap("Start");
+    ASSERT_TRUE(until([this] { return !root().find("Start"); }));
+    frames(20);
+  }
+
+  Tree& tree() { return program->app().tree(); }
+  Element& root() { return tree().root(); }
+  Element* scene() { return tree().stage().scene(); }
+  SplashScreen* splash() { return scene() ? scene()->as<SplashScreen>() : nullptr; }
+  GameShell& shell() { return *scene()->as<GameShell>(); }
+  HudChrome& hud() { return shell().hud(); }
+
+  // Only pictures that are saved are drawn.
+  void frames(int count) {
+    while (count-- > 0) {
+      tree().frame(1.0 / 60);
+      tree().frame_drawn();
+    }
+  }
+  // Worker threads take real time, however fast the frames go by.
+  bool until(const std::function<bool()>& condition) {
+    constexpr double LIMIT = 60;
+    const double end = system_clock().steady() + LIMIT;
+    while (!condition()) {
+      if (system_clock().steady() > end) return false;
+      frames(1);
+    }
+    return true;
+  }
+
+  // The one on the screen; hidden namesakes do not count.
+  Control* seen(std::string_view name) {
+    for (Control* control : root().all_below<Control>()) {
+      if (control->is_named(name) && control->seen()) return control;
+    }
+    return nullptr;
+  }
+  // With the mouse, or with a finger.
+  void tap(std::string_view name, bool finger = false) {
+    const Control* control = seen(name);
+    ASSERT_TRUE(control) << name;
+    const Vec2 at = control->view_rect().centre();
+    for (const bool down : {true, false}) {
+      if (finger) {
+        tree().input().touch(0, at, down);
+      } else {
+        tree().input().button(at, down);
+      }
+      frames(1);
+    }
+  }
+  // With a finger that rests before it lifts, so that nothing glides on.
+  void drag(Vec2 from, Vec2 way) {
+    tree().input().touch(0, from, true);
+    for (int i = 1; i <= 10; ++i) {
+      tree().input().drag(0, from + way * (i / 10.0));
+      frames(1);
+    }
+    frames(10);
+    tree().input().touch(0, from + way, false);
+    frames(2);
+  }
+  void press(Key key) {
+    tree().input().key(key, true);
+    tree().input().key(key, false);
+    frames(1);
+  }
+
+  void save(const std::string& name) {
+    std::filesystem::create_directories(TEST_PICTURES);
+    program->app().frame(1.0 / 60);
+    const std::vector<uint8_t> png = program->app().picture().png();
+    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
+        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+  }
+
+  std::unique_ptr<Program> program;
+};
+
+}  // namespace kelbrin

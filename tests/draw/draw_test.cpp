@@ -1,0 +1,294 @@
+// What reaches the picture: edges, order, materials, colours as data, faults.
+#include "draw/material.h"
+#include "draw/with_screen.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr Texel BLACK{0, 0, 0, 255}, WHITE{255, 255, 255, 255}, RED{255, 0, 0, 255},
+    GREEN{0, 255, 0, 255};
+constexpr Color RED_COLOR{1, 0, 0, 1}, GREEN_COLOR{0, 1, 0, 1};
+
+TextureRef plain_texture(Texel texel, int side = 4) {
+  return Texture::from_pixels(Pixels(side, side, texel));
+}
+
+class Draw : public WithScreen {};
+
+TEST_F(Draw, crisp_boxes_show_neither_seams_nor_soft_sides) {
+  // Neighbours whose common edge falls between two pixels.
+  const Transform to_screen{{1.5, 0}, {0, 1.5}, {0.3, 0.7}};
+  Canvas canvas;
+  canvas.begin(to_screen, true);
+  for (int i = 0; i < 3; ++i) canvas.box({4 + i * 7.0, 4, 7, 9}, {.fill = {}});
+  const Pixels drawn = picture(canvas, to_screen);
+  for (int x = 0; x < SIDE; ++x) {
+    const bool inside = x >= 6 && x < 38;
+    EXPECT_EQ(drawn.at(x, 12), inside ? WHITE : BLACK) << x;
+  }
+  // Moved by a part of a pixel it stays whole.
+  Transform moved = to_screen;
+  moved.origin += {0.4, 0};
+  EXPECT_EQ(picture(canvas, moved).at(6, 12), WHITE);
+}
+
+TEST_F(Draw, rounded_boxes_are_smooth_and_filled) {
+  Canvas canvas;
+  canvas.begin({}, true);
+  canvas.box({8, 8, 48, 48}, {.fill = GREEN_COLOR,
+                              .border_color = RED_COLOR,
+                              .border = Edges::all(4),
+                              .radius = {16, 16, 16, 16}});
+  const Pixels drawn = picture(canvas);
+  EXPECT_EQ(drawn.at(8, 8), BLACK);
+  EXPECT_EQ(drawn.at(32, 8), RED);
+  EXPECT_EQ(drawn.at(32, 11), RED);
+  EXPECT_EQ(drawn.at(32, 12), GREEN);
+  EXPECT_EQ(drawn.at(32, 32), GREEN);
+  int between = 0;
+  for (int x = 8; x < 24; ++x) between += drawn.at(x, 10).r > 20 && drawn.at(x, 10).r < 235;
+  EXPECT_GT(between, 0) << "the corner has steps";
+
+  canvas.begin({}, true);
+  canvas.box({8, 8, 48, 48}, {.fill = GREEN_COLOR,
+                              .border_color = RED_COLOR,
+                              .border = {0, 0, 0, 4},
+                              .radius = {12, 12, 0, 0}});
+  const Pixels underlined = picture(canvas);
+  for (int x = 8; x < 56; ++x) EXPECT_EQ(underlined.at(x, 54), RED) << x;
+}
+
+TEST_F(Draw, sorted_units_come_by_depth_and_equal_ones_as_added) {
+  Renderer& renderer = screen->renderer();
+  const TextureRef red = plain_texture(RED), green = plain_texture(GREEN),
+                   white = plain_texture(WHITE);
+  auto draw = [&](const TextureRef& texture, double x) {
+    renderer.draw(texture, {x, 0, 20, 20}, {0, 0, 4, 4}, {});
+  };
+  renderer.begin(screen->target(), SIDE, SIDE);
+  renderer.begin_sorted();
+  renderer.sort_key(5);
+  draw(red, 0);
+  renderer.sort_key(-3.5);
+  draw(green, 0);  // behind, though added later
+  renderer.sort_key(5);
+  draw(white, 10);  // equal: above what came before
+  // Inside a unit another container sorts for itself, and an empty one does no harm.
+  renderer.sort_key(9);
+  renderer.sort_key(7);
+  renderer.begin_sorted();
+  renderer.sort_key(2);
+  draw(red, 40);
+  renderer.sort_key(1);
+  draw(green, 40);
+  renderer.end_sorted();
+  renderer.end_sorted();
+  renderer.end();
+  const Pixels drawn = screen->capture();
+  EXPECT_EQ(drawn.at(5, 5), RED);
+  EXPECT_EQ(drawn.at(15, 5), WHITE);
+  EXPECT_EQ(drawn.at(45, 5), RED);
+}
+
+TEST_F(Draw, many_units_keep_their_order) {
+  // Each sprite covers the one before it, so the top of every pile must be the deepest, latest one.
+  Renderer& renderer = screen->renderer();
+  constexpr int COUNT = 3000;
+  uint32_t random = 7;
+  struct Top {
+    double y = -1e9;
+    int number = -1;
+  } tops[SIDE];
+  std::vector<TextureRef> textures;
+  for (int i = 0; i < 4; ++i) textures.push_back(plain_texture({uint8_t(60 * i + 10), 0, 0, 255}));
+  renderer.begin(screen->target(), SIDE, SIDE);
+  renderer.begin_sorted();
+  for (int i = 0; i < COUNT; ++i) {
+    random = random * 1664525 + 1013904223;
+    const int x = int(random >> 8) % SIDE;
+    const double y = int(random >> 16) % 200 - 100.5;
+    if (y >= tops[x].y) tops[x] = {y, i};
+    renderer.sort_key(y);
+    renderer.draw(textures[size_t(i % 4)], {double(x), 0, 1, 8}, {0, 0, 4, 4}, {});
+  }
+  renderer.end_sorted();
+  renderer.end();
+  const Pixels drawn = screen->capture();
+  for (int x = 0; x < SIDE; ++x) EXPECT_EQ(drawn.at(x, 4).r, 60 * (tops[x].number % 4) + 10) << x;
+}
+
+TEST_F(Draw, one_call_for_shapes_pictures_and_light_of_one_texture) {
+  Canvas canvas;
+  const TextureRef texture = plain_texture({100, 100, 100, 255});
+  canvas.rect({0, 0, 30, 30}, RED_COLOR);
+  canvas.picture(texture, Rect{10, 10, 10, 10});
+  canvas.disc({40, 40}, 8, GREEN_COLOR);
+  canvas.set_glow(true);
+  canvas.picture(texture, Rect{0, 0, 5, 5});
+  const Pixels drawn = picture(canvas);
+  EXPECT_EQ(screen->renderer().counts().draw_calls, 1u);
+  EXPECT_EQ(drawn.at(25, 25), RED);
+  EXPECT_EQ(drawn.at(15, 15), (Texel{100, 100, 100, 255}));
+  EXPECT_EQ(drawn.at(40, 40), GREEN);
+  EXPECT_EQ(drawn.at(2, 2), (Texel{255, 100, 100, 255})) << "light is added";
+}
+
+TEST_F(Draw, colours_and_tint_reach_shaders_as_they_are) {
+  // Birth seconds in the thousands, an opacity above 1, a place far outside the picture.
+  const auto shader = Shader::from_source("codes", R"(
+    vec4 paint() {
+      bool good = COLOR == vec4(7200.25, -3.0, 0.125, 1.4) && UV == vec2(4711.5, -48.0) && TINT.r == 2.25;
+      return vec4(0.0, good ? 1.0 : 0.0, TIME > 99.0 ? 1.0 : 0.0, 1.0);
+    })");
+  const auto material = std::make_shared<Material>(shader);
+  Triangles square;
+  for (const Vec2 p : {Vec2{0, 0}, {20, 0}, {20, 20}, {0, 20}}) {
+    square.vertices.push_back({float(p.x), float(p.y), 4711.5f, -48, {7200.25f, -3, 0.125f, 1.4f}});
+  }
+  square.indices = {0, 1, 2, 0, 2, 3};
+  Canvas canvas;
+  canvas.triangles(square);
+  canvas.set_transform(Transform::move({30, 30}));
+  canvas.mesh(std::make_shared<Mesh>(square));
+  screen->renderer().set_time(100);
+  const Pixels drawn = picture(canvas, {}, {.tint = {2.25f, 1, 1, 1}, .material = material.get()});
+  EXPECT_EQ(drawn.at(10, 10), (Texel{0, 255, 255, 255}));
+  EXPECT_EQ(drawn.at(40, 40), (Texel{0, 255, 255, 255})) << "the mesh";
+}
+
+TEST_F(Draw, materials_are_live_and_shared) {
+  const auto shader = Shader::from_source("live", R"(
+    //@param float strength = 0.5 [0, 1] How strong it is
+    //@param vec3 spots[2]
+    //@param texture extra nearest repeat
+    vec4 paint() { return vec4(strength, spots[1].y, texture(extra, vec2(7.5)).g, 1.0); })");
+  ASSERT_EQ(shader->parameters().size(), 3u);
+  EXPECT_EQ(shader->parameter("strength")->label, "How strong it is");
+  EXPECT_TRUE(shader->parameter("strength")->ranged);
+  Material material(shader);
+  Canvas canvas;
+  canvas.rect({0, 0, 20, 20}, {});
+  EXPECT_EQ(picture(canvas, {}, {.material = &material}).at(5, 5), (Texel{128, 0, 255, 255}));
+
+  const float spots[] = {0, 0, 0, 0, 1, 0};
+  EXPECT_TRUE(material.set("strength", 1.0f));
+  EXPECT_TRUE(material.set("spots", spots));
+  EXPECT_TRUE(material.set("extra", plain_texture(RED)));
+  EXPECT_FALSE(material.set("unknown", 1.0f));
+  EXPECT_FALSE(material.set("strength", std::numeric_limits<float>::quiet_NaN()));
+  EXPECT_EQ(picture(canvas, {}, {.material = &material}).at(5, 5), (Texel{255, 255, 0, 255}));
+}
+
+TEST_F(Draw, faulty_shaders_and_pictures_are_named_and_drawn_plain) {
+  LogCatcher log;
+  const auto broken =
+      std::make_shared<Material>(Shader::from_source("broken", "vec4 paint() { return oops; }"));
+  Canvas canvas;
+  canvas.rect({0, 0, 20, 20}, GREEN_COLOR);
+  EXPECT_EQ(picture(canvas, {}, {.material = broken.get()}).at(5, 5), GREEN);
+  ASSERT_EQ(log.lines.size(), 1u);
+  EXPECT_NE(log.lines[0].find("broken"), std::string::npos);
+  EXPECT_EQ(Material::load("no/such_shader"), nullptr);
+  EXPECT_EQ(Texture::load("no/such_picture.png"), nullptr);
+  EXPECT_EQ(Texture::load("no/such_picture.png"), nullptr);
+  EXPECT_EQ(log.lines.size(), 3u) << "a missing file is logged once";
+}
+
+TEST_F(Draw, textures_survive_a_lost_context_and_too_large_ones_shrink) {
+  const TextureRef texture = plain_texture(GREEN);
+  const auto material = std::make_shared<Material>(
+      Shader::from_source("survivor", "vec4 paint() { return picture_color().grba; }"));
+  Canvas canvas;
+  canvas.picture(texture, Rect{0, 0, 20, 20});
+  canvas.text("■", {30, 0}, {.size = 30}, {});
+  EXPECT_EQ(picture(canvas, {}, {.material = material.get()}).at(5, 5), RED);
+  LogCatcher log;
+  screen->renew_context();
+  log.lines.clear();
+  const Pixels again = picture(canvas, {}, {.material = material.get()});
+  EXPECT_EQ(again.at(5, 5), RED);
+  EXPECT_GT(again.at(42, 20).r, 200) << "letters are missing";
+
+  const int most = 16384;  // the software renderer takes no more
+  Canvas wide;
+  wide.picture(plain_texture(WHITE), Rect{0, 0, 1, 1});
+  const TextureRef strip = Texture::from_pixels(Pixels(most * 2, 4, GREEN));
+  wide.picture(strip, Rect{0, 0, 20, 20});
+  EXPECT_EQ(picture(wide).at(10, 10), GREEN);
+  strip->repaint(Pixels(most * 2, 4, RED));
+  EXPECT_EQ(picture(wide).at(10, 10), RED);
+  EXPECT_EQ(log.lines.size(), 1u);
+}
+
+TEST_F(Draw, textures_are_repainted_in_place) {
+  const TextureRef texture = plain_texture(RED, 8);
+  Canvas canvas;
+  canvas.set_sampling({Sampling::Filter::NEAREST, Sampling::Edge::CLAMP});
+  canvas.picture(texture, Rect{0, 0, 16, 16});
+  EXPECT_EQ(picture(canvas).at(4, 4), RED);
+  const std::vector<uint8_t> part(4 * 4 * 4, 255);
+  texture->repaint(part.data(), 4, 4, 4, 4);
+  const Pixels drawn = picture(canvas);
+  EXPECT_EQ(drawn.at(4, 4), RED);
+  EXPECT_EQ(drawn.at(12, 12), WHITE);
+  EXPECT_EQ(texture->pixels()->at(5, 5), WHITE);
+
+  const float numbers[] = {1e6f, 0.5f};
+  Material material(Shader::from_source("numbers", R"(
+    //@param texture data
+    vec4 paint() { return vec4(texelFetch(data, ivec2(0), 0).r == 1e6 ? 1.0 : 0.0, 0.0, 0.0, 1.0); })"));
+  material.set("data", Texture::from_data(TexelFormat::RG32F, 1, 1, numbers));
+  EXPECT_EQ(picture(canvas, {}, {.material = &material}).at(4, 4), RED);
+}
+
+TEST_F(Draw, clips_regions_and_hidden_records) {
+  Canvas canvas;
+  canvas.rect({0, 0, 64, 64}, GREEN_COLOR);
+  const Pixels drawn = picture(canvas, {}, {.clipped = true, .clip = {10, 20, 5, 5}});
+  EXPECT_EQ(drawn.at(10, 20), GREEN);
+  EXPECT_EQ(drawn.at(9, 20), BLACK);
+  EXPECT_EQ(drawn.at(10, 25), BLACK);
+  EXPECT_EQ(drawn.at(10, 19), BLACK);
+  picture(canvas, Transform::move({500, 0}));
+  EXPECT_EQ(screen->renderer().counts().hidden, 1u);
+  EXPECT_EQ(screen->renderer().counts().draw_calls, 0u);
+}
+
+TEST_F(Draw, off_screen_pictures_are_textures) {
+  RenderTarget target(16, 16, 4);
+  Renderer& renderer = screen->renderer();
+  Canvas half;
+  half.rect({0, 0, 16, 8}, {1, 0, 0, 0.5f});
+  renderer.begin(&target, 16, 16);
+  renderer.draw(half, {});
+  renderer.end();
+  EXPECT_EQ(target.read().at(3, 3), (Texel{255, 0, 0, 128}));
+  EXPECT_EQ(target.read().at(3, 12), (Texel{0, 0, 0, 0}));
+  Canvas canvas;
+  canvas.picture(target.texture(), Rect{0, 0, 16, 16});
+  const Pixels drawn = picture(canvas);
+  EXPECT_EQ(drawn.at(3, 3), (Texel{128, 0, 0, 255}));
+  EXPECT_EQ(drawn.at(3, 12), BLACK);
+}
+
+TEST_F(Draw, shadows_of_colour_signs_are_dark) {
+  Canvas canvas;
+  canvas.rect({0, 0, 64, 64}, {});
+  canvas.text_shadow(TextLayout("🔥", {.size = 40}), {4, 4}, {0, 0, 0, 1});
+  EXPECT_EQ(picture(canvas).at(24, 36), BLACK);
+}
+
+TEST_F(Draw, dashes_run_on_round_corners) {
+  const Vec2 corner[] = {{2, 10}, {32, 10}, {32, 40}};
+  Canvas canvas;
+  canvas.dashes(corner, {}, 4, 16, 11, 0, {0, 0, 64, 64});
+  const Pixels drawn = picture(canvas);
+  EXPECT_EQ(drawn.at(10, 10), WHITE);
+  EXPECT_EQ(drawn.at(23, 10), BLACK);  // 18 to 29 is a gap
+  EXPECT_EQ(drawn.at(31, 10), WHITE);
+  EXPECT_EQ(drawn.at(32, 20), WHITE);  // the second dash ends 13 below the corner
+  EXPECT_EQ(drawn.at(32, 27), BLACK);
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -49,7 +49,7 @@ void BaseView::hear(std::string topic) {
 }
 
 void BaseView::refresh() {
-  GameCore& core = game().core;
+  const GameCore& core = game().core;
   std::set<std::string, std::less<>> built;
   for (BuildingView* view : views_) {
     const std::string& slot = view->slot_id();
@@ -69,7 +69,7 @@ void BaseView::focus_slot(std::string_view slot_id) {
 
 std::vector<std::string> BaseView::resources() {
   std::vector<std::string> files;
-  GameCore& core = game().core;
+  const GameCore& core = game().core;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     const int64_t level = BaseRules::level(core, slot.id);
     const bool building = !BaseRules::build_of(core, slot.id).empty();

@@ -339,7 +339,7 @@ CommandResult GameCommands::run(GameCore& core, std::string_view name, const Dic
 }
 
 void GameCommands::tick(GameCore& core) {
-  QuestRules::daily(core);
+  QuestRules::own_daily(core);  // a new day begins
   BaseRules::tick(core);
   ArmyRules::tick(core);
   ResearchRules::tick(core);

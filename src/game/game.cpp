@@ -47,17 +47,17 @@ GameSetup GameSetup::from(const CommandLine& line, bool online) {
 
 Game::Game(GameSetup setup, GameLink* link)
     : link_(link), online_(setup.online), save_path_(std::move(setup.save_path)) {
-  core.hide_free_bases = online_;
+  core_.hide_free_bases = online_;
   load();
 }
 
-int64_t Game::power() {
-  return Stats::power(core);
+int64_t Game::power() const {
+  return Stats::power(core_);
 }
 
 void Game::load() {
   if (std::optional<Dict> saved = read_state(save_path_)) {
-    core.state = *saved;
+    core_.state = *saved;
     take_over();
   } else {
     // Whatever lies there may still be worth something to its player.
@@ -65,21 +65,21 @@ void Game::load() {
       log_warning("game", "unreadable save kept aside: " + save_path_ + ".bad");
       HERE.rename(save_path_, save_path_ + ".bad");
     }
-    GameCommands::start_new(core);
+    GameCommands::start_new(core_);
   }
   // Without its clock a game would stand still for good.
-  if (core.now() <= 0 || core.now() > CLOCK_END) core.state.set("clock", clock().unix_time());
-  last_unix_ = core.state.num("saved_unix", clock().unix_time());
+  if (core_.now() <= 0 || core_.now() > CLOCK_END) core_.state.set("clock", clock().unix_time());
+  last_unix_ = core_.state.num("saved_unix", clock().unix_time());
   catch_up();
-  if (!online_) GameCommands::tick(core);
-  core.touch(ChangeTopic::ALL);
+  if (!online_) GameCommands::tick(core_);
+  core_.touch(ChangeTopic::ALL);
   flush();
 }
 
 // Brings records of older versions up to date.
 void Game::take_over() {
-  MarchRules::migrate_world(core);
-  AllianceRules::migrate(core);
+  MarchRules::migrate_world(core_);
+  AllianceRules::migrate(core_);
 }
 
 void Game::frame(double seconds) {
@@ -87,7 +87,7 @@ void Game::frame(double seconds) {
   rules_timer_ += seconds;
   if (rules_timer_ >= RULES_STEP && !online_) {
     rules_timer_ = 0;
-    GameCommands::tick(core);
+    GameCommands::tick(core_);
   }
   flush();
   if (save_at_ >= 0 && clock().steady() >= save_at_) save();
@@ -97,28 +97,28 @@ void Game::catch_up() {
   const double now = clock().unix_time();
   const double elapsed = now - last_unix_;
   last_unix_ = now;
-  if (elapsed > 0) core.advance(std::min(elapsed, MAX_CATCH_UP) * speed);
+  if (elapsed > 0) core_.advance(std::min(elapsed, MAX_CATCH_UP) * speed);
 }
 
 // Listeners may change the game again and come back here: each pass takes what waits at that
 // moment.
 void Game::flush() {
-  if (!core.dirty.empty()) {
-    for (const std::string& topic : std::exchange(core.dirty, {})) changed.raise(topic);
+  if (!core_.dirty.empty()) {
+    for (const std::string& topic : std::exchange(core_.dirty, {})) changed.raise(topic);
     save_at_ = clock().steady() + SAVE_DELAY;
   }
-  for (const Value& one : std::exchange(core.notices, {})) {
+  for (const Value& one : std::exchange(core_.notices, {})) {
     notice.raise(one.is_dict() ? I18n::show(one.dict(), I18n::NOTE_FIELDS) : one.text());
   }
-  for (const RewardEntry& entry : std::exchange(core.rewards, {}))
+  for (const RewardEntry& entry : std::exchange(core_.rewards, {}))
     rewarded.raise(entry.title, entry.items);
-  for (const Dict& item : std::exchange(core.news, {})) news_posted.raise(item);
+  for (const Dict& item : std::exchange(core_.news, {})) news_posted.raise(item);
 }
 
 void Game::save() {
   save_at_ = -1;
-  core.state.set("saved_unix", clock().unix_time());
-  if (const std::string failure = HERE.write(save_path_, to_json(core.state)); !failure.empty()) {
+  core_.state.set("saved_unix", clock().unix_time());
+  if (const std::string failure = HERE.write(save_path_, to_json(core_.state)); !failure.empty()) {
     log_error("game", fill("failed to save the game: %s", {failure}));
   }
 }
@@ -129,8 +129,8 @@ CommandResult Game::act(std::string_view command, const Dict& args) {
     link_->send_act(command, args);
     return CommandResult::done({{"pending", true}});
   }
-  const CommandResult result = GameCommands::run(core, command, args);
-  if (!result && !result.error().empty() && !is_quiet(args)) core.notify(result.error());
+  const CommandResult result = GameCommands::run(core_, command, args);
+  if (!result && !result.error().empty() && !is_quiet(args)) core_.notify(result.error());
   flush();
   return result;
 }
@@ -151,39 +151,43 @@ CommandResult Game::lost_link(const Dict& args) {
 }
 
 void Game::apply_server(const ServerSnapshot& snapshot) {
-  core.state = snapshot.state;
-  core.shared_world = true;
-  core.who = link_ ? link_->my_id() : std::string();
+  core_.state = snapshot.state;
+  core_.shared_world = true;
+  core_.who = link_ ? link_->my_id() : std::string();
   last_unix_ = clock().unix_time();
-  for (const Value& topic : snapshot.topics) core.touch(topic.view());
+  for (const Value& topic : snapshot.topics) core_.touch(topic.view());
   for (size_t i = 0; i < snapshot.notices.size(); ++i) {
     const Value& note = i < snapshot.notice_keys.size() ? snapshot.notice_keys[i] : NOTHING;
-    core.notify(note.is_dict() ? note : snapshot.notices[i]);
+    core_.notify(note.is_dict() ? note : snapshot.notices[i]);
   }
   for (const Value& reward : snapshot.rewards) {
-    core.rewards.push_back({reward.dict().text("title"), reward.dict().dict("items")});
+    core_.rewards.push_back({reward.dict().text("title"), reward.dict().dict("items")});
   }
-  for (const Value& item : snapshot.news) core.news.push_back(item.dict());
+  for (const Value& item : snapshot.news) core_.news.push_back(item.dict());
   flush();
 }
 
+void Game::claim_site(std::string_view site, std::string_view player) {
+  core_.claimed.set(site, player);
+}
+
 void Game::load_state(const Dict& state) {
-  core.state = state;
+  core_.state = state;
   take_over();
   restart();
 }
 
 void Game::reset() {
-  GameCommands::start_new(core);
+  GameCommands::start_new(core_);
   restart();
 }
 
 // Saves the state that was just put in place and has every view rebuilt.
 void Game::restart() {
-  core.dirty.clear();
+  core_.dirty.clear();
   last_unix_ = clock().unix_time();
   save();
-  core.touch(ChangeTopic::ALL);
+  core_.touch(ChangeTopic::ALL);
   flush();
 }
 

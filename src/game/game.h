@@ -46,15 +46,15 @@ class Game : public Owner {
   // game.
   explicit Game(GameSetup setup, GameLink* link = nullptr);
 
-  // Read directly by everybody; changed only by commands.
-  GameCore core;
+  // Read by everybody; changed only by commands.
+  const GameCore& core = core_;
   // Factor on the game clock, for developers.
   double speed = 1.0;
 
   bool online() const { return online_; }
   double now() const { return core.now(); }
-  Dict profile() { return core.section("profile"); }
-  int64_t power();
+  const Dict profile() const { return core.section("profile"); }
+  int64_t power() const;
 
   // Runs or sends a command. Offline every signal of it is raised before this returns; online the
   // answer is only {ok, pending}. A refusal becomes a notice, unless the arguments say {quiet:
@@ -63,6 +63,10 @@ class Game : public Owner {
   // The same, waiting for the server's answer when online.
   Task<CommandResult> request(std::string command, Dict args = {});
   void apply_server(const ServerSnapshot& snapshot);
+  // The player's place on the shared map, and the sites that real players' bases take.
+  void set_home(Cell cell) { core_.home_cell = cell; }
+  void claim_site(std::string_view site, std::string_view player);
+  void forget_claims() { core_.claimed = Dict(); }
 
   // Every frame, also while the rest of the game is paused.
   void frame(double seconds);
@@ -88,6 +92,7 @@ class Game : public Owner {
   void flush();
   CommandResult lost_link(const Dict& args);
 
+  GameCore core_;
   GameLink* link_;
   bool online_;
   std::string save_path_;

@@ -105,7 +105,7 @@ void GameCore::grant(const RewardBundle& bundle, std::string_view title, bool sh
 void GameCore::count(std::string_view key, int64_t amount) {
   Dict total = section("counters");
   total.set(key, wrap_add(total.whole(key), amount));
-  Dict today = QuestRules::daily(*this).own_dict("counters");
+  Dict today = QuestRules::own_daily(*this).own_dict("counters");
   today.set(key, wrap_add(today.whole(key), amount));
   EventRules::on_count(*this, key, amount);
   touch(ChangeTopic::QUESTS);

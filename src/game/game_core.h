@@ -68,9 +68,13 @@ class GameCore {
   template <class Rows>
   const auto& pick_weighted(const Rows& rows);
 
-  // The live section. A missing one, or one of another kind, is replaced by a new empty one.
+  // The live section, for what changes the game: a missing one, or one of another kind, is replaced
+  // by a new empty one.
   Dict section(std::string_view key) { return state.own_dict(key); }
   List list(std::string_view key) { return state.own_list(key); }
+  // The same for questions: they take a `const GameCore&` and create nothing.
+  const Dict section(std::string_view key) const { return state.dict(key); }
+  const List list(std::string_view key) const { return state.list(key); }
 
   double res(std::string_view id) const { return state["res"].dict().num(id); }
   // Negative amounts take; nothing goes below zero.

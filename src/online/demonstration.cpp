@@ -14,7 +14,7 @@ namespace kelbrin::Demonstration {
 Task<> march(GameLink& link, Game& game, FrameWaits& waits) {
   const auto preset = co_await link.request("dev_preset", {{"preset", "mid"}});
   log_info("net", "пробный прогресс: " + to_json(preset.record()));
-  GameCore& core = game.core;
+  const GameCore& core = game.core;
   const WorldSite* camp = nullptr;
   for (const WorldSite& site : WorldMap::sites()) {
     const Vec2 away = (site.cell - core.home_cell).centre() - Cell{}.centre();

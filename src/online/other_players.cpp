@@ -26,7 +26,7 @@ void OtherPlayers::store_player(const Dict& entry) {
   const std::string id = entry.text("id");
   if (id.empty()) return;
   if (const std::string site = entry.text("site"); !site.empty() && game_)
-    game_->core.claimed.set(site, id);
+    game_->claim_site(site, id);
   if (id == session_.my_id()) return;
   const int64_t avatar = avatar_of(id);
   players.set(id, entry);
@@ -54,7 +54,7 @@ void OtherPlayers::on_marches(const Dict& message) {
 
 void OtherPlayers::on_welcome(const Dict& welcome) {
   players = Dict();
-  if (game_) game_->core.claimed = Dict();
+  if (game_) game_->forget_claims();
   for (const Value& entry : welcome.list("players")) store_player(entry.dict());
   marches = welcome.dict("marches");
   marches.remove(session_.my_id());
@@ -63,7 +63,7 @@ void OtherPlayers::on_welcome(const Dict& welcome) {
   const auto inside = [](const Value& v) {
     return static_cast<int>(std::clamp<int64_t>(v.whole(), 0, WorldMap::SIZE - 1));
   };
-  game_->core.home_cell = {inside(cell[0]), inside(cell[1])};
+  game_->set_home({inside(cell[0]), inside(cell[1])});
 }
 
 int64_t OtherPlayers::avatar_of(std::string_view player) const {

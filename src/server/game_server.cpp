@@ -22,7 +22,7 @@ namespace kelbrin {
 namespace {
 
 // "HQ Lv. 5", one line for each built plot.
-List buildings_of(GameCore& core) {
+List buildings_of(const GameCore& core) {
   List lines;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (const int64_t level = BaseRules::level(core, slot.id); level > 0) {

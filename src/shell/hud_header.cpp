@@ -79,7 +79,7 @@ void HudHeader::fit(Vec2 view, const Edges& safe) {
 }
 
 void HudHeader::refresh() {
-  GameCore& core = game().core;
+  const GameCore& core = game().core;
   for (size_t i = 0; i < Res::ALL.size(); ++i) {
     const double amount = core.res(Res::ALL[i]);
     amounts_[i]->text(Res::ALL[i] == Res::DIAMONDS ? Chrome::grouped_number(int64_t(amount))

@@ -41,7 +41,7 @@ bool is_mined(std::string_view resource) {
   return std::ranges::find(Res::MINED, resource) != Res::MINED.end();
 }
 
-double waiting_in_buildings(GameCore& core, std::string_view resource) {
+double waiting_in_buildings(const GameCore& core, std::string_view resource) {
   double sum = 0;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (Buildings::produces(slot.type) == resource) sum += BaseRules::pending(core, slot.id);
@@ -122,7 +122,7 @@ void ResourcePanel::refill() {
 }
 
 void ResourcePanel::add_row(std::string_view resource, double waiting) {
-  GameCore& core = game().core;
+  const GameCore& core = game().core;
   Panel* panel = rows_->add<Panel>()->own("panel", row_box(resource == focus_))->expand_x();
   Row* line = panel->add(row(14));
   line->add(icon(Texture::load(Res::icon(resource)), 64))->fit_y(Fit::BEGIN);

@@ -115,9 +115,7 @@ TEST_F(Service, SavedGamesComeBackAsTheyWere) {
   game.save();
   EXPECT_EQ(saved(), game.core.state);
   Game loaded({false, path});
-  game.core.section("guild");  // loading looks into it, which makes it
   EXPECT_EQ(to_json(loaded.core.state), to_json(game.core.state));
-  EXPECT_EQ(loaded.core.rand(), game.core.rand());
 }
 
 TEST_F(Service, UnreadableSavesAreKeptAside) {

@@ -91,7 +91,7 @@ TEST_F(ClientTest, SeenMarksBelongToThePlayer) {
   const auto look = [&](const char* id, const auto& check) {
     Net net(CommandLine({"--net=127.0.0.1:1", std::string("--net-id=") + id}));
     Game game({.online = true, .save_path = root + "/save.json"}, &net);
-    game.core.section("profile").set("name", "Rex");
+    game.apply_server({.state = {{"profile", Dict{{"name", "Rex"}}}}});
     ChatBoard board(net, game);
     net.chat.world_chat =
         List{Dict{{"id", 7}, {"from", "x9"}, {"name", "Ann"}, {"text", "@rex hello"}}};

@@ -62,7 +62,7 @@ class Crash : public OnlinePlay {
   // Only marches to fields move resources here, so their sum never changes.
   Task<> play(Client& client, int number, std::vector<Memory>& memories) {
     Random random(static_cast<uint64_t>(number) + 1);
-    GameCore& core = client.game.core;
+    const GameCore& core = client.game.core;
     while (true) {
       co_await client.waits.seconds(0.02);
       if (!client.net.connected()) continue;

@@ -137,7 +137,7 @@ class Person {
   }
 
   Client& client_;
-  GameCore& core_;
+  const GameCore& core_;
   int number_;
   Random random_;
 };

@@ -27,13 +27,13 @@ using ItemRules::BUILD_TIMER;
 using ItemRules::TRAIN_TIMER;
 
 // Player id, ":" and timer → request. Shared by all members.
-Dict board(GameCore& core) {
-  return AllianceRules::guild(core).own_dict("help");
+const Dict board(const GameCore& core) {
+  return AllianceRules::guild(core).dict("help");
 }
 
 // Timer → request of this player, offline.
-Dict own_requests(GameCore& core) {
-  return core.section("alliance").own_dict("requests");
+const Dict own_requests(const GameCore& core) {
+  return core.section("alliance").dict("requests");
 }
 
 // Seconds that one help cuts from a job.
@@ -45,7 +45,7 @@ std::string board_key(const GameCore& core, std::string_view timer) {
   return core.who + ":" + std::string(timer);
 }
 
-bool used_up(GameCore& core, std::string_view timer, const Dict& request) {
+bool used_up(const GameCore& core, std::string_view timer, const Dict& request) {
   return request.whole("left") <= 0 || ItemRules::timer_state(core, timer).left <= 0;
 }
 
@@ -115,7 +115,7 @@ void AllianceHelp::withdraw(GameCore& core) {
 
 namespace AllianceRules {
 
-std::vector<std::string> timers(GameCore& core) {
+std::vector<std::string> timers(const GameCore& core) {
   std::vector<std::string> running;
   for (const Value& job : core.list("builds")) {
     running.push_back(std::string(BUILD_TIMER) + job.dict().text("slot"));
@@ -140,16 +140,16 @@ std::string timer_name(std::string_view timer) {
   return std::string(timer == "heal" ? "Healing"_t : "Research"_t);
 }
 
-Dict request_of(GameCore& core, std::string_view timer) {
+Dict request_of(const GameCore& core, std::string_view timer) {
   if (!live(core)) return own_requests(core).dict(timer);
   return joined(core) ? board(core).dict(board_key(core, timer)) : Dict();
 }
 
-bool requested(GameCore& core, std::string_view timer) {
+bool requested(const GameCore& core, std::string_view timer) {
   return !request_of(core, timer).empty();
 }
 
-bool can_request(GameCore& core, std::string_view timer) {
+bool can_request(const GameCore& core, std::string_view timer) {
   return joined(core) && BaseRules::level(core, "comms") >= 1 && !requested(core, timer) &&
          ItemRules::timer_state(core, timer).left > 0;
 }
@@ -162,26 +162,27 @@ CommandResult request_help(GameCore& core, std::string_view timer) {
 
   const int64_t limit = Buildings::help_limit(hub);
   if (live(core)) {
-    board(core).set(board_key(core, timer),
-                    Dict{{"owner", core.who},
-                         {"name", signature(core)},
-                         {"timer", timer},
-                         {"what", timer_name(timer)},
-                         {"total", ItemRules::timer_state(core, timer).total},
-                         {"left", limit},
-                         {"got", 0},
-                         {"fresh", 0},
-                         {"by", List()},
-                         {"names", List()}});
+    core.section("guild").own_dict("help").set(
+        board_key(core, timer), Dict{{"owner", core.who},
+                                     {"name", signature(core)},
+                                     {"timer", timer},
+                                     {"what", timer_name(timer)},
+                                     {"total", ItemRules::timer_state(core, timer).total},
+                                     {"left", limit},
+                                     {"got", 0},
+                                     {"fresh", 0},
+                                     {"by", List()},
+                                     {"names", List()}});
   } else {
-    own_requests(core).set(timer,
-                           Dict{{"left", limit}, {"next", core.now() + FIRST_HELP}, {"got", 0}});
+    core.section("alliance")
+        .own_dict("requests")
+        .set(timer, Dict{{"left", limit}, {"next", core.now() + FIRST_HELP}, {"got", 0}});
   }
   core.touch(ChangeTopic::ALLIANCE);
   return CommandResult::done();
 }
 
-List asks(GameCore& core) {
+List asks(const GameCore& core) {
   List open;
   if (!live(core) || !joined(core)) return open;
   for (auto [key, value] : board(core)) {
@@ -194,7 +195,7 @@ List asks(GameCore& core) {
   return open;
 }
 
-int64_t others(GameCore& core) {
+int64_t others(const GameCore& core) {
   if (live(core)) return static_cast<int64_t>(asks(core).size());
   return core.section("alliance").whole("others");
 }

@@ -60,7 +60,7 @@ struct BoughtGift {
 };
 constexpr BoughtGift BOUGHT[] = {{1790, "chest_hero"}, {449, "chest_rare"}, {0, "chest_common"}};
 
-Dict mine(GameCore& core) {
+const Dict mine(const GameCore& core) {
   return core.section("alliance");
 }
 
@@ -74,11 +74,11 @@ std::string_view simulated_gift(double roll) {
 
 void simulate_gifts(GameCore& core) {
   constexpr double EVERY = GIFT_HOURS * 3600;
-  Dict alliance = mine(core);
+  Dict alliance = core.section("alliance");
   if (!alliance["gift_at"].is_number()) alliance.set("gift_at", core.now());
   double at = alliance.num("gift_at");
   if (core.now() - at < EVERY) return;
-  List held = gifts(core);
+  List held = core.section("alliance").own_list("gifts");
   while (core.now() - at >= EVERY && held.size() < GIFTS_KEPT) {
     at += EVERY;
     const int64_t moment = to_whole(at);
@@ -92,11 +92,11 @@ void simulate_gifts(GameCore& core) {
 
 // Takes the alliance's new gifts over. One that finds no room is passed over for good.
 void receive_gifts(GameCore& core) {
-  Dict alliance = mine(core);
+  Dict alliance = core.section("alliance");
   int64_t seen = alliance.whole("gift_seen");
   if (guild(core).whole("gift_n") <= seen) return;
-  List held = gifts(core);
-  for (const Value& value : guild(core).own_list("gifts")) {
+  List held = core.section("alliance").own_list("gifts");
+  for (const Value& value : guild(core).list("gifts")) {
     const Dict gift = value.dict();
     if (gift.whole("n") <= seen) continue;
     seen = gift.whole("n");
@@ -123,38 +123,39 @@ const Tech* tech(std::string_view id) {
 bool live(const GameCore& core) {
   return core.shared_world && !core.who.empty();
 }
-bool joined(GameCore& core) {
+bool joined(const GameCore& core) {
   return mine(core).has("id");
 }
-Dict guild(GameCore& core) {
+Dict guild(const GameCore& core) {
   return core.section("guild");
 }
-int64_t index(GameCore& core) {
+int64_t index(const GameCore& core) {
   return mine(core).whole("id", -1);
 }
-int64_t points(GameCore& core) {
+int64_t points(const GameCore& core) {
   return mine(core).whole("points");
 }
 
-std::string alliance_name(GameCore& core) {
+std::string alliance_name(const GameCore& core) {
   const std::string name = guild(core)["info"].dict().text("name");
   return name.empty() ? std::string(Bots::alliance_name(index(core))) : name;
 }
 
-std::string alliance_tag(GameCore& core) {
+std::string alliance_tag(const GameCore& core) {
   const std::string tag = guild(core)["info"].dict().text("tag");
   return tag.empty() ? std::string(Bots::alliance_tag(index(core))) : tag;
 }
 
-std::string signature(GameCore& core) {
+std::string signature(const GameCore& core) {
   std::string name = core.section("profile").text("name", "General"_t);
   if (core.state.has("bot")) name += I18n::text(" · bot"_t);
   return name;
 }
 
 void migrate(GameCore& core) {
-  Dict alliance = mine(core);
-  Dict shared = guild(core);
+  if (!core.state.has("alliance")) return;
+  Dict alliance = core.section("alliance");
+  Dict shared = core.section("guild");
   for (const char* key : {"tech", "rallies", "rally_log", "rally_next", "rally_id"}) {
     if (!alliance.has(key)) continue;
     if (!shared.has(key)) shared.set(key, alliance[key]);
@@ -179,7 +180,7 @@ CommandResult join(GameCore& core, int64_t alliance) {
 }
 
 void enter(GameCore& core, int64_t id) {
-  Dict alliance = mine(core);
+  Dict alliance = core.section("alliance");
   alliance.set("id", id);
   for (const char* key : {"joined", "gift_at", "others_at"}) alliance.set(key, core.now());
   alliance.set("gift_seen", guild(core).whole("gift_n"));
@@ -200,7 +201,7 @@ void leave(GameCore& core, std::string_view reason) {
   const std::string title = I18n::fmt("Alliance %s"_t, {alliance_name(core)});
   RallyRules::quit_all(core);
   if (live(core)) AllianceHelp::withdraw(core);
-  Dict alliance = mine(core);
+  Dict alliance = core.section("alliance");
   for (const char* key : {"id", "joined", "requests", "others", "others_at", "gifts", "gift_at",
                           "gift_seen", "rally_seen"}) {
     alliance.remove(key);
@@ -211,10 +212,10 @@ void leave(GameCore& core, std::string_view reason) {
   core.touch(ChangeTopic::ALLIANCE);
 }
 
-int64_t level(GameCore& core) {
+int64_t level(const GameCore& core) {
   return std::max<int64_t>(1, guild(core).whole("level", 1));
 }
-int64_t xp(GameCore& core) {
+int64_t xp(const GameCore& core) {
   return guild(core).whole("xp");
 }
 int64_t level_need(int64_t level) {
@@ -226,26 +227,27 @@ void add_xp(GameCore& core, int64_t amount) {
   if (amount <= 0 || now >= LEVEL_MAX) return;
   int64_t total = xp(core) + amount;
   while (now < LEVEL_MAX && total >= level_need(now)) total -= level_need(now++);
-  guild(core).set("level", now);
-  guild(core).set("xp", now >= LEVEL_MAX ? 0 : total);
+  Dict shared = core.section("guild");
+  shared.set("level", now);
+  shared.set("xp", now >= LEVEL_MAX ? 0 : total);
 }
 
-int64_t tech_level(GameCore& core, std::string_view tech) {
-  return guild(core).own_dict("tech").dict(tech).whole("level");
+int64_t tech_level(const GameCore& core, std::string_view tech) {
+  return guild(core).dict("tech").dict(tech).whole("level");
 }
-int64_t tech_xp(GameCore& core, std::string_view tech) {
-  return guild(core).own_dict("tech").dict(tech).whole("xp");
+int64_t tech_xp(const GameCore& core, std::string_view tech) {
+  return guild(core).dict("tech").dict(tech).whole("xp");
 }
 int64_t tech_need(int64_t level) {
   return 100 + 80 * level;
 }
 
-Dict donate_cost(GameCore& core, std::string_view tech) {
+Dict donate_cost(const GameCore& core, std::string_view tech) {
   const auto level = static_cast<double>(tech_level(core, tech));
   return {{Res::GOLD, Buildings::nice(2000 * std::pow(1.35, level))}};
 }
 
-int64_t donates_left(GameCore& core) {
+int64_t donates_left(const GameCore& core) {
   const Dict alliance = mine(core);
   if (alliance.whole("donate_day", -1) != GameDays::day(core)) return DONATES_PER_DAY;
   return std::max<int64_t>(0, DONATES_PER_DAY - alliance.whole("donates"));
@@ -265,7 +267,7 @@ CommandResult donate(GameCore& core, std::string_view id) {
                                   {{"code", "lack"}, {"lack", core.lack(cost)}});
   }
 
-  Dict alliance = mine(core);
+  Dict alliance = core.section("alliance");
   alliance.set("donate_day", GameDays::day(core));
   alliance.set("donates", DONATES_PER_DAY - left + 1);
   int64_t xp = tech_xp(core, id) + XP_PER_DONATE;
@@ -274,7 +276,7 @@ CommandResult donate(GameCore& core, std::string_view id) {
     core.notify(
         I18n::fmt("Alliance tech \"%s\": Lv. %d"_t, {MessageArg::message(row->name), level}));
   }
-  guild(core).own_dict("tech").set(id, Dict{{"level", level}, {"xp", xp}});
+  core.section("guild").own_dict("tech").set(id, Dict{{"level", level}, {"xp", xp}});
   alliance.set("points", points(core) + POINTS_PER_DONATE);
   add_xp(core, XP_PER_DONATE);
   core.count("donates");
@@ -282,7 +284,7 @@ CommandResult donate(GameCore& core, std::string_view id) {
   return CommandResult::done();
 }
 
-double tech_bonus(GameCore& core, std::string_view key) {
+double tech_bonus(const GameCore& core, std::string_view key) {
   if (!joined(core)) return 0;
   double sum = 0;
   for (const Tech& row : TECH) {
@@ -291,13 +293,13 @@ double tech_bonus(GameCore& core, std::string_view key) {
   return sum;
 }
 
-List gifts(GameCore& core) {
-  return mine(core).own_list("gifts");
+List gifts(const GameCore& core) {
+  return mine(core).list("gifts");
 }
 
 void gift_purchase(GameCore& core, std::string_view price) {
   if (!live(core) || !joined(core)) return;
-  Dict shared = guild(core);
+  Dict shared = core.section("guild");
   const int64_t number = shared.whole("gift_n") + 1;
   shared.set("gift_n", number);
   List list = shared.own_list("gifts");
@@ -319,7 +321,7 @@ std::string gift_kind(std::string_view price) {
 }
 
 CommandResult open_gifts(GameCore& core) {
-  List held = gifts(core);
+  List held = core.section("alliance").own_list("gifts");
   if (held.empty()) return CommandResult::refused("No gifts"_t);
   RewardBundle got;
   for (const Value& gift : held) {
@@ -338,7 +340,7 @@ CommandResult store_buy(GameCore& core, int64_t index) {
   }
   const StoreRow& row = STORE[index];
   if (points(core) < row.points) return CommandResult::refused("Not enough alliance points"_t);
-  mine(core).set("points", points(core) - row.points);
+  core.section("alliance").set("points", points(core) - row.points);
   core.grant({{row.item, 1}}, {}, false);
   core.touch(ChangeTopic::ALLIANCE);
   return CommandResult::done();

@@ -52,16 +52,16 @@ extern const std::array<StoreRow, 10> STORE;
 
 // In the shared world, with a player of its own?
 bool live(const GameCore& core);
-bool joined(GameCore& core);
-Dict guild(GameCore& core);
+bool joined(const GameCore& core);
+Dict guild(const GameCore& core);
 // The alliance id, -1 when none.
-int64_t index(GameCore& core);
-int64_t points(GameCore& core);
-std::string alliance_name(GameCore& core);
-std::string alliance_tag(GameCore& core);
+int64_t index(const GameCore& core);
+int64_t points(const GameCore& core);
+std::string alliance_name(const GameCore& core);
+std::string alliance_tag(const GameCore& core);
 
 // The player's name as other members see it.
-std::string signature(GameCore& core);
+std::string signature(const GameCore& core);
 
 // Brings records of older saves up to date.
 void migrate(GameCore& core);
@@ -72,33 +72,33 @@ void enter(GameCore& core, int64_t alliance);
 void leave(GameCore& core, std::string_view reason = {});
 
 // The player's running jobs that allies can speed up.
-std::vector<std::string> timers(GameCore& core);
+std::vector<std::string> timers(const GameCore& core);
 std::string timer_name(std::string_view timer);
 // The player's help request on that timer, empty when none.
-Dict request_of(GameCore& core, std::string_view timer);
-bool requested(GameCore& core, std::string_view timer);
-bool can_request(GameCore& core, std::string_view timer);
+Dict request_of(const GameCore& core, std::string_view timer);
+bool requested(const GameCore& core, std::string_view timer);
+bool can_request(const GameCore& core, std::string_view timer);
 CommandResult request_help(GameCore& core, std::string_view timer);
 // Requests of other members that this player can help; empty offline.
-List asks(GameCore& core);
-int64_t others(GameCore& core);
+List asks(const GameCore& core);
+int64_t others(const GameCore& core);
 CommandResult help_all(GameCore& core);
 
-int64_t level(GameCore& core);
-int64_t xp(GameCore& core);
+int64_t level(const GameCore& core);
+int64_t xp(const GameCore& core);
 int64_t level_need(int64_t level);
 void add_xp(GameCore& core, int64_t amount);
 
-int64_t tech_level(GameCore& core, std::string_view tech);
-int64_t tech_xp(GameCore& core, std::string_view tech);
+int64_t tech_level(const GameCore& core, std::string_view tech);
+int64_t tech_xp(const GameCore& core, std::string_view tech);
 int64_t tech_need(int64_t level);
-Dict donate_cost(GameCore& core, std::string_view tech);
-int64_t donates_left(GameCore& core);
+Dict donate_cost(const GameCore& core, std::string_view tech);
+int64_t donates_left(const GameCore& core);
 CommandResult donate(GameCore& core, std::string_view tech);
 // The alliance's share in a bonus, 0 outside an alliance.
-double tech_bonus(GameCore& core, std::string_view key);
+double tech_bonus(const GameCore& core, std::string_view key);
 
-List gifts(GameCore& core);
+List gifts(const GameCore& core);
 // A purchase gives every other member a chest by its price.
 void gift_purchase(GameCore& core, std::string_view price);
 std::string gift_kind(std::string_view price);

@@ -20,19 +20,19 @@ constexpr std::array<std::string_view, 10> BOT_ADJ = {"Steel", "Red",   "North",
 constexpr std::array<std::string_view, 10> BOT_NOUN = {
     "Hawk", "Wolf", "Blizzard", "Hammer", "Granite", "Gyrfalcon", "Ram", "Storm", "Bear", "Blade"};
 
-Dict arena(GameCore& core) {
+const Dict arena(const GameCore& core) {
   return core.section("arena");
 }
 
 }  // namespace
 
-int64_t stars(GameCore& core) {
+int64_t stars(const GameCore& core) {
   return std::max<int64_t>(0, arena(core).whole("stars"));
 }
-int64_t wins(GameCore& core) {
+int64_t wins(const GameCore& core) {
   return arena(core).whole("wins");
 }
-int64_t losses(GameCore& core) {
+int64_t losses(const GameCore& core) {
   return arena(core).whole("losses");
 }
 
@@ -74,25 +74,25 @@ int64_t change(int64_t mine, int64_t foe, bool win) {
   return -std::clamp<int64_t>(to_nearest(2 * LOSS * share), 1, 2 * LOSS);
 }
 
-bool on_ladder(GameCore& core) {
+bool on_ladder(const GameCore& core) {
   return !arena(core).flag("open") && stars(core) < BOT_TOP;
 }
 
-int64_t next_bot(GameCore& core) {
+int64_t next_bot(const GameCore& core) {
   const Value& stored = arena(core)["bot"];
   if (stored.is_number()) return std::clamp<int64_t>(stored.whole(), 1, BOT_COUNT);
   const double passed = static_cast<double>(stars(core) * (BOT_COUNT - 1)) / BOT_TOP;
   return std::clamp<int64_t>(to_whole(std::ceil(passed)) + 1, 1, BOT_COUNT);
 }
 
-int64_t tries_left(GameCore& core) {
+int64_t tries_left(const GameCore& core) {
   const Dict section = arena(core);
   if (section.whole("tries_day", -1) != GameDays::day(core)) return TRIES_PER_DAY;
   return std::max<int64_t>(0, TRIES_PER_DAY - section.whole("tries_used"));
 }
 
 int64_t settle(GameCore& core, bool win, int64_t foe_stars, int64_t foe_bot) {
-  Dict section = arena(core);
+  Dict section = core.section("arena");
   const int64_t before = stars(core);
   if (on_ladder(core)) {
     if (win && foe_bot > 0) section.set("bot", std::max(next_bot(core), foe_bot + 1));

@@ -23,9 +23,9 @@ constexpr int64_t TRIES_PER_DAY = 5;
 constexpr int64_t BOT_COUNT = 20;
 constexpr int64_t BOT_TOP = 1000;  // stars of the strongest bot
 
-int64_t stars(GameCore& core);
-int64_t wins(GameCore& core);
-int64_t losses(GameCore& core);
+int64_t stars(const GameCore& core);
+int64_t wins(const GameCore& core);
+int64_t losses(const GameCore& core);
 
 int64_t bot_stars(int64_t number);
 std::string bot_id(int64_t number);
@@ -36,9 +36,9 @@ int64_t bot_number(std::string_view id);
 
 double expected(double mine, double foe);
 int64_t change(int64_t mine, int64_t foe, bool win);
-bool on_ladder(GameCore& core);
-int64_t next_bot(GameCore& core);
-int64_t tries_left(GameCore& core);
+bool on_ladder(const GameCore& core);
+int64_t next_bot(const GameCore& core);
+int64_t tries_left(const GameCore& core);
 // Applies one ranked result and answers the change of stars.
 int64_t settle(GameCore& core, bool win, int64_t foe_stars, int64_t foe_bot = 0);
 

@@ -53,7 +53,7 @@ int64_t size_of(const Dict& troops) {
   return sum;
 }
 
-int64_t count(GameCore& core, std::string_view troop) {
+int64_t count(const GameCore& core, std::string_view troop) {
   return core.section("troops").whole(troop);
 }
 
@@ -69,7 +69,7 @@ void add(GameCore& core, std::string_view troop, int64_t amount) {
   core.touch(ChangeTopic::POWER);
 }
 
-int64_t total(GameCore& core, std::string_view troop_class) {
+int64_t total(const GameCore& core, std::string_view troop_class) {
   int64_t sum = 0;
   for (auto [id, count] : core.section("troops")) {
     if (troop_class.empty() || Troops::class_of(id) == troop_class) sum += count.whole();
@@ -77,15 +77,15 @@ int64_t total(GameCore& core, std::string_view troop_class) {
   return sum;
 }
 
-int64_t wounded(GameCore& core, std::string_view troop) {
+int64_t wounded(const GameCore& core, std::string_view troop) {
   return core.section("wounded").whole(troop);
 }
 
-int64_t wounded_total(GameCore& core) {
+int64_t wounded_total(const GameCore& core) {
   return size_of(core.section("wounded"));
 }
 
-int64_t hospital_capacity(GameCore& core) {
+int64_t hospital_capacity(const GameCore& core) {
   const auto room =
       static_cast<double>(Buildings::hospital_capacity(BaseRules::level(core, "hospital")));
   return to_whole(room * (1 + Bonus::value(core, "hospital_cap")));
@@ -109,15 +109,15 @@ Casualties take_losses(GameCore& core, const Dict& losses) {
   return casualties;
 }
 
-int64_t highest_tier(GameCore& core, std::string_view troop_class) {
+int64_t highest_tier(const GameCore& core, std::string_view troop_class) {
   return Buildings::troop_tier(BaseRules::level(core, Troops::building(troop_class)));
 }
 
-Dict training(GameCore& core, std::string_view building) {
+Dict training(const GameCore& core, std::string_view building) {
   return core.section("training").dict(building);
 }
 
-double train_seconds(GameCore& core, std::string_view troop, int64_t amount) {
+double train_seconds(const GameCore& core, std::string_view troop, int64_t amount) {
   return Bonus::duration(core, "train_speed", Troops::seconds(troop) * static_cast<double>(amount));
 }
 
@@ -148,14 +148,14 @@ CommandResult train(GameCore& core, std::string_view troop, int64_t amount) {
   return CommandResult::done();
 }
 
-double heal_seconds(GameCore& core) {
+double heal_seconds(const GameCore& core) {
   double seconds = 0;
   for (auto [id, count] : core.section("wounded"))
     seconds += Troops::heal_seconds(id, count.whole());
   return Bonus::duration(core, "heal_speed", seconds);
 }
 
-Dict heal_cost(GameCore& core) {
+Dict heal_cost(const GameCore& core) {
   Dict cost;
   for (auto [id, count] : core.section("wounded")) {
     for (auto [resource, amount] : Troops::heal_cost(id, count.whole()))
@@ -200,14 +200,14 @@ bool speed(GameCore& core, std::string_view building, double seconds) {
   return true;
 }
 
-int64_t power(GameCore& core) {
+int64_t power(const GameCore& core) {
   int64_t sum = Battle::army_power(core.section("troops"));
   for (const Value& march : core.list("marches"))
     sum += Battle::army_power(march.dict().dict("troops"));
   return sum;
 }
 
-Dict best_army(GameCore& core, int64_t limit) {
+Dict best_army(const GameCore& core, int64_t limit) {
   Dict army;
   int64_t left = limit;
   for (const std::string_view troop_class : Troops::FRONT_ORDER) {
@@ -231,7 +231,7 @@ Dict best_army(GameCore& core, int64_t limit) {
   return army;
 }
 
-int64_t march_limit(GameCore& core) {
+int64_t march_limit(const GameCore& core) {
   return Buildings::march_size(BaseRules::level(core, "command")) +
          to_whole(Bonus::value(core, "march_size"));
 }

@@ -18,14 +18,14 @@ namespace ArmyRules {
 // How many there are in a troop id → count.
 int64_t size_of(const Dict& troops);
 
-int64_t count(GameCore& core, std::string_view troop);
+int64_t count(const GameCore& core, std::string_view troop);
 // Negative to take; an entry that reaches 0 is removed.
 void add(GameCore& core, std::string_view troop, int64_t amount);
 // Troops at home, of all classes or of one.
-int64_t total(GameCore& core, std::string_view troop_class = {});
-int64_t wounded(GameCore& core, std::string_view troop);
-int64_t wounded_total(GameCore& core);
-int64_t hospital_capacity(GameCore& core);
+int64_t total(const GameCore& core, std::string_view troop_class = {});
+int64_t wounded(const GameCore& core, std::string_view troop);
+int64_t wounded_total(const GameCore& core);
+int64_t hospital_capacity(const GameCore& core);
 
 struct Casualties {
   int64_t wounded = 0;
@@ -35,26 +35,26 @@ struct Casualties {
 // entries first.
 Casualties take_losses(GameCore& core, const Dict& losses);
 
-int64_t highest_tier(GameCore& core, std::string_view troop_class);
+int64_t highest_tier(const GameCore& core, std::string_view troop_class);
 // The building's training job, empty when idle.
-Dict training(GameCore& core, std::string_view building);
-double train_seconds(GameCore& core, std::string_view troop, int64_t amount);
+Dict training(const GameCore& core, std::string_view building);
+double train_seconds(const GameCore& core, std::string_view troop, int64_t amount);
 CommandResult train(GameCore& core, std::string_view troop, int64_t amount);
 
-double heal_seconds(GameCore& core);
-Dict heal_cost(GameCore& core);
+double heal_seconds(const GameCore& core);
+Dict heal_cost(const GameCore& core);
 CommandResult heal(GameCore& core);
 
 void tick(GameCore& core);
 // Moves a job's end earlier ("hospital" for healing); false without such a job.
 bool speed(GameCore& core, std::string_view building, double seconds);
 // Power of the troops at home and on marches.
-int64_t power(GameCore& core);
+int64_t power(const GameCore& core);
 
 // An automatic squad of at most that many troops: the best of each class in equal shares, then
 // whatever is left at home.
-Dict best_army(GameCore& core, int64_t limit);
-int64_t march_limit(GameCore& core);
+Dict best_army(const GameCore& core, int64_t limit);
+int64_t march_limit(const GameCore& core);
 
 }  // namespace ArmyRules
 }  // namespace kelbrin

@@ -19,7 +19,7 @@ namespace kelbrin::BaseRules {
 namespace {
 
 // Position of the plot's job in the build queue, -1 when none runs.
-int64_t job_index(GameCore& core, std::string_view slot) {
+int64_t job_index(const GameCore& core, std::string_view slot) {
   const List builds = core.list("builds");
   for (size_t i = 0; i < builds.size(); ++i) {
     if (builds[i].dict().view("slot") == slot) return static_cast<int64_t>(i);
@@ -45,7 +45,7 @@ void complete(GameCore& core, std::string_view slot, int64_t to) {
 }
 
 // Hours of production that a plot holds.
-double stored_hours(GameCore& core) {
+double stored_hours(const GameCore& core) {
   return Buildings::STORE_HOURS + Bonus::value(core, "store_hours");
 }
 
@@ -55,11 +55,11 @@ CommandResult queue_full() {
 
 }  // namespace
 
-int64_t level(GameCore& core, std::string_view slot) {
+int64_t level(const GameCore& core, std::string_view slot) {
   return core.section("slots")[slot].dict().whole("level");
 }
 
-int64_t type_level(GameCore& core, std::string_view type) {
+int64_t type_level(const GameCore& core, std::string_view type) {
   int64_t best = 0;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (slot.type == type) best = std::max(best, level(core, slot.id));
@@ -67,29 +67,29 @@ int64_t type_level(GameCore& core, std::string_view type) {
   return best;
 }
 
-int64_t hq(GameCore& core) {
+int64_t hq(const GameCore& core) {
   return level(core, "hq");
 }
 
-bool unlocked(GameCore& core, std::string_view slot) {
+bool unlocked(const GameCore& core, std::string_view slot) {
   const BuildingSlot* row = Buildings::slot(slot);
   return row && hq(core) >= row->unlock;
 }
 
-Dict build_of(GameCore& core, std::string_view slot) {
+Dict build_of(const GameCore& core, std::string_view slot) {
   const int64_t index = job_index(core, slot);
   return index < 0 ? Dict() : core.list("builds")[index].dict();
 }
 
-int64_t queue_limit(GameCore& core) {
+int64_t queue_limit(const GameCore& core) {
   return VipRules::level(core) >= 2 || Bonus::boost_left(core, "builder") > 0 ? 2 : 1;
 }
 
-bool queue_free(GameCore& core) {
+bool queue_free(const GameCore& core) {
   return static_cast<int64_t>(core.list("builds").size()) < queue_limit(core);
 }
 
-std::string block_reason(GameCore& core, std::string_view slot) {
+std::string block_reason(const GameCore& core, std::string_view slot) {
   const BuildingSlot* row = Buildings::slot(slot);
   if (!unlocked(core, slot)) return I18n::fmt("Unlocks at HQ %d"_t, {row ? row->unlock : 0});
   const int64_t next = level(core, slot) + 1;
@@ -104,12 +104,12 @@ std::string block_reason(GameCore& core, std::string_view slot) {
   return {};
 }
 
-double build_seconds(GameCore& core, std::string_view slot, int64_t level) {
+double build_seconds(const GameCore& core, std::string_view slot, int64_t level) {
   return Bonus::duration(core, "build_speed",
                          Buildings::build_seconds(Buildings::type_of(slot), level));
 }
 
-double remaining(GameCore& core, const Dict& job) {
+double remaining(const GameCore& core, const Dict& job) {
   return std::max(0.0, job.num("end") - core.now());
 }
 
@@ -117,11 +117,11 @@ int64_t diamonds_for(double seconds) {
   return seconds > 0 ? to_whole(std::ceil(seconds / 60 * 0.5)) + 1 : 0;
 }
 
-double free_seconds(GameCore& core) {
+double free_seconds(const GameCore& core) {
   return FREE_SECONDS + 60 * Shop::vip_perk(VipRules::level(core), "free_minutes");
 }
 
-int64_t instant_price(GameCore& core, std::string_view slot) {
+int64_t instant_price(const GameCore& core, std::string_view slot) {
   const int64_t next = level(core, slot) + 1;
   const ResourceCost lack = core.lack(Buildings::cost(Buildings::type_of(slot), next));
   return ItemRules::lack_diamonds(lack) + diamonds_for(build_seconds(core, slot, next));
@@ -211,7 +211,7 @@ bool speed(GameCore& core, std::string_view slot, double seconds) {
   return true;
 }
 
-double rate(GameCore& core, std::string_view slot) {
+double rate(const GameCore& core, std::string_view slot) {
   const std::string_view type = Buildings::type_of(slot);
   const std::string_view resource = Buildings::produces(type);
   if (resource.empty()) return 0;
@@ -221,11 +221,11 @@ double rate(GameCore& core, std::string_view slot) {
          (1 + Bonus::value(core, "prod_" + std::string(resource)) + Bonus::value(core, "prod_all"));
 }
 
-double capacity(GameCore& core, std::string_view slot) {
+double capacity(const GameCore& core, std::string_view slot) {
   return rate(core, slot) * stored_hours(core);
 }
 
-double pending(GameCore& core, std::string_view slot) {
+double pending(const GameCore& core, std::string_view slot) {
   const double hourly = rate(core, slot);
   if (hourly <= 0) return 0;
   const double since = core.section("slots")[slot].dict().num("since", core.now());
@@ -256,7 +256,7 @@ Dict collect_all(GameCore& core) {
   return got;
 }
 
-double income_per_hour(GameCore& core, std::string_view resource) {
+double income_per_hour(const GameCore& core, std::string_view resource) {
   double sum = 0;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (Buildings::produces(slot.type) == resource) sum += rate(core, slot.id);
@@ -264,7 +264,7 @@ double income_per_hour(GameCore& core, std::string_view resource) {
   return sum;
 }
 
-int64_t power(GameCore& core) {
+int64_t power(const GameCore& core) {
   int64_t sum = 0;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     sum += Buildings::power(slot.type, level(core, slot.id));

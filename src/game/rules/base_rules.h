@@ -20,24 +20,24 @@ namespace BaseRules {
 // A build with no more than this left may be finished for free (VIP adds to it).
 constexpr double FREE_SECONDS = 300;
 
-int64_t level(GameCore& core, std::string_view slot);
+int64_t level(const GameCore& core, std::string_view slot);
 // The highest level among the plots of a building type.
-int64_t type_level(GameCore& core, std::string_view type);
-int64_t hq(GameCore& core);
-bool unlocked(GameCore& core, std::string_view slot);
+int64_t type_level(const GameCore& core, std::string_view type);
+int64_t hq(const GameCore& core);
+bool unlocked(const GameCore& core, std::string_view slot);
 
 // The plot's running job, empty when none.
-Dict build_of(GameCore& core, std::string_view slot);
-int64_t queue_limit(GameCore& core);
-bool queue_free(GameCore& core);
+Dict build_of(const GameCore& core, std::string_view slot);
+int64_t queue_limit(const GameCore& core);
+bool queue_free(const GameCore& core);
 // Why the plot cannot be upgraded now, as a finished text; empty when it can.
-std::string block_reason(GameCore& core, std::string_view slot);
-double build_seconds(GameCore& core, std::string_view slot, int64_t level);
-double remaining(GameCore& core, const Dict& job);
+std::string block_reason(const GameCore& core, std::string_view slot);
+double build_seconds(const GameCore& core, std::string_view slot, int64_t level);
+double remaining(const GameCore& core, const Dict& job);
 // Price in diamonds of finishing that much time.
 int64_t diamonds_for(double seconds);
-double free_seconds(GameCore& core);
-int64_t instant_price(GameCore& core, std::string_view slot);
+double free_seconds(const GameCore& core);
+int64_t instant_price(const GameCore& core, std::string_view slot);
 
 CommandResult start(GameCore& core, std::string_view slot);
 CommandResult finish_free(GameCore& core, std::string_view slot);
@@ -49,16 +49,16 @@ std::vector<std::string> tick(GameCore& core);
 bool speed(GameCore& core, std::string_view slot, double seconds);
 
 // Production per hour, 0 for a plot that makes nothing.
-double rate(GameCore& core, std::string_view slot);
-double capacity(GameCore& core, std::string_view slot);
+double rate(const GameCore& core, std::string_view slot);
+double capacity(const GameCore& core, std::string_view slot);
 // What can be collected now, with fractions.
-double pending(GameCore& core, std::string_view slot);
+double pending(const GameCore& core, std::string_view slot);
 // Answers the amount collected. A rest below one unit is lost.
 int64_t collect(GameCore& core, std::string_view slot, bool counted = true);
 // Collects every producer; resource id → amount.
 Dict collect_all(GameCore& core);
-double income_per_hour(GameCore& core, std::string_view resource);
-int64_t power(GameCore& core);
+double income_per_hour(const GameCore& core, std::string_view resource);
+int64_t power(const GameCore& core);
 
 }  // namespace BaseRules
 }  // namespace kelbrin

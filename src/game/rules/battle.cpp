@@ -270,7 +270,8 @@ int64_t army_power(const Dict& troops) {
   return power;
 }
 
-Dict player_side(GameCore& core, const Dict& troops, const List& heroes, std::string_view tank) {
+Dict player_side(const GameCore& core, const Dict& troops, const List& heroes,
+                 std::string_view tank) {
   static constexpr std::string_view KEYS[] = {
       "inf_atk", "tank_atk", "art_atk", "inf_def", "tank_def", "art_def", "inf_hp",
       "tank_hp", "art_hp",   "all_atk", "all_def", "all_hp",   "atk_all"};

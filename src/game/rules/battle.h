@@ -27,7 +27,7 @@ Dict fight(const Dict& a, const Dict& b);
 int64_t army_power(const Dict& troops);
 // The player's side. It holds the given troops and heroes themselves: copy them before they are
 // stored in a report or beside a field.
-Dict player_side(GameCore& core, const Dict& troops, const List& heroes,
+Dict player_side(const GameCore& core, const Dict& troops, const List& heroes,
                  std::string_view tank = {});
 
 }  // namespace Battle

@@ -13,9 +13,9 @@
 
 namespace kelbrin::Bonus {
 
-double value(GameCore& core, std::string_view key) {
+double value(const GameCore& core, std::string_view key) {
   double sum = 0;
-  for (auto [id, level] : core.section("research").own_dict("levels")) {
+  for (auto [id, level] : core.section("research").dict("levels")) {
     const ResearchNode* node = Research::node(id);
     if (node && node->key == key) sum += node->step * static_cast<double>(level.whole());
   }
@@ -32,11 +32,11 @@ double value(GameCore& core, std::string_view key) {
   return sum;
 }
 
-double duration(GameCore& core, std::string_view key, double seconds) {
+double duration(const GameCore& core, std::string_view key, double seconds) {
   return seconds / (1 + std::max(0.0, value(core, key)));
 }
 
-double boost_left(GameCore& core, std::string_view key) {
+double boost_left(const GameCore& core, std::string_view key) {
   const Value* boost = core.section("boosts").find(key);
   return boost ? std::max(0.0, boost->dict().num("end") - core.now()) : 0;
 }

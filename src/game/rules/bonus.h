@@ -11,11 +11,11 @@ class GameCore;
 
 namespace Bonus {
 
-double value(GameCore& core, std::string_view key);
+double value(const GameCore& core, std::string_view key);
 // The seconds a job takes with that speed bonus; a negative bonus slows nothing down.
-double duration(GameCore& core, std::string_view key, double seconds);
+double duration(const GameCore& core, std::string_view key, double seconds);
 // Seconds left of a running boost, 0 when none runs.
-double boost_left(GameCore& core, std::string_view key);
+double boost_left(const GameCore& core, std::string_view key);
 
 }  // namespace Bonus
 }  // namespace kelbrin

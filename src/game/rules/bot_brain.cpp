@@ -137,7 +137,7 @@ void help_allies(GameCore& core) {
 }
 
 // The nearest camp that the squad beats, else the nearest field with something left.
-const WorldSite* choose_target(GameCore& core, double power) {
+const WorldSite* choose_target(const GameCore& core, double power) {
   std::vector<const WorldSite*> near =
       WorldMap::nearest(core, {WorldSite::Kind::CAMP, WorldSite::Kind::FIELD});
   if (near.size() > NEAR) near.resize(NEAR);
@@ -174,11 +174,11 @@ void make(GameCore& core, int64_t number, int64_t alliance) {
                              {"shift", to_whole(24 * Bots::unit(number, 71))}});
 }
 
-bool is_bot(GameCore& core) {
+bool is_bot(const GameCore& core) {
   return core.state["bot"].is_dict();
 }
 
-bool awake(GameCore& core) {
+bool awake(const GameCore& core) {
   const double hour = core.now() / 3600 + core.state["bot"].dict().num("shift");
   return hour - 24 * std::floor(hour / 24) >= SLEEP_HOURS;
 }

@@ -13,8 +13,8 @@ namespace BotBrain {
 
 // Turns a state into a bot's; the number spreads timing and choices between bots.
 void make(GameCore& core, int64_t number, int64_t alliance);
-bool is_bot(GameCore& core);
-bool awake(GameCore& core);
+bool is_bot(const GameCore& core);
+bool awake(const GameCore& core);
 // Looks at the game when it is time to; true when the bot played.
 bool tick(GameCore& core);
 void play(GameCore& core);

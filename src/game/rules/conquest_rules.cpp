@@ -32,11 +32,11 @@ double real(int64_t number) {
 
 }  // namespace
 
-int64_t stage(GameCore& core) {
+int64_t stage(const GameCore& core) {
   return std::max<int64_t>(1, core.section("conquest").whole("stage", 1));
 }
 
-int64_t cleared(GameCore& core) {
+int64_t cleared(const GameCore& core) {
   return stage(core) - 1;
 }
 
@@ -91,12 +91,12 @@ Dict loot_rate(int64_t cleared) {
   return rate;
 }
 
-double loot_hours(GameCore& core) {
+double loot_hours(const GameCore& core) {
   const double since = core.section("conquest").num("loot_since", core.now());
   return std::min(LOOT_HOURS, std::max(0.0, core.now() - since) / 3600);
 }
 
-Dict loot_pending(GameCore& core) {
+Dict loot_pending(const GameCore& core) {
   const double factor = loot_hours(core) * (1 + Bonus::value(core, "conquest_loot"));
   Dict pending;
   for (auto [id, rate] : loot_rate(cleared(core))) {

@@ -22,8 +22,8 @@ constexpr int64_t CHAPTER = 10;    // stages per chapter
 // Shares of infantry, tanks and artillery in a computer army; number n uses row n mod 4.
 constexpr double MIXES[4][3] = {{0.4, 0.3, 0.3}, {0.6, 0.2, 0.2}, {0.2, 0.6, 0.2}, {0.2, 0.2, 0.6}};
 
-int64_t stage(GameCore& core);
-int64_t cleared(GameCore& core);
+int64_t stage(const GameCore& core);
+int64_t cleared(const GameCore& core);
 std::string chapter_name(int64_t stage);
 int64_t enemy_tier(int64_t stage);
 // The enemy's side of the battle.
@@ -32,8 +32,8 @@ int64_t enemy_power(int64_t stage);
 Dict first_reward(int64_t stage);
 // Trophies per hour for so many cleared stages: resource id or "xp" → amount.
 Dict loot_rate(int64_t cleared);
-double loot_hours(GameCore& core);
-Dict loot_pending(GameCore& core);
+double loot_hours(const GameCore& core);
+Dict loot_pending(const GameCore& core);
 
 CommandResult fight(GameCore& core);
 CommandResult collect(GameCore& core);

@@ -18,7 +18,7 @@ double start_of(int64_t day) {
   return static_cast<double>(day) * GameDays::DAY;
 }
 
-bool active_today(GameCore& core, const EventKind& event) {
+bool active_today(const GameCore& core, const EventKind& event) {
   return event.active_on_day(GameDays::day(core));
 }
 
@@ -30,7 +30,14 @@ int64_t run_border(const EventKind& event, int64_t day, int64_t step) {
   return day;
 }
 
-const EventPoints& points_today(GameCore& core, const EventKind& event) {
+// The record of the current run, stored in the state for what changes it.
+Dict own_today(GameCore& core, std::string_view id) {
+  const Dict record = today(core, id);
+  core.section("events").set(id, record);
+  return record;
+}
+
+const EventPoints& points_today(const GameCore& core, const EventKind& event) {
   static const EventPoints NONE;
   if (event.block == EventBlock::POINTS) return event.points;
   return event.block == EventBlock::DAILY_THEMES ? event.themes[weekday(core)].points : NONE;
@@ -38,11 +45,11 @@ const EventPoints& points_today(GameCore& core, const EventKind& event) {
 
 }  // namespace
 
-int64_t weekday(GameCore& core) {
+int64_t weekday(const GameCore& core) {
   return GameDays::weekday_of(GameDays::day(core));
 }
 
-bool active(GameCore& core, std::string_view event) {
+bool active(const GameCore& core, std::string_view event) {
   return active_today(core, Events::get(event));
 }
 
@@ -54,12 +61,12 @@ int64_t run_last_of(std::string_view event, int64_t day) {
   return run_border(Events::get(event), day, 1);
 }
 
-double run_end(GameCore& core, std::string_view event) {
+double run_end(const GameCore& core, std::string_view event) {
   const int64_t last = run_last_of(event, GameDays::day(core));
   return last < 0 ? 0 : start_of(last + 1);
 }
 
-double next_start(GameCore& core, std::string_view id) {
+double next_start(const GameCore& core, std::string_view id) {
   const EventKind& event = Events::get(id);
   const int64_t today = GameDays::day(core);
   for (int64_t day = today + 1; day < today + 2 * RUN_LIMIT; ++day) {
@@ -68,27 +75,24 @@ double next_start(GameCore& core, std::string_view id) {
   return 0;
 }
 
-Dict today(GameCore& core, std::string_view id) {
+Dict today(const GameCore& core, std::string_view id) {
   const EventKind& event = Events::get(id);
   const bool streak = event.block == EventBlock::LOGIN_STREAK;
   const int64_t day = GameDays::day(core);
   const int64_t key = streak ? day : run_border(event, day, -1);
-  Dict events = core.section("events");
-  if (!events[id].is_dict() || events[id].dict().whole("day", -2) != key) {
-    if (streak) {
-      events.own_dict(id).set("day", key);
-    } else {
-      events.set(id, Dict{{"day", key}, {"points", 0}, {"claimed", List()}});
-    }
-  }
-  return events.own_dict(id);
+  const Dict record = core.section("events").dict(id);
+  if (record.whole("day", -2) == key) return record;
+  if (!streak) return {{"day", key}, {"points", 0}, {"claimed", List()}};
+  Dict next = record.copy();
+  next.set("day", key);
+  return next;
 }
 
-int64_t points(GameCore& core, std::string_view event) {
+int64_t points(const GameCore& core, std::string_view event) {
   return today(core, event).whole("points");
 }
 
-const EventPoints& point_table(GameCore& core, std::string_view event) {
+const EventPoints& point_table(const GameCore& core, std::string_view event) {
   return points_today(core, Events::get(event));
 }
 
@@ -97,7 +101,7 @@ void on_count(GameCore& core, std::string_view action, int64_t amount) {
     if (event.block == EventBlock::LOGIN_STREAK || !active_today(core, event)) continue;
     const int64_t each = points_today(core, event).of(action);
     if (each == 0) continue;
-    Dict record = today(core, event.id);
+    Dict record = own_today(core, event.id);
     record.set("points", wrap_add(record.whole("points"), wrap_mul(each, amount)));
     core.touch(ChangeTopic::EVENTS);
   }
@@ -113,7 +117,7 @@ CommandResult claim(GameCore& core, std::string_view id, int64_t goal) {
   if (goal < 0 || goal >= static_cast<int64_t>(event.goals.size())) {
     return CommandResult::refused("No such reward"_t);
   }
-  Dict record = today(core, id);
+  Dict record = own_today(core, id);
   List claimed = record.own_list("claimed");
   if (claimed.contains(goal)) return CommandResult::refused("Already claimed"_t);
   if (record.whole("points") < event.goals[goal].points) {
@@ -125,12 +129,12 @@ CommandResult claim(GameCore& core, std::string_view id, int64_t goal) {
   return CommandResult::done();
 }
 
-int64_t claimable(GameCore& core, std::string_view id) {
+int64_t claimable(const GameCore& core, std::string_view id) {
   const EventKind& event = Events::get(id);
   if (event.block == EventBlock::LOGIN_STREAK) return login_state(core).ready ? 1 : 0;
   if (!active_today(core, event)) return 0;
-  Dict record = today(core, id);
-  const List claimed = record.own_list("claimed");
+  const Dict record = today(core, id);
+  const List claimed = record.list("claimed");
   int64_t waiting = 0;
   for (size_t i = 0; i < event.goals.size(); ++i) {
     if (record.whole("points") >= event.goals[i].points && !claimed.contains(i)) ++waiting;
@@ -138,13 +142,13 @@ int64_t claimable(GameCore& core, std::string_view id) {
   return waiting;
 }
 
-bool has_claimable(GameCore& core) {
+bool has_claimable(const GameCore& core) {
   const std::vector<EventKind>& events = Events::list();
   return std::any_of(events.begin(), events.end(),
                      [&](const EventKind& event) { return claimable(core, event.id) > 0; });
 }
 
-LoginState login_state(GameCore& core) {
+LoginState login_state(const GameCore& core) {
   const std::string id = Events::login_id();
   if (id.empty()) return {};
   const Dict record = today(core, id);
@@ -162,7 +166,7 @@ CommandResult claim_login(GameCore& core) {
   const LoginState state = login_state(core);
   if (!state.ready) return CommandResult::refused("Already claimed today"_t);
   const EventKind& event = Events::get(id);
-  Dict record = today(core, id);
+  Dict record = own_today(core, id);
   record.set("streak", state.streak + 1);
   record.set("claimed_day", GameDays::day(core));
   if (state.index < static_cast<int64_t>(event.rewards.size())) {

@@ -84,22 +84,22 @@ const RecruitMode* recruit_mode(std::string_view mode) {
   return nullptr;
 }
 
-bool owned(GameCore& core, std::string_view hero) {
+bool owned(const GameCore& core, std::string_view hero) {
   return core.section("heroes").has(hero);
 }
-Dict data(GameCore& core, std::string_view hero) {
+Dict data(const GameCore& core, std::string_view hero) {
   return core.section("heroes").dict(hero);
 }
-int64_t level(GameCore& core, std::string_view hero) {
+int64_t level(const GameCore& core, std::string_view hero) {
   return data(core, hero).whole("level");
 }
-int64_t stars(GameCore& core, std::string_view hero) {
+int64_t stars(const GameCore& core, std::string_view hero) {
   return data(core, hero).whole("stars", 1);
 }
-int64_t xp(GameCore& core, std::string_view hero) {
+int64_t xp(const GameCore& core, std::string_view hero) {
   return data(core, hero).whole("xp");
 }
-int64_t shards(GameCore& core, std::string_view hero) {
+int64_t shards(const GameCore& core, std::string_view hero) {
   return core.item_count(token_of(hero));
 }
 
@@ -145,11 +145,11 @@ CommandResult recruit(GameCore& core, std::string_view mode, int64_t times) {
   return CommandResult::done({{"results", results}});
 }
 
-double free_left(GameCore& core) {
+double free_left(const GameCore& core) {
   return std::max(0.0, core.section("recruit").num("free_at") - core.now());
 }
 
-bool free_ready(GameCore& core) {
+bool free_ready(const GameCore& core) {
   return free_left(core) <= 0;
 }
 
@@ -171,7 +171,7 @@ CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount) {
   return CommandResult::done({{"levels", level - before}});
 }
 
-int64_t xp_to_cap(GameCore& core, std::string_view hero) {
+int64_t xp_to_cap(const GameCore& core, std::string_view hero) {
   int64_t sum = -xp(core, hero);
   for (int64_t i = std::max<int64_t>(1, level(core, hero));
        i < Heroes::level_cap(stars(core, hero)); ++i) {
@@ -213,7 +213,7 @@ CommandResult set_squad(GameCore& core, const List& heroes) {
   return CommandResult::done();
 }
 
-List squad(GameCore& core) {
+List squad(const GameCore& core) {
   List lineup;
   for (const Value& hero : core.list("squad")) {
     if (owned(core, hero.view())) lineup.add(hero);
@@ -221,7 +221,7 @@ List squad(GameCore& core) {
   return lineup;
 }
 
-int64_t power(GameCore& core) {
+int64_t power(const GameCore& core) {
   int64_t sum = 0;
   for (auto [id, entry] : core.section("heroes")) {
     sum += Heroes::power(id, entry.dict().whole("level"), entry.dict().whole("stars", 1));

@@ -36,30 +36,30 @@ struct RecruitMode {
 // "normal" or "elite"; null for anything else.
 const RecruitMode* recruit_mode(std::string_view mode);
 
-bool owned(GameCore& core, std::string_view hero);
+bool owned(const GameCore& core, std::string_view hero);
 // The hero's entry, empty when not owned.
-Dict data(GameCore& core, std::string_view hero);
-int64_t level(GameCore& core, std::string_view hero);
-int64_t stars(GameCore& core, std::string_view hero);
-int64_t xp(GameCore& core, std::string_view hero);
-int64_t shards(GameCore& core, std::string_view hero);
+Dict data(const GameCore& core, std::string_view hero);
+int64_t level(const GameCore& core, std::string_view hero);
+int64_t stars(const GameCore& core, std::string_view hero);
+int64_t xp(const GameCore& core, std::string_view hero);
+int64_t shards(const GameCore& core, std::string_view hero);
 
 // True when the hero was new; an owned one turns into tokens.
 bool give_hero(GameCore& core, std::string_view hero);
 CommandResult recruit(GameCore& core, std::string_view mode, int64_t times);
-bool free_ready(GameCore& core);
-double free_left(GameCore& core);
+bool free_ready(const GameCore& core);
+double free_left(const GameCore& core);
 
 CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount);
 // Experience still needed to reach the level cap of the hero's stars.
-int64_t xp_to_cap(GameCore& core, std::string_view hero);
+int64_t xp_to_cap(const GameCore& core, std::string_view hero);
 CommandResult star_up(GameCore& core, std::string_view hero);
 CommandResult unlock(GameCore& core, std::string_view hero);
 
 CommandResult set_squad(GameCore& core, const List& heroes);
 // The lineup: owned heroes in slot order.
-List squad(GameCore& core);
-int64_t power(GameCore& core);
+List squad(const GameCore& core);
+int64_t power(const GameCore& core);
 
 }  // namespace HeroRules
 }  // namespace kelbrin

@@ -26,7 +26,7 @@ struct Price {
 constexpr Price PRICES[] = {{Res::GOLD, 150}, {Res::STEEL, 90}, {Res::OIL, 60}};
 
 // The running job behind a timer, empty when idle or when the name is none of a timer.
-Dict job_of(GameCore& core, std::string_view timer) {
+Dict job_of(const GameCore& core, std::string_view timer) {
   if (timer == "heal") return core.section("healing");
   if (timer == "research") return ResearchRules::active(core);
   if (timer.starts_with(BUILD_TIMER))
@@ -117,7 +117,7 @@ CommandResult use(GameCore& core, std::string_view item, int64_t count, std::str
   }
 }
 
-TimerState timer_state(GameCore& core, std::string_view timer) {
+TimerState timer_state(const GameCore& core, std::string_view timer) {
   const Dict job = job_of(core, timer);
   if (job.empty()) return {};
   return {std::max(0.0, job.num("end") - core.now()), job.num("total", 1)};
@@ -134,7 +134,7 @@ bool speed_timer(GameCore& core, std::string_view timer, double seconds) {
   return building != "hospital" && ArmyRules::speed(core, building, seconds);
 }
 
-std::vector<std::string> speed_items_for(GameCore& core, std::string_view timer) {
+std::vector<std::string> speed_items_for(const GameCore& core, std::string_view timer) {
   std::vector<const Item*> fitting;
   for (const Item& item : Items::DEFS) {
     if (item.use.kind == ItemUse::Kind::SPEED && fits(item.use, timer) &&

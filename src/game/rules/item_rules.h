@@ -27,11 +27,11 @@ struct TimerState {
   double left = 0;   // seconds
   double total = 0;  // seconds; 0 when no job runs
 };
-TimerState timer_state(GameCore& core, std::string_view timer);
+TimerState timer_state(const GameCore& core, std::string_view timer);
 // False for an idle or malformed timer.
 bool speed_timer(GameCore& core, std::string_view timer, double seconds);
 // The owned speed-up items that fit the timer, the shortest first.
-std::vector<std::string> speed_items_for(GameCore& core, std::string_view timer);
+std::vector<std::string> speed_items_for(const GameCore& core, std::string_view timer);
 CommandResult finish_diamonds(GameCore& core, std::string_view timer);
 
 // Price in diamonds of missing gold, steel and oil.

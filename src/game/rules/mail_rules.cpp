@@ -44,7 +44,7 @@ int64_t send(GameCore& core, std::string_view title, std::string_view body, cons
   return id;
 }
 
-Dict find(GameCore& core, int64_t id) {
+Dict find(const GameCore& core, int64_t id) {
   const List letters = core.list("mail");
   const int64_t place = position(letters, id);
   return place < 0 ? Dict() : letters[place].dict();
@@ -54,7 +54,7 @@ bool archived(const Dict& letter) {
   return letter.flag("archived");
 }
 
-int64_t unread(GameCore& core) {
+int64_t unread(const GameCore& core) {
   int64_t count = 0;
   for (const Value& value : core.list("mail")) {
     const Dict letter = value.dict();

@@ -21,10 +21,10 @@ constexpr size_t MAX_MAIL = 60;  // archived letters included
 int64_t send(GameCore& core, std::string_view title, std::string_view body, const Dict& attach = {},
              std::string_view kind = "system", const Dict& report = {});
 // The letter, or an empty record.
-Dict find(GameCore& core, int64_t id);
+Dict find(const GameCore& core, int64_t id);
 bool archived(const Dict& letter);
 // Letters neither read nor archived.
-int64_t unread(GameCore& core);
+int64_t unread(const GameCore& core);
 
 CommandResult read(GameCore& core, int64_t id);
 CommandResult claim(GameCore& core, int64_t id);

@@ -25,12 +25,15 @@ namespace kelbrin::MarchRules {
 
 namespace {
 
-Dict world(GameCore& core, std::string_view key) {
+const Dict world(const GameCore& core, std::string_view key) {
+  return core.section("world").dict(key);
+}
+Dict own_world(GameCore& core, std::string_view key) {
   return core.section("world").own_dict(key);
 }
 
 // "Raider camp Lv. 12".
-std::string site_title(GameCore& core, const WorldSite* site) {
+std::string site_title(const GameCore& core, const WorldSite* site) {
   const auto power = static_cast<double>(Stats::power(core));
   return I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(site, power), site ? site->level : 1});
 }
@@ -51,28 +54,28 @@ void turn_home(GameCore& core, Dict march, double seconds) {
 }
 
 // What the squad has gathered by now. At the end of the window it is the planned amount exactly.
-int64_t gathered(GameCore& core, const Dict& march) {
+int64_t gathered(const GameCore& core, const Dict& march) {
   const double cap = march.num("cap");
   if (core.now() >= march.num("work_end")) return to_whole(cap);
   const double seconds = std::max(0.0, core.now() - march.num("work_start"));
   return to_whole(std::min(cap, march.num("rate") * seconds / 3600));
 }
 
-bool holds(GameCore& core, const Dict& holder, const Dict& march) {
+bool holds(const GameCore& core, const Dict& holder, const Dict& march) {
   return holder.view("who") == core.who && holder.whole("id") == march.whole("id");
 }
 
 void stop_gathering(GameCore& core, Dict march) {
   const std::string id = march.text("site");
   const WorldSite* site = WorldMap::site(id);
-  Dict holders = world(core, "holders");
+  Dict holders = own_world(core, "holders");
   if (holders.has(id) && holds(core, holders.dict(id), march)) holders.remove(id);
 
   const int64_t amount = gathered(core, march);
   if (site && amount > 0) {
     const int64_t left = std::max<int64_t>(0, field_left(core, id) - amount);
-    world(core, "fields").set(id, left);
-    if (left == 0) world(core, "refill").set(id, core.now() + FIELD_REFILL);
+    own_world(core, "fields").set(id, left);
+    if (left == 0) own_world(core, "refill").set(id, core.now() + FIELD_REFILL);
     march.set("loot", Dict{{site->res, amount}});
   }
   march.set("work_end", core.now());
@@ -140,7 +143,7 @@ void attack_site(GameCore& core, Dict march, const WorldSite& site) {
 
 // Meets whoever holds the field. True when the squad may gather there.
 bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
-  Dict holders = world(core, "holders");
+  Dict holders = own_world(core, "holders");
   const Dict holder = holders.dict(site.id);
   if (holder.num("until") <= core.now() || holder.view("who") == core.who) return true;
 
@@ -155,7 +158,7 @@ bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
 
   const Dict report = fight(core, march, holder.dict("side"), title);
   if (report.flag("win")) {
-    world(core, "evicted")
+    own_world(core, "evicted")
         .set(eviction_key(holder.view("who"), holder.whole("id")),
              Dict{{"losses", report.dict("b_losses")},
                   {"by", core.section("profile").text("name", "General"_t)}});
@@ -189,7 +192,7 @@ void start_gathering(GameCore& core, Dict march, const WorldSite& site) {
   march.set("cap", amount);
 
   const int64_t alliance = AllianceRules::index(core);
-  world(core, "holders")
+  own_world(core, "holders")
       .set(site.id,
            Dict{{"who", core.who},
                 {"id", march.whole("id")},
@@ -267,7 +270,7 @@ void come_home(GameCore& core, const Dict& march) {
   core.touch(ChangeTopic::MARCHES);
 }
 
-std::string_view site_refusal(GameCore& core, const WorldSite& site) {
+std::string_view site_refusal(const GameCore& core, const WorldSite& site) {
   switch (site.kind) {
     case WorldSite::Kind::CAMP:
       if (camp_ready(core, site.id)) return {};
@@ -281,7 +284,7 @@ std::string_view site_refusal(GameCore& core, const WorldSite& site) {
 }
 
 // The troops asked for, checked against the army; a text when they cannot go.
-std::string_view pick_troops(GameCore& core, const Dict& wanted, Dict troops) {
+std::string_view pick_troops(const GameCore& core, const Dict& wanted, Dict troops) {
   for (auto [id, value] : wanted) {
     const int64_t count = value.whole();
     if (count < 1) continue;
@@ -295,7 +298,7 @@ std::string_view pick_troops(GameCore& core, const Dict& wanted, Dict troops) {
   return {};
 }
 
-List pick_heroes(GameCore& core, const List& wanted) {
+List pick_heroes(const GameCore& core, const List& wanted) {
   List heroes;
   if (!Features::on("heroes")) return heroes;
   const List busy = busy_heroes(core);
@@ -308,7 +311,7 @@ List pick_heroes(GameCore& core, const List& wanted) {
   return heroes;
 }
 
-std::string pick_tank(GameCore& core, const std::string& wanted) {
+std::string pick_tank(const GameCore& core, const std::string& wanted) {
   const bool free =
       Features::on("tech") && Tech::known(wanted) && !busy_tanks(core).contains(wanted);
   return free ? wanted : std::string();
@@ -316,16 +319,16 @@ std::string pick_tank(GameCore& core, const std::string& wanted) {
 
 }  // namespace
 
-List marches(GameCore& core) {
+List marches(const GameCore& core) {
   return core.list("marches");
 }
 
-int64_t limit(GameCore& core) {
+int64_t limit(const GameCore& core) {
   return Buildings::march_queues(std::max<int64_t>(1, BaseRules::level(core, "command"))) +
          to_whole(Bonus::value(core, "march_queue"));
 }
 
-List busy_tanks(GameCore& core) {
+List busy_tanks(const GameCore& core) {
   List tanks;
   for (const Value& march : marches(core)) {
     if (const std::string tank = march.dict().text("tank"); !tank.empty()) tanks.add(tank);
@@ -333,7 +336,7 @@ List busy_tanks(GameCore& core) {
   return tanks;
 }
 
-List busy_heroes(GameCore& core) {
+List busy_heroes(const GameCore& core) {
   List heroes;
   for (const Value& march : marches(core)) {
     for (const Value& hero : march.dict().list("heroes")) heroes.add(hero);
@@ -341,7 +344,7 @@ List busy_heroes(GameCore& core) {
   return heroes;
 }
 
-bool targeted(GameCore& core, std::string_view site) {
+bool targeted(const GameCore& core, std::string_view site) {
   for (const Value& value : marches(core)) {
     const Dict march = value.dict();
     if (march.view("site") == site && march.view("phase") != "back") return true;
@@ -349,7 +352,7 @@ bool targeted(GameCore& core, std::string_view site) {
   return false;
 }
 
-int64_t field_left(GameCore& core, std::string_view id) {
+int64_t field_left(const GameCore& core, std::string_view id) {
   const WorldSite* site = WorldMap::site(id);
   const int64_t full = WorldMap::field_amount(site ? site->level : 1);
   const Dict fields = world(core, "fields");
@@ -358,15 +361,15 @@ int64_t field_left(GameCore& core, std::string_view id) {
   return left <= 0 && world(core, "refill").num(id) <= core.now() ? full : left;
 }
 
-bool camp_ready(GameCore& core, std::string_view site) {
+bool camp_ready(const GameCore& core, std::string_view site) {
   return world(core, "camps").num(site) <= core.now();
 }
 
-double shield_left(GameCore& core, std::string_view site) {
+double shield_left(const GameCore& core, std::string_view site) {
   return std::max(0.0, world(core, "bases").num(site) - core.now());
 }
 
-double load_of(GameCore& core, const Dict& troops) {
+double load_of(const GameCore& core, const Dict& troops) {
   return static_cast<double>(ArmyRules::size_of(troops)) * WorldMap::LOAD_PER_UNIT *
          (1 + Bonus::value(core, "load"));
 }
@@ -426,7 +429,7 @@ CommandResult send(GameCore& core, const Dict& args) {
              {"phase", "go"},
              {"loot", Dict()}};
   if (in_rally) march.set("rally", rally_id);
-  marches(core).add(march);
+  core.list("marches").add(march);
   if (in_rally) RallyRules::on_join(core, rally_id, id);
   core.count("marches");
   core.touch(ChangeTopic::MARCHES);
@@ -452,7 +455,7 @@ CommandResult recall(GameCore& core, int64_t id) {
 }
 
 void tick(GameCore& core) {
-  List all = marches(core);
+  List all = core.list("marches");
   for (size_t i = all.size(); i-- > 0;) {
     const Dict march = all[i].dict();
     const std::string_view phase = march.view("phase");
@@ -475,7 +478,7 @@ bool migrate_world(GameCore& core) {
   core.state.set("marches", List());
   core.state.set("world", Dict());
   core.section("war").set("attacks", List());
-  Dict guild = AllianceRules::guild(core);
+  Dict guild = core.section("guild");
   guild.set("rallies", List());
   guild.set("rally_log", List());
   core.section("alliance").set("rally_marches", Dict());
@@ -496,9 +499,9 @@ void take_casualties(Dict march, const Dict& losses) {
 
 void site_beaten(GameCore& core, std::string_view site, bool is_base) {
   if (is_base) {
-    world(core, "bases").set(site, core.now() + WorldMap::BASE_SHIELD);
+    own_world(core, "bases").set(site, core.now() + WorldMap::BASE_SHIELD);
   } else {
-    world(core, "camps").set(site, core.now() + CAMP_RESPAWN);
+    own_world(core, "camps").set(site, core.now() + CAMP_RESPAWN);
   }
 }
 

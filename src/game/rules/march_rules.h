@@ -21,17 +21,17 @@ constexpr double CAMP_RESPAWN = 1800;  // seconds until a destroyed camp is back
 constexpr double FIGHT_HOLD = 3;       // seconds at a battle site before turning home
 constexpr double FIELD_REFILL = 3600;  // seconds until a depleted field is full again
 
-List marches(GameCore& core);
+List marches(const GameCore& core);
 // March slots.
-int64_t limit(GameCore& core);
-List busy_tanks(GameCore& core);
-List busy_heroes(GameCore& core);
+int64_t limit(const GameCore& core);
+List busy_tanks(const GameCore& core);
+List busy_heroes(const GameCore& core);
 // Is a march of the player heading to or working at the site?
-bool targeted(GameCore& core, std::string_view site);
-int64_t field_left(GameCore& core, std::string_view site);
-bool camp_ready(GameCore& core, std::string_view site);
-double shield_left(GameCore& core, std::string_view site);
-double load_of(GameCore& core, const Dict& troops);
+bool targeted(const GameCore& core, std::string_view site);
+int64_t field_left(const GameCore& core, std::string_view site);
+bool camp_ready(const GameCore& core, std::string_view site);
+double shield_left(const GameCore& core, std::string_view site);
+double load_of(const GameCore& core, const Dict& troops);
 
 // Arguments {site or rally, troops, heroes, tank}.
 CommandResult send(GameCore& core, const Dict& args);

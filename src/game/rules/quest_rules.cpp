@@ -43,13 +43,13 @@ constexpr Place PLACES[] = {
     {"raid_win", "screen.world"},
 };
 
-int64_t best_hero(GameCore& core) {
+int64_t best_hero(const GameCore& core) {
   int64_t best = 0;
   for (auto [id, hero] : core.section("heroes")) best = std::max(best, hero.dict().whole("level"));
   return best;
 }
 
-int64_t reached(GameCore& core, const QuestGoal& goal) {
+int64_t reached(const GameCore& core, const QuestGoal& goal) {
   switch (goal.kind) {
     case QuestGoal::Kind::SLOT:
       return BaseRules::level(core, goal.target);
@@ -86,7 +86,7 @@ const DailyMission* find_mission(std::string_view id) {
 
 }  // namespace
 
-int64_t main_index(GameCore& core) {
+int64_t main_index(const GameCore& core) {
   int64_t index = core.section("quests").whole("main");
   for (int64_t i = 0; i < MOST_SKIPPED && !enabled(Quests::main_quest(index).goal); ++i) ++index;
   return index;
@@ -97,19 +97,19 @@ bool enabled(const QuestGoal& goal) {
   return Features::target(goal_target(goal));
 }
 
-Quest current(GameCore& core) {
+Quest current(const GameCore& core) {
   return Quests::main_quest(main_index(core));
 }
 
-Progress progress(GameCore& core, const QuestGoal& goal) {
+Progress progress(const GameCore& core, const QuestGoal& goal) {
   return {reached(core, goal), goal.value};
 }
 
-bool done(GameCore& core, const QuestGoal& goal) {
+bool done(const GameCore& core, const QuestGoal& goal) {
   return reached(core, goal) >= goal.value;
 }
 
-bool main_done(GameCore& core) {
+bool main_done(const GameCore& core) {
   const int64_t index = main_index(core);
   return !chain_over(index) && done(core, Quests::main_quest(index).goal);
 }
@@ -123,29 +123,33 @@ CommandResult claim_main(GameCore& core) {
   return CommandResult::done();
 }
 
-Dict daily(GameCore& core) {
-  Dict section = core.section("daily");
+Dict daily(const GameCore& core) {
+  const Dict section = core.section("daily");
   const int64_t today = GameDays::day(core);
-  if (section.whole("day", -1) != today) {
-    section.set("day", today);
-    section.set("counters", Dict{{"login", 1}});
-    section.set("claimed", List());
-    section.set("chests", List());
+  if (section.whole("day", -1) == today) return section;
+  return {
+      {"day", today}, {"counters", Dict{{"login", 1}}}, {"claimed", List()}, {"chests", List()}};
+}
+
+Dict own_daily(GameCore& core) {
+  const Dict record = daily(core);
+  if (!record.same(core.section("daily"))) {
+    core.state.set("daily", record);
     core.touch(ChangeTopic::QUESTS);
   }
-  return section;
+  return record;
 }
 
-int64_t daily_count(GameCore& core, std::string_view counter) {
-  return daily(core).own_dict("counters").whole(counter);
+int64_t daily_count(const GameCore& core, std::string_view counter) {
+  return daily(core).dict("counters").whole(counter);
 }
 
-bool daily_done(GameCore& core, const DailyMission& mission) {
+bool daily_done(const GameCore& core, const DailyMission& mission) {
   return daily_count(core, mission.key) >= mission.value;
 }
 
-int64_t daily_points(GameCore& core) {
-  const List claimed = daily(core).own_list("claimed");
+int64_t daily_points(const GameCore& core) {
+  const List claimed = daily(core).list("claimed");
   int64_t points = 0;
   for (const DailyMission& mission : Quests::DAILY) {
     if (claimed.contains(mission.id)) points += mission.points;
@@ -156,7 +160,7 @@ int64_t daily_points(GameCore& core) {
 CommandResult claim_daily(GameCore& core, std::string_view id) {
   const DailyMission* mission = find_mission(id);
   if (!mission) return CommandResult::refused("No such mission"_t);
-  List claimed = daily(core).own_list("claimed");
+  List claimed = own_daily(core).own_list("claimed");
   if (claimed.contains(id)) return CommandResult::refused("Already claimed"_t);
   if (!daily_done(core, *mission)) return CommandResult::refused("Mission not complete"_t);
   claimed.add(id);
@@ -165,7 +169,7 @@ CommandResult claim_daily(GameCore& core, std::string_view id) {
 }
 
 CommandResult claim_chest(GameCore& core, int64_t index) {
-  List opened = daily(core).own_list("chests");
+  List opened = own_daily(core).own_list("chests");
   if (index < 0 || index >= static_cast<int64_t>(Quests::DAILY_CHESTS.size()) ||
       opened.contains(index)) {
     return CommandResult::refused("Chest unavailable"_t);
@@ -178,10 +182,10 @@ CommandResult claim_chest(GameCore& core, int64_t index) {
   return CommandResult::done();
 }
 
-bool has_claimable(GameCore& core) {
+bool has_claimable(const GameCore& core) {
   if (main_done(core)) return true;
   if (!Features::on("daily")) return false;
-  const List claimed = daily(core).own_list("claimed");
+  const List claimed = daily(core).list("claimed");
   return std::any_of(Quests::DAILY.begin(), Quests::DAILY.end(), [&](const DailyMission& mission) {
     return daily_done(core, mission) && !claimed.contains(mission.id);
   });
@@ -217,7 +221,7 @@ std::string goal_target(const QuestGoal& goal) {
   return {};
 }
 
-std::string main_slot(GameCore& core) {
+std::string main_slot(const GameCore& core) {
   const int64_t index = main_index(core);
   const QuestGoal goal = Quests::main_quest(index).goal;
   if (chain_over(index) || done(core, goal)) return {};

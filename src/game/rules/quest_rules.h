@@ -17,35 +17,37 @@ class GameCore;
 namespace QuestRules {
 
 // Place of the current quest in the chain; quests of switched-off features are passed over.
-int64_t main_index(GameCore& core);
+int64_t main_index(const GameCore& core);
 // Are the feature and the target of this goal switched on?
 bool enabled(const QuestGoal& goal);
-Quest current(GameCore& core);
+Quest current(const GameCore& core);
 
 struct Progress {
   int64_t have = 0;
   int64_t need = 1;
 };
-Progress progress(GameCore& core, const QuestGoal& goal);
-bool done(GameCore& core, const QuestGoal& goal);
+Progress progress(const GameCore& core, const QuestGoal& goal);
+bool done(const GameCore& core, const QuestGoal& goal);
 // Whether the current main quest can be claimed now.
-bool main_done(GameCore& core);
+bool main_done(const GameCore& core);
 CommandResult claim_main(GameCore& core);
 
-// Today's section, started afresh on a new game day.
-Dict daily(GameCore& core);
-int64_t daily_count(GameCore& core, std::string_view counter);
-bool daily_done(GameCore& core, const DailyMission& mission);
-int64_t daily_points(GameCore& core);
+// Today's record: a fresh one on a new game day, which is not stored yet.
+Dict daily(const GameCore& core);
+// The same for what changes it: stored in the state.
+Dict own_daily(GameCore& core);
+int64_t daily_count(const GameCore& core, std::string_view counter);
+bool daily_done(const GameCore& core, const DailyMission& mission);
+int64_t daily_points(const GameCore& core);
 CommandResult claim_daily(GameCore& core, std::string_view mission);
 CommandResult claim_chest(GameCore& core, int64_t index);
 
 // Should the quest button carry its mark?
-bool has_claimable(GameCore& core);
+bool has_claimable(const GameCore& core);
 // Where the goal leads: "slot:" and a plot, a screen id, or a screen id, ":" and a tab; or nothing.
 std::string goal_target(const QuestGoal& goal);
 // The plot that the unfinished current quest points to, or nothing.
-std::string main_slot(GameCore& core);
+std::string main_slot(const GameCore& core);
 
 }  // namespace QuestRules
 }  // namespace kelbrin

@@ -35,8 +35,14 @@ double real(int64_t number) {
 }
 
 // Rally id → the player's march in it.
-Dict links(GameCore& core) {
+const Dict links(const GameCore& core) {
+  return core.section("alliance").dict("rally_marches");
+}
+Dict own_links(GameCore& core) {
   return core.section("alliance").own_dict("rally_marches");
+}
+List own_list(GameCore& core) {
+  return core.section("guild").own_list("rallies");
 }
 
 void leave_rally(Dict rally) {
@@ -55,7 +61,7 @@ int64_t position(const List& rallies, int64_t id) {
 }
 
 void log_outcome(GameCore& core, const Dict& rally, bool win) {
-  List log = log_list(core);
+  List log = core.section("guild").own_list("rally_log");
   log.insert(0, Dict{{"site", rally["site"]},
                      {"level", rally.whole("level", 1)},
                      {"leader", rally["leader"]},
@@ -85,13 +91,13 @@ void drop_old_links(GameCore& core) {
     }
     if (!rally.empty() && marching) continue;
     if (!rally.empty()) leave_rally(rally);
-    links(core).remove(key);
+    own_links(core).remove(key);
     core.touch(ChangeTopic::ALLIANCE);
   }
 }
 
 void settle_due(GameCore& core) {
-  List rallies = list(core);
+  List rallies = own_list(core);
   for (size_t i = rallies.size(); i-- > 0;) {
     const Dict rally = rallies[i].dict();
     if (rally.whole("in") > 0 || rally.num("arrive") > core.now()) continue;
@@ -102,7 +108,7 @@ void settle_due(GameCore& core) {
 }
 
 void follow_schedule(GameCore& core) {
-  Dict guild = AllianceRules::guild(core);
+  Dict guild = core.section("guild");
   const double next = guild.num("rally_next");
   if (next == 0) {
     guild.set("rally_next", core.now() + FIRST);
@@ -137,7 +143,7 @@ void tell_news(GameCore& core) {
   core.touch(ChangeTopic::ALLIANCE);
 }
 
-const WorldSite* pick_target(GameCore& core, int64_t number) {
+const WorldSite* pick_target(const GameCore& core, int64_t number) {
   const int64_t hq = BaseRules::hq(core);
   std::vector<const WorldSite*> camps;
   for (const WorldSite* site : WorldMap::nearest(core, {WorldSite::Kind::CAMP})) {
@@ -193,9 +199,9 @@ RewardBundle loot_share(const WorldSite* site, int64_t level, double share) {
 // The player's squad leaves; the last one takes the rally with it.
 void finish_part(GameCore& core, Dict rally, bool win) {
   const int64_t id = rally.whole("id");
-  links(core).remove(std::to_string(id));
+  own_links(core).remove(std::to_string(id));
   leave_rally(rally);
-  List rallies = list(core);
+  List rallies = own_list(core);
   const int64_t place = position(rallies, id);
   if (place < 0 || rally.whole("in") > 0) return;
   log_outcome(core, rally, win);
@@ -204,27 +210,27 @@ void finish_part(GameCore& core, Dict rally, bool win) {
 
 }  // namespace
 
-List list(GameCore& core) {
-  return AllianceRules::guild(core).own_list("rallies");
+List list(const GameCore& core) {
+  return AllianceRules::guild(core).list("rallies");
 }
-List log_list(GameCore& core) {
-  return AllianceRules::guild(core).own_list("rally_log");
+List log_list(const GameCore& core) {
+  return AllianceRules::guild(core).list("rally_log");
 }
-double next_at(GameCore& core) {
+double next_at(const GameCore& core) {
   return AllianceRules::guild(core).num("rally_next");
 }
 
-Dict find(GameCore& core, int64_t rally) {
+Dict find(const GameCore& core, int64_t rally) {
   const List rallies = list(core);
   const int64_t place = position(rallies, rally);
   return place < 0 ? Dict() : rallies[place].dict();
 }
 
-bool gathering(GameCore& core, const Dict& rally) {
+bool gathering(const GameCore& core, const Dict& rally) {
   return rally.num("launch") > core.now();
 }
 
-bool joined(GameCore& core, const Dict& rally) {
+bool joined(const GameCore& core, const Dict& rally) {
   return links(core).has(std::to_string(rally.whole("id")));
 }
 
@@ -234,13 +240,13 @@ Dict target_army(const Dict& rally) {
                                                      : WorldMap::camp_army(level);
 }
 
-std::string target_name(GameCore& core, const Dict& rally) {
+std::string target_name(const GameCore& core, const Dict& rally) {
   return I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(WorldMap::site(rally.view("site")),
                                                        real(Stats::power(core))),
                                    rally.whole("level", 1)});
 }
 
-std::string can_join(GameCore& core, int64_t id) {
+std::string can_join(const GameCore& core, int64_t id) {
   const Dict rally = find(core, id);
   if (rally.empty()) return std::string("The rally is gone"_t);
   if (!gathering(core, rally)) return std::string("The rally has already marched"_t);
@@ -251,7 +257,7 @@ std::string can_join(GameCore& core, int64_t id) {
 void on_join(GameCore& core, int64_t id, int64_t march) {
   Dict rally = find(core, id);
   if (rally.empty()) return;
-  links(core).set(std::to_string(id), march);
+  own_links(core).set(std::to_string(id), march);
   rally.set("in", rally.whole("in") + 1);
   rally.own_list("with").add(core.section("profile").text("name", "General"_t));
   core.count("rally_join");
@@ -327,7 +333,7 @@ void battle(GameCore& core, Dict march) {
 
 CommandResult announce(GameCore& core) {
   if (!AllianceRules::joined(core)) return CommandResult::refused("Join an alliance first"_t);
-  Dict guild = AllianceRules::guild(core);
+  Dict guild = core.section("guild");
   const int64_t number = guild.whole("rally_id") + 1;
   guild.set("rally_id", number);
   const WorldSite* site = pick_target(core, number);
@@ -338,23 +344,23 @@ CommandResult announce(GameCore& core) {
   const BotMember leader = Bots::member(AllianceRules::index(core), modulo(wrap_mul(5, number), 10),
                                         real(Stats::power(core)), GameDays::day(core));
   const double army = real(WorldMap::army_power(WorldMap::site_army(*site)));
-  list(core).add(Dict{{"id", number},
-                      {"leader", leader.name},
-                      {"site", site->id},
-                      {"level", site->level},
-                      {"start", core.now()},
-                      {"launch", launch},
-                      {"arrive", launch + travel},
-                      {"power", to_whole(army * lerp(0.7, 1.1, Bots::unit(number, 57)))},
-                      {"in", 0},
-                      {"with", List()}});
+  own_list(core).add(Dict{{"id", number},
+                          {"leader", leader.name},
+                          {"site", site->id},
+                          {"level", site->level},
+                          {"start", core.now()},
+                          {"launch", launch},
+                          {"arrive", launch + travel},
+                          {"power", to_whole(army * lerp(0.7, 1.1, Bots::unit(number, 57)))},
+                          {"in", 0},
+                          {"with", List()}});
   core.touch(ChangeTopic::ALLIANCE);
   return CommandResult::done({{"id", number}});
 }
 
 void quit_all(GameCore& core) {
   const Dict old = links(core).copy();
-  links(core).clear();
+  own_links(core).clear();
   for (auto [key, march] : old) {
     for (const Value& rally : list(core)) {
       if (std::to_string(rally.dict().whole("id")) == key) leave_rally(rally.dict());

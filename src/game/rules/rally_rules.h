@@ -19,17 +19,17 @@ namespace RallyRules {
 constexpr double GATHER = 600;  // seconds in which a rally can be joined
 constexpr size_t LOG_SIZE = 6;
 
-List list(GameCore& core);
-List log_list(GameCore& core);
-double next_at(GameCore& core);
+List list(const GameCore& core);
+List log_list(const GameCore& core);
+double next_at(const GameCore& core);
 // The rally, or an empty record.
-Dict find(GameCore& core, int64_t rally);
-bool gathering(GameCore& core, const Dict& rally);
-bool joined(GameCore& core, const Dict& rally);
+Dict find(const GameCore& core, int64_t rally);
+bool gathering(const GameCore& core, const Dict& rally);
+bool joined(const GameCore& core, const Dict& rally);
 Dict target_army(const Dict& rally);
-std::string target_name(GameCore& core, const Dict& rally);
+std::string target_name(const GameCore& core, const Dict& rally);
 // Empty when the player may join, else the reason.
-std::string can_join(GameCore& core, int64_t rally);
+std::string can_join(const GameCore& core, int64_t rally);
 
 void on_join(GameCore& core, int64_t rally, int64_t march);
 // The joint battle when the player's march arrives; changes the march.

@@ -10,15 +10,15 @@
 
 namespace kelbrin::ResearchRules {
 
-int64_t level(GameCore& core, std::string_view node) {
-  return core.section("research").own_dict("levels").whole(node);
+int64_t level(const GameCore& core, std::string_view node) {
+  return core.section("research").dict("levels").whole(node);
 }
 
-Dict active(GameCore& core) {
-  return core.section("research").own_dict("active");
+Dict active(const GameCore& core) {
+  return core.section("research").dict("active");
 }
 
-bool row_open(GameCore& core, std::string_view branch, int64_t row) {
+bool row_open(const GameCore& core, std::string_view branch, int64_t row) {
   if (row < 0 || row >= static_cast<int64_t>(Research::LAB_ROW.size())) return false;
   if (BaseRules::level(core, "lab") < Research::LAB_ROW[row]) return false;
   if (row == 0) return true;
@@ -28,7 +28,7 @@ bool row_open(GameCore& core, std::string_view branch, int64_t row) {
   return false;
 }
 
-std::string block_reason(GameCore& core, std::string_view node) {
+std::string block_reason(const GameCore& core, std::string_view node) {
   const ResearchNode* row = Research::node(node);
   if (!row) return std::string("No such tech"_t);
   const int64_t lab = BaseRules::level(core, "lab");
@@ -44,7 +44,7 @@ std::string block_reason(GameCore& core, std::string_view node) {
   return {};
 }
 
-double seconds(GameCore& core, std::string_view node, int64_t level) {
+double seconds(const GameCore& core, std::string_view node, int64_t level) {
   return Bonus::duration(core, "research_speed",
                          static_cast<double>(Research::seconds(node, level)));
 }
@@ -92,9 +92,9 @@ void tick(GameCore& core) {
   core.touch(ChangeTopic::SLOTS);
 }
 
-int64_t power(GameCore& core) {
+int64_t power(const GameCore& core) {
   int64_t sum = 0;
-  for (auto [id, level] : core.section("research").own_dict("levels")) {
+  for (auto [id, level] : core.section("research").dict("levels")) {
     sum += Research::power(level.whole());
   }
   return sum;

@@ -15,18 +15,18 @@ class GameCore;
 
 namespace ResearchRules {
 
-int64_t level(GameCore& core, std::string_view node);
+int64_t level(const GameCore& core, std::string_view node);
 // The running job, empty when the Research Center is idle.
-Dict active(GameCore& core);
-bool row_open(GameCore& core, std::string_view branch, int64_t row);
+Dict active(const GameCore& core);
+bool row_open(const GameCore& core, std::string_view branch, int64_t row);
 // Why the next level cannot be started now, as a finished text; empty when it can.
-std::string block_reason(GameCore& core, std::string_view node);
-double seconds(GameCore& core, std::string_view node, int64_t level);
+std::string block_reason(const GameCore& core, std::string_view node);
+double seconds(const GameCore& core, std::string_view node, int64_t level);
 
 CommandResult start(GameCore& core, std::string_view node);
 bool speed(GameCore& core, double seconds);
 void tick(GameCore& core);
-int64_t power(GameCore& core);
+int64_t power(const GameCore& core);
 
 }  // namespace ResearchRules
 }  // namespace kelbrin

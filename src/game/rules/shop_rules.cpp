@@ -26,13 +26,24 @@ void count_one(Dict counts, std::string_view id) {
 }
 
 // Today's purchases of the daily bundles.
-Dict daily_counts(GameCore& core) {
+Dict daily_counts(const GameCore& core) {
+  const Dict shop = core.section("shop");
+  return shop.whole("daily_day", -1) == GameDays::day(core) ? shop.dict("daily_count") : Dict();
+}
+
+void count_today(GameCore& core, std::string_view id) {
+  const Dict counts = daily_counts(core);
+  count_one(counts, id);
   Dict shop = core.section("shop");
-  if (shop.whole("daily_day", -1) != GameDays::day(core)) {
-    shop.set("daily_day", GameDays::day(core));
-    shop.set("daily_count", Dict());
-  }
-  return shop.own_dict("daily_count");
+  shop.set("daily_day", GameDays::day(core));
+  shop.set("daily_count", counts);
+}
+
+// The current stock, stored in the state for what changes it.
+Dict own_merchant(GameCore& core) {
+  const Dict stock = merchant(core);
+  core.section("shop").set("merchant", stock);
+  return stock;
 }
 
 // What every purchase brings besides its contents.
@@ -68,11 +79,11 @@ int64_t row_at(int64_t drawn, size_t rows) {
 
 }  // namespace
 
-int64_t bought(GameCore& core, std::string_view product) {
-  return core.section("shop").own_dict("bought").whole(product);
+int64_t bought(const GameCore& core, std::string_view product) {
+  return core.section("shop").dict("bought").whole(product);
 }
 
-int64_t bundle_left(GameCore& core, const ShopBundle& bundle) {
+int64_t bundle_left(const GameCore& core, const ShopBundle& bundle) {
   const int64_t used = bundle.daily ? daily_counts(core).whole(bundle.id) : bought(core, bundle.id);
   return std::max<int64_t>(0, bundle.limit - used);
 }
@@ -89,7 +100,11 @@ CommandResult purchase(GameCore& core, std::string_view product) {
   const ShopBundle* bundle = Shop::bundle(product);
   if (!bundle) return CommandResult::refused("No such item"_t);
   if (bundle_left(core, *bundle) <= 0) return CommandResult::refused("Pack already bought"_t);
-  count_one(bundle->daily ? daily_counts(core) : times_bought, product);
+  if (bundle->daily) {
+    count_today(core, product);
+  } else {
+    count_one(times_bought, product);
+  }
   core.grant(bundle->items.bundle(),
              I18n::fmt("Purchase (test): %s"_t, {MessageArg::message(bundle->name)}));
   return purchased(core, bundle->vip, bundle->price);
@@ -110,21 +125,16 @@ CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount) {
   return CommandResult::done();
 }
 
-Dict merchant(GameCore& core) {
-  Dict shop = core.section("shop");
+Dict merchant(const GameCore& core) {
+  const Dict stock = core.section("shop").dict("merchant");
   const int64_t period = to_whole(std::floor(core.now() / PERIOD));
-  if (shop.own_dict("merchant").whole("period", -1) != period) {
-    shop.set("merchant", Dict{{"period", period},
-                              {"seed", seed_of(period, 0)},
-                              {"bought", List()},
-                              {"refreshes", 0}});
-  }
-  return shop.own_dict("merchant");
+  if (stock.whole("period", -1) == period) return stock;
+  return {{"period", period}, {"seed", seed_of(period, 0)}, {"bought", List()}, {"refreshes", 0}};
 }
 
-std::vector<MerchantOffer> merchant_offers(GameCore& core) {
-  Dict stock = merchant(core);
-  const List taken = stock.own_list("bought");
+std::vector<MerchantOffer> merchant_offers(const GameCore& core) {
+  const Dict stock = merchant(core);
+  const List taken = stock.list("bought");
   int64_t seed = seed_of(stock.whole("period"), stock.whole("refreshes"));
   std::vector<const MerchantGoods*> pool;
   for (const MerchantGoods& goods : Shop::MERCHANT_POOL) pool.push_back(&goods);
@@ -152,20 +162,20 @@ CommandResult merchant_buy(GameCore& core, int64_t index) {
     return I18n::err("Not enough: %s"_t, {MessageArg::lower_resource(offer.goods->res)},
                      {{"code", "lack"}});
   }
-  merchant(core).own_list("bought").add(index);
+  own_merchant(core).own_list("bought").add(index);
   core.grant({{offer.goods->item, offer.goods->count}}, {}, false);
   core.count("shop_buys");
   core.touch(ChangeTopic::SHOP);
   return CommandResult::done();
 }
 
-int64_t merchant_refresh_price(GameCore& core) {
+int64_t merchant_refresh_price(const GameCore& core) {
   return Shop::MERCHANT_REFRESH_DIAMONDS * merchant(core).whole("refreshes");
 }
 
 CommandResult merchant_refresh(GameCore& core) {
   if (!core.pay({{Res::DIAMONDS, merchant_refresh_price(core)}})) return Refusals::diamonds_short();
-  Dict stock = merchant(core);
+  Dict stock = own_merchant(core);
   const int64_t refreshes = stock.whole("refreshes") + 1;
   stock.set("refreshes", refreshes);
   stock.set("seed", seed_of(stock.whole("period"), refreshes));
@@ -174,7 +184,7 @@ CommandResult merchant_refresh(GameCore& core) {
   return CommandResult::done();
 }
 
-double merchant_left(GameCore& core) {
+double merchant_left(const GameCore& core) {
   return PERIOD - std::fmod(core.now(), PERIOD);
 }
 

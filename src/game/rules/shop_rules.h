@@ -17,14 +17,15 @@ class GameCore;
 
 namespace ShopRules {
 
-int64_t bought(GameCore& core, std::string_view product);
+int64_t bought(const GameCore& core, std::string_view product);
 // Purchases left, today or for ever.
-int64_t bundle_left(GameCore& core, const ShopBundle& bundle);
+int64_t bundle_left(const GameCore& core, const ShopBundle& bundle);
 CommandResult purchase(GameCore& core, std::string_view product);
 CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount = 1);
 
-// The current stock; a new one begins every 8 hours of game time.
-Dict merchant(GameCore& core);
+// The current stock. A new one begins every 8 hours of game time; it is stored once something was
+// bought of it.
+Dict merchant(const GameCore& core);
 
 struct MerchantOffer {
   const MerchantGoods* goods = nullptr;
@@ -32,12 +33,12 @@ struct MerchantOffer {
   int64_t price = 0;     // after the discount
   bool bought = false;
 };
-std::vector<MerchantOffer> merchant_offers(GameCore& core);
+std::vector<MerchantOffer> merchant_offers(const GameCore& core);
 CommandResult merchant_buy(GameCore& core, int64_t index);
 CommandResult merchant_refresh(GameCore& core);
-int64_t merchant_refresh_price(GameCore& core);
+int64_t merchant_refresh_price(const GameCore& core);
 // Seconds until the stock changes.
-double merchant_left(GameCore& core);
+double merchant_left(const GameCore& core);
 
 }  // namespace ShopRules
 }  // namespace kelbrin

@@ -7,12 +7,12 @@
 
 namespace kelbrin::Stats {
 
-int64_t power(GameCore& core) {
+int64_t power(const GameCore& core) {
   return BaseRules::power(core) + ArmyRules::power(core) + HeroRules::power(core) +
          ResearchRules::power(core);
 }
 
-Dict parts(GameCore& core) {
+Dict parts(const GameCore& core) {
   return {{"Buildings", BaseRules::power(core)},
           {"Troops", ArmyRules::power(core)},
           {"Heroes", HeroRules::power(core)},

@@ -9,10 +9,10 @@ class GameCore;
 
 namespace Stats {
 
-int64_t power(GameCore& core);
+int64_t power(const GameCore& core);
 // By part, {"Buildings", "Troops", "Heroes", "Research"}: the texts "power.Buildings" and so on
 // name them.
-Dict parts(GameCore& core);
+Dict parts(const GameCore& core);
 
 }  // namespace Stats
 }  // namespace kelbrin

@@ -8,18 +8,18 @@
 
 namespace kelbrin::VipRules {
 
-int64_t points(GameCore& core) {
+int64_t points(const GameCore& core) {
   return core.section("profile").whole("vip_points");
 }
 
-int64_t level(GameCore& core) {
+int64_t level(const GameCore& core) {
   const int64_t held = points(core);
   int64_t level = Shop::MAX_VIP;
   while (level > 0 && held < Shop::VIP_POINTS[level]) --level;
   return level;
 }
 
-int64_t next_points(GameCore& core) {
+int64_t next_points(const GameCore& core) {
   return Shop::VIP_POINTS[std::min(level(core) + 1, Shop::MAX_VIP)];
 }
 
@@ -34,7 +34,7 @@ void add_points(GameCore& core, int64_t amount) {
   core.touch(ChangeTopic::PROFILE);
 }
 
-bool chest_ready(GameCore& core) {
+bool chest_ready(const GameCore& core) {
   return level(core) > 0 && core.section("profile").whole("vip_day", -1) != GameDays::day(core);
 }
 

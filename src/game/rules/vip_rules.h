@@ -11,12 +11,12 @@ class GameCore;
 
 namespace VipRules {
 
-int64_t points(GameCore& core);
-int64_t level(GameCore& core);
+int64_t points(const GameCore& core);
+int64_t level(const GameCore& core);
 // Points of the next level; the last threshold at the highest level.
-int64_t next_points(GameCore& core);
+int64_t next_points(const GameCore& core);
 void add_points(GameCore& core, int64_t amount);
-bool chest_ready(GameCore& core);
+bool chest_ready(const GameCore& core);
 CommandResult claim_chest(GameCore& core);
 
 }  // namespace VipRules

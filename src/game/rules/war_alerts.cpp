@@ -17,7 +17,7 @@ namespace {
 
 constexpr std::string_view RAID_TITLE = "A squad is marching on your base"_t;
 
-WarAlert raid_row(GameCore& core, const Dict& raid) {
+WarAlert raid_row(const GameCore& core, const Dict& raid) {
   WarAlert row;
   row.id = raid.whole("id");
   row.title = RAID_TITLE;
@@ -28,7 +28,7 @@ WarAlert raid_row(GameCore& core, const Dict& raid) {
   return row;
 }
 
-WarAlert rally_row(GameCore& core, const Dict& rally) {
+WarAlert rally_row(const GameCore& core, const Dict& rally) {
   WarAlert row;
   row.rally = true;
   row.id = rally.whole("id");
@@ -43,7 +43,7 @@ WarAlert rally_row(GameCore& core, const Dict& rally) {
 
 }  // namespace
 
-std::vector<WarAlert> list(GameCore& core) {
+std::vector<WarAlert> list(const GameCore& core) {
   std::vector<WarAlert> rows;
   for (const Value& raid : WarRules::attacks(core)) rows.push_back(raid_row(core, raid.dict()));
   if (!AllianceRules::joined(core)) return rows;
@@ -56,7 +56,7 @@ std::vector<WarAlert> list(GameCore& core) {
   return rows;
 }
 
-std::vector<AlarmEntry> blinking(GameCore& core, const std::vector<UrgentCall>& calls,
+std::vector<AlarmEntry> blinking(const GameCore& core, const std::vector<UrgentCall>& calls,
                                  const DuelInvitation& invitation) {
   std::vector<AlarmEntry> rows;
   if (!invitation.from.empty()) {
@@ -86,7 +86,7 @@ std::string call_line(const UrgentCall& call) {
   return caller + call.text;
 }
 
-bool urgent(GameCore& core) {
+bool urgent(const GameCore& core) {
   if (!WarRules::attacks(core).empty()) return true;
   if (!AllianceRules::joined(core)) return false;
   const List rallies = RallyRules::list(core);

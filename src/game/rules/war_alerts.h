@@ -47,13 +47,13 @@ inline constexpr std::string_view ATTACK_ICON = "ui/hud_icons_actions/alarm.png"
 inline constexpr std::string_view RALLY_ICON = "ui/hud_icons_actions/activity.png";
 
 // Raids first, then rallies.
-std::vector<WarAlert> list(GameCore& core);
+std::vector<WarAlert> list(const GameCore& core);
 // The invitation, then the calls, then the raids.
-std::vector<AlarmEntry> blinking(GameCore& core, const std::vector<UrgentCall>& calls,
+std::vector<AlarmEntry> blinking(const GameCore& core, const std::vector<UrgentCall>& calls,
                                  const DuelInvitation& invitation = {});
 std::string call_line(const UrgentCall& call);
 // A raid, or a rally that the player has not joined?
-bool urgent(GameCore& core);
+bool urgent(const GameCore& core);
 
 }  // namespace WarAlerts
 }  // namespace kelbrin

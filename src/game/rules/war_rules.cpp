@@ -56,7 +56,7 @@ double next_delay(int64_t seq, const double (&span)[2]) {
   return lerp(span[0], span[1], Bots::unit(seq + 1, 43));
 }
 
-const WorldSite* pick_general(GameCore& core, int64_t seq) {
+const WorldSite* pick_general(const GameCore& core, int64_t seq) {
   std::vector<const WorldSite*> near = WorldMap::nearest(core, {WorldSite::Kind::BASE});
   if (near.size() > NEAREST) near.resize(NEAREST);
   std::vector<const WorldSite*> pool;
@@ -88,7 +88,7 @@ Dict zap(GameCore& core, Dict troops) {
   return zapped;
 }
 
-List free_heroes(GameCore& core) {
+List free_heroes(const GameCore& core) {
   List heroes;
   if (!Features::on("heroes")) return heroes;
   const List busy = MarchRules::busy_heroes(core);
@@ -199,23 +199,23 @@ void resolve(GameCore& core, const Dict& raid) {
 
 }  // namespace
 
-bool newbie(GameCore& core) {
+bool newbie(const GameCore& core) {
   return BaseRules::hq(core) < NEWBIE_HQ;
 }
-double shield_left(GameCore& core) {
+double shield_left(const GameCore& core) {
   return Bonus::boost_left(core, "shield");
 }
-bool is_protected(GameCore& core) {
+bool is_protected(const GameCore& core) {
   return newbie(core) || shield_left(core) > 0;
 }
-double next_attack(GameCore& core) {
-  return war(core).num("next");
+double next_attack(const GameCore& core) {
+  return core.section("war").num("next");
 }
-List attacks(GameCore& core) {
-  return war(core).own_list("attacks");
+List attacks(const GameCore& core) {
+  return core.section("war").list("attacks");
 }
 
-int64_t tesla_power(GameCore& core) {
+int64_t tesla_power(const GameCore& core) {
   int64_t power = 0;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (slot.type == "tesla") power += Buildings::tesla_defense(BaseRules::level(core, slot.id));
@@ -223,21 +223,21 @@ int64_t tesla_power(GameCore& core) {
   return power;
 }
 
-Dict defenders(GameCore& core) {
+Dict defenders(const GameCore& core) {
   return core.section("troops").copy();
 }
 
-int64_t defense_power(GameCore& core) {
+int64_t defense_power(const GameCore& core) {
   return Battle::army_power(core.section("troops")) + tesla_power(core);
 }
 
-std::string attacker_name(GameCore& core, const Dict& raid) {
+std::string attacker_name(const GameCore& core, const Dict& raid) {
   const WorldSite* site = WorldMap::site(raid.view("site"));
   return site ? WorldMap::site_name(site, real(Stats::power(core))) : std::string("General"_t);
 }
 
 void tick(GameCore& core) {
-  List raids = attacks(core);
+  List raids = war(core).own_list("attacks");
   for (size_t i = raids.size(); i-- > 0;) {
     const Dict raid = raids[i].dict();
     if (raid.num("arrive") > core.now()) continue;
@@ -286,7 +286,7 @@ CommandResult launch(GameCore& core, double travel) {
                   {"bonus", army["bonus"]},
                   {"depart", core.now()},
                   {"arrive", core.now() + travel}};
-  attacks(core).add(raid);
+  war(core).own_list("attacks").add(raid);
   core.tell("attack", "A squad is marching on your base!"_t,
             I18n::fmt("%s Lv. %d reaches your base in %s."_t,
                       {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}),

@@ -17,17 +17,17 @@ namespace WarRules {
 
 constexpr int64_t NEWBIE_HQ = 6;  // no raids below this HQ level
 
-bool newbie(GameCore& core);
-double shield_left(GameCore& core);
-bool is_protected(GameCore& core);
+bool newbie(const GameCore& core);
+double shield_left(const GameCore& core);
+bool is_protected(const GameCore& core);
 // Game time of the next raid, 0 when none is scheduled.
-double next_attack(GameCore& core);
-List attacks(GameCore& core);
-int64_t tesla_power(GameCore& core);
+double next_attack(const GameCore& core);
+List attacks(const GameCore& core);
+int64_t tesla_power(const GameCore& core);
 // A copy of the troops at home.
-Dict defenders(GameCore& core);
-int64_t defense_power(GameCore& core);
-std::string attacker_name(GameCore& core, const Dict& raid);
+Dict defenders(const GameCore& core);
+int64_t defense_power(const GameCore& core);
+std::string attacker_name(const GameCore& core, const Dict& raid);
 
 void tick(GameCore& core);
 // Sends a raid now; a travel time of 0 means the real one.

@@ -7,6 +7,7 @@
     blender -b -P bake.py -- splash upright          loading art, upright or wide
     blender -b -P bake.py -- prop ore                one family of props
     blender -b -P bake.py -- tank heavy              live model of a duel tank
+    blender -b -P bake.py -- flags                   red flags for the bases of others
     blender -b -P bake.py -- manifest                manifest.json of all buildings
     blender -b -P bake.py -- propslist               props.json
     blender -b -P bake.py -- list                    all jobs by family
@@ -16,6 +17,7 @@
     python3 bake.py many "building hq 0" "tile items" only these jobs
     python3 bake.py signs                            one-colour signs
     python3 bake.py skin                             controls, glass grain, cloud curtain
+    python3 bake.py effects                          clouds, flames and lights of the field
     python3 bake.py ground                           the painted base: tiles, cells, layout
     python3 bake.py contact                          icons, buildings, base and tanks to look at
 
@@ -59,7 +61,9 @@ def read_arguments():
     command("splash", name={"choices": ("upright", "wide")})
     command("many", jobs={"nargs": "+", "metavar": '"COMMAND …"'})
     command("family", names={"nargs": "+"})
-    for name in ("manifest", "propslist", "ground", "list", "all", "signs", "skin", "contact"):
+    for name in ("manifest", "flags", "propslist", "list", "all", "contact"):
+        command(name)
+    for name in ("ground", "signs", "skin", "effects"):
         command(name)
     return parser.parse_args(words)
 
@@ -92,6 +96,10 @@ def run(options):
             from skin import write_skin
 
             return write_skin(out)
+        case "effects":
+            from field_effects import write_effects
+
+            return write_effects(out)
         case "contact":
             from contact import write_contact_sheets
 
@@ -119,6 +127,10 @@ def run(options):
             return baking.bake_motions(options.name, options.tier, out, samples)
         case "manifest":
             return baking.write_manifest(out)
+        case "flags":
+            from flags import bake_flags
+
+            return bake_flags(out, samples)
         case "vehicle":
             return sheets.bake_vehicle(options.name, options.headings, out, samples)
         case "prop":

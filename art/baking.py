@@ -8,6 +8,7 @@ import numpy as np
 import stage
 from catalogue import BUILDINGS, TIER_PAINTS
 from emitters import MANIFEST_KINDS
+from flags import flag_records
 from grade import bleed, grade_picture, save_png
 from parts import Model
 from sheets import Picture, render_grid, save_json, warn_if_cut
@@ -85,6 +86,8 @@ def write_manifest(out):
                     at = [round(v) for v in stage.project(spot, frame)]
                     emitters.append({"tier": tier, **MANIFEST_KINDS[name], "at": at})
         entries[kind] = {"tiers": tiers, "parts": parts, "emitters": emitters}
+        if flags := flag_records(kind):  # laid over the body where the base is not the player's own
+            entries[kind]["foreign"] = flags
     return save_json(Path(out) / BUILDING_FOLDER / "manifest.json", entries)
 
 

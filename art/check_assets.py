@@ -130,7 +130,7 @@ def check_buildings(path):
         tiers = entry["tiers"]
         for tier in tiers:
             check_picture(path, tier["file"], point=tier["anchor"])
-        for part in entry.get("parts", ()):
+        for part in entry.get("parts", []) + entry.get("foreign", []):
             check_picture(path, part["file"])
         for emitter in entry.get("emitters", ()):
             tier = tiers[min(emitter.get("tier", 0), len(tiers) - 1)]

@@ -1,6 +1,6 @@
 """Families of pictures: the jobs that remake each of them, in the words of bake.py."""
 
-WITHOUT_BLENDER = ("signs", "skin", "ground")  # jobs that plain Python does
+WITHOUT_BLENDER = ("signs", "skin", "effects", "ground")  # jobs that plain Python does
 
 
 def family_jobs():
@@ -16,7 +16,7 @@ def family_jobs():
             if building.motions:
                 buildings.append(f"motion {name} {tier}")
     return {
-        "buildings": buildings + ["manifest"],
+        "buildings": buildings + ["flags", "manifest"],
         "vehicles": [f"vehicle {name}" for name in VEHICLES],
         "props": [f"prop {name}" for name in PROPS] + ["propslist"],
         "tanks": [f"tank {name}" for name in DUEL_TANKS],
@@ -24,6 +24,7 @@ def family_jobs():
         "splash": ["splash upright", "splash wide"],
         "signs": ["signs"],
         "skin": ["skin"],
+        "effects": ["effects"],
         "ground": ["ground"],
     }
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "base/building_art.h"
 #include "core/projection.h"
 #include "engine/loader.h"
+#include "fields/building_art.h"
 #include "fields/field_camera.h"
 #include "fields/layout.h"
 #include "game/catalogue/buildings.h"

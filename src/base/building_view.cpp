@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "base/base_fx.h"
-#include "base/building_art.h"
-#include "base/building_part.h"
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "draw/material.h"
+#include "fields/base_fx.h"
+#include "fields/building_art.h"
+#include "fields/building_part.h"
 #include "fields/layout.h"
 #include "game/catalogue/buildings.h"
 

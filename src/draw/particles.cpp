@@ -95,6 +95,7 @@ void Particles::add(double age) {
   particle.age = age;
   particle.life = std::max(look.life, SHORTEST_LIFE);
   particle.scale = between(look.scale_least, look.scale_most);
+  particle.variant = look.variants > 1 ? int(random() * look.variants) : 0;
   particle.grow_from = look.grow_from;
   particle.grow_to = look.grow_to;
   particle.colors = ramp_;
@@ -102,13 +103,18 @@ void Particles::add(double age) {
 }
 
 void Particles::draw(Canvas& canvas) const {
-  const Vec2 size = look.texture ? look.texture->size() : Vec2{1, 1};
+  Rect region = look.region;
+  if (region.empty()) {
+    const Vec2 whole = look.texture ? look.texture->size() : Vec2{1, 1};
+    region = {0, 0, whole.x, whole.y};
+  }
   if (in_field_) canvas.set_transform(to_field_.inverse());
   canvas.set_glow(look.glow);
   for (const Particle& particle : particles_) {
     const double share = particle.age / particle.life;
     const double scale = particle.scale * lerp(particle.grow_from, particle.grow_to, share);
-    canvas.picture(look.texture, Rect::around(particle.position, size * scale),
+    canvas.picture(look.texture, Rect::around(particle.position, region.size() * scale),
+                   region.moved({region.w * particle.variant, 0}),
                    color_at(*particle.colors, share));
   }
   canvas.set_glow(false);

@@ -14,6 +14,8 @@ namespace kelbrin {
 // Changes while running act on new particles only.
 struct ParticleLook {
   TextureRef texture;
+  Rect region;             // of the texture, in its logical px; an empty one stands for the whole
+  int variants = 1;        // so many regions lie side by side: each particle gets one of them
   int amount = 10;         // alive at once when all are emitted
   double life = 1;         // seconds
   double ahead = 0;        // seconds run in advance at the start
@@ -53,6 +55,7 @@ class Particles {
   struct Particle {
     Vec2 position, velocity, acceleration;
     double age, life, scale, grow_from, grow_to;
+    int variant;
     std::shared_ptr<const Ramp> colors;  // as they were at its birth
   };
   void advance(double seconds);

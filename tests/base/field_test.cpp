@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "base/base_map.h"
-#include "base/building_part.h"
+#include "fields/building_part.h"
 #include "core/files.h"
 #include "core/projection.h"
 #include "engine/app.h"

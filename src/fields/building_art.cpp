@@ -1,4 +1,4 @@
-#include "base/building_art.h"
+#include "fields/building_art.h"
 
 #include <algorithm>
 
@@ -22,24 +22,26 @@ int count_of(const Dict& from, std::string_view key, int otherwise) {
   return int(std::clamp<int64_t>(from.whole(key, otherwise), 1, MOST_FRAMES));
 }
 
+Part read_part(const Dict& from) {
+  const int columns = count_of(from, "cols", 1);
+  return {.tier = int(from.whole("tier")),
+          .file = from.text("file"),
+          .columns = columns,
+          .count = count_of(from, "count", columns),
+          .fps = from.num("fps", 8),
+          .back_and_forth = from.flag("pingpong"),
+          .scale = from.num("scale", 1),
+          .offset = point_of(from["offset"])};
+}
+
 Entry read_entry(const Dict& from) {
   Entry entry;
   for (const Value& value : from.list("tiers")) {
     const Dict tier = value.dict();
     entry.tiers.push_back({tier.text("file"), point_of(tier["anchor"])});
   }
-  for (const Value& value : from.list("parts")) {
-    const Dict part = value.dict();
-    const int columns = count_of(part, "cols", 1);
-    entry.parts.push_back({.tier = int(part.whole("tier")),
-                           .file = part.text("file"),
-                           .columns = columns,
-                           .count = count_of(part, "count", columns),
-                           .fps = part.num("fps", 8),
-                           .back_and_forth = part.flag("pingpong"),
-                           .scale = part.num("scale", 1),
-                           .offset = point_of(part["offset"])});
-  }
+  for (const Value& value : from.list("parts")) entry.parts.push_back(read_part(value.dict()));
+  for (const Value& value : from.list("foreign")) entry.foreign.push_back(read_part(value.dict()));
   for (const Value& value : from.list("emitters")) {
     const Dict emitter = value.dict();
     entry.emitters.push_back({int(emitter.whole("tier")), emitter.text("kind"),
@@ -104,6 +106,11 @@ Body body(std::string_view key, int tier) {
 std::vector<const Part*> parts(std::string_view key, int tier) {
   const Entry* entry = find(key);
   return entry ? of_tier(entry->parts, tier) : std::vector<const Part*>{};
+}
+
+std::vector<const Part*> foreign(std::string_view key, int tier) {
+  const Entry* entry = find(key);
+  return entry ? of_tier(entry->foreign, tier) : std::vector<const Part*>{};
 }
 
 std::vector<const Emitter*> emitters(std::string_view key, int tier) {

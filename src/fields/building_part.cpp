@@ -1,4 +1,4 @@
-#include "base/building_part.h"
+#include "fields/building_part.h"
 
 namespace kelbrin {
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string_view>
 
+#include "draw/canvas.h"
 #include "engine/element.h"
 
 namespace kelbrin::BaseFx {
@@ -15,5 +16,10 @@ std::unique_ptr<Element> make(std::string_view kind, Vec2 at, std::string_view c
 // Soft round pictures: a cloud, and a light.
 const TextureRef& puff();
 const TextureRef& dot();
+
+// The effects' own pictures lie in one small sheet, so that a field full of them is drawn at once.
+// Of a cloud and a flame there are four variants side by side.
+enum class Picture : uint8_t { CLOUD, FLAME, HALO, GLINT };
+void draw(Canvas& canvas, Picture picture, Vec2 centre, double side, const Color& color);
 
 }  // namespace kelbrin::BaseFx

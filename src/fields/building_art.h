@@ -40,6 +40,7 @@ struct Emitter {
 struct Entry {
   std::vector<Tier> tiers;
   std::vector<Part> parts;
+  std::vector<Part> foreign;
   std::vector<Emitter> emitters;
 };
 
@@ -57,6 +58,8 @@ struct Body {
 Body body(std::string_view key, int tier);
 // Parts and emitters belong to exactly one tier.
 std::vector<const Part*> parts(std::string_view key, int tier);
+// Red flags that cover the blue ones where the base is not the player's own.
+std::vector<const Part*> foreign(std::string_view key, int tier);
 std::vector<const Emitter*> emitters(std::string_view key, int tier);
 
 // The files that a building of that tier shows, to load them ahead.

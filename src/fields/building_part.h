@@ -1,8 +1,8 @@
 // An animated part of a building: a wheel, a pump, a crane's hook.
 #pragma once
 
-#include "base/building_art.h"
 #include "engine/sprite.h"
+#include "fields/building_art.h"
 
 namespace kelbrin {
 

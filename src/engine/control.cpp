@@ -257,6 +257,14 @@ Control* Control::look(std::string_view name) {
 
 Control* Control::own(ItemName item, LookItems::Item value) {
   if (!own_) own_ = std::make_unique<LookItems>();
+  // A box may have been changed inside, all else can be compared.
+  const bool same = std::visit(
+      [&]<class T>(const T& wanted) {
+        const T* present = std::is_same_v<T, BoxRef> ? nullptr : own_->find<T>(item);
+        return present && *present == wanted;
+      },
+      value);
+  if (same) return this;
   own_->set(item, std::move(value));
   look_may_differ();
   return this;

@@ -30,6 +30,9 @@ class ScrollArea : public Chained<ScrollArea, Container> {
   // Takes its effect with the next layout when the content is still to be laid out.
   void scroll_to(Vec2 offset);
   void scroll_to_end() { scroll_to({x_bar_->value(), 1e18}); }
+  // Moved in place of this one by drags and wheel steps here, while this one has nothing to scroll.
+  ScrollArea* deputy() const { return deputy_.get(); }
+  void deputy(ScrollArea* other) { deputy_ = other; }
   // Scrolls as little as needed to have a control inside in view.
   void show(const Control& inside);
 
@@ -51,6 +54,7 @@ class ScrollArea : public Chained<ScrollArea, Container> {
   Scroll x_mode_ = Scroll::OFF, y_mode_ = Scroll::NEEDED;
   ScrollBar* x_bar_;
   ScrollBar* y_bar_;
+  Weak<ScrollArea> deputy_;
   Vec2 wanted_;
   bool wants_offset_ = false;
 };

@@ -12,12 +12,17 @@ namespace {
 // The bar of the nearest scroll area, from the control itself upwards, that can move on this axis.
 // Areas that cannot are passed over: an upright drag in a strip of tabs finds the list around it.
 ScrollBar* bar_above(Element* control, bool upright) {
-  for (Element* e = control; e; e = e->parent()) {
-    if (!e->is(Kind::SCROLL_AREA) || !e->seen()) continue;
-    const auto* area = static_cast<const ScrollArea*>(e);
+  const auto movable = [upright](const ScrollArea* area) -> ScrollBar* {
+    if (!area || !area->seen()) return nullptr;
     const Scroll mode = upright ? area->y_scroll() : area->x_scroll();
     ScrollBar& bar = area->bar(upright);
-    if (mode != Scroll::OFF && bar.room() > 1) return &bar;
+    return mode != Scroll::OFF && bar.room() > 1 ? &bar : nullptr;
+  };
+  for (Element* e = control; e; e = e->parent()) {
+    if (!e->is(Kind::SCROLL_AREA)) continue;
+    const auto* area = static_cast<const ScrollArea*>(e);
+    if (ScrollBar* bar = movable(area)) return bar;
+    if (ScrollBar* bar = movable(area->deputy())) return bar;
   }
   return nullptr;
 }

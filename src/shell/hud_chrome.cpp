@@ -95,7 +95,7 @@ void HudChrome::place() {
   footer_->anchors({0, 1, 1, 1})->offsets({0, away - float(HudFooter::HEIGHT), 0, away});
   header_->fit(view, safe);
   footer_->fit(view, safe);
-  pages_->fit(view, safe);
+  pages_->fit(safe);
 }
 
 void HudChrome::slide_in() {

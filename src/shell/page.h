@@ -1,9 +1,19 @@
 // What every page of the HUD is: the HUD makes it, sets its two fields, and puts it into the page
-// window, where it builds itself. All else is optional.
+// window, where it builds itself. All else is optional. The body (page_body.h) holds what scrolls,
+// the decisive buttons, and the second column of wide screens:
 //
 //   class MailPage : public Chained<MailPage, Page> {
-//     void on_ready() override { … params.whole("id") … }
-//     bool go_back() override { return close_letter(); }
+//     void on_ready() override {
+//       body_ = add<PageBody>([this] { fill(); });
+//       body_->open(params.text("id"));
+//       game().changed.connect(*this, [this](std::string_view topic) {
+//         if (topic == ChangeTopic::MAIL) body_->refresh();
+//       });
+//     }
+//     void fill() {
+//       body_->view().empty() ? show_list() : show_letter(body_->view());
+//     }
+//     bool go_back() override { return body_->back_to(""); }
 //   };
 //   scenes().add("screens/mail", {[] { return std::make_unique<MailPage>(); }});
 #pragma once

@@ -14,7 +14,6 @@ namespace kelbrin {
 namespace {
 
 constexpr double BAR_H = 60, BAR_BUTTON = 56;
-constexpr double MOST_WIDTH = 1080;  // of a page's content; lines get hard to read beyond
 constexpr std::string_view INFO_ICON = "ui/icons/info.svg";
 
 std::unique_ptr<Button> bar_button(std::string_view icon) {
@@ -29,7 +28,8 @@ PageWindow::PageWindow() {
   look("OverlayPage")->pointer(Pointer::STOP)->visible(false);
   // The window fills the view; nothing of the field shows through it or at its round corners.
   add<ColorRect>(Chrome::PAGE)->laid_out(false)->fill()->behind_parent(true);
-  Column* column = add<Column>()->gap(UiKit::GAP);
+  // A page begins right below the bar: its body scrolls up to there.
+  Column* column = add<Column>()->gap(0);
   bar_room_ = column->add<Margins>();
   build_bar();
   host_ = column->add<Container>()->name("OverlayContent")->as<Container>();
@@ -84,13 +84,11 @@ void PageWindow::on_ready() {
 
 // The ground fills the view, the content keeps away from its edges; the title bar's ground reaches
 // over the padding.
-void PageWindow::fit(Vec2 view, const Edges& safe) {
+void PageWindow::fit(const Edges& safe) {
   constexpr float LINE = 2;  // the window's own edge
   BoxRef box = base_box_->copy();
   Edges& margin = box->margin;
-  const double free = view.x - margin.left - margin.right - safe.left - safe.right;
-  const float side = static_cast<float>(std::max((free - MOST_WIDTH) / 2, 0.0));
-  margin = {margin.left + safe.left + side, margin.top + safe.top, margin.right + safe.right + side,
+  margin = {margin.left + safe.left, margin.top + safe.top, margin.right + safe.right,
             margin.bottom + safe.bottom};
   bar_room_->margins({LINE - margin.left, LINE - margin.top, LINE - margin.right, 0});
   bar_->margins({safe.left, safe.top, safe.right, 0});

@@ -14,7 +14,8 @@ class PageWindow : public Chained<PageWindow, Panel> {
  public:
   PageWindow();
   std::string_view kind() const override { return "PageWindow"; }
-  void fit(Vec2 view, const Edges& safe);
+  // Keeps what it shows away from what the device takes of the view.
+  void fit(const Edges& safe);
 
   // Replaces the page that is shown, also while that slides out.
   void open(const std::string& screen, const Dict& params);

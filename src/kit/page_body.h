@@ -1,0 +1,92 @@
+// What lies below the title bar of a page: tabs that stay, what scrolls, and the decisive buttons
+// at the foot, where the thumb is. The page fills it again whenever its matter has changed; scroll
+// place, pressed finger and edited text survive that.
+//
+//   void HeroesPage::on_ready() {
+//     body_ = add<PageBody>([this] { fill(); });
+//     body_->open("hub");
+//     game().changed.connect(*body_, [this](std::string_view topic) {
+//       if (topic == ChangeTopic::HEROES) body_->refresh();
+//     });
+//   }
+//   void HeroesPage::fill() {
+//     if (body_->view() == "hub") …
+//     Column* about = UiKit::card(body_->side());
+//     body_->column()->add(UiKit::heading("Skills"_t));
+//     body_->decide("Recruit"_t, UiKit::GREEN)->on_press([this] { recruit(); });
+//   }
+//   bool HeroesPage::go_back() { return body_->back_to("hub"); }
+//
+// On wide screens `side` stands beside the rest, else above it.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+
+#include "engine/scroll_area.h"
+#include "kit/refresh.h"
+#include "kit/ui_kit.h"
+
+namespace kelbrin {
+
+class PageBody : public Chained<PageBody, Column> {
+ public:
+  // In view units.
+  static constexpr double LINE_WIDTH = 1080;  // lines get hard to read beyond
+  static constexpr double SIDE_WIDTH = 600;   // greatest
+  static constexpr double BOTH_WIDTH = 1024;  // side and column beside each other need it
+
+  explicit PageBody(std::function<void()> fill);
+  std::string_view kind() const override { return "PageBody"; }
+  // Lets a single column have the whole width too: for grids.
+  PageBody* full_width(bool on);
+
+  Column* head() const { return head_; }      // above what scrolls; the only part that stays
+  Column* side() const { return side_; }      // what the page is about
+  Column* column() const { return column_; }  // everything else
+  Column* foot() const { return foot_; }      // rows above the decisive buttons
+  // Adds a decisive button; several share the width.
+  Button* decide(Text text, std::string_view role);
+
+  // Fills the page now, for one of its inner views. Each of them keeps its own scroll place.
+  void open(std::string view = {});
+  const std::string& view() const { return view_; }
+  // Opens that view unless it is open; then false.
+  bool back_to(std::string_view view);
+  // Fills the same view again as soon as nobody would notice (refresh.h).
+  void refresh() { refresh_->ask(); }
+
+  ScrollArea* area() const { return area_; }
+
+ protected:
+  void on_enter() override;
+
+ private:
+  void fill();
+  void fit();
+
+  std::function<void()> fill_;
+  std::string view_;
+  struct Place {
+    Vec2 side, column;
+  };
+  std::map<std::string, Place, std::less<>> places_;
+  bool full_width_ = false, filling_ = false;
+
+  Margins* head_room_;
+  Column* head_;
+  Margins* halves_;  // reaches the window's edges
+  ScrollArea* side_area_;
+  ScrollArea* area_;
+  Column* pile_;  // content of `area_`
+  Column* side_;
+  Column* column_;
+  Panel* foot_plate_;
+  Margins* foot_room_;
+  Column* foot_;
+  Row* decisions_;
+  Refresh* refresh_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,73 @@
+// The body of a page: scroll places, refreshing, and where its parts lie in the window.
+#include "kit/page_body.h"
+
+#include "kit_app.h"
+
+namespace kelbrin {
+namespace {
+
+class PageBodyTest : public KitApp {
+ protected:
+  void open(int width, int height) {
+    app->resize(width * 2, height * 2);
+    Panel* window = root().add<Panel>()->look("OverlayPage")->fill();
+    body = window->add<PageBody>([this] {
+      body->side()->add<Spacer>(Vec2{0, 200});
+      for (int i = 0; i < 20; ++i) body->column()->add(UiKit::button("Row", UiKit::DARK));
+      body->decide("Go", UiKit::GREEN)->name("Go");
+    });
+    body->open("hub");
+    frames();
+  }
+  PageBody* body = nullptr;
+};
+
+TEST_F(PageBodyTest, every_view_keeps_its_scroll_place) {
+  open(720, 1280);
+  body->area()->scroll_to({0, 500});
+  frames();
+  body->refresh();
+  frames();
+  EXPECT_EQ(body->area()->offset().y, 500);
+
+  body->open("letter");
+  frames();
+  EXPECT_EQ(body->area()->offset().y, 0);
+  EXPECT_TRUE(body->back_to("hub"));
+  frames();
+  EXPECT_EQ(body->area()->offset().y, 500);
+  EXPECT_FALSE(body->back_to("hub"));
+}
+
+TEST_F(PageBodyTest, scrolls_from_edge_to_edge_with_the_foot_below) {
+  open(720, 1280);
+  const Rect area = body->area()->view_rect(), column = body->column()->view_rect(),
+             foot = body->find<Button>("Go")->view_rect();
+  EXPECT_EQ(area.x, 0);
+  EXPECT_EQ(area.right(), 720);
+  EXPECT_EQ(column.x, UiKit::PAD);
+  EXPECT_EQ(column.right(), 720 - UiKit::PAD);
+  EXPECT_GE(foot.y, area.bottom());
+  EXPECT_LT(body->side()->view_rect().bottom(), column.y);
+}
+
+TEST_F(PageBodyTest, wide_pages_have_two_columns_that_a_thumb_scrolls_on_either_side) {
+  open(1560, 720);
+  const Rect side = body->side()->view_rect(), column = body->column()->view_rect();
+  EXPECT_EQ(side.x, UiKit::PAD);
+  EXPECT_EQ(side.y, column.y);
+  EXPECT_EQ(column.x, side.right() + UiKit::GAP);
+  EXPECT_EQ(column.right(), 1560 - UiKit::PAD);
+
+  // The side has nothing to scroll, so the rest moves.
+  app->tree().input().touch(0, {10, 500}, true);
+  frames(1);
+  for (double y = 480; y > 200; y -= 20) {
+    app->tree().input().drag(0, {10, y});
+    frames(1);
+  }
+  EXPECT_GT(body->area()->offset().y, 150);
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -163,8 +163,10 @@ class BoxMaker {
 }  // namespace
 
 void Canvas::box(const Rect& rect, const BoxLook& look) {
+  if (rect.empty()) return;
+  // One that is thinner than half a pixel leaves a record without area: what grows later must have
+  // something that can be outgrown.
   const Rect outer = on_pixels(rect);
-  if (outer.empty()) return;
   const bool upright = transform_.x.y == 0 && transform_.y.x == 0;
   const float width[4] = {
       float(whole_pixels(look.border.left)), float(whole_pixels(look.border.top)),

@@ -1,4 +1,4 @@
-// Collecting pieces and sorting them by depth.
+// Collecting pieces, sorting them by depth and joining them.
 #include "draw/draw_stream.h"
 
 #include <cmath>
@@ -85,6 +85,46 @@ void Renderer::Stream::sort_units() {
     }
   }
   units.shrink(start);
+}
+
+void Renderer::Stream::join_pieces() {
+  calls.clear();
+  joined.clear();
+  uint32_t last_key = ~0u;
+  for (const uint32_t number : order) {
+    const Piece& piece = pieces[number];
+    if (piece.mesh >= 0) {
+      calls.push_back({keys[piece.key], 0, 0, piece.mesh});
+      last_key = ~0u;
+      continue;
+    }
+    if (piece.key != last_key) {
+      const DrawKey& key = keys[piece.key];
+      if (calls.empty() || calls.back().mesh >= 0 || !calls.back().key.joins(key)) {
+        calls.push_back({key, joined.size(), 0, -1});
+      } else if (calls.back().key.plain && !key.plain) {
+        calls.back().key = key;
+      }
+      last_key = piece.key;
+    }
+    const uint32_t base = piece.first_vertex;
+    if (piece.index_count) {
+      uint32_t* out = joined.grow(piece.index_count);
+      const uint32_t* from = indices.data() + piece.first_index;
+      for (uint32_t i = 0; i < piece.index_count; ++i) out[i] = base + from[i];
+    } else {
+      uint32_t* out = joined.grow(piece.vertex_count / 4 * 6);
+      for (uint32_t v = base; v < base + piece.vertex_count; v += 4, out += 6) {
+        out[0] = v;
+        out[1] = v + 1;
+        out[2] = v + 2;
+        out[3] = v;
+        out[4] = v + 2;
+        out[5] = v + 3;
+      }
+    }
+    calls.back().index_count = joined.size() - calls.back().first_index;
+  }
 }
 
 }  // namespace kelbrin

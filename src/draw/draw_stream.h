@@ -85,6 +85,13 @@ struct Piece {
   int32_t mesh;                       // or -1
 };
 
+// Neighbouring pieces that the graphics card draws in one go.
+struct DrawCall {
+  DrawKey key;
+  size_t first_index, index_count;
+  int32_t mesh;  // or -1
+};
+
 struct SortUnit {
   uint32_t key;         // orders like the number it was made from
   uint32_t first, end;  // in the order of pieces
@@ -101,6 +108,10 @@ struct Renderer::Stream {
   std::vector<MeshDraw> meshes;
   std::vector<uint32_t> sorted_since;  // first unit of each open sorted container
   bool piece_open = false;             // the last piece may still grow
+  // What `join_pieces` makes of all that: one index list in the order of drawing, and a new call
+  // only where something has to change.
+  std::vector<DrawCall> calls;
+  Pile<uint32_t> joined;
 
   void clear();
   int clip_number(const Rect& clip);
@@ -125,6 +136,7 @@ struct Renderer::Stream {
     piece_open = false;
   }
   void sort_units();
+  void join_pieces();
 
  private:
   uint32_t key_number(const DrawKey& key) {

@@ -55,6 +55,11 @@ bool Material::set(std::string_view name, const Color& value) {
   return set(name, numbers);
 }
 
+bool Material::set(std::string_view name, const Rect& value) {
+  const float numbers[] = {float(value.x), float(value.y), float(value.w), float(value.h)};
+  return set(name, numbers);
+}
+
 bool Material::set(std::string_view name, std::span<const float> values) {
   const int index = find(name);
   if (index < 0 || numbers_[index].empty()) return false;

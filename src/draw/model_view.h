@@ -3,7 +3,7 @@
 #pragma once
 
 #include "draw/model.h"
-#include "draw/renderer.h"
+#include "draw/render_target.h"
 
 namespace kelbrin {
 

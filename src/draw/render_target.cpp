@@ -1,9 +1,10 @@
 // Off-screen pictures.
+#include "draw/render_target.h"
+
 #include <algorithm>
 
 #include "core/log.h"
 #include "draw/gl.h"
-#include "draw/renderer.h"
 
 namespace kelbrin {
 

@@ -11,37 +11,9 @@
 #include <vector>
 
 #include "draw/canvas.h"
+#include "draw/render_target.h"
 
 namespace kelbrin {
-
-// An off-screen picture that is drawn by the graphics card and can be used like any texture.
-class RenderTarget {
- public:
-  // Multisampling smooths the edges of 3D models; the nearest offered number of samples is taken.
-  RenderTarget(int width, int height, int samples = 0, bool depth = false);
-  ~RenderTarget();
-  RenderTarget(const RenderTarget&) = delete;
-  RenderTarget& operator=(const RenderTarget&) = delete;
-
-  const TextureRef& texture() const { return texture_; }
-  int width() const { return width_; }
-  int height() const { return height_; }
-  Pixels read() const;
-
- private:
-  friend class Renderer;
-  friend class ModelView;
-  void bind() const;  // makes it the target of drawing
-  void make() const;
-  void release() const;
-  void resolve() const;  // brings the samples together into the texture
-
-  int width_, height_, samples_;
-  bool depth_;
-  TextureRef texture_;
-  mutable uint32_t frame_ = 0, sampled_frame_ = 0, color_ = 0, depth_buffer_ = 0;
-  mutable uint32_t context_ = 0;
-};
 
 struct DrawKey;
 struct TintBits;
@@ -64,11 +36,6 @@ class Renderer {
   // There is one, made with the graphics context.
   Renderer();
   ~Renderer();
-
-  // Program-wide values of all shaders.
-  void set_time(double seconds) { time_ = seconds; }
-  void set_world_shadow(float shadow) { world_shadow_ = shadow; }
-  float world_shadow() const { return world_shadow_; }
 
   // Everything between begin and end goes to one target: the window (null) or an off-screen
   // picture. Sizes are px of the target. Targets may not be nested.
@@ -103,8 +70,6 @@ class Renderer {
   void draw_text(const Canvas& canvas, const Canvas::Text& text, const Transform& to_screen,
                  DrawKey key, const TintBits& tint);
 
-  double time_ = 0;
-  float world_shadow_ = 0.45f;
   Counts counts_;
   const RenderTarget* target_ = nullptr;
   int width_ = 0, height_ = 0;

@@ -167,6 +167,22 @@ GLuint build_program(const char* vertex, const char* fragment, std::string_view 
   return program;
 }
 
+void describe_vertices(GLsizei stride) {
+  constexpr GLint SIZES[] = {2, 2, 4};
+  size_t offset = 0;
+  for (GLuint place = GLuint(Attribute::POINT); place <= GLuint(Attribute::COLOR); ++place) {
+    glEnableVertexAttribArray(place);
+    glVertexAttribPointer(place, SIZES[place], GL_FLOAT, GL_FALSE, stride,
+                          reinterpret_cast<const void*>(offset));
+    offset += size_t(SIZES[place]) * sizeof(float);
+  }
+}
+
+ShaderGlobals& shader_globals() {
+  static ShaderGlobals values;
+  return values;
+}
+
 Shader::Program::~Program() {
   if (name && context == gl::context()) glDeleteProgram(name);
 }

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "draw/gl.h"
-#include "draw/material.h"
+#include "draw/shader.h"
 
 namespace kelbrin {
 
@@ -19,6 +19,8 @@ constexpr GLuint SHARED_BINDING = 0;
 
 // Vertex attributes, by position.
 enum class Attribute : GLuint { POINT, UV, COLOR, TINT };
+// The parts of `Vertex`, at the start of every `stride` bytes of the buffer in use.
+void describe_vertices(GLsizei stride);
 
 struct Shader::Program {
   uint32_t context = 0;

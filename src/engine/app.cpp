@@ -174,7 +174,6 @@ bool App::frame(double seconds) {
 
   if (gl::context()) {
     Renderer& renderer = screen_->renderer();
-    renderer.set_time(tree_.time().shader);
     renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
     painter_.paint(tree_, renderer);
     renderer.end();

@@ -15,9 +15,9 @@ class ChainedElement : public Base {
  public:
   using Base::Base;
   using Base::behind_parent, Base::clips, Base::depth_sorted, Base::draw_order, Base::fixed_steps,
-      Base::frame_steps, Base::mark, Base::material, Base::name, Base::opacity, Base::own_tint,
-      Base::pivot, Base::position, Base::rotation, Base::sampling, Base::scale, Base::tint,
-      Base::visible;
+      Base::frame_steps, Base::mark, Base::material, Base::name, Base::opacity, Base::own_material,
+      Base::own_tint, Base::pivot, Base::position, Base::rotation, Base::sampling, Base::scale,
+      Base::tint, Base::visible;
 
   Self* name(std::string_view name) { return Base::name(name), self(); }
   Self* mark(std::string_view key, Value value) {
@@ -40,6 +40,9 @@ class ChainedElement : public Base {
   Self* clips(bool on) { return Base::clips(on), self(); }
   Self* material(std::shared_ptr<Material> material) {
     return Base::material(std::move(material)), self();
+  }
+  Self* own_material(std::shared_ptr<Material> material) {
+    return Base::own_material(std::move(material)), self();
   }
   Self* sampling(Sampling sampling) { return Base::sampling(sampling), self(); }
   Self* frame_steps(bool on) { return Base::frame_steps(on), self(); }

@@ -503,6 +503,16 @@ Element* Element::material(std::shared_ptr<Material> material) {
   return this;
 }
 
+const std::shared_ptr<Material>& Element::own_material() const {
+  static const std::shared_ptr<Material> NONE;
+  return extras_ ? extras_->own_material : NONE;
+}
+
+Element* Element::own_material(std::shared_ptr<Material> material) {
+  if (material || extras_) extras().own_material = std::move(material);
+  return this;
+}
+
 Element* Element::sampling(Sampling sampling) {
   sampling_ = sampling;
   has_sampling_ = true;

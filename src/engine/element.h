@@ -214,6 +214,9 @@ class Element : public Owner {
   // Null: drawn like the parent, in the end by the standard shader.
   const std::shared_ptr<Material>& material() const { return material_; }
   Element* material(std::shared_ptr<Material> material);
+  // For this element's own drawing only: its children are drawn as if it had none.
+  const std::shared_ptr<Material>& own_material() const;
+  Element* own_material(std::shared_ptr<Material> material);
   // How pictures are read here and below, unless the drawing says otherwise.
   const Sampling* sampling() const { return has_sampling_ ? &sampling_ : nullptr; }
   Element* sampling(Sampling sampling);
@@ -291,6 +294,7 @@ class Element : public Owner {
     std::vector<std::string> groups;
     Transform transform;
     bool free_transform = false;
+    std::shared_ptr<Material> own_material;
   };
   Extras& extras();
 

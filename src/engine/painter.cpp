@@ -55,7 +55,7 @@ void Painter::walk(Element& element, const Place& outer) {
 }
 
 void Painter::draw(Element& element, const Place& place) {
-  if (place.tint.a == 0 && !place.material) return;
+  if (place.tint.a == 0) return;
   if (element.children_.empty() && !element.clips_) return replay(element, place);
 
   Place inner = place;
@@ -83,8 +83,9 @@ void Painter::draw(Element& element, const Place& place) {
 void Painter::replay(Element& element, const Place& place) {
   const bool recorded = element.record_ && !element.record_->empty();
   if (!recorded && !element.is(Kind::SPRITE)) return;
+  const Material* own = element.own_material().get();
   const DrawState state{.tint = place.tint * element.own_tint_,
-                        .material = place.material,
+                        .material = own ? own : place.material,
                         .clipped = place.clipped,
                         .clip = place.clip};
   if (element.is(Kind::SPRITE)) {
@@ -100,7 +101,7 @@ void Painter::replay(Element& element, const Place& place) {
 // become units of the same order, by their places in the outermost one.
 void Painter::sorted(Element& container, const Place& place, const Transform& to_sorter) {
   for (Element* child : container.children_) {
-    if (!child->visible_) continue;
+    if (!child->visible_ || child->behind_parent_) continue;
     renderer_->sort_key((to_sorter * child->position_).y);
     if (!child->depth_sorted_ || child->draw_order_ != 0) {
       walk(*child, place);
@@ -111,6 +112,9 @@ void Painter::sorted(Element& container, const Place& place, const Transform& to
     inner.tint = place.tint * child->tint_;
     if (child->material_) inner.material = child->material_.get();
     if (child->has_sampling_) inner.sampling = child->sampling_;
+    for (Element* below : child->children_) {
+      if (below->behind_parent_) walk(*below, inner);
+    }
     replay(*child, inner);
     sorted(*child, inner, to_sorter * child->local_transform());
   }

@@ -33,7 +33,7 @@ bool Stage::change(std::string_view path) {
 void Stage::declare(Element& scene, std::string_view path) {
   scene_ = &scene;
   path_ = path;
-  tree_.time_.shader = 0;
+  tree_.set_shader_time(0);
   changed();
 }
 
@@ -49,7 +49,7 @@ bool Stage::perform() {
   if (Element* old = scene_.get()) old->free();
   scene_ = {};
   path_ = path;
-  tree_.time_.shader = 0;
+  tree_.set_shader_time(0);
   scene_ = next.get();
   tree_.root().add(std::move(next));
   changed();

@@ -5,6 +5,7 @@
 
 #include "core/log.h"
 #include "core/messages.h"
+#include "draw/shader.h"
 #include "engine/camera.h"
 #include "engine/control.h"
 #include "engine/layer.h"
@@ -152,6 +153,10 @@ const std::vector<Layer*>& Tree::layers() {
   return layers_;
 }
 
+void Tree::set_shader_time(double seconds) {
+  time_.shader = shader_globals().time = seconds;
+}
+
 // ── One frame ────────────────────────────────────────────────────────────────────────────────────
 
 void Tree::frame(double seconds) {
@@ -159,7 +164,7 @@ void Tree::frame(double seconds) {
   time_.real = seconds;
   time_.scaled = seconds * time_scale_;
   time_.now += seconds;
-  time_.shader += time_.scaled;
+  set_shader_time(time_.shader + time_.scaled);
   counts_.arranged = counts_.recorded = 0;
   // Waits that begin from here on are for the next frame.
   frame_flip_ ^= 1;

@@ -147,6 +147,7 @@ class Tree {
     LifeRef owner;
     std::function<void()> call;
   };
+  void set_shader_time(double seconds);
   void run_fixed_steps();
   void finish();
   bool run_late_calls();

@@ -150,7 +150,7 @@ TEST_F(Draw, colours_and_tint_reach_shaders_as_they_are) {
   canvas.triangles(square);
   canvas.set_transform(Transform::move({30, 30}));
   canvas.mesh(std::make_shared<Mesh>(square));
-  screen->renderer().set_time(100);
+  shader_globals().time = 100;
   const Pixels drawn = picture(canvas, {}, {.tint = {2.25f, 1, 1, 1}, .material = material.get()});
   EXPECT_EQ(drawn.at(10, 10), (Texel{0, 255, 255, 255}));
   EXPECT_EQ(drawn.at(40, 40), (Texel{0, 255, 255, 255})) << "the mesh";

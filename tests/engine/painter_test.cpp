@@ -106,6 +106,43 @@ TEST_F(Painting, depth_sorted_containers_share_one_order) {
   EXPECT_EQ(at(100, 100), "b");
 }
 
+TEST_F(Painting, what_lies_behind_a_sorted_container_is_drawn_once) {
+  // A half clear square drawn twice would be brighter.
+  constexpr Color HALF{1, 1, 1, 0.5f};
+  Element* objects = root().add<Element>()->depth_sorted(true);
+  objects->add<Square>(HALF)->position({100, 100})->behind_parent(true);
+  Element* units = objects->add<Element>()->depth_sorted(true);
+  units->add<Square>(HALF)->position({200, 100})->behind_parent(true);
+  draw();
+  EXPECT_NEAR(picture.at(100, 100).r, 128, 1);
+  EXPECT_NEAR(picture.at(200, 100).r, 128, 1);
+}
+
+TEST_F(Painting, an_own_material_is_not_inherited) {
+  const auto turned = std::make_shared<Material>(
+      Shader::from_source("turned", "vec4 paint() { return picture_color().gbra; }"));
+  Element* tank = root().add<Square>(RED)->position({100, 100});
+  tank->add<Square>(RED)->position({30, 0});
+  tank->own_material(turned);
+  draw();
+  EXPECT_EQ(at(100, 100) + at(130, 100), "br");
+  tank->own_material(nullptr)->material(turned);
+  draw();
+  EXPECT_EQ(at(100, 100) + at(130, 100), "bb");
+}
+
+TEST_F(Painting, what_was_too_thin_to_be_seen_is_there_once_it_grows) {
+  const auto box = [](Canvas& canvas, Vec2 size) {
+    canvas.box({0, 0, size.x, size.y}, {.fill = WHITE, .radius = {4, 4, 4, 4}});
+  };
+  Drawing* plate = root().add<Drawing>(box)->place({100, 100, 40, 40})->scale(0.01);
+  draw();
+  plate->scale(1);
+  draw();
+  draw();
+  EXPECT_EQ(at(120, 120), "w");
+}
+
 TEST_F(Painting, tint_goes_down_and_clips_cut) {
   Plate* window = root().add<Plate>()->place({100, 100, 50, 50})->clips(true);
   window->add<ColorRect>(WHITE)->place({-20, 10, 200, 10});

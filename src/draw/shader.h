@@ -1,0 +1,78 @@
+// Shaders: how single pixels are painted.
+//
+// A shader is a text file in the packaged tree that says how one pixel is painted:
+//
+//   //@param float strength = 0.5 [0, 1] Strength of the glow
+//   //@param texture noise repeat
+//   //@param vec3 spots[8]
+//   vec4 paint() { return picture_color() * vec4(vec3(strength), 1.0); }
+//
+// `paint` answers colour × opacity, with opacity; an opacity of 0 adds light. It may read
+//   UV COLOR TINT      the vertex's own numbers, and what the element inherits
+//   TIME WORLD_SHADOW  the program-wide values
+//   PICTURE            the texture being drawn; texel(uv) reads it, white where there is none
+//   picture_color()    what is drawn without a shader: picture × vertex colour × tint
+//   blend(color)       a plain colour made ready to be answered, tint included
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "draw/texture.h"
+
+namespace kelbrin {
+
+class Shader;
+using ShaderRef = std::shared_ptr<const Shader>;
+
+// What all shaders read as TIME and WORLD_SHADOW; set on the thread that draws.
+struct ShaderGlobals {
+  double time = 0;             // seconds; the tree sets it to `tree.time().shader` every frame
+  float world_shadow = 0.45f;  // how dark the things of a field shade its ground, 0 to 1
+};
+ShaderGlobals& shader_globals();
+
+struct ShaderParameter {
+  enum class Type : uint8_t { FLOAT, INT, BOOL, VEC2, VEC3, VEC4, TEXTURE };
+  std::string name;
+  Type type = Type::FLOAT;
+  int count = 0;  // of an array, else 0
+  std::array<float, 4> initial = {0, 0, 0, 0};
+  bool ranged = false;
+  float least = 0, greatest = 1;
+  std::string label;
+  Sampling
+      sampling;  // of a texture: LINEAR and clamped unless it says "nearest", "mipmap", "repeat" …
+};
+
+class Shader {
+ public:
+  // `name` is the path without ending: "duel/duel_tank". A missing shader gives null, is logged
+  // once, and what uses it is drawn plain. One that does not compile is logged at its first use and
+  // drawn plain.
+  static ShaderRef load(std::string_view name);
+  static ShaderRef from_source(std::string name, std::string_view source);
+  ~Shader();
+
+  const std::string& name() const { return name_; }
+  const std::vector<ShaderParameter>& parameters() const { return parameters_; }
+  const ShaderParameter* parameter(std::string_view name) const;
+  // Compiles now instead of at the first drawing.
+  bool compile() const;
+
+ private:
+  friend class Renderer;
+  friend class Material;
+  Shader();
+
+  std::string name_;
+  std::string body_;
+  std::vector<ShaderParameter> parameters_;
+  struct Program;
+  mutable std::unique_ptr<Program> program_;
+};
+
+}  // namespace kelbrin

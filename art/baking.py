@@ -4,6 +4,7 @@ import math
 from pathlib import Path
 
 import numpy as np
+from PIL import Image
 
 import stage
 from catalogue import BUILDINGS, TIER_PAINTS
@@ -79,7 +80,8 @@ def write_manifest(out):
         anchor = [round(v, 2) for v in frame.anchor]
         tiers, parts, emitters = [], [], []
         for tier in range(building.tiers):
-            tiers.append({"file": f"{kind}_t{tier}.png", "anchor": anchor})
+            file = f"{kind}_t{tier}.png"
+            tiers.append({"file": file, "anchor": anchor, "top": _top_row(out, file)})
             parts += [_part_record(kind, tier, name) for name in building.motions]
             for name, spot in draw_building(kind, tier).emitters:
                 if name in MANIFEST_KINDS:
@@ -89,6 +91,12 @@ def write_manifest(out):
         if flags := flag_records(kind):  # laid over the body where the base is not the player's own
             entries[kind]["foreign"] = flags
     return save_json(Path(out) / BUILDING_FOLDER / "manifest.json", entries)
+
+
+def _top_row(out, file):
+    """The highest row with anything to see: signs stand above it."""
+    with Image.open(Path(out) / BUILDING_FOLDER / file) as picture:
+        return picture.getchannel("A").point(lambda a: 255 * (a > 76)).getbbox()[1]
 
 
 def _part_record(kind, tier, name):

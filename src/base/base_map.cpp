@@ -51,6 +51,7 @@ void IsoV2BaseMap::on_ready() {
   place_camera();
   // What stands on the plots needs the ground and the camera.
   view_->start_up();
+  camera_->field_tapped.connect(*this, [this](Vec2 point) { view_->tap(point); });
   if (picture_) picture_->load_view();
 }
 

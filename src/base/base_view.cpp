@@ -2,14 +2,25 @@
 
 #include <algorithm>
 
+#include "base/action_bar.h"
+#include "base/building_overlay.h"
+#include "base/guide_arrow.h"
+#include "base/sign_places.h"
+#include "core/format.h"
+#include "core/messages.h"
 #include "core/projection.h"
+#include "core/text_id.h"
 #include "engine/loader.h"
 #include "fields/building_art.h"
 #include "fields/field_camera.h"
+#include "fields/field_signs.h"
 #include "fields/layout.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
+#include "game/catalogue/resources.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/quest_rules.h"
+#include "kit/popups.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -17,32 +28,102 @@ namespace kelbrin {
 namespace {
 
 constexpr double REFRESH_STEP = 0.25;  // seconds
-constexpr std::string_view TOPICS[] = {"slots", "builds", "all", "res", "alliance", "boosts"};
+constexpr int64_t GUIDE_UNTIL_HQ = 6;  // the arrow follows the main quest below that level
+constexpr int64_t FIRST_LOOK_HQ = 2;   // up to which the first view shows the arrow
+constexpr std::string_view TOPICS[] = {ChangeTopic::SLOTS,    ChangeTopic::BUILDS,
+                                       ChangeTopic::ALL,      ChangeTopic::RES,
+                                       ChangeTopic::ALLIANCE, ChangeTopic::BOOSTS};
+
+// Pages that the actions of a building open, with the parameter that is the same for all plots.
+struct ActionPage {
+  std::string_view action, screen, key, value;
+};
+constexpr ActionPage ACTION_PAGES[] = {
+    {"info", "screen.building", "tab", "info"},
+    {"upgrade", "screen.building", "tab", "upgrade"},
+    {"build", "screen.building", "tab", "upgrade"},
+    {"speed", "screen.speedup", {}, {}},
+    {"train", "screen.troops", {}, {}},
+    {"research", "screen.research", {}, {}},
+    {"recruit", "screen.heroes", "tab", "recruit"},
+    {"heal", "screen.troops", "tab", "hospital"},
+    {"alliance", "screen.alliance", {}, {}},
+    {"march", "screen.world", {}, {}},
+    {"quests", "screen.quests", {}, {}},
+};
+
+std::string timer_of(std::string_view slot_id) {
+  return "build:" + std::string(slot_id);
+}
 
 }  // namespace
 
+// ── Start ────────────────────────────────────────────────────────────────────────────────────────
+
 void BaseView::start_up() {
   IsoV2Layout::pads_follow_game = true;
-  // All pictures at once, on all processors; those that are loaded already cost nothing.
+  camera_ = parent()->child<FieldCamera>("Camera");
+  signs_ = parent()->child("Overlays");
+  // All pictures at once, on all processors; those that are loaded already cost next to nothing.
+  // Taps ask for their shapes.
   std::vector<BackgroundTaskRef> loads;
   std::vector<TextureRef> held;
   const std::vector<std::string> files = resources();
   held.resize(files.size());
   for (size_t i = 0; i < files.size(); ++i) {
-    loads.push_back(Loader::run(
-        "building", [&held, &files, i](BackgroundTask&) { held[i] = Texture::load(files[i]); }));
+    loads.push_back(Loader::run("building", [&held, &files, i](BackgroundTask&) {
+      held[i] = Texture::load(files[i]);
+      if (held[i]) (void)held[i]->opaque_at({});
+    }));
   }
   for (const BackgroundTaskRef& load : loads) load->join();
 
-  Element* buildings = parent()->at("Objects/Buildings");
-  for (const BuildingSlot& slot : Buildings::SLOTS) {
-    if (!IsoV2Layout::on_map(slot.id) || !Features::slot(slot.id)) continue;
-    views_.push_back(buildings->add<BuildingView>(slot.id));
-  }
+  add_plots();
+  guide_ = signs_->add<GuideArrow>();
+  guide_->visible(false)->draw_order(BuildingOverlay::ACTIONS);
+  bar_ = signs_->add<BaseActionBar>();
+  bar_->draw_order(BuildingOverlay::ACTIONS);
+  bar_->action.connect(
+      *this, [this](const std::string& slot, const std::string& action) { act(slot, action); });
+
   game().changed.connect(this, &BaseView::hear);
   every(REFRESH_STEP, [this] { refresh(); });
   refresh();
+  frame_steps(true);
+  if (guide_->visible() && BaseRules::hq(game().core) <= FIRST_LOOK_HQ) {
+    camera_->nudge_to(guide_->position() + Vec2{0, 60}, 0);
+  }
 }
+
+void BaseView::add_plots() {
+  Element* buildings = parent()->at("Objects/Buildings");
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    if (!IsoV2Layout::on_map(slot.id) || !Features::slot(slot.id)) continue;
+    auto* view = buildings->add<BuildingView>(slot.id);
+    auto* overlay = signs_->add<BuildingOverlay>(*view);
+    overlay->collect_pressed.connect(
+        *this, [this](std::string slot_id) { start(collect(std::move(slot_id))); });
+    overlay->action_pressed.connect(*this,
+                                    [this](const std::string& slot_id, const std::string& action) {
+                                      act_on_timer(slot_id, action);
+                                    });
+    plots_.push_back({view, overlay});
+  }
+}
+
+std::vector<BuildingView*> BaseView::views() const {
+  std::vector<BuildingView*> views;
+  for (const Plot& plot : plots_) views.push_back(plot.view);
+  return views;
+}
+
+BaseView::Plot* BaseView::plot(std::string_view slot_id) {
+  const auto found = std::ranges::find_if(
+      plots_, [slot_id](const Plot& plot) { return plot.view->slot_id() == slot_id; });
+  return found == plots_.end() ? nullptr : &*found;
+}
+
+// ── In step with the game ────────────────────────────────────────────────────────────────────────
 
 void BaseView::hear(std::string topic) {
   if (std::ranges::find(TOPICS, topic) != std::end(TOPICS)) refresh();
@@ -51,21 +132,213 @@ void BaseView::hear(std::string topic) {
 void BaseView::refresh() {
   const GameCore& core = game().core;
   std::set<std::string, std::less<>> built;
-  for (BuildingView* view : views_) {
-    const std::string& slot = view->slot_id();
-    const int64_t level = BaseRules::level(core, slot);
-    const Dict job = BaseRules::build_of(core, slot);
-    if (level > 0 || !job.empty()) built.insert(slot);
-    view->apply(level, job, core.now(), BaseRules::unlocked(core, slot));
+  for (const Plot& plot : plots_) {
+    const std::string& slot = plot.view->slot_id();
+    if (BaseRules::level(core, slot) > 0 || !BaseRules::build_of(core, slot).empty()) {
+      built.insert(slot);
+    }
   }
+  const bool other_plots = built != IsoV2Layout::built_slots;
   IsoV2Layout::built_slots = std::move(built);
+  for (Plot& plot : plots_) refresh_plot(plot);
+  point_the_way();
+  arrange_signs();
+  if (other_plots) plots_changed();
+}
+
+void BaseView::refresh_plot(Plot& plot) {
+  const GameCore& core = game().core;
+  const std::string& slot = plot.view->slot_id();
+  const int64_t level = BaseRules::level(core, slot);
+  plot.view->apply(level, BaseRules::build_of(core, slot), core.now(),
+                   BaseRules::unlocked(core, slot));
+  plot.overlay->refresh(core);
+  if (plot.seen_level >= 0 && level > plot.seen_level) celebrate(plot, level);
+  plot.seen_level = level;
+}
+
+void BaseView::celebrate(const Plot& plot, int64_t level) {
+  std::string text = level > 1 ? fill(tr("Level %d"_t), {level}) : tr("Built!"_t);
+  signs_->add<LevelBurst>(std::move(text), camera_->zoom())
+      ->position(plot.view->top_point())
+      ->draw_order(BuildingOverlay::NEWS);
+}
+
+void BaseView::point_the_way() {
+  const GameCore& core = game().core;
+  if (!guided_.empty() && !BaseRules::build_of(core, guided_).empty()) guided_.clear();
+  std::string wanted = guided_;
+  if (wanted.empty() && BaseRules::hq(core) < GUIDE_UNTIL_HQ) wanted = QuestRules::main_slot(core);
+  const Plot* found = plot(wanted);
+  if (!found || found->view->building()) {
+    guide_->visible(false);
+  } else {
+    guide_->show_at(found->view->top_point(),
+                    found->view->level() > 0 ? GuideArrow::LIFT : GuideArrow::LOT_LIFT);
+  }
+}
+
+void BaseView::on_frame(double) {
+  if (!nearly_equal(camera_->zoom(), zoom_)) {
+    zoom_ = camera_->zoom();
+    for (const Plot& plot : plots_) plot.overlay->zoom(zoom_);
+    bar_->zoom(zoom_);
+    guide_->zoom(zoom_);
+    arrange_signs();
+  }
+  rest_unseen();
+}
+
+// Everything here is counted in view units from the field's origin, so that panning changes
+// nothing.
+void BaseView::arrange_signs() {
+  if (zoom_ <= 0) return;
+  const Rect bar = bar_->room().moved(bar_->position() * zoom_);
+  std::vector<Rect> rooms;
+  for (const Plot& plot : plots_) {
+    const Rect room = plot.overlay->room();
+    rooms.push_back(room.empty() ? room : room.moved(plot.overlay->position() * zoom_));
+  }
+  const std::vector<Vec2> ways = keep_apart(rooms);
+  for (size_t i = 0; i < plots_.size(); ++i) {
+    plots_[i].overlay->keep_aside(ways[i]);
+    plots_[i].overlay->step_back(rooms[i].moved(ways[i]).overlaps(bar));
+  }
+}
+
+// Buildings beyond the view keep still: no smoke, no wheels.
+void BaseView::rest_unseen() {
+  const Rect seen = camera_->seen_rect();
+  if (seen == seen_) return;
+  seen_ = seen;
+  for (const Plot& plot : plots_) {
+    const double half = (plot.view->rect().w + plot.view->rect().h) * IsoV2Math::HALF_CELL.x / 2;
+    constexpr double ABOVE = 320;  // chimneys and their smoke
+    const Vec2 foot = plot.view->position();
+    const Rect place{foot.x - half, foot.y - ABOVE, 2 * half, ABOVE + half};
+    plot.view->visible(place.grown(32).overlaps(seen));
+  }
+}
+
+// ── Taps ─────────────────────────────────────────────────────────────────────────────────────────
+
+bool BaseView::tap(Vec2 point) {
+  if (!selected_.empty()) {
+    select({});
+    return true;
+  }
+  const Plot* found = plot_at(point);
+  if (!found) return false;
+  guided_.clear();
+  const std::string slot_id = found->view->slot_id();
+  if (found->overlay->wants_collecting()) {
+    start(collect(slot_id));
+  } else {
+    select(slot_id);
+  }
+  return true;
+}
+
+// The frontmost building there, else one close by; a plate over a building stands for it.
+BaseView::Plot* BaseView::plot_at(Vec2 point) {
+  const Vec2 view_point = parent()->to_view(point);
+  for (const double slack : {0.0, BuildingView::TAP_SLACK / std::max(camera_->zoom(), 0.05)}) {
+    Plot* front = nullptr;
+    for (Plot& plot : plots_) {
+      if (!plot.view->shown() || !plot.view->hit(point, slack)) continue;
+      if (!front || plot.view->position().y > front->view->position().y) front = &plot;
+    }
+    if (front) return front;
+    for (Plot& plot : plots_) {
+      if (plot.overlay->covers(view_point)) return &plot;
+    }
+  }
+  return nullptr;
+}
+
+void BaseView::select(std::string_view slot_id) {
+  if (Plot* before = plot(selected_)) before->view->select(false);
+  Plot* now = plot(slot_id);
+  selected_ = now ? slot_id : std::string_view();
+  if (now) {
+    now->view->select(true);
+    bar_->show_for(*now->view, game().core);
+    camera_->nudge_to(place_for(*now->view));
+  } else {
+    bar_->hide_bar();
+  }
+  for (const Plot& plot : plots_) plot.overlay->refresh(game().core);
+  arrange_signs();
+}
+
+// Where the camera looks to show a building with its actions: at the building, or lower where the
+// HUD would cover the actions.
+Vec2 BaseView::place_for(const BuildingView& view) const {
+  const Vec2 middle = IsoV2Math::project(view.rect().real().centre(), 1);
+  const Vec2 size = tree()->view_size();
+  const Rect bar = bar_->room().moved((bar_->position() - middle) * camera_->zoom() + size / 2);
+  constexpr double STEP = 12;
+  double free = size.y;
+  const auto covered = [&bar](double y) {
+    return UiCover::at({bar.x, y}) || UiCover::at({bar.right(), y}) ||
+           UiCover::at({bar.centre().x, y});
+  };
+  while (free > size.y / 2 && covered(free - STEP)) free -= STEP;
+  return middle + Vec2{0, std::max(bar.bottom() + STEP - free, 0.0) / camera_->zoom()};
 }
 
 void BaseView::focus_slot(std::string_view slot_id) {
-  const auto found = std::ranges::find(views_, slot_id, &BuildingView::slot_id);
-  auto* camera = parent()->child<FieldCamera>("Camera");
-  if (found != views_.end() && camera) camera->nudge_to((*found)->canvas_position());
+  if (!plot(slot_id)) return;
+  select(slot_id);
+  bar_->point_at_main();
+  guided_ = slot_id;
+  point_the_way();
 }
+
+// ── Actions ──────────────────────────────────────────────────────────────────────────────────────
+
+void BaseView::act(const std::string& slot_id, const std::string& action) {
+  select({});
+  if (action == "collect") return start(collect(slot_id));
+  const auto* page = std::ranges::find(ACTION_PAGES, action, &ActionPage::action);
+  if (page == std::end(ACTION_PAGES)) return;
+  Dict params;
+  if (page->screen == "screen.building") params.set("slot", slot_id);
+  if (action == "speed") params.set("timer", timer_of(slot_id));
+  if (action == "train") params.set("cls", Buildings::trains(Buildings::type_of(slot_id)));
+  if (!page->key.empty()) params.set(page->key, page->value);
+  page_requested(std::string(page->screen), params);
+}
+
+void BaseView::act_on_timer(const std::string& slot_id, const std::string& action) {
+  if (action == "free") {
+    game().act("build_free", {{"slot", slot_id}});
+  } else if (action == "help") {
+    game().act("alliance_help_request", {{"timer", timer_of(slot_id)}});
+  } else {
+    page_requested("screen.speedup", {{"timer", timer_of(slot_id)}});
+  }
+}
+
+// Nothing is shown for a refusal: the bubble stays, that says enough.
+Task<> BaseView::collect(std::string slot_id) {
+  if (guided_ == slot_id) guided_.clear();
+  const CommandResult result =
+      co_await game().request("collect", {{"slot", slot_id}, {"quiet", true}});
+  const int64_t amount = to_whole(result["amount"].num());
+  const Plot* from = plot(slot_id);
+  if (amount <= 0 || !from) co_return;
+  const std::string resource(Buildings::produces(from->view->type_id()));
+  const Vec2 top = from->view->top_point();
+  signs_
+      ->add<FloatText>("+" + Res::short_text(double(amount)), Texture::load(Res::icon(resource)),
+                       camera_->zoom())
+      ->position(top)
+      ->draw_order(BuildingOverlay::NEWS);
+  collected(resource, amount, parent()->to_view(top));
+}
+
+// ── Loading ahead ────────────────────────────────────────────────────────────────────────────────
 
 std::vector<std::string> BaseView::resources() {
   std::vector<std::string> files;

@@ -1,6 +1,6 @@
-// What stands on the building plots of a base field, kept in step with the player's game, and the
-// field's half of the talk with the shell. A child of the field's root beside "Camera" and
-// "Objects".
+// What stands on the building plots of a base field, kept in step with the player's game, what a
+// tap on it means, and the field's half of the talk with the shell. A child of the field's root
+// beside "Camera", "Objects" and "Overlays".
 #pragma once
 
 #include <set>
@@ -13,6 +13,11 @@
 
 namespace kelbrin {
 
+class BaseActionBar;
+class BuildingOverlay;
+class FieldCamera;
+class GuideArrow;
+
 class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPlot {
  public:
   std::string_view kind() const override { return "BaseView"; }
@@ -20,17 +25,54 @@ class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPl
   // The root calls it once its ground and camera are in place.
   void start_up();
   // One for each plot that this map and the feature switches allow, in the catalogue's order.
-  const std::vector<BuildingView*>& views() const { return views_; }
+  std::vector<BuildingView*> views() const;
+
+  // A tap on the field, in its own coordinates. False: it meant nothing here.
+  bool tap(Vec2 point);
+  // Opens the actions of a plot; an empty id closes them.
+  void select(std::string_view slot_id);
+  const std::string& selected() const { return selected_; }
   void focus_slot(std::string_view slot_id) override;
+
+  Signal<> plots_changed;  // which of them are built on
 
   // The pictures that the player's buildings need, to load them ahead.
   static std::vector<std::string> resources();
 
+ protected:
+  void on_frame(double seconds) override;
+
  private:
+  struct Plot {
+    BuildingView* view;
+    BuildingOverlay* overlay;
+    int64_t seen_level = -1;  // at the last refresh
+  };
+  Plot* plot(std::string_view slot_id);
+  void add_plots();
   void hear(std::string topic);
   void refresh();
+  void refresh_plot(Plot& plot);
+  void point_the_way();
+  void arrange_signs();
+  void rest_unseen();
 
-  std::vector<BuildingView*> views_;
+  Plot* plot_at(Vec2 point);
+  void act(const std::string& slot_id, const std::string& action);
+  void act_on_timer(const std::string& slot_id, const std::string& action);
+  Task<> collect(std::string slot_id);
+  void celebrate(const Plot& plot, int64_t level);
+  Vec2 place_for(const BuildingView& view) const;
+
+  std::vector<Plot> plots_;
+  FieldCamera* camera_ = nullptr;
+  Element* signs_ = nullptr;
+  BaseActionBar* bar_ = nullptr;
+  GuideArrow* guide_ = nullptr;
+  std::string selected_;
+  std::string guided_;  // shown by the arrow in place of the quest's choice
+  double zoom_ = -1;
+  Rect seen_;
 };
 
 }  // namespace kelbrin

@@ -241,9 +241,12 @@ bool Texture::opaque_at(Vec2 point) const {
   const int x = int(std::floor(point.x * density_)), y = int(std::floor(point.y * density_));
   if (x < 0 || y < 0 || x >= width_ || y >= height_) return false;
   if (opaque_.empty()) {
-    const std::shared_ptr<const Pixels> read = pixels();
+    // Those that wait for the graphics card need no second reading.
+    const bool waiting = !texels_.empty() && facts(format_).texel_size == 4;
+    const std::shared_ptr<const Pixels> read = waiting ? nullptr : pixels();
+    const uint8_t* texels = waiting ? texels_.data() : read->data();
     opaque_.resize(size_t(width_) * height_);
-    for (size_t i = 0; i < opaque_.size(); ++i) opaque_[i] = read->data()[i * 4 + 3] > 127;
+    for (size_t i = 0; i < opaque_.size(); ++i) opaque_[i] = texels[i * 4 + 3] > 127;
   }
   return opaque_[size_t(y) * width_ + x];
 }

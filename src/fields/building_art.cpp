@@ -38,7 +38,7 @@ Entry read_entry(const Dict& from) {
   Entry entry;
   for (const Value& value : from.list("tiers")) {
     const Dict tier = value.dict();
-    entry.tiers.push_back({tier.text("file"), point_of(tier["anchor"])});
+    entry.tiers.push_back({tier.text("file"), point_of(tier["anchor"]), tier.num("top")});
   }
   for (const Value& value : from.list("parts")) entry.parts.push_back(read_part(value.dict()));
   for (const Value& value : from.list("foreign")) entry.foreign.push_back(read_part(value.dict()));
@@ -100,7 +100,7 @@ TextureRef texture(std::string_view file) {
 
 Body body(std::string_view key, int tier) {
   const Tier* found = packaged_tier(key, tier);
-  return found ? Body{texture(found->file), found->anchor} : Body{};
+  return found ? Body{texture(found->file), found->anchor, found->top} : Body{};
 }
 
 std::vector<const Part*> parts(std::string_view key, int tier) {

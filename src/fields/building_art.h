@@ -19,7 +19,8 @@ inline constexpr double SCALE = 0.5;
 
 struct Tier {
   std::string file;
-  Vec2 anchor;  // stands on the footprint's north corner
+  Vec2 anchor;     // stands on the footprint's north corner
+  double top = 0;  // the highest row that shows anything
 };
 // A sheet of frames, read by rows.
 struct Part {
@@ -53,6 +54,7 @@ TextureRef texture(std::string_view file);
 struct Body {
   TextureRef texture;  // null: there is no art
   Vec2 anchor;
+  double top = 0;
 };
 // The last picture stands for all higher tiers, and for those not painted yet the one before.
 Body body(std::string_view key, int tier);

@@ -5,10 +5,10 @@
 #include <gtest/gtest.h>
 
 #include "base/base_map.h"
-#include "fields/building_part.h"
 #include "core/files.h"
 #include "core/projection.h"
 #include "engine/app.h"
+#include "fields/building_part.h"
 #include "fields/layout.h"
 #include "fields/terrain.h"
 #include "game/dev_states.h"
@@ -129,7 +129,7 @@ TEST_F(Field, buildings_follow_the_game) {
   view->focus_slot("lab");
   view->focus_slot("power");
   frames(60);
-  const Vec2 power = IsoV2Math::project(IsoV2Layout::slot_rect("power").real().centre());
+  const Vec2 power = IsoV2Math::project(IsoV2Layout::slot_rect("power").real().centre(), 1);
   EXPECT_LT(field->camera().position().distance(power), 1);
 }
 

@@ -1,0 +1,145 @@
+#include "base/action_bar.h"
+
+#include <algorithm>
+
+#include "base/building_view.h"
+#include "core/projection.h"
+#include "core/text_id.h"
+#include "engine/animation.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
+#include "game/rules/base_rules.h"
+#include "kit/ui_kit.h"
+
+namespace kelbrin {
+
+namespace {
+
+struct Action {
+  std::string_view id;
+  std::string_view caption;
+  std::string_view icon;
+};
+constexpr Action ACTIONS[] = {
+    {"info", "Info"_t, "ui/icons/info.svg"},
+    {"upgrade", "Upgrade"_t, "ui/hud_icons_tasks/construction.png"},
+    {"build", "Build"_t, "ui/hud_icons_tasks/construction.png"},
+    {"speed", "Speed up"_t, "ui/icons/bolt.svg"},
+    {"train", "Train"_t, "ui/hud_icons_mono/tab_troops.png"},
+    {"research", "Tech"_t, "ui/hud_icons_tasks/research.png"},
+    {"recruit", "action.Recruit"_t, "ui/hud_icons_mono/tab_heroes.png"},
+    {"heal", "Heal"_t, "ui/icons/plus.svg"},
+    {"alliance", "Alliance"_t, "ui/hud_icons_mono/tab_alliance.png"},
+    {"march", "March"_t, "ui/hud_icons_mono/field_world.png"},
+    {"collect", "Collect"_t, "ui/icons/coin.svg"},
+    {"quests", "Quests"_t, "ui/hud_icons_mono/quests.png"},
+};
+
+// What a building is for, and the page it needs; without one it is always offered.
+struct OwnAction {
+  std::string_view type, action, screen;
+};
+constexpr OwnAction OWN_ACTIONS[] = {
+    {"barracks", "train", "screen.troops"},
+    {"factory", "train", "screen.troops"},
+    {"artillery", "train", "screen.troops"},
+    {"lab", "research", "screen.research"},
+    {"recruit", "recruit", "screen.heroes"},
+    {"hospital", "heal", "screen.troops"},
+    {"comms", "alliance", "screen.alliance"},
+    {"command", "march", {}},
+    {"radar", "march", {}},
+    {"hq", "quests", {}},
+};
+
+constexpr double ROW_Y = 44;
+constexpr double ITEM_WIDTH = 84, SIDE = 70, MAIN_SIDE = 80;
+constexpr Color SHADE{0.004f, 0.063f, 0.11f};
+
+}  // namespace
+
+BaseActionBar::BaseActionBar() {
+  name("ActionBar");
+  row_ = add<Row>()->name("Row")->gap(2)->place({0, ROW_Y, 0, 0})->growth({0.5, 0});
+  row_->pointer(Pointer::IGNORE);
+  visible(false);
+}
+
+std::vector<std::string_view> BaseActionBar::actions(const GameCore& core,
+                                                     std::string_view slot_id) {
+  const int64_t level = BaseRules::level(core, slot_id);
+  const std::string_view type = Buildings::type_of(slot_id);
+  std::vector<std::string_view> ids = {"info"};
+  if (!BaseRules::build_of(core, slot_id).empty()) {
+    ids.push_back("speed");
+  } else if (level <= 0) {
+    ids.push_back("build");
+  } else if (level < Buildings::MAX_LEVEL) {
+    ids.push_back("upgrade");
+  }
+  if (level <= 0) return ids;
+  const auto* own = std::ranges::find(OWN_ACTIONS, type, &OwnAction::type);
+  if (own != std::end(OWN_ACTIONS) && (own->screen.empty() || Features::screen(own->screen))) {
+    ids.push_back(own->action);
+  }
+  if (!Buildings::produces(type).empty() && BaseRules::pending(core, slot_id) >= 1) {
+    ids.push_back("collect");
+  }
+  return ids;
+}
+
+void BaseActionBar::show_for(const BuildingView& view, const GameCore& core) {
+  slot_id_ = view.slot_id();
+  row_->clear();
+  for (const std::string_view id : actions(core, slot_id_)) {
+    const Action& known = *std::ranges::find(ACTIONS, id, &Action::id);
+    const bool main = row_->child_count() == 1;
+    const double side = main ? MAIN_SIDE : SIDE;
+    auto* item = row_->add<Column>()->gap(2)->align(Fit::END)->least({ITEM_WIDTH, 0});
+    item->pointer(Pointer::IGNORE);
+    auto* button = item->add<Button>()->look(main ? "FieldMainButton" : "FieldButton");
+    button->icon(Texture::load(known.icon))->icon_fits()->icon_side(Button::Icon::MIDDLE);
+    button->least({side, side})->fit_x(Fit::CENTRE)->pivot({side / 2, side / 2});
+    button->on_press([this, id = std::string(id)] { action(slot_id_, id); });
+    item->add<Label>(known.caption, 18, UiKit::TEXT)
+        ->font(Font::bold())
+        ->outline(4, SHADE)
+        ->align(TextAlign::CENTRE);
+  }
+  position(IsoV2Math::project(view.rect().real().end()));
+  visible(true);
+  animate(row_)
+      .to(opacity_of(row_), 1, 0.18, Curve::BACK_OUT)
+      .from(0)
+      .to(top_of(row_), ROW_Y, 0.26, Curve::BACK_OUT)
+      .from(ROW_Y + 20)
+      .to(bottom_of(row_), ROW_Y, 0.26, Curve::BACK_OUT)
+      .from(ROW_Y + 20);
+}
+
+void BaseActionBar::hide_bar() {
+  visible(false);
+  slot_id_.clear();
+}
+
+void BaseActionBar::zoom(double zoom) {
+  scale(1 / std::max(zoom, 0.05));
+}
+
+void BaseActionBar::point_at_main() {
+  if (row_->child_count() < 2) return;
+  Element* button = row_->children()[1]->children()[0];
+  animate(button)
+      .to(scale_of(button), 1.18, 0.28, Curve::SINE_IN_OUT)
+      .next()
+      .to(scale_of(button), 1, 0.28, Curve::SINE_IN_OUT)
+      .times(6);
+}
+
+Rect BaseActionBar::room() const {
+  if (!visible()) return {};
+  const Vec2 size = row_->least_size();
+  return {-size.x / 2, ROW_Y, size.x, size.y};
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,38 @@
+// The row of buttons that opens under the selected building. It only tells which one was pressed.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/chained.h"
+
+namespace kelbrin {
+
+class BuildingView;
+class GameCore;
+class Row;
+
+class BaseActionBar : public ChainedElement<BaseActionBar> {
+ public:
+  BaseActionBar();
+  std::string_view kind() const override { return "BaseActionBar"; }
+
+  // What the building offers as it stands now, the main action second.
+  static std::vector<std::string_view> actions(const GameCore& core, std::string_view slot_id);
+
+  void show_for(const BuildingView& view, const GameCore& core);
+  void hide_bar();
+  void zoom(double zoom);
+  // Draws the eye to the main button.
+  void point_at_main();
+  // What it takes around the plot's south corner, in view units; empty while hidden.
+  Rect room() const;
+
+  Signal<std::string, std::string> action;  // plot, action
+
+ private:
+  Row* row_;
+  std::string slot_id_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,220 @@
+#include "base/building_overlay.h"
+
+#include <algorithm>
+
+#include "base/building_view.h"
+#include "core/projection.h"
+#include "core/text_id.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
+#include "game/catalogue/resources.h"
+#include "game/game_core.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/time_text.h"
+#include "kit/ui_kit.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double BUBBLE_SHARE = 0.08;  // of the storage, from which on it asks to be collected
+constexpr double NAMES_ZOOM = 1.1;     // from which on all buildings show their names
+constexpr double TAG_GAP = 4;          // between the plot's south corner and the level
+constexpr Color TOO_DEAR{1, 0.72f, 0.68f};
+constexpr Color SHADE{0.004f, 0.063f, 0.11f};
+
+// A round sign with the resource in it, and a point that shows what it belongs to.
+class CollectBubble : public Chained<CollectBubble, Button> {
+ public:
+  CollectBubble() { least({SIDE, SIDE + POINT})->fit_x(Fit::CENTRE); }
+  std::string_view kind() const override { return "CollectBubble"; }
+
+ protected:
+  void on_draw(Canvas& canvas) override {
+    constexpr Color RIM{1, 1, 1}, TOP = Color::rgb(0xFFF6D8), FOOT = Color::rgb(0xE3B850);
+    const float pressed = held_down() ? 0.15f : 0;
+    const auto disc = [&canvas](double inset, const Color& fill, const Color& below) {
+      const Rect rect = Rect{0, 0, SIDE, SIDE}.grown(-inset);
+      const auto radius = float(rect.w / 2);
+      canvas.box(rect, {.fill = fill,
+                        .fill_below = below,
+                        .radius = {radius, radius, radius, radius},
+                        .shadow_color = Color{0, 0, 0, inset ? 0.0f : 0.45f},
+                        .shadow_size = 8,
+                        .shadow_offset = {0, 5}});
+    };
+    const auto point = [&canvas](double half, double top, double tip, const Color& color) {
+      canvas.polygon(
+          std::array<Vec2, 3>{{{SIDE / 2 - half, top}, {SIDE / 2 + half, top}, {SIDE / 2, tip}}},
+          color);
+    };
+    disc(0, SHADE, SHADE);
+    point(15, SIDE - 6, SIDE + POINT, SHADE);
+    point(11, SIDE - 6, SIDE + POINT - 4, RIM);
+    disc(2, RIM, RIM);
+    disc(5, TOP.darken(pressed), FOOT.darken(pressed));
+    canvas.picture(icon(), Rect::around({SIDE / 2, SIDE / 2}, {56, 56}));
+  }
+
+ private:
+  static constexpr double SIDE = 76, POINT = 12;
+};
+
+Label* sign(Element& parent, int size) {
+  Label* label = parent.add<Label>(Text(), size, UiKit::TEXT);
+  return label->font(Font::bold())->align(TextAlign::CENTRE);
+}
+
+}  // namespace
+
+BuildingOverlay::BuildingOverlay(const BuildingView& view) : view_(view) {
+  name("Overlay_" + view.slot_id());
+  stack_ = add<Column>()->gap(4)->growth({0.5, 1});
+  stack_->name("Stack")->place({})->pointer(Pointer::IGNORE)->draw_order(SIGNS);
+  name_ = sign(*stack_, 23)->name("Name")->outline(4, SHADE);
+  build_timer();
+  build_plate();
+  bubble_ = stack_->add<CollectBubble>();
+  bubble_->name("Bubble");
+  bubble_->on_press([this] { collect_pressed(view_.slot_id()); });
+  const std::string_view resource = Buildings::produces(view.type_id());
+  if (!resource.empty()) bubble_->icon(Texture::load(Res::icon(resource)));
+
+  tag_ = add<Panel>()->name("Tag")->look("FieldTag")->pointer(Pointer::IGNORE);
+  tag_->growth({0.5, 0});
+  level_ = sign(*tag_, 19)->name("Level");
+}
+
+void BuildingOverlay::build_timer() {
+  timer_ = stack_->add<Panel>()->name("Timer")->look("FieldTimer")->pointer(Pointer::IGNORE);
+  timer_->fit_x(Fit::CENTRE);
+  Row* row = timer_->add<Row>()->gap(6)->pointer(Pointer::IGNORE);
+  bar_ = row->add<ProgressBar>(0, 1)->name("Bar")->look("FieldProgress")->least({124, 32});
+  bar_->fit_y(Fit::CENTRE)->pointer(Pointer::IGNORE);
+  time_ = sign(*bar_, 18)->name("Time")->outline(3, SHADE)->fill();
+  action_ = row->add<Button>()->name("Action")->look("FieldAction");
+  action_->least({0, UiKit::TOUCH});
+  action_->on_press([this] { action_pressed(view_.slot_id(), action_id_); });
+}
+
+void BuildingOverlay::build_plate() {
+  plate_ = stack_->add<Panel>()->name("Plate")->look("FieldPlate")->pointer(Pointer::IGNORE);
+  plate_->fit_x(Fit::CENTRE);
+  Column* lines = plate_->add<Column>()->gap(0)->pointer(Pointer::IGNORE);
+  plate_name_ = sign(*lines, 20);
+  price_ = sign(*lines, 18)->name("PlateText")->color(UiKit::GOLD);
+}
+
+// ── What they say ────────────────────────────────────────────────────────────────────────────────
+
+void BuildingOverlay::refresh(const GameCore& core) {
+  const std::string& slot = view_.slot_id();
+  const int64_t level = BaseRules::level(core, slot);
+  const Dict job = BaseRules::build_of(core, slot);
+  const double room = BaseRules::capacity(core, slot);
+  tag_->visible(level > 0);
+  level_->text(std::to_string(level));
+  show_name();
+  plate_->visible(level <= 0 && job.empty() && BaseRules::unlocked(core, slot));
+  if (plate_->visible()) refresh_plate(core);
+  timer_->visible(!job.empty());
+  if (timer_->visible()) refresh_timer(core, job);
+  bubble_->visible(level > 0 && bubble_->icon() && room > 0 &&
+                   BaseRules::pending(core, slot) >= BUBBLE_SHARE * room);
+  frame_steps(true);
+  place();
+}
+
+void BuildingOverlay::refresh_plate(const GameCore& core) {
+  const ResourceCost cost = Buildings::cost(view_.type_id(), 1);
+  plate_name_->text(Buildings::name_of(view_.type_id()));
+  price_->text(Res::cost_text(cost));
+  plate_->tint(core.can_pay(cost) ? Color{} : TOO_DEAR);
+}
+
+void BuildingOverlay::refresh_timer(const GameCore& core, const Dict& job) {
+  const double left = BaseRules::remaining(core, job);
+  bar_->value(clamp01(1 - left / std::max(job.num("total", 1), 0.001)));
+  time_->text(clock_text(left));
+  if (left <= BaseRules::free_seconds(core)) {
+    action_id_ = "free";
+    action_->text("Free"_t);
+  } else if (Features::on("alliance") &&
+             AllianceRules::can_request(core, "build:" + view_.slot_id())) {
+    action_id_ = "help";
+    action_->text("Help"_t);
+  } else {
+    action_id_ = "speed";
+    action_->text("Speed up"_t);
+  }
+}
+
+void BuildingOverlay::show_name() {
+  const bool shown = view_.level() > 0 && (view_.selected() || zoom_ >= NAMES_ZOOM);
+  name_->visible(shown);
+  if (shown) name_->text(Buildings::name_of(view_.type_id()));
+}
+
+bool BuildingOverlay::wants_collecting() const {
+  return bubble_->visible();
+}
+
+// ── Where they stand ─────────────────────────────────────────────────────────────────────────────
+
+void BuildingOverlay::zoom(double zoom) {
+  zoom_ = std::max(zoom, 0.05);
+  scale(1 / zoom_);
+  show_name();
+  place();
+}
+
+void BuildingOverlay::place() {
+  position(view_.top_point());
+  const Vec2 south = IsoV2Math::project(view_.rect().real().end());
+  const Vec2 below = (south - position()) * zoom_;
+  tag_->place({below.x, below.y + TAG_GAP, 0, 0});
+}
+
+Rect BuildingOverlay::room() const {
+  if (!timer_->visible() && !bubble_->visible() && !plate_->visible()) return {};
+  const Vec2 size = stack_->least_size();
+  return {-size.x / 2, -size.y, size.x, size.y};
+}
+
+bool BuildingOverlay::covers(Vec2 view_point) const {
+  const Control* const plates[] = {name_, timer_, plate_, tag_};
+  return std::ranges::any_of(plates, [view_point](const Control* plate) {
+    return plate->seen() && plate->covers(view_point);
+  });
+}
+
+void BuildingOverlay::keep_aside(Vec2 by) {
+  aside_ = by;
+  if (aside_ != shown_aside_) frame_steps(true);
+}
+
+void BuildingOverlay::step_back(bool on) {
+  if (on == back_) return;
+  back_ = on;
+  frame_steps(true);
+}
+
+// The bubble floats; everything glides to where it has room.
+void BuildingOverlay::on_frame(double seconds) {
+  const double share = std::min(10 * seconds, 1.0);
+  shown_aside_ = shown_aside_.lerp(aside_, share);
+  if (shown_aside_.distance(aside_) < 0.25) shown_aside_ = aside_;
+  const float opacity = std::clamp(stack_->opacity() + float(back_ ? -share : share), 0.0f, 1.0f);
+  stack_->opacity(opacity)->visible(opacity > 0);
+  double bob = 0;
+  if (bubble_->visible()) {
+    clock_ += seconds;
+    bob = 5 * std::sin(3 * clock_);
+  } else if (shown_aside_ == aside_ && opacity == (back_ ? 0 : 1)) {
+    frame_steps(false);
+  }
+  stack_->place({shown_aside_.x, shown_aside_.y + bob, 0, 0});
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,155 @@
+// What the base answers to taps, without pictures: which buttons a building offers, where signs
+// have room, and what each tap leads to.
+#include "base/action_bar.h"
+#include "base/base_map.h"
+#include "base/sign_places.h"
+#include "core/projection.h"
+#include "engine/headless.h"
+#include "fields/layout.h"
+#include "game/commands.h"
+#include "game/dev_states.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+namespace {
+
+class BasePlay : public Headless {
+ protected:
+  void SetUp() override {
+    tree.view({720, 1280}, 1);
+    std::remove(SAVE);
+    root.add<Client>(CommandLine({"--save=" + std::string(SAVE)}));
+    play(DevStates::mid_game());
+  }
+  // Opens the base of that game.
+  void play(const Dict& state) {
+    game().load_state(state);
+    if (field) field->free();
+    frame();
+    field = root.add(std::make_unique<IsoV2BaseMap>());
+    base = field->child<BaseView>("BaseView");
+    base->page_requested.connect(root, [this](const std::string& screen, const Dict& params) {
+      asked += screen + " ";
+      for (const auto& [key, value] : params) asked.append(key).append("=" + value.text() + " ");
+    });
+    frame();
+  }
+  // The field point in the middle of a plot.
+  static Vec2 middle(std::string_view slot) {
+    return IsoV2Math::project(IsoV2Layout::slot_rect(slot).real().centre());
+  }
+  std::string offered(std::string_view slot) {
+    std::string text;
+    for (const std::string_view id : BaseActionBar::actions(game().core, slot)) {
+      text.append(id).append(" ");
+    }
+    return text;
+  }
+  static Dict with(Dict state, std::string_view slot, int64_t level, double since) {
+    Dict slots = state.own_dict("slots");
+    slots.set(slot, Dict{{"level", level}, {"since", state.num("clock") - since}});
+    return state;
+  }
+
+  static constexpr const char* SAVE = "/tmp/kelbrin_base_play.json";
+  IsoV2BaseMap* field = nullptr;
+  BaseView* base = nullptr;
+  std::string asked;  // pages
+};
+
+TEST_F(BasePlay, buildings_offer_what_they_can_do_now) {
+  EXPECT_EQ(offered("hq"), "info speed quests ");
+  EXPECT_EQ(offered("barracks"), "info upgrade train ");
+  EXPECT_EQ(offered("refinery_1"), "info upgrade collect ");
+  EXPECT_EQ(offered("hospital"), "info upgrade heal ");
+  EXPECT_EQ(offered("command"), "info upgrade march ");
+  EXPECT_EQ(offered("comms"), "info upgrade alliance ");
+  EXPECT_EQ(offered("depot"), "info upgrade ");
+  Dict state = with(DevStates::mid_game(), "barracks", 30, 0);
+  game().load_state(with(state, "depot", 0, 0));
+  EXPECT_EQ(offered("barracks"), "info train ");
+  EXPECT_EQ(offered("depot"), "info build ");
+}
+
+TEST_F(BasePlay, taps_select_deselect_and_collect) {
+  EXPECT_FALSE(base->tap({-1e6, 0}));
+  EXPECT_TRUE(base->tap(middle("barracks")));
+  EXPECT_EQ(base->selected(), "barracks");
+  // Any tap now only closes the actions.
+  EXPECT_TRUE(base->tap(middle("factory")));
+  EXPECT_EQ(base->selected(), "");
+
+  // A waiting bubble is collected from, and only then the building can be chosen.
+  std::string told;
+  base->collected.connect(root, [&told](const std::string& resource, int64_t amount, Vec2) {
+    if (amount > 0) told += resource;
+  });
+  EXPECT_TRUE(base->tap(middle("refinery_1")));
+  EXPECT_EQ(base->selected(), "");
+  EXPECT_EQ(told, "gold");
+  frame();
+  EXPECT_TRUE(base->tap(middle("refinery_1")));
+  EXPECT_EQ(base->selected(), "refinery_1");
+}
+
+TEST_F(BasePlay, actions_lead_to_their_pages) {
+  auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
+  const std::pair<const char*, const char*> expected[] = {
+      {"info", "screen.building slot=barracks tab=info "},
+      {"upgrade", "screen.building slot=barracks tab=upgrade "},
+      {"speed", "screen.speedup timer=build:barracks "},
+      {"train", "screen.troops cls=inf "},
+      {"heal", "screen.troops tab=hospital "},
+      {"march", "screen.world "},
+      {"quests", "screen.quests "}};
+  for (const auto& [action, page] : expected) {
+    base->select("barracks");
+    asked.clear();
+    bar->action("barracks", action);
+    EXPECT_EQ(asked, page);
+    EXPECT_EQ(base->selected(), "");
+  }
+}
+
+TEST_F(BasePlay, new_levels_are_celebrated_but_not_the_first_sight) {
+  Element* signs = field->child("Overlays");
+  const auto bursts = [signs] {
+    return std::ranges::count_if(signs->children(),
+                                 [](const Element* sign) { return sign->kind() == "LevelBurst"; });
+  };
+  EXPECT_EQ(bursts(), 0);
+  game().load_state(with(DevStates::mid_game(), "depot", 10, 0));
+  EXPECT_EQ(bursts(), 1);
+}
+
+TEST_F(BasePlay, plots_that_vanish_and_unknown_ones_do_no_harm) {
+  base->select("factory");
+  game().load_state({{"v", 1}, {"slots", List{1, 2}}, {"builds", Dict{{"hq", "?"}}}});
+  frames(30);
+  base->tap(middle("factory"));
+  base->tap(middle("factory"));
+  base->focus_slot("lab");  // switched off in this build
+  base->focus_slot("");
+  base->select("nowhere");
+  EXPECT_EQ(base->selected(), "");
+  frames(30);
+}
+
+TEST(SignPlaces, signs_give_way_to_each_other) {
+  std::vector<Rect> signs = {
+      {0, 0, 200, 50}, {20, 30, 76, 88}, {-60, 10, 76, 88}, {}, {900, 0, 9, 9}};
+  const std::vector<Vec2> ways = keep_apart(signs);
+  for (size_t i = 0; i < signs.size(); ++i) signs[i] = signs[i].moved(ways[i]);
+  for (size_t i = 0; i < signs.size(); ++i) {
+    for (size_t j = 0; j < i; ++j) EXPECT_FALSE(signs[i].overlaps(signs[j])) << i << ' ' << j;
+  }
+  EXPECT_EQ(ways[3], Vec2());
+  EXPECT_EQ(ways[4], Vec2());
+  // However many share one place, none is sent far away.
+  for (const Vec2 way : keep_apart(std::vector<Rect>(30, {0, 0, 100, 100}))) {
+    EXPECT_LE(way.length(), 91);
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -12,13 +12,14 @@ LevelBar::LevelBar() {
 
 void LevelBar::show_level(int64_t level, int64_t value, int64_t need, int64_t top_level) {
   clear();
-  add(UiKit::label(std::to_string(level), 28))->font(Font::bold());
+  add(UiKit::label(std::to_string(level), 30, UiKit::GOLD))->font(Font::bold())->look("PageText");
   const bool full = level >= top_level;
   const Text caption = full ? Text("Max"_t)
                             : Text(I18n::fmt("%s / %s"_t, {Chrome::grouped_number(value),
                                                            Chrome::grouped_number(need)}));
   const double share = full ? 1 : static_cast<double>(value);
   add(UiKit::progress(share, full ? 1 : static_cast<double>(need), caption))
+      ->look("ExpProgress")
       ->expand_x()
       ->fit_y(Fit::CENTRE);
 }

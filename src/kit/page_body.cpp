@@ -155,7 +155,7 @@ void PageBody::fit() {
   // Beside a second column the buttons stand on the page's own ground.
   foot_plate_->look(both ? "PageFoot" : "FooterBar");
   foot_room_->margins(
-      {left, both ? 0 : FOOT_PAD, edge.right + free, safe.bottom + (both ? GAP : FOOT_PAD)});
+      {left, both ? float(UiKit::GAP_TIGHT) : FOOT_PAD, edge.right + free, safe.bottom + (both ? GAP : FOOT_PAD)});
 }
 
 }  // namespace kelbrin

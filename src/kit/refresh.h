@@ -17,8 +17,8 @@ class Refresh : public Element {
   std::string_view kind() const override { return "Refresh"; }
 
   // Once at the end of this frame, however often it is asked, or as soon as no pointer is down. A
-  // text field that is being edited comes back with text, caret and keys when the new one has the
-  // same name.
+  // text field that is being edited comes back with text, caret and keys: the new one of the same
+  // name, or of the same place among all of them when it has none.
   void ask();
 
  protected:

@@ -44,12 +44,9 @@ std::unique_ptr<Column> section_title(Text text) {
   return column;
 }
 
-std::unique_ptr<Row> pair(Text key, Text value, const Color& value_color, int size) {
-  auto row = std::make_unique<Row>();
-  row->gap(8);
-  row->add(label(std::move(key), size, DIM))->expand_x();
-  row->add(bold(std::move(value), size, value_color))->align(TextAlign::RIGHT);
-  return row;
+std::unique_ptr<PairRow> pair(Text key, Text value, const Color& value_color, int size) {
+  return std::make_unique<PairRow>(label(std::move(key), size, DIM),
+                                   bold(std::move(value), size, value_color));
 }
 
 std::string stars(int count, int total) {
@@ -230,17 +227,19 @@ std::unique_ptr<Picture> icon(TextureRef picture, double size) {
 }
 
 std::unique_ptr<ProgressBar> progress(double value, double greatest, Text caption, double height) {
-  constexpr double SMALLEST = 0.0001;  // a bar without a range is full from the start
   auto bar = std::make_unique<ProgressBar>();
-  bar->look("TaskProgress")
-      ->range(0, std::max(greatest, SMALLEST))
-      ->value(value)
-      ->least({0, height});
-  bar->add(bold(std::move(caption), 19))
+  dress_bar(*bar, greatest, std::move(caption), height);
+  bar->value(value);
+  return bar;
+}
+
+Label* dress_bar(ProgressBar& bar, double greatest, Text caption, double height) {
+  constexpr double SMALLEST = 0.0001;  // a bar without a range is full from the start
+  bar.look("TaskProgress")->range(0, std::max(greatest, SMALLEST))->least({0, height});
+  return bar.add(bold(std::move(caption), 19))
       ->align(TextAlign::CENTRE)
       ->outline(2, Chrome::PAGE)
       ->fill();
-  return bar;
 }
 
 std::unique_ptr<Flow> cost(const GameCore& core, const ResourceCost& price, int size) {

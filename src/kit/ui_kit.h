@@ -21,6 +21,7 @@
 #include "engine/range.h"
 #include "engine/scroll_area.h"
 #include "game/amounts.h"
+#include "kit/pair_row.h"
 #include "kit/tokens.h"
 
 namespace kelbrin {
@@ -39,7 +40,7 @@ std::unique_ptr<Label> label(Text text, int size = 22, const Color& color = TEXT
                              bool wrap = false);
 std::unique_ptr<Plate> heading(Text text);  // a ribbon across the page
 std::unique_ptr<Column> section_title(Text text);
-std::unique_ptr<Row> pair(Text key, Text value, const Color& value_color = GOLD, int size = 22);
+std::unique_ptr<PairRow> pair(Text key, Text value, const Color& value_color = GOLD, int size = 22);
 std::string stars(int count, int total = 5);  // "★★★☆☆"
 
 // ── Containers ───────────────────────────────────────────────────────────────────────────────────
@@ -77,8 +78,11 @@ void tab_arrow(Control* tab, bool on = true);
 
 // ── Pictures, bars, items ────────────────────────────────────────────────────────────────────────
 std::unique_ptr<Picture> icon(TextureRef picture, double size);
+inline constexpr double BAR_H = 34;
 std::unique_ptr<ProgressBar> progress(double value, double greatest, Text caption,
-                                      double height = 34);
+                                      double height = BAR_H);
+// Makes any bar look like that one, and answers its caption.
+Label* dress_bar(ProgressBar& bar, double greatest, Text caption, double height = BAR_H);
 // The resources of a price with the player's stock against each.
 std::unique_ptr<Flow> cost(const GameCore& core, const ResourceCost& price, int size = 22);
 // Item tiles of a bundle, in a grid or in lines.

@@ -18,6 +18,7 @@ TEST_F(Headless, refresh_waits_for_the_finger_and_keeps_the_text_field) {
     rows->clear();
     rows->add<Button>()->least({200, 100})->on_press([&] { ++taps; });
     rows->add<TextField>()->name("Call")->least({200, 100});
+    rows->add<TextField>()->least({200, 100});
   };
   fill();
   auto* refresh = page->add<Refresh>(fill);
@@ -45,6 +46,16 @@ TEST_F(Headless, refresh_waits_for_the_finger_and_keeps_the_text_field) {
   tree.input().type("all ");
   frame();
   EXPECT_EQ(rows->find<TextField>("Call")->text(), "To all arms");
+
+  // Without a name its place tells which one it is.
+  tap({50, 260});
+  tree.input().type("Kara");
+  frame();
+  refresh->ask();
+  frame();
+  tree.input().type("!");
+  frame();
+  EXPECT_EQ(rows->all_below<TextField>()[1]->text(), "Kara!");
 }
 
 }  // namespace

@@ -1,0 +1,33 @@
+// One message of a chat: face, name and bubble, the player's own on the other side.
+#pragma once
+
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "kit/tiles.h"
+
+namespace kelbrin {
+
+class ChatRow : public Chained<ChatRow, Row> {
+ public:
+  static constexpr double SIDE_GAP = 64;       // kept free beside a bubble
+  static constexpr double BUBBLE_LEAST = 120;  // width
+  static constexpr Color NAME = Color::rgb(0x8CB8F2);
+  enum class Side : uint8_t { THEIRS, MENTION, MINE };
+
+  // Names and messages are shown as they are. An empty name takes no room.
+  ChatRow(Side side, const TileRow& face, std::string name, std::string message);
+  std::string_view kind() const override { return "ChatRow"; }
+  TileIcon* face() const { return face_; }
+  Label* name_label() const { return name_; }  // null without a name
+  Panel* bubble() const { return bubble_; }
+
+ private:
+  TileIcon* face_ = nullptr;
+  Label* name_ = nullptr;
+  Panel* bubble_ = nullptr;
+};
+
+// A mark between messages: a time, a day, something that happened.
+std::unique_ptr<Control> chat_mark(std::string text);
+
+}  // namespace kelbrin

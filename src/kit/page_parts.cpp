@@ -1,0 +1,60 @@
+// How the pieces of pages are put together.
+#include "kit/page_parts.h"
+
+#include "kit/tiles.h"
+
+namespace kelbrin::UiKit {
+
+Column* head_card(Element* container, CardHead head) {
+  Column* column = card(container, GAP_TIGHT);
+  if (head.picture) {
+    Row* row = column->add<Row>()->gap(GAP);
+    row->add(std::move(head.picture))->fit_y(Fit::CENTRE);
+    column = row->add<Column>()->gap(GAP_TIGHT)->align(Fit::CENTRE)->expand_x();
+  }
+  if (!head.title.empty() || !head.aside.empty()) {
+    column->add(title_row(std::move(head.title), std::move(head.aside), head.aside_color));
+  }
+  if (!head.about.empty()) column->add(label(std::move(head.about), 22, DIM, true));
+  return column;
+}
+
+std::unique_ptr<PairRow> title_row(Text title, Text aside, const Color& aside_color, int size) {
+  auto left = label(std::move(title), size), right = label(std::move(aside), 22, aside_color);
+  left->font(Font::bold());
+  right->font(Font::bold());
+  return std::make_unique<PairRow>(std::move(left), std::move(right));
+}
+
+Row* item_row(Element* container, const TileRow& item) {
+  constexpr double TILE = 84;
+  constexpr Edges PADDING{GAP, 18, GAP, 18};
+  Panel* panel = container->add<Panel>()->look("CardPanel")->pointer(Pointer::PASS);
+  Row* row = panel->add<Margins>(PADDING)->add<Row>()->gap(16);
+  row->add<TileIcon>(item, TILE)->fit_y(Fit::CENTRE);
+  Column* texts = row->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
+  texts->add(label(item.title, 24, TEXT, true))->font(Font::bold());
+  if (!item.note.empty()) texts->add(label(item.note, 20, DIM, true));
+  return row;
+}
+
+std::unique_ptr<Button> small_button(Text text, std::string_view role) {
+  auto made = button(std::move(text), role, {84, CONTROL_H}, 22);
+  made->fit_y(Fit::CENTRE);
+  return made;
+}
+
+std::unique_ptr<Row> requirement(bool met, Text text) {
+  auto row = UiKit::row(16);
+  row->add(label(met ? "✓" : "✗", 26, met ? OK : LACK))->font(Font::bold());
+  row->add(label(std::move(text), 22, TEXT, true))->expand_x();
+  return row;
+}
+
+std::unique_ptr<Label> remark(Text text, const Color& color) {
+  auto made = label(std::move(text), 22, color, true);
+  made->align(TextAlign::CENTRE);
+  return made;
+}
+
+}  // namespace kelbrin::UiKit

@@ -1,0 +1,51 @@
+// Lines of equal cards.
+#include "kit/spread.h"
+
+#include <algorithm>
+
+#include "kit/tokens.h"
+
+namespace kelbrin {
+
+Spread::Spread(double least, int most_columns) : least_(least), most_(std::max(most_columns, 1)) {}
+
+double Spread::width_of(bool natural) const {
+  const double widest = Container::width_of(natural);
+  const int columns = natural ? std::clamp<int>(static_cast<int>(placed_count()), 1, most_) : 1;
+  return columns * (widest + UiKit::GAP) - UiKit::GAP;
+}
+
+// Answers the height of all lines; places the cards on the way when asked to.
+double Spread::walk(double width, bool place) const {
+  constexpr double GAP = UiKit::GAP;
+  const int columns = std::clamp(static_cast<int>((width + GAP) / (least_ + GAP)), 1, most_);
+  const double step = (width + GAP) / columns;
+  std::vector<Control*> line;
+  double y = 0;
+  const auto end_line = [&] {
+    if (line.empty()) return;
+    double height = 0;
+    for (Control* card : line) height = std::max(height, card->least_height(step - GAP));
+    for (size_t i = 0; place && i < line.size(); ++i) {
+      put(*line[i], {i * step, y, step - GAP, height});
+    }
+    y += height + GAP;
+    line.clear();
+  };
+  each_placed([&](Control& card) {
+    line.push_back(&card);
+    if (static_cast<int>(line.size()) == columns) end_line();
+  });
+  end_line();
+  return std::max(y - GAP, 0.0);
+}
+
+double Spread::measure_height(double width) const {
+  return walk(width, false);
+}
+
+void Spread::arrange() {
+  walk(size().x, true);
+}
+
+}  // namespace kelbrin

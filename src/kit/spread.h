@@ -1,0 +1,26 @@
+// Cards beside each other where the width allows it, below each other where not: as many equal
+// columns as fit. Cards of one line share its height.
+#pragma once
+
+#include "engine/containers.h"
+
+namespace kelbrin {
+
+class Spread : public Chained<Spread, Container> {
+ public:
+  // The least width of a column.
+  explicit Spread(double least = 480, int most_columns = 2);
+  std::string_view kind() const override { return "Spread"; }
+
+ protected:
+  double width_of(bool natural) const override;
+  double measure_height(double width) const override;
+  void arrange() override;
+
+ private:
+  double walk(double width, bool place) const;
+  double least_;
+  int most_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,32 @@
+// Following a job.
+#include "kit/timer_bar.h"
+
+#include "game/i18n.h"
+#include "game/time_text.h"
+#include "kit/ui_kit.h"
+
+namespace kelbrin {
+
+TimerBar::TimerBar(double total, std::function<double()> left) : left_(std::move(left)) {
+  caption_ = UiKit::dress_bar(*this, total, {}, UiKit::BAR_H);
+  frame_steps(true);
+  show(left_());
+}
+
+void TimerBar::show(double left) {
+  value(greatest_value() - left);
+  caption_->text(I18n::fmt("%s left"_t, {duration_text(left)}));
+}
+
+void TimerBar::on_frame(double seconds) {
+  waited_ += seconds;
+  if (waited_ < POLL || ended_) return;
+  waited_ = 0;
+  const double left = left_();
+  show(std::max(left, 0.0));
+  if (left > 0) return;
+  ended_ = true;
+  ended();
+}
+
+}  // namespace kelbrin

@@ -31,6 +31,8 @@ endif()
 
 add_compile_definitions(KELBRIN_VERSION="${PROJECT_VERSION}")
 
+include(Precompiled)
+
 # src/<name>/**.cpp becomes the library kelbrin_<name>; a folder without sources yet only passes on
 # what it may use.
 function(kelbrin_library name)
@@ -39,6 +41,13 @@ function(kelbrin_library name)
     add_library(kelbrin_${name} STATIC ${sources})
     target_include_directories(kelbrin_${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(kelbrin_${name} PUBLIC ${ARGN})
+    if(name STREQUAL "game")
+      # Stored states may hold any number: sums over them wrap around instead of being undefined.
+      target_compile_options(kelbrin_game PRIVATE -fwrapv)
+      use_precompiled(kelbrin_game std_headers_game)
+    else()
+      use_precompiled(kelbrin_${name} std_headers)
+    endif()
   else()
     add_library(kelbrin_${name} INTERFACE)
     target_include_directories(kelbrin_${name} INTERFACE ${CMAKE_SOURCE_DIR}/src)

@@ -23,7 +23,7 @@ TEST_F(TextLayouts, every_sign_of_the_game_has_a_picture) {
 TEST_F(TextLayouts, damaged_fonts_are_named_and_have_no_signs) {
   set_file_roots(TEST_PICTURES, "/tmp");
   std::filesystem::create_directories(TEST_PICTURES);
-  std::ofstream(TEST_PICTURES "/damaged.ttf") << std::string(5000, 'x');
+  std::ofstream(std::string(TEST_PICTURES) + "/damaged.ttf") << std::string(5000, 'x');
   LogCatcher log;
   for (const char* file : {"damaged.ttf", "missing.ttf"}) {
     const FontFace face(file, false, 9);

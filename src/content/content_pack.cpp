@@ -101,16 +101,16 @@ Task<void> ContentPack::boot() {
 }
 
 void ContentPack::check_now() {
-  if (host_.empty()) return notice(std::string("Module download is off"_t));
-  if (phase_ != Phase::IDLE) return notice(std::string("Already checking"_t));
+  if (host_.empty()) return notice("Module download is off"_t);
+  if (phase_ != Phase::IDLE) return notice("Already checking"_t);
   start(check());
 }
 
 Task<void> ContentPack::check() {
-  notice(std::string("Checking for updates…"_t));
+  notice("Checking for updates…"_t);
   const int64_t changes = co_await sync();
-  if (changes < 0) notice(std::string("The site is not responding"_t));
-  if (changes == 0) notice(std::string("No updates"_t));
+  if (changes < 0) notice("The site is not responding"_t);
+  if (changes == 0) notice("No updates"_t);
   if (changes > 0) reload_wanted();
 }
 
@@ -149,7 +149,7 @@ Task<int64_t> ContentPack::sync() {
   user_files().write(STATE_PATH, to_json(state));
   Modules::rescan();
   if (!plan.need_update.empty()) {
-    notice(std::string("A new game version is out — update to unlock everything new"_t));
+    notice("A new game version is out — update to unlock everything new"_t);
   }
   if (plan.changes.empty()) co_return 0;
   write_history(plan.total, plan.changes);

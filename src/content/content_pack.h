@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/command_line.h"
+#include "core/messages.h"
 #include "core/owner.h"
 #include "core/signal.h"
 #include "core/task.h"
@@ -32,7 +33,7 @@ class ContentPack : public Owner {
   // changed.
   Signal<bool> boot_finished;
   Signal<int64_t, int64_t> progress;  // bytes received, bytes in all
-  Signal<const std::string&> notice;  // for the player: a message id or a finished text
+  Signal<Text> notice;  // for the player
   Signal<int64_t> check_finished;     // bytes to fetch
   Signal<> reload_wanted;             // a manual check has changed what the screen shows
 

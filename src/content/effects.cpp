@@ -65,10 +65,10 @@ EffectTable make_table(const std::vector<const ModuleRecord*>& modules) {
     EffectKind kind{.id = module->id, .rules = data.dict("rules").deep_copy()};
     if (data.has("levels")) kind.levels = data.list("levels").deep_copy();
     kind.stack = stack_of(data.view("stack")).value_or(EffectStack::REFRESH);
-    kind.look = {.label = look.text("label"),
+    kind.look = {.label = module_data::message(look, "label"),
                  .color = module_data::color(look["color"]),
                  .tint = module_data::color(look["tint"]),
-                 .notice = look.text("notice"),
+                 .notice = module_data::message(look, "notice"),
                  .fx = look.text("fx")};
     table.kinds.push_back(std::move(kind));
   }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/messages.h"
 #include "core/value.h"
 
 namespace kelbrin {
@@ -17,9 +18,9 @@ struct ModuleRecord;
 enum class EffectStack : uint8_t { REFRESH, STRONGER, KEEP };
 
 struct EffectLook {
-  std::string label;
+  Text label;
   std::optional<Color> color, tint;
-  std::string notice;  // shown when it starts on the player's own tank
+  Text notice;  // shown when it starts on the player's own tank
   std::string fx;      // the particles shown on the tank
 };
 

@@ -15,7 +15,7 @@ namespace kelbrin {
 namespace {
 
 constexpr std::string_view BLOCKS[] = {"points", "daily_themes", "login_streak"};
-constexpr std::string_view WEEKDAYS[] = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t,
+constexpr MessageId WEEKDAYS[] = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t,
                                          "Thu"_t, "Fri"_t, "Sat"_t};
 
 // --- Checks: each answers "" or the reason ---
@@ -115,9 +115,9 @@ Dict items_of(const Value& value) {
 EventKind kind_of(const ModuleRecord& module) {
   const Dict& data = module.data;
   EventKind kind{.id = module.id,
-                 .name = data.text("name"),
-                 .about = data.text("about"),
-                 .how = data.text("how"),
+                 .name = module_data::message(data, "name"),
+                 .about = module_data::message(data, "about"),
+                 .how = module_data::message(data, "how"),
                  .icon = data.text("icon"),
                  .points = points_of(data["points"])};
   kind.block = static_cast<EventBlock>(std::ranges::find(BLOCKS, data.view("block")) - BLOCKS);
@@ -127,12 +127,12 @@ EventKind kind_of(const ModuleRecord& module) {
   kind.from_day = Events::date_day(schedule.view("from"));
   kind.to_day = Events::date_day(schedule.view("to"));
   if (const Dict go = data.dict("go"); !go.empty()) {
-    kind.go = {.page = go.text("page"), .label = go.text("label"), .params = go.dict("params")};
+    kind.go = {.page = go.text("page"), .label = module_data::message(go, "label"), .params = go.dict("params")};
   }
   const Dict themes = data.dict("themes");
   for (const auto& [key, theme] : themes) {
     if (const int day = theme_day(key); day >= 0) {
-      kind.themes[day] = {.name = theme.dict().text("name"),
+      kind.themes[day] = {.name = module_data::message(theme.dict(), "name"),
                           .points = points_of(theme.dict()["points"])};
     }
   }
@@ -199,9 +199,9 @@ const EventKind& get(std::string_view id) {
   return kind ? *kind : NONE;
 }
 
-std::string name_of(std::string_view id) {
+Text name_of(std::string_view id) {
   const EventKind& kind = get(id);
-  return kind.name.empty() ? std::string(id) : kind.name;
+  return kind.name.empty() ? Text(id) : kind.name;
 }
 
 std::string login_id() {

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/messages.h"
 #include "core/value.h"
 
 namespace kelbrin {
@@ -26,7 +27,7 @@ struct EventPoints {
 };
 
 struct EventTheme {
-  std::string name;
+  Text name;
   EventPoints points;
 };
 
@@ -37,12 +38,14 @@ struct EventGoal {
 
 // A button that opens a page.
 struct EventLink {
-  std::string page, label;
+  std::string page;
+  Text label;
   Dict params;
 };
 
 struct EventKind {
-  std::string id, name, about, how;
+  std::string id;
+  Text name, about, how;
   std::string icon;  // file name, see `Modules::file`
   EventBlock block = EventBlock::POINTS;
 
@@ -69,7 +72,8 @@ struct EventTable {
 namespace Events {
 
 struct Action {
-  std::string_view id, label;
+  std::string_view id;
+  MessageId label;
 };
 extern const std::array<Action, 20> ACTIONS;
 
@@ -78,7 +82,7 @@ const std::vector<EventKind>& list();
 const EventKind& get(std::string_view id);
 bool has(std::string_view id);
 // Its name, or the id when there is no such event.
-std::string name_of(std::string_view id);
+Text name_of(std::string_view id);
 // The first event with a login streak, or "".
 std::string login_id();
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/messages.h"
 #include "core/value.h"
 
 namespace kelbrin::module_data {
@@ -20,6 +21,11 @@ Dict with_whole(const Dict& source, std::span<const std::string_view> names);
 
 // A number of a row that may be missing.
 std::optional<double> number(const Dict& row, std::string_view name);
+
+// A member that players read.
+inline Text message(const Dict& source, std::string_view name) {
+  return MessageId::from_data(source.view(name));
+}
 
 // Entries by id. Tables are short, so a walk is as good as an index.
 template <class T>

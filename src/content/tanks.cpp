@@ -59,7 +59,7 @@ WeaponLook weapon_look(const Dict& look) {
 
 TankWeapon weapon_of(const Dict& data) {
   TankWeapon weapon{.id = data.text("id"), .look = weapon_look(data.dict("look"))};
-  weapon.name = data.text("name", weapon.id);
+  weapon.name = data.has("name") ? module_data::message(data, "name") : Text(weapon.id);
   weapon.row = module_data::with_whole(data.dict("params"), WHOLE);
   const Dict effects = module_data::with_whole(data.dict("effects"), WHOLE);
   for (const auto& [key, value] : effects) {
@@ -74,8 +74,8 @@ TankKind kind_of(const ModuleRecord& module) {
   const Dict& data = module.data;
   const Dict look = data.dict("look");
   TankKind kind{.id = module.id,
-                .name = data.text("name"),
-                .about = data.text("about"),
+                .name = module_data::message(data, "name"),
+                .about = module_data::message(data, "about"),
                 .model = data.text("model"),
                 .icon = data.text("icon"),
                 .stats = module_data::with_whole(data.dict("stats"), WHOLE)};

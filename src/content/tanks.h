@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/messages.h"
 #include "core/value.h"
 
 namespace kelbrin {
@@ -27,7 +28,8 @@ struct WeaponLook {
 };
 
 struct TankWeapon {
-  std::string id, name;
+  std::string id;
+  Text name;
   // All numbers of the weapon in one flat row; counts are whole numbers. The duel tunes copies of
   // it.
   Dict row;
@@ -35,14 +37,15 @@ struct TankWeapon {
 };
 
 struct TankLook {
-  std::string name, about;
+  Text name, about;
   std::optional<Color> shell, ultimate, color, tint;
 };
 
 struct TankKind {
   static constexpr int STARS = 5;
 
-  std::string id, name, about;
+  std::string id;
+  Text name, about;
   std::string model, icon;  // file names, see `Modules::file`
   Dict stats;               // the duel tunes copies of it
   std::array<TankWeapon, STARS> weapons;

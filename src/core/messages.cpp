@@ -36,17 +36,17 @@ void Messages::set_language(std::string_view language) {
   changed.raise();
 }
 
-const Value* Messages::entry(std::string_view id) const {
-  const Value* found = current_.find(id);
+const Value* Messages::entry(MessageId id) const {
+  const Value* found = current_.find(id.id());
   return found && found->is_text() ? found : nullptr;
 }
 
-std::string_view Messages::text(std::string_view id) const {
+std::string_view Messages::text(MessageId id) const {
   const Value* found = entry(id);
-  return found ? found->view() : id;
+  return found ? found->view() : id.id();
 }
 
-bool Messages::has(std::string_view id) const {
+bool Messages::has(MessageId id) const {
   return entry(id) != nullptr;
 }
 

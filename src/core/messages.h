@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/signal.h"
+#include "core/text_id.h"
 #include "core/value.h"
 
 namespace kelbrin {
@@ -23,13 +24,13 @@ class Messages {
 
   // The text in the current language, valid until that language's texts are replaced; the id itself
   // when there is none.
-  std::string_view text(std::string_view id) const;
-  bool has(std::string_view id) const;
+  std::string_view text(MessageId id) const;
+  bool has(MessageId id) const;
 
   Signal<> changed;
 
  private:
-  const Value* entry(std::string_view id) const;
+  const Value* entry(MessageId id) const;
   Dict languages_;
   Dict current_;
   std::string language_ = "en";
@@ -39,8 +40,35 @@ class Messages {
 Messages& messages();
 
 // Short form for the many places that translate one id.
-inline std::string tr(std::string_view id) {
+inline std::string tr(MessageId id) {
   return std::string(messages().text(id));
 }
+
+// A text to be shown: an id, translated at display and again when the language changes, or a
+// finished text, shown as it is (names, numbers, filled templates).
+class Text {
+ public:
+  Text() = default;
+  Text(MessageId id) : value_(id.id()), translated_(true) {}
+  Text(std::string text) : value_(std::move(text)) {}
+  Text(std::string_view text) : value_(text) {}
+  Text(const char* text) : value_(text) {}
+
+  // The id or the finished text, as records store it.
+  const std::string& value() const { return value_; }
+  // Empty for a finished text.
+  MessageId id() const { return MessageId::from_data(translated_ ? value_ : std::string_view()); }
+  bool translated() const { return translated_; }
+  // Valid until this text or the language changes.
+  std::string_view shown() const {
+    return translated_ ? messages().text(MessageId::from_data(value_)) : value_;
+  }
+  bool empty() const { return value_.empty(); }
+  bool operator==(const Text&) const = default;
+
+ private:
+  std::string value_;
+  bool translated_ = false;
+};
 
 }  // namespace kelbrin

@@ -190,8 +190,8 @@ Dict sheet() {
   for (const TankKind& kind : state.content->tanks.kinds) {
     List weapons;
     for (const TankWeapon& weapon : kind.weapons)
-      weapons.add(Dict{{"id", weapon.id}, {"name", weapon.name}});
-    tanks.add(Dict{{"id", kind.id}, {"name", kind.name}, {"weapons", weapons}});
+      weapons.add(Dict{{"id", weapon.id}, {"name", weapon.name.value()}});
+    tanks.add(Dict{{"id", kind.id}, {"name", kind.name.value()}, {"weapons", weapons}});
   }
   for (const EffectKind& kind : state.content->effects.kinds) effects.add(kind.id);
   for (const ElementKind& kind : state.content->elements.kinds) elements.add(kind.id);

@@ -8,10 +8,6 @@
 
 namespace kelbrin {
 
-std::string_view Text::shown() const {
-  return translated_ ? messages().text(value_) : value_;
-}
-
 Control::Control() {
   add_kind(Kind::CONTROL);
   controls_ = 1;

@@ -7,6 +7,7 @@
 // the end of the frame.
 #pragma once
 
+#include "core/messages.h"
 #include "draw/box.h"
 #include "draw/text_layout.h"
 #include "engine/element.h"
@@ -14,27 +15,6 @@
 #include "engine/theme.h"
 
 namespace kelbrin {
-
-// What a control shows. Marked texts ("Cancel"_t) are ids of the message catalogue, translated at
-// display and again when the language changes. All others are shown as they are: names, numbers,
-// filled templates.
-class Text {
- public:
-  Text() = default;
-  Text(std::string_view id) : value_(id), translated_(true) {}
-  Text(std::string text) : value_(std::move(text)) {}
-  Text(const char* text) : value_(text) {}
-
-  const std::string& value() const { return value_; }
-  bool translated() const { return translated_; }
-  std::string_view shown() const;
-  bool empty() const { return value_.empty(); }
-  bool operator==(const Text&) const = default;
-
- private:
-  std::string value_;
-  bool translated_ = false;
-};
 
 // Where a control stays in the room that its container has for it.
 enum class Fit : uint8_t { FILL, BEGIN, CENTRE, END };

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/text_id.h"
 #include "core/value.h"
 
 namespace kelbrin {
@@ -20,9 +21,9 @@ class CommandResult {
   static CommandResult done() { return CommandResult(Dict{{"ok", true}}); }
   // The fields follow the flag; an "ok" among them is ignored.
   static CommandResult done(const Dict& fields) { return done().with(fields); }
-  // The text is an English message id without arguments; I18n::err makes refusals with arguments.
-  static CommandResult refused(std::string_view error, const Dict& fields = {}) {
-    return CommandResult(Dict{{"ok", false}, {"error", error}}).with(fields);
+  // I18n::err makes refusals whose text has arguments.
+  static CommandResult refused(MessageId error, const Dict& fields = {}) {
+    return CommandResult(Dict{{"ok", false}, {"error", error.id()}}).with(fields);
   }
 
   bool ok() const { return record_.flag("ok"); }

@@ -108,7 +108,8 @@ void Game::flush() {
     save_at_ = clock().steady() + SAVE_DELAY;
   }
   for (const Value& one : std::exchange(core_.notices, {})) {
-    notice.raise(one.is_dict() ? I18n::show(one.dict(), I18n::NOTE_FIELDS) : one.text());
+    const Dict note = one.is_dict() ? one.dict() : Dict{{I18n::NOTE_FIELDS.text, one}};
+    notice.raise(I18n::show(note, I18n::NOTE_FIELDS));
   }
   for (const RewardEntry& entry : std::exchange(core_.rewards, {}))
     rewarded.raise(entry.title, entry.items);
@@ -145,8 +146,8 @@ Task<CommandResult> Game::request(std::string command, Dict args) {
 }
 
 CommandResult Game::lost_link(const Dict& args) {
-  const std::string_view text = "Connection lost: you can only look around for now"_t;
-  if (!is_quiet(args)) notice.raise(std::string(text));
+  const MessageId text = "Connection lost: you can only look around for now"_t;
+  if (!is_quiet(args)) notice.raise(I18n::text(text));
   return CommandResult::refused(text);
 }
 
@@ -161,7 +162,8 @@ void Game::apply_server(const ServerSnapshot& snapshot) {
     core_.notify(note.is_dict() ? note : snapshot.notices[i]);
   }
   for (const Value& reward : snapshot.rewards) {
-    core_.rewards.push_back({reward.dict().text("title"), reward.dict().dict("items")});
+    const MessageId title = MessageId::from_data(reward.dict().view("title"));
+    core_.rewards.push_back({title, reward.dict().dict("items")});
   }
   for (const Value& item : snapshot.news) core_.news.push_back(item.dict());
   flush();

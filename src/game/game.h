@@ -81,7 +81,7 @@ class Game : public Owner {
 
   Signal<std::string> changed;  // one ChangeTopic at a time
   Signal<std::string> notice;   // others may raise it with texts of their own
-  Signal<std::string, RewardBundle> rewarded;
+  Signal<Text, RewardBundle> rewarded;
   Signal<Dict> news_posted;
 
  private:

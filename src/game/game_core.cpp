@@ -28,12 +28,12 @@ void GameCore::touch(std::string_view topic) {
   if (std::find(dirty.begin(), dirty.end(), topic) == dirty.end()) dirty.emplace_back(topic);
 }
 
-void GameCore::tell(std::string_view kind, std::string_view title, std::string_view text,
+void GameCore::tell(std::string_view kind, const Text& title, const Text& text,
                     const Dict& extra) {
   Dict item = extra.copy();
   item.set("kind", kind);
-  item.set("title", title);
-  item.set("text", text);
+  item.set("title", title.value());
+  item.set("text", text.value());
   news.push_back(std::move(item));
 }
 
@@ -87,7 +87,7 @@ void GameCore::add_item(std::string_view id, int64_t count) {
   touch(ChangeTopic::ITEMS);
 }
 
-void GameCore::grant(const RewardBundle& bundle, std::string_view title, bool show) {
+void GameCore::grant(const RewardBundle& bundle, const Text& title, bool show) {
   for (auto [id, value] : bundle) {
     const int64_t amount = value.whole();
     if (amount <= 0) continue;
@@ -99,7 +99,7 @@ void GameCore::grant(const RewardBundle& bundle, std::string_view title, bool sh
       add_item(id, amount);
     }
   }
-  if (show && !bundle.empty()) rewards.push_back({std::string(title), bundle.copy()});
+  if (show && !bundle.empty()) rewards.push_back({title, bundle.copy()});
 }
 
 void GameCore::count(std::string_view key, int64_t amount) {

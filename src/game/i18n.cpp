@@ -27,7 +27,7 @@ constexpr Token TOKENS[] = {
     {"r", [](const Value& id) { return Res::name_of(id.view()); }},
     {"rl", [](const Value& id) { return Res::lower_name_of(id.view()); }},
     {"d", [](const Value& seconds) { return duration_text(seconds.num()); }},
-    {"k", [](const Value& id) { return text(id.view()); }},
+    {"k", [](const Value& id) { return text(MessageId::from_data(id.view())); }},
 };
 
 // Only dictionaries name things; anything else goes into the format as it is.
@@ -42,11 +42,11 @@ Value rendered(const Value& argument) {
 
 }  // namespace
 
-std::string text(std::string_view key) {
+std::string text(MessageId key) {
   return tr(key);
 }
 
-std::string fmt(std::string_view key, const List& args) {
+std::string fmt(MessageId key, const List& args) {
   if (args.empty()) return text(key);
   std::vector<Value> values;
   values.reserve(args.size());
@@ -54,21 +54,22 @@ std::string fmt(std::string_view key, const List& args) {
   return fill(messages().text(key), values);
 }
 
-CommandResult err(std::string_view key, const List& args, const Dict& extra) {
-  return CommandResult::refused(fmt(key, args), {{"error_key", key}, {"error_args", args}})
-      .with(extra);
+CommandResult err(MessageId key, const List& args, const Dict& extra) {
+  const Dict record = {
+      {"ok", false}, {"error", fmt(key, args)}, {"error_key", key.id()}, {"error_args", args}};
+  return CommandResult(record).with(extra);
 }
 
-Dict note(std::string_view key, const List& args) {
-  return {{"text", fmt(key, args)}, {"key", key}, {"args", args}};
+Dict note(MessageId key, const List& args) {
+  return {{"text", fmt(key, args)}, {"key", key.id()}, {"args", args}};
 }
 
-std::string show(const Dict& message, const Fields& fields, std::string_view fallback) {
-  if (const std::string_view key = message.view(fields.key); !key.empty()) {
-    return fmt(key, message.list(fields.args));
-  }
-  if (const std::string_view finished = message.view(fields.text); !finished.empty()) {
-    return std::string(finished);
+std::string show(const Dict& message, const Fields& fields, MessageId fallback) {
+  // The ids of messages that were made elsewhere. A text that came without a key is an id, too,
+  // unless its maker has filled it.
+  for (const std::string_view field : {fields.key, fields.text}) {
+    const MessageId id = MessageId::from_data(message.view(field));
+    if (!id.empty()) return fmt(id, field == fields.key ? message.list(fields.args) : List());
   }
   return fallback.empty() ? std::string() : text(fallback);
 }

@@ -37,8 +37,8 @@ inline Value lower_resource(std::string_view id) {
 inline Value duration(double seconds) {
   return Dict{{"d", seconds}};
 }
-inline Value message(std::string_view id) {
-  return Dict{{"k", id}};
+inline Value message(MessageId id) {
+  return Dict{{"k", id.id()}};
 }
 }  // namespace MessageArg
 
@@ -52,17 +52,17 @@ inline constexpr Fields ERROR_FIELDS = {"error", "error_key", "error_args"};
 inline constexpr Fields NOTE_FIELDS = {"text", "key", "args"};
 
 // An id without a translation comes back unchanged.
-std::string text(std::string_view key);
-std::string fmt(std::string_view key, const List& args = {});
+std::string text(MessageId key);
+std::string fmt(MessageId key, const List& args = {});
 
 // A refusal whose text has arguments; `extra` adds fields like "code".
-CommandResult err(std::string_view key, const List& args = {}, const Dict& extra = {});
+CommandResult err(MessageId key, const List& args = {}, const Dict& extra = {});
 // A notice {text, key, args}.
-Dict note(std::string_view key, const List& args = {});
+Dict note(MessageId key, const List& args = {});
 // The text of a message record: filled anew when it has an id, else its finished text, else the
 // fallback.
 std::string show(const Dict& message, const Fields& fields = ERROR_FIELDS,
-                 std::string_view fallback = {});
+                 MessageId fallback = {});
 
 }  // namespace I18n
 }  // namespace kelbrin

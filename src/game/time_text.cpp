@@ -18,7 +18,7 @@ int64_t whole_seconds(double seconds) {
 }
 
 // A unit with the next smaller one, which is dropped when it is zero.
-std::string two_units(int64_t large, int64_t small, std::string_view both, std::string_view alone) {
+std::string two_units(int64_t large, int64_t small, MessageId both, MessageId alone) {
   return small > 0 ? I18n::fmt(both, {large, small}) : I18n::fmt(alone, {large});
 }
 

@@ -79,7 +79,7 @@ void OwnGame::on_result(const Dict& message) {
     flight.answer.give(result);
   } else if (!result.ok() && !flight.quiet) {
     show_notice(I18n::show(result.record(), I18n::ERROR_FIELDS,
-                           I18n::text("The server rejected the action"_t)));
+                           "The server rejected the action"_t));
   }
 }
 

@@ -50,8 +50,8 @@ bool good_name(std::string_view name) {
   return true;
 }
 
-Accounts::Answer refuse(std::string_view text) {
-  return {{}, {}, Dict{{"error", text}}};
+Accounts::Answer refuse(MessageId text) {
+  return {{}, {}, Dict{{"error", text.id()}}};
 }
 
 }  // namespace

@@ -294,7 +294,7 @@ void GameServer::on_moderation(Player& admin, const Dict& message) {
     send(admin.link,
          {{"t", MessageKind::ADMIN_REPLY}, {"cmd", command}, {"id", id}, {"r", result}});
   };
-  if (!admin.core.admin) return answer({{"ok", false}, {"error", "not allowed"_t}});
+  if (!admin.core.admin) return answer(CommandResult::refused("not allowed"_t).record());
   if (command == "players") {
     List rows;
     for (const auto& [other, player] : players_) {
@@ -307,10 +307,10 @@ void GameServer::on_moderation(Player& admin, const Dict& message) {
   }
   Player* player = find(id);
   if (!player || player->bot)
-    return answer({{"ok", false}, {"error", "No player with this name."_t}});
+    return answer(CommandResult::refused("No player with this name."_t).record());
   if (command == "card") return answer({{"ok", true}, {"player", card_of(*player)}});
   if (command != "ban" && command != "unban")
-    return answer({{"ok", false}, {"error", "Unknown command"_t}});
+    return answer(CommandResult::refused("Unknown command"_t).record());
   player->account.set("banned", command == "ban");
   player->unsaved = true;
   answer({{"ok", true}});

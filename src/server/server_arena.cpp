@@ -4,6 +4,7 @@
 #include "core/clock.h"
 #include "core/text_id.h"
 #include "game/change_topic.h"
+#include "game/i18n.h"
 #include "game/message_kinds.h"
 #include "game/rules/arena_rules.h"
 #include "server/game_server.h"
@@ -19,7 +20,7 @@ DuelHost::Links GameServer::duel_links() {
               return ArenaRules::bot_name(number);
             Player* player = find(id);
             return player ? player->core.state.dict("profile").text("name")
-                          : std::string("General"_t);
+                          : I18n::text("General"_t);
           },
       .on_ranked = [this](const std::array<std::string, 2>& ids,
                           int winner) { return settle_duel(ids, winner); },

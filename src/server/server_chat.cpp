@@ -61,8 +61,8 @@ bool ServerChat::on_message(const std::string& player, const Dict& message, doub
   return hand_out(MESSAGES, *this, message.view("t"), player, message, now);
 }
 
-void ServerChat::refuse(const std::string& player, std::string_view text) {
-  world_.send(player, {{"t", MessageKind::CHAT_ERROR}, {"error", text}});
+void ServerChat::refuse(const std::string& player, MessageId text) {
+  world_.send(player, {{"t", MessageKind::CHAT_ERROR}, {"error", text.id()}});
 }
 
 // --- World

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/text_id.h"
 #include "core/value.h"
 #include "game/message_table.h"
 
@@ -75,7 +76,7 @@ class ServerChat {
   Dict channel_for(const std::string& id, const std::string& player) const;
   Dict open_channel(const std::string& id);
   void add_line(Dict channel, const std::string& player, const std::string& text, double now);
-  void refuse(const std::string& player, std::string_view text);
+  void refuse(const std::string& player, MessageId text);
   void send_support(const std::string& player);
   void send_threads();
   void send_calls(const std::string& player);

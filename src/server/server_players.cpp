@@ -201,7 +201,7 @@ void GameServer::push_state(Player& player) {
     keys.add(notice.is_dict() ? notice : Value());
   }
   for (const RewardEntry& reward : std::exchange(core.rewards, {}))
-    rewards.add(Dict{{"title", reward.title}, {"items", reward.items}});
+    rewards.add(Dict{{"title", reward.title.value()}, {"items", reward.items}});
   for (const Dict& item : std::exchange(core.news, {})) news.add(item);
   if (!player.link) return;
   player.pushed = clock().steady();
@@ -292,7 +292,7 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
     if (!DEBUG_BUILD || !core.admin) return {};
     const Dict changes = args.dict("balance");
     const std::string problem = DuelBalance::problem(changes);
-    if (!problem.empty()) return CommandResult::refused(problem);
+    if (!problem.empty()) return CommandResult(Dict{{"ok", false}, {"error", problem}});
     duels_->set_numbers(changes);
     world_.set("balance", duels_->numbers());
     check_world();

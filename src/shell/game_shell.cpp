@@ -175,7 +175,7 @@ Task<> GameShell::change(std::string target) {
 
 std::string GameShell::failure_text(std::string_view field) {
   const std::string_view scene = route_for(field);
-  const std::string_view text =
+  const MessageId text =
       scenes().exists(scene) ? "Scene failed to build: %s"_t : "Scene missing from build: %s"_t;
   return fill(tr(text), {scene.substr(scene.rfind('/') + 1)});
 }

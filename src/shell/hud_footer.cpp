@@ -11,7 +11,8 @@ namespace kelbrin {
 namespace {
 
 struct TabEntry {
-  std::string_view screen, icon, caption;
+  std::string_view screen, icon;
+  MessageId caption;
 };
 constexpr TabEntry TABS[] = {
     {"screen.troops", "tab_troops", "Troops"_t},

@@ -9,7 +9,7 @@ namespace kelbrin {
 
 struct HudScreen {
   std::string_view id;
-  std::string_view title;
+  MessageId title;
   std::string_view scene;  // empty: there is no page behind the title
 };
 

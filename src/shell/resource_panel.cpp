@@ -20,7 +20,7 @@ namespace {
 using namespace UiKit;
 using Chrome::grouped_number;
 
-constexpr std::string_view ABOUT[] = {
+constexpr MessageId ABOUT[] = {
     "Smelted by ore plants from ore hauled by ore trucks. Used for building, training troops and research."_t,
     "Rolled by steel mills. Needed for armor, tanks and large buildings."_t,
     "Pumped by oil rigs over an oil patch. Fuel for vehicles and artillery."_t,

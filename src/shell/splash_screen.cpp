@@ -232,12 +232,12 @@ void SplashScreen::enter_game() {
 // ── Label and bar ────────────────────────────────────────────────────────────────────────────────
 
 // Development builds tell how long each stage took.
-void SplashScreen::set_stage(std::string_view stage) {
+void SplashScreen::set_stage(MessageId stage) {
   if (stage == stage_) return;
   if (DEBUG_BUILD) {
     const double now = clock().steady();
     if (stage_began_ > 0) {
-      log_info("splash", fill("загрузка · %s: %d мс", {stage_, (now - stage_began_) * 1000}));
+      log_info("splash", fill("загрузка · %s: %d мс", {stage_.id(), (now - stage_began_) * 1000}));
     }
     stage_began_ = now;
   }

@@ -6,6 +6,7 @@
 //   language     a switch in the corner, shown together with Start
 #pragma once
 
+#include "core/text_id.h"
 #include "engine/loader.h"
 #include "engine/picture.h"
 #include "engine/range.h"
@@ -56,7 +57,7 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   Task<> build_shell();
   void offer_start();
 
-  void set_stage(std::string_view stage);
+  void set_stage(MessageId stage);
   void raise_bar(double share);
   void write_label();
   void write_build();
@@ -75,7 +76,7 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   Control* language_room_;
   ExitConfirm* exit_;
 
-  std::string_view stage_;
+  MessageId stage_;
   double stage_began_ = 0;             // 0: with the program
   std::vector<LoadingRef> resources_;  // until the game holds them itself
   Weak<GameShell> shell_;              // ours until the player enters

@@ -46,7 +46,7 @@ void WholeWay::choose_language() {
   tree().input().button(at, true), frames(1);
   tree().input().button(at, false), frames(1);
   EXPECT_EQ(lang().locale(), GetParam().language);
-  EXPECT_EQ(messages().text("Start"), russian ? "Играть" : "Start");
+  EXPECT_EQ(messages().text("Start"_t), russian ? "Играть" : "Start");
 }
 
 void WholeWay::look_at_resources() {

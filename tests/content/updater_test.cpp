@@ -32,7 +32,7 @@ class UpdaterTest : public testing::Test {
 
   std::unique_ptr<ContentPack> start_pack() {
     auto pack = std::make_unique<ContentPack>(CommandLine({"--modules-host=" + host.url + "/"}));
-    pack->notice.connect(listener, [this](const std::string& text) { notices.push_back(text); });
+    pack->notice.connect(listener, [this](const Text& text) { notices.push_back(text.value()); });
     pack->boot_finished.connect(listener, [this](bool changed) { applied = changed; });
     return pack;
   }

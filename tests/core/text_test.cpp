@@ -72,11 +72,11 @@ TEST(Messages, UnknownIdIsShownAsItIs) {
   Owner owner;
   int changes = 0;
   catalogue.changed.connect(owner, [&] { ++changes; });
-  EXPECT_EQ(catalogue.text("Gold"), "Gold");
+  EXPECT_EQ(catalogue.text("Gold"_t), "Gold");
   catalogue.set_language("ru");
   catalogue.set_language("ru");
-  EXPECT_EQ(catalogue.text("Gold"), "Золото");
-  EXPECT_EQ(catalogue.text("Steel"), "Steel");
+  EXPECT_EQ(catalogue.text("Gold"_t), "Золото");
+  EXPECT_EQ(catalogue.text("Steel"_t), "Steel");
   EXPECT_EQ(changes, 1);
 }
 

@@ -29,30 +29,30 @@ class MessageTexts : public testing::Test {
 };
 
 TEST_F(MessageTexts, AreReadInTheReadersLanguage) {
-  const CommandResult refused = I18n::err("Build first: %s", {MessageArg::building("barracks")},
+  const CommandResult refused = I18n::err("Build first: %s"_t, {MessageArg::building("barracks")},
                                           {{"ok", true}, {"code", "lack"}});
   EXPECT_FALSE(refused.ok());
   EXPECT_EQ(refused.code(), "lack");
   EXPECT_EQ(refused.error(), "Build first: Barracks");
-  const Dict trained = I18n::note("Trained: %s × %d", {MessageArg::troop("inf_1"), 5});
+  const Dict trained = I18n::note("Trained: %s × %d"_t, {MessageArg::troop("inf_1"), 5});
   EXPECT_EQ(trained.text("text"), "Trained: Recruit × 5");
 
   messages().set_language("ru");
   EXPECT_EQ(I18n::show(travelled(refused.record())), "Сначала постройте: Казармы");
   EXPECT_EQ(I18n::show(travelled(trained), I18n::NOTE_FIELDS), "Обучено: Новобранец × 5");
   EXPECT_EQ(I18n::show({{"error", "Old server text"}}), "Old server text");
-  EXPECT_EQ(I18n::show({{"error", 7}}, I18n::ERROR_FIELDS, "Failed"), "Не вышло");
+  EXPECT_EQ(I18n::show({{"error", 7}}, I18n::ERROR_FIELDS, "Failed"_t), "Не вышло");
 }
 
 TEST_F(MessageTexts, ArgumentsNameThings) {
   const std::pair<Value, const char*> CASES[] = {{MessageArg::lower_resource("steel"), "стали"},
                                                  {MessageArg::resource("steel"), "Сталь"},
                                                  {MessageArg::duration(125), "2 мин 5 с"},
-                                                 {MessageArg::message("Failed"), "Не вышло"},
+                                                 {MessageArg::message("Failed"_t), "Не вышло"},
                                                  {Value("%s"), "%s"},
                                                  {Value(5.0), "5"}};
   messages().set_language("ru");
-  for (const auto& [argument, text] : CASES) EXPECT_EQ(I18n::fmt("%s", {argument}), text);
+  for (const auto& [argument, text] : CASES) EXPECT_EQ(I18n::fmt("%s"_t, {argument}), text);
 }
 
 TEST_F(MessageTexts, PasswordsHaveSixCharacters) {

@@ -134,7 +134,7 @@ TEST(AllianceRules, MembersHelpEachOtherOverTheSharedRecord) {
   ASSERT_EQ(AllianceRules::gifts(asker.core).size(), 1u);
   EXPECT_EQ(AllianceRules::gifts(asker.core)[0].dict().view("kind"), "chest_hero");
 
-  AllianceRules::leave(asker.core, "You were dismissed");
+  AllianceRules::leave(asker.core, "You were dismissed"_t);
   EXPECT_TRUE(guild.dict("help").empty());
   EXPECT_EQ(AllianceRules::alliance_name(helper.core), "Union");  // the others keep their record
   EXPECT_EQ(asker.core.list("mail")[0].dict().view("title"), "Alliance Union");

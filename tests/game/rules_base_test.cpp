@@ -181,7 +181,7 @@ TEST(GameDays, TurnAtMidnight) {
   core.state.set("clock", 86399.9);
   EXPECT_EQ(GameDays::day(core), 0);
   EXPECT_NEAR(GameDays::day_left(core), 0.1, 1e-6);
-  EXPECT_EQ(GameDays::WEEKDAYS[GameDays::weekday_of(0)], "Thu");
+  EXPECT_EQ(GameDays::WEEKDAYS[GameDays::weekday_of(0)], "Thu"_t);
   EXPECT_EQ(GameDays::date_text(0), "01.01");
   EXPECT_EQ(GameDays::date_text(20811), "24.12");
   core.section("profile").set("created", core.now());

@@ -13,45 +13,189 @@ namespace kelbrin {
 
 // clang-format off: one building a row, its text below
 constinit const std::array<BuildingType, 16> Buildings::TYPES = {{
-    {"hq", "HQ"_t, 5, 5, 1.0, 1.0, 3.0, {}, 0, {},
+    {"hq",
+     "HQ"_t,
+     5,
+     5,
+     1.0,
+     1.0,
+     3.0,
+     {},
+     0,
+     {},
      "Maps, field telephones and the last working coffee machine: no building on the base "
      "can outgrow its headquarters."_t},
-    {"refinery", "Ore Plant"_t, 4, 4, 0.45, 0.35, 0.5, Res::GOLD, 400, {},
+    {"refinery",
+     "Ore Plant"_t,
+     4,
+     4,
+     0.45,
+     0.35,
+     0.5,
+     Res::GOLD,
+     400,
+     {},
      "Trucks bring the ore, the plant turns it into gold, and the foreman swears that not "
      "a gram goes missing."_t},
-    {"steel", "Steel Mill"_t, 3, 3, 0.45, 0.35, 0.5, Res::STEEL, 260, {},
+    {"steel",
+     "Steel Mill"_t,
+     3,
+     3,
+     0.45,
+     0.35,
+     0.5,
+     Res::STEEL,
+     260,
+     {},
      "Melts down scrap and old grudges and rolls them into steel for tanks and walls."_t},
-    {"derrick", "Oil Rig"_t, 2, 2, 0.45, 0.35, 0.5, Res::OIL, 160, {},
+    {"derrick",
+     "Oil Rig"_t,
+     2,
+     2,
+     0.45,
+     0.35,
+     0.5,
+     Res::OIL,
+     160,
+     {},
      "Pumps oil day and night; the crew stopped hearing the noise years ago."_t},
-    {"barracks", "Barracks"_t, 3, 3, 0.7, 0.5, 1.0, {}, 0, "inf",
+    {"barracks",
+     "Barracks"_t,
+     3,
+     3,
+     0.7,
+     0.5,
+     1.0,
+     {},
+     0,
+     "inf",
      "Turns lads with backpacks into infantry; boots come in two sizes, too big and too "
      "small."_t},
-    {"factory", "Tank Factory"_t, 4, 4, 0.7, 0.55, 1.0, {}, 0, "tank",
+    {"factory",
+     "Tank Factory"_t,
+     4,
+     4,
+     0.7,
+     0.55,
+     1.0,
+     {},
+     0,
+     "tank",
      "Builds tanks that start at the first kick, or at the second if the winter is a hard "
      "one."_t},
-    {"artillery", "Artillery Park"_t, 3, 3, 0.7, 0.55, 1.0, {}, 0, "art",
+    {"artillery",
+     "Artillery Park"_t,
+     3,
+     3,
+     0.7,
+     0.55,
+     1.0,
+     {},
+     0,
+     "art",
      "Trains crews who can tell a mortar from a howitzer by ear, and who answer every "
      "question with \"What?\""_t},
-    {"hospital", "Hospital"_t, 3, 3, 0.55, 0.4, 0.8, {}, 0, {},
+    {"hospital",
+     "Hospital"_t,
+     3,
+     3,
+     0.55,
+     0.4,
+     0.8,
+     {},
+     0,
+     {},
      "Patches up the wounded and sends them back to their units; whoever finds no bed "
      "here does not come back."_t},
-    {"recruit", "Recruitment Post"_t, 2, 2, 0.55, 0.4, 0.8, {}, 0, {},
+    {"recruit",
+     "Recruitment Post"_t,
+     2,
+     2,
+     0.55,
+     0.4,
+     0.8,
+     {},
+     0,
+     {},
      "A poster, a table and hot tea: heroes sign up here, and every so often one joins "
      "for free."_t},
-    {"comms", "Comms Hub"_t, 2, 2, 0.55, 0.4, 0.8, {}, 0, {},
+    {"comms",
+     "Comms Hub"_t,
+     2,
+     2,
+     0.55,
+     0.4,
+     0.8,
+     {},
+     0,
+     {},
      "One call, and your allies lend a hand with whatever takes too long."_t},
-    {"lab", "Research Center"_t, 3, 3, 0.8, 0.6, 1.0, {}, 0, {},
+    {"lab",
+     "Research Center"_t,
+     3,
+     3,
+     0.8,
+     0.6,
+     1.0,
+     {},
+     0,
+     {},
      "Chalk, professors and the occasional bang: new technology for the economy and the "
      "front."_t},
-    {"command", "Command Post"_t, 3, 3, 0.6, 0.45, 0.8, {}, 0, {},
+    {"command",
+     "Command Post"_t,
+     3,
+     3,
+     0.6,
+     0.45,
+     0.8,
+     {},
+     0,
+     {},
      "Decides how many squads are out at once and how many soldiers march in each."_t},
-    {"depot", "Warehouse"_t, 3, 3, 0.5, 0.4, 0.6, {}, 0, {},
+    {"depot",
+     "Warehouse"_t,
+     3,
+     3,
+     0.5,
+     0.4,
+     0.6,
+     {},
+     0,
+     {},
      "Thick doors and one strict storekeeper: raiders leave without whatever lies in here."_t},
-    {"power", "Power Plant"_t, 3, 3, 0.8, 0.6, 1.0, {}, 0, {},
+    {"power",
+     "Power Plant"_t,
+     3,
+     3,
+     0.8,
+     0.6,
+     1.0,
+     {},
+     0,
+     {},
      "Keeps every machine on the base humming, and a machine that hums produces more."_t},
-    {"radar", "Radar"_t, 2, 2, 0.55, 0.45, 0.8, {}, 0, {},
+    {"radar",
+     "Radar"_t,
+     2,
+     2,
+     0.55,
+     0.45,
+     0.8,
+     {},
+     0,
+     {},
      "Sees guests long before they see you, and shows your scouts the shortest way."_t},
-    {"tesla", "Storm Tower"_t, 2, 2, 0.6, 0.45, 1.2, {}, 0, {},
+    {"tesla",
+     "Storm Tower"_t,
+     2,
+     2,
+     0.6,
+     0.45,
+     1.2,
+     {},
+     0,
+     {},
      "Greets raiders with lightning while they are still looking for the gate."_t},
 }};
 // clang-format on
@@ -137,7 +281,7 @@ std::string_view type_of(std::string_view slot_id) {
 
 std::string name_of(std::string_view type) {
   const BuildingType* found = def(type);
-  return I18n::text(found ? found->name : type);
+  return found ? I18n::text(found->name) : std::string(type);
 }
 
 std::pair<int, int> size_of(std::string_view type) {
@@ -248,33 +392,31 @@ std::vector<Effect> effects(std::string_view type, int64_t level) {
   if (level <= 0) return {};
   const auto percent = [](int64_t amount) { return fill("+%d%%", {amount}); };
   const auto brief = [](int64_t amount) { return Res::short_text(static_cast<double>(amount)); };
-  const auto id = [](std::string_view label) { return std::string(label); };
 
   if (!produces(type).empty()) {
     const int64_t hourly = rate(type, level);
-    return {{I18n::fmt("%s per hour"_t, {Res::name_of(produces(type))}), brief(hourly)},
-            {id("Storage before collect"_t),
-             Res::short_text(static_cast<double>(hourly) * STORE_HOURS)}};
+    return {
+        {I18n::fmt("%s per hour"_t, {Res::name_of(produces(type))}), brief(hourly)},
+        {"Storage before collect"_t, Res::short_text(static_cast<double>(hourly) * STORE_HOURS)}};
   }
   if (!trains(type).empty()) {
-    return {{id("Training batch"_t), std::to_string(batch(level))},
-            {id("Top tier"_t), std::string(Troops::roman(troop_tier(level)))}};
+    return {{"Training batch"_t, std::to_string(batch(level))},
+            {"Top tier"_t, std::string(Troops::roman(troop_tier(level)))}};
   }
-  if (type == "hq") return {{id("Building level cap"_t), std::to_string(level)}};
-  if (type == "hospital") return {{id("Wounded capacity"_t), brief(hospital_capacity(level))}};
+  if (type == "hq") return {{"Building level cap"_t, std::to_string(level)}};
+  if (type == "hospital") return {{"Wounded capacity"_t, brief(hospital_capacity(level))}};
   if (type == "recruit")
-    return {{id("Free recruit"_t), I18n::fmt("every %d h"_t, {recruit_hours(level)})}};
-  if (type == "comms")
-    return {{id("Ally help"_t), I18n::fmt("up to %d times"_t, {help_limit(level)})}};
-  if (type == "lab") return {{id("Research speed"_t), percent(level)}};
+    return {{"Free recruit"_t, I18n::fmt("every %d h"_t, {recruit_hours(level)})}};
+  if (type == "comms") return {{"Ally help"_t, I18n::fmt("up to %d times"_t, {help_limit(level)})}};
+  if (type == "lab") return {{"Research speed"_t, percent(level)}};
   if (type == "command") {
-    return {{id("March slots"_t), std::to_string(march_queues(level))},
-            {id("Squad size"_t), brief(march_size(level))}};
+    return {{"March slots"_t, std::to_string(march_queues(level))},
+            {"Squad size"_t, brief(march_size(level))}};
   }
-  if (type == "depot") return {{id("Protected per resource"_t), brief(protected_amount(level))}};
-  if (type == "power") return {{id("Production bonus"_t), percent(level)}};
-  if (type == "radar") return {{id("Scouting speed"_t), percent(3 * sane(level))}};
-  if (type == "tesla") return {{id("Defense power"_t), brief(tesla_defense(level))}};
+  if (type == "depot") return {{"Protected per resource"_t, brief(protected_amount(level))}};
+  if (type == "power") return {{"Production bonus"_t, percent(level)}};
+  if (type == "radar") return {{"Scouting speed"_t, percent(3 * sane(level))}};
+  if (type == "tesla") return {{"Defense power"_t, brief(tesla_defense(level))}};
   return {};
 }
 

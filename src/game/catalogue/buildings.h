@@ -9,13 +9,14 @@
 #include <utility>
 #include <vector>
 
+#include "core/messages.h"
 #include "game/amounts.h"
 
 namespace kelbrin {
 
 struct BuildingType {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   int width = 2;  // in cells
   int height = 2;
   double time_k = 0.6;
@@ -24,7 +25,7 @@ struct BuildingType {
   std::string_view produces = {};  // resource id
   double rate = 0;                 // per hour at level 1
   std::string_view trains = {};    // troop class
-  std::string_view about = {};
+  MessageId about = {};
 };
 
 struct BuildingSlot {
@@ -87,7 +88,7 @@ int64_t recruit_hours(int64_t level);
 
 // Rows of the building page. Labels are message ids or finished texts.
 struct Effect {
-  std::string label;
+  Text label;
   std::string value;
 };
 std::vector<Effect> effects(std::string_view type, int64_t level);

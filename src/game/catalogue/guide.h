@@ -4,13 +4,15 @@
 #include <array>
 #include <string_view>
 
+#include "core/text_id.h"
+
 namespace kelbrin {
 
 struct GuideTopic {
   std::string_view id;
-  std::string_view title;
+  MessageId title;
   std::string_view icon;
-  std::string_view text;  // paragraphs parted by blank lines
+  MessageId text;  // paragraphs parted by blank lines
 };
 
 namespace Guide {

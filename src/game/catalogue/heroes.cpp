@@ -86,7 +86,7 @@ namespace {
 
 struct Rarity {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   Color color;
   double k;  // strength
 };
@@ -106,7 +106,7 @@ const Rarity& rarity_row(std::string_view id) {
 
 struct Label {
   std::string_view key;
-  std::string_view name;
+  MessageId name;
 };
 constexpr Label STATS[] = {{"atk", "attack"_t}, {"def", "defense"_t}, {"hp", "health"_t}};
 constexpr Label SPECIALS[] = {
@@ -118,7 +118,7 @@ constexpr Label SPECIALS[] = {
 };
 
 template <size_t N>
-std::string_view label(const Label (&rows)[N], std::string_view key) {
+MessageId label(const Label (&rows)[N], std::string_view key) {
   for (const Label& one : rows) {
     if (one.key == key) return one.name;
   }
@@ -136,15 +136,15 @@ double strength(std::string_view id) {
 
 }  // namespace
 
-std::string_view rarity_name(std::string_view rarity) {
+MessageId rarity_name(std::string_view rarity) {
   return rarity_row(rarity).name;
 }
 
-std::string_view stat_name(std::string_view stat) {
+MessageId stat_name(std::string_view stat) {
   return label(STATS, stat);
 }
 
-std::string_view special_name(std::string_view key) {
+MessageId special_name(std::string_view key) {
   return label(SPECIALS, key);
 }
 

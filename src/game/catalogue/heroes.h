@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "core/geometry.h"
+#include "core/text_id.h"
 
 namespace kelbrin {
 
@@ -18,14 +19,14 @@ enum class HeroSkill : uint8_t {
 
 struct Hero {
   std::string_view id;
-  std::string_view name;
-  std::string_view title;
+  MessageId name;
+  MessageId title;
   std::string_view cls;  // troop class the hero leads
   std::string_view rarity;
-  std::string_view bio;
+  MessageId bio;
 
   struct Battle {
-    std::string_view name;
+    MessageId name;
     HeroSkill kind = HeroSkill::EXTRA_HIT;
     std::array<uint8_t, 3> rounds{};  // battle rounds in which it fires; 0 fills the rest
     double mult = 0.3;
@@ -37,11 +38,11 @@ struct Hero {
     }
   } battle;
   struct Command {
-    std::string_view name;
+    MessageId name;
     std::string_view stat;  // "atk", "def" or "hp" of the hero's class
   } command;
   struct Special {
-    std::string_view name;
+    MessageId name;
     std::string_view key;  // bonus key
   } special;
 };
@@ -57,10 +58,10 @@ inline constexpr int64_t DUPLICATE_SHARDS = 10;
 // In display order, legendary first. Recruiting picks from this order.
 extern const std::array<Hero, 12> DEFS;
 
-// Message ids. Unknown rarities read as the lowest one, other unknown keys as empty.
-std::string_view rarity_name(std::string_view rarity);
-std::string_view stat_name(std::string_view stat);
-std::string_view special_name(std::string_view key);
+// Unknown rarities read as the lowest one, other unknown keys as empty.
+MessageId rarity_name(std::string_view rarity);
+MessageId stat_name(std::string_view stat);
+MessageId special_name(std::string_view key);
 Color rarity_color(std::string_view rarity);
 double rarity_k(std::string_view rarity);
 

@@ -20,7 +20,7 @@ constexpr ItemUse boost(std::string_view key, double share, double hours) {
   return {Kind::BOOST, key, share, hours};
 }
 
-constexpr std::string_view MANUAL = "Field manual"_t;
+constexpr MessageId MANUAL = "Field manual"_t;
 
 }  // namespace
 
@@ -110,7 +110,7 @@ std::string_view hero_of(std::string_view shard) {
   return shard.substr(SHARD.size());
 }
 
-std::string_view speed_target(std::string_view timer) {
+MessageId speed_target(std::string_view timer) {
   if (timer == "any") return "any timer"_t;
   if (timer == "build") return "building"_t;
   if (timer == "research") return "research"_t;
@@ -121,7 +121,7 @@ std::string_view speed_target(std::string_view timer) {
 
 }  // namespace
 
-std::string_view cat_name(std::string_view cat) {
+MessageId cat_name(std::string_view cat) {
   if (cat == "res") return "Resources"_t;
   if (cat == "speed") return "Speedups"_t;
   if (cat == "boost") return "Boosts"_t;
@@ -144,18 +144,18 @@ bool exists(std::string_view id) {
 std::string name_of(std::string_view id) {
   if (is_shard(id)) return I18n::fmt("Tokens: %s"_t, {Heroes::name_of(hero_of(id))});
   const Item* item = def(id);
-  if (!item) return I18n::text(id);
+  if (!item) return std::string(id);
   std::string name = I18n::text(item->name);
   if (!item->tag.empty()) name.append(" ").append(item->tag);
   return name;
 }
 
-std::string about(std::string_view id) {
+Text about(std::string_view id) {
   if (is_shard(id))
-    return std::string("Hero tokens: saved for stars; the first ten unlock the hero."_t);
+    return "Hero tokens: saved for stars; the first ten unlock the hero."_t;
   const Item* item = def(id);
   if (!item) return {};
-  if (!item->about.empty()) return std::string(item->about);
+  if (!item->about.empty()) return item->about;
   const ItemUse& use = item->use;
   switch (use.kind) {
     case Kind::RES:

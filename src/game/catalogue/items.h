@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/messages.h"
 #include "game/amounts.h"
 
 namespace kelbrin {
@@ -37,12 +38,12 @@ struct ItemUse {
 
 struct Item {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   std::string_view cat;
   int grade = 0;
   std::string_view tag = {};
   ItemUse use = {};
-  std::string_view about = {};
+  MessageId about = {};
 };
 
 struct ChestRow {
@@ -63,13 +64,13 @@ inline constexpr std::array<Color, 5> GRADE_COLORS = {{{0.36f, 0.40f, 0.45f},
 extern const std::array<Item, 41> DEFS;
 inline constexpr std::string_view SHARD = "shard_";
 
-// A message id; empty for an unknown category.
-std::string_view cat_name(std::string_view cat);
+// Empty for an unknown category.
+MessageId cat_name(std::string_view cat);
 // Null for an id without a row, also for hero tokens.
 const Item* def(std::string_view id);
 bool exists(std::string_view id);
 std::string name_of(std::string_view id);
-std::string about(std::string_view id);
+Text about(std::string_view id);
 std::string_view cat_of(std::string_view id);
 int grade_of(std::string_view id);
 std::string_view tag_of(std::string_view id);

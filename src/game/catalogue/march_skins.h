@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/geometry.h"
+#include "core/text_id.h"
 
 namespace kelbrin {
 
@@ -13,7 +14,7 @@ class GameCore;
 
 struct MarchSkin {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   std::string_view vehicle;  // set of vehicle pictures
   int64_t per = 300;         // units that one vehicle stands for
   int64_t max = 1;           // vehicles a column

@@ -34,22 +34,22 @@ namespace {
 using Kind = QuestGoal::Kind;
 
 struct Row {
-  std::string_view title;
-  std::string_view section;
+  MessageId title;
+  MessageId section;
   std::string_view tip;
   QuestGoal goal;
   Amounts reward;
 };
 
-constexpr std::string_view BUILD = "Construction"_t;
-constexpr std::string_view CONQUEST = "Conquest"_t;
-constexpr std::string_view GATHER = "Gathering"_t;
-constexpr std::string_view TROOPS = "Troops"_t;
-constexpr std::string_view HEROES = "Heroes"_t;
-constexpr std::string_view WORLD = "World map"_t;
-constexpr std::string_view ALLIANCE = "Alliance"_t;
-constexpr std::string_view RESEARCH = "Research"_t;
-constexpr std::string_view GROWTH = "Growth"_t;
+constexpr MessageId BUILD = "Construction"_t;
+constexpr MessageId CONQUEST = "Conquest"_t;
+constexpr MessageId GATHER = "Gathering"_t;
+constexpr MessageId TROOPS = "Troops"_t;
+constexpr MessageId HEROES = "Heroes"_t;
+constexpr MessageId WORLD = "World map"_t;
+constexpr MessageId ALLIANCE = "Alliance"_t;
+constexpr MessageId RESEARCH = "Research"_t;
+constexpr MessageId GROWTH = "Growth"_t;
 
 constexpr QuestGoal slot(std::string_view id, int64_t level) {
   return {Kind::SLOT, id, level};
@@ -156,7 +156,7 @@ Quest main_quest(int64_t index) {
   index = std::clamp<int64_t>(index, 0, 1'000'000'000);
   if (index >= MAIN_COUNT) return generated(index - MAIN_COUNT);
   const Row& row = MAIN[index];
-  return {std::string(row.title), row.section, row.tip, row.goal, row.reward};
+  return {row.title, row.section, row.tip, row.goal, row.reward};
 }
 
 }  // namespace Quests

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/messages.h"
 #include "game/amounts.h"
 
 namespace kelbrin {
@@ -28,8 +29,8 @@ struct QuestGoal {
 };
 
 struct Quest {
-  std::string title;  // a message id, or a finished text in the endless tail
-  std::string_view section;
+  Text title;  // finished in the endless tail
+  MessageId section;
   std::string_view tip;  // first-time hint shown while the quest is not done
   QuestGoal goal;
   Amounts reward;
@@ -37,7 +38,7 @@ struct Quest {
 
 struct DailyMission {
   std::string_view id;
-  std::string_view title;
+  MessageId title;
   std::string_view key;  // counter of today
   int64_t value = 1;
   int64_t points = 0;

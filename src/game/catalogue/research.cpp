@@ -57,7 +57,7 @@ double scaled(double base, double growth, std::string_view id, int64_t level) {
 
 }  // namespace
 
-std::string_view branch_name(std::string_view branch) {
+MessageId branch_name(std::string_view branch) {
   if (branch == "growth") return "Growth"_t;
   if (branch == "economy") return "Economy"_t;
   if (branch == "war") return "Warfare"_t;

@@ -7,13 +7,14 @@
 #include <string>
 #include <string_view>
 
+#include "core/text_id.h"
 #include "game/amounts.h"
 
 namespace kelbrin {
 
 struct ResearchNode {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   std::string_view branch;
   int row = 0;
   int col = 0;  // on the page's three-column grid
@@ -33,8 +34,8 @@ inline constexpr int64_t ROW_GATE = 3;
 // Branch by branch, row by row.
 extern const std::array<ResearchNode, 28> NODES;
 
-// A message id; empty for an unknown branch.
-std::string_view branch_name(std::string_view branch);
+// Empty for an unknown branch.
+MessageId branch_name(std::string_view branch);
 // Null for an unknown id.
 const ResearchNode* node(std::string_view id);
 // Empty for an unknown branch.

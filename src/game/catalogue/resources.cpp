@@ -11,8 +11,8 @@ namespace {
 
 struct Row {
   std::string_view id;
-  std::string_view name;
-  std::string_view counted;  // behind an amount; languages with cases decline it there
+  MessageId name;
+  MessageId counted;  // behind an amount; languages with cases decline it there
   std::string_view icon;
 };
 
@@ -40,7 +40,7 @@ constexpr Unit UNITS[] = {{1e9, 'B'}, {1e6, 'M'}, {1e3, 'K'}};
 
 std::string name_of(std::string_view id) {
   const Row* found = row(id);
-  return I18n::text(found ? found->name : id);
+  return found ? I18n::text(found->name) : std::string(id);
 }
 
 std::string lower_name_of(std::string_view id) {

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "core/text_id.h"
 #include "game/amounts.h"
 
 namespace kelbrin {
@@ -20,7 +21,7 @@ struct DiamondPack {
 
 struct ShopBundle {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   std::string_view price;
   int64_t value = 0;  // of the "×%d value" badge
   int64_t limit = 0;  // purchases an account, or a game day
@@ -43,7 +44,7 @@ struct MerchantGoods {
 
 struct VipPerk {
   std::string_view key;
-  std::string_view name;
+  MessageId name;
   std::array<double, 13> values;  // by VIP level; minutes or shares
 };
 

@@ -11,7 +11,7 @@ namespace {
 
 struct Label {
   std::string_view key;
-  std::string_view text;
+  MessageId text;
 };
 constexpr Label BONUS_TEXT[] = {
     {"all_hp", "Troop survivability on march"_t},
@@ -20,11 +20,11 @@ constexpr Label BONUS_TEXT[] = {
     {"march_speed", "March speed"_t},
 };
 
-std::string label_of(std::string_view key) {
+Text label_of(std::string_view key) {
   for (const Label& one : BONUS_TEXT) {
-    if (one.key == key) return std::string(one.text);
+    if (one.key == key) return one.text;
   }
-  return std::string(key);
+  return key;
 }
 
 }  // namespace
@@ -39,10 +39,10 @@ bool known(std::string_view kind) {
   return Tanks::find(kind) != nullptr;
 }
 
-std::string name_of(std::string_view kind) {
+Text name_of(std::string_view kind) {
   const TankKind* tank = Tanks::find(kind);
   if (!tank && !Tanks::kinds().empty()) tank = &Tanks::kinds().front();
-  return tank ? tank->look.name : std::string();
+  return tank ? tank->look.name : Text();
 }
 
 double bonus(std::string_view kind, std::string_view key) {

@@ -5,18 +5,20 @@
 #include <string_view>
 #include <vector>
 
+#include "core/messages.h"
+
 namespace kelbrin::Tech {
 
 // In the order of the content registry.
 std::vector<std::string> kinds();
 bool known(std::string_view kind);
 // An unknown kind is shown as the first one.
-std::string name_of(std::string_view kind);
+Text name_of(std::string_view kind);
 // 0 for an unknown kind, an empty one (no tank) and a missing key.
 double bonus(std::string_view kind, std::string_view key);
 
 struct Row {
-  std::string label;  // a message id
+  Text label;
   std::string value;  // "+15 %"
 };
 std::vector<Row> expedition_rows(std::string_view kind);

@@ -5,24 +5,26 @@
 #include <string>
 #include <string_view>
 
+#include "core/text_id.h"
+
 namespace kelbrin {
 
 class GameCore;
 
 struct Tip {
   std::string_view id;
-  std::string_view title;
+  MessageId title;
   std::string_view art = {};   // name of a building picture
   std::string_view icon = {};  // packaged picture, when there is no art
-  std::string_view text = {};  // paragraphs parted by blank lines
+  MessageId text = {};  // paragraphs parted by blank lines
 };
 
 struct TipCard {
   std::string id;
-  std::string_view title;
-  std::string_view body;
+  MessageId title;
+  MessageId body;
   std::string icon;
-  std::string_view action;
+  MessageId action;
 };
 
 namespace Tips {

@@ -12,13 +12,13 @@ namespace {
 
 struct ClassRow {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   std::string_view beats;
   std::string_view building;
   Stats base;               // of tier 1
   double seconds;           // to train one of tier 1
   double gold, steel, oil;  // for one of tier 1; oil only from OIL_TIER on
-  std::array<std::string_view, MAX_TIER> names;
+  std::array<MessageId, MAX_TIER> names;
 };
 
 constexpr double STAT_GROWTH = 1.2;
@@ -119,9 +119,9 @@ std::string name_of(std::string_view troop) {
   return I18n::text(row->names[tier - 1]);
 }
 
-std::string_view class_name_of(std::string_view troop_class) {
+MessageId class_name_of(std::string_view troop_class) {
   const ClassRow* row = find(troop_class);
-  return row ? row->name : troop_class;
+  return row ? row->name : MessageId();
 }
 
 Stats stats(std::string_view troop) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/text_id.h"
 #include "game/amounts.h"
 
 namespace kelbrin::Troops {
@@ -38,7 +39,7 @@ bool known(std::string_view troop);
 
 std::string name_of(std::string_view troop);
 // A message id, translated where it is shown.
-std::string_view class_name_of(std::string_view troop_class);
+MessageId class_name_of(std::string_view troop_class);
 
 Stats stats(std::string_view troop);
 int64_t power(std::string_view troop);

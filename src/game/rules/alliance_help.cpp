@@ -137,7 +137,7 @@ std::string timer_name(std::string_view timer) {
     const std::string_view type = Buildings::type_of(timer.substr(TRAIN_TIMER.size()));
     return I18n::fmt("Training: %s"_t, {MessageArg::building(type)});
   }
-  return std::string(timer == "heal" ? "Healing"_t : "Research"_t);
+  return I18n::text(timer == "heal" ? "Healing"_t : "Research"_t);
 }
 
 Dict request_of(const GameCore& core, std::string_view timer) {

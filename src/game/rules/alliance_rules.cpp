@@ -147,7 +147,7 @@ std::string alliance_tag(const GameCore& core) {
 }
 
 std::string signature(const GameCore& core) {
-  std::string name = core.section("profile").text("name", "General"_t);
+  std::string name = core.section("profile").text("name", I18n::text("General"_t));
   if (core.state.has("bot")) name += I18n::text(" · bot"_t);
   return name;
 }
@@ -196,7 +196,7 @@ void enter(GameCore& core, int64_t id) {
   core.touch(ChangeTopic::ALLIANCE);
 }
 
-void leave(GameCore& core, std::string_view reason) {
+void leave(GameCore& core, MessageId reason) {
   if (!joined(core)) return;
   const std::string title = I18n::fmt("Alliance %s"_t, {alliance_name(core)});
   RallyRules::quit_all(core);

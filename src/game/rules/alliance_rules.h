@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/text_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
 
@@ -35,7 +36,7 @@ constexpr size_t HELPER_NAMES = 5;
 
 struct Tech {
   std::string_view id;
-  std::string_view name;
+  MessageId name;
   std::string_view key;  // bonus that it feeds
   double step = 0.01;    // bonus a level
   int64_t max = 10;
@@ -69,7 +70,7 @@ CommandResult join(GameCore& core, int64_t alliance);
 // Makes the player a member; the guild record must be in the state already.
 void enter(GameCore& core, int64_t alliance);
 // A reason, when given, is mailed to the player.
-void leave(GameCore& core, std::string_view reason = {});
+void leave(GameCore& core, MessageId reason = {});
 
 // The player's running jobs that allies can speed up.
 std::vector<std::string> timers(const GameCore& core);

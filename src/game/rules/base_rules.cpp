@@ -89,19 +89,23 @@ bool queue_free(const GameCore& core) {
   return static_cast<int64_t>(core.list("builds").size()) < queue_limit(core);
 }
 
-std::string block_reason(const GameCore& core, std::string_view slot) {
+CommandResult check(const GameCore& core, std::string_view slot) {
   const BuildingSlot* row = Buildings::slot(slot);
-  if (!unlocked(core, slot)) return I18n::fmt("Unlocks at HQ %d"_t, {row ? row->unlock : 0});
+  if (!unlocked(core, slot)) return I18n::err("Unlocks at HQ %d"_t, {row ? row->unlock : 0});
   const int64_t next = level(core, slot) + 1;
-  if (next > Buildings::MAX_LEVEL) return std::string("Max level"_t);
-  if (job_index(core, slot) >= 0) return std::string("Already building"_t);
+  if (next > Buildings::MAX_LEVEL) return CommandResult::refused("Max level"_t);
+  if (job_index(core, slot) >= 0) return CommandResult::refused("Already building"_t);
   for (const Buildings::Need& need : Buildings::needs(slot, next)) {
     if (level(core, need.slot) < need.level) {
-      return I18n::fmt("Requires: %s Lv. %d"_t,
+      return I18n::err("Requires: %s Lv. %d"_t,
                        {MessageArg::building(Buildings::type_of(need.slot)), need.level});
     }
   }
-  return {};
+  return CommandResult::done();
+}
+
+std::string block_reason(const GameCore& core, std::string_view slot) {
+  return I18n::show(check(core, slot).record());
 }
 
 double build_seconds(const GameCore& core, std::string_view slot, int64_t level) {
@@ -128,8 +132,7 @@ int64_t instant_price(const GameCore& core, std::string_view slot) {
 }
 
 CommandResult start(GameCore& core, std::string_view slot) {
-  const std::string reason = block_reason(core, slot);
-  if (!reason.empty()) return CommandResult::refused(reason);
+  if (CommandResult allowed = check(core, slot); !allowed) return allowed;
   if (!queue_free(core)) return queue_full();
   const int64_t next = level(core, slot) + 1;
   const ResourceCost cost = Buildings::cost(Buildings::type_of(slot), next);
@@ -171,8 +174,7 @@ CommandResult finish_diamonds(GameCore& core, std::string_view slot) {
 }
 
 CommandResult instant(GameCore& core, std::string_view slot) {
-  const std::string reason = block_reason(core, slot);
-  if (!reason.empty()) return CommandResult::refused(reason);
+  if (CommandResult allowed = check(core, slot); !allowed) return allowed;
   if (!queue_free(core)) return queue_full();
   const auto price = static_cast<double>(instant_price(core, slot));
   if (core.res(Res::DIAMONDS) < price) return Refusals::diamonds_short();

@@ -30,7 +30,9 @@ bool unlocked(const GameCore& core, std::string_view slot);
 Dict build_of(const GameCore& core, std::string_view slot);
 int64_t queue_limit(const GameCore& core);
 bool queue_free(const GameCore& core);
-// Why the plot cannot be upgraded now, as a finished text; empty when it can.
+// Why the plot cannot be upgraded now: the refusal, or ok when it can.
+CommandResult check(const GameCore& core, std::string_view slot);
+// The same as a finished text, empty when it can.
 std::string block_reason(const GameCore& core, std::string_view slot);
 double build_seconds(const GameCore& core, std::string_view slot, int64_t level);
 double remaining(const GameCore& core, const Dict& job);

@@ -179,7 +179,7 @@ Hits strike(const Army& army, const Army& enemy, int round, std::string_view sid
     if (skill.kind == HeroSkill::BACKLINE) hits.back += extra;
     events.add(Dict{{"side", side},
                     {"hero", leader.hero->id},
-                    {"skill", skill.name},
+                    {"skill", skill.name.id()},
                     {"kind", KINDS[static_cast<int>(skill.kind)]}});
   }
   return hits;

@@ -22,7 +22,7 @@ namespace {
 constexpr double BONUS_STEP = 0.02;  // of the enemy's stats, a stage
 constexpr int64_t MANUAL_XP = 100;   // experience in one of the items that trophies are paid in
 
-constexpr std::array<std::string_view, 10> CHAPTER_NAMES = {
+constexpr std::array<MessageId, 10> CHAPTER_NAMES = {
     "Borderlands"_t,  "Rusty Hills"_t, "Dead City"_t, "Oil Fields"_t,      "Grey Pass"_t,
     "Steel Valley"_t, "Swamps"_t,      "Railroad"_t,  "Scorched Steppe"_t, "Colossus Lair"_t};
 

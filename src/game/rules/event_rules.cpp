@@ -171,7 +171,7 @@ CommandResult claim_login(GameCore& core) {
   record.set("claimed_day", GameDays::day(core));
   if (state.index < static_cast<int64_t>(event.rewards.size())) {
     core.grant(event.rewards[state.index],
-               I18n::fmt("%s: day %d"_t, {MessageArg::message(event.name), state.index + 1}));
+               I18n::fmt("%s: day %d"_t, {MessageArg::message(event.name.id()), state.index + 1}));
   }
   core.touch(ChangeTopic::EVENTS);
   return CommandResult::done();

@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/text_id.h"
+
 namespace kelbrin {
 
 class GameCore;
@@ -15,8 +17,8 @@ namespace GameDays {
 
 constexpr double DAY = 86400;  // seconds
 
-// Short weekday names (message ids), 0 = Sunday.
-extern const std::array<std::string_view, 7> WEEKDAYS;
+// Short weekday names, 0 = Sunday.
+extern const std::array<MessageId, 7> WEEKDAYS;
 
 int64_t day(const GameCore& core);
 // Seconds until the next game day.

@@ -12,7 +12,7 @@
 
 namespace kelbrin::GuildRules {
 
-const std::array<std::string_view, 6> RANK_NAMES = {"",          "Recruit"_t, "Soldier"_t,
+const std::array<MessageId, 6> RANK_NAMES = {MessageId(),          "Recruit"_t, "Soldier"_t,
                                                     "Veteran"_t, "Officer"_t, "Leader"_t};
 
 namespace {
@@ -141,7 +141,7 @@ CommandResult apply(const Call& call) {
     return CommandResult::done({{"joined", true}});
   }
   apps(guild).set(call.player,
-                  Dict{{"name", call.core.section("profile").text("name", "General"_t)},
+                  Dict{{"name", call.core.section("profile").text("name", I18n::text("General"_t))},
                        {"power", Stats::power(call.core)},
                        {"hq", BaseRules::hq(call.core)},
                        {"at", call.core.now()}});
@@ -248,10 +248,10 @@ Dict summary(const Dict& guilds) {
     const Dict about = info(guild), members = people(guild);
     if (about.empty() || members.empty()) continue;
     int64_t power = 0;
-    std::string leader("General"_t);
+    std::string leader = I18n::text("General"_t);
     for (auto [id, member] : members) {
       power += member.dict().whole("power");
-      if (member.dict().whole("rank") == LEADER) leader = member.dict().text("name", "General"_t);
+      if (member.dict().whole("rank") == LEADER) leader = member.dict().text("name", I18n::text("General"_t));
     }
     List applicants;
     for (const std::string& id : guild.dict("apps").keys()) applicants.add(id);

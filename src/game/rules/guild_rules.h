@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/text_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
 
@@ -27,7 +28,7 @@ constexpr int64_t LEADER = 5;
 constexpr int64_t OFFICER = 4;
 
 // Indexed by rank, 1 to 5.
-extern const std::array<std::string_view, 6> RANK_NAMES;
+extern const std::array<MessageId, 6> RANK_NAMES;
 
 // The commands that go to `run` instead of the command table.
 extern const std::array<std::string_view, 10> COMMANDS;

@@ -29,12 +29,12 @@ void drop_one(List letters) {
 
 }  // namespace
 
-int64_t send(GameCore& core, std::string_view title, std::string_view body, const Dict& attach,
+int64_t send(GameCore& core, const Text& title, const Text& body, const Dict& attach,
              std::string_view kind, const Dict& report) {
   const int64_t id = core.state.whole("mail_seq") + 1;
   core.state.set("mail_seq", id);
   Dict letter{
-      {"id", id},           {"kind", kind},  {"title", title},   {"body", body},
+      {"id", id},           {"kind", kind},  {"title", title.value()},   {"body", body.value()},
       {"time", core.now()}, {"read", false}, {"attach", attach}, {"claimed", attach.empty()}};
   if (!report.empty()) letter.set("report", report);
   List letters = core.list("mail");
@@ -76,7 +76,7 @@ CommandResult claim(GameCore& core, int64_t id) {
   if (letter.empty() || claimed(letter)) return CommandResult::refused("Nothing to claim"_t);
   letter.set("claimed", true);
   letter.set("read", true);
-  core.grant(letter.dict("attach"), letter.view("title"));
+  core.grant(letter.dict("attach"), MessageId::from_data(letter.view("title")));
   core.touch(ChangeTopic::MAIL);
   return CommandResult::done();
 }

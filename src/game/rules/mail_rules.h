@@ -6,6 +6,7 @@
 
 #include <string_view>
 
+#include "core/messages.h"
 #include "core/value.h"
 #include "game/command_result.h"
 
@@ -18,7 +19,7 @@ namespace MailRules {
 constexpr size_t MAX_MAIL = 60;  // archived letters included
 
 // Answers the letter's id.
-int64_t send(GameCore& core, std::string_view title, std::string_view body, const Dict& attach = {},
+int64_t send(GameCore& core, const Text& title, const Text& body, const Dict& attach = {},
              std::string_view kind = "system", const Dict& report = {});
 // The letter, or an empty record.
 Dict find(const GameCore& core, int64_t id);

@@ -96,9 +96,9 @@ Dict mail_link(int64_t letter) {
   return {{"target", "mail:" + std::to_string(letter)}};
 }
 
-int64_t send_report(GameCore& core, std::string_view what, std::string_view title,
-                    std::string_view body, const Dict& report) {
-  return MailRules::send(core, I18n::text(what) + std::string(title), body, {}, "report", report);
+int64_t send_report(GameCore& core, MessageId what, const std::string& title, MessageId body,
+                    const Dict& report) {
+  return MailRules::send(core, I18n::text(what) + title, body, {}, "report", report);
 }
 
 void attack_site(GameCore& core, Dict march, const WorldSite& site) {
@@ -161,7 +161,7 @@ bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
     own_world(core, "evicted")
         .set(eviction_key(holder.view("who"), holder.whole("id")),
              Dict{{"losses", report.dict("b_losses")},
-                  {"by", core.section("profile").text("name", "General"_t)}});
+                  {"by", core.section("profile").text("name", I18n::text("General"_t))}});
     holders.remove(site.id);
     const int64_t letter =
         send_report(core, "Field taken: "_t, title,
@@ -270,21 +270,21 @@ void come_home(GameCore& core, const Dict& march) {
   core.touch(ChangeTopic::MARCHES);
 }
 
-std::string_view site_refusal(const GameCore& core, const WorldSite& site) {
+MessageId site_refusal(const GameCore& core, const WorldSite& site) {
   switch (site.kind) {
     case WorldSite::Kind::CAMP:
       if (camp_ready(core, site.id)) return {};
       return "The camp is destroyed; the raiders haven't returned yet"_t;
     case WorldSite::Kind::FIELD:
-      return field_left(core, site.id) > 0 ? std::string_view() : "The field is depleted"_t;
+      return field_left(core, site.id) > 0 ? MessageId() : "The field is depleted"_t;
     case WorldSite::Kind::BASE:
-      return shield_left(core, site.id) > 0 ? "The base is shielded"_t : std::string_view();
+      return shield_left(core, site.id) > 0 ? "The base is shielded"_t : MessageId();
   }
   return {};
 }
 
 // The troops asked for, checked against the army; a text when they cannot go.
-std::string_view pick_troops(const GameCore& core, const Dict& wanted, Dict troops) {
+MessageId pick_troops(const GameCore& core, const Dict& wanted, Dict troops) {
   for (auto [id, value] : wanted) {
     const int64_t count = value.whole();
     if (count < 1) continue;
@@ -380,7 +380,7 @@ CommandResult send(GameCore& core, const Dict& args) {
   Dict rally;
   std::string target = args.text("site");
   if (in_rally) {
-    if (const std::string reason = RallyRules::can_join(core, rally_id); !reason.empty()) {
+    if (const MessageId reason = RallyRules::can_join(core, rally_id); !reason.empty()) {
       return CommandResult::refused(reason);
     }
     rally = RallyRules::find(core, rally_id);
@@ -398,12 +398,12 @@ CommandResult send(GameCore& core, const Dict& args) {
   }
   if (targeted(core, target)) return CommandResult::refused("A squad is already heading there"_t);
   if (!in_rally) {
-    if (const std::string_view reason = site_refusal(core, *site); !reason.empty()) {
+    if (const MessageId reason = site_refusal(core, *site); !reason.empty()) {
       return CommandResult::refused(reason);
     }
   }
   Dict troops;
-  if (const std::string_view reason = pick_troops(core, args.dict("troops"), troops);
+  if (const MessageId reason = pick_troops(core, args.dict("troops"), troops);
       !reason.empty()) {
     return CommandResult::refused(reason);
   }

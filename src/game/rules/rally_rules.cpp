@@ -246,11 +246,11 @@ std::string target_name(const GameCore& core, const Dict& rally) {
                                    rally.whole("level", 1)});
 }
 
-std::string can_join(const GameCore& core, int64_t id) {
+MessageId can_join(const GameCore& core, int64_t id) {
   const Dict rally = find(core, id);
-  if (rally.empty()) return std::string("The rally is gone"_t);
-  if (!gathering(core, rally)) return std::string("The rally has already marched"_t);
-  if (joined(core, rally)) return std::string("Your squad is already in the rally"_t);
+  if (rally.empty()) return "The rally is gone"_t;
+  if (!gathering(core, rally)) return "The rally has already marched"_t;
+  if (joined(core, rally)) return "Your squad is already in the rally"_t;
   return {};
 }
 
@@ -259,7 +259,7 @@ void on_join(GameCore& core, int64_t id, int64_t march) {
   if (rally.empty()) return;
   own_links(core).set(std::to_string(id), march);
   rally.set("in", rally.whole("in") + 1);
-  rally.own_list("with").add(core.section("profile").text("name", "General"_t));
+  rally.own_list("with").add(core.section("profile").text("name", I18n::text("General"_t)));
   core.count("rally_join");
   core.touch(ChangeTopic::ALLIANCE);
 }
@@ -270,7 +270,7 @@ void battle(GameCore& core, Dict march) {
   Dict rally = find(core, march.whole("rally", -1));
   if (rally.empty()) {
     rally = Dict{{"id", march.whole("rally", -1)},
-                 {"leader", "Alliance"_t},
+                 {"leader", I18n::text("Alliance"_t)},
                  {"site", march["site"]},
                  {"level", level},
                  {"power", 0}};
@@ -304,11 +304,11 @@ void battle(GameCore& core, Dict march) {
     core.count("rally_win");
   }
 
-  const std::string body =
-      win ? I18n::fmt(
+  const Text body =
+      win ? Text(I18n::fmt(
                 "The rally destroyed the target. Your loot share is %d %% by power contributed."_t,
-                {to_nearest(share * 100)})
-          : std::string("The rally retreated. The wounded wait in the hospital."_t);
+                {to_nearest(share * 100)}))
+          : "The rally retreated. The wounded wait in the hospital."_t;
   const int64_t letter = MailRules::send(
       core, I18n::text(win ? "Victory: "_t : "Defeat: "_t) + title, body, {}, "report", report);
   finish_part(core, rally, win);

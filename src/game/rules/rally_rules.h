@@ -7,6 +7,7 @@
 
 #include <string>
 
+#include "core/text_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
 
@@ -29,7 +30,7 @@ bool joined(const GameCore& core, const Dict& rally);
 Dict target_army(const Dict& rally);
 std::string target_name(const GameCore& core, const Dict& rally);
 // Empty when the player may join, else the reason.
-std::string can_join(const GameCore& core, int64_t rally);
+MessageId can_join(const GameCore& core, int64_t rally);
 
 void on_join(GameCore& core, int64_t rally, int64_t march);
 // The joint battle when the player's march arrives; changes the march.

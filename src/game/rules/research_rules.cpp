@@ -28,20 +28,24 @@ bool row_open(const GameCore& core, std::string_view branch, int64_t row) {
   return false;
 }
 
-std::string block_reason(const GameCore& core, std::string_view node) {
+CommandResult check(const GameCore& core, std::string_view node) {
   const ResearchNode* row = Research::node(node);
-  if (!row) return std::string("No such tech"_t);
+  if (!row) return CommandResult::refused("No such tech"_t);
   const int64_t lab = BaseRules::level(core, "lab");
-  if (lab <= 0) return std::string("Build the Research Center first"_t);
+  if (lab <= 0) return CommandResult::refused("Build the Research Center first"_t);
   if (lab < Research::LAB_ROW[row->row]) {
-    return I18n::fmt("Requires Research Center Lv. %d"_t, {Research::LAB_ROW[row->row]});
+    return I18n::err("Requires Research Center Lv. %d"_t, {Research::LAB_ROW[row->row]});
   }
   if (!row_open(core, row->branch, row->row)) {
-    return I18n::fmt("Research a node in the row above to Lv. %d"_t, {Research::ROW_GATE});
+    return I18n::err("Research a node in the row above to Lv. %d"_t, {Research::ROW_GATE});
   }
-  if (level(core, node) >= row->max) return std::string("Fully researched"_t);
-  if (!active(core).empty()) return std::string("The center is busy"_t);
-  return {};
+  if (level(core, node) >= row->max) return CommandResult::refused("Fully researched"_t);
+  if (!active(core).empty()) return CommandResult::refused("The center is busy"_t);
+  return CommandResult::done();
+}
+
+std::string block_reason(const GameCore& core, std::string_view node) {
+  return I18n::show(check(core, node).record());
 }
 
 double seconds(const GameCore& core, std::string_view node, int64_t level) {
@@ -50,8 +54,7 @@ double seconds(const GameCore& core, std::string_view node, int64_t level) {
 }
 
 CommandResult start(GameCore& core, std::string_view node) {
-  const std::string reason = block_reason(core, node);
-  if (!reason.empty()) return CommandResult::refused(reason);
+  if (CommandResult allowed = check(core, node); !allowed) return allowed;
   const int64_t target = level(core, node) + 1;
   const ResourceCost cost = Research::cost(node, target);
   if (!core.pay(cost)) return Refusals::resources_short(core, cost);

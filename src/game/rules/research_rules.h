@@ -19,7 +19,9 @@ int64_t level(const GameCore& core, std::string_view node);
 // The running job, empty when the Research Center is idle.
 Dict active(const GameCore& core);
 bool row_open(const GameCore& core, std::string_view branch, int64_t row);
-// Why the next level cannot be started now, as a finished text; empty when it can.
+// Why the next level cannot be started now: the refusal, or ok when it can.
+CommandResult check(const GameCore& core, std::string_view node);
+// The same as a finished text, empty when it can.
 std::string block_reason(const GameCore& core, std::string_view node);
 double seconds(const GameCore& core, std::string_view node, int64_t level);
 

@@ -15,7 +15,7 @@ namespace kelbrin::WarAlerts {
 
 namespace {
 
-constexpr std::string_view RAID_TITLE = "A squad is marching on your base"_t;
+constexpr MessageId RAID_TITLE = "A squad is marching on your base"_t;
 
 WarAlert raid_row(const GameCore& core, const Dict& raid) {
   WarAlert row;
@@ -67,12 +67,12 @@ std::vector<AlarmEntry> blinking(const GameCore& core, const std::vector<UrgentC
                     true});
   }
   for (const UrgentCall& call : calls) {
-    rows.push_back({"call:" + call.id, std::string("Urgent ALERT"_t), 0, call.id, false});
+    rows.push_back({"call:" + call.id, "Urgent ALERT"_t, 0, call.id, false});
   }
   for (const Value& value : WarRules::attacks(core)) {
     const Dict raid = value.dict();
     rows.push_back({"attack:" + std::to_string(raid.whole("id")),
-                    std::string(RAID_TITLE),
+                    RAID_TITLE,
                     raid.num("arrive"),
                     {},
                     false});

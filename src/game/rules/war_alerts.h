@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/messages.h"
+
 namespace kelbrin {
 
 class GameCore;
@@ -26,7 +28,7 @@ struct DuelInvitation {
 struct WarAlert {
   bool rally = false;  // else a raid on the base
   int64_t id = 0;
-  std::string title;
+  Text title;
   std::string text;
   double end = 0;       // game time of the arrival; of the launch while a rally gathers
   bool joined = false;  // rallies only
@@ -35,7 +37,7 @@ struct WarAlert {
 // A row of the alarm lamp.
 struct AlarmEntry {
   std::string key;  // the lamp remembers which ones the player has seen
-  std::string text;
+  Text text;
   double end = 0;      // game time to count down to, or 0
   std::string call;    // id of the call, on call rows
   bool quiet = false;  // does not make the lamp spin

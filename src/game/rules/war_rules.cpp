@@ -130,8 +130,8 @@ std::string taken_text(const Dict& taken) {
   return text;
 }
 
-int64_t send_letter(GameCore& core, std::string_view what, const std::string& title,
-                    const std::string& body, const Dict& report = {}) {
+int64_t send_letter(GameCore& core, MessageId what, const std::string& title,
+                    const Text& body, const Dict& report = {}) {
   return MailRules::send(core, I18n::text(what) + title, body, {}, "report", report);
 }
 
@@ -140,8 +140,8 @@ void resolve(GameCore& core, const Dict& raid) {
   const std::string title = I18n::fmt("%s Lv. %d"_t, {who, raid.whole("level", 1)});
   if (shield_left(core) > 0) {
     send_letter(core, "Shield repelled a raid: "_t, title,
-                std::string("The general's squad reached your base, but the camo net hid the "
-                            "warehouses. The raid left empty-handed."_t));
+                "The general's squad reached your base, but the camo net hid the "
+                "warehouses. The raid left empty-handed."_t);
     core.tell("win", "The shield held"_t, I18n::fmt("%s left empty-handed."_t, {who}));
     return;
   }
@@ -233,7 +233,7 @@ int64_t defense_power(const GameCore& core) {
 
 std::string attacker_name(const GameCore& core, const Dict& raid) {
   const WorldSite* site = WorldMap::site(raid.view("site"));
-  return site ? WorldMap::site_name(site, real(Stats::power(core))) : std::string("General"_t);
+  return site ? WorldMap::site_name(site, real(Stats::power(core))) : I18n::text("General"_t);
 }
 
 void tick(GameCore& core) {

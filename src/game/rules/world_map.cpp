@@ -156,12 +156,12 @@ RewardBundle base_loot(int64_t level) {
   return loot;
 }
 
-std::string_view camp_name(int64_t level) {
+MessageId camp_name(int64_t level) {
   if (level >= 20) return "Raider fortress"_t;
   return level >= 10 ? "Raider camp"_t : "Raider outpost"_t;
 }
 
-std::string_view field_about(std::string_view resource) {
+MessageId field_about(std::string_view resource) {
   if (resource == Res::GOLD) {
     return "A gold ore outcrop: the squad mines gold and brings it to base."_t;
   }

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/text_id.h"
 #include "core/value.h"
 #include "game/amounts.h"
 
@@ -76,9 +77,9 @@ int64_t army_power(const Dict& army);
 RewardBundle camp_reward(int64_t level);
 RewardBundle base_loot(int64_t level);
 
-std::string_view camp_name(int64_t level);
+MessageId camp_name(int64_t level);
 // One sentence about a kind of field.
-std::string_view field_about(std::string_view resource);
+MessageId field_about(std::string_view resource);
 // For translated texts like "%s Lv. %d". No site is a "Target".
 std::string site_name(const WorldSite* site, double player_power = 0);
 // One way, never below 5 seconds.

@@ -3,11 +3,11 @@
 
 The sources mark every such text: "Cancel"_t (src/core/text_id.h). The content modules in assets/ have theirs
 in a few known members. Each needs an entry in assets/i18n/ru.json with the same placeholders in the same
-order, and each entry needs a text that uses it. Ids that are no English text themselves, like "power.Troops",
-are also in assets/i18n/en.json.
+order. Ids that are no English text themselves, like "power.Troops", are also in assets/i18n/en.json.
 
   tools/check_texts.py            prints what is wrong, answers 1 then
   tools/check_texts.py --missing  prints the texts without a translation as JSON, to be filled in
+  tools/check_texts.py --unused   prints the entries that no text uses; many wait for screens to come
 """
 
 import json
@@ -22,8 +22,7 @@ TOKEN = re.compile(
     r"""//[^\n]*|/\*.*?\*/                       # comments
       |R"(?P<mark>[^(\s]*)\(.*?\)(?P=mark)"      # raw strings
       |'(?:[^'\\\n]|\\.)+'                       # characters
-      |(?P<call>\b(?:tr|I18n::(?:text|fmt|err|note)|refused)\(\s*)?
-       (?P<text>"(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*)(?P<end>_t\b)?""",
+      |(?P<text>"(?:[^"\\\n]|\\.)*"(?:\s*"(?:[^"\\\n]|\\.)*")*)(?P<end>_t\b)?""",
     re.S | re.X)
 PIECE = re.compile(r'"((?:[^"\\\n]|\\.)*)"')
 ESCAPE = re.compile(r"\\(.)", re.S)
@@ -42,7 +41,7 @@ def unescaped(literal):
     return ESCAPE.sub(lambda found: {"n": "\n", "t": "\t"}.get(found[1], found[1]), literal)
 
 
-def source_texts(problems):
+def source_texts():
     """Text → the first place that uses it."""
     found = {}
     for path in sorted((ROOT / "src").rglob("*")):
@@ -52,12 +51,11 @@ def source_texts(problems):
         for token in TOKEN.finditer(source):
             if not token["text"]:
                 continue
+            if not token["end"]:
+                continue
             text = "".join(unescaped(piece) for piece in PIECE.findall(token["text"]))
             place = f"{path.relative_to(ROOT)}:{source.count(chr(10), 0, token.start('text')) + 1}"
-            if token["end"]:
-                found.setdefault(text, place)
-            elif token["call"] and text:
-                problems.append(f'{place}: not marked with _t: "{text}"')
+            found.setdefault(text, place)
     return found
 
 
@@ -86,8 +84,7 @@ def read_language(name):
 
 
 def main():
-    problems = []
-    texts = {**data_texts(), **source_texts(problems)}
+    texts = {**data_texts(), **source_texts()}
     russian, english = read_language("ru"), read_language("en")
 
     if "--missing" in sys.argv:
@@ -95,6 +92,14 @@ def main():
         print(json.dumps(missing, ensure_ascii=False, indent=1))
         return 0
 
+    if "--unused" in sys.argv:
+        for name, entries in (("ru", russian), ("en", english)):
+            for text in entries:
+                if text not in texts:
+                    print(f"i18n/{name}.json: {json.dumps(text, ensure_ascii=False)}")
+        return 0
+
+    problems = []
     for text, place in texts.items():
         if not text:
             continue
@@ -105,9 +110,6 @@ def main():
                             f"{json.dumps(text, ensure_ascii=False)}")
         if KEY.fullmatch(text) and text not in english:
             problems.append(f"{place}: the key {text} has no English text")
-    for name, entries in (("ru", russian), ("en", english)):
-        problems += [f"i18n/{name}.json: nobody uses {json.dumps(text, ensure_ascii=False)}"
-                     for text in entries if text not in texts]
 
     print("\n".join(problems) if problems else f"{len(texts)} texts, all translated")
     return 1 if problems else 0

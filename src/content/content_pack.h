@@ -33,7 +33,7 @@ class ContentPack : public Owner {
   // changed.
   Signal<bool> boot_finished;
   Signal<int64_t, int64_t> progress;  // bytes received, bytes in all
-  Signal<Text> notice;  // for the player
+  Signal<Text> notice;                // for the player
   Signal<int64_t> check_finished;     // bytes to fetch
   Signal<> reload_wanted;             // a manual check has changed what the screen shows
 

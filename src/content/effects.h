@@ -20,8 +20,8 @@ enum class EffectStack : uint8_t { REFRESH, STRONGER, KEEP };
 struct EffectLook {
   Text label;
   std::optional<Color> color, tint;
-  Text notice;  // shown when it starts on the player's own tank
-  std::string fx;      // the particles shown on the tank
+  Text notice;     // shown when it starts on the player's own tank
+  std::string fx;  // the particles shown on the tank
 };
 
 struct EffectKind {

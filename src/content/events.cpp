@@ -15,8 +15,7 @@ namespace kelbrin {
 namespace {
 
 constexpr std::string_view BLOCKS[] = {"points", "daily_themes", "login_streak"};
-constexpr MessageId WEEKDAYS[] = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t,
-                                         "Thu"_t, "Fri"_t, "Sat"_t};
+constexpr MessageId WEEKDAYS[] = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t, "Thu"_t, "Fri"_t, "Sat"_t};
 
 // --- Checks: each answers "" or the reason ---
 
@@ -127,7 +126,9 @@ EventKind kind_of(const ModuleRecord& module) {
   kind.from_day = Events::date_day(schedule.view("from"));
   kind.to_day = Events::date_day(schedule.view("to"));
   if (const Dict go = data.dict("go"); !go.empty()) {
-    kind.go = {.page = go.text("page"), .label = module_data::message(go, "label"), .params = go.dict("params")};
+    kind.go = {.page = go.text("page"),
+               .label = module_data::message(go, "label"),
+               .params = go.dict("params")};
   }
   const Dict themes = data.dict("themes");
   for (const auto& [key, theme] : themes) {

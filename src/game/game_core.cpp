@@ -28,8 +28,7 @@ void GameCore::touch(std::string_view topic) {
   if (std::find(dirty.begin(), dirty.end(), topic) == dirty.end()) dirty.emplace_back(topic);
 }
 
-void GameCore::tell(std::string_view kind, const Text& title, const Text& text,
-                    const Dict& extra) {
+void GameCore::tell(std::string_view kind, const Text& title, const Text& text, const Dict& extra) {
   Dict item = extra.copy();
   item.set("kind", kind);
   item.set("title", title.value());

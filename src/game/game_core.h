@@ -58,8 +58,7 @@ class GameCore {
   void touch(std::string_view topic);
   void notify(Value notice) { notices.push_back(std::move(notice)); }
   // Kinds: "gather", "win", "loss", "home", "info", "attack". Other fields come from `extra`.
-  void tell(std::string_view kind, const Text& title, const Text& text,
-            const Dict& extra = {});
+  void tell(std::string_view kind, const Text& title, const Text& text, const Dict& extra = {});
 
   // The generator's state lies in the record, so a saved game repeats its rolls.
   double rand();  // in [0, 1)

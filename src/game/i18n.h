@@ -61,8 +61,7 @@ CommandResult err(MessageId key, const List& args = {}, const Dict& extra = {});
 Dict note(MessageId key, const List& args = {});
 // The text of a message record: filled anew when it has an id, else its finished text, else the
 // fallback.
-std::string show(const Dict& message, const Fields& fields = ERROR_FIELDS,
-                 MessageId fallback = {});
+std::string show(const Dict& message, const Fields& fields = ERROR_FIELDS, MessageId fallback = {});
 
 }  // namespace I18n
 }  // namespace kelbrin

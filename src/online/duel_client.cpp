@@ -150,13 +150,15 @@ void DuelClient::on_arena_cancelled(const Dict&) {
 }
 
 void DuelClient::on_duel_invite(const Dict& message) {
-  duel_invite = Dict{{"from", message.text("from")}, {"name", message.text("name", I18n::text("Player"_t))}};
+  duel_invite =
+      Dict{{"from", message.text("from")}, {"name", message.text("name", I18n::text("Player"_t))}};
   duel_changed.raise();
 }
 void DuelClient::on_duel_declined(const Dict& message) {
   const std::string name =
       others_.players.dict(message.view("by")).text("name", I18n::text("Opponent"_t));
-  show_notice(I18n::fmt("Duel cancelled: %s — %s"_t, {name, I18n::text(MessageId::from_data(message.view("why")))}));
+  show_notice(I18n::fmt("Duel cancelled: %s — %s"_t,
+                        {name, I18n::text(MessageId::from_data(message.view("why")))}));
 }
 
 void DuelClient::on_duel_start(const Dict& message) {

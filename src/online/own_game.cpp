@@ -78,8 +78,8 @@ void OwnGame::on_result(const Dict& message) {
   if (flight.wait) {
     flight.answer.give(result);
   } else if (!result.ok() && !flight.quiet) {
-    show_notice(I18n::show(result.record(), I18n::ERROR_FIELDS,
-                           "The server rejected the action"_t));
+    show_notice(
+        I18n::show(result.record(), I18n::ERROR_FIELDS, "The server rejected the action"_t));
   }
 }
 

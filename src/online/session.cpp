@@ -301,8 +301,7 @@ void Session::on_denied(const Dict& message) {
   retry_left_ = RETRY_DENIED;
   if (why == "replaced")
     back_to_sign_in(I18n::text("Your account was opened on another device"_t), false);
-  if (why == "key")
-    back_to_sign_in(I18n::text("Your session has expired — sign in again"_t), true);
+  if (why == "key") back_to_sign_in(I18n::text("Your session has expired — sign in again"_t), true);
 }
 
 }  // namespace kelbrin

@@ -41,6 +41,7 @@ TEST_F(MessageTexts, AreReadInTheReadersLanguage) {
   EXPECT_EQ(I18n::show(travelled(refused.record())), "Сначала постройте: Казармы");
   EXPECT_EQ(I18n::show(travelled(trained), I18n::NOTE_FIELDS), "Обучено: Новобранец × 5");
   EXPECT_EQ(I18n::show({{"error", "Old server text"}}), "Old server text");
+  EXPECT_EQ(I18n::show(travelled(CommandResult::refused("Failed"_t).record())), "Не вышло");
   EXPECT_EQ(I18n::show({{"error", 7}}, I18n::ERROR_FIELDS, "Failed"_t), "Не вышло");
 }
 
@@ -50,6 +51,7 @@ TEST_F(MessageTexts, ArgumentsNameThings) {
                                                  {MessageArg::duration(125), "2 мин 5 с"},
                                                  {MessageArg::message("Failed"_t), "Не вышло"},
                                                  {Value("%s"), "%s"},
+                                                 {Value("Failed"), "Failed"},  // a player's name
                                                  {Value(5.0), "5"}};
   messages().set_language("ru");
   for (const auto& [argument, text] : CASES) EXPECT_EQ(I18n::fmt("%s"_t, {argument}), text);

@@ -56,8 +56,8 @@ class Listener : public Owner {
   explicit Listener(Game& game) {
     game.changed.connect(*this, [this](std::string topic) { heard.push_back(topic); });
     game.notice.connect(*this, [this](std::string text) { heard.push_back("! " + text); });
-    game.rewarded.connect(*this,
-                          [this](const Text& title, Dict) { heard.push_back("+ " + title.value()); });
+    game.rewarded.connect(
+        *this, [this](const Text& title, Dict) { heard.push_back("+ " + title.value()); });
     game.news_posted.connect(*this,
                              [this](Dict item) { heard.push_back("* " + item.text("title")); });
   }

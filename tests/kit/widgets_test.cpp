@@ -1,4 +1,5 @@
 // What the factories answer for unusual arguments, and the helpers for taps and badges.
+#include "core/messages.h"
 #include "engine/headless.h"
 #include "game/game_core.h"
 #include "kit/ui_kit.h"
@@ -44,6 +45,21 @@ TEST_F(Widgets, the_last_button_of_a_list_is_marked) {
   EXPECT_EQ(last->look(), "ListRowLast");
   last->free();
   EXPECT_EQ(first->look(), "ListRowLast");
+}
+
+TEST_F(Widgets, a_name_that_equals_an_id_is_not_translated) {
+  messages().add_language("ru", {{"Start", "Играть"}});
+  messages().set_language("ru");
+  const std::string name = "Start";
+  for (const Text& text : {Text(name), Text(std::string_view(name)), Text("Start")}) {
+    EXPECT_EQ(label(text)->text().shown(), "Start");
+    EXPECT_EQ(button(text)->text().shown(), "Start");
+    EXPECT_EQ(button("OK")->note(text)->note().shown(), "Start");
+  }
+  Label* marked = root.add(label("Start"_t));
+  EXPECT_EQ(marked->text().shown(), "Играть");
+  messages().set_language("en");
+  EXPECT_EQ(marked->text().shown(), "Start");
 }
 
 TEST_F(Widgets, pairs_keep_their_columns_in_the_last_line) {

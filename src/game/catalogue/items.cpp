@@ -151,8 +151,7 @@ std::string name_of(std::string_view id) {
 }
 
 Text about(std::string_view id) {
-  if (is_shard(id))
-    return "Hero tokens: saved for stars; the first ten unlock the hero."_t;
+  if (is_shard(id)) return "Hero tokens: saved for stars; the first ten unlock the hero."_t;
   const Item* item = def(id);
   if (!item) return {};
   if (!item->about.empty()) return item->about;

@@ -16,7 +16,7 @@ struct Tip {
   MessageId title;
   std::string_view art = {};   // name of a building picture
   std::string_view icon = {};  // packaged picture, when there is no art
-  MessageId text = {};  // paragraphs parted by blank lines
+  MessageId text = {};         // paragraphs parted by blank lines
 };
 
 struct TipCard {

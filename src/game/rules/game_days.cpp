@@ -8,7 +8,7 @@
 namespace kelbrin::GameDays {
 
 const std::array<MessageId, 7> WEEKDAYS = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t,
-                                                  "Thu"_t, "Fri"_t, "Sat"_t};
+                                           "Thu"_t, "Fri"_t, "Sat"_t};
 
 int64_t day(const GameCore& core) {
   return day_of(core.now());

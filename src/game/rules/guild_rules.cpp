@@ -12,8 +12,8 @@
 
 namespace kelbrin::GuildRules {
 
-const std::array<MessageId, 6> RANK_NAMES = {MessageId(),          "Recruit"_t, "Soldier"_t,
-                                                    "Veteran"_t, "Officer"_t, "Leader"_t};
+const std::array<MessageId, 6> RANK_NAMES = {MessageId(), "Recruit"_t, "Soldier"_t,
+                                             "Veteran"_t, "Officer"_t, "Leader"_t};
 
 namespace {
 
@@ -251,7 +251,8 @@ Dict summary(const Dict& guilds) {
     std::string leader = I18n::text("General"_t);
     for (auto [id, member] : members) {
       power += member.dict().whole("power");
-      if (member.dict().whole("rank") == LEADER) leader = member.dict().text("name", I18n::text("General"_t));
+      if (member.dict().whole("rank") == LEADER)
+        leader = member.dict().text("name", I18n::text("General"_t));
     }
     List applicants;
     for (const std::string& id : guild.dict("apps").keys()) applicants.add(id);

@@ -34,8 +34,8 @@ int64_t send(GameCore& core, const Text& title, const Text& body, const Dict& at
   const int64_t id = core.state.whole("mail_seq") + 1;
   core.state.set("mail_seq", id);
   Dict letter{
-      {"id", id},           {"kind", kind},  {"title", title.value()},   {"body", body.value()},
-      {"time", core.now()}, {"read", false}, {"attach", attach}, {"claimed", attach.empty()}};
+      {"id", id},           {"kind", kind},  {"title", title.value()}, {"body", body.value()},
+      {"time", core.now()}, {"read", false}, {"attach", attach},       {"claimed", attach.empty()}};
   if (!report.empty()) letter.set("report", report);
   List letters = core.list("mail");
   letters.insert(0, letter);

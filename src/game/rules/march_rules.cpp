@@ -403,8 +403,7 @@ CommandResult send(GameCore& core, const Dict& args) {
     }
   }
   Dict troops;
-  if (const MessageId reason = pick_troops(core, args.dict("troops"), troops);
-      !reason.empty()) {
+  if (const MessageId reason = pick_troops(core, args.dict("troops"), troops); !reason.empty()) {
     return CommandResult::refused(reason);
   }
   const List heroes = pick_heroes(core, args.list("heroes"));

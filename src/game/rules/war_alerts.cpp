@@ -71,11 +71,8 @@ std::vector<AlarmEntry> blinking(const GameCore& core, const std::vector<UrgentC
   }
   for (const Value& value : WarRules::attacks(core)) {
     const Dict raid = value.dict();
-    rows.push_back({"attack:" + std::to_string(raid.whole("id")),
-                    RAID_TITLE,
-                    raid.num("arrive"),
-                    {},
-                    false});
+    rows.push_back(
+        {"attack:" + std::to_string(raid.whole("id")), RAID_TITLE, raid.num("arrive"), {}, false});
   }
   return rows;
 }

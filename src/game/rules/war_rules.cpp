@@ -130,8 +130,8 @@ std::string taken_text(const Dict& taken) {
   return text;
 }
 
-int64_t send_letter(GameCore& core, MessageId what, const std::string& title,
-                    const Text& body, const Dict& report = {}) {
+int64_t send_letter(GameCore& core, MessageId what, const std::string& title, const Text& body,
+                    const Dict& report = {}) {
   return MailRules::send(core, I18n::text(what) + title, body, {}, "report", report);
 }
 

@@ -151,7 +151,7 @@ TEST(Tables, ItemsSayWhatTheyDo) {
       {"no_such", "no_such", ""}};
   for (const auto& [id, name, about] : CASES) {
     EXPECT_EQ(Items::name_of(id), name);
-    EXPECT_EQ(Items::about(id), about);
+    EXPECT_EQ(Items::about(id).value(), about);
   }
   EXPECT_EQ(Items::icon_path("train_1h"), "items/train/icon.png");
   EXPECT_EQ(Items::icon_path("gold_1m"), "ui/hud_icons/resource_gold.png");
@@ -183,7 +183,7 @@ TEST(Tables, HeroesGrow) {
 }
 
 TEST(Tables, QuestsGoOnForEver) {
-  EXPECT_EQ(Quests::main_quest(37).title, "Clear conquest stage 20");
+  EXPECT_EQ(Quests::main_quest(37).title, "Clear conquest stage 20"_t);
   EXPECT_EQ(Quests::main_quest(38).title, "Upgrade HQ to Lv. 11");
   EXPECT_EQ(Quests::main_quest(38).reward.bundle(), (Dict{{"gold", 42000}, {"diamonds", 210}}));
   EXPECT_EQ(Quests::main_quest(39).goal.value, 30);
@@ -253,7 +253,7 @@ TEST(Tables, BotsAreTheSamePeopleEverywhere) {
 TEST(Tables, HelpIsThere) {
   EXPECT_EQ(Tips::card("hq").icon, "base/art/buildings/hq_t0.png");
   EXPECT_EQ(Tips::card("collect").icon, "ui/hud_icons/resource_gold.png");
-  EXPECT_EQ(Tips::card("nothing").title, "");
+  EXPECT_TRUE(Tips::card("nothing").title.empty());
   for (const Tip& tip : Tips::CARDS) EXPECT_FALSE(tip.text.empty()) << tip.id;
   for (const char* page : {"screen.troops", "screen.profile", "screen.hunt"}) {
     EXPECT_TRUE(Guide::has(Guide::topic_of_screen(page))) << page;

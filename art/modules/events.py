@@ -2,7 +2,7 @@
 
 EVENTS = {
     "marauders": dict(
-        name="Marauder hunt",
+        name="Raider hunt",
         about="Raider camps have spread over the map. Every camp you destroy and every general you beat "
               "brings points; points bring crates.",
         how="Destroy raider camps on the world map",
@@ -16,8 +16,8 @@ EVENTS = {
     ),
     "drill": dict(
         name="Combat training",
-        about="Headquarters checks a different branch of service every day. Do what the day asks for and "
-              "collect the rewards before midnight.",
+        about="Headquarters checks a different branch of service every day. Points add up until "
+              "Thursday night; collect the rewards before then.",
         how="Carry out the task of the day, Monday to Thursday",
         icon="icon.png", order=20, block="daily_themes",
         schedule=dict(weekdays=[1, 2, 3, 4]),

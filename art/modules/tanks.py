@@ -31,7 +31,7 @@ ACID = dict(color=GREEN, size=0.9, cloud="gas")
 
 TANKS = {
     "heavy": dict(
-        name="Heavy tank",
+        name="Heavy",
         about="Thick armor and a gun for every occasion. Slow, but it shoves anything off a bridge.",
         order=10,
         stats=dict(hp=380, star_hp=0.08, speed=0.82, turn=0.85, tower=0.85, damage=1.0, length=2.2,
@@ -49,7 +49,7 @@ TANKS = {
         expedition=dict(all_hp=0.10, all_def=0.05),
     ),
     "laser": dict(
-        name="Laser tank",
+        name="Laser",
         about="Light and quick. Its beam strikes at once and goes straight through wooden walls.",
         order=20,
         stats=dict(hp=244, star_hp=0.08, speed=1.12, turn=1.15, tower=1.1, damage=1.0, length=2.0,
@@ -65,7 +65,7 @@ TANKS = {
         expedition=dict(march_speed=0.15),
     ),
     "flame": dict(
-        name="Flame tank",
+        name="Flame",
         about="Sets the ground, the walls and the opponent on fire. Deadly up close.",
         order=30,
         stats=dict(hp=220, star_hp=0.08, speed=1.0, turn=1.05, tower=1.15, damage=1.0, length=2.0,
@@ -81,7 +81,7 @@ TANKS = {
         expedition=dict(all_atk=0.10),
     ),
     "acid": dict(
-        name="Acid tank",
+        name="Acid",
         about="Its spray eats armor away and leaves puddles nobody wants to cross.",
         order=40,
         stats=dict(hp=220, star_hp=0.08, speed=0.98, turn=1.0, tower=1.0, damage=1.0, length=2.1,

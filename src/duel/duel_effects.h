@@ -20,7 +20,7 @@ const EffectLook& look(std::string_view effect);
 // What lies on the field to be picked up.
 struct ItemLook {
   std::string_view kind;
-  decltype(""_t) stat_label;  // of its line in the statistics
+  MessageId stat_label;  // of its line in the statistics
   Color color;
 };
 inline constexpr ItemLook ITEMS[] = {{"star", "Stars"_t, {1, 0.85f, 0.2f}},

@@ -9,15 +9,14 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "Four things keep a base alive: gold for everything, steel for everything solid, oil "
      "for everything that roars, and diamonds for everything that should have been ready "
      "yesterday.\n\n"
-     "Ore Plants, Steel Mills and Oil Rigs work around the clock, also while the game is "
-     "closed. Each of them stores eight hours of output and then stops, so look in twice "
-     "a day.\n\n"
-     "Tap a building to collect from it, or a resource at the top of the screen to "
-     "collect everything at once."_t},
+     "Ore Plants, Steel Mills and Oil Rigs work around the clock, even while the game is "
+     "closed. Each of them stores eight hours of output and then stops, so look in three "
+     "times a day.\n\n"
+     "Tap a building to collect from it, or a resource at the top of the screen to collect "
+     "everything at once."_t},
     {"build", "Building and HQ"_t, "items/builder_48h/icon.png",
-     "Every building has its own plot, and the HQ opens them one after another. No "
-     "building can be higher than the HQ, and the HQ in turn waits for one of them before "
-     "each new level.\n\n"
+     "Every building has its own plot, and the HQ opens them one after another. No building "
+     "can outrank the HQ, and the HQ in turn waits for one of them before each new level.\n\n"
      "One crew builds at a time. A second crew comes with VIP 2 or with the \"Second "
      "builder\" item, and when only five minutes are left, the crew finishes for free.\n\n"
      "In a hurry? Ask your alliance for help, use a speedup, or pay in diamonds."_t},
@@ -27,38 +26,38 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "The driver knows the way and needs no orders. If he honks at your tank, he is "
      "probably right."_t},
     {"troops", "Troops and training"_t, "items/train/icon.png",
-     "There are three classes. Infantry beats tanks, tanks beat artillery, artillery "
-     "beats infantry, each time with half as much damage again. Look at who is waiting "
-     "before you choose who goes.\n\n"
-     "Each class has ten tiers. Its building opens a new one at every third level, and a "
-     "higher building also trains larger batches.\n\n"
-     "A new tier costs more and is worth it: one Exo-trooper does the work of a whole row "
-     "of recruits, and eats less."_t},
+     "There are three classes. Infantry beats tanks, tanks beat artillery, artillery beats "
+     "infantry, each time with half as much damage again. Look at who is waiting before you "
+     "choose who goes.\n\n"
+     "Each class has ten tiers. Its building opens a new one at every third level, and each "
+     "level makes the batches larger.\n\n"
+     "A new tier costs more and is worth it: one Exo-trooper does the work of a whole row of "
+     "recruits, and eats less."_t},
     {"hospital", "Hospital and wounded"_t, "items/heal/icon.png",
-     "Soldiers who fall in battle are wounded first. The Hospital takes in as many as it "
-     "has beds; whoever finds no bed is lost.\n\n"
+     "Soldiers who go down in battle are only wounded at first. The Hospital takes in as "
+     "many as it has beds; whoever finds no bed is lost.\n\n"
      "Healing costs a quarter of a new soldier and far less time, and all the wounded are "
      "treated together.\n\n"
-     "Empty the beds before the next big fight. The wounded who are already being healed "
-     "do not take up room."_t},
+     "Empty the beds before the next big fight. The wounded who are already being healed do "
+     "not take up room."_t},
     {"heroes", "Heroes"_t, "items/xp/icon.png",
-     "Each hero leads one class of troops, fights with a skill of their own in certain "
-     "rounds, and helps the base with a special talent, even from the reserve.\n\n"
-     "Field manuals raise a hero's level. At the level cap the hero needs a star, and "
-     "stars are bought with that hero's own tokens.\n\n"
+     "Each hero leads one class of troops, strikes with a combat skill in certain rounds, "
+     "and helps the base with a special skill, even from the reserve.\n\n"
+     "Field manuals raise a hero's level. At the level cap the hero needs a star, and stars "
+     "are bought with that hero's own tokens.\n\n"
      "Rare heroes are easy to find, legendary ones are hard to forget."_t},
     {"squad", "Lineup"_t, "items/recruit_token/icon.png",
-     "Up to three heroes stand in the lineup. They lead the drills of the conquest and "
-     "defend the base, unless they are out on a march.\n\n"
-     "A hero strengthens only their own class. With three different classes everybody "
-     "gets a share; with three of the same, one class hits like a hammer.\n\n"
+     "The lineup has room for three heroes. They lead the conquest drills and defend the "
+     "base, unless they are out on a march.\n\n"
+     "A hero strengthens only their own class. With three different classes everybody gets a "
+     "share; with three of the same, one class hits like a hammer.\n\n"
      "No idea whom to take? Auto picks the best ones of different classes."_t},
     {"recruit", "Hero recruiting"_t, "items/recruit_elite/icon.png",
-     "The Recruitment Post knows two ways. A standard recruit mostly brings manuals and "
-     "now and then a rare hero. A special recruit brings better people, and every tenth "
-     "one is epic at the least.\n\n"
+     "There are two ways to recruit. A standard recruit mostly brings manuals and now and "
+     "then a rare hero. A special recruit brings better people, and every tenth one is at "
+     "least epic.\n\n"
      "Both cost a token or diamonds, and ten at once are cheaper. One standard recruit is "
-     "free every day, and more often with a higher post.\n\n"
+     "free every day, and more often as the Post grows.\n\n"
      "A hero you already have brings ten tokens instead, and ten tokens of a new hero are "
      "enough to call them in."_t},
     {"conquest", "Conquest"_t, "ui/hud_icons_actions/activity.png",
@@ -87,14 +86,13 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "shielded for two hours.\n\n"
      "The wounded come home with the squad and need beds in the Hospital."_t},
     {"defense", "Raids on your base and shields"_t, "items/shield_8h/icon.png",
-     "Below HQ 6 nobody bothers you. After that, a general from the neighbourhood may "
-     "send a squad every few hours, and the alert lamp tells you long before it "
-     "arrives.\n\n"
-     "Storm Towers thin out the raiders on the way, and the troops at home do the rest. "
-     "If the base falls, the Warehouse keeps its share and the raiders carry off a "
-     "quarter of what lies outside.\n\n"
-     "A Camo net hides the base for eight hours. Whoever comes by then goes home with "
-     "empty hands."_t},
+     "Below HQ 6 nobody bothers you. After that, a general from next door may send a squad "
+     "every few hours, and the alert lamp tells you long before it arrives.\n\n"
+     "Storm Towers thin out the raiders on the way, and the troops at home do the rest. If "
+     "the base falls, the Warehouse keeps its share and the raiders carry off a quarter of "
+     "what lies outside.\n\n"
+     "A Camo net hides the base for eight hours. Whoever turns up meanwhile goes home "
+     "empty-handed."_t},
     {"alliance", "Alliance"_t, "ui/emblem/storm_gear.png",
      "Allies speed up your timers when you ask, and you do the same for them. Each help "
      "earns alliance points for the alliance shop, up to fifty times a day.\n\n"
@@ -105,15 +103,15 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "A rally is a joint attack on a target that is too strong for one. It gathers for "
      "ten minutes; send your squad in that time and it marches with the others.\n\n"
      "Losses and loot are shared out by strength, and even the smallest squad takes home a "
-     "quarter of the loot. So do come, also with a small one."_t},
+     "quarter of the loot. So come, even with a small one."_t},
     {"events", "Events"_t, "ui/hud_icons_actions/events.png",
-     "The calendar shows what runs now and what comes next. During an event your ordinary "
+     "The calendar shows what is running and what comes next. During an event your ordinary "
      "work earns points, and each milestone pays a reward.\n\n"
      "Rewards are claimed by hand and only while the event runs. Many a crate has been "
      "left behind by somebody who meant to come back tomorrow."_t},
     {"research", "Research"_t, "items/research/icon.png",
      "The Research Center works on one topic at a time. Its level opens the rows of the "
-     "tree, and a row also wants one topic above it at level 3.\n\n"
+     "tree, and each row wants one topic of level 3 in the row above.\n\n"
      "Growth saves time, economy fills the warehouse, warfare wins battles. Start with "
      "the crews that build faster, and everything else comes sooner."_t},
     {"speedups", "Speedups"_t, "items/speed/icon.png",
@@ -123,7 +121,7 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "building are free as well."_t},
     {"vip", "VIP, shop and rewards"_t, "items/vip_100/icon.png",
      "Purchases and \"VIP points\" items raise your VIP level. Each level adds to "
-     "production, building and training, and from VIP 2 on a second crew builds along.\n\n"
+     "production, building and training, and from VIP 2 on a second crew builds too.\n\n"
      "Once a day a VIP chest is waiting, and a higher level packs it fuller.\n\n"
      "The Rewards page gathers everything that can be claimed. If its mark is lit, "
      "somebody has left you something."_t},

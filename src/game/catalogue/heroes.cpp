@@ -29,8 +29,8 @@ constinit const std::array<Hero, 12> Heroes::DEFS = {{
      {"Storm breakthrough"_t, EXTRA_HIT, {1, 3, 5}, 0.55}, {"Steel avalanche"_t, "atk"},
      {"Rush construction"_t, "build_speed"}},
     {"orudin", "Lev Orudin"_t, "God of war"_t, "art", "legendary",
-     "Half the army learned gunnery from Lev's textbook, the other half by standing at "
-     "the wrong end of it. He speaks softly; the guns do the rest."_t,
+     "Half the army learned gunnery from Lev's textbook, the other half by standing at the "
+     "wrong end of his guns. He speaks softly; the guns do the rest."_t,
      {"Fire wall"_t, BACKLINE, {3, 5}, 0.8}, {"God of war"_t, "atk"},
      {"Military academies"_t, "train_speed"}},
     {"shkval", "Miron Shkval"_t, "Stormtrooper"_t, "inf", "epic",
@@ -74,8 +74,8 @@ constinit const std::array<Hero, 12> Heroes::DEFS = {{
      {"Full throttle"_t, EXTRA_HIT, {1, 3}, 0.35}, {"Tight crew"_t, "atk"},
      {"Assembly crew"_t, "build_speed"}},
     {"bury", "Pyotr Bury"_t, "hero.Gunner"_t, "art", "rare",
-     "A mining engineer who came to the front to see what his explosives were up to. His "
-     "first shell goes short, his second goes long, and nobody waits for the third."_t,
+     "Pyotr is a mining engineer who came to the front to see what his explosives were up "
+     "to. His first shell goes short, his second goes long, and nobody waits for the third."_t,
      {"Ranging fire"_t, EXTRA_HIT, {2, 5}, 0.35}, {"Precise aim"_t, "atk"},
      {"Mining engineer"_t, "prod_gold"}},
 }};

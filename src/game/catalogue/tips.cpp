@@ -8,7 +8,7 @@ namespace kelbrin {
 constinit const std::array<Tip, 35> Tips::CARDS = {{
     {"refinery", "Ore Plant"_t, "refinery", "",
      "The Ore Plant turns ore into gold, and gold pays for everything from boots to "
-     "tanks. It works day and night, also while you sleep, but its store holds only eight "
+     "tanks. It works day and night, even while you sleep, but its store holds only eight "
      "hours of output.\n\n"
      "Tap the marked plot, then Build."_t},
     {"collect", "Resource gathering"_t, "", "ui/hud_icons/resource_gold.png",
@@ -20,8 +20,8 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "infantry, and every third level brings a better kind of soldier.\n\n"
      "Tap the marked plot, then Build."_t},
     {"train", "Troop training"_t, "", "units/troops/inf_1/icon.png",
-     "Recruits are trained in batches: one batch at a time, and a higher building takes "
-     "more of them at once. They march out by themselves when they are done.\n\n"
+     "Recruits are trained in batches: one batch at a time, and the higher the building's "
+     "level, the larger the batch. They march out by themselves when they are done.\n\n"
      "Tap the Barracks, then Train."_t},
     {"hq", "HQ"_t, "hq", "",
      "No building can outgrow the HQ, so its level sets the pace for the whole base. Each "
@@ -29,8 +29,8 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "Before it grows, the HQ wants to see one other building in good shape. Its page "
      "says which."_t},
     {"steel", "Steel Mill"_t, "steel", "",
-     "From HQ 4 on, gold alone builds nothing. The Steel Mill rolls steel for buildings, "
-     "tanks and guns, and like the Ore Plant it works while you are away."_t},
+     "From level 4 on, every building costs steel as well as gold. The Steel Mill rolls it "
+     "day and night, for tanks and guns too."_t},
     {"hospital", "Hospital"_t, "hospital", "",
      "After a battle the wounded need a bed. As many as the Hospital has room for can be "
      "healed, for a quarter of what a new soldier costs; for the rest it is too late.\n\n"
@@ -79,7 +79,7 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "The Research Center improves what you already have: faster builders, richer mines, "
      "harder hits. One topic at a time, because there is only one blackboard."_t},
     {"derrick", "Oil Rig"_t, "derrick", "",
-     "From HQ 8 on, buildings want oil as well, and better tanks have been drinking it "
+     "From level 8 on, buildings want oil as well, and better tanks have been drinking it "
      "all along. Put up a rig early and the barrels will be waiting."_t},
     {"command", "Command Post"_t, "command", "",
      "The Command Post sends out your squads. Each level makes room for more soldiers in "
@@ -91,22 +91,22 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "A Storm Tower strikes raiders on their way in, before your soldiers have found "
      "their helmets. Two towers are better than one, and they never ask for leave."_t},
     {"attack", "A squad is marching on your base!"_t, "", "ui/hud_icons_actions/alarm.png",
-     "A general has taken a liking to your warehouses. There is still time:\n\n"
-     "Call your squads home, heal the wounded, or raise a Camo net, and the raid turns "
-     "back with empty hands. The Alert page shows when it arrives."_t},
+     "A general has taken a liking to your warehouses. There is still time.\n\n"
+     "Call your squads home and heal the wounded, or raise a Camo net and the raid turns "
+     "back empty-handed. The Alert page shows when it arrives."_t},
     {"rally", "Alliance rally"_t, "", "ui/hud_icons_actions/activity.png",
      "An ally is gathering a joint attack. For ten minutes you can send a squad along; "
      "losses are shared, and so is the loot.\n\n"
      "Open Alert and join before they leave."_t},
     {"page:screen.hunt", "Alert"_t, "", "ui/hud_icons_actions/alarm.png",
-     "Everything that cannot wait stands here: raids on your base, alliance rallies, "
+     "Everything that cannot wait is here: raids on your base, alliance rallies, "
      "urgent calls and duel challenges. When the lamp on the screen lights up, this is "
      "the page to open."_t},
     {"page:screen.guide", "Handbook"_t, "", "items/xp/icon.png",
      "The field handbook, this time without coffee stains. Each topic takes a minute to "
      "read and saves an hour of guessing."_t},
     {"page:screen.heroes", "Heroes"_t, "", "heroes/grach/portrait.png",
-     "Here live your heroes. Manuals raise their level, tokens buy stars, and the three "
+     "Your heroes live here. Manuals raise their level, tokens buy stars, and the three "
      "in the lineup lead your troops.\n\n"
      "Tap a hero to see what they are good at."_t},
     {"page:screen.troops", "Troops"_t, "", "units/troops/tank_1/icon.png",
@@ -118,7 +118,7 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "safe from raids until you take them out.\n\n"
      "Tap an item to see what it does."_t},
     {"page:screen.alliance", "Alliance"_t, "", "ui/hud_icons_mono/tab_alliance.png",
-     "Help your allies once a day at least: it costs nothing, they finish sooner, and you "
+     "Help your allies at least once a day: it costs nothing, they finish sooner, and you "
      "earn points for the alliance shop.\n\n"
      "When something of yours takes long, ask for help in return."_t},
     {"page:screen.events", "Events"_t, "", "ui/hud_icons_actions/events.png",
@@ -126,10 +126,10 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "what scores today, and save your speedups for the right day."_t},
     {"page:screen.rewards", "Rewards"_t, "", "ui/hud_icons_actions/offers.png",
      "Everything that piled up for you while you were busy: daily login, activity chests, "
-     "trophies and gifts. Come by once a day, they do not post it."_t},
+     "trophies and gifts. Come by once a day; nobody posts it to you."_t},
     {"page:screen.research", "Research"_t, "lab", "",
-     "Three branches: growth, economy and warfare. A row opens when the Research Center "
-     "is high enough and one topic of the row above has reached level 3."_t},
+     "Three branches: growth, economy and warfare. A row opens with the Research Center's "
+     "level and one topic of level 3 in the row above."_t},
     {"page:screen.conquest", "Conquest"_t, "", "ui/hud_icons_mono/tab_conquest.png",
      "Compare the two powers before you press Fight. If the raiders are ahead, train more "
      "troops or change the lineup; they will wait.\n\n"
@@ -141,7 +141,7 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
     {"page:screen.world", "World map"_t, "", "ui/hud_icons_mono/field_world.png",
      "Drag to look around, pinch to see more. Tap a camp, a field or a base to learn what "
      "it holds and how far away it is.\n\n"
-     "Your own base stands where your first squad will start."_t},
+     "Every squad of yours starts from your own base."_t},
 }};
 
 namespace Tips {

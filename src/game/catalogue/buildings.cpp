@@ -24,7 +24,7 @@ constinit const std::array<BuildingType, 16> Buildings::TYPES = {{
      0,
      {},
      "Maps, field telephones and the last working coffee machine: no building on the base "
-     "can outgrow its headquarters."_t},
+     "can outgrow its HQ."_t},
     {"refinery",
      "Ore Plant"_t,
      4,

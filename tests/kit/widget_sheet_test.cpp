@@ -60,7 +60,7 @@ class WidgetSheet : public KitApp, public testing::WithParamInterface<const char
 };
 
 Text t(std::string_view english) {
-  return english;
+  return MessageId::from_data(english);
 }
 
 void build_page(Column* page) {

@@ -17,7 +17,7 @@ namespace {
 
 struct Action {
   std::string_view id;
-  std::string_view caption;
+  MessageId caption;
   std::string_view icon;
 };
 constexpr Action ACTIONS[] = {

@@ -125,7 +125,7 @@ TEST_F(KindsTest, DownloadsReplaceWhatIsPackaged) {
   install("tanks/copycat", copycat);  // its weapon ids are taken
   install("tanks/late", {{"framework", 4}});
   rescan();
-  EXPECT_EQ(Tanks::find("heavy")->name, "Better tank");
+  EXPECT_EQ(Tanks::find("heavy")->name.value(), "Better tank");
   EXPECT_EQ(Modules::file(Modules::find("tanks", "heavy"), "icon.png").path,
             "modules/tanks/heavy/icon.png");
   EXPECT_EQ(Modules::file(Modules::find("tanks", "heavy"), "../../../secret").path, "");
@@ -156,7 +156,7 @@ TEST_F(KindsTest, WeaponRowsAreFlat) {
   install("tanks/laser", data);
   rescan();
   const TankWeapon& weapon = Tanks::find("laser")->weapons[0];
-  EXPECT_EQ(weapon.name, "w");
+  EXPECT_EQ(weapon.name.value(), "w");
   EXPECT_EQ(
       weapon.row,
       (Dict{

@@ -59,7 +59,7 @@ WeaponLook weapon_look(const Dict& look) {
 
 TankWeapon weapon_of(const Dict& data) {
   TankWeapon weapon{.id = data.text("id"), .look = weapon_look(data.dict("look"))};
-  weapon.name = data.has("name") ? module_data::message(data, "name") : Text(weapon.id);
+  weapon.name = data["name"].is_text() ? module_data::message(data, "name") : Text(weapon.id);
   weapon.row = module_data::with_whole(data.dict("params"), WHOLE);
   const Dict effects = module_data::with_whole(data.dict("effects"), WHOLE);
   for (const auto& [key, value] : effects) {

@@ -154,8 +154,8 @@ void PageBody::fit() {
   pad(*area_, {left, GAP, safe.right, below}, edge.right + free - safe.right);
   // Beside a second column the buttons stand on the page's own ground.
   foot_plate_->look(both ? "PageFoot" : "FooterBar");
-  foot_room_->margins(
-      {left, both ? float(UiKit::GAP_TIGHT) : FOOT_PAD, edge.right + free, safe.bottom + (both ? GAP : FOOT_PAD)});
+  foot_room_->margins({left, both ? float(UiKit::GAP_TIGHT) : FOOT_PAD, edge.right + free,
+                       safe.bottom + (both ? GAP : FOOT_PAD)});
 }
 
 }  // namespace kelbrin

@@ -54,7 +54,7 @@ TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
     known.keep_key("secret");
   }
   EXPECT_EQ(Identity(CommandLine()).key(), "secret");
-  struct stat facts {};
+  struct stat facts{};
   ASSERT_EQ(stat((root + "/net_id.cfg").c_str(), &facts), 0);
   EXPECT_EQ(facts.st_mode & 0777, 0600u);
 

@@ -28,9 +28,9 @@ ServerCertificate certificate() {
              key = user_files().read(NetLink::DEV_KEY);
   if (written && key) return {*written, *key};
   const ServerCertificate made = make_certificate(TLS_NAME);
-  std::string error = user_files().write_private(NetLink::DEV_KEY, made.key);
-  if (error.empty()) error = user_files().write(NetLink::DEV_CERT, made.certificate);
-  if (!error.empty()) log_error("server", "the certificate cannot be kept: " + error);
+  Failure failure = user_files().write_private(NetLink::DEV_KEY, made.key);
+  if (!failure) failure = user_files().write(NetLink::DEV_CERT, made.certificate);
+  if (failure) log_error("server", "the certificate cannot be kept: " + failure.reason());
   return made;
 }
 
@@ -52,7 +52,10 @@ int main(int count, char** words) {
   ServerSetup setup;
   setup.storage =
       line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");
-  user_files().make_folder("");
+  if (const Failure failure = user_files().make_folder("")) {
+    log_error("server", failure.about(user_files().root()).reason());
+    return 1;
+  }
   setup.links.port = number(line, "port", 10567);
   setup.links.web_port = number(line, "ws-port", WebGate::PORT);
   setup.links.certificate = certificate();

@@ -11,6 +11,7 @@
 #include "core/files.h"
 #include "core/format.h"
 #include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/settings_file.h"
@@ -48,6 +49,10 @@ bool is_unpacked(std::string_view name) {
   return std::ranges::find(ENDINGS, to_lower(name.substr(point + 1))) != std::end(ENDINGS);
 }
 
+void report(const Failure& failure) {
+  if (failure) log_warning("modules", failure.reason());
+}
+
 std::set<std::string> keys_of(const List& list) {
   std::set<std::string> keys;
   for (const Value& key : list) keys.insert(key.text());
@@ -65,7 +70,7 @@ struct ContentPack::Plan {
   int64_t total = 0;
 
   void drop(const std::string& key) {
-    user_files().remove_tree(folder_of(key));
+    report(user_files().remove_tree(folder_of(key)).about(key));
     downloaded.remove(key);
     changes.push_back(key);
   }
@@ -95,9 +100,9 @@ std::string ContentPack::dev_host() {
 // --- Syncing ---
 
 Task<void> ContentPack::boot() {
-  const int64_t changes = co_await sync();
+  const Result<int64_t> changes = co_await sync();
   boot_done_ = true;
-  boot_finished(changes > 0);
+  boot_finished(changes.value_or(0) > 0);
 }
 
 void ContentPack::check_now() {
@@ -108,13 +113,17 @@ void ContentPack::check_now() {
 
 Task<void> ContentPack::check() {
   notice("Checking for updates…"_t);
-  const int64_t changes = co_await sync();
-  if (changes < 0) notice("The site is not responding"_t);
-  if (changes == 0) notice("No updates"_t);
-  if (changes > 0) reload_wanted();
+  const Result<int64_t> changes = co_await sync();
+  if (!changes) {
+    notice(MessageId::from_data(changes.failure().reason()));
+  } else if (*changes == 0) {
+    notice("No updates"_t);
+  } else {
+    reload_wanted();
+  }
 }
 
-Task<int64_t> ContentPack::sync() {
+Task<Result<int64_t>> ContentPack::sync() {
   phase_ = Phase::CHECKING;
   pending_bytes_ = 0;
   const std::string body = co_await request(host_ + "/modules.json", CHECK_TIMEOUT, LIST_BYTES);
@@ -124,7 +133,7 @@ Task<int64_t> ContentPack::sync() {
       log_warning("modules", fill("список модулей не разобрался: %d байт", {body.size()}));
     phase_ = Phase::IDLE;
     check_finished(0);
-    co_return -1;
+    co_return Failure("The site is not responding"_t.id());
   }
   Plan plan = compare(list->dict("modules"));
   pending_bytes_ = total_ = plan.total;
@@ -146,8 +155,12 @@ Task<int64_t> ContentPack::sync() {
   phase_ = Phase::IDLE;
   const Dict state{
       {"downloaded", plan.downloaded}, {"active", plan.active}, {"need_update", plan.need_update}};
-  user_files().write(STATE_PATH, to_json(state));
+  const Failure unsaved = user_files().write(STATE_PATH, to_json(state)).about(STATE_PATH);
   Modules::rescan();
+  if (unsaved) {
+    report(unsaved);
+    co_return Failure("The update could not be saved"_t.id());
+  }
   if (!plan.need_update.empty()) {
     notice("A new game version is out — update to unlock everything new"_t);
   }
@@ -160,8 +173,7 @@ Task<int64_t> ContentPack::sync() {
 // Decides for each module whether the packaged copy, the kept download or a new one is wanted, and
 // deletes what nobody wants any more.
 ContentPack::Plan ContentPack::compare(const Dict& modules) {
-  const auto text = user_files().read(STATE_PATH);
-  const Dict state = text ? parse_json_dict(*text).value_or(Dict()) : Dict();
+  const Dict state = read_json_dict(user_files(), STATE_PATH).value_or({});
   const Dict packaged = Modules::builtin_hashes();
   Plan plan;
   const Dict kept = state.dict("downloaded");
@@ -212,32 +224,28 @@ Task<bool> ContentPack::fetch(Listed module) {
     log_warning("modules", fill("%s failed to download or is corrupted", {module.key}));
     co_return false;
   }
-  co_return unpack(module, archive);
+  const Failure failure = unpack(module, archive);
+  report(failure.about(module.key));
+  co_return !failure;
 }
 
-bool ContentPack::unpack(const Listed& module, const std::string& archive) const {
+Failure ContentPack::unpack(const Listed& module, const std::string& archive) const {
   const Folder& files = user_files();
-  if (!files.write(ZIP_TMP, archive).empty()) return false;
+  if (Failure failure = files.write(ZIP_TMP, archive)) return failure;
   const std::string fresh = folder_of(module.key) + ".new", old = folder_of(module.key);
-  files.remove_tree(fresh);
-  const std::string problem =
-      read_zip(archive,
-               [&](std::string_view name, std::string_view bytes) {
-                 return is_unpacked(name) ? files.write(fresh + "/" + std::string(name), bytes)
-                                          : std::string();
-               },
-               {.skip_unsafe = true});
-  files.remove(ZIP_TMP);
-  if (!problem.empty()) {
-    log_warning("modules", fill("%s: %s", {module.key, problem}));
-    return false;
-  }
-  if (!files.exists(fresh + "/module.json")) {
-    files.remove_tree(fresh);
-    return false;
-  }
-  files.remove_tree(old);
-  return files.rename(fresh, old).empty();
+  if (Failure failure = files.remove_tree(fresh)) return failure;
+  Failure failure = read_zip(
+      archive,
+      [&](std::string_view name, std::string_view bytes) {
+        return is_unpacked(name) ? files.write(fresh + "/" + std::string(name), bytes) : Failure();
+      },
+      {.skip_unsafe = true});
+  report(files.remove(ZIP_TMP));
+  if (!failure && !files.exists(fresh + "/module.json")) failure = Failure("no module.json");
+  if (!failure) failure = files.remove_tree(old);
+  if (!failure) failure = files.rename(fresh, old);
+  if (failure) report(files.remove_tree(fresh));
+  return failure;
 }
 
 Task<std::string> ContentPack::request(std::string url, double timeout, int64_t most_bytes) {
@@ -255,8 +263,7 @@ Task<std::string> ContentPack::request(std::string url, double timeout, int64_t 
 // --- What has been updated ---
 
 List ContentPack::history() {
-  const auto text = user_files().read(HISTORY_PATH);
-  return text ? parse_json(*text).value_or(Value()).list() : List();
+  return read_json(user_files(), HISTORY_PATH).value_or({}).list();
 }
 
 void ContentPack::write_history(int64_t size, const std::vector<std::string>& changes) const {
@@ -270,7 +277,7 @@ void ContentPack::write_history(int64_t size, const std::vector<std::string>& ch
   for (const Value& entry : history()) {
     if (entries.size() < HISTORY_LIMIT && entry.is_dict()) entries.add(entry);
   }
-  user_files().write(HISTORY_PATH, to_json(entries));
+  report(user_files().write(HISTORY_PATH, to_json(entries)).about(HISTORY_PATH));
 }
 
 std::string ContentPack::current_pack_sha() {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/command_line.h"
+#include "core/failure.h"
 #include "core/messages.h"
 #include "core/owner.h"
 #include "core/signal.h"
@@ -60,11 +61,11 @@ class ContentPack : public Owner {
 
   Task<void> boot();
   Task<void> check();
-  // Number of changes, or -1 when the host has no list.
-  Task<int64_t> sync();
+  // Number of changes, or a text for the player.
+  Task<Result<int64_t>> sync();
   Plan compare(const Dict& modules);
   Task<bool> fetch(Listed module);
-  bool unpack(const Listed& module, const std::string& archive) const;
+  Failure unpack(const Listed& module, const std::string& archive) const;
   Task<std::string> request(std::string url, double timeout, int64_t most_bytes);
   void write_history(int64_t size, const std::vector<std::string>& changes) const;
 

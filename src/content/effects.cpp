@@ -43,7 +43,7 @@ double value(std::string_view id, int64_t level, std::string_view key, double fa
   return kind->rules.num(key, fallback);
 }
 
-std::string validate(const Dict& data) {
+Failure validate(const Dict& data) {
   if (!(data.dict("rules").num("time") > 0)) return "needs rules.time > 0";
   if (!data["order"].is_number()) return "needs \"order\" (place in the battle snapshot)";
   if (data.dict("look").view("label").empty()) return "needs look.label";

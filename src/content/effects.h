@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/failure.h"
 #include "core/geometry.h"
 #include "core/messages.h"
 #include "core/value.h"
@@ -45,7 +46,7 @@ const EffectKind* find(std::string_view id);
 // A number of an effect at a level (0 = none), or the fallback.
 double value(std::string_view id, int64_t level, std::string_view key, double fallback = 0);
 
-std::string validate(const Dict& data);
+Failure validate(const Dict& data);
 EffectTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Effects

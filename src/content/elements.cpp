@@ -32,7 +32,7 @@ int level(int64_t base, int64_t bonus) {
       MAX));
 }
 
-std::string validate(const Dict& data) {
+Failure validate(const Dict& data) {
   if (!data["order"].is_number()) return "needs \"order\" (number in the burn map)";
   const List levels = data.list("levels");
   if (levels.size() != MAX) return fill("needs exactly %d levels", {MAX});

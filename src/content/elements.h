@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/failure.h"
 #include "core/geometry.h"
 #include "core/value.h"
 
@@ -47,7 +48,7 @@ const ElementKind* find(std::string_view id);
 // A base level and a bonus together, within 1…5.
 int level(int64_t base, int64_t bonus = 0);
 
-std::string validate(const Dict& data);
+Failure validate(const Dict& data);
 ElementTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Elements

@@ -19,7 +19,7 @@ constexpr MessageId WEEKDAYS[] = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t, "Thu"_t, "
 
 // --- Checks: each answers "" or the reason ---
 
-std::string points_problem(const Value& value) {
+Failure points_problem(const Value& value) {
   const Dict points = value.dict();
   if (points.empty()) return "points — {action: points}";
   for (const auto& [action, number] : points) {
@@ -31,7 +31,7 @@ std::string points_problem(const Value& value) {
   return {};
 }
 
-std::string schedule_problem(const Dict& schedule) {
+Failure schedule_problem(const Dict& schedule) {
   if (schedule.has("weekdays")) {
     const List days = schedule.list("weekdays");
     const auto fits = [](const Value& day) {
@@ -51,20 +51,20 @@ int theme_day(std::string_view key) {
   return key.size() == 1 && key[0] >= '0' && key[0] <= '6' ? key[0] - '0' : -1;
 }
 
-std::string themes_problem(const Value& value) {
+Failure themes_problem(const Value& value) {
   const Dict themes = value.dict();
   if (themes.empty()) return "themes — themes by weekday {\"1\": {name, points}}";
   for (const auto& [key, theme] : themes) {
     if (theme_day(key) < 0 || theme.dict().view("name").empty()) {
       return fill("themes.%s — weekday 0–6 with name and points", {key});
     }
-    const std::string problem = points_problem(theme.dict()["points"]);
-    if (!problem.empty()) return fill("themes.%s: %s", {key, problem});
+    if (const Failure problem = points_problem(theme.dict()["points"]))
+      return problem.about(fill("themes.%s", {key}));
   }
   return {};
 }
 
-std::string rewards_problem(const Value& value) {
+Failure rewards_problem(const Value& value) {
   const List rewards = value.list();
   const auto filled = [](const Value& reward) { return !reward.dict().empty(); };
   return !rewards.empty() && std::ranges::all_of(rewards, filled)
@@ -72,7 +72,7 @@ std::string rewards_problem(const Value& value) {
              : "rewards — daily rewards [{item: count}, …]";
 }
 
-std::string goals_problem(const Value& value) {
+Failure goals_problem(const Value& value) {
   const List goals = value.list();
   if (goals.empty()) return "goals — milestones [[points, {item: count}], …]";
   int64_t before = 0;
@@ -87,12 +87,12 @@ std::string goals_problem(const Value& value) {
   return {};
 }
 
-std::string block_problem(EventBlock block, const Dict& data) {
-  std::string problem;
+Failure block_problem(EventBlock block, const Dict& data) {
+  Failure problem;
   if (block == EventBlock::POINTS) problem = points_problem(data["points"]);
   if (block == EventBlock::DAILY_THEMES) problem = themes_problem(data["themes"]);
   if (block == EventBlock::LOGIN_STREAK) return rewards_problem(data["rewards"]);
-  return problem.empty() ? goals_problem(data["goals"]) : problem;
+  return problem ? problem : goals_problem(data["goals"]);
 }
 
 // --- Typed tables ---
@@ -231,7 +231,7 @@ int64_t date_day(std::string_view text) {
   return read_date(text, day) && day > 0 ? day : -1;
 }
 
-std::string validate(const Dict& data) {
+Failure validate(const Dict& data) {
   for (const char* name : {"name", "about", "how", "icon"}) {
     if (trimmed(data.view(name)).empty()) return fill("missing field \"%s\"", {name});
   }
@@ -241,8 +241,7 @@ std::string validate(const Dict& data) {
                 {data.text("block")});
   }
   if (!data["schedule"].is_dict()) return "no schedule";
-  if (std::string problem = schedule_problem(data.dict("schedule")); !problem.empty())
-    return problem;
+  if (Failure problem = schedule_problem(data.dict("schedule"))) return problem;
   const Dict go = data.dict("go");
   if (data.has("go") && (go.view("page").empty() || go.view("label").empty()))
     return "go — {page, label, params}";

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/failure.h"
 #include "core/messages.h"
 #include "core/value.h"
 
@@ -91,7 +92,7 @@ std::string days_text(const EventKind& event);
 // Days since 1970-01-01 of "YYYY-MM-DD"; -1 when that is no date after it.
 int64_t date_day(std::string_view text);
 
-std::string validate(const Dict& data);
+Failure validate(const Dict& data);
 EventTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Events

@@ -99,7 +99,7 @@ FxCollapse collapse_of(const Dict& data) {
           .distort = finite(data, "distort")};
 }
 
-std::string collapse_problem(const Dict& data) {
+Failure collapse_problem(const Dict& data) {
   for (const char* name : {"time", "lead", "dust_len", "dust_size", "foot", "frames"}) {
     if (!(data.num(name) > 0)) return fill("collapse needs %s > 0", {name});
   }
@@ -126,13 +126,13 @@ const FxKind* find(std::string_view id) {
   return Modules::content()->fx.find(id);
 }
 
-std::string validate(const Dict& data) {
+Failure validate(const Dict& data) {
   const Value &flame = data["flame"], &jet = data["jet"], &collapse = data["collapse"];
   if (!flame.is_dict() && !jet.is_dict() && !collapse.is_dict()) {
     return "needs \"flame\", \"jet\" or \"collapse\"";
   }
   if (collapse.is_dict()) {
-    if (std::string problem = collapse_problem(collapse.dict()); !problem.empty()) return problem;
+    if (Failure problem = collapse_problem(collapse.dict())) return problem;
   }
   if (flame.is_dict() && flame.dict().view("element").empty()) return "flame needs element";
   if (jet.is_dict()) {

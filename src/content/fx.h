@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/failure.h"
 #include "core/geometry.h"
 #include "core/value.h"
 
@@ -89,7 +90,7 @@ namespace Fx {
 
 const FxKind* find(std::string_view id);
 
-std::string validate(const Dict& data);
+Failure validate(const Dict& data);
 FxTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Fx

@@ -4,7 +4,7 @@
 
 #include "core/files.h"
 #include "core/format.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 
 namespace kelbrin {
@@ -18,7 +18,7 @@ constexpr int64_t DEFAULT_ORDER = 1000;
 // Kind, check of its data, packaged folder.
 struct KindRow {
   std::string_view name;
-  std::string (*validate)(const Dict&);
+  Failure (*validate)(const Dict&);
   std::string_view folder;
 };
 constexpr KindRow KINDS[] = {
@@ -44,11 +44,6 @@ std::string_view id_of_key(std::string_view key) {
   return slash == std::string_view::npos ? std::string_view() : key.substr(slash + 1);
 }
 
-Dict read_dict(const Folder& folder, std::string_view path) {
-  const auto text = folder.read(path);
-  return text ? parse_json_dict(*text).value_or(Dict()) : Dict();
-}
-
 // Where a module could come from; a download takes the place of the packaged one.
 struct Candidate {
   std::string root, hash;
@@ -60,7 +55,7 @@ class Scan {
   std::shared_ptr<const Content> run(int64_t generation) {
     content_->generation = generation;
     list_packaged();
-    const Dict state = read_dict(user_files(), STATE_PATH);
+    const Dict state = read_json_dict(user_files(), STATE_PATH).value_or({});
     list_downloaded(state);
     drop_inactive(state);
     for (const auto& [key, candidate] : candidates_) add(key, candidate);
@@ -106,10 +101,9 @@ class Scan {
 
   void add(const std::string& key, const Candidate& candidate) {
     const Folder& files = candidate.packaged ? packaged_files() : user_files();
-    const auto text = files.read(candidate.root + "/module.json");
-    const auto data = text ? parse_json_dict(*text) : std::nullopt;
+    const Result<Dict> data = read_json_dict(files, candidate.root + "/module.json");
     if (!data) {
-      content_->errors.push_back(fill("%s: module.json is unreadable", {key}));
+      content_->errors.push_back(data.failure().reason());
       return;
     }
     const int64_t framework = data->whole("framework", 1);
@@ -118,10 +112,10 @@ class Scan {
       return;
     }
     const KindRow* kind = kind_row(kind_of_key(key));
-    const std::string problem =
-        kind ? kind->validate(*data) : fill("unknown module kind \"%s\"", {kind_of_key(key)});
-    if (!problem.empty()) {
-      content_->errors.push_back(fill("%s: %s", {key, problem}));
+    const Failure problem = kind ? kind->validate(*data)
+                                 : Failure(fill("unknown module kind \"%s\"", {kind_of_key(key)}));
+    if (problem) {
+      content_->errors.push_back(problem.about(key).reason());
       log_warning("modules", content_->errors.back());
       return;
     }
@@ -218,7 +212,7 @@ std::string builtin_root(std::string_view key) {
 
 Dict builtin_hashes() {
   Dict result;
-  const Dict modules = read_dict(packaged_files(), INDEX_PATH).dict("modules");
+  const Dict modules = read_json_dict(packaged_files(), INDEX_PATH).value_or({}).dict("modules");
   for (const auto& [key, entry] : modules) result.set(key, entry.dict().text("hash"));
   return result;
 }

@@ -29,7 +29,7 @@ const Block* block_of(std::string_view name) {
   return nullptr;
 }
 
-std::string weapon_problem(const Value& entry) {
+Failure weapon_problem(const Value& entry) {
   const Dict weapon = entry.dict();
   const std::string id = weapon.text("id");
   if (id.empty()) return "every weapon needs an id";
@@ -132,7 +132,7 @@ std::string first() {
   return kinds().empty() ? std::string() : kinds().front().id;
 }
 
-std::string validate(const Dict& data) {
+Failure validate(const Dict& data) {
   for (const char* name : {"name", "model"}) {
     if (data.view(name).empty()) return fill("needs \"%s\"", {name});
   }
@@ -142,7 +142,7 @@ std::string validate(const Dict& data) {
     return fill("needs exactly %d weapons (one per star)", {TankKind::STARS});
   }
   for (const Value& weapon : weapons) {
-    if (std::string problem = weapon_problem(weapon); !problem.empty()) return problem;
+    if (Failure problem = weapon_problem(weapon)) return problem;
   }
   return {};
 }

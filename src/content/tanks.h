@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/failure.h"
 #include "core/geometry.h"
 #include "core/messages.h"
 #include "core/value.h"
@@ -71,7 +72,7 @@ const TankKind* find(std::string_view id);
 std::string first();
 
 // Empty when a module's data is usable, else the reason.
-std::string validate(const Dict& data);
+Failure validate(const Dict& data);
 TankTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Tanks

@@ -14,7 +14,7 @@ namespace kelbrin {
 
 namespace {
 
-std::string failure() {
+Failure failure() {
   return std::strerror(errno);
 }
 
@@ -24,14 +24,14 @@ std::string parent_of(const std::string& path) {
 }
 
 bool folder_exists(const std::string& path) {
-  struct stat info{};
+  struct stat info {};
   return stat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode);
 }
 
-std::string make_folders(const std::string& path) {
+Failure make_folders(const std::string& path) {
   if (path.empty() || folder_exists(path)) return {};
-  if (std::string error = make_folders(parent_of(path)); !error.empty()) return error;
-  return mkdir(path.c_str(), 0755) == 0 || errno == EEXIST ? std::string() : failure();
+  if (Failure error = make_folders(parent_of(path))) return error;
+  return mkdir(path.c_str(), 0755) == 0 || errno == EEXIST ? Failure() : failure();
 }
 
 bool write_all(int file, std::string_view bytes) {
@@ -44,14 +44,14 @@ bool write_all(int file, std::string_view bytes) {
   return true;
 }
 
-std::string remove_below(const std::string& path) {
-  struct stat info{};
-  if (lstat(path.c_str(), &info) != 0) return errno == ENOENT ? std::string() : failure();
-  if (!S_ISDIR(info.st_mode)) return unlink(path.c_str()) == 0 ? std::string() : failure();
+Failure remove_below(const std::string& path) {
+  struct stat info {};
+  if (lstat(path.c_str(), &info) != 0) return errno == ENOENT ? Failure() : failure();
+  if (!S_ISDIR(info.st_mode)) return unlink(path.c_str()) == 0 ? Failure() : failure();
   for (const std::string& name : Folder(path).list("")) {
-    if (std::string error = remove_below(path + "/" + name); !error.empty()) return error;
+    if (Failure error = remove_below(path + "/" + name)) return error;
   }
-  return rmdir(path.c_str()) == 0 ? std::string() : failure();
+  return rmdir(path.c_str()) == 0 ? Failure() : failure();
 }
 
 std::string default_packaged() {
@@ -112,27 +112,31 @@ bool Folder::is_folder(std::string_view path) const {
   return folder_exists(full_path(path));
 }
 
-std::optional<std::string> Folder::read(std::string_view path) const {
+Result<std::string> Folder::read(std::string_view path) const {
   const int file = open(full_path(path).c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) return std::nullopt;
-  struct stat info{};
-  std::optional<std::string> bytes;
-  if (fstat(file, &info) == 0 && S_ISREG(info.st_mode)) {
-    bytes.emplace();
-    bytes->resize(static_cast<size_t>(info.st_size) + 1);  // room to see the end
+  if (file < 0) return failure();
+  struct stat info {};
+  Failure error;
+  std::string bytes;
+  if (fstat(file, &info) != 0) {
+    error = failure();
+  } else if (!S_ISREG(info.st_mode)) {
+    error = "not a file";
+  } else {
+    bytes.resize(static_cast<size_t>(info.st_size) + 1);  // room to see the end
     size_t done = 0;
     while (true) {
-      if (done == bytes->size())
-        bytes->resize(done + 4096);  // a file that grew or has no known size
-      const ssize_t got = ::read(file, bytes->data() + done, bytes->size() - done);
+      if (done == bytes.size()) bytes.resize(done + 4096);  // a file that grew or has no known size
+      const ssize_t got = ::read(file, bytes.data() + done, bytes.size() - done);
       if (got < 0 && errno == EINTR) continue;
-      if (got < 0) bytes.reset();
+      if (got < 0) error = failure();
       if (got <= 0) break;
       done += static_cast<size_t>(got);
     }
-    if (bytes) bytes->resize(done);
+    bytes.resize(done);
   }
   close(file);
+  if (error) return error;
   return bytes;
 }
 
@@ -150,55 +154,55 @@ std::vector<std::string> Folder::list(std::string_view path) const {
 }
 
 int64_t Folder::size_of(std::string_view path) const {
-  struct stat info{};
+  struct stat info {};
   return stat(full_path(path).c_str(), &info) == 0 ? static_cast<int64_t>(info.st_size) : -1;
 }
 
-std::string Folder::replace(std::string_view path, std::string_view bytes, int mode) const {
+Failure Folder::replace(std::string_view path, std::string_view bytes, int mode) const {
   const std::string target = full_path(path), temporary = target + ".tmp";
-  if (std::string error = make_folders(parent_of(target)); !error.empty()) return error;
+  if (Failure error = make_folders(parent_of(target))) return error;
   unlink(temporary.c_str());  // a leftover may have other rights
   const int file = open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
   if (file < 0) return failure();
-  std::string error;
+  Failure error;
   if (!write_all(file, bytes) || fsync(file) != 0) error = failure();
-  if (close(file) != 0 && error.empty()) error = failure();
-  if (error.empty() && ::rename(temporary.c_str(), target.c_str()) != 0) error = failure();
-  if (!error.empty()) unlink(temporary.c_str());
+  if (close(file) != 0 && !error) error = failure();
+  if (!error && ::rename(temporary.c_str(), target.c_str()) != 0) error = failure();
+  if (error) unlink(temporary.c_str());
   return error;
 }
 
-std::string Folder::write(std::string_view path, std::string_view bytes) const {
+Failure Folder::write(std::string_view path, std::string_view bytes) const {
   return replace(path, bytes, 0644);
 }
-std::string Folder::write_private(std::string_view path, std::string_view bytes) const {
+Failure Folder::write_private(std::string_view path, std::string_view bytes) const {
   return replace(path, bytes, 0600);
 }
 
-std::string Folder::append(std::string_view path, std::string_view bytes) const {
+Failure Folder::append(std::string_view path, std::string_view bytes) const {
   const std::string target = full_path(path);
-  if (std::string error = make_folders(parent_of(target)); !error.empty()) return error;
+  if (Failure error = make_folders(parent_of(target))) return error;
   const int file = open(target.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
   if (file < 0) return failure();
-  std::string error = write_all(file, bytes) ? std::string() : failure();
-  if (close(file) != 0 && error.empty()) error = failure();
+  Failure error = write_all(file, bytes) ? Failure() : failure();
+  if (close(file) != 0 && !error) error = failure();
   return error;
 }
 
-std::string Folder::make_folder(std::string_view path) const {
+Failure Folder::make_folder(std::string_view path) const {
   return make_folders(full_path(path));
 }
-std::string Folder::remove(std::string_view path) const {
-  return unlink(full_path(path).c_str()) == 0 || errno == ENOENT ? std::string() : failure();
+Failure Folder::remove(std::string_view path) const {
+  return unlink(full_path(path).c_str()) == 0 || errno == ENOENT ? Failure() : failure();
 }
-std::string Folder::remove_tree(std::string_view path) const {
+Failure Folder::remove_tree(std::string_view path) const {
   if (!is_safe_path(path)) return "not a folder below this one";
   return remove_below(full_path(path));
 }
-std::string Folder::rename(std::string_view from, std::string_view to) const {
+Failure Folder::rename(std::string_view from, std::string_view to) const {
   const std::string target = full_path(to);
-  if (std::string error = make_folders(parent_of(target)); !error.empty()) return error;
-  return ::rename(full_path(from).c_str(), target.c_str()) == 0 ? std::string() : failure();
+  if (Failure error = make_folders(parent_of(target))) return error;
+  return ::rename(full_path(from).c_str(), target.c_str()) == 0 ? Failure() : failure();
 }
 
 const Folder& packaged_files() {

@@ -4,10 +4,11 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "core/failure.h"
 
 namespace kelbrin {
 
@@ -26,26 +27,26 @@ class Folder {
 
   bool exists(std::string_view path) const;
   bool is_folder(std::string_view path) const;
-  std::optional<std::string> read(std::string_view path) const;
+  Result<std::string> read(std::string_view path) const;
   // Names in order, without "." and "..".
   std::vector<std::string> list(std::string_view path) const;
   int64_t size_of(std::string_view path) const;  // -1 when missing
 
-  // All of these answer an empty text, or the system's text for the failure. Missing folders are
-  // made. A failed write leaves the old file as it was.
-  std::string write(std::string_view path, std::string_view bytes) const;
+  // A failure carries the system's text. Missing folders are made. A failed write leaves the old
+  // file as it was.
+  Failure write(std::string_view path, std::string_view bytes) const;
   // The same, readable by the owner only from the first byte.
-  std::string write_private(std::string_view path, std::string_view bytes) const;
-  std::string append(std::string_view path, std::string_view bytes) const;
-  std::string make_folder(std::string_view path) const;
-  std::string remove(std::string_view path) const;
+  Failure write_private(std::string_view path, std::string_view bytes) const;
+  Failure append(std::string_view path, std::string_view bytes) const;
+  Failure make_folder(std::string_view path) const;
+  Failure remove(std::string_view path) const;
   // A whole folder; links inside are removed, never followed. Refuses the root itself.
-  std::string remove_tree(std::string_view path) const;
+  Failure remove_tree(std::string_view path) const;
   // Replaces an existing file.
-  std::string rename(std::string_view from, std::string_view to) const;
+  Failure rename(std::string_view from, std::string_view to) const;
 
  private:
-  std::string replace(std::string_view path, std::string_view bytes, int mode) const;
+  Failure replace(std::string_view path, std::string_view bytes, int mode) const;
   std::string root_;
 };
 

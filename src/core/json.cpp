@@ -37,19 +37,15 @@ class JsonReader {
       : text_(text), at_(text.data()), end_(at_ + text.size()) {}
   ~JsonReader() { reset(0); }
 
-  bool read(Value& out, JsonError* error) {
+  Result<Value> read() {
     if (text_.starts_with("\xEF\xBB\xBF")) at_ += 3;
     Value value;
     if (read_value(value, 0)) {
       skip_space();
-      if (at_ == end_) {
-        out = std::move(value);
-        return true;
-      }
+      if (at_ == end_) return value;
       reason_ = "text behind the end";
     }
-    if (error) *error = {static_cast<size_t>(at_ - text_.data()), reason_};
-    return false;
+    return Failure(std::string(reason_) + " at byte " + std::to_string(at_ - text_.data()));
   }
 
  private:
@@ -353,24 +349,14 @@ class JsonReader {
   size_t used_ = 0, stack_size_ = 0;
 };
 
-std::string JsonError::text() const {
-  return reason + " at byte " + std::to_string(position);
+Result<Value> parse_json(std::string_view text) {
+  return JsonReader(text).read();
 }
 
-std::optional<Value> parse_json(std::string_view text, JsonError* error) {
-  Value value;
-  JsonReader reader(text);
-  if (!reader.read(value, error)) return std::nullopt;
-  return value;
-}
-
-std::optional<Dict> parse_json_dict(std::string_view text, JsonError* error) {
-  auto value = parse_json(text, error);
-  if (!value) return std::nullopt;
-  if (!value->is_dict()) {
-    if (error) *error = {0, "an object was expected"};
-    return std::nullopt;
-  }
+Result<Dict> parse_json_dict(std::string_view text) {
+  const Result<Value> value = parse_json(text);
+  if (!value) return value.failure();
+  if (!value->is_dict()) return Failure("an object was expected");
   return value->dict();
 }
 

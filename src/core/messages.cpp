@@ -1,8 +1,7 @@
 // Message look-up.
 #include "core/messages.h"
 
-#include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 
 namespace kelbrin {
@@ -15,16 +14,10 @@ void Messages::add_language(std::string_view language, const Dict& texts) {
 void Messages::load_packaged() {
   for (const char* language : {"en", "ru"}) {
     const std::string path = std::string("i18n/") + language + ".json";
-    const auto text = packaged_files().read(path);
-    if (!text) {
-      log_error("i18n", path + " is missing");
-      continue;
-    }
-    JsonError error;
-    if (const auto texts = parse_json_dict(*text, &error)) {
+    if (const Result<Dict> texts = read_json_dict(packaged_files(), path)) {
       add_language(language, *texts);
     } else {
-      log_error("i18n", path + ": " + error.text());
+      log_error("i18n", texts.failure().reason());
     }
   }
 }

@@ -107,7 +107,7 @@ std::string SettingsFile::written() const {
   return out;
 }
 
-std::string SettingsFile::save(const Folder& folder, std::string_view path, bool is_private) const {
+Failure SettingsFile::save(const Folder& folder, std::string_view path, bool is_private) const {
   return is_private ? folder.write_private(path, written()) : folder.write(path, written());
 }
 

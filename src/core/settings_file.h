@@ -33,8 +33,7 @@ class SettingsFile {
   void remove(std::string_view section, std::string_view key);
 
   std::string written() const;
-  // Empty, or the system's text for the failure.
-  std::string save(const Folder& folder, std::string_view path, bool is_private = false) const;
+  Failure save(const Folder& folder, std::string_view path, bool is_private = false) const;
 
  private:
   Dict sections_;

@@ -10,9 +10,9 @@
 
 namespace kelbrin {
 
-std::string read_zip(std::string_view archive,
-                     const std::function<std::string(std::string_view, std::string_view)>& visit,
-                     ZipLimits limits) {
+Failure read_zip(std::string_view archive,
+                 const std::function<Failure(std::string_view, std::string_view)>& visit,
+                 ZipLimits limits) {
   if (archive.empty()) return "not an archive: no bytes";
   zip_error_t error;
   zip_error_init(&error);
@@ -62,7 +62,7 @@ std::string read_zip(std::string_view archive,
       return "damaged archive";
     }
     left -= got;
-    if (std::string reason = visit(name, bytes); !reason.empty()) return reason;
+    if (Failure stopped = visit(name, bytes)) return stopped;
   }
   return {};
 }

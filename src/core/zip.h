@@ -3,8 +3,9 @@
 
 #include <cstdint>
 #include <functional>
-#include <string>
 #include <string_view>
+
+#include "core/failure.h"
 
 namespace kelbrin {
 
@@ -14,12 +15,10 @@ struct ZipLimits {
   bool skip_unsafe = false;  // leaves out what may not be unpacked instead of refusing the archive
 };
 
-// Hands over every plain file in the order of the archive; the visitor answers an empty text to go
-// on or the reason to stop. Answers an empty text when all went well. Names that could leave a
-// folder, links and encrypted entries are refused.
-std::string read_zip(
-    std::string_view archive,
-    const std::function<std::string(std::string_view name, std::string_view bytes)>& visit,
-    ZipLimits limits = {});
+// Hands over every plain file in the order of the archive; a failure of the visitor ends it. Names
+// that could leave a folder, links and encrypted entries are refused.
+Failure read_zip(std::string_view archive,
+                 const std::function<Failure(std::string_view name, std::string_view bytes)>& visit,
+                 ZipLimits limits = {});
 
 }  // namespace kelbrin

@@ -219,7 +219,8 @@ void DuelHost::write_desync(const std::string& id, std::string_view text) {
   if (last.skipped > 0) line += fill(" (+%d похожих)", {last.skipped});
   last = {now(), 0};
   log_info("duel", fill("рассинхрон %s", {line}));
-  user_files().append(DESYNC_LOG, line + "\n");
+  if (const Failure failure = user_files().append(DESYNC_LOG, line + "\n"))
+    log_warning("duel", failure.about(DESYNC_LOG).reason());
 }
 
 }  // namespace kelbrin

@@ -5,7 +5,7 @@
 
 #include "core/files.h"
 #include "core/format.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "duel/duel_grid.h"
 #include "duel/world3d_edge.h"
@@ -41,10 +41,10 @@ std::shared_ptr<const DuelMap> DuelMap::named(std::string_view name) {
   if (const auto found = kept.find(name); found != kept.end()) return found->second;
 
   const Folder folder = packaged_files().inner(fill("maps/%s", {name}));
-  const auto text = is_safe_path(name) ? folder.read("map.json") : std::nullopt;
-  const auto data = text ? parse_json_dict(*text) : std::nullopt;
-  const auto decor_text = data ? folder.read("objects.json") : std::nullopt;
-  const Value decor = decor_text ? parse_json(*decor_text).value_or(Value()) : Value();
+  const Result<Dict> data =
+      is_safe_path(name) ? read_json_dict(folder, "map.json") : Failure("not a name");
+  // Maps without decoration have no such file.
+  const Value decor = data ? read_json(folder, "objects.json").value_or({}) : Value();
   auto map = data ? from_data(*data, decor.list(), name) : nullptr;
   if (!map) {
     log_error("duel", fill("DuelMap: нет карты «%s»", {name}));

@@ -7,7 +7,7 @@
 #include "content/module_data.h"
 #include "core/files.h"
 #include "core/format.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 
 namespace kelbrin::DuelTable {
@@ -35,10 +35,9 @@ double positive(const Dict& row, std::string_view key, double otherwise) {
 
 Table read_table() {
   Table table;
-  const auto text = packaged_files().read(PATH);
-  const auto data = text ? parse_json_dict(*text) : std::nullopt;
+  const Result<Dict> data = read_json_dict(packaged_files(), PATH);
   if (!data) {
-    log_error("duel", fill("DuelTable: не читается %s", {PATH}));
+    log_error("duel", fill("DuelTable: не читается %s", {data.failure().reason()}));
     return table;
   }
   table.base_shot = positive(*data, "base_shot", 0);

@@ -2,8 +2,7 @@
 
 #include <optional>
 
-#include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "duel/duel_map.h"
 #include "duel/world3d_objects.h"
 
@@ -13,8 +12,7 @@ const DuelAtlas& atlas() {
   static std::optional<DuelAtlas> kept;
   static const DuelAtlas NONE;
   if (!kept) {
-    const auto text = packaged_files().read(DATA);
-    const auto data = text ? parse_json_dict(*text) : std::nullopt;
+    const Result<Dict> data = read_json_dict(packaged_files(), DATA);
     if (!data) return NONE;
     kept = DuelAtlas::parse(*data);
   }

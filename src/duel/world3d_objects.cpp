@@ -6,7 +6,7 @@
 
 #include "core/files.h"
 #include "core/format.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 
 namespace kelbrin::World3dObjects {
@@ -19,10 +19,10 @@ ObjectLayers layers_of(const Value& block) {
 }
 
 Template read_template(std::string_view id) {
-  const auto text = is_safe_path(id)
-                        ? packaged_files().read(fill("world3d/objects/%s/object.json", {id}))
-                        : std::nullopt;
-  const auto data = text ? parse_json_dict(*text) : std::nullopt;
+  const Result<Dict> data =
+      is_safe_path(id)
+          ? read_json_dict(packaged_files(), fill("world3d/objects/%s/object.json", {id}))
+          : Failure("not a name");
   if (!data || !(*data)["block"].is_dict()) {
     log_error("duel", fill("World3dObjects: нет шаблона объекта «%s»", {id}));
     return {};

@@ -83,9 +83,8 @@ const Tier* packaged_tier(std::string_view key, int tier) {
 const std::map<std::string, Entry, std::less<>>& manifest() {
   static const auto entries = [] {
     std::map<std::string, Entry, std::less<>> result;
-    const auto text = packaged_files().read(path_of("manifest.json"));
-    const auto dict = text ? parse_json_dict(*text) : std::nullopt;
-    if (!dict) log_warning("base", "no manifest of building art");
+    const Result<Dict> dict = read_json_dict(packaged_files(), path_of("manifest.json"));
+    if (!dict) log_warning("base", "no building art: " + dict.failure().reason());
     for (const auto& [key, entry] : dict.value_or(Dict{})) {
       result.emplace(key, read_entry(entry.dict()));
     }

@@ -3,8 +3,7 @@
 
 #include <algorithm>
 
-#include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "core/projection.h"
 
@@ -22,14 +21,6 @@ Vec2 point_of(const Value& value) {
   return {pair[0].num(), pair[1].num()};
 }
 
-std::optional<Dict> read(const std::string& path, std::string& error) {
-  const auto text = packaged_files().read(path);
-  JsonError reason;
-  auto dict = text ? parse_json_dict(*text, &reason) : std::nullopt;
-  if (!dict) error = path + (text ? ": " + reason.text() : " is missing");
-  return dict;
-}
-
 }  // namespace
 
 const IsoV2CellMap& IsoV2CellMap::base() {
@@ -42,15 +33,17 @@ const IsoV2CellMap& IsoV2CellMap::base() {
 }
 
 bool IsoV2CellMap::load_dir(std::string_view folder) {
-  std::string error;
-  const auto cells = read(std::string(folder) + "cells.json", error);
-  const auto layout = cells ? read(std::string(folder) + "layout.json", error) : std::nullopt;
-  if (layout) error = load(*cells, *layout);
-  if (!error.empty()) log_error("terrain", "no painted map: " + error);
-  return error.empty();
+  const Folder files = packaged_files().inner(folder);
+  const Result<Dict> cells = read_json_dict(files, "cells.json"),
+                     layout = read_json_dict(files, "layout.json");
+  const Failure failure = !cells    ? cells.failure()
+                          : !layout ? layout.failure()
+                                    : load(*cells, *layout);
+  if (failure) log_error("terrain", "no painted map: " + failure.about(folder).reason());
+  return !failure;
 }
 
-std::string IsoV2CellMap::load(const Dict& cells, const Dict& layout) {
+Failure IsoV2CellMap::load(const Dict& cells, const Dict& layout) {
   *this = {};
   const int64_t w = cells.whole("w"), h = cells.whole("h");
   if (w < 1 || h < 1 || w > MAX_SIDE || h > MAX_SIDE) return "the map has no sound size";

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/failure.h"
 #include "core/geometry.h"
 #include "core/value.h"
 
@@ -32,7 +33,7 @@ class IsoV2CellMap {
   // leaves a map without cells.
   bool load_dir(std::string_view folder);
   // The same from what the two files hold; answers what is wrong with them, or an empty text.
-  std::string load(const Dict& cells, const Dict& layout);
+  Failure load(const Dict& cells, const Dict& layout);
 
   Cell size() const { return size_; }
   bool contains(Cell cell) const {

@@ -5,8 +5,7 @@
 #include <cmath>
 
 #include "core/clock.h"
-#include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "draw/canvas.h"
 #include "engine/camera.h"
@@ -48,8 +47,7 @@ bool read_grating(const Dict& from, Vec2 size, TileGrating& grating) {
 
 std::optional<TileTable> TileTable::load(std::string_view folder) {
   const std::string path = std::string(folder) + "tiles.json";
-  const auto text = packaged_files().read(path);
-  const auto dict = text ? parse_json_dict(*text) : std::nullopt;
+  const Result<Dict> dict = read_json_dict(packaged_files(), path);
   TileTable table;
   table.whole = std::string(folder) + "whole.png";
   TileGrating single{.name = std::string(folder) + "tile_"};
@@ -58,7 +56,7 @@ std::optional<TileTable> TileTable::load(std::string_view folder) {
     table.size = {size[0].num(), size[1].num()};
   }
   if (!dict || !read_grating(*dict, table.size, single)) {
-    log_error("terrain", path + (text ? " describes no picture" : " is missing"));
+    log_error("terrain", dict ? path + " describes no picture" : dict.failure().reason());
     return {};
   }
   table.gratings.push_back(std::move(single));

@@ -1,12 +1,11 @@
 #include "game/game.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "core/clock.h"
-#include "core/files.h"
 #include "core/format.h"
 #include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "game/commands.h"
 #include "game/i18n.h"
@@ -27,12 +26,11 @@ bool is_quiet(const Dict& args) {
 // Seconds since 1970 that no game clock reaches.
 constexpr double CLOCK_END = 1e11;
 
-// A saved state of this format, or nothing.
-std::optional<Dict> read_state(const std::string& path) {
-  const std::optional<std::string> text = HERE.read(path);
-  if (!text) return std::nullopt;
-  std::optional<Dict> state = parse_json_dict(*text);
-  if (state && state->whole("v") != GameCore::VERSION) state.reset();
+// A saved state of this format.
+Result<Dict> read_state(const std::string& path) {
+  Result<Dict> state = read_json_dict(HERE, path);
+  if (state && state->whole("v") != GameCore::VERSION)
+    return Failure("of another version").about(path);
   return state;
 }
 
@@ -56,14 +54,16 @@ int64_t Game::power() const {
 }
 
 void Game::load() {
-  if (std::optional<Dict> saved = read_state(save_path_)) {
+  if (const Result<Dict> saved = read_state(save_path_)) {
     core_.state = *saved;
     take_over();
   } else {
     // Whatever lies there may still be worth something to its player.
     if (HERE.exists(save_path_)) {
-      log_warning("game", "unreadable save kept aside: " + save_path_ + ".bad");
-      HERE.rename(save_path_, save_path_ + ".bad");
+      const std::string aside = save_path_ + ".bad";
+      log_warning("game", fill("%s; kept aside as %s", {saved.failure().reason(), aside}));
+      if (const Failure failure = HERE.rename(save_path_, aside))
+        log_error("game", failure.about(aside).reason());
     }
     GameCommands::start_new(core_);
   }
@@ -119,8 +119,8 @@ void Game::flush() {
 void Game::save() {
   save_at_ = -1;
   core_.state.set("saved_unix", clock().unix_time());
-  if (const std::string failure = HERE.write(save_path_, to_json(core_.state)); !failure.empty()) {
-    log_error("game", fill("failed to save the game: %s", {failure}));
+  if (const Failure failure = HERE.write(save_path_, to_json(core_.state))) {
+    log_error("game", "failed to save the game: " + failure.reason());
   }
 }
 

@@ -31,8 +31,8 @@ void Lang::set_locale(std::string_view id) {
   messages().set_language(wanted);
   SettingsFile settings = SettingsFile::read(user_files(), FILE);
   settings.set(SECTION, KEY, wanted);
-  if (const std::string failure = settings.save(user_files(), FILE); !failure.empty()) {
-    log_warning("lang", "the choice is not kept: " + failure);
+  if (const Failure failure = settings.save(user_files(), FILE)) {
+    log_warning("lang", "the choice is not kept: " + failure.reason());
   }
   changed.raise(wanted);
 }

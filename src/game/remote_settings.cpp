@@ -1,7 +1,7 @@
 #include "game/remote_settings.h"
 
-#include "core/files.h"
 #include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 
 namespace kelbrin {
@@ -14,17 +14,17 @@ constexpr std::string_view FILE_NAME = "remote_settings.json";
 void RemoteSettings::store(const Value& values) {
   if (!values.is_dict()) return;
   values_ = values;
-  if (const std::string failure = user_files().write(FILE_NAME, to_json(values));
-      !failure.empty()) {
-    log_warning("settings", "the server's settings are not kept: " + failure);
+  if (const Failure failure = user_files().write(FILE_NAME, to_json(values))) {
+    log_warning("settings", "the server's settings are not kept: " + failure.reason());
   }
 }
 
 const Value& RemoteSettings::get(std::string_view key) {
   if (!values_) {
     // A broken file is read again next time, since it may just be in the making.
-    values_ = parse_json(user_files().read(FILE_NAME).value_or("{}"));
-    if (!values_) return NOTHING;
+    const Result<Value> stored = read_json(user_files(), FILE_NAME);
+    if (!stored && user_files().exists(FILE_NAME)) return NOTHING;
+    values_ = stored.value_or(Dict());
   }
   if (!values_->is_dict()) return NOTHING;
   const Value* found = values_->dict().find(key);

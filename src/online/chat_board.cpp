@@ -168,8 +168,8 @@ void ChatBoard::save_marks() {
   const std::string section = "chat_" + marks_of_;
   file.set(section, "world", world_seen_);
   file.set(section, "admin", admin_seen_);
-  if (const std::string error = file.save(user_files(), SEEN_FILE); !error.empty()) {
-    log_warning("net", "the seen marks cannot be written: " + error);
+  if (const Failure failure = file.save(user_files(), SEEN_FILE)) {
+    log_warning("net", "the seen marks cannot be written: " + failure.reason());
   }
 }
 

@@ -46,8 +46,8 @@ void Identity::save(const std::string& key) const {
   SettingsFile file = SettingsFile::read(user_files(), path());
   file.set(SECTION, "id", id_);
   file.set(SECTION, "key", key);
-  if (const std::string error = file.save(user_files(), path(), true); !error.empty()) {
-    log_error("net", "the identity file cannot be written: " + error);
+  if (const Failure failure = file.save(user_files(), path(), true)) {
+    log_error("net", "the identity file cannot be written: " + failure.reason());
   }
 }
 

@@ -130,11 +130,10 @@ void GameServer::send_to_all(const Dict& message, const std::string& except) {
 }
 
 void GameServer::on_message(LinkId link, const std::string& text) {
-  JsonError error;
-  const auto message = parse_json_dict(text, &error);
+  const Result<Dict> message = parse_json_dict(text);
   if (!message) {
-    log_warning("server",
-                fill("link %d sent no message (%s) and is dropped", {link, error.text()}));
+    log_warning("server", fill("link %d sent no message (%s) and is dropped",
+                               {link, message.failure().reason()}));
     links_.close(link);
     return;
   }

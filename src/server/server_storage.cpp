@@ -18,11 +18,11 @@ constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild"
 void GameServer::load() {
   const auto read = [this](std::string_view kind, const auto& take) {
     storage_.load(kind, [&](const std::string& id, std::string_view text) {
-      JsonError error;
-      if (const auto record = parse_json_dict(text, &error)) {
+      if (const Result<Dict> record = parse_json_dict(text)) {
         take(id, *record);
       } else {
-        log_error("server", std::string(kind) + " " + id + " cannot be read: " + error.text());
+        log_error("server",
+                  std::string(kind) + " " + id + " cannot be read: " + record.failure().reason());
       }
     });
   };

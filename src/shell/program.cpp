@@ -105,10 +105,9 @@ bool Program::go_to_game() {
 int Program::save_picture() {
   const std::vector<uint8_t> png = app_->picture().png();
   const std::string path = user_files().full_path("first_frame.png");
-  const std::string failure =
-      user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()});
-  if (!failure.empty()) {
-    log_error("start", fill("%s: %s", {path, failure}));
+  if (const Failure failure =
+          user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()})) {
+    log_error("start", failure.about(path).reason());
     return 1;
   }
   log_info("start", "picture saved: " + path);

@@ -6,35 +6,28 @@
 #include "content/modules.h"
 #include "core/files.h"
 #include "core/json.h"
+#include "own_files.h"
 
 namespace kelbrin {
 namespace {
 
 class KindsTest : public testing::Test {
  protected:
-  KindsTest() {
-    char name[] = "/tmp/kelbrin-kinds-XXXXXX";
-    user = mkdtemp(name);
-    set_file_roots(TEST_ASSETS, user);
-    Modules::rescan();
-  }
-  ~KindsTest() override {
-    Folder("/tmp").remove_tree(user.substr(5));
-    Modules::rescan();
-  }
+  OwnFiles files;
+
+  KindsTest() { Modules::rescan(); }
   static Dict packaged(const std::string& path) {
     return *parse_json_dict(*packaged_files().read(path + "/module.json"));
   }
   // A downloaded module as the updater leaves it.
   void install(const std::string& key, const Dict& data) {
-    user_files().write("modules/" + key + "/module.json", to_json(data));
+    EXPECT_FALSE(user_files().write("modules/" + key + "/module.json", to_json(data)));
     state.own_dict("downloaded").set(key, "downloaded");
   }
   void rescan() {
-    user_files().write("modules/state.json", to_json(state));
+    EXPECT_FALSE(user_files().write("modules/state.json", to_json(state)));
     Modules::rescan();
   }
-  std::string user;
   Dict state;
 };
 
@@ -46,7 +39,7 @@ TEST_F(KindsTest, EverythingPackagedIsUsable) {
 }
 
 TEST_F(KindsTest, ChecksNameTheFault) {
-  using Check = std::string (*)(const Dict&);
+  using Check = Failure (*)(const Dict&);
   struct Case {
     Check check;
     std::string path, member, value, reason;  // the member replaced in a good module
@@ -86,9 +79,9 @@ TEST_F(KindsTest, ChecksNameTheFault) {
   };
   for (const Case& c : cases) {
     Dict data = packaged(c.path);
-    EXPECT_EQ(c.check(data), "") << c.path;
+    EXPECT_EQ(c.check(data).reason(), "") << c.path;
     data.set(c.member, *parse_json(c.value));
-    EXPECT_EQ(c.check(data), c.reason);
+    EXPECT_EQ(c.check(data).reason(), c.reason);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "content/modules.h"
 #include "content_host.h"
 #include "core/files.h"
+#include "own_files.h"
 
 namespace kelbrin {
 namespace {
@@ -16,18 +17,13 @@ const char* EVENT =
 
 class UpdaterTest : public testing::Test {
  protected:
+  OwnFiles files;
+
   UpdaterTest() {
-    char name[] = "/tmp/kelbrin-content-XXXXXX";
-    user = mkdtemp(name);
-    set_file_roots(TEST_ASSETS, user);
     Modules::rescan();
     // As packaged, but for what a test changes.
     for (const auto& [key, hash] : Modules::builtin_hashes())
       host.list.set(key, Dict{{"hash", hash}});
-  }
-  ~UpdaterTest() override {
-    Folder("/tmp").remove_tree(user.substr(5));
-    Modules::rescan();
   }
 
   std::unique_ptr<ContentPack> start_pack() {
@@ -51,7 +47,6 @@ class UpdaterTest : public testing::Test {
   }
   static std::string read(const char* path) { return user_files().read(path).value_or(""); }
 
-  std::string user;
   ContentHost host;
   Owner listener;
   std::vector<std::string> notices;
@@ -74,7 +69,7 @@ TEST_F(UpdaterTest, GoodBrokenAndHostileModules) {
   host.publish("events/wrong", "v1", {{"module.json", R"({"name": "No schedule"})"}});
   host.publish("../../victim", "v1", {{"module.json", EVENT}});
   host.publish("events/..", "v1", {{"module.json", EVENT}});
-  user_files().write("victim/precious.txt", "mine");
+  EXPECT_FALSE(user_files().write("victim/precious.txt", "mine"));
   sync();
 
   EXPECT_TRUE(applied);
@@ -175,24 +170,24 @@ TEST_F(UpdaterTest, AStopAtAnyMomentIsMended) {
     ASSERT_EQ(Modules::hashes().text("events/feast"), version) << frames;
   }
   // It was stopped between two folders, and the host has taken the newer version back.
-  user_files().remove_tree("modules/events/fair");
+  EXPECT_FALSE(user_files().remove_tree("modules/events/fair"));
   sync();
   EXPECT_TRUE(Events::has("fair"));
 }
 
 TEST_F(UpdaterTest, TheStampNamesTheBuild) {
-  set_file_roots(user, user);
+  set_file_roots(files.path, files.path);
   const std::string program = KELBRIN_VERSION;
   const std::string series = program.substr(0, program.rfind('.') + 1);
   for (const auto& [stamp, version] : {std::pair{"a1b2\n1700000000\n312\n", series + "312"},
                                        std::pair{"a1b2\n1700000000\n", program}}) {
-    user_files().write("data/build_stamp.txt", stamp);
+    EXPECT_FALSE(user_files().write("data/build_stamp.txt", stamp));
     BuildInfo::capture();
     EXPECT_EQ(BuildInfo::version(), version);
     EXPECT_EQ(BuildInfo::built_unix(), 1700000000);
     EXPECT_EQ(BuildInfo::line(), "v. " + version + " · a1b2");
   }
-  user_files().remove("data/build_stamp.txt");
+  EXPECT_FALSE(user_files().remove("data/build_stamp.txt"));
   BuildInfo::capture();
   EXPECT_EQ(BuildInfo::line(), "v. " + program + " · editor");
 }

@@ -22,23 +22,23 @@ class FilesTest : public testing::Test {
     char name[] = "/tmp/kelbrin-files-XXXXXX";
     root = mkdtemp(name);
   }
-  ~FilesTest() override { Folder("/tmp").remove_tree(root.substr(5)); }
+  ~FilesTest() override { EXPECT_FALSE(Folder("/tmp").remove_tree(root.substr(5))); }
   std::string root;
 };
 
 TEST_F(FilesTest, SafeReplaceKeepsTheOldFileOnAFullDisk) {
   const Folder folder(root);
-  ASSERT_EQ(folder.write("deep/save.json", "old"), "");
+  ASSERT_FALSE(folder.write("deep/save.json", "old"));
   // A limit on file sizes fails the write just as a full disk does.
   rlimit before{};
   getrlimit(RLIMIT_FSIZE, &before);
   const rlimit small{1000, before.rlim_max};
   std::signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &small);
-  const std::string error = folder.write("deep/save.json", std::string(100000, 'x'));
+  const Failure error = folder.write("deep/save.json", std::string(100000, 'x'));
   setrlimit(RLIMIT_FSIZE, &before);
-  EXPECT_FALSE(error.empty());
-  EXPECT_EQ(folder.read("deep/save.json"), "old");
+  EXPECT_EQ(error.reason(), "File too large");
+  EXPECT_EQ(folder.read("deep/save.json").value_or(""), "old");
   EXPECT_EQ(folder.list("deep").size(), 1u) << "no temporary file is left";
 }
 
@@ -47,27 +47,27 @@ TEST_F(FilesTest, MissingPlacesAnswerWithReasons) {
   EXPECT_FALSE(folder.read("none"));
   EXPECT_FALSE(folder.read(""));  // a folder is no file
   EXPECT_TRUE(folder.list("none").empty());
-  ASSERT_EQ(folder.write("file", "x"), "");
-  EXPECT_FALSE(folder.write("file/inner", "x").empty());
-  EXPECT_EQ(folder.remove("none"), "");
+  ASSERT_FALSE(folder.write("file", "x"));
+  EXPECT_TRUE(folder.write("file/inner", "x"));
+  EXPECT_FALSE(folder.remove("none"));
 }
 
 TEST_F(FilesTest, PrivateFilesAreForTheOwnerOnly) {
   const Folder folder(root);
-  ASSERT_EQ(folder.write_private("key", "secret"), "");
-  struct stat info{};
+  ASSERT_FALSE(folder.write_private("key", "secret"));
+  struct stat info {};
   ASSERT_EQ(stat((root + "/key").c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0600u);
 }
 
 TEST_F(FilesTest, RemovingATreeNeverLeavesItOrFollowsLinks) {
   const Folder folder(root);
-  folder.write("keep/file", "x");
-  folder.write("gone/inner/file", "x");
+  ASSERT_FALSE(folder.write("keep/file", "x"));
+  ASSERT_FALSE(folder.write("gone/inner/file", "x"));
   ASSERT_EQ(symlink((root + "/keep").c_str(), (root + "/gone/link").c_str()), 0);
-  EXPECT_FALSE(folder.remove_tree("gone/../keep").empty());
-  EXPECT_FALSE(folder.remove_tree("").empty());
-  EXPECT_EQ(folder.remove_tree("gone"), "");
+  EXPECT_TRUE(folder.remove_tree("gone/../keep"));
+  EXPECT_TRUE(folder.remove_tree(""));
+  EXPECT_FALSE(folder.remove_tree("gone"));
   EXPECT_FALSE(folder.exists("gone"));
   EXPECT_TRUE(folder.exists("keep/file"));
 }
@@ -123,22 +123,21 @@ TEST(Zip, ReadsInOrderAndRefusesHostileArchives) {
   std::string seen;
   const auto visit = [&](std::string_view name, std::string_view bytes) {
     seen += std::string(name) + "=" + std::string(bytes) + ";";
-    return std::string();
+    return Failure();
   };
   const std::string good = make_zip({{"module.json", "{}"}, {"b/a.png", "xyz"}});
-  EXPECT_EQ(read_zip(good, visit), "");
+  EXPECT_FALSE(read_zip(good, visit));
   EXPECT_EQ(seen, "module.json={};b/a.png=xyz;");
 
-  const auto ignore = [](std::string_view, std::string_view) { return std::string(); };
-  EXPECT_NE(read_zip(make_zip({{"../evil", "x"}}), ignore), "");
-  EXPECT_NE(read_zip(make_zip({{"/etc/evil", "x"}}), ignore), "");
-  EXPECT_NE(read_zip(make_zip({{"big", std::string(5000, 'x')}}), ignore,
-                     {.entries = 10, .unpacked_bytes = 4000}),
-            "");
-  EXPECT_NE(read_zip("no archive at all", ignore), "");
-  EXPECT_NE(read_zip("", ignore), "");
+  const auto ignore = [](std::string_view, std::string_view) { return Failure(); };
+  EXPECT_TRUE(read_zip(make_zip({{"../evil", "x"}}), ignore));
+  EXPECT_TRUE(read_zip(make_zip({{"/etc/evil", "x"}}), ignore));
+  EXPECT_TRUE(read_zip(make_zip({{"big", std::string(5000, 'x')}}), ignore,
+                       {.entries = 10, .unpacked_bytes = 4000}));
+  EXPECT_TRUE(read_zip("no archive at all", ignore));
+  EXPECT_TRUE(read_zip("", ignore));
   std::string cut = good.substr(0, good.size() / 2);
-  EXPECT_NE(read_zip(cut, ignore), "");
+  EXPECT_TRUE(read_zip(cut, ignore));
 }
 
 TEST(Digest, KnownTexts) {

@@ -80,7 +80,7 @@ TEST(Json, TextSurvivesBothWays) {
   ASSERT_TRUE(value);
   EXPECT_EQ(to_json(*value), text);
   EXPECT_EQ(value->at_path("z").kind(), Value::Kind::REAL);
-  EXPECT_EQ(parse_json(to_json(*value, 1)), value);
+  EXPECT_EQ(*parse_json(to_json(*value, 1)), *value);
 }
 
 TEST(Json, NumbersReadBackExactly) {
@@ -110,14 +110,15 @@ TEST(Json, LastOfEqualNamesCounts) {
 TEST(Json, BrokenTextGivesOneErrorAndNothingElse) {
   for (const char* text : {"", "{", "[1,]", "{\"a\" 1}", "{\"a\":1,}", "nul", "01", "1.", "-",
                            "\"abc", "[1] x", "{1:2}", "\"\\x\"", "\"a\nb\"", "[1 2]", "'a'"}) {
-    JsonError error;
-    EXPECT_FALSE(parse_json(text, &error)) << text;
-    EXPECT_FALSE(error.reason.empty()) << text;
+    const Result<Value> value = parse_json(text);
+    EXPECT_FALSE(value) << text;
+    EXPECT_TRUE(value.failure()) << text;
   }
-  JsonError error;
-  EXPECT_FALSE(parse_json(std::string(100000, '['), &error));
-  EXPECT_EQ(error.reason, "nested too deeply");
-  EXPECT_FALSE(parse_json_dict("[1]", &error));
+  EXPECT_TRUE(parse_json(std::string(100000, '['))
+                  .failure()
+                  .reason()
+                  .starts_with("nested too deeply at byte "));
+  EXPECT_FALSE(parse_json_dict("[1]"));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
 #include "duel/duel_sim.h"
+#include "own_files.h"
 
 namespace kelbrin {
 
@@ -16,15 +17,13 @@ inline constexpr double STEP = 0.05;  // of the match host
 
 class DuelTest : public testing::Test {
  protected:
+  OwnFiles files;
+
   DuelTest() {
-    char name[] = "/tmp/kelbrin-duel-XXXXXX";
-    user = mkdtemp(name);
-    set_file_roots(TEST_ASSETS, user);
     DuelBalance::apply({});
     map = DuelMap::named("isles");
     tables = DuelBalance::tables();
   }
-  ~DuelTest() override { Folder("/tmp").remove_tree(user.substr(5)); }
 
   DuelSim fight(const std::string& first, const std::string& second, uint64_t seed = 1) const {
     return DuelSim(map, tables, {first, second}, seed);
@@ -45,7 +44,6 @@ class DuelTest : public testing::Test {
     return DuelContact::touch(*tables, sim.tanks[0].body(), sim.tanks[1].body()).depth;
   }
 
-  std::string user;
   std::shared_ptr<const DuelMap> map;
   std::shared_ptr<const DuelTables> tables;
 };

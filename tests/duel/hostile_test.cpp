@@ -84,10 +84,11 @@ TEST_F(HostileTest, AbsurdTanksStillFight) {
       }
       const std::string key =
           std::string(path).starts_with("units/") ? std::string(path).substr(6) : path;
-      user_files().write("modules/" + key + "/module.json", to_json(data));
+      EXPECT_FALSE(user_files().write("modules/" + key + "/module.json", to_json(data)));
       downloaded.set(key, "x");
     }
-    user_files().write("modules/state.json", to_json(Dict{{"downloaded", downloaded}}));
+    EXPECT_FALSE(
+        user_files().write("modules/state.json", to_json(Dict{{"downloaded", downloaded}})));
     Modules::rescan();
     ASSERT_EQ(Tanks::kinds().size(), 4u) << number;
     const auto absurd = DuelBalance::tables();
@@ -106,7 +107,7 @@ TEST_F(HostileTest, AbsurdTanksStillFight) {
       EXPECT_LT(sim.shells.size() + sim.puffs.size() + sim.beams.size(), 100000u);
     }
   }
-  user_files().remove_tree("modules");
+  EXPECT_FALSE(user_files().remove_tree("modules"));
   Modules::rescan();
 }
 

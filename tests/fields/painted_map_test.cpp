@@ -22,7 +22,7 @@ IsoV2CellMap made(std::initializer_list<Change> changes) {
     levels[change.cell.y * SIDE + change.cell.x] = change.level;
   }
   IsoV2CellMap map;
-  EXPECT_EQ(map.load({{"w", SIDE}, {"h", SIDE}, {"types", types}, {"levels", levels}}, {}), "");
+  EXPECT_FALSE(map.load({{"w", SIDE}, {"h", SIDE}, {"types", types}, {"levels", levels}}, {}));
   return map;
 }
 
@@ -55,7 +55,7 @@ TEST(PaintedMap, refuses_what_is_no_map) {
                             Dict{{"w", -2}, {"h", -2}, {"types", ground}, {"levels", "3333"}},
                             Dict{{"w", 2}, {"h", 2}, {"types", ground}, {"levels", "33x3"}}}) {
     IsoV2CellMap map;
-    EXPECT_NE(map.load(cells, {}), "");
+    EXPECT_TRUE(map.load(cells, {}));
     EXPECT_FALSE(map.open({0, 0}));
   }
 }

@@ -212,8 +212,9 @@ class EventRulesTest : public testing::Test {
     Dict index;
     const auto add = [&](const char* id, std::string data) {
       std::replace(data.begin(), data.end(), '\'', '"');
-      files.write("events/" + std::string(id) + "/module.json",
-                  R"({"name": "Days", "about": "a", "how": "h", "icon": "i.png", )" + data + "}");
+      EXPECT_FALSE(files.write(
+          "events/" + std::string(id) + "/module.json",
+          R"({"name": "Days", "about": "a", "how": "h", "icon": "i.png", )" + data + "}"));
       index.set("events/" + std::string(id), Dict{{"hash", id}});
     };
     add("weekend",
@@ -226,7 +227,7 @@ class EventRulesTest : public testing::Test {
     add("login",
         "'block': 'login_streak', 'schedule': {'weekdays': [1]}, "
         "'rewards': [{'gold': 1}, {'gold': 2}, {'gold': 3}]");
-    files.write("data/modules_index.json", to_json(Dict{{"modules", index}}));
+    EXPECT_FALSE(files.write("data/modules_index.json", to_json(Dict{{"modules", index}})));
     set_file_roots(root, root + "/user");
     Modules::rescan();
     ASSERT_EQ(Events::list().size(), 3u);

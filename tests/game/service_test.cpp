@@ -12,6 +12,7 @@
 #include "game/lang.h"
 #include "game/remote_settings.h"
 #include "game/rules/stats.h"
+#include "own_files.h"
 
 namespace kelbrin {
 namespace {
@@ -20,18 +21,16 @@ constexpr double DAY = 86400;
 
 class Service : public testing::Test {
  protected:
+  OwnFiles files;
+
   Service() {
-    char name[] = "/tmp/kelbrin-game-XXXXXX";
-    root = mkdtemp(name);
-    set_file_roots(TEST_ASSETS, root);
     before = replace_clock(&time);
     sink = replace_log_sink([](LogLevel, std::string_view) {});
-    path = root + "/save.json";
+    path = files.path + "/save.json";
   }
   ~Service() override {
     replace_clock(before);
     replace_log_sink(sink);
-    Folder("/tmp").remove_tree(root.substr(5));
   }
 
   // Frames of a tenth of a second.
@@ -45,7 +44,7 @@ class Service : public testing::Test {
     return parse_json_dict(user_files().read("save.json").value_or("")).value_or(Dict());
   }
 
-  std::string root, path;
+  std::string path;
   ManualClock time;
   Clock* before;
   LogSink sink;
@@ -97,7 +96,7 @@ TEST_F(Service, TheClockFollowsRealTime) {
 TEST_F(Service, SavesFollowTheLastChange) {
   Game game({false, path});
   play(game, 3);  // the new game itself
-  ASSERT_TRUE(user_files().remove("save.json").empty());
+  ASSERT_FALSE(user_files().remove("save.json"));
   game.act("avatar", {{"index", 2}});
   play(game, 1.5);
   game.act("avatar", {{"index", 3}});
@@ -121,7 +120,7 @@ TEST_F(Service, SavedGamesComeBackAsTheyWere) {
 TEST_F(Service, UnreadableSavesAreKeptAside) {
   for (const char* text :
        {"{\"v\": 1, \"res\": {", "[1, 2]", "{\"v\": 2, \"clock\": 5}", "{}", ""}) {
-    ASSERT_TRUE(user_files().write("save.json", text).empty());
+    ASSERT_FALSE(user_files().write("save.json", text));
     Game game({false, path});
     EXPECT_EQ(game.core.res("gold"), 3000) << text;
     EXPECT_EQ(user_files().read("save.json.bad"), text);
@@ -198,8 +197,8 @@ TEST_F(Service, SavesFullOfWrongValuesCanBePlayed) {
 
 TEST_F(Service, GamesWithoutAClockGoOn) {
   for (const char* clock : {"0", "null", "1e300", "\"noon\""}) {
-    ASSERT_TRUE(
-        user_files().write("save.json", "{\"v\":1,\"clock\":" + std::string(clock) + "}").empty());
+    ASSERT_FALSE(
+        user_files().write("save.json", "{\"v\":1,\"clock\":" + std::string(clock) + "}"));
     Game game({false, path});
     EXPECT_EQ(game.now(), time.unix_time()) << clock;
   }
@@ -209,8 +208,8 @@ TEST_F(Service, FailedSavesAreToldAndTriedAgain) {
   std::vector<std::string> lines;
   LogSink sink =
       replace_log_sink([&lines](LogLevel, std::string_view line) { lines.emplace_back(line); });
-  ASSERT_TRUE(user_files().write("file", "x").empty());
-  Game game({false, root + "/file/save.json"});
+  ASSERT_FALSE(user_files().write("file", "x"));
+  Game game({false, files.path + "/file/save.json"});
   game.save();
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_NE(lines[0].find("failed to save the game: "), std::string::npos);
@@ -316,16 +315,16 @@ TEST_F(Service, PushedSettingsSurviveARestart) {
   EXPECT_TRUE(next.get_bool("intro", false));
   EXPECT_EQ(next.get_float("alarm_glow", 0.85), 1);
   EXPECT_EQ(next.get_float("intro", 0.5), 0.5);
-  ASSERT_TRUE(user_files().write("remote_settings.json", "{\"intro\":").empty());
+  ASSERT_FALSE(user_files().write("remote_settings.json", "{\"intro\":"));
   RemoteSettings broken;
   EXPECT_TRUE(broken.get_bool("intro", true));
-  ASSERT_TRUE(user_files().write("remote_settings.json", "{\"intro\":false}").empty());
+  ASSERT_FALSE(user_files().write("remote_settings.json", "{\"intro\":false}"));
   EXPECT_FALSE(broken.get_bool("intro", true));  // read again
 }
 
 TEST_F(Service, TheSavePathCanBeChosen) {
   EXPECT_EQ(GameSetup::from(CommandLine({"--save=/a", "--save=/b"}), false).save_path, "/b");
-  EXPECT_EQ(GameSetup::from(CommandLine(), true).save_path, root + "/kelbrin_online.json");
+  EXPECT_EQ(GameSetup::from(CommandLine(), true).save_path, files.path + "/kelbrin_online.json");
 }
 
 }  // namespace

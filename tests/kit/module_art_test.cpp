@@ -15,11 +15,11 @@ TEST(ModuleArt_, downloaded_files_are_read_once_until_the_modules_change) {
   set_file_roots(TEST_ASSETS, user);
   const auto write = [](std::string_view path, const Pixels& pixels) {
     const std::vector<uint8_t> png = pixels.png();
-    user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()});
+    EXPECT_FALSE(user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()}));
   };
   const ModuleFile icon{"modules/tanks/new/icon.png", false};
   const char* const dense = "modules/tanks/new/icon@2x.png";
-  user_files().write("modules/tanks/new/model.glb", "no model");
+  EXPECT_FALSE(user_files().write("modules/tanks/new/model.glb", "no model"));
   write(dense, Pixels(8, 4, {255, 0, 0, 255}));
 
   const TextureRef first = ModuleArt::texture(icon);

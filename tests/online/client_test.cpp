@@ -9,6 +9,7 @@
 #include "online/identity.h"
 #include "online/net.h"
 #include "online/net_config.h"
+#include "own_files.h"
 #include "transport/address.h"
 
 namespace kelbrin {
@@ -16,13 +17,7 @@ namespace {
 
 class ClientTest : public testing::Test {
  protected:
-  ClientTest() {
-    char name[] = "/tmp/kelbrin-client-XXXXXX";
-    root = mkdtemp(name);
-    set_file_roots(TEST_ASSETS, root);
-  }
-  ~ClientTest() override { Folder("/tmp").remove_tree(root.substr(5)); }
-  std::string root;
+  OwnFiles files;
 };
 
 TEST_F(ClientTest, WhereThePlayerPlays) {
@@ -55,7 +50,7 @@ TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
   }
   EXPECT_EQ(Identity(CommandLine()).key(), "secret");
   struct stat facts{};
-  ASSERT_EQ(stat((root + "/net_id.cfg").c_str(), &facts), 0);
+  ASSERT_EQ(stat((files.path + "/net_id.cfg").c_str(), &facts), 0);
   EXPECT_EQ(facts.st_mode & 0777, 0600u);
 
   // Signing out without forgetting keeps the account for the next start.
@@ -65,7 +60,7 @@ TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
   EXPECT_NE(Identity(CommandLine()).id(), id);
   EXPECT_EQ(Identity(CommandLine()).key(), "");
 
-  user_files().write("net_id.cfg", "\x01 damaged");
+  EXPECT_FALSE(user_files().write("net_id.cfg", "\x01 damaged"));
   EXPECT_EQ(Identity(CommandLine()).id().size(), 16u);
 
   // A named player has a file of his own, wherever his name points to.
@@ -90,7 +85,7 @@ TEST_F(ClientTest, MentionsOfAName) {
 TEST_F(ClientTest, SeenMarksBelongToThePlayer) {
   const auto look = [&](const char* id, const auto& check) {
     Net net(CommandLine({"--net=127.0.0.1:1", std::string("--net-id=") + id}));
-    Game game({.online = true, .save_path = root + "/save.json"}, &net);
+    Game game({.online = true, .save_path = files.path + "/save.json"}, &net);
     game.apply_server({.state = {{"profile", Dict{{"name", "Rex"}}}}});
     ChatBoard board(net, game);
     net.chat.world_chat =

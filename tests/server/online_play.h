@@ -20,6 +20,7 @@
 #include "game/game.h"
 #include "game/rules/army_rules.h"
 #include "online/net.h"
+#include "own_files.h"
 #include "server/game_server.h"
 #include "transport/dev_certificate.h"
 
@@ -83,16 +84,15 @@ struct Client {
 
 class OnlinePlay : public testing::Test {
  protected:
+  OwnFiles files;
+
   OnlinePlay() {
-    char name[] = "/tmp/kelbrin-online-XXXXXX";
-    root = mkdtemp(name);
-    set_file_roots(TEST_ASSETS, root);
     replace_clock(&time);
     quiet = replace_log_sink([this](LogLevel level, std::string_view line) {
       if (level == LogLevel::ERROR) errors.emplace_back(line);
     });
     certificate = make_certificate(TLS_NAME);
-    user_files().write(NetLink::DEV_CERT, certificate.certificate);
+    EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
     setup.links = {.port = 0, .web_port = 0, .certificate = certificate};
     setup.password_cost = 16;
   }
@@ -101,7 +101,6 @@ class OnlinePlay : public testing::Test {
     server.reset();
     replace_log_sink(quiet);
     replace_clock(nullptr);
-    Folder("/tmp").remove_tree(root.substr(5));
     for (const std::string& line : errors) ADD_FAILURE() << line;
   }
 
@@ -168,7 +167,6 @@ class OnlinePlay : public testing::Test {
     return copy;
   }
 
-  std::string root;
   FastClock time;
   LogSink quiet;
   std::vector<std::string> errors;

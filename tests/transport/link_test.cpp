@@ -12,6 +12,7 @@
 #include "core/files.h"
 #include "core/hashes.h"
 #include "core/log.h"
+#include "own_files.h"
 #include "transport/address.h"
 #include "transport/dev_certificate.h"
 #include "transport/enet_link.h"
@@ -66,16 +67,11 @@ bool run(const std::function<void()>& frame, const std::function<bool()>& done, 
 
 class LinkTest : public testing::Test {
  protected:
-  LinkTest() {
-    char name[] = "/tmp/kelbrin-link-XXXXXX";
-    root = mkdtemp(name);
-    set_file_roots(TEST_ASSETS, root);
-  }
-  ~LinkTest() override { Folder("/tmp").remove_tree(root.substr(5)); }
+  OwnFiles files;
+
   void trust(const ServerCertificate& certificate) {
-    user_files().write(NetLink::DEV_CERT, certificate.certificate);
+    EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
   }
-  std::string root;
 };
 
 TEST_F(LinkTest, MessagesTravelEncryptedBothWays) {

@@ -1,0 +1,27 @@
+// A user's folder for one test alone, gone afterwards. Declare it before whatever writes there.
+#pragma once
+
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "core/files.h"
+
+namespace kelbrin {
+
+class OwnFiles {
+ public:
+  OwnFiles() { set_file_roots(TEST_ASSETS, path); }
+  OwnFiles(const OwnFiles&) = delete;
+  ~OwnFiles() {
+    const Failure failure = Folder("/tmp").remove_tree(path.substr(5));
+    EXPECT_FALSE(failure) << failure.reason();
+  }
+
+  const std::string path = [] {
+    char name[] = "/tmp/kelbrin-test-XXXXXX";
+    return std::string(mkdtemp(name));
+  }();
+};
+
+}  // namespace kelbrin

@@ -25,15 +25,15 @@ IsoV2BaseMap::IsoV2BaseMap() {
   camera_->name("Camera");
 }
 
-std::vector<std::string> IsoV2BaseMap::resources() {
-  std::vector<std::string> files = BaseView::resources();
+Resources IsoV2BaseMap::resources() {
+  Resources files = BaseView::resources();
   const auto table = TileTable::load(PICTURE);
   if (!table) return files;
   const Tree& tree = Tree::current();
   const IsoV2CellMap& map = IsoV2CellMap::base();
   const Vec2 size = tree.view_size();
   const Vec2 corner = IsoV2Math::project(map.home()) - map.picture_origin() - size / 2;
-  std::ranges::copy(table->files({corner.x, corner.y, size.x, size.y}, tree.pixels()),
+  std::ranges::move(table->files({corner.x, corner.y, size.x, size.y}, tree.pixels()),
                     std::back_inserter(files));
   return files;
 }

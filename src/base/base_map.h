@@ -22,7 +22,7 @@ class IsoV2BaseMap : public ChainedElement<IsoV2BaseMap>, public KeepsView {
   std::string_view kind() const override { return "IsoV2BaseMap"; }
 
   // What the first view of the player's base shows.
-  static std::vector<std::string> resources();
+  static Resources resources();
 
   FieldCamera& camera() { return *camera_; }
   // Null when the packaged picture is missing.

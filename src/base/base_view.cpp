@@ -64,16 +64,14 @@ void BaseView::start_up() {
   IsoV2Layout::pads_follow_game = true;
   camera_ = parent()->child<FieldCamera>("Camera");
   signs_ = parent()->child("Overlays");
-  // All pictures at once, on all processors; those that are loaded already cost next to nothing.
-  // Taps ask for their shapes.
+  // All pictures at once, on all processors; those that are loaded already cost nothing.
   std::vector<BackgroundTaskRef> loads;
   std::vector<TextureRef> held;
-  const std::vector<std::string> files = resources();
+  const Resources files = resources();
   held.resize(files.size());
   for (size_t i = 0; i < files.size(); ++i) {
     loads.push_back(Loader::run("building", [&held, &files, i](BackgroundTask&) {
-      held[i] = Texture::load(files[i]);
-      if (held[i]) (void)held[i]->opaque_at({});
+      held[i] = Texture::load(files[i].path, files[i].use);
     }));
   }
   for (const BackgroundTaskRef& load : loads) load->join();
@@ -340,19 +338,22 @@ Task<> BaseView::collect(std::string slot_id) {
 
 // ── Loading ahead ────────────────────────────────────────────────────────────────────────────────
 
-std::vector<std::string> BaseView::resources() {
-  std::vector<std::string> files;
+Resources BaseView::resources() {
+  Resources files;
+  const auto add = [&files](const std::vector<std::string>& pictures) {
+    for (const std::string& path : pictures) files.emplace_back(path, PictureUse::TAPPED);
+  };
   const GameCore& core = game().core;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     const int64_t level = BaseRules::level(core, slot.id);
     const bool building = !BaseRules::build_of(core, slot.id).empty();
     if (level == 0 && !building) continue;
     const int tier = Buildings::tier(std::max<int64_t>(level, 1));
-    std::ranges::copy(BuildingArt::files(slot.type, tier), std::back_inserter(files));
+    add(BuildingArt::files(slot.type, tier));
     if (!building) continue;
     const auto [width, height] = Buildings::size_of(slot.type);
     const std::string site = "site_" + std::to_string(std::max(width, height));
-    std::ranges::copy(BuildingArt::files(site, 0), std::back_inserter(files));
+    add(BuildingArt::files(site, 0));
   }
   std::ranges::sort(files);
   files.erase(std::unique(files.begin(), files.end()), files.end());

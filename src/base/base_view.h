@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/building_view.h"
+#include "engine/loader.h"
 #include "shell/field_protocol.h"
 
 namespace kelbrin {
@@ -37,7 +38,7 @@ class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPl
   Signal<> plots_changed;  // which of them are built on
 
   // The pictures that the player's buildings need, to load them ahead.
-  static std::vector<std::string> resources();
+  static Resources resources();
 
  protected:
   void on_frame(double seconds) override;

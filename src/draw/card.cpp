@@ -70,8 +70,8 @@ void Renderer::Card::use_texture(int unit, const Texture& texture, const Samplin
     active_unit = unit;
   }
   Sampling::Filter filter = sampling.filter;
-  const bool levels = texture.has_levels();
-  if (filter == Sampling::Filter::MIPMAP && !levels) filter = Sampling::Filter::LINEAR;
+  if (filter == Sampling::Filter::MIPMAP && !texture.has_levels())
+    filter = Sampling::Filter::LINEAR;
   if (texture.only_nearest()) filter = Sampling::Filter::NEAREST;
   const GLuint name = texture.gl_name(filter == Sampling::Filter::MIPMAP);
   if (textures[unit] != name) {

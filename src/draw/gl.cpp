@@ -17,6 +17,12 @@ void begin_context() {
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &texture_side);
+  renewed()();
+}
+
+Signal<>& renewed() {
+  static Signal<> signal;
+  return signal;
 }
 
 void end_context() {

@@ -47,7 +47,7 @@ const GlyphSlot& GlyphAtlas::find(const FontFace& face, uint32_t glyph, float si
     full_ = true;  // missing for this one frame; the next one starts with an empty texture
     return slot;
   }
-  texture_->repaint(picture.texels.data(), left, top, picture.width, picture.height);
+  texture_->write(picture.texels.data(), left, top, picture.width, picture.height);
   slot.left = float(picture.left);
   slot.top = -float(picture.top);
   slot.width = float(picture.width);
@@ -81,7 +81,7 @@ void GlyphAtlas::make_room() {
   if (!full_ && (y_ < SIDE * 3 / 4 || frames_ < REST)) return;
   frames_ = 0;
   slots_.clear();
-  texture_->repaint(std::vector<uint8_t>(SIDE * SIDE * 4).data(), 0, 0, SIDE, SIDE);
+  texture_->write(std::vector<uint8_t>(SIDE * SIDE * 4).data(), 0, 0, SIDE, SIDE);
   x_ = y_ = row_height_ = 0;
   full_ = false;
   ++version_;

@@ -56,6 +56,10 @@ class Model {
   const std::vector<ModelSurface>& turret() const { return turret_; }
   Vec3 turret_place() const { return turret_place_; }
 
+  // Brings it to the graphics card step by step, instead of all at the first drawing; false when
+  // nothing is left to do.
+  bool upload_part() const;
+
  private:
   friend class GlbReader;
   friend class ModelView;

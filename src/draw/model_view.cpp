@@ -107,57 +107,37 @@ Projection projection(const ModelCamera& camera, double aspect) {
   return result;
 }
 
+// The program, and where it keeps its numbers.
 struct ModelProgram {
   uint32_t context = 0;
   GLuint name = 0;
-  GLint at(const char* uniform) const { return glGetUniformLocation(name, uniform); }
+  GLint to_picture, place, turn, color, emission, metal_rough, shine, sun, sun_energy, ambient, eye;
 };
 
-const ModelProgram& program() {
+const ModelProgram& model_program() {
   static ModelProgram made;
-  if (made.context != gl::context())
-    made = {gl::context(), build_program(VERTEX, FRAGMENT, "model")};
+  if (made.context == gl::context()) return made;
+  const GLuint name = build_program(VERTEX, FRAGMENT, "model");
+  const auto at = [name](const char* uniform) {
+    return name ? glGetUniformLocation(name, uniform) : -1;
+  };
+  made = {.context = gl::context(),
+          .name = name,
+          .to_picture = at("to_picture"),
+          .place = at("place"),
+          .turn = at("turn"),
+          .color = at("color"),
+          .emission = at("emission"),
+          .metal_rough = at("metal_rough"),
+          .shine = at("shine"),
+          .sun = at("sun"),
+          .sun_energy = at("sun_energy"),
+          .ambient = at("ambient"),
+          .eye = at("eye")};
   return made;
 }
 
 }  // namespace
-
-Model::Buffers::Buffers(const Model& model) : context(gl::context()) {
-  for (const auto* part : {&model.body(), &model.turret()}) {
-    for (const ModelSurface& surface : *part) {
-      Surface made;
-      glGenVertexArrays(1, &made.vertex_array);
-      glGenBuffers(1, &made.vertices);
-      glGenBuffers(1, &made.indices);
-      glBindVertexArray(made.vertex_array);
-      glBindBuffer(GL_ARRAY_BUFFER, made.vertices);
-      glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(surface.vertices.size() * sizeof(ModelVertex)),
-                   surface.vertices.data(), GL_STATIC_DRAW);
-      glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, made.indices);
-      glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(surface.indices.size() * 4),
-                   surface.indices.data(), GL_STATIC_DRAW);
-      constexpr GLint SIZES[] = {3, 3, 2};
-      size_t offset = 0;
-      for (GLuint i = 0; i < 3; ++i) {
-        glEnableVertexAttribArray(i);
-        glVertexAttribPointer(i, SIZES[i], GL_FLOAT, GL_FALSE, sizeof(ModelVertex),
-                              reinterpret_cast<const void*>(offset));
-        offset += size_t(SIZES[i]) * 4;
-      }
-      surfaces.push_back(made);
-    }
-  }
-  glBindVertexArray(0);
-}
-
-Model::Buffers::~Buffers() {
-  if (context != gl::context()) return;
-  for (const Surface& surface : surfaces) {
-    glDeleteVertexArrays(1, &surface.vertex_array);
-    const GLuint buffers[] = {surface.vertices, surface.indices};
-    glDeleteBuffers(2, buffers);
-  }
-}
 
 ModelView::ModelView(int width, int height, const ModelCamera& camera, const ModelLight& light,
                      int samples)
@@ -170,40 +150,39 @@ void ModelView::draw() {
   glDisable(GL_SCISSOR_TEST);
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  const ModelProgram& program = kelbrin::program();
+  const ModelProgram& program = model_program();
   if (model && program.name) {
-    if (!model->buffers_ || model->buffers_->context != gl::context()) {
-      model->buffers_ = std::make_unique<Model::Buffers>(*model);
+    while (model->upload_part()) {
     }
     glEnable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     glFrontFace(GL_CW);  // the picture is drawn upside down
     glUseProgram(program.name);
     const Projection to_picture = projection(camera_, double(target_.width()) / target_.height());
-    glUniformMatrix4fv(program.at("to_picture"), 1, GL_FALSE, to_picture.m);
+    glUniformMatrix4fv(program.to_picture, 1, GL_FALSE, to_picture.m);
     const Vec3 sun = (light_.direction * -1).normalized();
-    glUniform3f(program.at("sun"), float(sun.x), float(sun.y), float(sun.z));
-    glUniform1f(program.at("sun_energy"), float(light_.energy));
+    glUniform3f(program.sun, float(sun.x), float(sun.y), float(sun.z));
+    glUniform1f(program.sun_energy, float(light_.energy));
     const auto energy = float(light_.ambient_energy);
-    glUniform3f(program.at("ambient"), light_.ambient.r * energy, light_.ambient.g * energy,
+    glUniform3f(program.ambient, light_.ambient.r * energy, light_.ambient.g * energy,
                 light_.ambient.b * energy);
     const bool flat = camera_.height > 0;
     const Vec3 eye = flat ? camera_.from - camera_.to : camera_.from;
-    glUniform4f(program.at("eye"), float(eye.x), float(eye.y), float(eye.z), flat ? 0.0f : 1.0f);
-    glUniform1f(program.at("shine"), matte ? 0.0f : 1.0f);
-    glUniform1i(program.at("picture"), 0);
+    glUniform4f(program.eye, float(eye.x), float(eye.y), float(eye.z), flat ? 0.0f : 1.0f);
+    glUniform1f(program.shine, matte ? 0.0f : 1.0f);
+    // The sampler "picture" stays what it is at first: unit 0.
     glActiveTexture(GL_TEXTURE0);
 
     auto draw_part = [&](const std::vector<ModelSurface>& surfaces, size_t first, double angle,
                          Vec3 place) {
-      glUniform2f(program.at("turn"), float(std::cos(angle)), float(std::sin(angle)));
-      glUniform3f(program.at("place"), float(place.x), float(place.y), float(place.z));
+      glUniform2f(program.turn, float(std::cos(angle)), float(std::sin(angle)));
+      glUniform3f(program.place, float(place.x), float(place.y), float(place.z));
       for (size_t i = 0; i < surfaces.size(); ++i) {
         const ModelMaterial& material = model->materials()[surfaces[i].material];
         const Color &color = material.color, &emission = material.emission;
-        glUniform4f(program.at("color"), color.r, color.g, color.b, color.a);
-        glUniform3f(program.at("emission"), emission.r, emission.g, emission.b);
-        glUniform2f(program.at("metal_rough"), matte ? 0.0f : material.metallic,
+        glUniform4f(program.color, color.r, color.g, color.b, color.a);
+        glUniform3f(program.emission, emission.r, emission.g, emission.b);
+        glUniform2f(program.metal_rough, matte ? 0.0f : material.metallic,
                     matte ? std::max(material.roughness, 0.8f) : material.roughness);
         const Texture& texture = material.texture ? *material.texture : *Texture::white();
         glBindTexture(GL_TEXTURE_2D, texture.gl_name(true));

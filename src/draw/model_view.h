@@ -34,6 +34,8 @@ class ModelView {
   void draw();
   const TextureRef& texture() const { return target_.texture(); }
   Pixels read() const { return target_.read(); }
+  // See `RenderTarget::lost`.
+  Signal<>& lost() { return target_.lost; }
 
  private:
   RenderTarget target_;

@@ -12,7 +12,9 @@ RenderTarget::RenderTarget(int width, int height, int samples, bool depth)
     : width_(std::max(width, 1)), height_(std::max(height, 1)), samples_(samples), depth_(depth) {
   texture_ = Texture::from_texels(width_, height_, {});
   texture_->target_ = true;
-  texture_->dirty_bottom_ = 0;
+  gl::renewed().connect(*this, [this] {
+    if (context_) lost();
+  });
 }
 
 RenderTarget::~RenderTarget() {
@@ -37,8 +39,6 @@ void RenderTarget::make() const {
   release();
   context_ = gl::context();
   const GLuint texture = texture_->gl_name(false);
-  glBindTexture(GL_TEXTURE_2D, texture);
-  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width_, height_, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
   glGenFramebuffers(1, &frame_);
   glBindFramebuffer(GL_FRAMEBUFFER, frame_);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);

@@ -1,23 +1,27 @@
 // Off-screen pictures.
 #pragma once
 
+#include "core/owner.h"
+#include "core/signal.h"
 #include "draw/texture.h"
 
 namespace kelbrin {
 
 // An off-screen picture that is drawn by the graphics card and can be used like any texture.
-class RenderTarget {
+class RenderTarget : public Owner {
  public:
   // Multisampling smooths the edges of 3D models; the nearest offered number of samples is taken.
   RenderTarget(int width, int height, int samples = 0, bool depth = false);
-  ~RenderTarget();
-  RenderTarget(const RenderTarget&) = delete;
-  RenderTarget& operator=(const RenderTarget&) = delete;
+  ~RenderTarget() override;
 
   const TextureRef& texture() const { return texture_; }
   int width() const { return width_; }
   int height() const { return height_; }
   Pixels read() const;
+
+  // The graphics context went, and the picture with it. There is a new one already; until the owner
+  // draws again the picture is clear.
+  Signal<> lost;
 
  private:
   friend class Renderer;

@@ -227,6 +227,7 @@ const ShaderParameter* Shader::parameter(std::string_view name) const {
 }
 
 bool Shader::compile() const {
+  if (!gl::context()) return false;
   if (program_ && program_->context == gl::context()) return !program_->broken;
   program_ = std::make_unique<Program>();
   program_->context = gl::context();

@@ -5,42 +5,19 @@
 #include <cmath>
 #include <cstring>
 #include <deque>
-#include <memory>
 
 #include "core/files.h"
+#include "core/lock.h"
 #include "core/log.h"
 #include "draw/gl.h"
 #include "draw/resource_cache.h"
-
-#ifndef __EMSCRIPTEN__
-#include <atomic>
-#endif
+#include "draw/texels.h"
 
 namespace kelbrin {
 
 namespace {
 
-struct FormatFacts {
-  int texel_size;
-  GLint inside;
-  GLenum layout, kind;
-};
-
-// By TexelFormat.
-constexpr FormatFacts FORMATS[] = {
-    {4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE}, {4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
-    {3, GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE},   {2, GL_RG8, GL_RG, GL_UNSIGNED_BYTE},
-    {1, GL_R8, GL_RED, GL_UNSIGNED_BYTE},     {8, GL_RG32F, GL_RG, GL_FLOAT},
-    {16, GL_RGBA16F, GL_RGBA, GL_FLOAT}};
-
-const FormatFacts& facts(TexelFormat format) {
-  return FORMATS[int(format)];
-}
-
-ResourceCache<Texture>& cache(TexelFormat format) {
-  static ResourceCache<Texture> pictures, data;
-  return format == TexelFormat::PICTURE ? pictures : data;
-}
+constexpr size_t PART = 1 << 20;  // bytes sent at once while others wait
 
 std::string dense_name(std::string_view path) {
   const size_t dot = std::min(path.rfind('.'), path.size());
@@ -48,63 +25,51 @@ std::string dense_name(std::string_view path) {
 }
 
 uint64_t next_serial() {
-#ifdef __EMSCRIPTEN__
-  static uint64_t last = 0;
-#else
   static std::atomic<uint64_t> last{0};
-#endif
   return ++last;
 }
 
-void premultiply(uint8_t* texels, size_t count) {
-  for (size_t i = 0; i < count; ++i, texels += 4) {
-    const unsigned a = texels[3];
-    if (a == 255) continue;
-    for (int k = 0; k < 3; ++k) texels[k] = uint8_t((texels[k] * a + 127) / 255);
-  }
+// Masks may be added on a worker to pictures that are in use.
+Lock& mask_lock() {
+  static Lock lock;
+  return lock;
 }
 
-// Half the size each way. Numbers are not blended: every second one stays.
-std::vector<uint8_t> halved(const std::vector<uint8_t>& texels, int& width, int& height, int size,
-                            bool blended) {
-  const int w = std::max(1, width / 2), h = std::max(1, height / 2);
-  std::vector<uint8_t> half(size_t(w) * h * size);
-  uint8_t* to = half.data();
-  for (int y = 0; y < h; ++y) {
-    const int below = blended ? std::min(2 * y + 1, height - 1) : 2 * y;
-    const uint8_t* top = &texels[size_t(2 * y) * width * size];
-    const uint8_t* low = &texels[size_t(below) * width * size];
-    for (int x = 0; x < w; ++x) {
-      const int left = 2 * x * size;
-      const int right = blended ? std::min(2 * x + 1, width - 1) * size : left;
-      for (int k = 0; k < size; ++k) {
-        *to++ = uint8_t((top[left + k] + top[right + k] + low[left + k] + low[right + k] + 2) / 4);
-      }
+// The small pictures loaded last. Whoever loads adds to them, only the thread that draws takes them
+// out; they are left to the system at the program's end, when the graphics context is gone.
+class KeptPictures {
+ public:
+  static KeptPictures& get() {
+    static KeptPictures& kept = *new KeptPictures;
+    return kept;
+  }
+  void add(TextureRef picture, size_t bytes) {
+    constexpr size_t SMALL = 400 << 10;
+    if (bytes > SMALL) return;
+    const Locked locked(lock_);
+    total_ += bytes;
+    pictures_.push_back({std::move(picture), bytes});
+  }
+  void drop_oldest() {
+    constexpr size_t MOST = 12 << 20;
+    std::vector<Kept> dropped;  // they go after the lock
+    const Locked locked(lock_);
+    while (total_ > MOST) {
+      total_ -= pictures_.front().bytes;
+      dropped.push_back(std::move(pictures_.front()));
+      pictures_.pop_front();
     }
   }
-  width = w;
-  height = h;
-  return half;
-}
 
-// The small pictures drawn last. Only the thread that draws touches them; they are left to the
-// system at the program's end, when the graphics context is gone.
-void keep_for_a_while(std::shared_ptr<const Texture> picture, size_t bytes) {
-  constexpr size_t SMALL = 400 << 10, MOST = 12 << 20;
+ private:
   struct Kept {
-    std::shared_ptr<const Texture> picture;
+    TextureRef picture;
     size_t bytes;
   };
-  static std::deque<Kept>& kept = *new std::deque<Kept>;
-  static size_t total = 0;
-  if (bytes > SMALL) return;
-  kept.push_back({std::move(picture), bytes});
-  total += bytes;
-  while (total > MOST) {
-    total -= kept.front().bytes;
-    kept.pop_front();
-  }
-}
+  Lock lock_;
+  std::deque<Kept> pictures_;
+  size_t total_ = 0;
+};
 
 }  // namespace
 
@@ -115,31 +80,43 @@ Texture::~Texture() {
   if (name_ && context_ == gl::context()) glDeleteTextures(1, &name_);
 }
 
+// ── From files and memory ────────────────────────────────────────────────────────────────────────
+
 bool Texture::exists(std::string_view path) {
   return packaged_files().exists(path) || packaged_files().exists(dense_name(path));
 }
 
-TextureRef Texture::load(std::string_view path) {
-  return load(path, TexelFormat::PICTURE);
-}
-TextureRef Texture::load_data(std::string_view path) {
-  return load(path, TexelFormat::RGBA8);
+std::string Texture::file() const {
+  return density_ == 2 ? dense_name(path_) : path_;
 }
 
-TextureRef Texture::load(std::string_view path, TexelFormat format) {
-  return cache(format).get(path, [&]() -> TextureRef {
-    const bool dense = packaged_files().exists(dense_name(path));
-    const std::string file = dense ? dense_name(path) : std::string(path);
-    const auto pixels = Pixels::load(file);
+TextureRef Texture::load(std::string_view path, PictureUse use) {
+  static ResourceCache<Texture> pictures, numbers;
+  const bool data = use >= PictureUse::DATA;
+  const bool scaled = use != PictureUse::UNSCALED && use != PictureUse::DATA;
+  const TextureRef texture = (data ? numbers : pictures).get(path, [&]() -> TextureRef {
+    TextureRef made(new Texture);
+    made->path_ = path;
+    made->in_file_ = true;
+    made->format_ = data ? TexelFormat::RGBA8 : TexelFormat::PICTURE;
+    made->density_ = packaged_files().exists(dense_name(path)) ? 2 : 1;
+    made->scaled_ = scaled;
+    const auto pixels = Pixels::load(made->file());
     if (!pixels) return nullptr;
-    TextureRef texture(new Texture);
-    texture->path_ = path;
-    texture->in_file_ = true;
-    texture->format_ = format;
-    texture->density_ = dense ? 2 : 1;
-    texture->take(*pixels);
-    return texture;
+    made->take(*pixels);
+    if (use == PictureUse::TAPPED) made->mask_ = std::make_shared<OpaqueMask>(*pixels);
+    KeptPictures::get().add(made, made->texels_.size());
+    return made;
   });
+  if (!texture) return nullptr;
+  // Another user may have asked for less.
+  if (scaled) texture->scaled_ = true;
+  if (use == PictureUse::TAPPED && !texture->mask()) {
+    if (const auto pixels = Pixels::load(texture->file())) {
+      texture->keep_mask(std::make_shared<OpaqueMask>(*pixels));
+    }
+  }
+  return texture;
 }
 
 TextureRef Texture::read(const Folder& folder, std::string_view path) {
@@ -159,16 +136,20 @@ TextureRef Texture::from_texels(int width, int height, std::vector<uint8_t> texe
   TextureRef texture(new Texture);
   texture->width_ = width;
   texture->height_ = height;
+  texture->scaled_ = false;
   texture->texels_ = std::move(texels);
-  texture->dirty_bottom_ = height;
   return texture;
 }
 
-TextureRef Texture::from_data(TexelFormat format, int width, int height, const void* data) {
-  std::vector<uint8_t> texels(size_t(width) * height * facts(format).texel_size);
+TextureRef Texture::from_data(TexelFormat format, int width, int height, const void* data,
+                              bool smaller_levels) {
+  const TexelFacts& facts = texel_facts(format);
+  std::vector<uint8_t> texels(size_t(width) * height * facts.size);
   if (data) std::memcpy(texels.data(), data, texels.size());
   TextureRef texture = from_texels(width, height, std::move(texels));
   texture->format_ = format;
+  texture->scaled_ = smaller_levels && facts.channels;
+  texture->make_levels();
   return texture;
 }
 
@@ -180,50 +161,92 @@ const TextureRef& Texture::white() {
 void Texture::take(const Pixels& pixels) {
   width_ = pixels.width();
   height_ = pixels.height();
-  texels_.assign(pixels.data(), pixels.data() + size_t(width_) * height_ * 4);
-  if (format_ == TexelFormat::PICTURE) premultiply(texels_.data(), size_t(width_) * height_);
-  dirty_top_ = 0;
-  dirty_bottom_ = height_;
+  fill(pixels);
 }
 
-void Texture::repaint(const Pixels& pixels) {
-  const bool resized = pixels.width() != width_ || pixels.height() != height_;
-  if (resized && name_ && context_ == gl::context()) {
-    glDeleteTextures(1, &name_);
-    name_ = 0;
+void Texture::fill(const Pixels& pixels) const {
+  const TexelFacts& facts = texel_facts(format_);
+  const size_t count = size_t(width_) * height_;
+  if (facts.channels == 4) {
+    texels_.assign(pixels.data(), pixels.data() + count * 4);
+    if (format_ == TexelFormat::PICTURE) premultiply(texels_.data(), count);
+  } else {
+    texels_.resize(count * facts.size);
+    for (size_t i = 0; i < count; ++i) {
+      std::copy_n(pixels.data() + i * 4, facts.channels, &texels_[i * facts.size]);
+    }
   }
-  in_file_ = false;
-  read_back_.reset();
-  opaque_.clear();
+  make_levels();
+}
+
+// At once, as this is often a worker.
+void Texture::make_levels() const {
+  smaller_.clear();
+  if (scaled_ && width_ * height_ > 1)
+    smaller_ = smaller_levels(texels_.data(), width_, height_, texel_facts(format_).size);
+}
+
+void Texture::read_again() const {
+  const auto pixels = Pixels::load(file());
+  if (pixels && pixels->width() == width_ && pixels->height() == height_) return fill(*pixels);
+  texels_.resize(size_t(width_) * height_ * texel_facts(format_).size);
+}
+
+// ── Repainting ───────────────────────────────────────────────────────────────────────────────────
+
+void Texture::repaint(const Pixels& pixels) {
+  if (!texel_facts(format_).channels) return;  // no picture holds real numbers
+  forget_contents();
   take(pixels);
+  next_level_ = next_row_ = 0;
+  changed_ = {};
+  levels_ = false;
 }
 
 void Texture::repaint(const void* data, int x, int y, int width, int height) {
-  const size_t size = facts(format_).texel_size;
+  if (format_ != TexelFormat::PICTURE) return write(data, x, y, width, height);
+  const auto* bytes = static_cast<const uint8_t*>(data);
+  std::vector<uint8_t> texels(bytes, bytes + size_t(width) * height * 4);
+  premultiply(texels.data(), texels.size() / 4);
+  write(texels.data(), x, y, width, height);
+}
+
+void Texture::write(const void* texels, int x, int y, int width, int height) {
   if (in_file_ && texels_.empty()) read_again();
-  in_file_ = false;
   if (texels_.empty() || x < 0 || y < 0 || x + width > width_ || y + height > height_) return;
-  const auto* source = static_cast<const uint8_t*>(data);
+  forget_contents();
+  const size_t size = size_t(texel_facts(format_).size);
+  const auto* source = static_cast<const uint8_t*>(texels);
   for (int row = 0; row < height; ++row) {
     std::memcpy(&texels_[(size_t(y + row) * width_ + x) * size],
                 source + size_t(row) * width * size, width * size);
   }
-  read_back_.reset();
-  opaque_.clear();
-  const bool clean = dirty_top_ >= dirty_bottom_;
-  dirty_top_ = clean ? y : std::min(dirty_top_, y);
-  dirty_bottom_ = clean ? y + height : std::max(dirty_bottom_, y + height);
+  if (changed_.empty()) {
+    changed_ = {x, y, x + width, y + height};
+  } else {
+    changed_ = {std::min(changed_.left, x), std::min(changed_.top, y),
+                std::max(changed_.right, x + width), std::max(changed_.bottom, y + height)};
+  }
 }
+
+void Texture::forget_contents() {
+  in_file_ = false;
+  smaller_.clear();
+  read_back_.reset();
+  keep_mask(nullptr);
+}
+
+// ── Looking at it ────────────────────────────────────────────────────────────────────────────────
 
 std::shared_ptr<const Pixels> Texture::pixels() const {
   if (auto held = read_back_.lock()) return held;
   std::shared_ptr<Pixels> pixels;
-  if (in_file_) {
-    auto loaded = Pixels::load(density_ == 2 ? dense_name(path_) : path_);
+  if (in_file_ && texels_.empty()) {
+    auto loaded = Pixels::load(file());
     pixels = std::make_shared<Pixels>(loaded ? std::move(*loaded) : Pixels(width_, height_));
   } else {
     pixels = std::make_shared<Pixels>(width_, height_);
-    if (facts(format_).texel_size == 4 && !texels_.empty()) {
+    if (texel_facts(format_).size == 4 && !texels_.empty()) {
       std::memcpy(pixels->data(), texels_.data(), texels_.size());
       uint8_t* t = pixels->data();
       for (size_t i = 0; format_ == TexelFormat::PICTURE && i < size_t(width_) * height_;
@@ -237,117 +260,164 @@ std::shared_ptr<const Pixels> Texture::pixels() const {
   return pixels;
 }
 
-bool Texture::opaque_at(Vec2 point) const {
-  const int x = int(std::floor(point.x * density_)), y = int(std::floor(point.y * density_));
-  if (x < 0 || y < 0 || x >= width_ || y >= height_) return false;
-  if (opaque_.empty()) {
-    // Those that wait for the graphics card need no second reading.
-    const bool waiting = !texels_.empty() && facts(format_).texel_size == 4;
-    const std::shared_ptr<const Pixels> read = waiting ? nullptr : pixels();
-    const uint8_t* texels = waiting ? texels_.data() : read->data();
-    opaque_.resize(size_t(width_) * height_);
-    for (size_t i = 0; i < opaque_.size(); ++i) opaque_[i] = texels[i * 4 + 3] > 127;
-  }
-  return opaque_[size_t(y) * width_ + x];
+std::shared_ptr<const OpaqueMask> Texture::mask() const {
+  const Locked locked(mask_lock());
+  return mask_;
 }
 
-void Texture::read_again() const {
-  if (auto pixels = Pixels::load(density_ == 2 ? dense_name(path_) : path_)) {
-    texels_.assign(pixels->data(), pixels->data() + size_t(pixels->width()) * pixels->height() * 4);
-    if (format_ == TexelFormat::PICTURE) premultiply(texels_.data(), texels_.size() / 4);
-  }
-  texels_.resize(size_t(width_) * height_ * 4);
+void Texture::keep_mask(std::shared_ptr<const OpaqueMask> mask) const {
+  const Locked locked(mask_lock());
+  mask_ = std::move(mask);
 }
+
+bool Texture::opaque_at(Vec2 point) const {
+  auto mask = this->mask();
+  if (!mask) keep_mask(mask = std::make_shared<OpaqueMask>(*pixels()));
+  return mask->at(int(std::floor(point.x * density_)), int(std::floor(point.y * density_)));
+}
+
+// ── To the graphics card ─────────────────────────────────────────────────────────────────────────
 
 bool Texture::too_large() const {
   return std::max(width_, height_) > gl::most_texture_side();
 }
 
+uint32_t Texture::gl_name(bool smaller) const {
+  while (send_part(smaller, SIZE_MAX)) {
+  }
+  return name_;
+}
+
+void Texture::upload() const {
+  if (gl::context()) gl_name(has_levels());
+}
+
+bool Texture::upload_part() const {
+  return gl::context() && send_part(has_levels(), PART);
+}
+
+// First all of the picture, then what has changed meanwhile, then the smaller levels.
+bool Texture::send_part(bool smaller, size_t most_bytes) const {
+  const auto complete = [&] {
+    return name_ && context_ == gl::context() && next_level_ > 0 && changed_.empty() &&
+           (levels_ || !smaller);
+  };
+  if (complete()) return false;
+  if (name_ && context_ == gl::context()) {
+    glBindTexture(GL_TEXTURE_2D, name_);
+  } else {
+    create();
+  }
+  if (next_level_ == 0) {
+    if (too_large()) {
+      send_shrunk();
+    } else {
+      send_rows(texels_.data(), width_, height_, most_bytes);
+    }
+  } else if (!changed_.empty()) {
+    if (too_large()) {
+      send_shrunk();
+    } else {
+      send_change();
+    }
+  } else if (smaller_.empty()) {
+    glGenerateMipmap(GL_TEXTURE_2D);
+    levels_ = true;
+  } else {
+    send_smaller(most_bytes);
+  }
+  if (!complete()) return true;
+  if (levels_) std::vector<uint8_t>().swap(smaller_);
+  if (in_file_ || target_) std::vector<uint8_t>().swap(texels_);
+  count_bytes();
+  return false;
+}
+
 void Texture::create() const {
-  const bool first_time = name_ == 0;
-  if (!first_time && context_ == gl::context()) glDeleteTextures(1, &name_);
   glGenTextures(1, &name_);
   glBindTexture(GL_TEXTURE_2D, name_);
   context_ = gl::context();
+  next_level_ = next_row_ = 0;
+  changed_ = {};
   levels_ = false;
-  if (target_) return;
+  // What a lost context had: packaged texels are read again; off-screen pictures begin clear.
+  if (texels_.empty() && in_file_) read_again();
+  if (target_) texels_.assign(size_t(width_) * height_ * 4, 0);
+  KeptPictures::get().drop_oldest();
+}
 
-  if (in_file_ && texels_.empty()) read_again();  // the context that had them is lost
+// A run of rows of the level that is next.
+void Texture::send_rows(const uint8_t* level, int width, int height, size_t most_bytes) const {
+  const TexelFacts& facts = texel_facts(format_);
+  const size_t row = size_t(width) * facts.size;
+  const int rows = int(std::clamp<size_t>(most_bytes / row, 1, size_t(height - next_row_)));
+  const bool whole = rows == height;
+  if (next_row_ == 0) {
+    glTexImage2D(GL_TEXTURE_2D, next_level_, facts.inside, width, height, 0, facts.layout,
+                 facts.kind, whole ? level : nullptr);
+  }
+  if (!whole) {
+    glTexSubImage2D(GL_TEXTURE_2D, next_level_, 0, next_row_, width, rows, facts.layout, facts.kind,
+                    level + next_row_ * row);
+  }
+  next_row_ += rows;
+  if (next_row_ < height) return;
+  next_row_ = 0;
+  ++next_level_;
+}
 
-  const FormatFacts& format = facts(format_);
-  const std::vector<uint8_t>* sent = &texels_;
-  std::vector<uint8_t> smaller;
+void Texture::send_smaller(size_t most_bytes) const {
+  const size_t size = size_t(texel_facts(format_).size);
+  int width = width_, height = height_;
+  size_t offset = 0;
+  for (int level = 1;; ++level) {
+    width = std::max(1, width / 2);
+    height = std::max(1, height / 2);
+    if (level == next_level_) break;
+    offset += width * height * size;
+  }
+  send_rows(&smaller_[offset], width, height, most_bytes);
+  levels_ = width == 1 && height == 1 && next_row_ == 0;
+}
+
+void Texture::send_change() const {
+  const TexelFacts& facts = texel_facts(format_);
+  const auto [left, top, right, bottom] = changed_;
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, width_);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, left, top, right - left, bottom - top, facts.layout, facts.kind,
+                  &texels_[(size_t(top) * width_ + left) * facts.size]);
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+  changed_ = {};
+  levels_ = false;
+}
+
+void Texture::send_shrunk() const {
+  const TexelFacts& facts = texel_facts(format_);
+  std::vector<uint8_t> shrunk;
+  const uint8_t* texels = texels_.data();
   int width = width_, height = height_;
   while (std::max(width, height) > gl::most_texture_side()) {
-    smaller = halved(*sent, width, height, format.texel_size, format_ == TexelFormat::PICTURE);
-    sent = &smaller;
+    shrunk = halved(texels, width, height, facts.size, format_ == TexelFormat::PICTURE);
+    texels = shrunk.data();
   }
-  if (too_large() && first_time) {
+  if (!told_) {
     log_warning("draw", "texture " + (path_.empty() ? "made in code" : path_) +
                             " is larger than the graphics card takes; shown at " +
                             std::to_string(width) + " × " + std::to_string(height));
   }
-  glTexImage2D(GL_TEXTURE_2D, 0, format.inside, width, height, 0, format.layout, format.kind,
-               sent->data());
-  dirty_top_ = dirty_bottom_ = 0;
-  if (in_file_) keep_for_a_while(shared_from_this(), texels_.size());
-}
-
-// For a texture that the graphics card has just got: made here, while the texels are at hand. A
-// software driver takes longer for them than for all the rest of the program's start.
-void Texture::send_levels() const {
-  const FormatFacts& format = facts(format_);
-  std::vector<uint8_t> smaller;
-  const std::vector<uint8_t>* from = &texels_;
-  int width = width_, height = height_;
-  for (int level = 1; width > 1 || height > 1; ++level) {
-    smaller = halved(*from, width, height, format.texel_size, true);
-    from = &smaller;
-    glTexImage2D(GL_TEXTURE_2D, level, format.inside, width, height, 0, format.layout, format.kind,
-                 smaller.data());
-  }
-}
-
-uint32_t Texture::gl_name(bool smaller_levels) const {
-  if (!name_ || context_ != gl::context() || (dirty_top_ < dirty_bottom_ && too_large())) {
-    create();
-    if (smaller_levels && !texels_.empty() && !too_large()) {
-      send_levels();
-      levels_ = true;
-    }
-  } else {
-    if (dirty_top_ >= dirty_bottom_ && (levels_ || !smaller_levels)) return name_;
-    glBindTexture(GL_TEXTURE_2D, name_);
-  }
-  if (dirty_top_ < dirty_bottom_) {
-    const FormatFacts& format = facts(format_);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, dirty_top_, width_, dirty_bottom_ - dirty_top_,
-                    format.layout, format.kind,
-                    &texels_[size_t(dirty_top_) * width_ * format.texel_size]);
-    dirty_top_ = dirty_bottom_ = 0;
-    levels_ = false;
-  }
-  if (smaller_levels && !levels_) {
-    glGenerateMipmap(GL_TEXTURE_2D);
-    levels_ = true;
-  }
-  if (in_file_) std::vector<uint8_t>().swap(texels_);
-  count_bytes();
-  return name_;
+  told_ = true;
+  next_level_ = next_row_ = 0;
+  send_rows(texels, width, height, SIZE_MAX);
+  changed_ = {};
+  levels_ = false;
+  smaller_.clear();  // they belong to the full size
 }
 
 void Texture::count_bytes() const {
-  const size_t bytes = size_t(width_) * height_ * facts(format_).texel_size;
+  const size_t bytes = size_t(width_) * height_ * texel_facts(format_).size;
   on_card_ -= counted_;
   counted_ = levels_ ? bytes * 4 / 3 : bytes;
   on_card_ += counted_;
-}
-
-size_t Texture::upload(bool smaller_levels) const {
-  const bool known = name_ && context_ == gl::context() && dirty_top_ >= dirty_bottom_;
-  if (known || !gl::context()) return 0;
-  gl_name(smaller_levels && format_ == TexelFormat::PICTURE);
-  return size_t(width_) * height_ * facts(format_).texel_size;
 }
 
 }  // namespace kelbrin

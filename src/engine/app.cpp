@@ -168,8 +168,6 @@ int App::run() {
 bool App::frame(double seconds) {
   take_system_events();
   fit_view();
-  // Off-screen pictures are gone with a lost context.
-  if (std::exchange(context_, gl::context()) != gl::context()) tree_.redraw_all();
   tree_.frame(seconds);
 
   if (gl::context()) {

@@ -63,7 +63,6 @@ class App {
   Painter painter_;
   static constexpr int64_t NO_FINGER = INT64_MIN;
   std::vector<int64_t> finger_ids_;
-  uint32_t context_ = 0;  // the graphics context that the last frame was drawn with
   double last_ = 0;
   int exit_code_ = 0;
   bool quitting_ = false, quit_on_back_ = true;

@@ -426,9 +426,7 @@ Transform Element::local_transform() const {
 }
 
 Vec2 Element::into(Vec2 point) const {
-  if (rotation_ == 0 && scale_ == Vec2{1, 1} && !(extras_ && extras_->free_transform)) {
-    return point - position_;
-  }
+  if (only_moved()) return point - position_;
   return local_transform().inverse() * point;
 }
 

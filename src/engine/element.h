@@ -313,6 +313,17 @@ class Element : public Owner {
   Element* next_below(Element* last) const;
   bool comes_before(const Element& other) const;
   Vec2 into(Vec2 parent_point) const;  // the parent's coordinates → own
+  // Neither turned nor scaled.
+  bool only_moved() const {
+    return rotation_ == 0 && scale_ == Vec2{1, 1} && !(extras_ && extras_->free_transform);
+  }
+  // Has the processor load what drawing reads.
+  void fetch_ahead() const {
+    constexpr size_t LINE = 64;
+    const char* from = reinterpret_cast<const char*>(&parent_);
+    const char* end = reinterpret_cast<const char*>(&name_) + 2 * LINE;
+    for (; from < end; from += LINE) __builtin_prefetch(from);
+  }
 
   Element* parent_ = nullptr;
   Tree* tree_ = nullptr;

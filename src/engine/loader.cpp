@@ -7,7 +7,7 @@
 #include <SDL_timer.h>
 
 #include "draw/model.h"
-#include "draw/texture.h"
+#include "draw/shader.h"
 #include "engine/audio.h"
 
 #ifndef __EMSCRIPTEN__
@@ -18,12 +18,14 @@
 
 namespace kelbrin {
 
-// What a worker has made of one path. Results travel back to the main thread, so that no worker
+// What a worker has made of one file. Results travel back to the main thread, so that no worker
 // ever destroys something that the graphics card knows.
-struct LoadedResource {
+struct Arrival {
   std::string path;
   std::shared_ptr<const void> held;
-  TextureRef texture;
+  // Does one step of its way to the graphics card, and answers whether more are to come.
+  std::function<bool()> prepare;
+  LoadingRef loading;
 };
 
 struct LoaderWork {
@@ -33,10 +35,12 @@ struct LoaderWork {
     task.done_.store(true, std::memory_order_release);
   }
   static void forget_work(BackgroundTask& task) { task.work_ = nullptr; }
-  static BackgroundTaskRef make(std::string name, std::function<void(BackgroundTask&)> work) {
+  static BackgroundTaskRef make(std::string name, std::function<void(BackgroundTask&)> work,
+                                std::string_view file) {
     auto task = std::make_shared<BackgroundTask>();
     task->name_ = std::move(name);
     task->work_ = std::move(work);
+    task->file_ = file;
     return task;
   }
   static LoadingRef make_loading(size_t count) {
@@ -44,32 +48,42 @@ struct LoaderWork {
     loading->total_ = loading->left_ = count;
     return loading;
   }
-  static void finish(Loading& loading, LoadedResource resource) {
-    if (!resource.held) loading.failed_.push_back(std::move(resource.path));
-    loading.held_.push_back(std::move(resource.held));
+  static void finish(Arrival arrival) {
+    Loading& loading = *arrival.loading;
+    if (!arrival.held) loading.failed_.push_back(std::move(arrival.path));
+    loading.held_.push_back(std::move(arrival.held));
     if (--loading.left_ == 0) loading.finished.raise();
   }
 };
 
 namespace {
 
-LoadedResource load_one(const std::string& path) {
-  LoadedResource result{path, nullptr, nullptr};
+template <class T, class Prepare>
+void deliver(Arrival& arrival, const std::shared_ptr<T>& made, Prepare prepare) {
+  arrival.held = made;
+  if (made) arrival.prepare = [made, prepare] { return prepare(*made); };
+}
+
+void load_one(const Resource& resource, Arrival& arrival) {
+  const std::string& path = resource.path;
+  constexpr std::string_view SHADER = ".glsl";
   if (path.ends_with(".glb")) {
-    result.held = Model::load(path);
+    deliver(arrival, Model::load(path), [](const Model& model) { return model.upload_part(); });
   } else if (path.ends_with(".wav")) {
-    result.held = Sound::load(path);
+    arrival.held = Sound::load(path);
+  } else if (path.ends_with(SHADER)) {
+    deliver(arrival, Shader::load(path.substr(0, path.size() - SHADER.size())),
+            [](const Shader& shader) { return shader.compile(), false; });
   } else {
-    result.texture = Texture::load(path);
-    result.held = result.texture;
+    deliver(arrival, Texture::load(path, resource.use),
+            [](const Texture& texture) { return texture.upload_part(); });
   }
-  return result;
 }
 
 struct Queue {
   std::deque<BackgroundTaskRef> waiting;
-  std::vector<BackgroundTaskRef> running;  // and waiting: all whose end was not told yet
-  std::deque<TextureRef> uploads;
+  std::vector<BackgroundTaskRef> running;         // and waiting: all whose end was not told yet
+  std::deque<std::shared_ptr<Arrival>> arrivals;  // on their way to the graphics card
 #ifndef __EMSCRIPTEN__
   std::mutex lock;
   std::condition_variable news;
@@ -126,7 +140,7 @@ struct Queue {
 #endif
     waiting.clear();
     running.clear();
-    uploads.clear();
+    arrivals.clear();
   }
 };
 
@@ -150,21 +164,22 @@ void BackgroundTask::join() {
 
 namespace Loader {
 
-BackgroundTaskRef run(std::string name, std::function<void(BackgroundTask&)> work, bool urgent) {
-  auto task = LoaderWork::make(std::move(name), std::move(work));
+BackgroundTaskRef run(std::string name, std::function<void(BackgroundTask&)> work, bool urgent,
+                      std::string_view file) {
+  auto task = LoaderWork::make(std::move(name), std::move(work), file);
   queue().add(task, urgent);
   return task;
 }
 
-LoadingRef load(const std::vector<std::string>& paths) {
-  LoadingRef loading = LoaderWork::make_loading(paths.size());
-  for (const std::string& path : paths) {
-    auto result = std::make_shared<LoadedResource>();
-    auto task = run("load " + path, [result, path](BackgroundTask&) { *result = load_one(path); });
-    task->finished.once(*task, [loading, result] {
-      if (result->texture) queue().uploads.push_back(result->texture);
-      LoaderWork::finish(*loading, std::move(*result));
-    });
+LoadingRef load(const Resources& resources) {
+  LoadingRef loading = LoaderWork::make_loading(resources.size());
+  for (const Resource& resource : resources) {
+    auto arrival = std::make_shared<Arrival>();
+    arrival->path = resource.path;
+    arrival->loading = loading;
+    const auto work = [resource, arrival](BackgroundTask&) { load_one(resource, *arrival); };
+    auto task = run("load " + resource.path, work, false, resource.path);
+    task->finished.once(*task, [arrival] { queue().arrivals.push_back(arrival); });
   }
   return loading;
 }
@@ -196,9 +211,14 @@ void poll(double seconds) {
     LoaderWork::forget_work(*task);
     task->finished.raise();
   }
-  while (!all.uploads.empty() && seconds_now() < end) {
-    all.uploads.front()->upload();
-    all.uploads.pop_front();
+  // At least one step a frame, however long the rest took.
+  while (!all.arrivals.empty()) {
+    const std::shared_ptr<Arrival> next = all.arrivals.front();
+    if (!next->prepare || !next->prepare()) {
+      all.arrivals.pop_front();
+      LoaderWork::finish(std::move(*next));
+    }
+    if (seconds_now() >= end) break;
   }
 }
 

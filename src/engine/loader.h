@@ -1,6 +1,6 @@
-// Work beside the main thread: single functions, and lists of pictures, models and sounds to have
-// ready. Everything ends on the main thread, in `Loader::poll`. Where there are no threads, poll
-// does the work in slices.
+// Work beside the main thread: single functions, and lists of pictures, models, sounds and shaders
+// to have ready. Everything ends on the main thread, in `Loader::poll`. Where there are no threads,
+// poll does the work in slices.
 #pragma once
 
 #include <atomic>
@@ -12,6 +12,7 @@
 
 #include "core/owner.h"
 #include "core/signal.h"
+#include "draw/texture.h"
 
 namespace kelbrin {
 
@@ -33,13 +34,29 @@ class BackgroundTask : public Owner {
   friend struct LoaderWork;
   std::string name_;
   std::function<void(BackgroundTask&)> work_;
+  std::string file_;  // the packaged file that it is about
   std::atomic<bool> taken_{false}, done_{false};
   std::atomic<double> progress_{0};
 };
 using BackgroundTaskRef = std::shared_ptr<BackgroundTask>;
 
+// A packaged file to have ready. What it is shows in the ending of its path: models (.glb), sounds
+// (.wav), shaders (.glsl), else pictures.
+//   {"world/tanks.png", PictureUse::TAPPED}
+struct Resource {
+  Resource(std::string path, PictureUse use = PictureUse::SCALED)
+      : path(std::move(path)), use(use) {}
+  Resource(const char* path, PictureUse use = PictureUse::SCALED) : path(path), use(use) {}
+  Resource(std::string_view path, PictureUse use = PictureUse::SCALED) : path(path), use(use) {}
+  auto operator<=>(const Resource&) const = default;
+
+  std::string path;
+  PictureUse use;
+};
+using Resources = std::vector<Resource>;
+
 // A list of resources on its way. Whoever holds it holds what was loaded, so that later uses are
-// instant.
+// instant: pictures lie on the graphics card, shaders are compiled.
 class Loading {
  public:
   bool done() const { return left_ == 0; }
@@ -59,14 +76,14 @@ using LoadingRef = std::shared_ptr<Loading>;
 
 namespace Loader {
 
+// Work about a packaged file names it: browsers fetch it before the work begins.
 BackgroundTaskRef run(std::string name, std::function<void(BackgroundTask&)> work,
-                      bool urgent = false);
+                      bool urgent = false, std::string_view file = {});
 
-// Pictures, models (.glb) and sounds (.wav), told by the ending of their paths.
-LoadingRef load(const std::vector<std::string>& paths);
+LoadingRef load(const Resources& resources);
 
-// Once a frame on the main thread: raises the signals of what is finished and sends waiting
-// textures to the graphics card, as much as fits into the time.
+// Once a frame on the main thread: raises the signals of what is finished and makes what has come
+// ready to be drawn, as much as fits into the time.
 void poll(double seconds = 0.004);
 
 // Drops work that nobody has begun, waits for the rest and ends the threads.

@@ -24,7 +24,7 @@ void Painter::canvas(Element& root, const Place& place) {
   if (root.is(Kind::LAYER)) {
     Place inner = place;
     inner.transform = place.transform * root.local_transform();
-    inner.tint = place.tint * root.tint();
+    inner.state.tint = place.state.tint * root.tint();
     for (Element* child : root.children_) walk(*child, inner);
   } else {
     walk(root, place);
@@ -39,13 +39,22 @@ void Painter::canvas(Element& root, const Place& place) {
   }
 }
 
+Painter::Place Painter::Place::inside(const Element& element) const {
+  Place place = *this;
+  if (element.only_moved()) {
+    place.transform.origin = transform * element.position_;
+  } else {
+    place.transform = transform * element.local_transform();
+  }
+  place.state.tint = state.tint * element.tint_;
+  if (element.material_) place.state.material = element.material_.get();
+  if (element.has_sampling_) place.sampling = element.sampling_;
+  return place;
+}
+
 void Painter::walk(Element& element, const Place& outer) {
   if (!element.visible_ || element.is(Kind::LAYER)) return;
-  Place place = outer;
-  place.transform = outer.transform * element.local_transform();
-  place.tint = outer.tint * element.tint_;
-  if (element.material_) place.material = element.material_.get();
-  if (element.has_sampling_) place.sampling = element.sampling_;
+  Place place = outer.inside(element);
   if (element.draw_order_ != 0) {
     place.order += element.draw_order_;
     held_back_.push_back({&element, place});
@@ -55,15 +64,16 @@ void Painter::walk(Element& element, const Place& outer) {
 }
 
 void Painter::draw(Element& element, const Place& place) {
-  if (place.tint.a == 0) return;
+  if (place.state.tint.a == 0) return;
   if (element.children_.empty() && !element.clips_) return replay(element, place);
 
   Place inner = place;
   if (element.clips_ && element.is(Kind::CONTROL)) {
     const Rect own = place.transform.bounds(static_cast<const Control&>(element).own_rect());
-    inner.clip = place.clipped ? place.clip.clipped(own) : own;
-    inner.clipped = true;
-    if (inner.clip.empty()) return;
+    DrawState& state = inner.state;
+    state.clip = state.clipped ? state.clip.clipped(own) : own;
+    state.clipped = true;
+    if (state.clip.empty()) return;
   }
   for (Element* child : element.children_) {
     if (child->behind_parent_) walk(*child, inner);
@@ -83,11 +93,10 @@ void Painter::draw(Element& element, const Place& place) {
 void Painter::replay(Element& element, const Place& place) {
   const bool recorded = element.record_ && !element.record_->empty();
   if (!recorded && !element.is(Kind::SPRITE)) return;
-  const Material* own = element.own_material().get();
-  const DrawState state{.tint = place.tint * element.own_tint_,
-                        .material = own ? own : place.material,
-                        .clipped = place.clipped,
-                        .clip = place.clip};
+  DrawState state = place.state;
+  state.tint = state.tint * element.own_tint_;
+  if (element.extras_ && element.extras_->own_material)
+    state.material = element.extras_->own_material.get();
   if (element.is(Kind::SPRITE)) {
     static_cast<Sprite&>(element).draw(*renderer_, place.transform, state, place.sampling);
   }
@@ -100,18 +109,19 @@ void Painter::replay(Element& element, const Place& place) {
 // Every child is one unit in the order of its y. A sorted container inside dissolves: its children
 // become units of the same order, by their places in the outermost one.
 void Painter::sorted(Element& container, const Place& place, const Transform& to_sorter) {
-  for (Element* child : container.children_) {
+  constexpr size_t AHEAD = 4;
+  const std::vector<Element*>& children = container.children_;
+  for (size_t i = 0; i < children.size(); ++i) {
+    // Fields have thousands of children, far apart in memory.
+    if (i + AHEAD < children.size()) children[i + AHEAD]->fetch_ahead();
+    Element* child = children[i];
     if (!child->visible_ || child->behind_parent_) continue;
     renderer_->sort_key((to_sorter * child->position_).y);
     if (!child->depth_sorted_ || child->draw_order_ != 0) {
       walk(*child, place);
       continue;
     }
-    Place inner = place;
-    inner.transform = place.transform * child->local_transform();
-    inner.tint = place.tint * child->tint_;
-    if (child->material_) inner.material = child->material_.get();
-    if (child->has_sampling_) inner.sampling = child->sampling_;
+    const Place inner = place.inside(*child);
     for (Element* below : child->children_) {
       if (below->behind_parent_) walk(*below, inner);
     }

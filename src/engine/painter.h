@@ -22,12 +22,11 @@ class Painter {
   // How an element's surroundings reach it.
   struct Place {
     Transform transform;  // own coordinates → pixels of the target
-    Color tint;
-    const Material* material = nullptr;
+    DrawState state;
     Sampling sampling;
     int order = 0;
-    bool clipped = false;
-    Rect clip;
+    // The same for an element that lies here.
+    Place inside(const Element& element) const;
   };
   struct HeldBack {
     Element* element;

@@ -13,12 +13,13 @@
 
 #include "core/signal.h"
 #include "engine/element.h"
+#include "engine/loader.h"
 
 namespace kelbrin {
 
 struct Scene {
   std::function<std::unique_ptr<Element>()> build;           // null when it cannot be built
-  std::function<std::vector<std::string>()> resources = {};  // to load before building
+  std::function<Resources()> resources = {};  // to load before building
   bool offline = false;                                      // makes no sense with a game server
 };
 

@@ -283,12 +283,6 @@ void Tree::refresh_looks() {
   tell_looks(*root_);
 }
 
-void Tree::redraw_all() {
-  for (Element* e = root_.get(); e; e = root_->next_below(e == root_.get() ? nullptr : e)) {
-    e->redraw();
-  }
-}
-
 void Tree::tell_looks(Element& element) {
   // Receivers of look changes may add and remove elements.
   std::vector<Weak<Element>> controls;

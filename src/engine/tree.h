@@ -124,7 +124,6 @@ class Tree {
   void arrange();
   // Has everything look up its look, lay out and draw again: after a change of theme or language.
   void refresh_looks();
-  void redraw_all();
 
   struct Counts {
     uint32_t elements = 0, arranged = 0, recorded = 0;  // in the tree; in the last frame

@@ -79,12 +79,13 @@ int TileTable::grating_for(Vec2 view, double scale) const {
   return most_tiles * texels * 4 <= BUDGET ? 1 : 0;
 }
 
-std::vector<std::string> TileTable::files(const Rect& part, double scale) const {
+Resources TileTable::files(const Rect& part, double scale) const {
   const TileGrating& grating = gratings[grating_for(part.size(), scale)];
-  std::vector<std::string> files = {whole};
+  Resources files = {{whole, PictureUse::UNSCALED}};
   for (int row = 0; row < grating.rows(); ++row) {
     for (int column = 0; column < grating.columns(); ++column) {
-      if (grating.core(row, column).overlaps(part)) files.push_back(grating.file(row, column));
+      if (!grating.core(row, column).overlaps(part)) continue;
+      files.emplace_back(grating.file(row, column), PictureUse::UNSCALED);
     }
   }
   return files;
@@ -108,7 +109,7 @@ struct TilePicture::Request {
 };
 
 TilePicture::TilePicture(TileTable table)
-    : table_(std::move(table)), whole_(Texture::load(table_.whole)) {
+    : table_(std::move(table)), whole_(Texture::load(table_.whole, PictureUse::UNSCALED)) {
   for (int g = 0; g < int(table_.gratings.size()); ++g) {
     const TileGrating& grating = table_.gratings[g];
     for (int row = 0; row < grating.rows(); ++row) {
@@ -139,9 +140,9 @@ void TilePicture::ask_for(Tile& tile, bool urgent) {
   tile.task = Loader::run(
       "tile " + path,
       [request, path](BackgroundTask&) {
-        if (request->wanted) request->texture = Texture::load(path);
+        if (request->wanted) request->texture = Texture::load(path, PictureUse::UNSCALED);
       },
-      urgent);
+      urgent, path);
   tile.request = std::move(request);
   waiting_ = true;
 }
@@ -167,7 +168,7 @@ void TilePicture::take_arrivals(double seconds) {
     tile.request = nullptr;
     tile.task = nullptr;
     tile.missing = !tile.texture;
-    if (tile.texture) tile.texture->upload(false);
+    if (tile.texture) tile.texture->upload();
     redraw();
   }
 }

@@ -42,7 +42,7 @@ struct TileTable {
   // finer one where the other would look soft.
   int grating_for(Vec2 view, double scale) const;
   // Files that show this part of the picture at a scale.
-  std::vector<std::string> files(const Rect& part, double scale) const;
+  Resources files(const Rect& part, double scale) const;
 };
 
 class TilePicture : public ChainedElement<TilePicture> {

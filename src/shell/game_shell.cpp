@@ -18,9 +18,9 @@ namespace {
 
 constexpr std::string_view WORLD_SCENE = "world/world_view";
 
-std::vector<std::string> resources_of(std::string_view scene) {
+Resources resources_of(std::string_view scene) {
   const Scene* found = scenes().find(scene);
-  return found && found->resources ? found->resources() : std::vector<std::string>{};
+  return found && found->resources ? found->resources() : Resources{};
 }
 
 template <class Ability>
@@ -43,11 +43,11 @@ std::string_view GameShell::hud_mode(std::string_view field) {
   return field == FIELD_ISO_V2 || field == FIELD_OLD_BASE ? HudChrome::MODE_BASE : field;
 }
 
-std::vector<std::string> GameShell::boot_resources() {
-  std::vector<std::string> paths = HudChrome::pictures();
+Resources GameShell::boot_resources() {
+  Resources resources = HudChrome::pictures();
   const std::string_view field = start_field.empty() ? HudChrome::MODE_BASE : start_field;
-  for (std::string& path : resources_of(route_for(field))) paths.push_back(std::move(path));
-  return paths;
+  std::ranges::move(resources_of(route_for(field)), std::back_inserter(resources));
+  return resources;
 }
 
 // ── Start ────────────────────────────────────────────────────────────────────────────────────────

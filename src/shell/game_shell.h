@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/chained.h"
+#include "engine/loader.h"
 #include "shell/field_protocol.h"
 
 namespace kelbrin {
@@ -39,7 +40,7 @@ class GameShell : public ChainedElement<GameShell> {
   // As which field the HUD shows it.
   static std::string_view hud_mode(std::string_view field);
   // What the first field needs, to be loaded ahead.
-  static std::vector<std::string> boot_resources();
+  static Resources boot_resources();
 
   HudChrome& hud() { return *hud_; }
   const std::string& field_id() const { return field_id_; }

@@ -37,12 +37,12 @@ HudChrome::HudChrome() {
   exit_ = add<ExitConfirm>();
 }
 
-std::vector<std::string> HudChrome::pictures() {
+Resources HudChrome::pictures() {
   const Dict profile = game().profile();
   const int face = Chrome::avatar_index(profile.text("name", "General"), profile.whole("avatar"));
-  std::vector<std::string> paths = {"ui/avatars/" + std::string(Chrome::AVATARS[face]) + ".png"};
+  Resources paths = {"ui/avatars/" + std::string(Chrome::AVATARS[face]) + ".png"};
   for (const char* folder : {"ui/hud_icons/", "ui/hud_icons_mono/"}) {
-    for (const std::string& name : packaged_files().list(folder)) paths.push_back(folder + name);
+    for (const std::string& name : packaged_files().list(folder)) paths.emplace_back(folder + name);
   }
   return paths;
 }

@@ -10,6 +10,7 @@
 
 #include "engine/animation.h"
 #include "engine/chained.h"
+#include "engine/loader.h"
 
 namespace kelbrin {
 
@@ -30,7 +31,7 @@ class HudChrome : public Chained<HudChrome> {
   std::string_view kind() const override { return "HudChrome"; }
 
   // To be loaded ahead, for header and footer.
-  static std::vector<std::string> pictures();
+  static Resources pictures();
 
   // Shows header and footer; once, when the first field is in place.
   void slide_in();

@@ -50,8 +50,7 @@ bool Program::open(const Screen::Options& screen) {
   scenes().add(std::string(SplashScreen::SCENE),
                {[this] { return std::make_unique<SplashScreen>(std::exchange(ahead_, {})); }});
   // Decoded while the window opens.
-  std::vector<std::string> first =
-      SplashScreen::pictures({double(screen.width), double(screen.height)});
+  Resources first = SplashScreen::pictures({double(screen.width), double(screen.height)});
   for (const char* cloud : {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"}) {
     first.emplace_back(cloud);
   }

@@ -51,8 +51,8 @@ SplashScreen::SplashScreen(std::vector<LoadingRef> ahead) : resources_(std::move
   exit_ = add<ExitConfirm>();
 }
 
-std::vector<std::string> SplashScreen::pictures(Vec2 view) {
-  return {std::string(art_for(view)), std::string(LOGO)};
+Resources SplashScreen::pictures(Vec2 view) {
+  return {art_for(view), LOGO};
 }
 
 void SplashScreen::build_cover() {

@@ -33,7 +33,7 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   explicit SplashScreen(std::vector<LoadingRef> ahead = {});
   std::string_view kind() const override { return "SplashScreen"; }
   // What it shows in a view of that shape.
-  static std::vector<std::string> pictures(Vec2 view);
+  static Resources pictures(Vec2 view);
 
   // Everything is loaded and Start is there.
   bool ready_to_start() const { return ready_; }

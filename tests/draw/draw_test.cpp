@@ -160,9 +160,10 @@ TEST_F(Draw, materials_are_live_and_shared) {
   const auto shader = Shader::from_source("live", R"(
     //@param float strength = 0.5 [0, 1] How strong it is
     //@param vec3 spots[2]
+    //@param vec4 area
     //@param texture extra nearest repeat
     vec4 paint() { return vec4(strength, spots[1].y, texture(extra, vec2(7.5)).g, 1.0); })");
-  ASSERT_EQ(shader->parameters().size(), 3u);
+  ASSERT_EQ(shader->parameters().size(), 4u);
   EXPECT_EQ(shader->parameter("strength")->label, "How strong it is");
   EXPECT_TRUE(shader->parameter("strength")->ranged);
   Material material(shader);
@@ -174,6 +175,8 @@ TEST_F(Draw, materials_are_live_and_shared) {
   EXPECT_TRUE(material.set("strength", 1.0f));
   EXPECT_TRUE(material.set("spots", spots));
   EXPECT_TRUE(material.set("extra", plain_texture(RED)));
+  EXPECT_TRUE(material.set("area", Rect{1, 2, 3, 4}));
+  EXPECT_EQ(material.get("area")[3], 4);
   EXPECT_FALSE(material.set("unknown", 1.0f));
   EXPECT_FALSE(material.set("strength", std::numeric_limits<float>::quiet_NaN()));
   EXPECT_EQ(picture(canvas, {}, {.material = &material}).at(5, 5), (Texel{255, 255, 0, 255}));
@@ -232,6 +235,19 @@ TEST_F(Draw, textures_are_repainted_in_place) {
   EXPECT_EQ(drawn.at(4, 4), RED);
   EXPECT_EQ(drawn.at(12, 12), WHITE);
   EXPECT_EQ(texture->pixels()->at(5, 5), WHITE);
+  // Whole or in part, colours are given the same way.
+  const Pixels half(8, 8, {200, 100, 0, 128});
+  texture->repaint(half);
+  const Texel whole = picture(canvas).at(4, 4);
+  EXPECT_NEAR(whole.r, 100, 1);
+  texture->repaint(Pixels(8, 8));
+  texture->repaint(half.data(), 0, 0, 8, 8);
+  EXPECT_EQ(picture(canvas).at(4, 4), whole);
+  const TextureRef levels = Texture::from_data(TexelFormat::R8, 3, 2, nullptr);
+  levels->repaint(Pixels(3, 2, {77, 1, 2, 3}));
+  canvas.begin();
+  canvas.picture(levels, Rect{0, 0, 16, 16});
+  EXPECT_EQ(picture(canvas).at(4, 4), (Texel{77, 0, 0, 255}));
 
   const float numbers[] = {1e6f, 0.5f};
   Material material(Shader::from_source("numbers", R"(
@@ -239,6 +255,23 @@ TEST_F(Draw, textures_are_repainted_in_place) {
     vec4 paint() { return vec4(texelFetch(data, ivec2(0), 0).r == 1e6 ? 1.0 : 0.0, 0.0, 0.0, 1.0); })"));
   material.set("data", Texture::from_data(TexelFormat::RG32F, 1, 1, numbers));
   EXPECT_EQ(picture(canvas, {}, {.material = &material}).at(4, 4), RED);
+}
+
+TEST_F(Draw, data_pictures_have_smaller_levels_on_request) {
+  // Single white columns: from afar either a mean, or whichever column is hit.
+  std::vector<uint8_t> stripes(64 * 64);
+  for (size_t i = 0; i < stripes.size(); i += 2) stripes[i] = 200;
+  Material material(Shader::from_source("afar", R"(
+    //@param texture ground mipmap repeat
+    vec4 paint() { return vec4(texture(ground, UV * 16.0 + 0.25 / 64.0).rrr, 1.0); })"));
+  Canvas canvas;
+  canvas.picture(Texture::white(), Rect{0, 0, 64, 64}, Rect{0, 0, 1, 1});
+  const auto drawn = [&](bool levels) {
+    material.set("ground", Texture::from_data(TexelFormat::R8, 64, 64, stripes.data(), levels));
+    return picture(canvas, {}, {.material = &material}).at(20, 20).r;
+  };
+  EXPECT_NEAR(drawn(true), 100, 2);
+  EXPECT_GT(std::abs(drawn(false) - 100), 30);
 }
 
 TEST_F(Draw, clips_regions_and_hidden_records) {
@@ -269,6 +302,32 @@ TEST_F(Draw, off_screen_pictures_are_textures) {
   const Pixels drawn = picture(canvas);
   EXPECT_EQ(drawn.at(3, 3), (Texel{128, 0, 0, 255}));
   EXPECT_EQ(drawn.at(3, 12), BLACK);
+}
+
+TEST_F(Draw, off_screen_pictures_are_clear_after_a_lost_context_and_say_so) {
+  RenderTarget target(16, 16);
+  Renderer& renderer = screen->renderer();
+  Canvas red;
+  red.rect({0, 0, 16, 16}, RED_COLOR);
+  const auto paint = [&] {
+    renderer.begin(&target, 16, 16);
+    renderer.draw(red, {});
+    renderer.end();
+  };
+  paint();
+  Owner owner;
+  int lost = 0;
+  target.lost.connect(owner, [&lost] { ++lost; });
+  Canvas canvas;
+  canvas.rect({0, 0, 64, 64}, GREEN_COLOR);
+  canvas.picture(target.texture(), Rect{0, 0, 16, 16});
+  EXPECT_EQ(picture(canvas).at(5, 5), RED);
+  LogCatcher log;
+  screen->renew_context();
+  EXPECT_EQ(lost, 1);
+  EXPECT_EQ(picture(canvas).at(5, 5), GREEN);
+  paint();
+  EXPECT_EQ(picture(canvas).at(5, 5), RED);
 }
 
 TEST_F(Draw, shadows_of_colour_signs_are_dark) {

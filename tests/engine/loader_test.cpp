@@ -48,11 +48,8 @@ TEST(Loader, tasks_publish_what_they_wrote_and_end_on_the_main_thread) {
 TEST(Loader, lists_hold_what_they_loaded_and_name_what_failed) {
   set_file_roots(TEST_ASSETS, "/tmp");
   LogCatcher log;
-  std::string path;
-  for (const std::string& name : packaged_files().list("ui/icons")) {
-    if (name.ends_with(".svg")) path = "ui/icons/" + name;
-  }
-  ASSERT_FALSE(path.empty());
+  const std::string path = "ui/splash_wide.jpg";  // small ones are kept a while longer
+  ASSERT_TRUE(Texture::exists(path));
   Owner owner;
   bool told = false;
   LoadingRef loading = Loader::load({path, "no/such.png", "no/such.glb", "no/such.wav"});
@@ -65,6 +62,25 @@ TEST(Loader, lists_hold_what_they_loaded_and_name_what_failed) {
   EXPECT_FALSE(texture.expired());
   loading.reset();
   poll_until([&] { return texture.expired(); });
+  Loader::stop();
+}
+
+class LoaderWithScreen : public WithScreen {};
+
+TEST_F(LoaderWithScreen, what_has_come_is_ready_to_draw) {
+  const std::string path = "ui/logo.png";
+  ASSERT_TRUE(Texture::exists(path));
+  const size_t before = Texture::bytes_on_card();
+  const LoadingRef loading =
+      Loader::load({{path, PictureUse::TAPPED}, "ui/glass_baked.glsl", "no/such.glsl"});
+  while (!loading->done()) Loader::poll(0);  // a step at a time
+  EXPECT_EQ(loading->failed(), std::vector<std::string>{"no/such.glsl"});
+  const TextureRef picture = Texture::load(path);
+  EXPECT_FALSE(picture->upload_part()) << "something is left for the first drawing";
+  const size_t texels = size_t(picture->pixel_width()) * picture->pixel_height();
+  EXPECT_EQ(Texture::bytes_on_card() - before, texels * 4 * 4 / 3);
+  EXPECT_FALSE(picture->opaque_at({0, 0}));
+  EXPECT_TRUE(picture->opaque_at(picture->size() / 2));
   Loader::stop();
 }
 

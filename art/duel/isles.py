@@ -8,19 +8,22 @@ from objects import DECKS, EDGE_BANDS, LEVEL, OBJECTS
 SIZE, MARGIN, RIM = 64, 16, 1
 SHORE = EDGE_BANDS["slope"] + EDGE_BANDS["foot"] + EDGE_BANDS["safe"] + 0.25  # land around each top
 
-WEST, NORTH, MIDDLE = (4, 10, 18, 54), (24, 4, 40, 16), (24, 22, 40, 42)
+# Sides and bridges lie on even cells, bridges two cells away from the corners: cliff pieces are 4 or 2 cells long.
+WEST, NORTH, MIDDLE = (4, 8, 18, 56), (24, 4, 40, 16), (24, 22, 40, 42)
 
 SPAWN = (8.5, 43.5)
 
 PLACED = [
     # West to middle, west to north, north to east, north to middle.
-    ("bridge", 17, 26), ("bridge", 17, 37), ("bridge", 17, 11), ("bridge", 39, 11), ("bridge_y", 30, 15),
+    ("bridge", 17, 26), ("bridge", 17, 36), ("bridge", 17, 10), ("bridge", 39, 10), ("bridge_y", 30, 15),
+    # Everything stands flush to a rim or a neighbour: a lane two cells wide would hide a tank from bots, around
+    # one of three cells they chase each other for ever.
     # West: houses between the bridges; the long western shore stays open.
-    ("barn", 13, 19), ("lhouse", 12, 31), ("izba", 12, 44), ("tower", 7, 12), ("izba", 5, 50), ("rock_a", 10, 50),
+    ("barn", 13, 19), ("lhouse", 12, 31), ("izba", 14, 44), ("tower", 5, 9), ("izba", 5, 52), ("rock_a", 8, 53),
     # North: a farm between the bridges.
-    ("izba", 26, 6), ("rock_b", 34, 6),
+    ("izba", 25, 5), ("rock_b", 36, 5),
     # Middle: two corners of cover around an open square.
-    ("barn", 33, 27), ("tower", 27, 31),
+    ("barn", 35, 27), ("tower", 25, 32),
 ]
 
 ITEM_SPOTS = [(14.5, 12.5), (7.5, 31.5), (15.5, 39.5), (32, 9.5), (28.5, 26.5), (32, 32)]

@@ -10,11 +10,13 @@ def ramps(low, high, share):
     return [mix(a, b, share) for a, b in zip(low, high)]
 
 
+def colors(text):
+    return [[round(int(code[i:i + 2], 16) / 255, 3) for i in (0, 2, 4)] for code in text.split()]
+
+
 # Level 1 and level 5; those between are mixed.
-FIRE_LOW = [[0.16, 0.04, 0.02], [0.62, 0.13, 0.03], [0.95, 0.42, 0.08], [1.0, 0.78, 0.32]]
-FIRE_HIGH = [[0.22, 0.05, 0.03], [0.78, 0.15, 0.05], [1.0, 0.55, 0.16], [1.0, 0.95, 0.72]]
-ACID_LOW = [[0.05, 0.12, 0.02], [0.20, 0.42, 0.05], [0.48, 0.78, 0.14], [0.80, 0.98, 0.42]]
-ACID_HIGH = [[0.06, 0.18, 0.03], [0.24, 0.55, 0.08], [0.60, 0.95, 0.20], [0.92, 1.0, 0.66]]
+FIRE_LOW, FIRE_HIGH = colors("2A0805 8E1408 E2480F FA8E1E FFC63C FFF0B8"), colors("3A0C08 B01C0A F4641A FFA832 FFDD6E FFFDF0")
+ACID_LOW, ACID_HIGH = colors("07200A 1E5A0C 55A81A 9BDB32 CDF56A F2FFC8"), colors("0A2A0C 2A7410 6CC81E B4F03C E0FF7E FBFFE6")
 
 
 def levels(low, high, time, dps, size):

@@ -71,8 +71,14 @@ struct Cell {
   constexpr Cell operator+(Cell o) const { return {x + o.x, y + o.y}; }
   constexpr Cell operator-(Cell o) const { return {x - o.x, y - o.y}; }
   constexpr Vec2 centre() const { return {x + 0.5, y + 0.5}; }
+  // Points from outside can lie anywhere, or nowhere: they get a cell that no field reaches.
   static Cell of(Vec2 point) {
-    return {static_cast<int>(std::floor(point.x)), static_cast<int>(std::floor(point.y))};
+    return {whole(point.x), whole(point.y)};
+  }
+
+ private:
+  static int whole(double v) {
+    return static_cast<int>(std::floor(std::max(-1e8, std::min(v, 1e8))));
   }
 };
 

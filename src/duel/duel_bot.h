@@ -58,6 +58,8 @@ class DuelBot {
   bool is_open(Cell cell) const;
   bool foe_fire(const View& view, size_t cell) const;
   void find_ways(const View& view);
+  void flood(const View& view, Cell goal);
+  Cell nearest_to(const View& view, Cell goal);
   Vec2 waypoint(Vec2 from) const;
   bool near_way(Cell cell) const;
   bool covered(const View& view, Vec2 point) const;

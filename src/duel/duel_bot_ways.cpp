@@ -1,6 +1,7 @@
 // What a bot knows of the map: where it fits, where cover is, and the ways between.
 #include <algorithm>
 #include <bit>
+#include <limits>
 
 #include "duel/duel_bot_view.h"
 
@@ -87,10 +88,29 @@ bool DuelBot::foe_fire(const View& view, size_t cell) const {
   return burn.burns(static_cast<int>(cell), view.sim.zone_clock) && burn.sides[cell] != view.side;
 }
 
-// Steps from every cell to the goal, as far as the bot can use them.
+// A goal that cannot be reached is approached as far as possible.
 void DuelBot::find_ways(const View& view) {
-  std::ranges::fill(field_, int16_t{-1});
   const Cell goal = Cell::of(goal_);
+  flood(view, goal);
+  if (mode_ == Mode::ITEM || near_way(Cell::of(view.me.pos))) return;
+  // Only the foe's fire may lie between; then it drives straight at the goal.
+  if (const Cell near = nearest_to(view, goal); near != goal) flood(view, near);
+}
+
+Cell DuelBot::nearest_to(const View& view, Cell goal) {
+  Cell best = Cell::of(view.me.pos);
+  double least = std::numeric_limits<double>::infinity();
+  search(view, INT16_MAX, [&](Cell cell) {
+    const double distance = cell.centre().distance(goal.centre());
+    if (distance < least) best = cell, least = distance;
+    return false;
+  });
+  return best;
+}
+
+// Steps from every cell to the goal, as far as the bot can use them.
+void DuelBot::flood(const View& view, Cell goal) {
+  std::ranges::fill(field_, int16_t{-1});
   if (goal.x < 0 || goal.y < 0 || goal.x >= size_ || goal.y >= size_) return;
   const bool avoid = level_.skirt >= 0.5 && mode_ != Mode::OUT;
   int offsets[8];

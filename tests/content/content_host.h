@@ -3,6 +3,7 @@
 
 #include <map>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -47,7 +48,7 @@ class ContentHost {
     }
     zip_close(archive);
     zip_source_open(source);
-    std::string bytes(1 << 20, '\0');
+    std::string bytes(4 << 20, '\0');
     bytes.resize(zip_source_read(source, bytes.data(), bytes.size()));
     zip_source_close(source);
     zip_source_free(source);
@@ -111,16 +112,22 @@ class ContentHost {
                        "\r\n\r\n" + body;
     if (path == cut_off) text.resize(text.size() - body.size() / 2);
     fcntl(client, F_SETFL, 0);
-    for (size_t sent = 0; sent < text.size();) {
-      const ssize_t more = send(client, text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
-      if (more <= 0) break;
-      sent += more;
-    }
-    shutdown(client, SHUT_WR);
+    // Large files wait for the reader, who runs on this thread.
+    const int line = dup(client);
+    sending_.emplace_back([line, text = std::move(text)] {
+      for (size_t sent = 0; sent < text.size();) {
+        const ssize_t more = send(line, text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
+        if (more <= 0) break;
+        sent += more;
+      }
+      shutdown(line, SHUT_WR);
+      close(line);
+    });
   }
 
   int listener_;
   std::map<int, std::string> clients_;
+  std::vector<std::jthread> sending_;
 };
 
 }  // namespace kelbrin

@@ -7,6 +7,7 @@
 #include "content_host.h"
 #include "core/files.h"
 #include "own_files.h"
+#include "core/hashes.h"
 
 namespace kelbrin {
 namespace {
@@ -97,6 +98,15 @@ TEST_F(UpdaterTest, GoodBrokenAndHostileModules) {
             (std::vector<std::string>{"/modules.json", "/modules/events/empty.zip",
                                       "/modules/events/forged.zip", "/modules/events/short.zip"}));
   EXPECT_EQ(ContentPack::history().size(), entries);
+}
+
+TEST_F(UpdaterTest, ALargeArchiveNeedsNoSizeInTheList) {
+  Random random(1);
+  std::string picture;
+  while (picture.size() < 3 << 20) picture += static_cast<char>(random.next());
+  host.publish("events/fair", "v1", {{"module.json", EVENT}, {"icon.png", picture}}).remove("size");
+  sync();
+  EXPECT_EQ(read("modules/events/fair/icon.png"), picture);
 }
 
 TEST_F(UpdaterTest, TanksComeAndGoWithTheList) {

@@ -54,6 +54,12 @@ TEST(Geometry, SegmentsAndTurnedRectangles) {
   EXPECT_EQ(rect.segment_distance({-5, 0}, {5, 0}), 0);
 }
 
+TEST(Geometry, EveryPointHasACell) {
+  EXPECT_EQ(Cell::of({-0.1, 2.9}), Cell(-1, 2));
+  const double odd[] = {1e300, -1e300, std::numeric_limits<double>::infinity(), std::nan("")};
+  for (const double x : odd) EXPECT_GE(std::abs(Cell::of({x, 0}).x), 100'000'000) << x;
+}
+
 TEST(Geometry, Angles) {
   EXPECT_NEAR(angle_difference(0.1, TAU - 0.1), -0.2, 1e-12);
   EXPECT_EQ(angle_difference(0, PI), -PI);

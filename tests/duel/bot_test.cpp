@@ -49,7 +49,11 @@ TEST_F(BotTest, AHouseBehindItsTargetDoesNotHoldItBack) {
     place(sim, 0, {14.5, 39.5}, -PI / 2);
     place(sim, 1, {14.5, 34.8}, 0);  // its back to the wall
     DuelBot bot(*tables, -1, 5);
-    EXPECT_GT(run(sim, bot, 20), 4) << kind.id;
+    for (int i = 0; i < 20; ++i) {
+      run(sim, bot, 1);
+      sim.items.clear();  // it shall have nothing else to do
+    }
+    EXPECT_GT(sim.stats[0].shots, 4) << kind.id;
   }
 }
 
@@ -73,6 +77,23 @@ TEST_F(BotTest, LeavesBurningGroundAndFetchesWhatItNeeds) {
   EXPECT_NE(beginner.mode(), DuelBot::Mode::ITEM);
   run(items, collector, 5);
   EXPECT_EQ(items.tanks[0].star, 2);
+}
+
+TEST_F(BotTest, DrivesAsNearAsItCanToAFoeItCannotReach) {
+  // The foe stands between rocks; the bot begins on the far side of a house.
+  DuelSim sim = fight("heavy", "heavy");
+  place(sim, 0, {8, 20}, 0);
+  place(sim, 1, {2, 40}, 0);  // at the foot of the cliff
+  ASSERT_FALSE(sim.grid().fits(sim.tanks[1].pos, 0.7));
+  DuelBot bot(*tables, -1, 5);
+  double nearest = 100;
+  for (int i = 0; i < 20 / STEP; ++i) {
+    sim.step(STEP, {bot.think(sim, 0, STEP), {}});
+    sim.tanks[1].hp = 100;
+    sim.items.clear();
+    nearest = std::min(nearest, sim.tanks[0].pos.distance(sim.tanks[1].pos));
+  }
+  EXPECT_LT(nearest, 8.5);
 }
 
 TEST_F(BotTest, TheSameSeedPlaysTheSameFight) {

@@ -64,5 +64,25 @@ TEST_F(EdgeTest, NothingHangsInTheAir) {
   EXPECT_GT(low, 50u);
 }
 
+TEST_F(EdgeTest, ThePackagedCliffsHaveNoHoles) {
+  for (const Rect& top : map->tops) {
+    double length = 0, covered = 0;
+    for (const auto& piece : World3dEdge::pieces(*map, top, atlas)) {
+      EXPECT_TRUE(atlas.edge.contains(piece.name)) << piece.name;
+      length += piece.name[0] == 'c' ? 2 * World3dEdge::CORNER : piece.name[2] - '0';
+    }
+    for (const bool along_y : {true, false}) {
+      const Span side =
+          along_y ? Span{top.y + 2, top.bottom() - 2} : Span{top.x + 2, top.right() - 2};
+      for (const double line :
+           along_y ? std::array{top.x, top.right()} : std::array{top.y, top.bottom()}) {
+        for (const Span& gap : World3dEdge::gaps(*map, line, side.low, side.high, along_y))
+          covered += gap.high - gap.low;
+      }
+    }
+    EXPECT_EQ(length + covered, 2 * (top.w + top.h)) << top.x << " " << top.y;
+  }
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -50,6 +50,24 @@ TEST_F(MapTest, EveryPlateauCanBeReached) {
   }
 }
 
+// Bots drive from cell centre to cell centre. A tank that squeezes into a lane between two cells
+// would be safe from them.
+TEST_F(MapTest, NoLaneHidesATankFromBots) {
+  const double radius = tables->largest_bound / 2;
+  const auto holds_bot = [&](Cell cell) { return map->grid->fits(cell.centre(), radius); };
+  for (double y = 0.5; y < map->size; y += 0.25) {
+    for (double x = 0.5; x < map->size; x += 0.25) {
+      if (!map->grid->fits({x, y}, radius)) continue;
+      const Cell at = Cell::of({x, y});
+      bool reached = false;
+      for (int j = -1; j <= 1; ++j) {
+        for (int i = -1; i <= 1; ++i) reached |= holds_bot(at + Cell{i, j});
+      }
+      EXPECT_TRUE(reached) << x << " " << y;
+    }
+  }
+}
+
 TEST_F(MapTest, LayingAPieceAnewEqualsLayingEverything) {
   // A ruin blocks nothing, so the ground must look as if the building had never stood there.
   Dict data = *parse_json_dict(*packaged_files().read("maps/isles/map.json"));

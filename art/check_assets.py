@@ -31,7 +31,6 @@ NAMED_FILE = re.compile(
 FROM_BUILD = ("data/", "fonts/")  # the build fills them, and the check may run before it
 MAY_MISS = {
     "ui/studio.png",  # no studio sign: the game starts without one
-    "world3d/atlas.png",  # the rules of the duel hold without its pictures
     "modules/state.json",  # the player's own file
 }
 
@@ -156,6 +155,25 @@ def check_sheet(path):
 def check_props(path):
     for entry in (load(path) or {}).values():
         check_picture(path, entry["file"], point=entry.get("anchor"))
+
+
+# the battlefield
+
+
+def check_battlefield(folder):
+    """Every frame of the duel's sheets lies on its picture."""
+    atlas, shadows = load(folder / "atlas.json") or {}, load(folder / "shadows.json") or {}
+    frames = [*atlas.get("edge", {}).values()]
+    for key, frame in atlas.items():
+        if key not in ("edge", "edge_bands", "relief_cuts"):
+            frames += [frame, frame.get("turned", {}), *frame.get("parts", ())]
+    for frame in frames:
+        if "region" in frame:
+            check_picture(folder / "atlas.json", "atlas.png", area=frame["region"])
+    for key, frame in shadows.get("frames", {}).items():
+        check_picture(folder / "shadows.json", "shadows.png", area=frame["region"])
+        if key.partition("/")[0] not in atlas:
+            fault(folder / "shadows.json", f"{key} is no frame of the atlas")
 
 
 # the painted base
@@ -338,6 +356,7 @@ def main():
     for path in sorted((root / "iso_v2/art/vehicles").glob("*.json")):
         check_sheet(path)
     check_props(root / "iso_v2/art/props.json")
+    check_battlefield(root / "world3d")
     check_cells(base)
     check_water(base / "art/water.json", base / "art/tiles.json")
 

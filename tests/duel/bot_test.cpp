@@ -80,20 +80,20 @@ TEST_F(BotTest, LeavesBurningGroundAndFetchesWhatItNeeds) {
 }
 
 TEST_F(BotTest, DrivesAsNearAsItCanToAFoeItCannotReach) {
-  // The foe stands between rocks; the bot begins on the far side of a house.
+  // The foe stands at the foot of another plateau's cliff: straight ahead there is only water.
   DuelSim sim = fight("heavy", "heavy");
-  place(sim, 0, {8, 20}, 0);
-  place(sim, 1, {2, 40}, 0);  // at the foot of the cliff
+  place(sim, 0, {28, 30}, 0);
+  place(sim, 1, {10, 2}, 0);
   ASSERT_FALSE(sim.grid().fits(sim.tanks[1].pos, 0.7));
   DuelBot bot(*tables, -1, 5);
   double nearest = 100;
-  for (int i = 0; i < 20 / STEP; ++i) {
+  for (int i = 0; i < 30 / STEP; ++i) {
     sim.step(STEP, {bot.think(sim, 0, STEP), {}});
     sim.tanks[1].hp = 100;
     sim.items.clear();
     nearest = std::min(nearest, sim.tanks[0].pos.distance(sim.tanks[1].pos));
   }
-  EXPECT_LT(nearest, 8.5);
+  EXPECT_LT(nearest, 10);
 }
 
 TEST_F(BotTest, TheSameSeedPlaysTheSameFight) {

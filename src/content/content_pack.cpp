@@ -219,8 +219,8 @@ ContentPack::Plan ContentPack::compare(const Dict& modules) {
 Task<bool> ContentPack::fetch(Listed module) {
   const std::string url = fill("%s/modules/%s.zip", {host_, module.key});
   // The list may leave the size out.
-  const int64_t most =
-      module.size > 0 ? std::min(module.size + SPARE_BYTES, MOST_ARCHIVE_BYTES) : MOST_ARCHIVE_BYTES;
+  const int64_t most = module.size > 0 ? std::min(module.size + SPARE_BYTES, MOST_ARCHIVE_BYTES)
+                                       : MOST_ARCHIVE_BYTES;
   const std::string archive = co_await request(url, DOWNLOAD_TIMEOUT, most);
   if (archive.empty() || sha256(archive) != module.sha256) {
     log_warning("modules", fill("%s failed to download or is corrupted", {module.key}));

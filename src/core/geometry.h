@@ -72,9 +72,7 @@ struct Cell {
   constexpr Cell operator-(Cell o) const { return {x - o.x, y - o.y}; }
   constexpr Vec2 centre() const { return {x + 0.5, y + 0.5}; }
   // Points from outside can lie anywhere, or nowhere: they get a cell that no field reaches.
-  static Cell of(Vec2 point) {
-    return {whole(point.x), whole(point.y)};
-  }
+  static Cell of(Vec2 point) { return {whole(point.x), whole(point.y)}; }
 
  private:
   static int whole(double v) {

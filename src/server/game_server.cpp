@@ -34,6 +34,17 @@ List buildings_of(const GameCore& core) {
 
 }  // namespace
 
+const MessageRow<GameServer, LinkId, const Dict&> GameServer::LINK_MESSAGES[] = {
+    {MessageKind::PING, &GameServer::on_ping},
+    {MessageKind::HELLO, &GameServer::on_hello},
+    {MessageKind::LOGIN, &GameServer::on_login},
+};
+const MessageRow<GameServer, GameServer::Player&, const Dict&> GameServer::PLAYER_MESSAGES[] = {
+    {MessageKind::ACT, &GameServer::on_act},
+    {MessageKind::ADMIN, &GameServer::on_moderation},
+    {MessageKind::SET_PASSWORD, &GameServer::on_set_password},
+};
+
 GameServer::GameServer() = default;
 GameServer::~GameServer() = default;
 
@@ -43,7 +54,7 @@ std::string GameServer::start(const ServerSetup& setup) {
   save_seconds_ = setup.save_seconds;
   if (std::string reason = storage_.open(setup.storage); !reason.empty())
     return setup.storage + ": " + reason;
-  duels_ = std::make_unique<DuelHost>(duel_links());
+  arena_ = std::make_unique<ServerArena>(arena_world());
   chat_.set_world(chat_world());
   load();
 
@@ -67,11 +78,10 @@ void GameServer::frame() {
   const double elapsed = last_frame_ < 0 ? 0 : now - last_frame_;
   last_frame_ = now;
   links_.poll();
-  duels_->process(elapsed);
+  arena_->frame(elapsed);
   if (now >= next_rules_) {
     next_rules_ = now + RULES_SECONDS;
     step_everybody();
-    run_searches();
   }
   if (now >= next_bots_) {
     next_bots_ = now + BOT_SECONDS;
@@ -109,7 +119,6 @@ std::vector<std::string> GameServer::player_ids() const {
 }
 
 // --- Messages
-// --------------------------------------------------------------------------------------
 
 void GameServer::send(LinkId link, const Dict& message) {
   links_.send(link, to_json(message), MessageKind::is_fast(message.view("t")));
@@ -138,32 +147,18 @@ void GameServer::on_message(LinkId link, const std::string& text) {
     return;
   }
   const std::string_view kind = message->view("t");
-  if (kind == "ping") {
-    if (message->has("rtt")) links_.note_rtt(link, message->num("rtt", -1));
-    return send(link, {{"t", MessageKind::PONG}, {"now", clock().unix_time()}});
-  }
-  if (kind == "hello") return on_hello(link, *message);
-  if (kind == "login") return on_login(link, *message);
+  if (hand_out(LINK_MESSAGES, *this, kind, link, *message)) return;
   const auto session = sessions_.find(link);
   if (session == sessions_.end()) return;  // nothing else counts before signing in
-  on_player_message(*find(session->second), *message);
+  Player& player = *find(session->second);
+  if (arena_->on_message(player.id, *message)) return;
+  if (chat_.on_message(player.id, *message, clock().unix_time())) return;
+  hand_out(PLAYER_MESSAGES, *this, kind, player, *message);
 }
 
-void GameServer::on_player_message(Player& player, const Dict& message) {
-  const std::string_view kind = message.view("t");
-  if (duels_->on_message(player.id, message)) return;
-  if (chat_.on_message(player.id, message, clock().unix_time())) return;
-  if (kind == "act") return on_act(player, message);
-  if (kind == "arena_top") return send_arena(player);
-  if (kind == "arena_find") return arena_find(player, message.view("tank"));
-  if (kind == "arena_cancel") return arena_cancel(player);
-  if (kind == "admin") return on_moderation(player, message);
-  if (kind == "set_password") {
-    Dict answer = accounts_.set_password(player.account, message.view("password"));
-    answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
-    player.unsaved = true;
-    send(player.link, answer);
-  }
+void GameServer::on_ping(LinkId link, const Dict& message) {
+  if (message.has("rtt")) links_.note_rtt(link, message.num("rtt", -1));
+  send(link, {{"t", MessageKind::PONG}, {"now", clock().unix_time()}});
 }
 
 void GameServer::on_close(LinkId link) {
@@ -176,14 +171,12 @@ void GameServer::on_close(LinkId link) {
   player->link = 0;
   player->account.set("seen", clock().unix_time());
   player->unsaved = true;
-  arena_cancel(*player);
-  duels_->on_lost(player->id);
+  arena_->on_lost(player->id);
   show(*player);
   log_info("server", fill("%s has left, %d online", {player->account["name"], online()}));
 }
 
 // --- Signing in
-// ------------------------------------------------------------------------------------
 
 // Checking a password is slow on purpose; whoever keeps guessing holds up everybody else.
 void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
@@ -273,19 +266,25 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
               {"admin", player.core.admin},
               {"now", clock().unix_time()},
               {"settings", Dict{{"intro", false}, {"alarm_glow", true}}},
-              {"duel", duels_->in_match(player.id)},
+              {"duel", arena_->in_match(player.id)},
               {"players", people},
               {"marches", marches},
               {"you", Dict{{"cell", List{player.core.home_cell.x, player.core.home_cell.y}}}},
               {"state", player.core.state}});
   chat_.greet(player.id);
-  duels_->on_back(player.id);
+  arena_->on_back(player.id);
   show(player);
   log_info("server", fill("%s is here, %d online", {player.account["name"], online()}));
 }
 
+void GameServer::on_set_password(Player& player, const Dict& message) {
+  Dict answer = accounts_.set_password(player.account, message.view("password"));
+  answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
+  player.unsaved = true;
+  send(player.link, answer);
+}
+
 // --- Moderation
-// ------------------------------------------------------------------------------------
 
 void GameServer::on_moderation(Player& admin, const Dict& message) {
   const std::string command = message.text("cmd"), id = message.text("id");
@@ -315,7 +314,7 @@ void GameServer::on_moderation(Player& admin, const Dict& message) {
   answer({{"ok", true}});
   if (command == "unban") return;
   if (player->link) deny(player->link, "banned");
-  duels_->on_gone(id);
+  arena_->on_gone(id);
 }
 
 Dict GameServer::card_of(Player& player) {

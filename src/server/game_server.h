@@ -4,8 +4,9 @@
 //
 //   game_server.cpp     life cycle, messages, signing in
 //   server_players.cpp  states: rules steps, commands, alliances, what others see
-//   server_arena.cpp    ranking, search, duels
 //   server_storage.cpp  loading and saving
+//
+// Chat and arena stand by themselves (server_chat.h, server_arena.h).
 #pragma once
 
 #include <map>
@@ -15,10 +16,11 @@
 #include <unordered_map>
 #include <vector>
 
-#include "duel/duel_host.h"
 #include "game/command_result.h"
 #include "game/game_core.h"
+#include "game/message_table.h"
 #include "server/accounts.h"
+#include "server/server_arena.h"
 #include "server/server_chat.h"
 #include "server/server_links.h"
 #include "server/storage.h"
@@ -82,16 +84,19 @@ class GameServer {
     bool takes(std::string now);
   };
 
-  // Messages.
+  // Messages: of any link, and of those that have signed in.
+  static const MessageRow<GameServer, LinkId, const Dict&> LINK_MESSAGES[];
+  static const MessageRow<GameServer, Player&, const Dict&> PLAYER_MESSAGES[];
   void on_message(LinkId link, const std::string& text);
   void on_close(LinkId link);
   void send(LinkId link, const Dict& message);
   bool send_to(const std::string& id, const Dict& message);
   void send_to_all(const Dict& message, const std::string& except = {});
   void refuse(LinkId link, std::string_view kind, const Dict& error);
+  void on_ping(LinkId link, const Dict& message);
   void on_hello(LinkId link, const Dict& message);
   void on_login(LinkId link, const Dict& message);
-  void on_player_message(Player& player, const Dict& message);
+  void on_set_password(Player& player, const Dict& message);
   void welcome(LinkId link, Player& player, const std::string& key);
   void deny(LinkId link, std::string_view why);
   bool is_admin_name(std::string_view name) const;
@@ -125,19 +130,7 @@ class GameServer {
   void bring_back_camps();
   void play_bots();
   ServerChat::World chat_world();
-
-  // Arena.
-  struct Search {
-    std::string id;
-    double since;
-  };
-  DuelHost::Links duel_links();
-  std::array<int64_t, 2> settle_duel(const std::array<std::string, 2>& ids, int winner);
-  int64_t stars_of(const std::string& id);
-  void send_arena(Player& player);
-  void arena_find(Player& player, std::string_view tank);
-  void arena_cancel(Player& player);
-  void run_searches();
+  ServerArena::World arena_world();
 
   // Storage.
   void load();
@@ -158,8 +151,7 @@ class GameServer {
   Shared shared_world_;
   std::map<std::string, Shared> shared_guilds_;  // by key; an empty text: dissolved
 
-  std::unique_ptr<DuelHost> duels_;
-  std::vector<Search> searches_;
+  std::unique_ptr<ServerArena> arena_;  // from the start on, as it reads the duels' map
   ServerChat chat_;
 
   double last_frame_ = -1, next_rules_ = 0, next_save_ = 0, next_bots_ = 0;

@@ -1,150 +1,191 @@
-// The arena: ranking, the search for an opponent, and what the host of the duels asks.
+// Ranking, searches and the settlement of duels.
+#include "server/server_arena.h"
+
 #include <algorithm>
 
 #include "core/clock.h"
 #include "core/text_id.h"
 #include "game/change_topic.h"
 #include "game/i18n.h"
+#include "game/game_core.h"
 #include "game/message_kinds.h"
 #include "game/rules/arena_rules.h"
-#include "server/game_server.h"
 
 namespace kelbrin {
 
-DuelHost::Links GameServer::duel_links() {
+namespace {
+constexpr size_t ROWS = 50;  // of the ranking that players see
+}
+
+const MessageRow<ServerArena, const std::string&, const Dict&> ServerArena::MESSAGES[] = {
+    {MessageKind::ARENA_TOP, &ServerArena::on_top},
+    {MessageKind::ARENA_FIND, &ServerArena::on_find},
+    {MessageKind::ARENA_CANCEL, &ServerArena::on_cancel},
+};
+
+ServerArena::ServerArena(World world) : world_(std::move(world)), duels_(duel_links()) {}
+
+bool ServerArena::on_message(const std::string& player, const Dict& message) {
+  return duels_.on_message(player, message) ||
+         hand_out(MESSAGES, *this, message.view("t"), player, message);
+}
+
+void ServerArena::frame(double elapsed) {
+  duels_.process(elapsed);
+  run_searches();
+}
+
+void ServerArena::on_lost(const std::string& player) {
+  on_cancel(player, {});
+  duels_.on_lost(player);
+}
+void ServerArena::on_back(const std::string& player) {
+  duels_.on_back(player);
+}
+void ServerArena::on_gone(const std::string& player) {
+  duels_.on_gone(player);
+}
+
+// --- What the host of the duels asks
+
+DuelHost::Links ServerArena::duel_links() {
   return {
-      .send = [this](const std::string& id, const Dict& message) { return send_to(id, message); },
-      .name_of =
-          [this](const std::string& id) {
-            if (const int64_t number = ArenaRules::bot_number(id))
-              return ArenaRules::bot_name(number);
-            Player* player = find(id);
-            return player ? player->core.state.dict("profile").text("name")
-                          : I18n::text("General"_t);
-          },
+      .send = [this](const std::string& id,
+                     const Dict& message) { return world_.send(id, message); },
+      .name_of = [this](const std::string& id) { return name_of(id); },
       .on_ranked = [this](const std::array<std::string, 2>& ids,
                           int winner) { return settle_duel(ids, winner); },
-      .can_retry =
-          [this](const std::array<std::string, 2>& ids, int winner) {
-            for (size_t side = 0; side < 2; ++side) {
-              Player* player = find(ids[side]);
-              if (!player) continue;
-              // On the ladder the next bot waits after a victory; later tries are counted.
-              const bool again = ArenaRules::on_ladder(player->core)
-                                     ? winner != static_cast<int>(side)
-                                     : ArenaRules::tries_left(player->core) > 0;
-              if (!again) return false;
-            }
-            return true;
-          },
+      .can_retry = [this](const std::array<std::string, 2>& ids,
+                          int winner) { return can_retry(ids, winner); },
       .stars_of = [this](const std::string& id) { return static_cast<double>(stars_of(id)); },
-      .rtt_of =
-          [this](const std::string& id) {
-            const Player* player = find(id);
-            return player && player->link ? links_.rtt(player->link) : -1.0;
-          },
+      .rtt_of = [this](const std::string& id) { return world_.rtt_of(id); },
   };
 }
 
-int64_t GameServer::stars_of(const std::string& id) {
-  if (const int64_t number = ArenaRules::bot_number(id)) return ArenaRules::bot_stars(number);
-  Player* player = find(id);
-  return player ? ArenaRules::stars(player->core) : 0;
+std::string ServerArena::name_of(const std::string& id) const {
+  if (const int64_t number = ArenaRules::bot_number(id)) return ArenaRules::bot_name(number);
+  const GameCore* core = world_.game_of(id);
+  return core ? core->state.dict("profile").text("name") : std::string("General"_t);
 }
 
-std::array<int64_t, 2> GameServer::settle_duel(const std::array<std::string, 2>& ids, int winner) {
+int64_t ServerArena::stars_of(const std::string& id) const {
+  if (const int64_t number = ArenaRules::bot_number(id)) return ArenaRules::bot_stars(number);
+  GameCore* core = world_.game_of(id);
+  return core ? ArenaRules::stars(*core) : 0;
+}
+
+std::array<int64_t, 2> ServerArena::settle_duel(const std::array<std::string, 2>& ids, int winner) {
   // Both sides are rated by what the other had before the fight.
   const std::array<int64_t, 2> stars{stars_of(ids[0]), stars_of(ids[1])};
   std::array<int64_t, 2> changes{0, 0};
   for (size_t side = 0; side < 2; ++side) {
-    Player* player = find(ids[side]);
-    if (!player) continue;
+    GameCore* core = world_.game_of(ids[side]);
+    if (!core) continue;
     const size_t foe = 1 - side;
-    changes[side] = ArenaRules::settle(player->core, winner == static_cast<int>(side), stars[foe],
+    changes[side] = ArenaRules::settle(*core, winner == static_cast<int>(side), stars[foe],
                                        ArenaRules::bot_number(ids[foe]));
-    settle_changes(*player);
+    world_.settle(ids[side]);
   }
   return changes;
 }
 
-void GameServer::send_arena(Player& player) {
+// On the ladder the next bot waits after a victory; later tries are counted.
+bool ServerArena::can_retry(const std::array<std::string, 2>& ids, int winner) const {
+  for (size_t side = 0; side < 2; ++side) {
+    GameCore* core = world_.game_of(ids[side]);
+    if (!core) continue;
+    const bool again = ArenaRules::on_ladder(*core) ? winner != static_cast<int>(side)
+                                                    : ArenaRules::tries_left(*core) > 0;
+    if (!again) return false;
+  }
+  return true;
+}
+
+// --- Ranking
+
+void ServerArena::on_top(const std::string& player, const Dict&) {
   struct Rank {
-    Player* player;
+    std::string id;
     int64_t stars;
   };
   std::vector<Rank> order;
-  for (const auto& [id, other] : players_) {
-    if (!other->bot) order.push_back({other.get(), ArenaRules::stars(other->core)});
-  }
+  for (const std::string& id : world_.people()) order.push_back({id, stars_of(id)});
   std::stable_sort(order.begin(), order.end(),
                    [](const Rank& a, const Rank& b) { return a.stars > b.stars; });
   List rows;
   Dict me;
   for (size_t i = 0; i < order.size(); ++i) {
-    const Dict profile = order[i].player->core.state.dict("profile");
-    const Dict row{{"id", order[i].player->id},
+    const bool own = order[i].id == player;
+    if (i >= ROWS && !own) continue;
+    const Dict profile = world_.game_of(order[i].id)->state.dict("profile");
+    const Dict row{{"id", order[i].id},
                    {"name", profile["name"]},
                    {"stars", order[i].stars},
                    {"rank", i + 1},
                    {"tank", profile.text("arena_tank")}};
-    if (rows.size() < 50) rows.add(row);
-    if (order[i].player == &player) me = row;
+    if (i < ROWS) rows.add(row);
+    if (own) me = row;
   }
   const bool waiting = std::any_of(searches_.begin(), searches_.end(),
-                                   [&](const Search& s) { return s.id == player.id; });
-  send(player.link, {{"t", MessageKind::ARENA_TOP},
-                     {"rows", rows},
-                     {"me", me},
-                     {"waiting", waiting},
-                     {"ladder", ArenaRules::on_ladder(player.core)},
-                     {"tries", ArenaRules::tries_left(player.core)},
-                     {"bot", ArenaRules::next_bot(player.core)},
-                     {"players", order.size()}});
+                                   [&](const Search& search) { return search.id == player; });
+  GameCore& core = *world_.game_of(player);
+  world_.send(player, {{"t", MessageKind::ARENA_TOP},
+                       {"rows", rows},
+                       {"me", me},
+                       {"waiting", waiting},
+                       {"ladder", ArenaRules::on_ladder(core)},
+                       {"tries", ArenaRules::tries_left(core)},
+                       {"bot", ArenaRules::next_bot(core)},
+                       {"players", order.size()}});
 }
 
-void GameServer::arena_find(Player& player, std::string_view tank) {
-  if (duels_->in_match(player.id)) return;
-  arena_cancel(player);
-  duels_->set_tank(player.id, tank);
-  if (ArenaRules::on_ladder(player.core)) {
-    const int64_t number = ArenaRules::next_bot(player.core);
-    duels_->set_tank(ArenaRules::bot_id(number), ArenaRules::bot_tank(number));
-    duels_->start(player.id, ArenaRules::bot_id(number), true);
-    return;
-  }
-  if (ArenaRules::tries_left(player.core) <= 0) {
-    send(player.link, {{"t", MessageKind::ARENA_CANCELLED}});
-    return;
-  }
-  searches_.push_back({player.id, clock().steady()});
-  send(player.link, {{"t", MessageKind::ARENA_WAIT}});
+// --- The search for an opponent
+
+void ServerArena::fight_bot(const std::string& player, int64_t number) {
+  duels_.set_tank(ArenaRules::bot_id(number), ArenaRules::bot_tank(number));
+  duels_.start(player, ArenaRules::bot_id(number), true);
 }
 
-void GameServer::arena_cancel(Player& player) {
+void ServerArena::on_find(const std::string& player, const Dict& message) {
+  if (duels_.in_match(player)) return;
+  on_cancel(player, {});
+  duels_.set_tank(player, message.view("tank"));
+  GameCore& core = *world_.game_of(player);
+  if (ArenaRules::on_ladder(core)) return fight_bot(player, ArenaRules::next_bot(core));
+  if (ArenaRules::tries_left(core) <= 0) {
+    world_.send(player, {{"t", MessageKind::ARENA_CANCELLED}});
+    return;
+  }
+  searches_.push_back({player, clock().steady()});
+  world_.send(player, {{"t", MessageKind::ARENA_WAIT}});
+}
+
+void ServerArena::on_cancel(const std::string& player, const Dict&) {
   const size_t removed =
-      std::erase_if(searches_, [&](const Search& search) { return search.id == player.id; });
-  if (removed > 0 && player.link) send(player.link, {{"t", MessageKind::ARENA_CANCELLED}});
+      std::erase_if(searches_, [&](const Search& search) { return search.id == player; });
+  if (removed > 0) world_.send(player, {{"t", MessageKind::ARENA_CANCELLED}});
 }
 
-void GameServer::run_searches() {
-  std::erase_if(searches_, [this](const Search& search) { return duels_->in_match(search.id); });
+void ServerArena::run_searches() {
+  if (searches_.empty()) return;
+  std::erase_if(searches_, [this](const Search& search) { return duels_.in_match(search.id); });
   while (searches_.size() >= 2) {
     const std::string first = searches_[0].id, second = searches_[1].id;
     searches_.erase(searches_.begin(), searches_.begin() + 2);
-    duels_->start(first, second, true);
+    duels_.start(first, second, true);
   }
+  // Nobody else came: the bot with the nearest rating takes the place.
   if (searches_.empty() || clock().steady() - searches_[0].since < ArenaRules::BOT_WAIT) return;
   const std::string id = searches_[0].id;
   searches_.clear();
+  const auto away = [stars = stars_of(id)](int64_t bot) {
+    return std::abs(ArenaRules::bot_stars(bot) - stars);
+  };
   int64_t nearest = 1;
   for (int64_t number = 1; number <= ArenaRules::BOT_COUNT; ++number) {
-    const auto away = [&](int64_t bot) {
-      return std::abs(ArenaRules::bot_stars(bot) - stars_of(id));
-    };
     if (away(number) < away(nearest)) nearest = number;
   }
-  duels_->set_tank(ArenaRules::bot_id(nearest), ArenaRules::bot_tank(nearest));
-  duels_->start(id, ArenaRules::bot_id(nearest), true);
+  fight_bot(id, nearest);
 }
 
 }  // namespace kelbrin

@@ -66,7 +66,6 @@ void ServerChat::refuse(const std::string& player, MessageId text) {
 }
 
 // --- World
-// -----------------------------------------------------------------------------------------
 
 void ServerChat::on_world_line(const std::string& player, const Dict& message, double now) {
   const std::string text = clean(message);
@@ -89,7 +88,6 @@ void ServerChat::on_world_line(const std::string& player, const Dict& message, d
 }
 
 // --- Channels
-// --------------------------------------------------------------------------------------
 
 std::vector<std::string> ServerChat::members(std::string_view channel) const {
   const std::string_view kind = ChatIds::kind_of(channel);
@@ -210,7 +208,6 @@ void ServerChat::on_read(const std::string& player, const Dict& message, double)
 }
 
 // --- Groups
-// ----------------------------------------------------------------------------------------
 
 // Anybody can put anybody into a group.
 bool ServerChat::has_room(std::string_view player) const {
@@ -279,7 +276,6 @@ void ServerChat::on_group_leave(const std::string& player, const Dict& message, 
 }
 
 // --- Support
-// ---------------------------------------------------------------------------------------
 
 void ServerChat::send_support(const std::string& player) {
   world_.send(player,
@@ -326,7 +322,6 @@ void ServerChat::on_support_read(const std::string& player, const Dict& message,
 }
 
 // --- Urgent calls
-// ----------------------------------------------------------------------------------
 
 void ServerChat::send_calls(const std::string& player) {
   List open, own;
@@ -410,7 +405,6 @@ void ServerChat::on_call_ack(const std::string& player, const Dict& message, dou
 }
 
 // --- All together
-// ----------------------------------------------------------------------------------
 
 void ServerChat::greet(const std::string& player) {
   world_.send(player, {{"t", MessageKind::WORLD_CHAT}, {"msgs", world_lines_}});

@@ -120,7 +120,6 @@ void GameServer::attach_shared(Player& player) {
 }
 
 // --- Steps
-// -----------------------------------------------------------------------------------------
 
 std::vector<GameServer::Player*> GameServer::in_turn() {
   std::vector<Player*> order;
@@ -223,7 +222,6 @@ void GameServer::push_others(double now) {
 }
 
 // --- What others see
-// -------------------------------------------------------------------------------
 
 Dict GameServer::entry_of(Player& player) {
   const Dict profile = player.core.state.dict("profile");
@@ -267,7 +265,6 @@ void GameServer::show(Player& player) {
 }
 
 // --- Commands
-// --------------------------------------------------------------------------------------
 
 void GameServer::on_act(Player& player, const Dict& message) {
   // Names of players and alliances are among them, and everybody sees those.
@@ -293,10 +290,10 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
     const Dict changes = args.dict("balance");
     const std::string problem = DuelBalance::problem(changes);
     if (!problem.empty()) return CommandResult(Dict{{"ok", false}, {"error", problem}});
-    duels_->set_numbers(changes);
-    world_.set("balance", duels_->numbers());
+    arena_->set_numbers(changes);
+    world_.set("balance", arena_->numbers());
     check_world();
-    return CommandResult::done({{"count", DuelBalance::count_of(duels_->numbers())}});
+    return CommandResult::done({{"count", DuelBalance::count_of(arena_->numbers())}});
   }
   if (command == "rename") {
     const std::string name = trimmed(args.view("name"));
@@ -436,6 +433,31 @@ ServerChat::World GameServer::chat_world() {
           },
       .guild_of = [this](std::string_view id) { return GuildRules::find(guilds_, id); },
       .guild = [this](std::string_view key) { return guilds_.dict(key); },
+  };
+}
+
+ServerArena::World GameServer::arena_world() {
+  return {
+      .send = [this](const std::string& id, const Dict& message) { return send_to(id, message); },
+      .game_of =
+          [this](const std::string& id) {
+            Player* player = find(id);
+            return player ? &player->core : nullptr;
+          },
+      .settle = [this](const std::string& id) { settle_changes(*find(id)); },
+      .people =
+          [this] {
+            std::vector<std::string> ids;
+            for (const auto& [id, player] : players_) {
+              if (!player->bot) ids.push_back(id);
+            }
+            return ids;
+          },
+      .rtt_of =
+          [this](const std::string& id) {
+            const Player* player = find(id);
+            return player && player->link ? links_.rtt(player->link) : -1.0;
+          },
   };
 }
 

@@ -53,7 +53,7 @@ void GameServer::load() {
     place_home(*player);
     attach_shared(*player);
   }
-  if (world_.has("balance")) duels_->set_numbers(world_.dict("balance"));
+  if (world_.has("balance")) arena_->set_numbers(world_.dict("balance"));
 }
 
 void GameServer::save() {

@@ -14,7 +14,7 @@
 #include "core/log.h"
 #include "game/rules/mail_rules.h"
 #include "server/game_server.h"
-#include "transport/dev_certificate.h"
+#include "transport/certificate.h"
 #include "transport/net_link.h"
 
 namespace kelbrin {

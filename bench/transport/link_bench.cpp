@@ -8,7 +8,7 @@
 #include "core/build_facts.h"
 #include "core/files.h"
 #include "core/hashes.h"
-#include "transport/dev_certificate.h"
+#include "transport/certificate.h"
 #include "transport/enet_link.h"
 #include "transport/net_link.h"
 

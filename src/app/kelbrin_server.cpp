@@ -1,7 +1,7 @@
 // links: server
 // The development server. It makes its certificate and storage by itself.
 #include <csignal>
-#include <ctime>
+#include <optional>
 
 #include "core/build_facts.h"
 #include "core/clock.h"
@@ -11,7 +11,8 @@
 #include "core/log.h"
 #include "core/text.h"
 #include "server/game_server.h"
-#include "transport/dev_certificate.h"
+#include "transport/address.h"
+#include "transport/certificate.h"
 #include "transport/net_link.h"
 
 using namespace kelbrin;
@@ -34,8 +35,21 @@ ServerCertificate certificate() {
   return made;
 }
 
-int number(const CommandLine& line, const char* name, int otherwise) {
-  return static_cast<int>(read_whole(line.value(name), otherwise));
+// A whole number within limits; nothing, with a line about it, when the switch says anything else.
+std::optional<int> number(const CommandLine& line, const char* name, int otherwise, int most) {
+  if (!line.has(name)) return otherwise;
+  const int64_t value = read_whole(line.value(name), -1);
+  if (value >= 0 && value <= most) return static_cast<int>(value);
+  log_error("server", fill("--%s= takes a number from 0 to %d", {name, most}));
+  return std::nullopt;
+}
+
+void say_how_to_join(const GameServer& server, const ServerCertificate& certificate) {
+  log_info("server", fill("join on this machine:  ./play --net=127.0.0.1:%d", {server.port()}));
+  for (const std::string& address : machine_addresses()) {
+    log_info("server", fill("join from elsewhere:   ./play --net=%s:%d --trust=%s",
+                            {address, server.port(), fingerprint(certificate.certificate)}));
+  }
 }
 
 }  // namespace
@@ -46,9 +60,13 @@ int main(int count, char** words) {
   if (line.has("help")) {
     log_info("server",
              "--port=10567 --ws-port=8770 (0: no browsers) --storage=FILE --bots=N --admin=NAME "
-             "(repeats)");
+             "(repeats; signed up from this machine)");
     return 0;
   }
+  const auto port = number(line, "port", 10567, 65535),
+             web_port = number(line, "ws-port", WebGate::PORT, 65535),
+             bots = number(line, "bots", 8, 1000);
+  if (!port || !web_port || !bots) return 1;
   ServerSetup setup;
   setup.storage =
       line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");
@@ -56,10 +74,10 @@ int main(int count, char** words) {
     log_error("server", failure.about(user_files().root()).reason());
     return 1;
   }
-  setup.links.port = number(line, "port", 10567);
-  setup.links.web_port = number(line, "ws-port", WebGate::PORT);
+  setup.links.port = *port;
+  setup.links.web_port = *web_port;
   setup.links.certificate = certificate();
-  setup.bots = number(line, "bots", 8);
+  setup.bots = *bots;
   setup.admins = line.values("admin");
 
   GameServer server;
@@ -69,17 +87,18 @@ int main(int count, char** words) {
   }
   log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
                           {server.port(), server.web_port(), setup.storage}));
-  log_info("server", fill("join on this machine with: ./play --net=127.0.0.1:%d", {server.port()}));
-  for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
+  say_how_to_join(server, setup.links.certificate);
+  // A terminal that is closed ends the server like a stop by hand.
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { stopped = 1; });
   while (!stopped) {
     const double start = kelbrin::clock().steady();
     server.frame();
-    const double left = FRAME - (kelbrin::clock().steady() - start);
-    if (left <= 0) continue;
-    const timespec pause{0, static_cast<long>(left * 1e9)};
-    nanosleep(&pause, nullptr);
+    server.wait(FRAME - (kelbrin::clock().steady() - start));
   }
-  server.stop();
+  if (!server.stop()) {
+    log_error("server", "stopped, but the last moments of play are lost");
+    return 1;
+  }
   log_info("server", "stopped");
   return 0;
 }

@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "core/names.h"
 #include "core/value.h"
 
 namespace kelbrin {
@@ -140,11 +141,18 @@ bool is_letter(char32_t c) {
 }
 
 bool same_name(std::string_view a, std::string_view b) {
-  size_t i = 0, j = 0;
-  while (i < a.size() && j < b.size()) {
-    if (lower(next_character(a, i)) != lower(next_character(b, j))) return false;
+  // The next character that shows, in lower case; 0 at the end.
+  const auto next = [](std::string_view text, size_t& at) {
+    while (at < text.size()) {
+      if (const char32_t c = next_character(text, at); !is_invisible(c)) return lower(c);
+    }
+    return char32_t{0};
+  };
+  for (size_t i = 0, j = 0;;) {
+    const char32_t x = next(a, i), y = next(b, j);
+    if (x != y) return false;
+    if (x == 0) return true;
   }
-  return i == a.size() && j == b.size();
 }
 
 std::string trimmed(std::string_view text) {

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "core/build_facts.h"
+#include "core/names.h"
 #include "core/text.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/tech.h"
@@ -350,7 +351,7 @@ void GameCommands::tick(GameCore& core) {
 }
 
 CommandResult GameCommands::rename(GameCore& core, std::string_view name) {
-  const std::string wanted = trimmed(name);
+  const std::string wanted = shown_name(name);
   const size_t length = character_count(wanted);
   if (length < 3 || length > 16) return CommandResult::refused("Name must be 3 to 16 characters"_t);
   Dict profile = core.section("profile");

@@ -157,7 +157,8 @@ void Chats::on_chat_error(const Dict& message) {
 
 void Chats::on_admin_chat(const Dict& message) {
   const List lines = message.list("msgs");
-  if (lines.size() > admin_chat.size() && !admin_chat.empty()) {
+  // The server keeps the newest lines only, so their number says nothing.
+  if (!lines.empty() && !admin_chat.empty() && !(lines[-1] == admin_chat[-1])) {
     const Dict newest = lines[-1].dict();
     const std::string_view text = newest.view("text");
     if (newest.view("from") == "admin" && !text.starts_with(AUTOMATIC)) {

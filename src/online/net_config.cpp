@@ -22,6 +22,10 @@ std::string server(const CommandLine& line) {
   return SettingsFile::read(packaged_files(), CONFIG_PATH).text("game", "server", DEFAULT_SERVER);
 }
 
+std::string trust(const CommandLine& line) {
+  return line.value("trust");
+}
+
 std::string test_password() {
   const char* password = std::getenv("KELBRIN_TEST_PASSWORD");
   return password ? password : "";

@@ -15,6 +15,8 @@ inline constexpr const char* DEFAULT_SERVER = "127.0.0.1:10567";
 bool is_server(const CommandLine& line);
 bool enabled(const CommandLine& line);
 std::string server(const CommandLine& line);
+// "--trust=": the fingerprint of a friend's server, whose certificate no authority has signed.
+std::string trust(const CommandLine& line);
 // With which test runs sign up: the environment's KELBRIN_TEST_PASSWORD, never a built-in one.
 std::string test_password();
 

@@ -28,6 +28,7 @@ const MessageRow<Session, const Dict&> Session::MESSAGES[] = {
 Session::Session(const CommandLine& line) : enabled_(NetConfig::enabled(line)) {
   if (!enabled_) return;
   address_ = NetConfig::server(line);
+  trust_ = NetConfig::trust(line);
   identity_ = std::make_unique<Identity>(line);
   if (DEBUG_BUILD) {
     if (const std::string name = line.value("reg"); !name.empty()) {
@@ -84,7 +85,7 @@ void Session::run_link(double seconds) {
 void Session::connect() {
   link_ = std::make_shared<NetLink>();
   hello_sent_ = false;
-  if (link_->connect_to(address_)) return;
+  if (link_->connect_to(address_, trust_)) return;
   log_warning("net", fill("не разобрать адрес сервера: %s", {address_}));
   lose_link();
 }

@@ -114,7 +114,7 @@ class Session : public Owner {
   void note_server_time(const Dict& message);
 
   bool enabled_ = false;
-  std::string address_;
+  std::string address_, trust_;  // of the server, and the fingerprint of its certificate
   std::unique_ptr<Identity> identity_;
   std::shared_ptr<NetLink> link_;  // shared, as a handler may drop it while its inbox is read
   bool connected_ = false, hello_sent_ = false;

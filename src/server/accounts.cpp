@@ -2,7 +2,6 @@
 #include "server/accounts.h"
 
 #include <openssl/crypto.h>
-#include <openssl/evp.h>
 
 #include "core/digest.h"
 #include "core/text.h"
@@ -16,14 +15,6 @@ namespace {
 
 constexpr size_t MOST_ID = 40;
 constexpr size_t NAME_LEAST = 3, NAME_MOST = 16;
-
-std::string scrypt(std::string_view password, std::string_view salt, uint64_t cost) {
-  unsigned char out[32];
-  const int done = EVP_PBE_scrypt(password.data(), password.size(),
-                                  reinterpret_cast<const unsigned char*>(salt.data()), salt.size(),
-                                  cost, 8, 1, 64 << 20, out, sizeof(out));
-  return done == 1 ? to_hex({reinterpret_cast<char*>(out), sizeof(out)}) : std::string();
-}
 
 bool same_secret(std::string_view a, std::string_view b) {
   return !a.empty() && a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
@@ -63,21 +54,22 @@ Accounts::Entry Accounts::check(std::string_view id, std::string_view key) const
   return account.flag("banned") ? Entry::BANNED : Entry::WELCOME;
 }
 
-Accounts::Answer Accounts::sign_up(std::string_view id, const Dict& form, double now) {
+Task<Accounts::Answer> Accounts::sign_up(std::string id, Dict form, std::string address,
+                                         double now) {
   const std::string name = trimmed(form.text("name")), password = form.text("password");
   if (const Dict known = records.dict(id); !known.empty()) {
     // The welcome of the first try was lost: the same form signs in.
     if (!known.flag("banned") && same_name(known.view("name"), name) &&
-        right_password(known, password)) {
-      return {known, new_key(known), {}};
+        co_await right_password(known, password, address)) {
+      co_return Answer{known, new_key(known), {}};
     }
-    return refuse("This name is taken"_t);
+    co_return refuse("This name is taken"_t);
   }
-  if (!good_id(id)) return refuse("Failed"_t);
-  if (!good_name(name)) return refuse("Enter your name: 3–16 letters or digits"_t);
+  if (!good_id(id)) co_return refuse("Failed"_t);
+  if (!good_name(name)) co_return refuse("Enter your name: 3–16 letters or digits"_t);
   if (const Dict problem = Passwords::problem_msg(password); !problem.empty())
-    return {{}, {}, problem};
-  if (name_taken(name)) return refuse("This name is taken"_t);
+    co_return Answer{{}, {}, problem};
+  if (name_taken(name)) co_return refuse("This name is taken"_t);
   Dict account{
       {"id", id},
       {"name", name},
@@ -87,28 +79,28 @@ Accounts::Answer Accounts::sign_up(std::string_view id, const Dict& form, double
       {"gender",
        form.view("gender") == "m" || form.view("gender") == "f" ? form.text("gender") : "-"},
       {"joined", now}};
-  store_password(account, password);
+  co_await store_password(account, password, address);
+  // Somebody else may have been faster.
+  if (records.has(id) || name_taken(name)) co_return refuse("This name is taken"_t);
   const std::string key = new_key(account);
   records.set(id, account);
-  return {account, key, {}};
+  co_return Answer{account, key, {}};
 }
 
-Accounts::Answer Accounts::sign_in(std::string_view name, std::string_view password) {
-  const Dict account = find_name(trimmed(name));
+Task<Accounts::Answer> Accounts::sign_in(std::string name, std::string password,
+                                         std::string address) {
   // An unknown name takes as long as a wrong password, and hears the same.
-  if (account.empty()) {
-    scrypt(password, "nobody", password_cost);
-    return refuse("Wrong name or password"_t);
-  }
-  if (!right_password(account, password)) return refuse("Wrong name or password"_t);
-  if (account.flag("banned")) return refuse("This account is banned"_t);
-  return {account, new_key(account), {}};
+  const Dict account = find_name(trimmed(name));
+  if (!co_await right_password(account.empty() ? Dict{{"name", name}} : account, password, address))
+    co_return refuse("Wrong name or password"_t);
+  if (account.flag("banned")) co_return refuse("This account is banned"_t);
+  co_return Answer{account, new_key(account), {}};
 }
 
-Dict Accounts::set_password(Dict account, std::string_view password) {
+Task<Dict> Accounts::set_password(Dict account, std::string password, std::string address) {
   Dict problem = Passwords::problem_msg(password);
-  if (problem.empty()) store_password(account, password);
-  return problem;
+  if (problem.empty()) co_await store_password(account, password, address);
+  co_return problem;
 }
 
 Dict Accounts::find_name(std::string_view name) const {
@@ -129,16 +121,20 @@ std::string Accounts::new_key(Dict account) {
   return key;
 }
 
-void Accounts::store_password(Dict account, std::string_view password) {
+Task<> Accounts::store_password(Dict account, std::string password, std::string address) {
   const std::string salt = to_hex(random_bytes(16));
-  account.set("salt", salt);
-  account.set("cost", password_cost);
-  account.set("hash", scrypt(password, salt, password_cost));
+  const std::string hash = co_await checks.hash({address, to_lower(account.view("name"))}, password,
+                                                salt, password_cost);
+  account.merge({{"salt", salt}, {"cost", password_cost}, {"hash", hash}});
 }
 
-bool Accounts::right_password(const Dict& account, std::string_view password) const {
-  const auto cost = static_cast<uint64_t>(account.whole("cost"));
-  return same_secret(scrypt(password, account.view("salt"), cost), account.view("hash"));
+Task<bool> Accounts::right_password(Dict account, std::string password, std::string address) {
+  const PasswordChecks::Asker asker{address, to_lower(account.view("name"))};
+  const auto cost = static_cast<uint64_t>(account.whole("cost", password_cost));
+  const std::string hash = co_await checks.hash(asker, password, account.text("salt"), cost);
+  const bool right = same_secret(hash, account.view("hash"));
+  if (!right) checks.note_wrong(asker);
+  co_return right;
 }
 
 }  // namespace kelbrin

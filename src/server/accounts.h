@@ -5,7 +5,9 @@
 #include <string>
 #include <string_view>
 
+#include "core/task.h"
 #include "core/value.h"
+#include "server/password_checks.h"
 
 namespace kelbrin {
 
@@ -13,6 +15,7 @@ class Accounts {
  public:
   // scrypt's cost; tests make it cheap.
   uint64_t password_cost = 1 << 14;
+  PasswordChecks checks;
 
   // Account records by player id: {id, name, salt, hash, cost, key, year, month, day, gender,
   // device, os, joined, seen, banned, cell, site}; of bots {id, name, bot, joined, cell, site}.
@@ -27,19 +30,19 @@ class Accounts {
     std::string key;  // a fresh session key, shown once
     Dict error;       // a message record for the player
   };
-  // Signs up under an id that the client has made.
-  Answer sign_up(std::string_view id, const Dict& form, double now);
-  Answer sign_in(std::string_view name, std::string_view password);
+  // Signs up under an id that the client has made. All three wait for the password's hash.
+  Task<Answer> sign_up(std::string id, Dict form, std::string address, double now);
+  Task<Answer> sign_in(std::string name, std::string password, std::string address);
   // Empty, or the reason as a message record.
-  Dict set_password(Dict account, std::string_view password);
+  Task<Dict> set_password(Dict account, std::string password, std::string address);
 
   bool name_taken(std::string_view name, std::string_view except_id = {}) const;
   Dict find_name(std::string_view name) const;
 
  private:
   std::string new_key(Dict account);
-  void store_password(Dict account, std::string_view password);
-  bool right_password(const Dict& account, std::string_view password) const;
+  Task<> store_password(Dict account, std::string password, std::string address);
+  Task<bool> right_password(Dict account, std::string password, std::string address);
 };
 
 }  // namespace kelbrin

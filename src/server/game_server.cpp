@@ -2,6 +2,8 @@
 #include "server/game_server.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "core/clock.h"
 #include "core/format.h"
@@ -56,16 +58,22 @@ std::string GameServer::start(const ServerSetup& setup) {
     return setup.storage + ": " + reason;
   arena_ = std::make_unique<ServerArena>(arena_world());
   chat_.set_world(chat_world());
-  load();
+  if (const std::string fault = load(); !fault.empty())
+    return setup.storage + ": " + fault + ". Nothing was changed; put back a good copy of the file";
+  time_ = setup.time;
+  double latest = 0;
+  for (const auto& [id, player] : players_) latest = std::max(latest, player->core.now());
+  clock_.start(latest);
 
   links_.on_message = [this](LinkId link, const std::string& text) { on_message(link, text); };
+  links_.on_open = [this](LinkId link) { guests_[link].since = clock().awake(); };
   links_.on_close = [this](LinkId link) { on_close(link); };
   if (std::string reason = links_.listen(setup.links); !reason.empty()) return reason;
 
   for (int number = 1; number <= setup.bots; ++number) {
     const std::string id = "bot_" + std::to_string(number);
     if (find(id)) continue;
-    Dict account{{"id", id}, {"bot", number}, {"joined", clock().unix_time()}};
+    Dict account{{"id", id}, {"bot", number}, {"name", bot_name(number)}, {"joined", time()}};
     accounts_.records.set(id, account);
     make_player(account);
   }
@@ -78,10 +86,13 @@ void GameServer::frame() {
   const double elapsed = last_frame_ < 0 ? 0 : now - last_frame_;
   last_frame_ = now;
   links_.poll();
+  accounts_.checks.frame();
   arena_->frame(elapsed);
   if (now >= next_rules_) {
     next_rules_ = now + RULES_SECONDS;
     step_everybody();
+    drop_idle_links();
+    chat_.tell_who_is_here();
   }
   if (now >= next_bots_) {
     next_bots_ = now + BOT_SECONDS;
@@ -95,12 +106,22 @@ void GameServer::frame() {
   }
 }
 
-void GameServer::stop() {
-  save();
+void GameServer::wait(double seconds) {
+  constexpr double SLICE = 0.005;
+  const double end = clock().steady() + seconds;
+  for (double left = seconds; left > 0; left = end - clock().steady()) {
+    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(left, SLICE)));
+    links_.poll();
+  }
+}
+
+bool GameServer::stop() {
+  const bool saved = save();
   std::vector<LinkId> open;
   for (const auto& [link, id] : sessions_) open.push_back(link);
   for (const LinkId link : open) links_.close(link);
   links_.flush();
+  return saved;
 }
 
 size_t GameServer::online() const {
@@ -152,40 +173,58 @@ void GameServer::on_message(LinkId link, const std::string& text) {
   if (session == sessions_.end()) return;  // nothing else counts before signing in
   Player& player = *find(session->second);
   if (arena_->on_message(player.id, *message)) return;
-  if (chat_.on_message(player.id, *message, clock().unix_time())) return;
+  if (chat_.on_message(player.id, *message, time())) return;
   hand_out(PLAYER_MESSAGES, *this, kind, player, *message);
 }
 
 void GameServer::on_ping(LinkId link, const Dict& message) {
   if (message.has("rtt")) links_.note_rtt(link, message.num("rtt", -1));
-  send(link, {{"t", MessageKind::PONG}, {"now", clock().unix_time()}});
+  send(link, {{"t", MessageKind::PONG}, {"now", time()}});
 }
 
 void GameServer::on_close(LinkId link) {
-  refusals_.erase(link);
+  guests_.erase(link);
   const auto session = sessions_.find(link);
   if (session == sessions_.end()) return;
   Player* player = find(session->second);
   sessions_.erase(session);
   if (!player || player->link != link) return;
   player->link = 0;
-  player->account.set("seen", clock().unix_time());
+  player->account.set("seen", time());
   player->unsaved = true;
   arena_->on_lost(player->id);
+  chat_.on_lost();
   show(*player);
   log_info("server", fill("%s has left, %d online", {player->account["name"], online()}));
 }
 
 // --- Signing in
 
-// Checking a password is slow on purpose; whoever keeps guessing holds up everybody else.
 void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
   Dict refusal = error.copy();
   refusal.set("t", kind);
   send(link, refusal);
-  if (++refusals_[link] < MOST_REFUSALS) return;
+  if (++guests_[link].refusals < MOST_REFUSALS) return;
   log_warning("server", fill("link %d failed to sign in too often and is dropped", {link}));
   links_.close(link);
+}
+
+// One password a link at a time.
+bool GameServer::begin_check(LinkId link, std::string_view kind) {
+  Guest& guest = guests_[link];
+  if (guest.checking || accounts_.checks.crowded(links_.address(link))) {
+    refuse(link, kind, {{"error", "Too fast — wait a couple of seconds"_t}});
+    return false;
+  }
+  return guest.checking = true;
+}
+
+// False when the link has gone meanwhile.
+bool GameServer::end_check(LinkId link) {
+  const auto guest = guests_.find(link);
+  if (guest == guests_.end()) return false;
+  guest->second.checking = false;
+  return true;
 }
 
 void GameServer::deny(LinkId link, std::string_view why) {
@@ -199,40 +238,75 @@ bool GameServer::is_admin_name(std::string_view name) const {
 }
 
 void GameServer::on_hello(LinkId link, const Dict& message) {
-  const std::string id = message.text("id"), key = message.text("key");
-  Dict account;
-  std::string fresh_key;
-  if (const Dict form = message.dict("reg"); !form.empty()) {
-    const Accounts::Answer answer = accounts_.sign_up(id, form, clock().unix_time());
-    if (answer.account.empty()) return refuse(link, "register", answer.error);
-    account = answer.account;
-    fresh_key = answer.key;
-  } else {
-    switch (accounts_.check(id, key)) {
-      case Accounts::Entry::REGISTER:
-        return send(link, {{"t", MessageKind::REGISTER}});
-      case Accounts::Entry::EXPIRED:
-        return deny(link, "key");
-      case Accounts::Entry::BANNED:
-        return deny(link, "banned");
-      case Accounts::Entry::WELCOME:
-        account = accounts_.records.dict(id);
-    }
+  if (!message.dict("reg").empty()) {
+    if (begin_check(link, MessageKind::REGISTER)) tasks_.start(sign_up(link, message));
+    return;
   }
-  account.set("device", harmless(message.view("device"), 60));
-  account.set("os", harmless(message.view("os"), 60));
-  Player* player = find(id);
-  if (!player) player = &make_player(account);
-  welcome(link, *player, fresh_key);
-  if (!fresh_key.empty()) save();  // nobody signs up or in twice because of a crash
+  const std::string id = message.text("id");
+  switch (accounts_.check(id, message.view("key"))) {
+    case Accounts::Entry::REGISTER:
+      return send(link, {{"t", MessageKind::REGISTER}});
+    case Accounts::Entry::EXPIRED:
+      return deny(link, "key");
+    case Accounts::Entry::BANNED:
+      return deny(link, "banned");
+    case Accounts::Entry::WELCOME:
+      return enter(link, *find(id), message, {});
+  }
+}
+
+void GameServer::enter(LinkId link, Player& player, const Dict& hello, const std::string& key) {
+  player.account.set("device", harmless(hello.view("device"), 60));
+  player.account.set("os", harmless(hello.view("os"), 60));
+  welcome(link, player, key);
+}
+
+Task<> GameServer::sign_up(LinkId link, Dict hello) {
+  const Dict form = hello.dict("reg");
+  // Whoever has an admin's name has his right, so strangers cannot take it.
+  if (is_admin_name(trimmed(form.view("name"))) && !links_.is_local(link) &&
+      !accounts_.name_taken(form.view("name"))) {
+    end_check(link);
+    refuse(link, MessageKind::REGISTER, {{"error", "This name is taken"_t}});
+    co_return;
+  }
+  const Accounts::Answer answer =
+      co_await accounts_.sign_up(hello.text("id"), form, links_.address(link), time());
+  if (answer.account.empty()) {
+    if (end_check(link)) refuse(link, MessageKind::REGISTER, answer.error);
+    co_return;
+  }
+  Player* player = find(answer.account.text("id"));
+  if (!player) player = &make_player(answer.account);
+  if (end_check(link)) enter(link, *player, hello, answer.key);
+  save();  // nobody signs up or in twice because of a crash
 }
 
 void GameServer::on_login(LinkId link, const Dict& message) {
-  const Accounts::Answer answer = accounts_.sign_in(message.view("name"), message.view("password"));
-  if (answer.account.empty()) return refuse(link, "login", answer.error);
+  if (begin_check(link, MessageKind::LOGIN))
+    tasks_.start(sign_in(link, message.text("name"), message.text("password")));
+}
+
+Task<> GameServer::sign_in(LinkId link, std::string name, std::string password) {
+  const Accounts::Answer answer = co_await accounts_.sign_in(name, password, links_.address(link));
+  if (!end_check(link)) co_return;
+  if (answer.account.empty()) {
+    refuse(link, MessageKind::LOGIN, answer.error);
+    co_return;
+  }
   send(link, {{"t", MessageKind::LOGIN}, {"id", answer.account["id"]}, {"key", answer.key}});
-  if (Player* player = find(answer.account.text("id"))) player->unsaved = true;
+  find(answer.account.text("id"))->unsaved = true;
   save();
+}
+
+// Who only looks at the form comes back by himself.
+void GameServer::drop_idle_links() {
+  const double now = clock().awake();
+  std::vector<LinkId> idle;
+  for (const auto& [link, guest] : guests_) {
+    if (!sessions_.contains(link) && now - guest.since > SIGN_IN_SECONDS) idle.push_back(link);
+  }
+  for (const LinkId link : idle) links_.close(link);
 }
 
 void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
@@ -264,7 +338,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   send(link, {{"t", MessageKind::WELCOME},
               {"key", key},
               {"admin", player.core.admin},
-              {"now", clock().unix_time()},
+              {"now", time()},
               {"settings", Dict{{"intro", false}, {"alarm_glow", true}}},
               {"duel", arena_->in_match(player.id)},
               {"players", people},
@@ -278,10 +352,15 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
 }
 
 void GameServer::on_set_password(Player& player, const Dict& message) {
-  Dict answer = accounts_.set_password(player.account, message.view("password"));
+  if (begin_check(player.link, MessageKind::PASSWORD))
+    tasks_.start(change_password(player, player.link, message.text("password")));
+}
+
+Task<> GameServer::change_password(Player& player, LinkId link, std::string password) {
+  Dict answer = co_await accounts_.set_password(player.account, password, links_.address(link));
   answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
   player.unsaved = true;
-  send(player.link, answer);
+  if (end_check(link)) send(link, answer);
 }
 
 // --- Moderation

@@ -9,6 +9,7 @@
 // Chat and arena stand by themselves (server_chat.h, server_arena.h).
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -22,6 +23,7 @@
 #include "server/accounts.h"
 #include "server/server_arena.h"
 #include "server/server_chat.h"
+#include "server/server_clock.h"
 #include "server/server_links.h"
 #include "server/storage.h"
 
@@ -34,6 +36,8 @@ struct ServerSetup {
   std::vector<std::string> admins;  // names of players with the admin right
   uint64_t password_cost = 1 << 14;
   double save_seconds = 5;  // play that a crash may cost
+  // What time it is in the games; left empty, the server's own clock says so.
+  std::function<double()> time;
 };
 
 class GameServer {
@@ -42,6 +46,7 @@ class GameServer {
   static constexpr double OTHERS_SECONDS = 2;  // between two pushes of what others have changed
   static constexpr double BOT_SECONDS = 5;
   static constexpr int MOST_REFUSALS = 10;  // wrong names and passwords before a link is dropped
+  static constexpr double SIGN_IN_SECONDS = 600;  // a link may stay this long without a player
 
   GameServer();
   ~GameServer();
@@ -50,8 +55,11 @@ class GameServer {
   std::string start(const ServerSetup& setup);
   // At least 20 times a second; the host of the duels keeps their pace.
   void frame();
-  // Saves and says goodbye.
-  void stop();
+  // Until the next frame is due; what arrives meanwhile is taken in, so that no flood fills the
+  // way.
+  void wait(double seconds);
+  // Saves and says goodbye; false when something could not be saved.
+  bool stop();
 
   int port() const { return links_.port(); }
   int web_port() const { return links_.web_port(); }
@@ -84,6 +92,8 @@ class GameServer {
     bool takes(std::string now);
   };
 
+  double time() { return time_ ? time_() : clock_.time(); }
+
   // Messages: of any link, and of those that have signed in.
   static const MessageRow<GameServer, LinkId, const Dict&> LINK_MESSAGES[];
   static const MessageRow<GameServer, Player&, const Dict&> PLAYER_MESSAGES[];
@@ -93,6 +103,13 @@ class GameServer {
   bool send_to(const std::string& id, const Dict& message);
   void send_to_all(const Dict& message, const std::string& except = {});
   void refuse(LinkId link, std::string_view kind, const Dict& error);
+  bool begin_check(LinkId link, std::string_view kind);
+  bool end_check(LinkId link);
+  Task<> sign_up(LinkId link, Dict hello);
+  Task<> sign_in(LinkId link, std::string name, std::string password);
+  Task<> change_password(Player& player, LinkId link, std::string password);
+  void enter(LinkId link, Player& player, const Dict& hello, const std::string& key);
+  void drop_idle_links();
   void on_ping(LinkId link, const Dict& message);
   void on_hello(LinkId link, const Dict& message);
   void on_login(LinkId link, const Dict& message);
@@ -106,6 +123,8 @@ class GameServer {
   // Players.
   Player* find(const std::string& id);
   Player& make_player(Dict account);
+  std::string bot_name(int64_t number) const;
+  std::vector<std::string> people() const;  // all but bots
   void place_home(Player& player);
   Cell free_cell() const;
   void attach_shared(Player& player);
@@ -133,15 +152,24 @@ class GameServer {
   ServerArena::World arena_world();
 
   // Storage.
-  void load();
-  void save();
+  // Empty, or what is wrong with which record; then nothing may be saved either.
+  std::string load();
+  bool save();
 
   ServerLinks links_;
   Accounts accounts_;
   Storage storage_;
+  ServerClock clock_;
+  std::function<double()> time_;
   std::map<std::string, std::unique_ptr<Player>> players_;
   std::unordered_map<LinkId, std::string> sessions_;  // signed-in links
-  std::unordered_map<LinkId, int> refusals_;          // wrong names and passwords
+  // What is known of a link besides its player.
+  struct Guest {
+    double since = 0;       // on the clock that goes on during a sleep
+    int refusals = 0;       // wrong names and passwords
+    bool checking = false;  // a password of his waits for its check
+  };
+  std::unordered_map<LinkId, Guest> guests_;
   std::vector<std::string> admins_;
   double save_seconds_ = 5;
 
@@ -155,6 +183,7 @@ class GameServer {
   ServerChat chat_;
 
   double last_frame_ = -1, next_rules_ = 0, next_save_ = 0, next_bots_ = 0;
+  Owner tasks_;  // last, as its tasks use all the others
 };
 
 }  // namespace kelbrin

@@ -65,7 +65,7 @@ DuelHost::Links ServerArena::duel_links() {
 std::string ServerArena::name_of(const std::string& id) const {
   if (const int64_t number = ArenaRules::bot_number(id)) return ArenaRules::bot_name(number);
   const GameCore* core = world_.game_of(id);
-  return core ? core->state.dict("profile").text("name") : std::string("General"_t);
+  return core ? core->state.dict("profile").text("name") : I18n::text("General"_t);
 }
 
 int64_t ServerArena::stars_of(const std::string& id) const {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/clock.h"
 #include "core/format.h"
 #include "core/text.h"
 #include "core/text_id.h"
@@ -70,12 +71,13 @@ void ServerChat::refuse(const std::string& player, MessageId text) {
 void ServerChat::on_world_line(const std::string& player, const Dict& message, double now) {
   const std::string text = clean(message);
   if (text.empty()) return;
+  const double moment = clock().steady();
   if (const auto last = last_world_post_.find(player);
-      last != last_world_post_.end() && now - last->second < WORLD_PAUSE) {
+      last != last_world_post_.end() && moment - last->second < WORLD_PAUSE) {
     world_.send(player, {{"t", MessageKind::WORLD_CHAT_SLOW}});
     return;
   }
-  last_world_post_[player] = now;
+  last_world_post_[player] = moment;
   const Dict line{{"id", ++last_world_line_},
                   {"from", player},
                   {"name", world_.name_of(player)},
@@ -280,20 +282,32 @@ void ServerChat::on_group_leave(const std::string& player, const Dict& message, 
 void ServerChat::send_support(const std::string& player) {
   world_.send(player,
               {{"t", MessageKind::ADMIN_CHAT}, {"msgs", support_.dict(player).list("msgs")}});
-  send_threads();
+}
+
+// One for each player, so that the admin can write first.
+List ServerChat::threads() const {
+  List threads;
+  for (const std::string& id : world_.people()) {
+    const Dict thread = support_.dict(id);
+    threads.add(Dict{{"id", id},
+                     {"name", world_.name_of(id)},
+                     {"msgs", thread.list("msgs")},
+                     {"unread", thread.whole("unread")},
+                     {"online", world_.is_online(id)}});
+  }
+  return threads;
 }
 
 void ServerChat::send_threads() {
-  List threads;
-  for (auto [id, thread] : support_) {
-    threads.add(Dict{{"id", id},
-                     {"name", world_.name_of(id)},
-                     {"msgs", thread.dict().list("msgs")},
-                     {"unread", thread.dict().whole("unread")},
-                     {"online", world_.is_online(id)}});
-  }
-  for (const std::string& admin : world_.admins())
-    world_.send(admin, {{"t", MessageKind::ADMIN_CHAT_ALL}, {"threads", threads}});
+  presence_changed_ = false;
+  const auto admins = world_.admins();
+  if (admins.empty()) return;
+  const Dict message{{"t", MessageKind::ADMIN_CHAT_ALL}, {"threads", threads()}};
+  for (const std::string& admin : admins) world_.send(admin, message);
+}
+
+void ServerChat::tell_who_is_here() {
+  if (presence_changed_) send_threads();
 }
 
 void ServerChat::on_support(const std::string& player, const Dict& message, double now) {
@@ -311,6 +325,7 @@ void ServerChat::on_support(const std::string& player, const Dict& message, doub
   thread.set("unread", from_admin ? 0 : thread.whole("unread") + 1);
   unsaved = true;
   send_support(owner);
+  send_threads();
 }
 
 void ServerChat::on_support_read(const std::string& player, const Dict& message, double) {
@@ -344,7 +359,7 @@ void ServerChat::send_calls(const std::string& player) {
   world_.send(player, {{"t", MessageKind::CALL_STATUS}, {"list", own}});
 }
 
-void ServerChat::on_call(const std::string& player, const Dict& message, double now) {
+void ServerChat::on_call(const std::string& player, const Dict& message, double) {
   const auto answer = [&](const CommandResult& result) {
     Dict record = result.record().copy();
     record.set("t", MessageKind::CALL_RESULT);
@@ -369,12 +384,13 @@ void ServerChat::on_call(const std::string& player, const Dict& message, double 
   }
   if (text.empty()) return answer(CommandResult::refused("Write what to say first"_t));
   if (recipients.empty()) return answer(CommandResult::refused("offline"_t));
+  const double moment = clock().steady();
   if (const auto last = last_call_at_.find(player);
-      !admin && last != last_call_at_.end() && now - last->second < CALL_PAUSE) {
+      !admin && last != last_call_at_.end() && moment - last->second < CALL_PAUSE) {
     return answer(I18n::err("You can call again in %s"_t,
-                            {MessageArg::duration(CALL_PAUSE - (now - last->second))}));
+                            {MessageArg::duration(CALL_PAUSE - (moment - last->second))}));
   }
-  last_call_at_[player] = now;
+  last_call_at_[player] = moment;
   const std::string role = admin ? "admin" : GuildRules::info(world_.guild(guild)).text("tag");
   calls_.add(Dict{{"id", std::to_string(++last_call_)},
                   {"from", player},
@@ -410,6 +426,8 @@ void ServerChat::greet(const std::string& player) {
   world_.send(player, {{"t", MessageKind::WORLD_CHAT}, {"msgs", world_lines_}});
   sync(player);
   send_support(player);
+  if (world_.is_admin(player)) send_threads();
+  presence_changed_ = true;
   send_calls(player);
 }
 

@@ -30,6 +30,7 @@ class ServerChat {
     std::function<std::string(std::string_view id)> name_of;  // empty: no such player
     std::function<int64_t(std::string_view id)> avatar_of;
     std::function<bool(std::string_view id)> is_admin, is_online;
+    std::function<std::vector<std::string>()> people;  // all players but bots
     std::function<std::vector<std::string>()> admins;
     std::function<std::string(std::string_view id)> guild_of;  // key, empty when none
     std::function<Dict(std::string_view key)> guild;
@@ -40,6 +41,9 @@ class ServerChat {
   bool on_message(const std::string& player, const Dict& message, double now);
   // Everything a player needs after signing in.
   void greet(const std::string& player);
+  void on_lost() { presence_changed_ = true; }
+  // The admins see in the support threads who is online; once a second.
+  void tell_who_is_here();
   // Send the channel lists again, after a change of alliance or rank.
   void sync(const std::string& player);
   void sync_guild(const std::string& key);
@@ -78,6 +82,7 @@ class ServerChat {
   void add_line(Dict channel, const std::string& player, const std::string& text, double now);
   void refuse(const std::string& player, MessageId text);
   void send_support(const std::string& player);
+  List threads() const;
   void send_threads();
   void send_calls(const std::string& player);
 
@@ -87,9 +92,10 @@ class ServerChat {
   Dict channels_;  // id → {title, owner, members (of groups), msgs, last, read: player → line}
   int64_t last_group_ = 0;
   Dict support_;  // player → {msgs, unread}
-  List calls_;    // {id, from, text, role, to, acks: [names], open: [ids]}
+  bool presence_changed_ = false;
+  List calls_;  // {id, from, text, role, to, acks: [names], open: [ids]}
   int64_t last_call_ = 0;
-  std::map<std::string, double> last_world_post_, last_call_at_;
+  std::map<std::string, double> last_world_post_, last_call_at_;  // on the steady clock
 };
 
 }  // namespace kelbrin

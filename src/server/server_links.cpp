@@ -3,7 +3,9 @@
 
 #include "core/clock.h"
 #include "core/log.h"
+#include "transport/address.h"
 #include "transport/enet_link.h"
+#include "transport/secure_sockets.h"
 
 namespace kelbrin {
 
@@ -40,8 +42,10 @@ std::string ServerLinks::listen(const Setup& setup) {
     return reason;
 
   gate_.port = setup.web_port;
-  gate_.on_open = [this](WebSocket& socket, const std::string&) {
-    web_links_[&socket] = add({nullptr, &socket});
+  gate_.on_open = [this](WebSocket& socket, const std::string& address) {
+    const LinkId link = add({nullptr, &socket, household(address)});
+    web_links_[&socket] = link;
+    on_open(link);
   };
   gate_.on_data = [this](WebSocket& socket, const std::string& message) {
     if (const auto link = web_links_.find(&socket); link != web_links_.end())
@@ -52,6 +56,10 @@ std::string ServerLinks::listen(const Setup& setup) {
   };
   return gate_.listen() ? std::string()
                         : "port " + std::to_string(setup.web_port) + " cannot be used";
+}
+
+int ServerLinks::port() const {
+  return host_ ? host_->address.port : 0;
 }
 
 LinkId ServerLinks::add(Link link) {
@@ -68,6 +76,13 @@ void ServerLinks::remove(LinkId id) {
   on_close(id);
 }
 
+void ServerLinks::greet(ENetPeer* peer) {
+  const std::string address = address_text(socket_address(peer->address));
+  const LinkId link = add({peer, nullptr, household(address)});
+  peer->data = reinterpret_cast<void*>(static_cast<intptr_t>(link));
+  on_open(link);
+}
+
 void ServerLinks::poll() {
   ENetEvent event;
   const double end = clock().steady() + EVENT_SECONDS;
@@ -75,8 +90,7 @@ void ServerLinks::poll() {
     switch (event.type) {
       case ENET_EVENT_TYPE_CONNECT:
         set_peer_timeouts(event.peer);
-        event.peer->data =
-            reinterpret_cast<void*>(static_cast<intptr_t>(add({event.peer, nullptr})));
+        greet(event.peer);
         break;
       case ENET_EVENT_TYPE_RECEIVE: {
         const std::string message(reinterpret_cast<char*>(event.packet->data),
@@ -128,6 +142,17 @@ void ServerLinks::close(LinkId id) {
   remove(id);
   if (link.peer) enet_peer_disconnect_later(link.peer, 0);
   if (link.web) link.web->close();
+}
+
+std::string ServerLinks::address(LinkId id) const {
+  const auto place = links_.find(id);
+  return place == links_.end() ? std::string() : place->second.address;
+}
+
+// A browser's address is only the word of the proxy before it.
+bool ServerLinks::is_local(LinkId id) const {
+  const auto place = links_.find(id);
+  return place != links_.end() && place->second.peer && is_loopback(place->second.address);
 }
 
 double ServerLinks::rtt(LinkId id) const {

@@ -7,10 +7,12 @@
 #include <string_view>
 #include <unordered_map>
 
-#include <enet/enet.h>
-
 #include "server/web_gate.h"
-#include "transport/secure_sockets.h"
+#include "transport/certificate.h"
+
+// ENet's host and peer.
+struct _ENetHost;
+struct _ENetPeer;
 
 namespace kelbrin {
 
@@ -28,9 +30,10 @@ class ServerLinks {
   ~ServerLinks();
   // Empty, or why the server cannot listen.
   std::string listen(const Setup& setup);
-  int port() const { return host_ ? host_->address.port : 0; }
+  int port() const;
   int web_port() const { return gate_.listening_port(); }
 
+  std::function<void(LinkId)> on_open;
   std::function<void(LinkId, const std::string& message)> on_message;
   std::function<void(LinkId)> on_close;
 
@@ -41,6 +44,10 @@ class ServerLinks {
   void flush();
   // Ends a link after what was sent to it has left.
   void close(LinkId link);
+  // Where it comes from: one IPv4 address, or the whole network that a household has of IPv6.
+  std::string address(LinkId link) const;
+  // Does it come from a game on this very machine?
+  bool is_local(LinkId link) const;
   // Round trip in ms, -1 when unknown.
   double rtt(LinkId link) const;
   // Browsers measure it themselves.
@@ -49,14 +56,16 @@ class ServerLinks {
 
  private:
   struct Link {
-    ENetPeer* peer = nullptr;
+    _ENetPeer* peer = nullptr;
     WebSocket* web = nullptr;
+    std::string address;
     double told_rtt = -1;
   };
   LinkId add(Link link);
   void remove(LinkId link);
+  void greet(_ENetPeer* peer);
 
-  ENetHost* host_ = nullptr;
+  _ENetHost* host_ = nullptr;
   WebGate gate_;
   std::unordered_map<LinkId, Link> links_;
   std::unordered_map<WebSocket*, LinkId> web_links_;

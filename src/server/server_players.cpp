@@ -7,6 +7,7 @@
 #include "core/text.h"
 #include "core/text_id.h"
 #include "duel/duel_balance.h"
+#include "game/catalogue/bots.h"
 #include "game/change_topic.h"
 #include "game/commands.h"
 #include "game/i18n.h"
@@ -43,19 +44,27 @@ GameServer::Player& GameServer::make_player(Dict account) {
   player.core.who = id;
   player.core.shared_world = true;
   player.core.state = GameCommands::new_state();
-  player.core.state.set("clock", clock().unix_time());
+  player.core.state.set("clock", time());
   GameCommands::start_new(player.core);
   if (player.bot) {
     const int64_t number = account.whole("bot");
     BotBrain::make(player.core, number, number % 10);
-    account.set("name", player.core.section("profile").text("name"));
-  } else {
-    player.core.section("profile").set("name", account["name"]);
   }
+  player.core.section("profile").set("name", account["name"]);
   place_home(player);
   attach_shared(player);
   player.unsaved = true;
   return player;
+}
+
+// The callsign of its number, or the next one that nobody has.
+std::string GameServer::bot_name(int64_t number) const {
+  const auto count = static_cast<int64_t>(Bots::CALLSIGNS.size());
+  for (int64_t i = 0;; ++i) {
+    std::string name(Bots::CALLSIGNS[static_cast<size_t>((number - 1 + i) % count)]);
+    if (i >= count) name += "-" + std::to_string(1 + i / count);
+    if (!accounts_.name_taken(name)) return name;
+  }
 }
 
 // Generals' sites are where players settle; later ones camp between the sites.
@@ -140,7 +149,7 @@ std::vector<GameServer::Player*> GameServer::in_turn() {
 }
 
 void GameServer::step(Player& player) {
-  player.core.advance(clock().unix_time() - player.core.now());
+  player.core.advance(time() - player.core.now());
   GameCommands::tick(player.core);
 }
 
@@ -283,7 +292,7 @@ void GameServer::on_act(Player& player, const Dict& message) {
 CommandResult GameServer::run_command(Player& player, const std::string& command,
                                       const Dict& args) {
   GameCore& core = player.core;
-  core.advance(clock().unix_time() - core.now());
+  core.advance(time() - core.now());
   if (GuildRules::manages(command)) return run_guild_command(player, command, args);
   if (command == "dev_balance") {
     if (!DEBUG_BUILD || !core.admin) return {};
@@ -385,7 +394,7 @@ void GameServer::bring_back_camps() {
   constexpr double WEAK_RESPAWN = 60;
   if (accounts_.records.size() <= HANDFUL) return;
   Dict camps = world_.own_dict("camps");
-  const double now = clock().unix_time();
+  const double now = time();
   for (const std::string& id : camps.keys()) {
     const WorldSite* site = WorldMap::site(id);
     const double beaten = camps.num(id) - MarchRules::CAMP_RESPAWN;
@@ -397,6 +406,14 @@ void GameServer::play_bots() {
   for (const auto& [id, player] : players_) {
     if (player->bot && BotBrain::tick(player->core)) settle_changes(*player);
   }
+}
+
+std::vector<std::string> GameServer::people() const {
+  std::vector<std::string> ids;
+  for (const auto& [id, player] : players_) {
+    if (!player->bot) ids.push_back(id);
+  }
+  return ids;
 }
 
 ServerChat::World GameServer::chat_world() {
@@ -423,6 +440,7 @@ ServerChat::World GameServer::chat_world() {
             const Player* player = find(std::string(id));
             return player && player->link != 0;
           },
+      .people = [this] { return people(); },
       .admins =
           [this] {
             std::vector<std::string> ids;
@@ -445,14 +463,7 @@ ServerArena::World GameServer::arena_world() {
             return player ? &player->core : nullptr;
           },
       .settle = [this](const std::string& id) { settle_changes(*find(id)); },
-      .people =
-          [this] {
-            std::vector<std::string> ids;
-            for (const auto& [id, player] : players_) {
-              if (!player->bot) ids.push_back(id);
-            }
-            return ids;
-          },
+      .people = [this] { return people(); },
       .rtt_of =
           [this](const std::string& id) {
             const Player* player = find(id);

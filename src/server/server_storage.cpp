@@ -15,15 +15,15 @@ constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild"
                            CHANNEL = "channel", SHARED = "shared";
 }
 
-void GameServer::load() {
-  const auto read = [this](std::string_view kind, const auto& take) {
-    storage_.load(kind, [&](const std::string& id, std::string_view text) {
-      if (const Result<Dict> record = parse_json_dict(text)) {
-        take(id, *record);
-      } else {
-        log_error("server",
-                  std::string(kind) + " " + id + " cannot be read: " + record.failure().reason());
-      }
+std::string GameServer::load() {
+  std::string fault;
+  // After a fault nothing more is read: who is missing in memory would begin anew.
+  const auto read = [&](std::string_view kind, const auto& take) {
+    if (!fault.empty()) return;
+    fault = storage_.load(kind, [&](const std::string& id, std::string_view text) {
+      const Result<Dict> record = parse_json_dict(text);
+      if (record) take(id, *record);
+      return record ? std::string() : "cannot be read: " + record.failure().reason();
     });
   };
   read(SHARED, [this](const std::string& id, const Dict& record) {
@@ -45,6 +45,13 @@ void GameServer::load() {
     player->core.state = record;
     players_[id] = std::move(player);
   });
+  if (!fault.empty()) return fault;
+  // Account and game are always saved together.
+  for (auto [id, account] : accounts_.records) {
+    const std::string name(id);
+    if (!find(name)) return "record state " + name + " is missing";
+    if (account.dict().empty()) return "record account " + name + " is missing";
+  }
   // A map of another version starts afresh, and all marches are home.
   bool older = false;
   for (const auto& [id, player] : players_) older |= MarchRules::migrate_world(player->core);
@@ -54,9 +61,10 @@ void GameServer::load() {
     attach_shared(*player);
   }
   if (world_.has("balance")) arena_->set_numbers(world_.dict("balance"));
+  return {};
 }
 
-void GameServer::save() {
+bool GameServer::save() {
   std::vector<Storage::Record> records;
   std::vector<Player*> written;
   for (const auto& [id, player] : players_) {
@@ -81,13 +89,14 @@ void GameServer::save() {
   if (chat_.unsaved) records.push_back({SHARED, "chat", to_json(chat_.record())});
   if (const std::string error = storage_.save(records); !error.empty()) {
     log_error("server", "nothing could be saved: " + error);
-    return;
+    return false;
   }
   for (Player* player : written) player->unsaved = false;
   shared_world_.unsaved = chat_.unsaved = false;
   chat_.unsaved_channels.clear();
   for (auto& [key, guild] : shared_guilds_) guild.unsaved = false;
   std::erase_if(shared_guilds_, [](const auto& guild) { return guild.second.text.empty(); });
+  return true;
 }
 
 }  // namespace kelbrin

@@ -4,9 +4,12 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 
+#include "core/clock.h"
+
 namespace kelbrin {
 
 Storage::~Storage() {
+  if (merging_.valid()) merging_.wait();
   sqlite3_finalize(put_);
   sqlite3_finalize(remove_);
   sqlite3_close(database_);
@@ -16,6 +19,20 @@ std::string Storage::run(const char* sql) {
   return sqlite3_exec(database_, sql, nullptr, nullptr, nullptr) == SQLITE_OK
              ? std::string()
              : sqlite3_errmsg(database_);
+}
+
+// What is wrong with the file's pages, also with those that are read later or only written.
+std::string Storage::damage() {
+  std::string found;
+  const auto take = [](void* found, int, char** values, char**) {
+    const std::string_view line = values[0] ? values[0] : "";
+    if (line != "ok")
+      *static_cast<std::string*>(found) = "the file is damaged: " + std::string(line);
+    return 0;
+  };
+  if (sqlite3_exec(database_, "PRAGMA quick_check(1)", take, &found, nullptr) != SQLITE_OK)
+    return sqlite3_errmsg(database_);
+  return found;
 }
 
 std::string Storage::open(const std::string& path) {
@@ -34,6 +51,7 @@ std::string Storage::open(const std::string& path) {
     if (error.empty()) error = run(sql);
   }
   umask(mask);
+  if (error.empty()) error = damage();
   if (!error.empty()) return error;
   const bool prepared =
       sqlite3_prepare_v2(database_, "INSERT OR REPLACE INTO records VALUES (?, ?, ?)", -1, &put_,
@@ -43,22 +61,29 @@ std::string Storage::open(const std::string& path) {
   return prepared ? std::string() : sqlite3_errmsg(database_);
 }
 
-void Storage::load(std::string_view kind,
-                   const std::function<void(const std::string&, std::string_view)>& take) {
+std::string Storage::load(
+    std::string_view kind,
+    const std::function<std::string(const std::string&, std::string_view)>& take) {
   sqlite3_stmt* statement = nullptr;
   if (sqlite3_prepare_v2(database_, "SELECT id, text FROM records WHERE kind = ? ORDER BY id", -1,
                          &statement, nullptr) != SQLITE_OK) {
-    return;
+    return sqlite3_errmsg(database_);
   }
   sqlite3_bind_text(statement, 1, kind.data(), static_cast<int>(kind.size()), SQLITE_TRANSIENT);
-  while (sqlite3_step(statement) == SQLITE_ROW) {
+  std::string place = std::string(kind) + " records", fault;
+  int result = SQLITE_ROW;
+  while (fault.empty() && (result = sqlite3_step(statement)) == SQLITE_ROW) {
     const auto column = [&](int index) {
       return std::string_view(reinterpret_cast<const char*>(sqlite3_column_text(statement, index)),
                               static_cast<size_t>(sqlite3_column_bytes(statement, index)));
     };
-    take(std::string(column(0)), column(1));
+    const std::string id(column(0));
+    fault = take(id, column(1));
+    place = (fault.empty() ? "record after " : "record ") + std::string(kind) + " " + id;
   }
+  if (fault.empty() && result != SQLITE_DONE) fault = sqlite3_errmsg(database_);
   sqlite3_finalize(statement);
+  return fault.empty() ? fault : place + ": " + fault;
 }
 
 std::string Storage::save(const std::vector<Record>& records) {
@@ -82,8 +107,21 @@ std::string Storage::save(const std::vector<Record>& records) {
     }
   }
   std::string error = run("COMMIT");
-  if (!error.empty()) run("ROLLBACK");
-  return error;
+  if (!error.empty()) {
+    run("ROLLBACK");
+    return error;
+  }
+  if (clock().steady() >= next_merge_) merge();
+  return {};
+}
+
+// What was saved lies in a log beside the file. Now and then it moves into the file itself, so that
+// a copy of the file alone is a whole one; that waits for the disk and so happens beside the game.
+void Storage::merge() {
+  next_merge_ = clock().steady() + MERGE_SECONDS;
+  merging_ = std::async(std::launch::async, [database = database_] {
+    sqlite3_wal_checkpoint_v2(database, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+  });
 }
 
 }  // namespace kelbrin

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <future>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,6 +15,8 @@ namespace kelbrin {
 
 class Storage {
  public:
+  static constexpr double MERGE_SECONDS = 30;  // what a copy of the file alone may lack
+
   struct Record {
     std::string_view kind;
     std::string id;
@@ -25,19 +28,26 @@ class Storage {
   Storage& operator=(const Storage&) = delete;
   ~Storage();
 
-  // Opens or makes the file; ":memory:" keeps nothing. Empty, or the reason why it cannot be used.
+  // Opens or makes the file and looks it over; ":memory:" keeps nothing. Empty, or the reason why
+  // it cannot be used.
   std::string open(const std::string& path);
-  // All records of one kind, by id.
-  void load(std::string_view kind,
-            const std::function<void(const std::string& id, std::string_view text)>& take);
+  // All records of one kind, by id. `take` answers what is wrong with a record; the first fault
+  // ends the reading and is answered with the record's name.
+  std::string load(
+      std::string_view kind,
+      const std::function<std::string(const std::string& id, std::string_view text)>& take);
   // One transaction: all records or none. Empty, or the reason of the failure.
   std::string save(const std::vector<Record>& records);
 
  private:
   std::string run(const char* sql);
+  std::string damage();
+  void merge();
   sqlite3* database_ = nullptr;
   sqlite3_stmt* put_ = nullptr;
   sqlite3_stmt* remove_ = nullptr;
+  std::future<void> merging_;
+  double next_merge_ = 0;
 };
 
 }  // namespace kelbrin

@@ -86,15 +86,14 @@ void WebGate::process() {
   for (WebSocket* socket : opened) on_open(*socket, client_address(*socket));
 
   for (const auto& socket : open_) socket->poll();
-  // One message of each in turn: who sends the most waits the longest.
+  // One message of each in turn, beginning behind the last one that had its turn: who sends the
+  // most waits the longest.
   const double end = clock().steady() + DATA_SECONDS;
-  for (bool more = true; more && clock().steady() < end;) {
-    more = false;
-    for (const auto& socket : open_) {
-      if (socket->waiting() == 0) continue;
-      on_data(*socket, socket->next());
-      more = true;
-    }
+  for (size_t idle = 0; idle < open_.size() && clock().steady() < end;) {
+    WebSocket& socket = *open_[++turn_ % open_.size()];
+    const bool waits = socket.waiting() > 0;
+    if (waits) on_data(socket, socket.next());
+    idle = waits ? 0 : idle + 1;
   }
   // A callback may send, and thereby close a socket that was looked at already: it goes next time.
   std::erase_if(open_, [this](const auto& socket) {

@@ -40,6 +40,7 @@ class WebGate {
  private:
   std::unique_ptr<WebSocketListener> listener_;
   std::vector<std::unique_ptr<WebSocket>> pending_, open_;
+  size_t turn_ = 0;
 };
 
 }  // namespace kelbrin

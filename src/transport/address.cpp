@@ -6,6 +6,8 @@
 #include <thread>
 
 #include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <netdb.h>
 
 #include "core/text.h"
@@ -74,6 +76,14 @@ const sockaddr_in6* NameLookup::address() const {
   return result_->done && result_->found ? &result_->address : nullptr;
 }
 
+std::string household(const std::string& address) {
+  sockaddr_in6 whole{};
+  if (is_loopback(address) || inet_pton(AF_INET6, address.c_str(), &whole.sin6_addr) != 1)
+    return address;
+  std::memset(whole.sin6_addr.s6_addr + 8, 0, 8);
+  return address_text(whole);
+}
+
 std::string address_text(const sockaddr_in6& address) {
   char text[INET6_ADDRSTRLEN] = "";
   if (IN6_IS_ADDR_V4MAPPED(&address.sin6_addr)) {
@@ -82,6 +92,29 @@ std::string address_text(const sockaddr_in6& address) {
     inet_ntop(AF_INET6, &address.sin6_addr, text, sizeof(text));
   }
   return text;
+}
+
+std::vector<std::string> machine_addresses() {
+  std::vector<std::string> first, second;
+  ifaddrs* list = nullptr;
+  if (getifaddrs(&list) != 0) return first;
+  for (const ifaddrs* entry = list; entry; entry = entry->ifa_next) {
+    if (!entry->ifa_addr || !(entry->ifa_flags & IFF_UP) || (entry->ifa_flags & IFF_LOOPBACK))
+      continue;
+    char text[INET6_ADDRSTRLEN] = "";
+    if (entry->ifa_addr->sa_family == AF_INET) {
+      const auto* address = reinterpret_cast<const sockaddr_in*>(entry->ifa_addr);
+      first.emplace_back(inet_ntop(AF_INET, &address->sin_addr, text, sizeof(text)));
+    } else if (entry->ifa_addr->sa_family == AF_INET6) {
+      const auto* address = reinterpret_cast<const sockaddr_in6*>(entry->ifa_addr);
+      if (IN6_IS_ADDR_LINKLOCAL(&address->sin6_addr)) continue;
+      inet_ntop(AF_INET6, &address->sin6_addr, text, sizeof(text));
+      second.push_back("[" + std::string(text) + "]");
+    }
+  }
+  freeifaddrs(list);
+  first.insert(first.end(), second.begin(), second.end());
+  return first;
 }
 
 }  // namespace kelbrin

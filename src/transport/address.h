@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include <netinet/in.h>
 
@@ -33,7 +34,13 @@ class NameLookup {
   std::shared_ptr<Result> result_;
 };
 
+// Who shares one connection: an IPv4 address, or the network that a household has of IPv6.
+std::string household(const std::string& address);
+
 // "1.2.3.4" or "::1".
 std::string address_text(const sockaddr_in6& address);
+
+// Under which others can reach this machine, as "host" in "host:port"; the likeliest first.
+std::vector<std::string> machine_addresses();
 
 }  // namespace kelbrin

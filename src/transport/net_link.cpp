@@ -38,7 +38,7 @@ std::string NetLink::web_url(std::string_view address) {
   return {};
 }
 
-bool NetLink::connect_to(std::string_view address) {
+bool NetLink::connect_to(std::string_view address, std::string_view fingerprint) {
   if (is_web()) {
     const std::string url = web_url(address);
     web_ = url.empty() ? nullptr : WebSocket::connect(url);
@@ -49,12 +49,12 @@ bool NetLink::connect_to(std::string_view address) {
     state_ = State::CONNECTING;
     return true;
   }
-  if (!start_enet_end(address)) return false;
+  if (!start_enet_end(address, fingerprint)) return false;
   state_ = State::CONNECTING;
   return true;
 }
 
-bool NetLink::start_enet_end(std::string_view address) {
+bool NetLink::start_enet_end(std::string_view address, std::string_view fingerprint) {
   const auto fail = [this](std::string reason) {
     lose(std::move(reason));
     return false;
@@ -66,7 +66,7 @@ bool NetLink::start_enet_end(std::string_view address) {
   if (start_enet()) enet_->host = enet_host_create(nullptr, 1, ENET_CHANNELS, 0, 0);
   if (!enet_->host) return fail("no network socket");
   set_up_host(enet_->host);
-  ServerTrust trust{TLS_NAME, {}};
+  ServerTrust trust{TLS_NAME, {}, std::string(fingerprint)};
   if (is_loopback(target.host)) trust.authority = user_files().read(DEV_CERT).value_or("");
   if (const std::string reason = secure_client(enet_->host->socket, trust); !reason.empty())
     return fail(reason);

@@ -32,8 +32,9 @@ class NetLink {
   NetLink& operator=(const NetLink&) = delete;
   ~NetLink();
 
-  // False, with `failure`, when the address cannot be used.
-  bool connect_to(std::string_view address);
+  // False, with `failure`, when the address cannot be used. A server without a certificate from a
+  // known authority is trusted by its fingerprint.
+  bool connect_to(std::string_view address, std::string_view fingerprint = {});
   // Moves the link on; call it once a frame.
   void poll();
   State state() const { return state_; }
@@ -56,7 +57,7 @@ class NetLink {
 
  private:
   struct EnetEnd;
-  bool start_enet_end(std::string_view address);
+  bool start_enet_end(std::string_view address, std::string_view fingerprint);
   void poll_enet();
   void poll_web();
   void lose(std::string reason);

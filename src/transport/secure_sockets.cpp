@@ -25,7 +25,9 @@
 #include "core/clock.h"
 #include "core/digest.h"
 #include "core/log.h"
+#include "core/text.h"
 #include "transport/address.h"
+#include "transport/ip_socket.h"
 
 namespace kelbrin {
 
@@ -38,10 +40,10 @@ constexpr double TIMER_PAUSE = 0.01;       // between two looks at the handshake
 constexpr double IDLE_TIME = 60;           // a session without datagrams is over after this time
 constexpr size_t MOST_SESSIONS = 4096;     // of one server
 constexpr size_t MOST_SESSIONS_EACH = 64;  // from one household, except this machine
+constexpr double READING_TIME = 0.01;      // seconds for datagrams that bring nothing
 constexpr double STRANGERS_TIME = 60;      // between two log lines about plain datagrams
 
 // --- Addresses
-// -------------------------------------------------------------------------------------
 
 // ENet knows 32-bit addresses only. IPv6 addresses get numbers from a range that no network uses
 // (240.0.0.0/4).
@@ -101,12 +103,11 @@ Address6 household(const RemoteKey& key) {
 }
 
 // --- OpenSSL over datagrams
-// ------------------------------------------------------------------------
 
 // What one TLS session reads and writes: the datagram that has just come, and the way out.
 struct Wire {
   int socket = -1;
-  sockaddr_in6 remote{};
+  DatagramRoute route;
   std::string_view incoming;
 };
 
@@ -114,8 +115,7 @@ int wire_write(BIO* bio, const char* data, int length) {
   const auto* wire = static_cast<Wire*>(BIO_get_data(bio));
   BIO_clear_retry_flags(bio);
   const ssize_t sent =
-      sendto(wire->socket, data, static_cast<size_t>(length), MSG_NOSIGNAL,
-             reinterpret_cast<const sockaddr*>(&wire->remote), sizeof(wire->remote));
+      send_datagram(wire->socket, wire->route, {data, static_cast<size_t>(length)});
   // A full buffer or an unreachable peer is a lost datagram, nothing more.
   return sent < 0 ? length : static_cast<int>(sent);
 }
@@ -216,13 +216,13 @@ struct Session {
 };
 
 // --- Sockets
-// ---------------------------------------------------------------------------------------
 
 struct SecureSocket {
   int socket = -1;
   bool server = false;
   Held<SSL_CTX> context;
   std::string failure;
+  std::string trusted;  // fingerprint of the server's certificate
 
   std::unique_ptr<Session> client;  // of a client socket
 
@@ -233,6 +233,7 @@ struct SecureSocket {
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
   double next_timers = 0, next_sweep = 0, next_stranger = 0;
+  double reading_since = -1;  // until everything is read
 
   // A datagram may hold several records: the rest is read at the next calls.
   Session* more = nullptr;
@@ -250,7 +251,6 @@ SecureSocket* find_socket(int socket) {
 bool we_were_called = false;
 
 // --- Server
-// ----------------------------------------------------------------------------------------
 
 int cookie_index() {
   static const int index = SSL_CTX_get_ex_new_index(0, nullptr, nullptr, nullptr, nullptr);
@@ -261,7 +261,7 @@ int cookie_index() {
 bool make_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
   const auto* socket =
       static_cast<SecureSocket*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(ssl), cookie_index()));
-  const RemoteKey key = key_of(static_cast<Wire*>(BIO_get_data(SSL_get_rbio(ssl)))->remote);
+  const RemoteKey key = key_of(static_cast<Wire*>(BIO_get_data(SSL_get_rbio(ssl)))->route.remote);
   unsigned char input[18];
   std::memcpy(input, key.address.data(), 16);
   std::memcpy(input + 16, &key.port, 2);
@@ -307,12 +307,12 @@ void refuse_stranger(SecureSocket& socket, const sockaddr_in6& remote, double no
   log_warning("net", address_text(remote) + " does not speak DTLS and is ignored");
 }
 
-void greet(SecureSocket& socket, const sockaddr_in6& remote, std::string_view datagram,
+void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view datagram,
            double now) {
   if (!socket.listener)
     socket.listener = std::make_unique<Session>(socket.context.get(), socket.socket);
   Session& listener = *socket.listener;
-  listener.wire.remote = remote;
+  listener.wire.route = route;
   listener.wire.incoming = datagram;
   static BIO_ADDR* unused = BIO_ADDR_new();
   const int result = DTLSv1_listen(listener.ssl.get(), unused);
@@ -323,6 +323,7 @@ void greet(SecureSocket& socket, const sockaddr_in6& remote, std::string_view da
     return;
   }
   // The cookie was right: the sender really has this address.
+  const sockaddr_in6& remote = route.remote;
   const RemoteKey key = key_of(remote);
   end_session(socket, key);  // a client that starts anew from the same port
   size_t& from_there = socket.from_household[household(key)];
@@ -368,7 +369,6 @@ void run_timers(SecureSocket& socket, double now) {
 }
 
 // --- Receiving
-// -------------------------------------------------------------------------------------
 
 enum class Heard { DATA, NOTHING, END };
 
@@ -418,17 +418,23 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
     }
   }
   run_timers(socket, now);
-  // Handshakes bring no data; a flood of them must not hold up the frame.
-  for (int count = 0; count < 256; ++count) {
+  // Senseless datagrams and handshakes bring no data; a flood of them holds up neither the frame
+  // nor those who wait behind it. Nothing comes of looking at the time for each one.
+  if (socket.reading_since < 0) socket.reading_since = now;
+  const auto rest = [&socket](int result) {
+    socket.reading_since = -1;
+    return result;
+  };
+  for (int count = 1;; ++count) {
+    if (count % 64 == 0 && clock().steady() - socket.reading_since > READING_TIME) return rest(0);
     char datagram[2048];
-    sockaddr_in6 remote{};
-    socklen_t size = sizeof(remote);
-    const ssize_t got = recvfrom(socket.socket, datagram, sizeof(datagram), MSG_TRUNC,
-                                 reinterpret_cast<sockaddr*>(&remote), &size);
+    DatagramRoute route;
+    const sockaddr_in6& remote = route.remote;
+    const ssize_t got = receive_datagram(socket.socket, route, datagram, sizeof(datagram));
     if (got < 0) {
       // An unreachable peer shows as silence; ENet has its own time-outs.
       if (errno == ECONNREFUSED || errno == EINTR) continue;
-      return errno == EWOULDBLOCK || errno == EAGAIN ? 0 : -1;
+      return rest(errno == EWOULDBLOCK || errno == EAGAIN ? 0 : -1);
     }
     if (got == 0 || static_cast<size_t>(got) > sizeof(datagram)) continue;
     const std::string_view bytes(datagram, static_cast<size_t>(got));
@@ -441,15 +447,16 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
       if (is_greeting(bytes)) {
         const auto known = socket.sessions.find(key_of(remote));
         if (known == socket.sessions.end() || known->second->open) {
-          greet(socket, remote, bytes, now);
+          greet(socket, route, bytes, now);
           continue;
         }
       }
       const auto place = socket.sessions.find(key_of(remote));
       if (place == socket.sessions.end()) continue;
       session = place->second.get();
+      session->wire.route.local = route.local;
     } else {
-      if (!socket.client || !(key_of(remote) == key_of(socket.client->wire.remote))) continue;
+      if (!socket.client || !(key_of(remote) == key_of(socket.client->wire.route.remote))) continue;
       session = socket.client.get();
       if (!session->open && !is_record(bytes)) {
         socket.failure = "the server does not speak DTLS";
@@ -476,7 +483,15 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
       }
     }
   }
-  return 0;
+}
+
+// Takes the one certificate with the right fingerprint, instead of any that an authority has
+// signed.
+int is_trusted(X509_STORE_CTX* store, void* trusted) {
+  const bool same = fingerprint(X509_STORE_CTX_get0_cert(store)) ==
+                    to_lower(*static_cast<const std::string*>(trusted));
+  X509_STORE_CTX_set_error(store, same ? X509_V_OK : X509_V_ERR_CERT_UNTRUSTED);
+  return same;
 }
 
 Held<X509> read_certificate(std::string_view pem) {
@@ -493,7 +508,10 @@ std::string secure_client(ENetSocket socket, const ServerTrust& trust) {
   SSL_CTX* context = made->context.get();
   SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
   SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
-  if (trust.authority.empty()) {
+  if (!trust.fingerprint.empty()) {
+    made->trusted = trust.fingerprint;
+    SSL_CTX_set_cert_verify_callback(context, is_trusted, &made->trusted);
+  } else if (trust.authority.empty()) {
     if (SSL_CTX_set_default_verify_paths(context) != 1)
       return "no trusted authorities: " + ssl_error_text();
   } else {
@@ -603,7 +621,6 @@ bool sockets_are_ours() {
 }  // namespace kelbrin
 
 // --- The eight functions that ENet calls
-// -------------------------------------------------------------
 
 using namespace kelbrin;
 
@@ -611,22 +628,16 @@ extern "C" {
 
 ENetSocket enet_socket_create(ENetSocketType type) {
   we_were_called = true;
-  const int socket = ::socket(
-      AF_INET6, (type == ENET_SOCKET_TYPE_DATAGRAM ? SOCK_DGRAM : SOCK_STREAM) | SOCK_CLOEXEC, 0);
-  const int off = 0;
-  if (socket >= 0) setsockopt(socket, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof(off));
-  return socket;
+  return type == ENET_SOCKET_TYPE_DATAGRAM ? open_socket(SOCK_DGRAM) : -1;
 }
 
 int enet_socket_bind(ENetSocket socket, const ENetAddress* address) {
   const sockaddr_in6 own = socket_address(address ? *address : ENetAddress{ENET_HOST_ANY, 0});
-  return bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof(own));
+  return bind_socket(socket, own);
 }
 
 int enet_socket_get_address(ENetSocket socket, ENetAddress* address) {
-  sockaddr_in6 own{};
-  socklen_t size = sizeof(own);
-  if (getsockname(socket, reinterpret_cast<sockaddr*>(&own), &size) < 0) return -1;
+  const sockaddr_in6 own = own_address(socket);
   address->host = ENET_HOST_ANY;
   if (is_mapped(own)) std::memcpy(&address->host, own.sin6_addr.s6_addr + 12, 4);
   address->port = ntohs(own.sin6_port);
@@ -676,8 +687,8 @@ int enet_socket_send(ENetSocket socket, const ENetAddress* address, const ENetBu
   }
   Session* session = secure->client.get();
   if (!session) return -1;
-  if (session->wire.remote.sin6_family == 0) {
-    session->wire.remote = socket_address(*address);
+  if (session->wire.route.remote.sin6_family == 0) {
+    session->wire.route.remote = socket_address(*address);
     session->address = *address;
     SSL_do_handshake(session->ssl.get());
     ERR_clear_error();

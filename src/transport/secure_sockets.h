@@ -8,15 +8,14 @@
 
 #include <enet/enet.h>
 
+#include "transport/certificate.h"
+
 namespace kelbrin {
 
 struct ServerTrust {
-  std::string name;       // that the server's certificate must carry, whatever address is dialled
-  std::string authority;  // PEM text trusted as the only authority; empty: the system's store
-};
-struct ServerCertificate {
-  std::string certificate;  // PEM texts
-  std::string key;
+  std::string name;         // that the server's certificate must carry, whatever address is dialled
+  std::string authority;    // PEM text trusted as the only authority; empty: the system's store
+  std::string fingerprint;  // when given, of the only certificate that is trusted
 };
 
 // Both answer an empty text, or the reason why the socket cannot be used.

@@ -22,6 +22,7 @@
 #include "core/digest.h"
 #include "core/text.h"
 #include "transport/address.h"
+#include "transport/ip_socket.h"
 
 namespace kelbrin {
 
@@ -93,10 +94,9 @@ class WebSocket::Stream {
         failure = "unknown host " + host_;
         return Result::FAILED;
       }
-      socket_ = ::socket(AF_INET6, SOCK_STREAM | SOCK_CLOEXEC, 0);
+      socket_ = open_socket(SOCK_STREAM);
       set_up_socket(socket_);
-      const int result =
-          ::connect(socket_, reinterpret_cast<const sockaddr*>(address), sizeof(*address));
+      const int result = connect_socket(socket_, *address);
       lookup_.reset();
       if (result != 0 && errno != EINPROGRESS) {
         failure = std::strerror(errno);
@@ -199,10 +199,7 @@ std::unique_ptr<WebSocket> WebSocket::connect(const std::string& url, WebSocketL
 std::unique_ptr<WebSocket> WebSocket::accept(int socket, WebSocketLimits limits) {
   std::unique_ptr<WebSocket> made(new WebSocket(limits));
   made->server_ = true;
-  sockaddr_in6 peer{};
-  socklen_t size = sizeof(peer);
-  getpeername(socket, reinterpret_cast<sockaddr*>(&peer), &size);
-  made->peer_address_ = address_text(peer);
+  made->peer_address_ = address_text(remote_address(socket));
   made->stream_ = std::make_unique<Stream>(socket);
   return made;
 }
@@ -435,24 +432,20 @@ WebSocketListener::~WebSocketListener() {
 }
 
 std::string WebSocketListener::listen(int port) {
-  socket_ = ::socket(AF_INET6, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+  socket_ = open_socket(SOCK_STREAM | SOCK_NONBLOCK);
   if (socket_ < 0) return std::strerror(errno);
-  const int on = 1, off = 0;
+  const int on = 1;
   setsockopt(socket_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
-  setsockopt(socket_, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof(off));
   sockaddr_in6 own{};
   own.sin6_family = AF_INET6;
   own.sin6_port = htons(static_cast<uint16_t>(port));
   inet_pton(AF_INET6, "::ffff:127.0.0.1", &own.sin6_addr);
-  if (bind(socket_, reinterpret_cast<const sockaddr*>(&own), sizeof(own)) != 0 ||
-      ::listen(socket_, 64) != 0) {
+  if (bind_socket(socket_, own) != 0 || ::listen(socket_, 64) != 0) {
     const std::string reason = std::strerror(errno);
     ::close(std::exchange(socket_, -1));
     return reason;
   }
-  socklen_t size = sizeof(own);
-  getsockname(socket_, reinterpret_cast<sockaddr*>(&own), &size);
-  port_ = ntohs(own.sin6_port);
+  port_ = ntohs(own_address(socket_).sin6_port);
   return {};
 }
 

@@ -7,6 +7,7 @@
 #include "core/command_line.h"
 #include "core/format.h"
 #include "core/messages.h"
+#include "core/names.h"
 #include "core/settings_file.h"
 
 namespace kelbrin {
@@ -24,6 +25,11 @@ TEST(Text, CaseOfLatinAndCyrillic) {
   EXPECT_EQ(to_lower("ЩУКА Ёж"), "щука ёж");
   EXPECT_TRUE(same_name("Иван", "ИВАН"));
   EXPECT_FALSE(same_name("Иван", "Иваню"));
+  // Two names that look the same are the same.
+  for (const char* disguised : {"Иван\u200B", "\u2060иван", "Ив\u00ADан", "Иван\u3164"})
+    EXPECT_TRUE(same_name("Иван", disguised));
+  EXPECT_FALSE(same_name("Иван\u200B", "Иваню"));
+  EXPECT_EQ(shown_name(" \u3164\u200B "), "");
   EXPECT_TRUE(is_letter(U'ы'));
   EXPECT_TRUE(is_letter(U'ż') && is_letter(U'Ň'));
   EXPECT_FALSE(is_letter(U'5'));

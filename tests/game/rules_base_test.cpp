@@ -303,7 +303,10 @@ TEST(ItemRules, ChestsAndSacksGiveTheirContents) {
   Player player;
   GameCore& core = player.core;
   core.state.set("rng", 7);
-  core.add_item("chest_common", 49);
+  // Nobody waits for the chests of a damaged save.
+  core.add_item("chest_common", int64_t{1} << 60);
+  ASSERT_TRUE(player.run("use_item", {{"item", "chest_common"}, {"count", int64_t{1} << 60}}));
+  core.section("items").set("chest_common", 50);
   const CommandResult opened = player.run("use_item", {{"item", "chest_common"}, {"count", 50}});
   ASSERT_TRUE(opened);
   EXPECT_FALSE(core.section("items").has("chest_common"));

@@ -70,6 +70,12 @@ TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
   EXPECT_EQ(user_files().list("").size(), 2u);
 }
 
+TEST_F(ClientTest, OfflineThereIsNobody) {
+  const Net net(CommandLine({"--save=x"}));
+  EXPECT_FALSE(net.enabled());
+  EXPECT_EQ(net.my_id() + net.session.player_key(), "");
+}
+
 TEST_F(ClientTest, MentionsOfAName) {
   const std::pair<const char*, bool> cases[] = {
       {"@Rex", true},         {"hi @rex!", true}, {"＠REX, come", true}, {"@rexa @rex", true},

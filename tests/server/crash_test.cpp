@@ -15,7 +15,6 @@ namespace {
 
 constexpr int KILLS = 30, PEOPLE = 6;
 constexpr double SPEED = 60;
-constexpr double SLACK = 1;  // seconds that a busy machine may hold a process up
 
 class Crash : public OnlinePlay {
  protected:
@@ -56,9 +55,21 @@ class Crash : public OnlinePlay {
   }
 
   struct Memory {
-    double at;
+    double at;  // on the server's clock
     int64_t avatar;
   };
+  // What the server must have saved. Each answer comes from a later frame than the one before, so
+  // of the last answers one tells that a saving was due, the next one that it has begun, the last
+  // one that it is done.
+  int64_t surely_saved(const std::vector<Memory>& told) const {
+    if (told.size() < 3) return 0;
+    int64_t least = 0;
+    for (const Memory& memory : told) {
+      if (memory.at <= told[told.size() - 3].at - setup.save_seconds * SPEED) least = memory.avatar;
+    }
+    return least;
+  }
+  size_t answers = 0;
   // Only marches to fields move resources here, so their sum never changes.
   Task<> play(Client& client, int number, std::vector<Memory>& memories) {
     Random random(static_cast<uint64_t>(number) + 1);
@@ -68,7 +79,7 @@ class Crash : public OnlinePlay {
       if (!client.net.connected()) continue;
       const int64_t avatar = memories.empty() ? 1 : memories.back().avatar + 1;
       if (co_await client.game.request("avatar", {{"index", avatar}}))
-        memories.push_back({system_clock().steady(), avatar});
+        memories.push_back({core.now(), avatar}), ++answers;
 
       const auto fields = WorldMap::nearest(core, {WorldSite::Kind::FIELD});
       co_await client.game.request("march",
@@ -128,10 +139,12 @@ TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
     clients.push_back(
         std::make_unique<Client>("127.0.0.1:" + std::to_string(setup.links.port), id));
     clients.back()->net.session.register_player({.name = id, .password = "secret1"});
-    run_for(kill_number % 6 == 5 ? 2 : random.between(0.1, 0.6));
-    if (clients.back()->net.connected()) people.push_back(id);
+    // Death comes at any moment, counted in work done; every other newcomer has arrived by then.
+    const size_t enough = answers + static_cast<size_t>(random.below(20 * PEOPLE));
+    const auto arrived = [&] { return clients.back()->net.connected(); };
+    ASSERT_TRUE(run([&] { return answers >= enough && (kill_number % 2 == 0 || arrived()); }, 120));
+    if (arrived()) people.push_back(id);
     kill(child, SIGKILL);
-    const double died = system_clock().steady();
     waitpid(child, nullptr, 0);
     clients.pop_back();
 
@@ -143,12 +156,8 @@ TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
       EXPECT_NEAR(everything(*server, GATHERED[i]), before[i], 0.01)
           << GATHERED[i] << " after kill " << kill_number;
     for (int i = 0; i < PEOPLE; ++i) {
-      // What was answered longer ago than the server's pause between savings is kept.
-      int64_t least = 0;
       std::vector<Memory>& told = memories[static_cast<size_t>(i)];
-      for (const Memory& memory : told) {
-        if (memory.at < died - setup.save_seconds - SLACK) least = memory.avatar;
-      }
+      const int64_t least = surely_saved(told);
       const Dict state = server->game_of("p" + std::to_string(i))->state;
       const int64_t kept = state.dict("profile").whole("avatar");
       EXPECT_GE(kept, least) << "player " << i;
@@ -159,7 +168,7 @@ TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
     server.reset();  // without a word, like the others
     if (HasFailure()) return;
   }
-  EXPECT_GT(people.size(), 5u);
+  EXPECT_GE(people.size(), static_cast<size_t>(KILLS / 2));
   EXPECT_GT(remembered, static_cast<size_t>(KILLS * PEOPLE / 2));
 }
 

@@ -6,6 +6,7 @@
 #include "server/one_world.h"
 #include "server/online_play.h"
 #include "transport/enet_link.h"
+#include "transport/secure_sockets.h"
 
 namespace kelbrin {
 namespace {

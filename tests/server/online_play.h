@@ -22,7 +22,7 @@
 #include "online/net.h"
 #include "own_files.h"
 #include "server/game_server.h"
-#include "transport/dev_certificate.h"
+#include "transport/certificate.h"
 
 namespace kelbrin {
 
@@ -95,6 +95,7 @@ class OnlinePlay : public testing::Test {
     EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
     setup.links = {.port = 0, .web_port = 0, .certificate = certificate};
     setup.password_cost = 16;
+    setup.time = [this] { return time.unix_time(); };
   }
   ~OnlinePlay() override {
     clients.clear();

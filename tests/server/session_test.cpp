@@ -1,4 +1,6 @@
 // Signing up and in, commands, what others see, coming back.
+#include <set>
+
 #include "core/hashes.h"
 #include "server/one_world.h"
 #include "server/online_play.h"
@@ -142,11 +144,17 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   EXPECT_FALSE(boris.net.session.admin);
 
   boris.net.chat.admin_chat_send("The oil is gone");
-  ASSERT_TRUE(run([&] { return anna.net.chat.admin_threads.size() == 1; }));
-  EXPECT_EQ(anna.net.chat.admin_threads[0].dict().whole("unread"), 1);
+  // Everybody has a thread, so that the admin can write first.
+  const auto thread_of_boris = [&] { return anna.net.chat.admin_threads[1].dict(); };
+  ASSERT_TRUE(run([&] { return thread_of_boris().whole("unread") == 1; }));
+  EXPECT_EQ(thread_of_boris().view("id"), "b2");
+  EXPECT_TRUE(thread_of_boris().flag("online"));
   anna.net.chat.admin_chat_send("It will be back", "b2");
   ASSERT_TRUE(run([&] { return !boris.notices.empty(); }));
   EXPECT_EQ(boris.notices[0], "Admin: It will be back");
+  // The hundredth line is not the last one that is noticed.
+  for (size_t i = 0; i <= ServerChat::LINES; ++i) anna.net.chat.admin_chat_send("And more", "b2");
+  EXPECT_TRUE(run([&] { return boris.notices.size() == ServerChat::LINES + 2; }));
 
   anna.net.chat.call_send("Come to the fields", "b2");
   ASSERT_TRUE(run([&] { return boris.net.chat.calls.size() == 1; }));
@@ -178,9 +186,46 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   anna.net.chat.admin_cmd("ban", "b2");
   ASSERT_TRUE(run([&] { return !boris.net.connected(); }));
   EXPECT_TRUE(answers["ban"].flag("ok"));
+  EXPECT_TRUE(run([&] { return !thread_of_boris().flag("online"); }));
   boris.net.session.retry();
   run_for(0.5);
   EXPECT_FALSE(boris.net.connected());
+}
+
+TEST_F(OnlinePlay, AnAdminsNameIsForTheServersOwnMachine) {
+  setup.admins = {"Anna"};
+  setup.links.web_port = free_port();
+  start_server();
+  NetLink::force_web = true;
+  clients.push_back(std::make_unique<Client>(
+      "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws", "x9"));
+  Client& stranger = *clients.back();
+  stranger.net.session.register_player({.name = "anna", .password = "secret1"});
+  EXPECT_TRUE(run([&] { return stranger.net.session.register_error == "This name is taken"; }));
+  NetLink::force_web = false;
+  EXPECT_TRUE(join("a1", "Anna").net.session.admin);
+}
+
+TEST_F(OnlinePlay, WhoNeverSignsInIsDroppedAfterAWhile) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  NetLink idle;
+  ASSERT_TRUE(idle.connect_to("127.0.0.1:" + std::to_string(server->port())));
+  ASSERT_TRUE(run([&] { return idle.poll(), idle.state() == NetLink::State::OPEN; }));
+  idle.send_text(R"({"t":"ping"})");
+  ASSERT_TRUE(run([&] { return idle.poll(), idle.waiting() > 0; }));
+  time.sleep(GameServer::SIGN_IN_SECONDS + 1);
+  EXPECT_TRUE(run([&] { return idle.poll(), idle.state() == NetLink::State::CLOSED; }));
+  EXPECT_TRUE(anna.net.connected());
+}
+
+TEST_F(OnlinePlay, EveryBotHasANameOfItsOwn) {
+  setup.bots = 60;
+  start_server();
+  std::set<std::string> names;
+  for (const std::string& id : server->player_ids())
+    names.insert(server->game_of(id)->state.dict("profile").text("name"));
+  EXPECT_EQ(names.size(), 60u);
 }
 
 TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {

@@ -155,7 +155,16 @@ TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
   }
   time.run_at(SPEED);
   for (size_t i = 0; i < people.size(); ++i) clients[i]->watcher.start(people[i]->play());
+  // An hour, and on a busy machine as long as it takes until everything has been done.
+  constexpr const char* COMMANDS[] = {
+      "build",           "train",         "march",          "march_recall",
+      "alliance_create", "alliance_join", "alliance_leave", "alliance_help_all"};
   run_for(3600 / SPEED);
+  run(
+      [&] {
+        return std::ranges::all_of(COMMANDS, [](const char* c) { return Person::granted[c] > 0; });
+      },
+      300);
   for (auto& client : clients) client->watcher.drop_tasks();
   time.run_at(0);
   run_for(GameServer::OTHERS_SECONDS + 2 * GameServer::RULES_SECONDS + 0.5);
@@ -163,12 +172,11 @@ TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
   // Weak camps come back soon.
   for (auto [id, back] : server->world().dict("camps")) {
     if (WorldMap::site(id)->level < 5)
-      EXPECT_GT(back.num(), time.unix_time() + MarchRules::CAMP_RESPAWN - 60 - 2 * SPEED) << id;
+      EXPECT_GT(back.num(), time.unix_time() + MarchRules::CAMP_RESPAWN - 60) << id;
   }
 
   // They really played.
-  for (const char* command : {"build", "train", "march", "march_recall", "alliance_create",
-                              "alliance_join", "alliance_leave", "alliance_help_all"}) {
+  for (const char* command : COMMANDS) {
     EXPECT_GT(Person::granted[command], 0) << command << " asked " << Person::asked[command];
   }
   expect_one_world(*server);

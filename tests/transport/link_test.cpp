@@ -14,8 +14,9 @@
 #include "core/log.h"
 #include "own_files.h"
 #include "transport/address.h"
-#include "transport/dev_certificate.h"
+#include "transport/certificate.h"
 #include "transport/enet_link.h"
+#include "transport/ip_socket.h"
 #include "transport/net_link.h"
 #include "transport/secure_sockets.h"
 #include "transport/web_socket.h"
@@ -119,6 +120,44 @@ TEST_F(LinkTest, WrongCertificatesAreRefusedWithAReason) {
     EXPECT_NE(link.failure().find(test.reason), std::string::npos) << link.failure();
     EXPECT_EQ(server.connected, 0);
   }
+}
+
+TEST_F(LinkTest, AFriendsServerIsKnownByItsFingerprint) {
+  const ServerCertificate right = make_certificate(TLS_NAME), stranger = make_certificate(TLS_NAME);
+  for (const bool ipv4_only : {false, true}) {
+    no_ipv6 = ipv4_only;
+    for (const ServerCertificate* shown : {&right, &stranger}) {
+      Server server(*shown);
+      NetLink link;
+      // One of this machine's other addresses: the answers must come from there.
+      ASSERT_TRUE(link.connect_to(server.address("127.0.0.2"), fingerprint(right.certificate)));
+      ASSERT_TRUE(run([&] { server.poll(), link.poll(); },
+                      [&] { return link.state() != NetLink::State::CONNECTING; }));
+      EXPECT_EQ(link.state() == NetLink::State::OPEN, shown == &right) << link.failure();
+    }
+  }
+  no_ipv6 = false;
+}
+
+TEST_F(LinkTest, AFloodOfRubbishLeavesRoomForPlayers) {
+  const ServerCertificate certificate = make_certificate(TLS_NAME);
+  trust(certificate);
+  Server server(certificate);
+  NetLink link;
+  ASSERT_TRUE(link.connect_to(server.address("127.0.0.1")));
+  ASSERT_TRUE(run([&] { server.poll(), link.poll(); },
+                  [&] { return link.state() == NetLink::State::OPEN; }));
+  const int socket = open_socket(SOCK_DGRAM);
+  sockaddr_in6 target = socket_address({htonl(INADDR_LOOPBACK), server.host->address.port});
+  const LogSink quiet = replace_log_sink([](LogLevel, std::string_view) {});
+  for (int i = 0; i < 400; ++i) send_datagram(socket, {target}, "rubbish");
+  link.send_text("hello");
+  // One look at the socket reads past all of it.
+  ENetEvent event;
+  EXPECT_GT(enet_host_service(server.host, &event, 0), 0);
+  if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
+  replace_log_sink(quiet);
+  close(socket);
 }
 
 TEST_F(LinkTest, PlainTextPeersAreRefusedWithAReason) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/names.h"
 #include "core/text.h"
 #include "core/text_id.h"
 #include "game/catalogue/resources.h"
@@ -95,7 +96,7 @@ std::string free_key(const Dict& guilds) {
 }
 
 CommandResult create(const Call& call) {
-  const std::string name = trimmed(call.args.text("name"));
+  const std::string name = shown_name(call.args.view("name"));
   const std::string tag = to_upper(trimmed(call.args.text("tag")));
   if (!call.key().empty()) return CommandResult::refused("You're already in an alliance"_t);
   if (BaseRules::hq(call.core) < CREATE_HQ) {

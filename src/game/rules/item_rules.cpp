@@ -23,6 +23,8 @@ struct Price {
   std::string_view resource;
   double per_diamond;
 };
+// Opened at once; the others stay in the bag.
+constexpr int64_t MOST_CHESTS = 10'000;
 constexpr Price PRICES[] = {{Res::GOLD, 150}, {Res::STEEL, 90}, {Res::OIL, 60}};
 
 // The running job behind a timer, empty when idle or when the name is none of a timer.
@@ -95,6 +97,7 @@ CommandResult use(GameCore& core, std::string_view item, int64_t count, std::str
       core.add_item(item, -count);
       return grant_got(core, {{use.target, to_whole(use.amount * times)}});
     case ItemUse::Kind::CHEST:
+      count = std::min(count, MOST_CHESTS);
       core.add_item(item, -count);
       return grant_got(core, open_chests(core, use.target, count));
     case ItemUse::Kind::BOOST:

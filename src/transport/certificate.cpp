@@ -1,10 +1,11 @@
-// Makes self-signed certificates.
-#include "transport/dev_certificate.h"
+#include "transport/certificate.h"
 
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 #include <openssl/rand.h>
 #include <openssl/x509v3.h>
+
+#include "core/digest.h"
 
 namespace kelbrin {
 
@@ -16,7 +17,25 @@ std::string take_text(BIO* bio) {
   BIO_free(bio);
   return text;
 }
+
+constexpr size_t FINGERPRINT_BYTES = 16;  // nobody finds a second certificate for so many
 }  // namespace
+
+std::string fingerprint(const x509_st* certificate) {
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned length = 0;
+  if (!certificate || X509_digest(certificate, EVP_sha256(), digest, &length) != 1) return {};
+  return to_hex({reinterpret_cast<char*>(digest), FINGERPRINT_BYTES});
+}
+
+std::string fingerprint(const std::string& certificate) {
+  BIO* text = BIO_new_mem_buf(certificate.data(), static_cast<int>(certificate.size()));
+  X509* read = PEM_read_bio_X509(text, nullptr, nullptr, nullptr);
+  const std::string made = fingerprint(read);
+  X509_free(read);
+  BIO_free(text);
+  return made;
+}
 
 ServerCertificate make_certificate(const std::string& name) {
   EVP_PKEY* key = EVP_EC_gen("P-256");

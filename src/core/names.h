@@ -1,0 +1,14 @@
+// Names as people see them: characters that show nothing make no difference.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace kelbrin {
+
+// Takes no room, or only an empty place.
+bool is_invisible(char32_t character);
+// Without invisible characters and outer blanks.
+std::string shown_name(std::string_view text);
+
+}  // namespace kelbrin

@@ -1,0 +1,105 @@
+// What the server does with its file when something is wrong: it never begins anew over what
+// players have.
+#include <csignal>
+
+#include <sys/resource.h>
+
+#include "server/online_play.h"
+
+namespace kelbrin {
+namespace {
+
+class StoragePlay : public OnlinePlay {
+ protected:
+  StoragePlay() { setup.storage = root + "/server.sqlite"; }
+  Folder folder() const { return Folder(root); }
+};
+
+TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
+  constexpr size_t PAGE = 4096;
+  setup.bots = 12;
+  start_server();
+  join("a1", "Anna");
+  clients.clear();
+  std::map<std::string, Dict> states;
+  for (const std::string& id : server->player_ids()) states[id] = server->game_of(id)->state.copy();
+  ASSERT_TRUE(server->stop());
+  server.reset();
+  const std::string good = folder().read("server.sqlite").value();
+  ASSERT_GT(good.size(), 10 * PAGE);
+
+  int refused = 0;
+  for (size_t at = 0; at < good.size(); at += PAGE) {
+    std::string broken = good;
+    for (size_t i = 0; i < PAGE; ++i) broken[at + i] = static_cast<char>(i * 31 + at / PAGE);
+    for (const char* beside : {"server.sqlite-wal", "server.sqlite-shm"}) folder().remove(beside);
+    ASSERT_EQ(folder().write("server.sqlite", broken), "");
+    GameServer tried;
+    const std::string reason = tried.start(setup);
+    if (reason.empty()) {  // nothing was stored there
+      for (const auto& [id, state] : states) ASSERT_TRUE(tried.game_of(id)) << id << " is lost";
+      continue;
+    }
+    ++refused;
+    EXPECT_TRUE(reason.starts_with(setup.storage)) << reason;
+    EXPECT_EQ(folder().read("server.sqlite"), broken) << "page " << at / PAGE;
+  }
+  EXPECT_GT(refused, 5);
+
+  // A single record that makes no sense is named.
+  ASSERT_EQ(folder().write("server.sqlite", good), "");
+  {
+    Storage storage;
+    ASSERT_EQ(storage.open(setup.storage), "");
+    ASSERT_EQ(storage.save({{"state", "a1", "{\"v\":1,"}}), "");
+  }
+  const std::string reason = GameServer().start(setup);
+  EXPECT_NE(reason.find("state a1"), std::string::npos) << reason;
+  {
+    Storage storage;
+    ASSERT_EQ(storage.open(setup.storage), "");
+    ASSERT_EQ(storage.save({{"state", "a1", ""}}), "");
+  }
+  EXPECT_NE(GameServer().start(setup), "") << "an account without its game would begin a new one";
+}
+
+TEST_F(StoragePlay, ACopyOfTheRunningFileIsAWholeOne) {
+  ManualClock time;
+  Clock* before = replace_clock(&time);
+  Storage storage;
+  ASSERT_EQ(storage.open(setup.storage), "");
+  ASSERT_EQ(storage.save({{"state", "a1", "{}"}}), "");
+  time.advance(Storage::MERGE_SECONDS);
+  ASSERT_EQ(storage.save({{"state", "b2", "{}"}}), "");
+  const auto copied = [&] {
+    folder().write("copy.sqlite", folder().read("server.sqlite").value_or(""));
+    Storage copy;
+    size_t found = 0;
+    if (copy.open(root + "/copy.sqlite").empty())
+      copy.load("state", [&](const std::string&, std::string_view) { return ++found, ""; });
+    return found;
+  };
+  EXPECT_TRUE(run([&] { return copied() == 2; }));
+  replace_clock(before);
+}
+
+TEST_F(StoragePlay, AStopThatCannotSaveSaysSo) {
+  start_server();
+  Client& anna = join("a1", "Anna");
+  ASSERT_TRUE(ask(anna, "avatar", {{"index", 3}}));
+  // Files may not grow any more, as on a full disk.
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  const auto signal_before = std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit none{0, before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &none);
+  const bool saved = server->stop();
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, signal_before);
+  EXPECT_FALSE(saved);
+  EXPECT_EQ(std::exchange(errors, {}).size(), 1u);
+  EXPECT_TRUE(server->stop()) << "there is room again";
+}
+
+}  // namespace
+}  // namespace kelbrin

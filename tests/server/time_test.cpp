@@ -1,0 +1,87 @@
+// Clocks that are set wrong, and passwords that are guessed.
+#include "core/clock.h"
+#include "server/online_play.h"
+#include "server/password_checks.h"
+#include "server/server_clock.h"
+
+namespace kelbrin {
+namespace {
+
+// A machine whose clock can be set.
+class SetClock : public Clock {
+ public:
+  SetClock() { replace_clock(this); }
+  ~SetClock() override { replace_clock(nullptr); }
+  double unix_time() const override { return 1'760'000'000 + passed + set_by; }
+  double steady() const override { return passed; }
+  double awake() const override { return passed; }
+  int zone_offset(double) const override { return 0; }
+  double passed = 0, set_by = 0;
+};
+
+TEST(ServerClock, AClockThatIsSetWrongAndRightAgainChangesNothing) {
+  SetClock machine;
+  ServerClock games;
+  games.start(0);
+  const double start = games.time();
+  double last = start;
+  const auto run = [&](double seconds) {
+    for (const double end = machine.passed + seconds; machine.passed < end;) {
+      machine.passed += 1;
+      const double now = games.time();
+      EXPECT_NEAR(now - last, 1, 0.11) << "neither a jump nor a standstill";
+      last = now;
+    }
+  };
+  run(60);
+  machine.set_by = 86400;
+  run(60);
+  machine.set_by = 0;
+  run(600);
+  EXPECT_NEAR(last, machine.unix_time(), 0.01) << "and soon it is right again";
+  // Over a restart it does not go back either.
+  games.start(last + 500);
+  EXPECT_GE(games.time(), last + 500);
+}
+
+TEST(PasswordChecks, GuessingGetsSlowAndHoldsUpNobodyElse) {
+  SetClock machine;
+  PasswordChecks checks;
+  // Lets everything happen that happens at this moment.
+  const auto settle = [&] {
+    for (int i = 0; i < 50; ++i) {
+      checks.frame();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  };
+  const PasswordChecks::Asker guesser{"203.0.113.7", "anna"};
+  const auto guess = [&] { return checks.hash(guesser, "guessed", "salt", 16); };
+  for (int i = 0; i <= PasswordChecks::FREE_GUESSES; ++i) checks.note_wrong(guesser);
+  const auto slow = guess(), later = guess();
+  // The owner of the name comes from elsewhere, and somebody else wants another name.
+  const auto other = checks.hash({"203.0.113.9", "boris"}, "secret1", "salt", 16);
+  settle();
+  EXPECT_TRUE(other.given());
+  EXPECT_EQ(other.peek()->size(), 64u);
+  EXPECT_FALSE(slow.given());
+  const auto owner = checks.hash({"203.0.113.8", "anna"}, "secret1", "salt", 16);
+  machine.passed += 2 * PasswordChecks::FIRST_PAUSE;
+  checks.frame();
+  for (int i = 0; i < 5000 && !owner.given(); ++i) {
+    EXPECT_FALSE(slow.given()) << "who has guessed less comes first";
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    checks.frame();
+  }
+  EXPECT_TRUE(owner.given());
+
+  // The pause never grows without end.
+  for (int i = 0; i < 50; ++i) checks.note_wrong(guesser);
+  machine.passed += PasswordChecks::LONGEST_PAUSE;
+  settle();
+  EXPECT_TRUE(slow.given());
+  while (!checks.crowded(guesser.address)) guess();
+  EXPECT_FALSE(checks.crowded("203.0.113.8"));
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -4,6 +4,7 @@
 #include "core/clock.h"
 #include "core/log.h"
 #include "transport/address.h"
+#include "transport/enet_address.h"
 #include "transport/enet_link.h"
 #include "transport/secure_sockets.h"
 

@@ -5,6 +5,7 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "transport/address.h"
+#include "transport/enet_address.h"
 #include "transport/enet_link.h"
 #include "transport/secure_sockets.h"
 #include "transport/web_socket.h"

@@ -25,12 +25,6 @@ std::string secure_server(ENetSocket socket, const ServerCertificate& certificat
 // Why a client's handshake failed; empty while it has not.
 std::string security_failure(ENetSocket socket);
 
-// The ENet address that stands for an IPv6 address. A client socket that sends to it releases it at
-// its end.
-ENetAddress hold_address(const sockaddr_in6& address);
-void release_address(const ENetAddress& address);
-sockaddr_in6 socket_address(const ENetAddress& address);
-
 // Does the ENet library really call our functions? Without them it would send in the clear.
 bool sockets_are_ours();
 

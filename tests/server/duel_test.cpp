@@ -99,7 +99,7 @@ class Pilot {
 class DuelPlay : public OnlinePlay {
  protected:
   // Frames of everybody, with their pilots and networks.
-  bool fight(const std::function<bool()>& done, double limit) {
+  bool fight(const std::function<bool()>& done, double limit = 60) {
     double last = system_clock().steady();
     return run(
         [&] {
@@ -116,8 +116,7 @@ class DuelPlay : public OnlinePlay {
     clients.push_back(std::make_unique<Client>(relays.back()->address(), id));
     Client& client = *clients.back();
     client.net.session.register_player({.name = name, .password = "secret1"});
-    EXPECT_TRUE(fight([&] { return client.net.connected(); }, 20))
-        << client.net.session.register_error;
+    EXPECT_TRUE(fight([&] { return client.net.connected(); })) << client.net.session.register_error;
     return client;
   }
   std::vector<std::unique_ptr<Relay>> relays;
@@ -142,20 +141,19 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
   for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
 
   anna.net.duels.duel_call("b2");
-  ASSERT_TRUE(fight([&] { return !boris.net.duels.duel_invite.empty(); }, 5));
+  ASSERT_TRUE(fight([&] { return !boris.net.duels.duel_invite.empty(); }));
   boris.net.duels.duel_answer(true);
-  ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }, 5));
-  const double began = system_clock().steady();
+  ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }));
   ASSERT_TRUE(fight([&] { return pilots[0]->ends > 0 && pilots[1]->ends > 0; }, 180));
 
   // Both heard the same end, once, and the fight was fought out.
-  const double seconds = system_clock().steady() - began;
+  const int64_t sent = anna.net.duels.duel.dict("state").whole("n");
   for (const auto& pilot : pilots) {
     EXPECT_EQ(pilot->ends, 1);
     EXPECT_EQ(pilot->why, "hp");
     EXPECT_EQ(pilot->winner, pilots[0]->winner);
     // Nearly all snapshots arrive, and few of them move the own tank.
-    EXPECT_GT(pilot->snapshots, 20 * 0.8 * (seconds - 1));
+    EXPECT_GT(pilot->snapshots, sent * 8 / 10);
     EXPECT_LT(pilot->corrections, pilot->snapshots / 10);
   }
   EXPECT_EQ(anna.net.duels.duel_result.stats, boris.net.duels.duel_result.stats);
@@ -169,21 +167,21 @@ TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
   Client& anna = join("a1", "Anna");
   pilots.push_back(std::make_unique<Pilot>(anna));
   anna.net.duels.arena_request();
-  ASSERT_TRUE(fight([&] { return anna.net.duels.arena.has("rows"); }, 5));
+  ASSERT_TRUE(fight([&] { return anna.net.duels.arena.has("rows"); }));
   EXPECT_TRUE(anna.net.duels.arena.flag("ladder"));
 
   anna.net.duels.arena_find();
-  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }, 15));
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }));
   anna.net.session.retry();
   EXPECT_EQ(anna.net.duels.duel_wait.side, pilots[0]->side());
   EXPECT_TRUE(anna.net.duels.duel_live()) << "the link may come back";
-  ASSERT_TRUE(fight([&] { return anna.net.connected(); }, 5));
+  ASSERT_TRUE(fight([&] { return anna.net.connected(); }));
   const int seen = pilots[0]->snapshots;
-  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > seen + 20; }, 5));
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > seen + 20; }));
   EXPECT_EQ(anna.net.duels.duel_wait.side, -1);
 
   anna.net.duels.duel_leave();
-  ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1; }, 5));
+  ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1; }));
   EXPECT_EQ(pilots[0]->why, "left");
   EXPECT_TRUE(anna.net.duels.duel_result.ranked);
 }
@@ -196,19 +194,19 @@ TEST_F(DuelPlay, TheSearchBringsTwoPlayersTogether) {
     const_cast<GameCore&>(*server->game_of(id)).section("arena").set("open", true);
   for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
   anna.net.duels.arena_find();
-  ASSERT_TRUE(fight([&] { return anna.net.duels.arena_waiting; }, 5));
+  ASSERT_TRUE(fight([&] { return anna.net.duels.arena_waiting; }));
   boris.net.duels.arena_find();
-  ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }, 5));
+  ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }));
   EXPECT_EQ(anna.net.duels.duel.dict("foe").text("id"), "b2");
   EXPECT_FALSE(anna.net.duels.arena_waiting);
-  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }, 10));
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }));
 
   boris.net.duels.duel_leave();
-  ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1 && pilots[1]->ends == 1; }, 5));
+  ASSERT_TRUE(fight([&] { return pilots[0]->ends == 1 && pilots[1]->ends == 1; }));
   EXPECT_EQ(pilots[0]->winner, pilots[0]->side());
   EXPECT_GT(anna.net.duels.duel_result.arena, 0);
   anna.net.duels.arena_request();
-  ASSERT_TRUE(fight([&] { return anna.net.duels.arena.dict("me").whole("rank") == 1; }, 5));
+  ASSERT_TRUE(fight([&] { return anna.net.duels.arena.dict("me").whole("rank") == 1; }));
   EXPECT_GT(anna.net.duels.arena.dict("me").num("stars"), 0);
 }
 

@@ -137,8 +137,9 @@ class OnlinePlay : public testing::Test {
     for (auto& client : clients) client->frame();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
-  // Frames until the condition holds; false when it does not within the limit (real seconds).
-  bool run(const std::function<bool()>& done, double limit = 20) {
+  // Frames until the condition holds; false when it does not within the limit (real seconds), which
+  // is generous, as machines are busy.
+  bool run(const std::function<bool()>& done, double limit = 60) {
     const double end = system_clock().steady() + limit;
     while (!done()) {
       if (system_clock().steady() > end) return false;

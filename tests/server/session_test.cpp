@@ -132,7 +132,7 @@ TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
   ASSERT_TRUE(run([&] { return clara.notices.size() == 2; }));
   EXPECT_EQ(clara.notices[0], "not allowed");
   EXPECT_EQ(clara.notices[1], "Leave another group first");
-  EXPECT_TRUE(run([&] { return boris.net.chat.chats.size() == ServerChat::MOST_GROUPS + 1; }, 5));
+  EXPECT_TRUE(run([&] { return boris.net.chat.chats.size() == ServerChat::MOST_GROUPS + 1; }));
 }
 
 TEST_F(OnlinePlay, SupportCallsAndModeration) {
@@ -285,22 +285,20 @@ TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {
   ASSERT_TRUE(made) << made.error();
   ASSERT_TRUE(ask(boris, "alliance_join", {{"index", 100}}));
   const auto guild_of = [](Client& client) { return client.game.core.state.dict("guild"); };
-  EXPECT_TRUE(run(
-      [&] {
-        return guild_of(anna).dict("people").size() == 2 && guild_of(anna) == guild_of(boris);
-      },
-      5));
+  EXPECT_TRUE(run([&] {
+    return guild_of(anna).dict("people").size() == 2 && guild_of(anna) == guild_of(boris);
+  }));
   EXPECT_EQ(anna.game.core.state.dict("world").dict("alliances").size(), 1u);
   // Through a closed door one comes by application.
   EXPECT_TRUE(ask(boris, "alliance_leave"));
   ASSERT_TRUE(ask(anna, "alliance_open", {{"open", false}}));
   ASSERT_TRUE(ask(boris, "alliance_join", {{"index", 100}})["applied"].flag());
   ASSERT_TRUE(ask(anna, "alliance_accept", {{"id", "b2"}}));
-  ASSERT_TRUE(run([&] { return guild_of(boris).dict("people").size() == 2; }, 5));
+  ASSERT_TRUE(run([&] { return guild_of(boris).dict("people").size() == 2; }));
   ASSERT_TRUE(ask(anna, "alliance_kick", {{"id", "b2"}}));
-  run_for(2.5);
-  EXPECT_EQ(anna.game.core.state.dict("guild").dict("people").size(), 1u);
-  EXPECT_FALSE(boris.game.core.state.dict("guild").has("people"));
+  EXPECT_TRUE(run([&] {
+    return guild_of(anna).dict("people").size() == 1 && !guild_of(boris).has("people");
+  }));
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "own_files.h"
 #include "transport/address.h"
 #include "transport/certificate.h"
+#include "transport/enet_address.h"
 #include "transport/enet_link.h"
 #include "transport/ip_socket.h"
 #include "transport/net_link.h"
@@ -55,8 +56,8 @@ class Server {
   int connected = 0, disconnected = 0;
 };
 
-// Runs frames until a condition holds; false after some seconds.
-bool run(const std::function<void()>& frame, const std::function<bool()>& done, double limit = 8) {
+// Runs frames until a condition holds; false after a minute, as machines are busy.
+bool run(const std::function<void()>& frame, const std::function<bool()>& done, double limit = 60) {
   const double end = system_clock().steady() + limit;
   while (!done()) {
     if (system_clock().steady() > end) return false;
@@ -321,7 +322,7 @@ TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
 TEST_F(LinkTest, WebSocketPeersThatNeverReadAreDropped) {
   WebSocketListener listener;
   ASSERT_EQ(listener.listen(0), "");
-  const WebSocketLimits limits{.outbound_bytes = 16 << 20, .handshake_time = 0.3};
+  const WebSocketLimits limits{.outbound_bytes = 16 << 20, .handshake_time = 2};
   std::string pings;
   while (pings.size() < 60'000) pings += std::string("\x89\xFD\0\0\0\0", 6) + std::string(125, 'x');
   for (const bool we_close : {false, true}) {

@@ -11,6 +11,7 @@
 #include "transport/certificate.h"
 #include "transport/enet_link.h"
 #include "transport/net_link.h"
+#include "transport/secure_sockets.h"
 
 namespace kelbrin {
 namespace {

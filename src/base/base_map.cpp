@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/base_water.h"
 #include "core/projection.h"
 #include "engine/scenes.h"
 #include "engine/tree.h"
@@ -17,7 +18,6 @@ IsoV2BaseMap::IsoV2BaseMap() {
   ground_ = add<Element>()->name("Ground");
   Element* objects = add<Element>()->name("Objects")->depth_sorted(true);
   objects->add<Element>()->name("Buildings")->depth_sorted(true);
-  objects->add<Element>()->name("Units")->depth_sorted(true);
   add<Element>()->name("Overlays");
   view_ = add<BaseView>();
   view_->name("BaseView");
@@ -50,8 +50,12 @@ void IsoV2BaseMap::on_ready() {
   build_picture();
   place_camera();
   // What stands on the plots needs the ground and the camera.
-  view_->start_up();
-  camera_->field_tapped.connect(*this, [this](Vec2 point) { view_->tap(point); });
+  const auto traffic = std::make_shared<IsoV2Traffic>();
+  view_->start_up(traffic);
+  tank_ = at("Objects")->add<IsoV2TankView>(traffic, map().tank_start());
+  tank_->name("Units");
+  view_->plots_changed.connect(*tank_, [this] { tank_->nav_changed(); });
+  camera_->field_tapped.connect(this, &IsoV2BaseMap::tap);
   if (picture_) picture_->load_view();
 }
 
@@ -60,6 +64,12 @@ void IsoV2BaseMap::build_picture() {
   if (!table) return;
   picture_ = ground_->add<TilePicture>(std::move(*table));
   picture_->name("Picture")->position(map().picture_origin());
+  ground_->add<IsoV2BaseWater>(picture_->size(), PICTURE)->position(picture_->position());
+}
+
+// Buildings come first; a tap on open ground sends the tank there.
+void IsoV2BaseMap::tap(Vec2 point) {
+  if (!view_->tap(canvas_transform().inverse() * point)) tank_->tap(surface_at(point));
 }
 
 void IsoV2BaseMap::place_camera() {

@@ -1,11 +1,13 @@
 // The base field: the painted picture of the base with the grid of its cells under it.
 //
-// Its layers, by name: "Ground" (the picture, and what lies flat on it), "Objects" (sorted by
-// depth; "Buildings" and "Units" inside dissolve into the same order), "Overlays" (signs above
+// Its layers, by name: "Ground" (the picture with its water, and what lies flat on it), "Objects"
+// (sorted by depth; "Buildings" inside dissolves into the same order), "Overlays" (signs above
 // everything), "BaseView" (what stands on the plots) and "Camera".
 #pragma once
 
 #include "base/base_view.h"
+#include "base/tank_view.h"
+#include "base/traffic.h"
 #include "engine/chained.h"
 #include "fields/cell_map.h"
 #include "fields/field_camera.h"
@@ -30,6 +32,8 @@ class IsoV2BaseMap : public ChainedElement<IsoV2BaseMap>, public KeepsView {
   const IsoV2CellMap& map() const { return IsoV2CellMap::base(); }
   // The map point under a point of the canvas; (-1, -1) outside the cells.
   Vec2 surface_at(Vec2 canvas_point) const;
+  // The player's tank; null until the field is in place.
+  IsoV2TankView* units() const { return tank_; }
 
   FieldState save_state() const override;
   void restore_state(const FieldState& state) override;
@@ -42,11 +46,13 @@ class IsoV2BaseMap : public ChainedElement<IsoV2BaseMap>, public KeepsView {
  private:
   void build_picture();
   void place_camera();
+  void tap(Vec2 point);
 
   Element* ground_;
   BaseView* view_;
   FieldCamera* camera_;
   TilePicture* picture_ = nullptr;
+  IsoV2TankView* tank_ = nullptr;
 };
 
 // Registers the fields of this folder.

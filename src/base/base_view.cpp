@@ -5,7 +5,11 @@
 #include "base/action_bar.h"
 #include "base/building_overlay.h"
 #include "base/guide_arrow.h"
+#include "base/harvester.h"
+#include "base/nav.h"
+#include "base/ore_field.h"
 #include "base/sign_places.h"
+#include "base/tank_view.h"
 #include "core/format.h"
 #include "core/messages.h"
 #include "core/projection.h"
@@ -60,7 +64,8 @@ std::string timer_of(std::string_view slot_id) {
 
 // ── Start ────────────────────────────────────────────────────────────────────────────────────────
 
-void BaseView::start_up() {
+void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
+  traffic_ = std::move(traffic);
   IsoV2Layout::pads_follow_game = true;
   camera_ = parent()->child<FieldCamera>("Camera");
   signs_ = parent()->child("Overlays");
@@ -77,6 +82,9 @@ void BaseView::start_up() {
   for (const BackgroundTaskRef& load : loads) load->join();
 
   add_plots();
+  if (!IsoV2Layout::ore().empty()) {
+    ore_ = add<BaseFields>(*parent()->child("Ground"), *parent()->child("Objects"));
+  }
   guide_ = signs_->add<GuideArrow>();
   guide_->visible(false)->draw_order(BuildingOverlay::ACTIONS);
   bar_ = signs_->add<BaseActionBar>();
@@ -138,6 +146,7 @@ void BaseView::refresh() {
   }
   const bool other_plots = built != IsoV2Layout::built_slots;
   IsoV2Layout::built_slots = std::move(built);
+  if (other_plots) IsoV2Nav::shared().refresh_slots();
   for (Plot& plot : plots_) refresh_plot(plot);
   point_the_way();
   arrange_signs();
@@ -153,6 +162,44 @@ void BaseView::refresh_plot(Plot& plot) {
   plot.overlay->refresh(core);
   if (plot.seen_level >= 0 && level > plot.seen_level) celebrate(plot, level);
   plot.seen_level = level;
+  if (ore_ && plot.view->type_id() == "refinery") keep_truck(plot);
+}
+
+// One truck for each refinery that stands.
+void BaseView::keep_truck(Plot& plot) {
+  if (plot.view->level() <= 0) {
+    if (plot.truck) plot.truck->free();
+    plot.truck = nullptr;
+    plot.unloaded_at = -1;
+  } else if (!plot.truck && BaseHarvester::art_ready()) {
+    int index = 0;
+    for (const BuildingSlot& slot : Buildings::SLOTS) {
+      if (slot.id == plot.view->slot_id()) break;
+      index += slot.type == "refinery";
+    }
+    plot.truck =
+        parent()->child("Objects")->add<BaseHarvester>(traffic_, plot.view->slot_id(), index);
+    plot.truck->unloaded.connect(*this, [this, &plot] { show_unloaded(plot); });
+    plot.truck->mining_started.connect(
+        *this, [this, &plot] { ore_->collect(plot.truck->driver().position()); });
+  }
+}
+
+// What the refinery has made since the last time. The player collects it at the building.
+void BaseView::show_unloaded(Plot& plot) {
+  constexpr double FIRST_TRIP = 40, HOUR = 3600;  // seconds
+  const GameCore& core = game().core;
+  const double since = plot.unloaded_at < 0 ? core.now() - FIRST_TRIP : plot.unloaded_at;
+  plot.unloaded_at = core.now();
+  const double made = BaseRules::rate(core, plot.view->slot_id()) * (core.now() - since) / HOUR;
+  const Vec2 ground = IsoV2Math::project(plot.truck->driver().position());
+  if (std::round(made) > 0) float_text(std::round(made), Res::GOLD, ground - Vec2{0, 70});
+}
+
+void BaseView::float_text(double amount, std::string_view resource, Vec2 place) {
+  FloatText* text = signs_->add<FloatText>("+" + Res::short_text(amount),
+                                           Texture::load(Res::icon(resource)), camera_->zoom());
+  text->position(place)->draw_order(BuildingOverlay::NEWS);
 }
 
 void BaseView::celebrate(const Plot& plot, int64_t level) {
@@ -328,11 +375,7 @@ Task<> BaseView::collect(std::string slot_id) {
   if (amount <= 0 || !from) co_return;
   const std::string resource(Buildings::produces(from->view->type_id()));
   const Vec2 top = from->view->top_point();
-  signs_
-      ->add<FloatText>("+" + Res::short_text(double(amount)), Texture::load(Res::icon(resource)),
-                       camera_->zoom())
-      ->position(top)
-      ->draw_order(BuildingOverlay::NEWS);
+  float_text(double(amount), resource, top);
   collected(resource, amount, parent()->to_view(top));
 }
 
@@ -354,6 +397,10 @@ Resources BaseView::resources() {
     const auto [width, height] = Buildings::size_of(slot.type);
     const std::string site = "site_" + std::to_string(std::max(width, height));
     add(BuildingArt::files(site, 0));
+  }
+  for (const auto& more : {BaseFields::texture_paths(), BaseHarvester::texture_paths(),
+                           IsoV2VehicleArt::texture_paths(IsoV2TankView::ASSET)}) {
+    files.insert(files.end(), more.begin(), more.end());
   }
   std::ranges::sort(files);
   files.erase(std::unique(files.begin(), files.end()), files.end());

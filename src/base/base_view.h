@@ -15,16 +15,19 @@
 namespace kelbrin {
 
 class BaseActionBar;
+class BaseFields;
+class BaseHarvester;
 class BuildingOverlay;
 class FieldCamera;
 class GuideArrow;
+class IsoV2Traffic;
 
 class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPlot {
  public:
   std::string_view kind() const override { return "BaseView"; }
 
   // The root calls it once its ground and camera are in place.
-  void start_up();
+  void start_up(std::shared_ptr<IsoV2Traffic> traffic);
   // One for each plot that this map and the feature switches allow, in the catalogue's order.
   std::vector<BuildingView*> views() const;
 
@@ -35,7 +38,7 @@ class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPl
   const std::string& selected() const { return selected_; }
   void focus_slot(std::string_view slot_id) override;
 
-  Signal<> plots_changed;  // which of them are built on
+  Signal<> plots_changed;  // which of them are built on, and so where vehicles can drive
 
   // The pictures that the player's buildings need, to load them ahead.
   static Resources resources();
@@ -48,6 +51,8 @@ class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPl
     BuildingView* view;
     BuildingOverlay* overlay;
     int64_t seen_level = -1;  // at the last refresh
+    BaseHarvester* truck = nullptr;
+    double unloaded_at = -1;  // game time; below 0 before the first time
   };
   Plot* plot(std::string_view slot_id);
   void add_plots();
@@ -63,9 +68,14 @@ class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPl
   void act_on_timer(const std::string& slot_id, const std::string& action);
   Task<> collect(std::string slot_id);
   void celebrate(const Plot& plot, int64_t level);
+  void float_text(double amount, std::string_view resource, Vec2 place);
+  void keep_truck(Plot& plot);
+  void show_unloaded(Plot& plot);
   Vec2 place_for(const BuildingView& view) const;
 
-  std::vector<Plot> plots_;
+  std::vector<Plot> plots_;  // never changes after the start
+  std::shared_ptr<IsoV2Traffic> traffic_;
+  BaseFields* ore_ = nullptr;  // null on a map without ore
   FieldCamera* camera_ = nullptr;
   Element* signs_ = nullptr;
   BaseActionBar* bar_ = nullptr;

@@ -8,11 +8,14 @@
 #include <benchmark/benchmark.h>
 
 #include "base/base_map.h"
+#include "base/harvester.h"
 #include "core/files.h"
+#include "core/projection.h"
 #include "draw/texture.h"
 #include "engine/app.h"
 #include "engine/scenes.h"
 #include "fields/cell_map.h"
+#include "game/catalogue/buildings.h"
 #include "game/dev_states.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
@@ -91,6 +94,49 @@ void fast_pan_far_out(benchmark::State& state) {
 BENCHMARK(panning_base)->Unit(benchmark::kMicrosecond);
 BENCHMARK(fast_pan)->Unit(benchmark::kMicrosecond);
 BENCHMARK(fast_pan_far_out)->Unit(benchmark::kMicrosecond);
+
+// Everything built, everything in view, four trucks and the driving tank.
+void full_base(benchmark::State& state) {
+  App& app = kelbrin::app();
+  Dict built = DevStates::mid_game();
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    built.dict("slots").set(slot.id, Dict{{"level", 25}, {"since", 0}});
+  }
+  game().load_state(built);
+  auto* field = app.tree().stage().scene()->as<GameShell>()->field()->as<IsoV2BaseMap>();
+  field->restore_state({{"zoom", 0.5}});
+  std::vector<Element*> trucks;
+  const auto traffic = std::make_shared<IsoV2Traffic>();
+  for (const char* home : {"steel_1", "hospital", "power"}) {
+    trucks.push_back(
+        field->child("Objects")->add<BaseHarvester>(traffic, home, int(trucks.size()) + 1));
+  }
+  for (int i = 0; i < 300; ++i) app.frame(1.0 / 60);
+  for (auto _ : state) {
+    if (!field->units()->driver().moving()) {
+      state.PauseTiming();
+      static bool there = false;
+      field->units()->order((there = !there) ? Vec2{20, 50} : Vec2{60, 32});
+      state.ResumeTiming();
+    }
+    app.frame(1.0 / 60);
+  }
+  for (Element* truck : trucks) truck->free();
+  app.frame(1.0 / 60);
+}
+BENCHMARK(full_base)->Unit(benchmark::kMicrosecond);
+
+// A tap that misses everything asks every building.
+void find_tap(benchmark::State& state) {
+  App& app = kelbrin::app();
+  auto* field = app.tree().stage().scene()->as<GameShell>()->field()->as<IsoV2BaseMap>();
+  auto* base = field->child<BaseView>("BaseView");
+  const Vec2 beside = IsoV2Math::project({36, 53.4});  // between barracks and factory
+  for (auto _ : state) {
+    if (base->tap(beside)) state.SkipWithError("something was hit");
+  }
+}
+BENCHMARK(find_tap)->Unit(benchmark::kMicrosecond);
 
 // From the tap to the complete frame.
 void open_page(benchmark::State& state) {

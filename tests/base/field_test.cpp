@@ -6,12 +6,16 @@
 
 #include "base/base_map.h"
 #include "core/files.h"
+#include "core/messages.h"
 #include "core/projection.h"
 #include "engine/app.h"
 #include "fields/building_part.h"
 #include "fields/layout.h"
 #include "fields/terrain.h"
+#include "game/catalogue/buildings.h"
+#include "game/commands.h"
 #include "game/dev_states.h"
+#include "kit/services.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -23,12 +27,14 @@ class Field : public testing::Test {
     set_file_roots(TEST_ASSETS, "/tmp");
     add_base_scenes();
   }
-  void open(int width, int height) {
+  void open(int width, int height, const Dict& state = DevStates::mid_game()) {
     app = App::open({.title = "field", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     std::filesystem::remove(SAVE);
+    messages().load_packaged();
+    ASSERT_TRUE(start_kit(app->tree()));
     Client* client = app->tree().root().add<Client>(CommandLine({"--save=" + std::string(SAVE)}));
-    client->game.load_state(DevStates::mid_game());
+    client->game.load_state(state);
     field = app->tree().root().add(std::make_unique<IsoV2BaseMap>());
   }
   void frames(int count = 1) {
@@ -52,21 +58,62 @@ class Field : public testing::Test {
   IsoV2BaseMap* field = nullptr;
 };
 
-TEST_F(Field, pictures_at_several_zooms) {
+// A base on its third day: one site rises, the headquarters grows, the first plants are full.
+Dict third_day() {
+  Dict state = GameCommands::new_state();
+  const double now = state.num("clock");
+  const auto job = [now](const char* slot, int to, double done, double left) {
+    return Dict{{"slot", slot},         {"to", to},  {"start", now - done}, {"end", now + left},
+                {"total", done + left}, {"helps", 0}};
+  };
+  Dict slots;
+  for (const auto& [slot, level] : {std::pair{"hq", 5},
+                                    {"refinery_1", 4},
+                                    {"steel_1", 3},
+                                    {"barracks", 4},
+                                    {"hospital", 2},
+                                    {"factory", 2}}) {
+    slots.set(slot, Dict{{"level", level}, {"since", now - 9000}});
+  }
+  state.set("slots", slots);
+  state.set("builds", List{job("artillery", 1, 70, 50), job("hq", 6, 600, 1400)});
+  state.set("quests", Dict{{"main", 12}});
+  return state;
+}
+
+Dict grown() {
+  Dict state = GameCommands::new_state();
+  Dict slots;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    const int level = slot.type == "hq" ? 25 : 22;
+    slots.set(slot.id, Dict{{"level", level}, {"since", state.num("clock") - 9000}});
+  }
+  state.set("slots", slots);
+  return state;
+}
+
+TEST_F(Field, pictures_of_young_and_old_bases) {
   struct Shot {
     const char* name;
     int width, height;
+    Dict state;
     double zoom;
+    const char *plot, *language;  // chosen, or empty
   };
-  for (const Shot& shot :
-       {Shot{"base_upright", 1080, 1920, 0.8}, Shot{"base_wide", 1920, 1080, 0.5},
-        Shot{"base_near", 1080, 1920, 1.6}}) {
-    open(shot.width, shot.height);
-    field->restore_state({{"zoom", shot.zoom}});
+  for (const Shot& shot : {Shot{"base_new", 1080, 1920, GameCommands::new_state(), 1, "", "en"},
+                           Shot{"base_third_day", 1080, 1920, third_day(), 0.8, "barracks", "ru"},
+                           Shot{"base_wide", 1920, 1080, grown(), 0.5, "", "ru"},
+                           Shot{"base_near", 1080, 1920, grown(), 1.6, "factory", "en"}}) {
+    open(shot.width, shot.height, shot.state);
+    messages().set_language(shot.language);
+    if (shot.zoom != 1) field->restore_state({{"zoom", shot.zoom}});
+    field->child<BaseView>("BaseView")->select(shot.plot);
+    frames(90);
     settle();
     save(shot.name);
     app = nullptr;
   }
+  messages().set_language("en");
 }
 
 // On the largest phones the double-density tiles in view take most of the room there is.

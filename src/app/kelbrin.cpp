@@ -4,9 +4,45 @@
 #include "core/command_line.h"
 #include "shell/program.h"
 
+namespace {
+
+using namespace kelbrin;
+
+constexpr KnownSwitch SWITCHES[] = {
+    {"save", "--save=FILE        play offline, with the game kept in that file"},
+    {"net", "--net=HOST:PORT    play on that server"},
+    {"trust", "--trust=WORDS      the server's fingerprint, as it shows it"},
+    {"net-id", "--net-id=NAME      another player on the same machine"},
+    {"notch", "--notch=UNITS      keep the top free, as on a phone with a notch"},
+    {"touch", "--touch, --desk    controls for fingers, or for mouse and keys"},
+    {"desk", ""},
+    {"modules-host", "--modules-host=URL where content updates come from; empty: nowhere"},
+    // Pictures, demonstrations and measurements.
+    {"again", ""},
+    {"arena-demo", ""},
+    {"at", ""},
+    {"clean", ""},
+    {"duel-", ""},
+    {"fps-host", ""},
+    {"frames", ""},
+    {"iso-v2", ""},
+    {"map-file", ""},
+    {"mark-host", ""},
+    {"net-", ""},
+    {"reflect-dump", ""},
+    {"reg", ""},
+    {"reg-pass", ""},
+    {"shot", ""},
+    {"shots", ""},
+    {"tank", ""},
+    {"zoom", ""},
+};
+
+}  // namespace
+
 int main(int count, char** words) {
-  using namespace kelbrin;
   set_command_line({count, words});
+  if (const auto code = answer_help(command_line(), SWITCHES)) return *code;
   add_all_scenes();
   Program program;
   return program.open() ? program.run() : 1;

@@ -1,6 +1,10 @@
 // Switches of the command line.
 #include "core/command_line.h"
 
+#include <algorithm>
+
+#include "core/log.h"
+
 namespace kelbrin {
 
 namespace {
@@ -41,6 +45,25 @@ std::vector<std::string> CommandLine::values(std::string_view name) const {
     if (key == name) found.push_back(value);
   }
   return found;
+}
+
+std::optional<int> answer_help(const CommandLine& line, std::span<const KnownSwitch> known) {
+  const auto is_known = [known](const std::string& name) {
+    return name == "help" || std::ranges::any_of(known, [&name](const KnownSwitch& one) {
+             return one.name.ends_with('-') ? name.starts_with(one.name) : name == one.name;
+           });
+  };
+  const auto unknown = std::ranges::find_if_not(
+      line.all(), is_known, [](const auto& entry) -> const std::string& { return entry.first; });
+  if (unknown != line.all().end()) {
+    log_error("start", "there is no --" + unknown->first + ", see --help");
+    return 1;
+  }
+  if (!line.has("help")) return std::nullopt;
+  for (const KnownSwitch& one : known) {
+    if (!one.use.empty()) log_info("help", one.use);
+  }
+  return 0;
 }
 
 const CommandLine& command_line() {

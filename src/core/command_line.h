@@ -1,6 +1,8 @@
 // The user's arguments: "--name" or "--name=value".
 #pragma once
 
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -26,6 +28,15 @@ class CommandLine {
   const std::pair<std::string, std::string>* find(std::string_view name) const;
   std::vector<std::pair<std::string, std::string>> switches_;
 };
+
+// A switch that a program understands; a name that ends with "-" stands for all that begin so.
+struct KnownSwitch {
+  std::string_view name;
+  std::string_view use;  // a line of "--help"; empty: for developers, not listed
+};
+// Answers "--help" and names a switch that the program does not know. With a code as answer the
+// program is to end.
+std::optional<int> answer_help(const CommandLine& line, std::span<const KnownSwitch> known);
 
 // The arguments of this program, set once by its main function (and by tests).
 const CommandLine& command_line();

@@ -153,16 +153,20 @@ int App::run() {
       },
       this, 0, true);
 #endif
-  // Where nothing waits for a display (a minimised window, some drivers) the processor gets its
-  // rest here.
-  constexpr double SHORTEST_FRAME = 0.004;
+  // Where nothing waits for a display the processor gets its rest here. Behind a minimised window
+  // game and link go on, slowly.
+  constexpr double SHORTEST_FRAME = 0.004, UNSEEN_FRAME = 0.1;
   while (!quitting_) {
     const double now = clock().steady();
     frame(now - std::exchange(last_, now));
-    const double rest = SHORTEST_FRAME - (clock().steady() - now);
+    const double rest = (is_minimised() ? UNSEEN_FRAME : SHORTEST_FRAME) - (clock().steady() - now);
     if (rest > 0) SDL_Delay(static_cast<uint32_t>(std::ceil(rest * 1000)));
   }
   return exit_code_;
+}
+
+bool App::is_minimised() const {
+  return SDL_GetWindowFlags(screen_->window()) & SDL_WINDOW_MINIMIZED;
 }
 
 bool App::frame(double seconds) {
@@ -170,14 +174,16 @@ bool App::frame(double seconds) {
   fit_view();
   tree_.frame(seconds);
 
-  if (gl::context()) {
+  const double began = clock().steady();
+  const bool unseen = is_minimised();
+  if (gl::context() && !unseen) {
     Renderer& renderer = screen_->renderer();
     renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
     painter_.paint(tree_, renderer);
     renderer.end();
   }
-  tree_.frame_drawn();
-  screen_->present();
+  tree_.frame_drawn(clock().steady() - began);
+  if (!unseen) screen_->present();
   return !quitting_;
 }
 
@@ -275,7 +281,7 @@ void App::take_system_events() {
         SDL_CaptureMouse(event.type == SDL_MOUSEBUTTONDOWN ? SDL_TRUE : SDL_FALSE);
         break;
       case SDL_MOUSEWHEEL:
-        input.wheel(input.pointer(), event.wheel.y);
+        input.wheel(at(event.wheel.mouseX, event.wheel.mouseY), event.wheel.y);
         break;
       case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_LEAVE) input.leave();

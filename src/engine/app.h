@@ -56,6 +56,7 @@ class App {
   void take_key(const SDL_KeyboardEvent& key);
   int finger_number(int64_t id, bool lifted);
   void fit_view();
+  bool is_minimised() const;
 
   std::unique_ptr<Screen> screen_;
   std::unique_ptr<SystemDevice> device_;

@@ -392,6 +392,13 @@ Link* Link::underlined(bool on) {
   return this;
 }
 
+Link* Link::disabled(bool on) {
+  disabled_ = on;
+  down_ = false;
+  redraw();
+  return this;
+}
+
 Link* Link::on_press(std::function<void()> call) {
   pressed.connect(*this, std::move(call));
   return this;
@@ -403,6 +410,7 @@ void Link::cancel_press() {
 }
 
 void Link::on_input(InputEvent& event) {
+  if (disabled_) return;
   if (event.left_pressed()) down_ = true;
   if (!event.left_released() || !std::exchange(down_, false)) return;
   if (!event.cancelled && own_rect().contains(event.local)) pressed();
@@ -419,7 +427,7 @@ double Link::measure_height(double) const {
 void Link::on_draw(Canvas& canvas) {
   const TextLayout text(text_.shown(), text_style());
   const Vec2 place = (size() - text.size()) / 2;
-  const Color color = look_color("font_color");
+  const Color color = look_color(disabled_ ? "font_disabled_color" : "font_color");
   canvas.text(text, place, color);
   if (!underlined_) return;
   const double line = place.y + text.ascent() + 3;

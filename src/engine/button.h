@@ -143,6 +143,8 @@ class Link : public Chained<Link> {
   const Text& text() const { return text_; }
   Link* text(Text text);
   Link* underlined(bool on);
+  bool disabled() const { return disabled_; }
+  Link* disabled(bool on);
   Link* on_press(std::function<void()> call);
   void cancel_press() override;
 
@@ -156,7 +158,7 @@ class Link : public Chained<Link> {
 
  private:
   Text text_;
-  bool underlined_ = true, down_ = false;
+  bool underlined_ = true, down_ = false, disabled_ = false;
 };
 
 }  // namespace kelbrin

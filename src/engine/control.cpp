@@ -118,6 +118,17 @@ void Control::put_fitted(Control& child, const Rect& room) {
   put(child, rect);
 }
 
+Rect Control::shown_rect() const {
+  if (!seen()) return {};
+  Rect shown = view_rect().clipped({0, 0, tree()->view_size().x, tree()->view_size().y});
+  for (const Element* e = parent(); e && !e->is(Kind::LAYER) && !shown.empty(); e = e->parent()) {
+    if (e->clips() && e->is(Kind::CONTROL)) {
+      shown = shown.clipped(static_cast<const Control*>(e)->view_rect());
+    }
+  }
+  return shown.empty() ? Rect() : shown;
+}
+
 // ── Layout ───────────────────────────────────────────────────────────────────────────────────────
 
 Control* Control::least(Vec2 size) {

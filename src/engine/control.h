@@ -43,6 +43,9 @@ class Control : public Element {
   Rect own_rect() const { return {0, 0, size_.x, size_.y}; }
   Rect rect() const { return {position().x, position().y, size_.x, size_.y}; }  // in the parent
   Rect view_rect() const { return view_transform().bounds(own_rect()); }
+  // The part of the view where it can be seen: less what clips cut off, and what lies outside the
+  // view by scrolling or camera. Empty: it need not be drawn.
+  Rect shown_rect() const;
   // Is a point of the view on this control, through scale, rotation, camera and layer?
   bool covers(Vec2 view_point) const { return own_rect().contains(from_view(view_point)); }
 

@@ -12,9 +12,12 @@
 
 namespace kelbrin {
 
-Element::Element() = default;
+Element::Element() {
+  ++alive_;
+}
 
 Element::~Element() {
+  --alive_;
   for (Element* child : children_) delete child;
 }
 

@@ -75,6 +75,8 @@ class Element : public Owner {
   size_t child_count() const { return children_.size(); }
   // Position among the parent's children, all of them counted.
   int index() const { return index_; }
+  // All elements of the program, those outside the tree too.
+  static uint32_t alive() { return alive_; }
   // The tree while this element is in it, else null.
   Tree* tree() const { return tree_; }
   bool in_tree() const { return tree_ != nullptr; }
@@ -325,6 +327,7 @@ class Element : public Owner {
     for (; from < end; from += LINE) __builtin_prefetch(from);
   }
 
+  static inline uint32_t alive_ = 0;
   Element* parent_ = nullptr;
   Tree* tree_ = nullptr;
   std::vector<Element*> children_;

@@ -1,5 +1,5 @@
-// A control that shows a 3D model, as sharp as the screen allows. It draws only what can be seen,
-// and only when something has changed.
+// A control that shows a 3D model, as sharp as the screen allows. It draws only when something has
+// changed, and rests while nobody can see it.
 #pragma once
 
 #include <memory>
@@ -22,6 +22,7 @@ class ModelPicture : public Chained<ModelPicture> {
 
  protected:
   void on_draw(Canvas& canvas) override;
+  void on_frame(double seconds) override;
 
  private:
   ModelRef model_;

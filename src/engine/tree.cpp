@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/clock.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "draw/shader.h"
@@ -169,14 +170,26 @@ void Tree::frame(double seconds) {
   // Waits that begin from here on are for the next frame.
   frame_flip_ ^= 1;
 
+  const bool measured = frame_measured.receivers() > 0;
+  double last = measured ? clock().steady() : 0;
+  costs_ = {};
+  const auto took = [measured, &last](double& part) {
+    if (!measured) return;
+    const double now = clock().steady();
+    part += now - std::exchange(last, now);
+  };
+
   hand_over();
   input_.deliver_waiting();
   next_frame_[frame_flip_ ^ 1].advance(0);
+  took(costs_.preparing);
   run_fixed_steps();
+  took(costs_.fixed_steps);
   steps_[Element::FRAME].each(Element::FRAME, [this](Element& element) {
     element.on_frame(time_.scaled);
     return true;
   });
+  took(costs_.frame_steps);
   animations_.advance(time_.scaled);
   if (!paused_) timed_.advance(time_.scaled);
   real_timed_.advance(time_.real);
@@ -189,9 +202,14 @@ void Tree::frame(double seconds) {
     finish();
     record();
   }
+  took(costs_.preparing);
 }
 
-void Tree::frame_drawn() {
+void Tree::frame_drawn(double drawing) {
+  if (frame_measured.receivers() > 0) {
+    costs_.drawing = drawing;
+    frame_measured(costs_);
+  }
   drawn_flip_ ^= 1;
   drawn_[drawn_flip_ ^ 1].advance(0);
 }

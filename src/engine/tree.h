@@ -19,6 +19,7 @@
 #include "draw/canvas.h"
 #include "engine/animation.h"
 #include "engine/element.h"
+#include "engine/frame_stats.h"
 #include "engine/input.h"
 #include "engine/scenes.h"
 
@@ -79,8 +80,10 @@ class Tree {
 
   // Everything of a frame except the picture; `seconds` is the real time since the last one.
   void frame(double seconds);
-  // After the picture is drawn: resumes those who wait for it.
-  void frame_drawn();
+  // After the picture is drawn, which took that time: resumes those who wait for it.
+  void frame_drawn(double drawing = 0);
+  // Measured only while it has receivers; `FrameStats` adds them up.
+  Signal<const FrameCosts&> frame_measured;
 
   const FrameTime& time() const { return time_; }
   double time_scale() const { return time_scale_; }
@@ -180,6 +183,7 @@ class Tree {
   bool layers_sorted_ = true;
   uint32_t theme_version_ = 0;
   Counts counts_;
+  FrameCosts costs_;
 
   Input input_;
   Animations animations_;

@@ -333,6 +333,8 @@ bool released_on(InputEvent& event, Control* control) {
   event.consume();
   const bool was_down = control->has_mark("tap_down");
   control->mark("tap_down", event.pressed ? Value(true) : Value());
+  constexpr Color HELD{0.72f, 0.76f, 0.82f};
+  control->tint(event.pressed ? HELD : Color());
   return !event.pressed && was_down && !event.cancelled && control->covers(event.at);
 }
 

@@ -105,7 +105,8 @@ Rect icon_drawn_part(const TextureRef& picture);
 // ── Taps on things drawn by hand; call them with every event of the element ──────────────────────
 // A release near its press.
 bool tapped(const InputEvent& event);
-// A release on the control after a press on it, however far it went. Consumes the left button.
+// A release on the control after a press on it, however far it went. Consumes the left button, and
+// darkens the control while it is held.
 bool released_on(InputEvent& event, Control* control);
 
 }  // namespace UiKit

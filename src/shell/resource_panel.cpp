@@ -95,7 +95,7 @@ void ResourcePanel::open(std::string_view focus) {
   scroll_->scroll_to({});
 }
 
-// Two columns in a wide view; what then is still too high scrolls.
+// Two columns where a wide view has room for them; what then is still too high scrolls.
 void ResourcePanel::fit() {
   if (!visible()) return;
   constexpr double VIEW_MARGIN = 24;
@@ -103,6 +103,7 @@ void ResourcePanel::fit() {
   const bool wide = view.x > view.y;
   const double width = wide ? std::min(view.x - 2 * VIEW_MARGIN, 1180.0) : 672;
   rows_->columns(wide ? 2 : 1);
+  if (rows_->least_width() > width - 2 * PAD) rows_->columns(1);
   scroll_->least({0, 0});
   const double room = view.y - 2 * VIEW_MARGIN - card_->least_height(width);
   scroll_->least({0, std::min(rows_->least_height(width - 2 * PAD), room)});

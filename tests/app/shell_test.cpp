@@ -105,6 +105,25 @@ TEST_F(ShellTest, field_that_cannot_be_built_leaves_the_old_one_and_can_be_tried
   EXPECT_FALSE(seen("Retry"));
 }
 
+TEST_F(ShellTest, resource_panel_stays_inside_every_view) {
+  begin();
+  constexpr Vec2 VIEWS[] = {{720, 1560}, {720, 960}, {960, 720}, {1080, 720}, {1560, 720}};
+  for (const char* language : {"en", "ru"}) {
+    lang().set_locale(language);
+    for (Vec2 view : VIEWS) {
+      tree().view(view, 1);
+      tap("gold");
+      frames(2);
+      Control* close = seen("Close");
+      ASSERT_TRUE(close) << language << ' ' << view.x;
+      const Rect all{0, 0, view.x, view.y};
+      EXPECT_TRUE(all.encloses(close->view_rect())) << language << ' ' << view.x;
+      EXPECT_TRUE(all.encloses(seen("Collect")->view_rect())) << language << ' ' << view.x;
+      back();
+    }
+  }
+}
+
 TEST_F(ShellTest, requests_during_a_change_of_field_are_dropped) {
   begin();
   shell().switch_field(std::string(HudChrome::MODE_WORLD));

@@ -8,6 +8,7 @@
 #include "engine/model_picture.h"
 #include "engine/painter.h"
 #include "engine/picture.h"
+#include "engine/scroll_area.h"
 #include "engine/tree.h"
 
 namespace kelbrin {
@@ -111,6 +112,25 @@ TEST_F(Sprites, model_pictures_follow_their_size) {
   EXPECT_EQ(smaller.at(16, 16).r, 0);
   picture->model(nullptr);
   EXPECT_EQ(frame().at(48, 48).r, 0);
+}
+
+TEST_F(Sprites, model_pictures_rest_while_nobody_sees_them) {
+  auto* area = tree.root().add<ScrollArea>()->place({0, 0, 64, 64});
+  auto* column = area->add<Column>()->gap(0);
+  column->add<Spacer>(Vec2{0, 100});
+  auto* picture =
+      column->add<ModelPicture>(Model::from_glb(tank_like().file()),
+                                ModelCamera{{4, 3, 4}, {0, 0.25, 0}}, ModelLight{{0, -1, 0}});
+  picture->least({64, 64});
+  frame();
+  for (int i = 1; i < 5; ++i) {
+    picture->turn(i);
+    frame();
+    EXPECT_EQ(tree.counts().recorded, 0u);
+  }
+  area->scroll_to({0, 100});
+  frame();
+  EXPECT_GT(frame().at(32, 32).r, 40);
 }
 
 TEST(LostContext, model_pictures_are_drawn_again) {

@@ -74,19 +74,22 @@ bool ChatBoard::has_chat_unread(std::initializer_list<std::string_view> kinds) c
   return false;
 }
 
-std::vector<std::string> ChatBoard::latest(size_t count) const {
+std::vector<ChatBoard::BarLine> ChatBoard::latest(size_t count) const {
+  constexpr size_t MOST_NAME = 24, MOST_TEXT = 120;
   const List& lines = net_.chat.world_chat;
   if (lines.empty()) {
-    return {I18n::fmt("[World] %s"_t,
-                      {I18n::text(net_.connected() ? "Quiet here — say hi to other generals"_t
-                                                   : "No connection to the server"_t)})};
+    const std::string_view state = net_.connected() ? "Quiet here — say hi to other generals"_t
+                                                    : "No connection to the server"_t;
+    return {{trimmed(I18n::fmt("[World] %s"_t, {""})), I18n::text(state)}};
   }
-  std::vector<std::string> texts;
+  std::vector<BarLine> latest;
   for (size_t i = lines.size() - std::min(count, lines.size()); i < lines.size(); ++i) {
     const Dict row = lines[static_cast<int64_t>(i)].dict();
-    texts.push_back(I18n::fmt("[World] %s: %s"_t, {row.text("name"), row.text("text")}));
+    const std::string name = harmless(row.view("name"), MOST_NAME);
+    latest.push_back({trimmed(I18n::fmt("[World] %s: %s"_t, {name, ""})),
+                      harmless(row.view("text"), MOST_TEXT)});
   }
-  return texts;
+  return latest;
 }
 
 bool ChatBoard::mentions(std::string_view text, std::string_view name) {

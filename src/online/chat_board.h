@@ -30,8 +30,11 @@ class ChatBoard {
   std::vector<ChatLine> channel(std::string_view id) const;
   // Of all kinds of channels, or only of the given ones.
   bool has_chat_unread(std::initializer_list<std::string_view> kinds = {}) const;
-  // The newest lines for the chat bar, in the player's language.
-  std::vector<std::string> latest(size_t count = 2) const;
+  // The newest lines for the chat bar, in the player's language: who speaks, and what.
+  struct BarLine {
+    std::string head, text;
+  };
+  std::vector<BarLine> latest(size_t count = 2) const;
   // Does the text name somebody behind an "@"?
   static bool mentions(std::string_view text, std::string_view name);
   bool has_mention();

@@ -121,6 +121,9 @@ void GameShell::bind_field() {
   asks->page_requested.connect(*hud_, [this](const std::string& screen, const Dict& params) {
     hud_->open_page(screen, params);
   });
+  asks->collected.connect(*hud_, [this](const std::string& resource, int64_t amount, Vec2 from) {
+    hud_->fly_resource(resource, amount, from);
+  });
 }
 
 void GameShell::drop_field() {

@@ -3,37 +3,86 @@
 #include <algorithm>
 
 #include "core/files.h"
+#include "core/text.h"
 #include "engine/app.h"
 #include "engine/layer.h"
+#include "engine/waits.h"
 #include "game/catalogue/features.h"
+#include "game/i18n.h"
+#include "game/lang.h"
+#include "game/rules/quest_rules.h"
 #include "kit/chrome.h"
 #include "kit/popups.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_layers.h"
+#include "shell/chat_bar.h"
 #include "shell/client.h"
 #include "shell/exit_confirm.h"
+#include "shell/hud_badge.h"
 #include "shell/hud_footer.h"
 #include "shell/hud_header.h"
+#include "shell/hud_layout.h"
+#include "shell/hud_notices.h"
+#include "shell/hud_rail.h"
 #include "shell/page_window.h"
+#include "shell/quest_panel.h"
+#include "shell/quest_strip.h"
+#include "shell/resource_fly.h"
 #include "shell/resource_panel.h"
+#include "shell/reward_popup.h"
+#include "shell/toast.h"
 #include "shell/web_page.h"
 
 namespace kelbrin {
 
 namespace {
 
-constexpr std::string_view HEADER_TOPICS[] = {
-    ChangeTopic::RES,   ChangeTopic::PROFILE, ChangeTopic::POWER,  ChangeTopic::ALL,
-    ChangeTopic::SLOTS, ChangeTopic::TROOPS,  ChangeTopic::HEROES, ChangeTopic::RESEARCH};
+using namespace ChangeTopic;
+
+constexpr std::string_view HEADER_TOPICS[] = {RES,   PROFILE, POWER,  ALL,
+                                              SLOTS, TROOPS,  HEROES, RESEARCH};
+constexpr std::string_view QUEST_TOPICS[] = {QUESTS,   SLOTS,    BUILDS,   ALL,   TROOPS, HEROES,
+                                             CONQUEST, ALLIANCE, RESEARCH, POWER, MARCHES};
+constexpr std::string_view NOTICE_TOPICS[] = {EVENTS, HEROES, CONQUEST, ALLIANCE, MAIL,
+                                              TROOPS, ALL,    ITEMS,    PROFILE};
+
+template <size_t N>
+bool is_one_of(std::string_view topic, const std::string_view (&topics)[N]) {
+  return std::ranges::find(topics, topic) != std::end(topics);
+}
+
+// What stands behind a prefix; nothing when it does not begin with it.
+std::optional<std::string> behind(std::string_view prefix, const std::string& text) {
+  if (!text.starts_with(prefix)) return {};
+  return text.substr(prefix.size());
+}
 
 }  // namespace
 
 HudChrome::HudChrome() {
   pointer(Pointer::IGNORE);
-  header_ = add<HudHeader>()->opacity(0);
-  footer_ = add<HudFooter>()->opacity(0)->pointer(Pointer::IGNORE);
+  build_parts();
+  for (Control* part : floating_) part->opacity(0)->visible(false);
+}
+
+// The later ones lie above.
+void HudChrome::build_parts() {
+  header_ = add<HudHeader>();
+  rail_ = add<HudRail>();
+  strip_ = add<QuestStrip>();
+  chat_ = add<ChatBar>()->name("ChatBar");
+  mail_ = add<Button>()->look("HudButton")->name("Mail");
+  mail_->icon(Texture::load("ui/icons/mail.svg"))->icon_side(Button::Icon::MIDDLE)->icon_fits();
+  UiCover::add(mail_);
+  footer_ = add<HudFooter>();
+  floating_ = {header_, rail_, strip_, chat_, mail_, footer_};
   pages_ = add<PageWindow>()->fill();
-  resources_ = add<Layer>(UiLayers::HUD_MODAL)->add<ResourcePanel>();
+
+  Layer* modal = add<Layer>(UiLayers::HUD_MODAL);
+  quests_ = modal->add<QuestPanel>();
+  resources_ = modal->add<ResourcePanel>();
+  rewards_ = modal->add<RewardPopup>();
+  toast_ = add<Toast>();
   exit_ = add<ExitConfirm>();
 }
 
@@ -41,7 +90,7 @@ Resources HudChrome::pictures() {
   const Dict profile = game().profile();
   const int face = Chrome::avatar_index(profile.text("name", "General"), profile.whole("avatar"));
   Resources paths = {"ui/avatars/" + std::string(Chrome::AVATARS[face]) + ".png"};
-  for (const char* folder : {"ui/hud_icons/", "ui/hud_icons_mono/"}) {
+  for (const char* folder : {"ui/hud_icons/", "ui/hud_icons_actions/", "ui/hud_icons_mono/"}) {
     for (const std::string& name : packaged_files().list(folder)) paths.emplace_back(folder + name);
   }
   return paths;
@@ -49,16 +98,15 @@ Resources HudChrome::pictures() {
 
 void HudChrome::on_ready() {
   connect_parts();
+  connect_game();
   if (App* app = App::current()) app->quit_on_back(false);
   tree()->back_requested.connect(this, &HudChrome::back);
   WebPage::on_back([this] { back(); });
   unhandled_input(true);
   tree()->view_resized.connect(this, &HudChrome::place);
   place();
-  game().changed.connect(*this, [this](const std::string& topic) {
-    if (std::ranges::find(HEADER_TOPICS, topic) != std::end(HEADER_TOPICS)) header_->refresh();
-  });
-  header_->refresh();
+  refresh_all();
+  start(tick());
 }
 
 void HudChrome::on_leave() {
@@ -70,13 +118,21 @@ void HudChrome::connect_parts() {
   const auto open = [this](const std::string& screen, const Dict& params) {
     open_page(screen, params);
   };
+  const auto tab = [this](const std::string& screen) { press_tab(screen); };
   header_->resource_pressed.connect(*this, [this](const std::string& id) { resources_->open(id); });
   header_->avatar_pressed.connect(*this, [this] { open_page("screen.profile"); });
+  header_->store_pressed.connect(*this, [this] { press_tab("screen.store"); });
   footer_->toggle_pressed.connect(this, &HudChrome::toggle_field);
-  footer_->tab_pressed.connect(*this, [this](const std::string& screen) {
-    open_page(screen);
-    tab_pressed(screen);
-  });
+  footer_->tab_pressed.connect(*this, tab);
+  rail_->pressed.connect(*this, tab);
+  chat_->on_press([this] { press_tab("screen.chat"); });
+  mail_->on_press([this] { press_tab("screen.mail"); });
+
+  strip_->activated.connect(this, &HudChrome::follow_quest);
+  strip_->list_pressed.connect(*this, [this] { quests_->open(); });
+  quests_->activated.connect(this, &HudChrome::follow_quest);
+  quests_->opened.connect(*this, [this] { set_notice("quest", false); });
+
   pages_->page_requested.connect(*this, open);
   pages_->goto_requested.connect(*this,
                                  [this](const std::string& place) { go_to_page_place(place); });
@@ -84,35 +140,59 @@ void HudChrome::connect_parts() {
   resources_->page_requested.connect(*this, open);
 }
 
+void HudChrome::connect_game() {
+  game().changed.connect(*this, [this](const std::string& topic) { hear(topic); });
+  game().notice.connect(*this, [this](const std::string& text) { show_toast(text, Toast::SHORT); });
+  game().rewarded.connect(*this, [this](const std::string& title, const RewardBundle& items) {
+    show_reward(title, items);
+  });
+  Client::get().content.notice.connect(*this,
+                                       [this](const std::string& text) { show_toast(text); });
+  lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
+  Chats& chat = net().chat;
+  for (Signal<>* signal :
+       {&chat.world_chat_changed, &chat.admin_chat_changed, &chat.chats_changed}) {
+    signal->connect(this, &HudChrome::refresh_chat);
+  }
+  chat.calls_changed.connect(this, &HudChrome::refresh_notices);
+  net().duels.duel_changed.connect(this, &HudChrome::refresh_notices);
+}
+
 // ── Place and entrance ───────────────────────────────────────────────────────────────────────────
 
 void HudChrome::place() {
+  entrance_.stop();
   const Vec2 view = tree()->view_size();
   const Edges safe = SafeInsets::margins(tree());
-  const float away = shown_ ? 0 : Chrome::SLIDE_PX;
-  header_->anchors({0, 0, 1, 0})
-      ->offsets({0, -away, 0, float(HudHeader::HEIGHT) + safe.top - away});
-  footer_->anchors({0, 1, 1, 1})->offsets({0, away - float(HudFooter::HEIGHT), 0, away});
   header_->fit(view, safe);
   footer_->fit(view, safe);
   pages_->fit(safe);
+  toast_->fit(view, safe);
+  place_hud_part(HudPart::RAIL, rail_, view, safe);
+  place_hud_part(HudPart::QUEST, strip_, view, safe);
+  place_hud_part(HudPart::CHAT, chat_, view, safe);
+  place_hud_part(HudPart::MAIL, mail_, view, safe);
+  for (Control* part : floating_) part->visible(shown_)->opacity(shown_ ? 1 : 0);
 }
 
 void HudChrome::slide_in() {
   shown_ = true;
-  footer_->pointer(Pointer::STOP);
-  entrance_.stop();
+  place();
   entrance_ = animate(this);
+  for (Control* part : floating_) {
+    entrance_.to(opacity_of(part), 1, Chrome::SLIDE_SEC, Curve::CUBIC_OUT).from(0);
+  }
   for (Control* part : {static_cast<Control*>(header_), static_cast<Control*>(footer_)}) {
-    const Edges from = part->offsets();
-    const double way = part == header_ ? Chrome::SLIDE_PX : -Chrome::SLIDE_PX;
-    entrance_.to(opacity_of(part), 1, Chrome::SLIDE_SEC, Curve::CUBIC_OUT)
-        .to(top_of(part), from.top + way, Chrome::SLIDE_SEC, Curve::CUBIC_OUT)
-        .to(bottom_of(part), from.bottom + way, Chrome::SLIDE_SEC, Curve::CUBIC_OUT);
+    const Edges rest = part->offsets();
+    const double way = part == header_ ? -Chrome::SLIDE_PX : Chrome::SLIDE_PX;
+    entrance_.to(top_of(part), rest.top, Chrome::SLIDE_SEC, Curve::CUBIC_OUT)
+        .from(rest.top + way)
+        .to(bottom_of(part), rest.bottom, Chrome::SLIDE_SEC, Curve::CUBIC_OUT)
+        .from(rest.bottom + way);
   }
 }
 
-// ── Pages ────────────────────────────────────────────────────────────────────────────────────────
+// ── Pages and places ─────────────────────────────────────────────────────────────────────────────
 
 void HudChrome::open_page(const std::string& screen, const Dict& params) {
   if (!Features::screen(screen)) return;
@@ -120,8 +200,19 @@ void HudChrome::open_page(const std::string& screen, const Dict& params) {
     if (mode_ != (screen == "screen.world" ? MODE_WORLD : MODE_BASE)) toggle_field();
     return;
   }
-  if (screen == "screen.quests") return close_overlay();  // they stand on the field, not on a page
+  if (screen == "screen.quests") {
+    close_overlay();
+    quests_->open();
+    return;
+  }
+  set_notice(screen, false);
+  quests_->close_now();
   pages_->open(screen, params);
+}
+
+void HudChrome::press_tab(const std::string& screen) {
+  open_page(screen);
+  tab_pressed(screen);
 }
 
 void HudChrome::close_overlay() {
@@ -136,11 +227,40 @@ void HudChrome::ask_quit() {
   exit_->show_dialog();
 }
 
+void HudChrome::go_to(const std::string& target) {
+  if (target.empty()) return;
+  if (target == "respanel") {
+    resources_->open({});
+  } else if (const auto plot = behind("slot:", target)) {
+    close_overlay();
+    if (mode_ != MODE_BASE) toggle_field();
+    goto_requested(*plot);
+  } else if (target.starts_with("world:")) {
+    close_overlay();
+    goto_requested(target);
+  } else if (const auto letter = behind("mail:", target)) {
+    open_page("screen.mail", {{"id", read_whole(*letter)}});
+  } else if (target.starts_with("screen.")) {
+    const std::vector<std::string> pieces = split(target, ':');
+    Dict params;
+    if (pieces.size() > 1) params = {{"tab", pieces[1]}, {"cls", pieces[1]}};
+    open_page(pieces[0], params);
+  }
+}
+
 // A plot can only be shown on the base; the shell goes to the world by itself.
 void HudChrome::go_to_page_place(const std::string& place) {
-  close_overlay();
-  if (!place.starts_with("world:") && mode_ != MODE_BASE) toggle_field();
-  goto_requested(place);
+  go_to(place.starts_with("world:") ? place : "slot:" + place);
+}
+
+void HudChrome::follow_quest(const std::string& id) {
+  const QuestBoard::Step step = QuestBoard::step(game().core, id);
+  if (!step.command.empty()) {
+    game().act(step.command, step.args);
+  } else {
+    quests_->close();
+    go_to(step.target);
+  }
 }
 
 // ── Fields ───────────────────────────────────────────────────────────────────────────────────────
@@ -165,6 +285,75 @@ void HudChrome::set_field_mode(std::string_view mode) {
 void HudChrome::set_switch_locked(bool locked) {
   locked_ = locked;
   footer_->lock(locked);
+}
+
+// ── What the game tells ──────────────────────────────────────────────────────────────────────────
+
+// Also what no topic tells, such as rewards that fall due, comes to light within a second.
+Task<> HudChrome::tick() {
+  for (;;) {
+    co_await seconds(1);
+    refresh_notices();
+    refresh_chat();
+  }
+}
+
+void HudChrome::hear(std::string_view topic) {
+  if (is_one_of(topic, HEADER_TOPICS)) header_->refresh();
+  if (is_one_of(topic, QUEST_TOPICS)) refresh_quests();
+  if (is_one_of(topic, NOTICE_TOPICS)) refresh_notices();
+}
+
+void HudChrome::refresh_all() {
+  hear(ALL);
+  refresh_chat();
+}
+
+void HudChrome::refresh_quests() {
+  const GameCore& core = game().core;
+  const QuestBoardRow main = QuestBoard::main(core);
+  strip_->set_row(main);
+  quests_->set_rows({main}, {QuestBoard::builder(core)});
+  set_notice("quest", QuestRules::has_claimable(core));
+}
+
+void HudChrome::refresh_notices() {
+  const GameCore& core = game().core;
+  for (const HudNotice& notice : hud_notices()) {
+    set_badge(notice.place, notice.count(core), notice.number);
+  }
+}
+
+void HudChrome::refresh_chat() {
+  chat_->refresh();
+  const bool reading = pages_->is_open() && pages_->screen() == "screen.chat";
+  set_notice("chat", !reading && Client::get().chat_board.has_new());
+}
+
+void HudChrome::show_toast(std::string_view text, double seconds) {
+  toast_->show(I18n::text(text), seconds);
+}
+
+void HudChrome::show_reward(const std::string& title, const RewardBundle& items) {
+  rewards_->show_reward(title, items);
+}
+
+void HudChrome::fly_resource(std::string_view resource, int64_t amount, Vec2 from) {
+  kelbrin::fly_resource(this, resource, amount, from, header_->amount(resource));
+}
+
+void HudChrome::set_badge(std::string_view place, int64_t count, bool with_number) {
+  if (Control* host = control_for(place)) show_badge(host, count, with_number);
+}
+
+Control* HudChrome::control_for(std::string_view place) const {
+  if (place == "quest") return strip_->list_button();
+  if (place == "field") return footer_->toggle();
+  if (place == "avatar") return header_->face();
+  if (place == "chat") return chat_->icon();
+  if (place == "screen.mail") return mail_;
+  if (Button* tab = footer_->tab(place)) return tab;
+  return rail_->button(place);
 }
 
 // ── Back ─────────────────────────────────────────────────────────────────────────────────────────

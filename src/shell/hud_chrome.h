@@ -1,7 +1,8 @@
-// The HUD over the field: header, footer, the window of the pages, the resource panel and the back
-// action. The only road to the game's pages.
+// The HUD over the field: what the player owns, what there is to do next, and the only road to the
+// game's pages. Its parts only show and ask; this is where their wishes meet.
 //
 //   hud.open_page("screen.mail", {{"id", 7}});
+//   hud.go_to("slot:lab");
 #pragma once
 
 #include <string>
@@ -9,16 +10,24 @@
 #include <vector>
 
 #include "engine/animation.h"
+#include "engine/button.h"
 #include "engine/chained.h"
 #include "engine/loader.h"
+#include "game/amounts.h"
 
 namespace kelbrin {
 
+class ChatBar;
 class ExitConfirm;
 class HudFooter;
 class HudHeader;
+class HudRail;
 class PageWindow;
+class QuestPanel;
+class QuestStrip;
 class ResourcePanel;
+class RewardPopup;
+class Toast;
 
 class HudChrome : public Chained<HudChrome> {
  public:
@@ -33,9 +42,10 @@ class HudChrome : public Chained<HudChrome> {
   // To be loaded ahead, for header and footer.
   static Resources pictures();
 
-  // Shows header and footer; once, when the first field is in place.
+  // Shows everything; once, when the first field is in place.
   void slide_in();
 
+  // ── Pages and places ───────────────────────────────────────────────────────────────────────────
   // Also takes "screen.world", "screen.base" and "screen.quests", which open no page. A page that
   // is switched off in this build does not open.
   void open_page(const std::string& screen, const Dict& params = {});
@@ -43,11 +53,26 @@ class HudChrome : public Chained<HudChrome> {
   bool is_overlay_open() const;
   PageWindow& pages() { return *pages_; }
   ResourcePanel& resources() { return *resources_; }
+  QuestPanel& quests() { return *quests_; }
   void ask_quit();
+  // Where a quest, a march or a piece of news leads: "respanel", "slot:" and a plot, "world:" and a
+  // key, "mail:" and a letter, or a page with ":" and its tab. An unknown place is none.
+  void go_to(const std::string& target);
 
+  // ── Fields ─────────────────────────────────────────────────────────────────────────────────────
   const std::string& field_mode() const { return mode_; }
   void set_field_mode(std::string_view mode);
   void set_switch_locked(bool locked);
+
+  // ── What the game tells ────────────────────────────────────────────────────────────────────────
+  void show_toast(std::string_view text, double seconds = 5);
+  void show_reward(const std::string& title, const RewardBundle& items);
+  void fly_resource(std::string_view resource, int64_t amount, Vec2 from);
+  // Marks on the buttons. A place is a screen id, "quest", "field", "avatar" or "chat".
+  void set_badge(std::string_view place, int64_t count, bool with_number = true);
+  void set_notice(std::string_view place, bool active) { set_badge(place, active, false); }
+  // Null when nothing stands for that place.
+  Control* control_for(std::string_view place) const;
 
   Signal<std::string> field_switch_requested;  // field id
   Signal<std::string> goto_requested;          // a plot of the base, or "world:" and a key
@@ -62,17 +87,36 @@ class HudChrome : public Chained<HudChrome> {
   void on_unhandled_input(InputEvent& event) override;
 
  private:
+  void build_parts();
   void connect_parts();
+  void connect_game();
   void place();
+  void press_tab(const std::string& screen);
   void toggle_field();
   void go_to_page_place(const std::string& place);
+  void follow_quest(const std::string& id);
   void back();
 
+  Task<> tick();
+  void hear(std::string_view topic);
+  void refresh_all();
+  void refresh_quests();
+  void refresh_notices();
+  void refresh_chat();
+
   HudHeader* header_;
+  HudRail* rail_;
+  QuestStrip* strip_;
+  ChatBar* chat_;
+  Button* mail_;
   HudFooter* footer_;
   PageWindow* pages_;
   ResourcePanel* resources_;
+  QuestPanel* quests_;
+  RewardPopup* rewards_;
+  Toast* toast_;
   ExitConfirm* exit_;
+  std::vector<Control*> floating_;  // all that stands over the field
   Animation entrance_;
   std::string mode_{MODE_BASE};
   bool shown_ = false, locked_ = false;

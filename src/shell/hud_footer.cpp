@@ -5,6 +5,7 @@
 #include "core/text_id.h"
 #include "game/catalogue/features.h"
 #include "kit/popups.h"
+#include "shell/hud_layout.h"
 
 namespace kelbrin {
 
@@ -22,7 +23,7 @@ constexpr TabEntry TABS[] = {
     {"screen.conquest", "tab_conquest", "Conquest"_t},
     {"screen.alliance", "tab_alliance", "Alliance"_t},
 };
-constexpr double MOST_WIDTH = 900;  // of all tabs together
+constexpr float TOGGLE_SHARE = 1.25f;  // of a tab's width
 
 void set_icons(Button& button, std::string_view role) {
   const auto picture = [role](std::string_view state) {
@@ -35,28 +36,38 @@ void set_icons(Button& button, std::string_view role) {
 
 HudFooter::HudFooter() {
   look("FooterBar")->pointer(Pointer::STOP);
-  room_ = add<Margins>();
+  room_ = add<Control>()->pointer(Pointer::IGNORE);
   Row* row = room_->add<Row>()->gap(0);
-  const auto add_tab = [row](std::string_view look) {
-    Button* tab = row->add<Button>()->look(look)->expand_x()->least({0, HEIGHT - 2});
-    return tab->icon_side(Button::Icon::ABOVE)->icon_fits()->clipped();
+  const auto tab = [](std::string_view look) {
+    auto made = std::make_unique<Button>();
+    made->look(look)->icon_side(Button::Icon::ABOVE)->icon_fits()->clipped();
+    return made;
   };
-  toggle_ = add_tab("FooterTabOn")->name("FieldToggle")->on_press([this] { toggle_pressed(); });
-  show_world(false);
+  int shown = 0;
   for (const TabEntry& entry : TABS) {
-    Button* tab = add_tab("FooterTab")->text(entry.caption);
-    set_icons(*tab, entry.icon);
-    tab->name(entry.screen)->visible(Features::screen(entry.screen));
-    tab->on_press([this, screen = std::string(entry.screen)] { tab_pressed(screen); });
-    tabs_.push_back({entry.screen, tab});
+    Button* button = row->add(tab("FooterTab"))->text(entry.caption)->expand_x();
+    set_icons(*button, entry.icon);
+    button->name(entry.screen)->visible(Features::screen(entry.screen));
+    button->on_press([this, screen = std::string(entry.screen)] { tab_pressed(screen); });
+    tabs_.push_back({entry.screen, button});
+    shown += Features::screen(entry.screen);
   }
+  // It stands out of the bar.
+  const float share = TOGGLE_SHARE / (TOGGLE_SHARE + static_cast<float>(shown));
+  row->anchors({share, 0, 1, 1});
+  toggle_ = room_->add(tab("FooterToggle"))->name("FieldToggle");
+  toggle_->anchors({0, 0, share, 1})->offsets({8, -16, -8, -10});
+  toggle_->on_press([this] { toggle_pressed(); });
+  show_world(false);
   UiCover::add(this);
+  UiCover::add(toggle_);
 }
 
 void HudFooter::fit(Vec2 view, const Edges& safe) {
-  const double free = (view.x - safe.left - safe.right - MOST_WIDTH) / 2;
-  const float side = static_cast<float>(std::max(free, 0.0));
-  room_->margins({safe.left + side, 0, safe.right + side, 0});
+  place_hud_part(HudPart::FOOTER, this, view, safe);
+  const bool wide = hud_shape(view) == HudShape::WIDE;
+  look(wide ? "FooterBarWide" : "FooterBar");
+  room_->fill({wide ? 0 : safe.left, 2, safe.right, 0});
 }
 
 void HudFooter::show_world(bool on) {

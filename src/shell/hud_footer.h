@@ -10,10 +10,8 @@
 
 namespace kelbrin {
 
-class HudFooter : public Chained<HudFooter, Panel> {
+class HudFooter : public Chained<HudFooter, Plate> {
  public:
-  static constexpr double HEIGHT = 108;
-
   HudFooter();
   std::string_view kind() const override { return "HudFooter"; }
   void fit(Vec2 view, const Edges& safe);
@@ -29,7 +27,7 @@ class HudFooter : public Chained<HudFooter, Panel> {
   Signal<std::string> tab_pressed;  // screen id
 
  private:
-  Margins* room_;
+  Control* room_;
   Button* toggle_;
   struct Tab {
     std::string_view screen;

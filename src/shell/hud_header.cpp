@@ -1,6 +1,9 @@
 #include "shell/hud_header.h"
 
 #include "core/format.h"
+#include "engine/button.h"
+#include "engine/containers.h"
+#include "engine/picture.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/rules/stats.h"
@@ -9,60 +12,73 @@
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "shell/client.h"
+#include "shell/hud_layout.h"
 
 namespace kelbrin {
 
 namespace {
-constexpr double EDGE = 12, GAP = 8, CELL_H = 48, AVATAR = 84;
-// A wide view has room for both beside each other.
-constexpr double WIDE_ROW = 700;
+
+// Light ground would swallow what stands on it.
+void draw_shade(Canvas& canvas, Vec2 size) {
+  const Color dark = Chrome::PAGE.with_opacity(0.66f), clear = Chrome::PAGE.with_opacity(0);
+  canvas.quad({Vec2{0, 0}, {size.x, 0}, {size.x, size.y}, {0, size.y}}, {dark, dark, clear, clear});
+}
+
 }  // namespace
 
 HudHeader::HudHeader() {
   pointer(Pointer::IGNORE);
-  row_ = add<Row>()->gap(GAP);
+  add<Drawing>(draw_shade)->fill();
+  row_ = add<Row>()->gap(16);
   for (size_t i = 0; i < Res::ALL.size(); ++i) add_resource(i);
   add_badge();
 }
 
 void HudHeader::add_resource(size_t place) {
-  constexpr double ICON = 50;
+  constexpr double ICON = 56, STORE = 32;
   const std::string id(Res::ALL[place]);
-  Plate* cell = row_->add<Plate>()->name(id)->look("HudCell")->least({0, CELL_H})->expand_x();
+  Plate* cell = row_->add<Plate>()->name(id)->look("HudPlate")->expand_x();
   cell->pointer(Pointer::STOP)->pointer_shape(PointerShape::HAND);
   // The picture leans out of its cell.
-  cell->add(UiKit::icon(Texture::load(Res::icon(id)), ICON))->pin(LEFT, {ICON, ICON}, {-1, 0});
-  amounts_[place] = cell->add(UiKit::label({}, 25))->font(Font::bold())->clipped();
-  amounts_[place]->align(TextAlign::RIGHT)->fill({float(ICON), 0, 12, 2});
+  cell->add(UiKit::icon(Texture::load(Res::icon(id)), ICON))->pin(LEFT, {ICON, ICON}, {-14, -1});
+  const bool sold = id == Res::DIAMONDS && Features::screen("screen.store");
+  amounts_[place] = cell->add(UiKit::label({}, 23))->font(Font::bold())->clipped();
+  amounts_[place]
+      ->align(TextAlign::RIGHT)
+      ->fill({float(ICON) - 18, 0, sold ? float(STORE) + 4 : 10, 2});
   cell->input.connect(*this, [this, cell, id](InputEvent& event) {
     if (UiKit::released_on(event, cell)) resource_pressed(id);
   });
+  if (sold) {
+    cell->add<Button>("+")
+        ->name("Store")
+        ->look("HudStore")
+        ->anchors({1, 0, 1, 1})
+        ->offsets({-float(STORE), 0, 0, 0})
+        ->on_press([this] { store_pressed(); });
+  }
   UiCover::add(cell);
 }
 
 void HudHeader::add_badge() {
-  constexpr double PLATE_H = 38;
-  Row* badge = add<Row>()->gap(0)->name("Avatar");
+  constexpr double FACE = 96, PLATE_H = 32;
+  Column* badge = add<Column>()->gap(-5)->name("Avatar");
   badge->pointer(Pointer::STOP)->pointer_shape(PointerShape::HAND);
   badge_ = badge;
-  Plate* frame = badge->add<Plate>()->look("HudCell")->least({AVATAR, AVATAR});
+  Plate* frame = badge->add<Plate>()->look("HudFace")->least({FACE, FACE});
   frame->pointer(Pointer::IGNORE);
-  frame->own("rim", BoxRef(std::make_shared<FlatBox>(BoxLook{.border_color = Chrome::GOLD,
-                                                             .border = {2, 2, 2, 2},
-                                                             .radius = {10, 10, 10, 10}})));
   face_ = CoverFace::fill(frame, nullptr);
 
-  Column* plates = badge->add<Column>()->gap(4)->fit_y(Fit::END);
-  const auto plate = [plates](std::string_view icon, Label*& text) {
-    Panel* panel = plates->add<Panel>()->look("HudCell")->least({0, PLATE_H})->fit_x(Fit::BEGIN);
+  const auto plate = [badge](std::string_view icon, Label*& text) {
+    Panel* panel = badge->add<Panel>()->look("HudFacePlate")->least({FACE, PLATE_H});
     panel->pointer(Pointer::IGNORE);
-    Row* row = panel->add<Row>()->gap(4);
+    Row* row = panel->add<Row>()->gap(3)->align(Fit::CENTRE);
     if (!icon.empty()) row->add(UiKit::icon(Texture::load(icon), 20))->tint(Chrome::GOLD);
     text = row->add(UiKit::label({}, 20))->font(Font::bold());
     return panel;
   };
-  vip_plate_ = plate({}, vip_)->visible(Features::on("vip"));
   plate("ui/icons/bolt.svg", power_)->visible(Features::on("power"));
+  vip_plate_ = plate({}, vip_)->visible(Features::on("vip"));
   badge->input.connect(*this, [this, badge](InputEvent& event) {
     if (UiKit::released_on(event, badge)) avatar_pressed();
   });
@@ -70,12 +86,9 @@ void HudHeader::add_badge() {
 }
 
 void HudHeader::fit(Vec2 view, const Edges& safe) {
-  const double width = view.x - safe.left - safe.right;
-  const Vec2 corner{EDGE + safe.left, EDGE + safe.top};
-  const bool wide = view.x > view.y;
-  const double row = wide ? std::min(WIDE_ROW, width - 2 * EDGE) : width - 2 * EDGE;
-  row_->place({view.x - safe.right - EDGE - row, corner.y, row, CELL_H});
-  badge_->place({corner.x, wide ? corner.y : corner.y + CELL_H + GAP, 0, 0});
+  place_hud_part(HudPart::HEADER, this, view, safe);
+  place_hud_part(HudPart::RESOURCES, row_, view, safe);
+  place_hud_part(HudPart::FACE, badge_, view, safe);
 }
 
 void HudHeader::refresh() {
@@ -88,6 +101,12 @@ void HudHeader::refresh() {
   face_->texture(Chrome::my_avatar(game().profile()));
   power_->text(Chrome::grouped_number(Stats::power(core)));
   vip_->text(kelbrin::fill("VIP %d", {VipRules::level(core)}));
+}
+
+Control* HudHeader::amount(std::string_view resource) const {
+  size_t place = 0;
+  while (place < Res::ALL.size() && Res::ALL[place] != resource) ++place;
+  return amounts_[place < Res::ALL.size() ? place : 0];
 }
 
 }  // namespace kelbrin

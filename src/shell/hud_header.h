@@ -7,21 +7,23 @@
 
 namespace kelbrin {
 
-class Label;
+class Button;
 class CoverFace;
+class Label;
 
 class HudHeader : public Chained<HudHeader> {
  public:
-  static constexpr double HEIGHT = 168;
-
   HudHeader();
   std::string_view kind() const override { return "HudHeader"; }
-  // Keeps away from what the device takes at the edges.
   void fit(Vec2 view, const Edges& safe);
   void refresh();
 
+  // Where the amount of a resource stands; of gold for an unknown id.
+  Control* amount(std::string_view resource) const;
+  Control* face() const { return badge_; }
+
   Signal<std::string> resource_pressed;
-  Signal<> avatar_pressed;
+  Signal<> avatar_pressed, store_pressed;
 
  private:
   void add_resource(size_t place);

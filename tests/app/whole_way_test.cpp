@@ -26,6 +26,7 @@ class WholeWay : public Player, public testing::WithParamInterface<Way> {
          std::to_string(++stations_) + "_" + name);
   }
   void choose_language();
+  void claim_a_quest();
   void look_at_resources();
   void open_every_page();
   void ask_to_leave();
@@ -47,6 +48,23 @@ void WholeWay::choose_language() {
   tree().input().button(at, false), frames(1);
   EXPECT_EQ(lang().locale(), GetParam().language);
   EXPECT_EQ(messages().text("Start"_t), russian ? "Играть" : "Start");
+}
+
+void WholeWay::claim_a_quest() {
+  tap("QuestList", true);
+  frames(20);
+  station("quests");
+  tap("main", true);
+  frames(60);
+  station("reward");
+  tap("RewardOk");
+  EXPECT_FALSE(seen("RewardOk"));
+  tap("CloseQuests", true);
+  ASSERT_TRUE(until([this] { return !seen("QuestPanel"); }));
+  game().act("build", {{"slot", "hq"}});
+  frames(2);
+  EXPECT_TRUE(seen("ToastText"));
+  station("refused");
 }
 
 void WholeWay::look_at_resources() {
@@ -126,6 +144,7 @@ TEST_P(WholeWay, leads_through_the_game) {
   frames(30);
   station("base");
 
+  claim_a_quest();
   look_at_resources();
   open_every_page();
   ask_to_leave();

@@ -1,0 +1,39 @@
+#include "shell/chat_bar.h"
+
+#include "engine/containers.h"
+#include "kit/popups.h"
+#include "kit/ui_kit.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+
+ChatBar::ChatBar() {
+  constexpr double ICON = 46;
+  constexpr Color NAME{0.55f, 0.72f, 0.95f};
+  look("HudButton");
+  icon_ = add(UiKit::icon(Texture::load("ui/hud_icons/chat.png"), ICON));
+  icon_->pin(LEFT, {ICON, ICON}, {10, 0});
+  Column* column = add<Column>()->gap(0)->align(Fit::CENTRE)->fill({66, 6, 14, 8});
+  column->pointer(Pointer::IGNORE)->clips(true);
+  for (Line& line : lines_) {
+    Row* row = column->add<Row>()->gap(6);
+    row->pointer(Pointer::IGNORE);
+    line = {row, row->add(UiKit::label({}, 19, NAME)), row->add(UiKit::label({}, 19))};
+    line.head->font(Font::bold());
+    line.text->ellipsis()->expand_x();
+  }
+  UiCover::add(this);
+}
+
+void ChatBar::refresh() {
+  const std::vector<ChatBoard::BarLine> latest = Client::get().chat_board.latest(2);
+  for (size_t i = 0; i < 2; ++i) {
+    const Line& line = lines_[i];
+    line.row->visible(i < latest.size());
+    if (i >= latest.size()) continue;
+    line.head->text(latest[i].head);
+    line.text->text(latest[i].text);
+  }
+}
+
+}  // namespace kelbrin

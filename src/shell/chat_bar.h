@@ -1,0 +1,26 @@
+// The newest lines of the world chat, and the way into the chats.
+#pragma once
+
+#include "engine/button.h"
+#include "engine/label.h"
+#include "engine/picture.h"
+
+namespace kelbrin {
+
+class ChatBar : public Chained<ChatBar, Button> {
+ public:
+  ChatBar();
+  std::string_view kind() const override { return "ChatBar"; }
+  void refresh();
+  Picture* icon() const { return icon_; }
+
+ private:
+  struct Line {
+    Control* row;
+    Label *head, *text;
+  };
+  Picture* icon_;
+  Line lines_[2];
+};
+
+}  // namespace kelbrin

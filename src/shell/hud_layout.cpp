@@ -1,0 +1,85 @@
+#include "shell/hud_layout.h"
+
+namespace kelbrin {
+
+namespace {
+
+struct Spot {
+  Edges anchors, offsets;
+};
+
+constexpr double LEAST_WIDE = 1250;
+
+constexpr Edges ACROSS_TOP{0, 0, 1, 0}, ACROSS_BOTTOM{0, 1, 1, 1}, LEFT_TOP{0, 0, 0, 0},
+    RIGHT_TOP{1, 0, 1, 0}, LEFT_BOTTOM{0, 1, 0, 1}, RIGHT_BOTTOM{1, 1, 1, 1};
+
+// By part, then by shape. A part whose two edges coincide is as large as its content.
+constexpr Spot SPOTS[][3] = {
+    /* HEADER    */ {
+        {ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}},
+    /* RESOURCES */
+    {{ACROSS_TOP, {130, 14, -12, 58}},
+     {RIGHT_TOP, {-612, 14, -12, 58}},
+     {RIGHT_TOP, {-612, 14, -12, 58}}},
+    /* FACE      */
+    {{LEFT_TOP, {12, 12, 108, 135}},
+     {LEFT_TOP, {12, 12, 108, 135}},
+     {LEFT_TOP, {12, 12, 108, 135}}},
+    /* RAIL      */
+    {{RIGHT_TOP, {-96, 152, -12, 152}},
+     {RIGHT_TOP, {-96, 80, -12, 80}},
+     {RIGHT_TOP, {-96, 92, -12, 92}}},
+    /* DRAWER    */
+    {{LEFT_TOP, {0, 430, 0, 522}}, {LEFT_TOP, {0, 250, 0, 342}}, {LEFT_TOP, {0, 250, 0, 342}}},
+    /* QUEST     */
+    {{ACROSS_BOTTOM, {12, -266, -12, -196}},
+     {{0, 1, 0.5, 1}, {12, -186, -6, -116}},
+     {LEFT_BOTTOM, {12, -164, 512, -94}}},
+    /* CHAT      */
+    {{ACROSS_BOTTOM, {12, -186, -94, -116}},
+     {{0.5, 1, 1, 1}, {6, -186, -94, -116}},
+     {LEFT_BOTTOM, {12, -82, 430, -12}}},
+    /* MAIL      */
+    {{RIGHT_BOTTOM, {-82, -186, -12, -116}},
+     {RIGHT_BOTTOM, {-82, -186, -12, -116}},
+     {LEFT_BOTTOM, {442, -82, 512, -12}}},
+    /* FOOTER    */
+    {{ACROSS_BOTTOM, {0, -104, 0, 0}},
+     {ACROSS_BOTTOM, {0, -104, 0, 0}},
+     {RIGHT_BOTTOM, {-720, -92, 0, 0}}},
+    /* NEWS      */
+    {{ACROSS_TOP, {122, 74, -108, 74}},
+     {{0.5, 0, 0.5, 0}, {-220, 74, 220, 74}},
+     {{0.5, 0, 0.5, 0}, {-460, 12, -40, 12}}},
+    /* TOAST     */
+    {{{0.5, 1, 0.5, 1}, {0, -286, 0, -286}},
+     {{0.5, 1, 0.5, 1}, {0, -206, 0, -206}},
+     {{0.5, 1, 0.5, 1}, {0, -184, 0, -184}}},
+};
+
+}  // namespace
+
+HudShape hud_shape(Vec2 view) {
+  if (view.x <= view.y) return HudShape::UPRIGHT;
+  return view.x < LEAST_WIDE ? HudShape::SQUARISH : HudShape::WIDE;
+}
+
+void place_hud_part(HudPart part, Control* control, Vec2 view, const Edges& safe) {
+  const Spot& spot = SPOTS[size_t(part)][size_t(hud_shape(view))];
+  Edges offsets = spot.offsets;
+  // Bars that reach an edge of the view fill it; their content keeps away by itself.
+  if (part != HudPart::FOOTER && part != HudPart::HEADER) {
+    offsets.left += spot.anchors.left < 0.5f   ? safe.left
+                    : spot.anchors.left > 0.5f ? -safe.right
+                                               : 0;
+    offsets.right += spot.anchors.right < 0.5f   ? safe.left
+                     : spot.anchors.right > 0.5f ? -safe.right
+                                                 : 0;
+  }
+  const float down = spot.anchors.top < 0.5f ? safe.top : 0;
+  if (part != HudPart::HEADER) offsets.top += down;
+  offsets.bottom += down;
+  control->anchors(spot.anchors)->offsets(offsets);
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,34 @@
+// Where the parts of the HUD stand over the field, in views of every shape.
+#pragma once
+
+#include <cstdint>
+
+#include "engine/control.h"
+
+namespace kelbrin {
+
+enum class HudPart : uint8_t {
+  HEADER,  // the shade that resources and face stand on
+  RESOURCES,
+  FACE,
+  RAIL,
+  DRAWER,  // the handle; its body opens beside it
+  QUEST,
+  CHAT,
+  MAIL,
+  FOOTER,
+  NEWS,
+  TOAST,
+};
+
+enum class HudShape : uint8_t {
+  UPRIGHT,
+  SQUARISH,  // wider than high, but not wide enough for quest and footer beside each other
+  WIDE,
+};
+HudShape hud_shape(Vec2 view);
+
+// Inside what the device leaves free; its lower edge is not counted.
+void place_hud_part(HudPart part, Control* control, Vec2 view, const Edges& safe);
+
+}  // namespace kelbrin

@@ -1,0 +1,47 @@
+// The buttons at the right edge of the HUD: a picture with its caption on the plate's foot.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/button.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "engine/picture.h"
+
+namespace kelbrin {
+
+class RailButton : public Chained<RailButton, Button> {
+ public:
+  static constexpr double SIDE = 84;
+
+  RailButton(Text caption, std::string_view picture);
+  std::string_view kind() const override { return "RailButton"; }
+  // Whatever is put between the plate and the caption lies before or behind this picture.
+  Picture* picture() const { return picture_; }
+
+ private:
+  Picture* picture_;
+};
+
+class HudRail : public Chained<HudRail, Column> {
+ public:
+  static constexpr std::string_view BATTLES = "screen.hunt";
+
+  HudRail();
+  std::string_view kind() const override { return "HudRail"; }
+  // Null when none opens that page.
+  RailButton* button(std::string_view screen) const;
+
+  Signal<std::string> pressed;  // screen id
+
+ private:
+  struct Entry {
+    std::string_view screen;
+    RailButton* button;
+  };
+  std::vector<Entry> buttons_;
+};
+
+}  // namespace kelbrin

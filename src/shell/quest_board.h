@@ -1,0 +1,40 @@
+// The player's missions as rows: what each asks, how far it is, where it leads.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/amounts.h"
+
+namespace kelbrin {
+
+class GameCore;
+
+struct QuestBoardRow {
+  std::string id;  // "main", "builder", or "daily:" and a mission
+  std::string title;
+  std::string section = {};      // of the main quest
+  std::string progress = "0/1";  // "✓" when the main quest is done
+  bool done = false;             // can be claimed
+  RewardBundle rewards = {};
+  bool go = true;  // leads somewhere
+};
+
+namespace QuestBoard {
+
+QuestBoardRow main(const GameCore& core);
+QuestBoardRow builder(const GameCore& core);
+// Those not yet claimed today.
+std::vector<QuestBoardRow> daily(const GameCore& core);
+
+// What tapping a row does: a command that claims it, or a place to go to.
+struct Step {
+  std::string_view command = {};
+  Dict args = {};
+  std::string target = {};
+};
+Step step(const GameCore& core, std::string_view id);
+
+}  // namespace QuestBoard
+}  // namespace kelbrin

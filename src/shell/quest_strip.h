@@ -1,0 +1,30 @@
+// The current main quest in one line over the field, with the button that opens all missions.
+#pragma once
+
+#include <string>
+
+#include "engine/button.h"
+#include "engine/label.h"
+
+namespace kelbrin {
+
+struct QuestBoardRow;
+
+class QuestStrip : public Chained<QuestStrip, Button> {
+ public:
+  QuestStrip();
+  std::string_view kind() const override { return "QuestStrip"; }
+
+  void set_row(const QuestBoardRow& row);
+  Button* list_button() const { return list_; }
+
+  Signal<const std::string&> activated;  // id of the quest
+  Signal<> list_pressed;
+
+ private:
+  Button* list_;
+  Label *section_, *title_, *count_;
+  std::string id_;
+};
+
+}  // namespace kelbrin

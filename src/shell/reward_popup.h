@@ -1,0 +1,36 @@
+// Rewards that were just granted, one window after another.
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "engine/animation.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "game/game_core.h"
+
+namespace kelbrin {
+
+class RewardPopup : public Chained<RewardPopup> {
+ public:
+  RewardPopup();
+  std::string_view kind() const override { return "RewardPopup"; }
+  void show_reward(std::string title, const RewardBundle& items);
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void next();
+  void fill_tiles(const RewardBundle& items);
+  void appear();
+
+  Control* frame_;  // grows as one: rays and window
+  Panel* card_;
+  Label* title_;
+  Flow* tiles_;
+  Animation rise_;
+  std::deque<RewardEntry> waiting_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,37 @@
+#include "shell/toast.h"
+
+#include "core/text.h"
+#include "kit/ui_kit.h"
+#include "kit/ui_layers.h"
+#include "shell/hud_layout.h"
+
+namespace kelbrin {
+
+Toast::Toast() : ChainedElement(UiLayers::HUD_MODAL) {
+  constexpr int MOST_LINES = 4;
+  visible(false);
+  card_ = add<Panel>()->look("Toast")->growth({0.5, 1})->pointer(Pointer::IGNORE);
+  text_ = card_->add(UiKit::label({}, 22))->name("ToastText")->align(TextAlign::CENTRE);
+  text_->most_lines(MOST_LINES);
+}
+
+void Toast::show(std::string_view text, double seconds) {
+  constexpr size_t MOST_TEXT = 300;
+  constexpr double MOST_WIDTH = 560;
+  const std::string shown = harmless(text, MOST_TEXT);
+  if (shown.empty()) return;
+  text_->wrap(false)->least({0, 0})->text(shown);
+  if (text_->least_width() > MOST_WIDTH) text_->wrap()->least({MOST_WIDTH, 0});
+  fade_.stop();
+  // Shown anew, it lies above whatever has opened meanwhile.
+  visible(false)->visible(true);
+  card_->opacity(1);
+  fade_ =
+      animate(this).to(opacity_of(card_), 0, FADE).delay(seconds).then([this] { visible(false); });
+}
+
+void Toast::fit(Vec2 view, const Edges& safe) {
+  place_hud_part(HudPart::TOAST, card_, view, safe);
+}
+
+}  // namespace kelbrin

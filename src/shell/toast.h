@@ -1,0 +1,28 @@
+// A short text over everything that is open: refusals, notices. A new one replaces the old at once.
+#pragma once
+
+#include <string_view>
+
+#include "engine/animation.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "engine/layer.h"
+
+namespace kelbrin {
+
+class Toast : public ChainedElement<Toast, Layer> {
+ public:
+  static constexpr double SHORT = 3, LONG = 5, FADE = 0.4;  // seconds
+
+  Toast();
+  std::string_view kind() const override { return "Toast"; }
+  void show(std::string_view text, double seconds = LONG);
+  void fit(Vec2 view, const Edges& safe);
+
+ private:
+  Panel* card_;
+  Label* text_;
+  Animation fade_;
+};
+
+}  // namespace kelbrin

@@ -23,6 +23,8 @@ Client::Client(const CommandLine& line)
   frame_steps(true);
   net.set_game(&game);
   net.set_screens(this);
+  status_ = add<NetStatus>();
+  status_->retry_chosen.connect(*this, [this] { net.session.retry(); });
   net.session.hooks.content_checked = [this] { return content.boot_done(); };
 }
 
@@ -47,6 +49,7 @@ void Client::on_frame(double seconds) {
   content.frame();
   net.frame();
   game.frame(seconds);
+  status_->show_state(net.shown_silence(), seconds);
 }
 
 void Client::hear(Notice notice) {

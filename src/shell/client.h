@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "online/chat_board.h"
 #include "online/net.h"
+#include "shell/net_status.h"
 
 namespace kelbrin {
 
@@ -30,6 +31,7 @@ class Client : public Element, private NetScreens {
   void on_frame(double seconds) override;
 
  private:
+  NetStatus* status_;
   void hear(Notice notice);
   // What the session asks of the scenes.
   bool stays_for_sign_in() const override;

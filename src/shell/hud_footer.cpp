@@ -29,7 +29,7 @@ void set_icons(Button& button, std::string_view role) {
   const auto picture = [role](std::string_view state) {
     return Texture::load("ui/hud_icons_mono/" + std::string(role) + std::string(state) + ".png");
   };
-  button.icons(picture(""), picture("_pressed"), picture("_disabled"));
+  button.icon(picture(""))->icons(picture(""), picture("_pressed"), picture("_disabled"));
 }
 
 }  // namespace

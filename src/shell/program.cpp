@@ -12,6 +12,7 @@
 #include "kit/services.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
+#include "shell/sound_service.h"
 #include "shell/splash_screen.h"
 #include "shell/studio_intro.h"
 
@@ -63,6 +64,7 @@ bool Program::open(const Screen::Options& screen) {
   messages().load_packaged();
   lang();
   if (!start_kit(tree)) return false;
+  tree.root().add<SoundService>();
   tree.root().add<Client>(command_line());
   ahead_.push_back(Loader::load(GameShell::boot_resources()));
   return tree.stage().change(StudioIntro::SCENE);

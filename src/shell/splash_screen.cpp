@@ -19,6 +19,7 @@
 #include "shell/client.h"
 #include "shell/game_shell.h"
 #include "shell/hud_chrome.h"
+#include "shell/register_dialog.h"
 
 namespace kelbrin {
 
@@ -30,7 +31,7 @@ constexpr std::string_view ART = "ui/splash.png", WIDE_ART = "ui/splash_wide.jpg
 struct Band {
   float top, bottom;
 };
-constexpr Band LOGO_BAND{0.55f, 0.81f}, LOGO_BAND_TOP{0.02f, 0.3f};
+constexpr Band LOGO_BAND{0.55f, 0.81f}, LOGO_BAND_TOP{0.02f, 0.3f}, LOGO_BAND_FORM{0.015f, 0.2f};
 // Where Start and the loading box have their middle, likewise: between the logo of a tall view and
 // the lower edge.
 constexpr float FOOT = 0.905f;
@@ -104,6 +105,7 @@ void SplashScreen::on_ready() {
   write_build();
   stage_ = "LOADING"_t;
   write_label();
+  frame_steps(true);
   start(run());
 }
 
@@ -121,7 +123,7 @@ void SplashScreen::fit() {
   const std::string_view art = art_for(view);
   if (!art_->texture() || art_->texture()->path() != art) art_->texture(Texture::load(art));
 
-  const Band band = is_wide(view) ? LOGO_BAND_TOP : LOGO_BAND;
+  const Band band = form_shown_ ? LOGO_BAND_FORM : is_wide(view) ? LOGO_BAND_TOP : LOGO_BAND;
   logo_->anchors({0, band.top, 1, band.bottom})->offsets({});
   constexpr float BAR_WIDTH = 560;
   start_->anchors({0.5f, FOOT, 0.5f, FOOT})->offsets({})->growth(CENTRE);
@@ -204,9 +206,44 @@ void SplashScreen::offer_start() {
   ready_ = true;
   set_stage({});
   loading_->visible(false);
+  if (enters_itself_) return enter_game();
+  if (form_shown_) return;
   entrance_ = Chrome::slide_fade_in(this, start_, 0, 0, true);
-  language_->visible(true)->opacity(0);
-  animate(this).to(opacity_of(language_), 1, FADE_SEC);
+  show_language(true);
+}
+
+void SplashScreen::show_language(bool on) {
+  if (on == language_->visible()) return;
+  language_->visible(on)->opacity(0);
+  if (on) animate(this).to(opacity_of(language_), 1, FADE_SEC);
+}
+
+// ── The form ─────────────────────────────────────────────────────────────────────────────────────
+
+void SplashScreen::on_frame(double) {
+  if (!leaving_) host_form();
+}
+
+// The server may ask at any moment, also when Start is there already.
+void SplashScreen::host_form() {
+  if (!form_ && net().session.register_pending) form_ = add<RegisterDialog>();
+  loading_->opacity(form_ ? 0 : 1);
+  if (form_ && form_->is_open()) {
+    if (!form_shown_) {
+      form_shown_ = true;
+      fit();
+      show_language(true);
+    }
+    form_->dock_below(logo_->view_transform().bounds(logo_->drawn_rect()).bottom() + FORM_GAP);
+    entrance_.stop();
+    start_->visible(false);
+  } else if (form_shown_) {
+    form_shown_ = false;
+    enters_itself_ = true;
+    fit();
+    show_language(false);
+    if (ready_) enter_game();
+  }
 }
 
 void SplashScreen::enter_game() {

@@ -3,7 +3,8 @@
 // the player signs in, so the session comes back here.
 //
 //   cover        art, logo, Start, loading box, build line; above the shell built beneath it
-//   language     a switch in the corner, shown together with Start
+//   form         over the cover, while the server waits for somebody to sign in
+//   language     a switch in the corner, shown together with Start or the form
 #pragma once
 
 #include "core/text_id.h"
@@ -18,6 +19,7 @@ class Button;
 class Column;
 class GameShell;
 class Label;
+class RegisterDialog;
 
 class SplashScreen : public ChainedElement<SplashScreen> {
  public:
@@ -27,6 +29,7 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   static constexpr double SHARE_SCENES = 0.4, SHARE_DATA = 0.45;
   static constexpr int SETTLE_FRAMES = 8;
   static constexpr double FADE_SEC = 0.35;
+  static constexpr double FORM_GAP = 8;  // between logo and form
   static constexpr double LANG_EDGE = 32, LANG_W = 180;
 
   // `ahead` is what the program has begun to load for it; it lets go of that with its own loads.
@@ -43,11 +46,13 @@ class SplashScreen : public ChainedElement<SplashScreen> {
  protected:
   void on_ready() override;
   void on_leave() override;
+  void on_frame(double seconds) override;
   void on_unhandled_input(InputEvent& event) override;
 
  private:
   void build_cover();
   void build_language_switch();
+  void show_language(bool on);
   void fit();
 
   // The steps, in order.
@@ -56,6 +61,8 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   Task<> load();
   Task<> build_shell();
   void offer_start();
+
+  void host_form();
 
   void set_stage(MessageId stage);
   void raise_bar(double share);
@@ -80,8 +87,10 @@ class SplashScreen : public ChainedElement<SplashScreen> {
   double stage_began_ = 0;             // 0: with the program
   std::vector<LoadingRef> resources_;  // until the game holds them itself
   Weak<GameShell> shell_;              // ours until the player enters
+  Weak<RegisterDialog> form_;          // while the server waits for somebody to sign in
   Animation entrance_;
   bool ready_ = false, leaving_ = false;
+  bool form_shown_ = false, enters_itself_ = false;  // once signed in, nobody presses Start
 };
 
 }  // namespace kelbrin

@@ -8,22 +8,25 @@
 #include <gtest/gtest.h>
 
 #include "app/all_scenes.h"
+#include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/files.h"
 #include "engine/control.h"
+#include "engine/text_field.h"
 #include "game/lang.h"
+#include "server/game_server.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
 #include "shell/hud_chrome.h"
 #include "shell/program.h"
 #include "shell/splash_screen.h"
+#include "transport/dev_certificate.h"
 
 namespace kelbrin {
 
 class Player : public testing::Test {
  protected:
   void SetUp() override {
-    const std::string home = testing::TempDir() + "kelbrin_player";
     std::filesystem::remove_all(home);
     set_file_roots(TEST_ASSETS, home);
     set_command_line(CommandLine({"--save=" + home + "/save.json"}));
@@ -34,6 +37,27 @@ class Player : public testing::Test {
     program = std::make_unique<Program>();
     ASSERT_TRUE(
         program->open({.title = "test", .width = width, .height = height, .offscreen = true}));
+  }
+  // From now on the program plays online, with a server of its own. Started again, it goes on where
+  // it was stopped.
+  void start_server() {
+    ServerSetup setup;
+    setup.storage = home + "/server.sqlite";
+    setup.links = {.port = port_, .web_port = 0, .certificate = certificate_};
+    setup.password_cost = 16;
+    if (port_ == 0) {
+      setup.links.certificate = certificate_ = make_certificate(TLS_NAME);
+      user_files().make_folder("");
+      user_files().write(NetLink::DEV_CERT, certificate_.certificate);
+    }
+    server = std::make_unique<GameServer>();
+    ASSERT_EQ(server->start(setup), "");
+    port_ = server->port();
+    set_command_line(CommandLine({"--net=127.0.0.1:" + std::to_string(port_)}));
+  }
+  void stop_server() {
+    server->stop();
+    server.reset();
   }
   // Through the splash into the game.
   void enter() {
@@ -54,6 +78,7 @@ class Player : public testing::Test {
   // Only pictures that are saved are drawn.
   void frames(int count) {
     while (count-- > 0) {
+      if (server) server->frame();
       tree().frame(1.0 / 60);
       tree().frame_drawn();
     }
@@ -90,6 +115,16 @@ class Player : public testing::Test {
       frames(1);
     }
   }
+  // Replaces what stands in a text field.
+  void write(std::string_view field, std::string_view text) {
+    tap(field);
+    auto* edited = seen(field)->as<TextField>();
+    ASSERT_TRUE(edited->is_edited());
+    edited->select_all();
+    tree().input().type(text);
+    frames(1);
+    EXPECT_EQ(edited->text(), text);
+  }
   // With a finger that rests before it lifts, so that nothing glides on.
   void drag(Vec2 from, Vec2 way) {
     tree().input().touch(0, from, true);
@@ -115,7 +150,13 @@ class Player : public testing::Test {
         .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
   }
 
+  const std::string home = testing::TempDir() + "kelbrin_player";
+  std::unique_ptr<GameServer> server;
   std::unique_ptr<Program> program;
+
+ private:
+  int port_ = 0;
+  ServerCertificate certificate_;
 };
 
 }  // namespace kelbrin

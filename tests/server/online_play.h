@@ -9,10 +9,10 @@
 #include <gtest/gtest.h>
 
 #include "core/build_facts.h"
-#include "core/clock.h"
 #include "core/files.h"
 #include "core/json.h"
 #include "core/log.h"
+#include "fast_clock.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/catalogue/troops.h"
@@ -39,28 +39,6 @@ inline std::string difference(const Value& a, const Value& b, const std::string&
   }
   return path + ": " + to_json(a).substr(0, 200) + " and " + to_json(b).substr(0, 200);
 }
-
-// The game's time runs faster than the links' time, and stands still when asked to.
-class FastClock : public Clock {
- public:
-  double unix_time() const override {
-    return start_ + (system_clock().steady() - from_) * speed_ + skipped_;
-  }
-  double steady() const override { return system_clock().steady(); }
-  double awake() const override { return system_clock().awake() + slept_; }
-  int zone_offset(double) const override { return 0; }
-  void skip(double seconds) { skipped_ += seconds; }
-  void sleep(double seconds) { slept_ += seconds; }
-  void run_at(double speed) {
-    start_ += (system_clock().steady() - from_) * speed_;
-    from_ = system_clock().steady();
-    speed_ = speed;
-  }
-
- private:
-  double start_ = 1'760'000'000, from_ = system_clock().steady(), speed_ = 1;
-  double skipped_ = 0, slept_ = 0;
-};
 
 struct Client {
   explicit Client(const std::string& address, const std::string& id)

@@ -1,0 +1,212 @@
+#include "shell/sound_service.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "core/files.h"
+#include "core/format.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "core/settings_file.h"
+#include "engine/tree.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr std::string_view NAME = "Sound", TABLE = "sound/sounds.json", FILES = "sound/sfx/",
+                           SETTINGS = "sound.cfg";
+
+double random_between(double from, double to) {
+  static std::minstd_rand dice(std::random_device{}());
+  return std::uniform_real_distribution<double>(0, 1)(dice) * (to - from) + from;
+}
+
+const SoundRef& any_of(const std::vector<SoundRef>& files) {
+  return files[std::min(size_t(random_between(0, double(files.size()))), files.size() - 1)];
+}
+
+std::array<double, 2> read_pair(const Dict& row, std::string_view key, double otherwise) {
+  const List pair = row.list(key);
+  return {pair[0].num(otherwise), pair[1].num(otherwise)};
+}
+
+double between(const std::array<double, 2>& ends, double share) {
+  return ends[0] + (ends[1] - ends[0]) * share;
+}
+
+}  // namespace
+
+SoundService::SoundService() {
+  name(NAME);
+  pause(Pause::RUNS);
+}
+
+SoundService* SoundService::find() {
+  return Tree::running() ? Tree::current().root().child<SoundService>(NAME) : nullptr;
+}
+
+// ── The table ────────────────────────────────────────────────────────────────────────────────────
+
+void SoundService::on_enter() {
+  read_table();
+  if (entries_.empty()) return;
+  on_ = SettingsFile::read(user_files(), SETTINGS).flag("sound", "on", true);
+  Audio::set_muted(bus_, !on_);
+}
+
+void SoundService::read_table() {
+  const std::optional<Dict> table = parse_json_dict(packaged_files().read(TABLE).value_or(""));
+  if (!table) {
+    log_error("sound", fill("Sound: нет или сломан %s", {TABLE}));
+    return;
+  }
+  const Dict &head = *table, falloff = head.dict("falloff");
+  bus_ = head.text("bus", "SFX");
+  near_ = falloff.num("near", 0);
+  far_ = std::max(falloff.num("far", 1), near_ + 0.01);
+  far_db_ = falloff.num("db", 0);
+  for (const auto& [name, row] : head.dict("sounds")) read_entry(std::string(name), row.dict());
+  constexpr int64_t MOST_VOICES = 64;
+  const auto voices = size_t(std::clamp<int64_t>(head.whole("voices", 8), 1, MOST_VOICES));
+  for (size_t i = 0; i < voices; ++i) voices_.push_back(std::make_unique<Voice>(bus_));
+}
+
+void SoundService::read_entry(const std::string& name, const Dict& row) {
+  Entry entry;
+  for (const Value& file : row.list("files")) {
+    if (SoundRef sound = Sound::load(std::string(FILES) + file.text())) {
+      entry.files.push_back(std::move(sound));
+    } else {
+      log_error("sound", fill("Sound: у звука %s нет файла %s", {name, file.text()}));
+    }
+  }
+  entry.loop = row.flag("loop");
+  entry.db = row.num("db", 0);
+  entry.pitch = read_pair(row, "pitch", 1);
+  entry.level_db = read_pair(row, "level_db", 0);
+  entry.level_pitch = read_pair(row, "level_pitch", 1);
+  entry.most = static_cast<int>(std::clamp<int64_t>(row.whole("max", 2), 0, 1000));
+  entry.gap = row.num("gap", 0.05);
+  for (const Value& other : row.list("with")) entry.with.push_back(other.text());
+  entries_.emplace(name, std::move(entry));
+}
+
+SoundService::Entry* SoundService::find_entry(std::string_view name) {
+  for (;;) {
+    const auto found = entries_.find(name);
+    if (found != entries_.end()) return &found->second;
+    const size_t point = name.rfind('.');
+    if (point == std::string_view::npos) return nullptr;
+    name = name.substr(0, point);
+  }
+}
+
+double SoundService::far_share(double distance) const {
+  return clamp01((distance - near_) / (far_ - near_));
+}
+
+double SoundService::now() const {
+  return tree()->time().now;
+}
+
+// ── Sounds that end by themselves ────────────────────────────────────────────────────────────────
+
+void SoundService::play(std::string_view name, double distance, int depth) {
+  constexpr int DEEPEST = 4;  // sounds that start each other would never end
+  Entry* entry = find_entry(name);
+  if (!on_ || !entry || entry->loop || depth > DEEPEST) return;
+  const auto playing = std::ranges::count_if(voices_, [entry](const auto& voice) {
+    return voice->entry == entry && voice->player.playing();
+  });
+  if (now() - entry->started < entry->gap || playing >= entry->most) return;
+  entry->started = now();
+  if (!entry->files.empty()) {
+    Voice& voice = free_voice();
+    voice.entry = entry;
+    voice.player.set_pitch(random_between(entry->pitch[0], entry->pitch[1]));
+    voice.player.set_gain(Audio::decibels_to_gain(entry->db + far_db_ * far_share(distance)));
+    voice.player.play(any_of(entry->files));
+  }
+  for (const std::string& other : entry->with) play(other, distance, depth + 1);
+}
+
+// When all are busy, they are taken over in turn.
+SoundService::Voice& SoundService::free_voice() {
+  const auto idle =
+      std::ranges::find_if(voices_, [](const auto& voice) { return !voice->player.playing(); });
+  if (idle != voices_.end()) return **idle;
+  return *voices_[next_taken_++ % voices_.size()];
+}
+
+// ── Loops ────────────────────────────────────────────────────────────────────────────────────────
+
+void SoundService::hold(std::string_view key, std::string_view name, double level,
+                        double distance) {
+  const Entry* entry = find_entry(name);
+  if (!on_ || !entry || !entry->loop || entry->files.empty()) return;
+  auto found = loops_.find(key);
+  if (found == loops_.end()) {
+    if (!(level > 0)) return;
+    found = loops_.try_emplace(std::string(key), bus_).first;
+    found->second.level = clamp01(level);
+  }
+  Loop& loop = found->second;
+  loop.entry = entry;
+  loop.wanted = clamp01(level);
+  loop.distance = far_share(distance);
+  loop.asked = now();
+  frame_steps(true);
+}
+
+void SoundService::on_frame(double seconds) {
+  const double step = std::min(1.0, EASE * seconds);
+  bool any = false;
+  for (auto& [key, loop] : loops_) any |= run(loop, now(), step);
+  frame_steps(any);
+}
+
+// Answers whether it is still to be heard.
+bool SoundService::run(Loop& loop, double now, double step) {
+  constexpr double SILENT = 0.01;
+  const bool wanted = loop.wanted > 0 && now - loop.asked < HOLD;
+  loop.fade += ((wanted ? 1 : 0) - loop.fade) * step;
+  if (wanted) loop.level += (loop.wanted - loop.level) * step;
+  if (!wanted && loop.fade < SILENT) {
+    loop.player.stop();
+    return false;
+  }
+  const Entry& entry = *loop.entry;
+  loop.player.set_gain(loop.fade * Audio::decibels_to_gain(between(entry.level_db, loop.level) +
+                                                           far_db_ * loop.distance));
+  loop.player.set_pitch(between(entry.level_pitch, loop.level));
+  if (!loop.player.playing()) {
+    const SoundRef& sound = any_of(entry.files);
+    loop.player.play(sound, true, random_between(0, sound->length()));
+  }
+  return true;
+}
+
+// ── The player's choice ──────────────────────────────────────────────────────────────────────────
+
+void SoundService::set_on(bool on) {
+  if (on == on_) return;
+  on_ = on;
+  Audio::set_muted(bus_, !on);
+  if (!on) {
+    for (auto& [key, loop] : loops_) {
+      loop.player.stop();
+      loop.fade = 0;
+      loop.wanted = 0;
+    }
+  }
+  SettingsFile file = SettingsFile::read(user_files(), SETTINGS);
+  file.set("sound", "on", on);
+  if (const std::string error = file.save(user_files(), SETTINGS); !error.empty()) {
+    log_warning("sound", "the choice cannot be written: " + error);
+  }
+  changed(on);
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,106 @@
+// A newcomer on a fresh server: signs up in the form, plays, loses the link and is back. Stations
+// leave pictures: pictures/newcomer_*.png.
+#include "core/messages.h"
+#include "player.h"
+#include "shell/register_dialog.h"
+
+namespace kelbrin {
+namespace {
+
+struct Way {
+  const char* language;
+  bool upright;
+};
+
+class Newcomer : public Player, public testing::WithParamInterface<Way> {
+ protected:
+  void SetUp() override {
+    Player::SetUp();
+    start_server();
+    lang().set_locale(GetParam().language);
+    open(GetParam().upright ? 1080 : 1920, GetParam().upright ? 2340 : 1080);
+  }
+  void station(const std::string& name) {
+    save(std::string("newcomer_") + GetParam().language +
+         (GetParam().upright ? "_upright_" : "_wide_") + name);
+  }
+  std::string error() {
+    Control* label = seen("FormError");
+    return label ? std::string(label->as<Label>()->text().shown()) : "";
+  }
+  bool form_is_open() {
+    auto* form = splash() ? splash()->child<RegisterDialog>("Register") : nullptr;
+    return form && form->is_open();
+  }
+  static std::string text(std::string_view id) { return std::string(messages().text(id)); }
+};
+
+TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
+  ASSERT_TRUE(until([this] { return form_is_open(); }));
+  frames(40);
+  station("sign_in");
+  write("NameField", "Nobody");
+  write("PasswordField", "secret1");
+  tap("Send");
+  ASSERT_TRUE(until([this] { return !error().empty(); })) << "there is no such account";
+  station("refused");
+
+  tap("ModeSwitch");
+  frames(3);
+  tap("Send");
+  EXPECT_EQ(error(), text("Choose your date of birth"));
+  tap("BirthDate");
+  frames(3);
+  station("birth_date");
+  tap("BirthDate");
+  tap("Send");
+  EXPECT_EQ(error(), text("Accept the Rules and the Privacy Policy"));
+  tap("Consent");
+  frames(2);
+  EXPECT_EQ(error(), "") << "a hint goes when its matter is settled";
+  write("NameField", "Kestrel");
+  frames(2);
+  station("sign_up");
+  tap("Send");
+  ASSERT_TRUE(until([this] { return scene()->as<GameShell>() && !splash(); }))
+      << "nobody presses Start after signing in; " << error();
+  frames(60);
+  station("base");
+  EXPECT_EQ(game().profile().text("name"), "Kestrel");
+
+  stop_server();
+  ASSERT_TRUE(until([this] { return seen("NetLoader"); }));
+  station("waiting");
+  EXPECT_FALSE(tree().paused());
+  ASSERT_TRUE(until([this] { return seen("NetRetry"); }));
+  frames(20);
+  station("lost");
+  EXPECT_TRUE(tree().paused());
+  start_server();
+  tap("NetRetry");
+  ASSERT_TRUE(until([this] { return net().connected() && !tree().paused(); }));
+  frames(2);
+  EXPECT_FALSE(seen("NetRetry"));
+  EXPECT_FALSE(seen("NetLoader"));
+  tap("steel");
+  frames(2);
+  EXPECT_TRUE(seen("Collect"));
+  station("back");
+}
+
+INSTANTIATE_TEST_SUITE_P(LanguagesAndOrientations, Newcomer,
+                         testing::Values(Way{"en", true}, Way{"ru", false}), [](const auto& info) {
+                           return std::string(info.param.language) +
+                                  (info.param.upright ? "_upright" : "_wide");
+                         });
+
+TEST(BirthDate, months_have_their_days) {
+  EXPECT_EQ(RegisterDialog::days_in_month(2024, 2), 29);
+  EXPECT_EQ(RegisterDialog::days_in_month(1900, 2), 28);
+  EXPECT_EQ(RegisterDialog::days_in_month(2000, 2), 29);
+  EXPECT_EQ(RegisterDialog::days_in_month(2023, 4), 30);
+  EXPECT_EQ(RegisterDialog::days_in_month(2023, 12), 31);
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/files.h"
+#include "core/format.h"
 #include "core/text.h"
 #include "engine/app.h"
 #include "engine/layer.h"
@@ -15,6 +16,7 @@
 #include "kit/popups.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_layers.h"
+#include "shell/alarm_lamp.h"
 #include "shell/chat_bar.h"
 #include "shell/client.h"
 #include "shell/exit_confirm.h"
@@ -24,6 +26,8 @@
 #include "shell/hud_layout.h"
 #include "shell/hud_notices.h"
 #include "shell/hud_rail.h"
+#include "shell/march_panel.h"
+#include "shell/news_banner.h"
 #include "shell/page_window.h"
 #include "shell/quest_panel.h"
 #include "shell/quest_strip.h"
@@ -43,6 +47,8 @@ constexpr std::string_view HEADER_TOPICS[] = {RES,   PROFILE, POWER,  ALL,
                                               SLOTS, TROOPS,  HEROES, RESEARCH};
 constexpr std::string_view QUEST_TOPICS[] = {QUESTS,   SLOTS,    BUILDS,   ALL,   TROOPS, HEROES,
                                              CONQUEST, ALLIANCE, RESEARCH, POWER, MARCHES};
+constexpr std::string_view DRAWER_TOPICS[] = {MARCHES, BUILDS, SLOTS,    RESEARCH, TRAINING,
+                                              WOUNDED, HEROES, ALLIANCE, ALL};
 constexpr std::string_view NOTICE_TOPICS[] = {EVENTS, HEROES, CONQUEST, ALLIANCE, MAIL,
                                               TROOPS, ALL,    ITEMS,    PROFILE};
 
@@ -67,6 +73,7 @@ HudChrome::HudChrome() {
 
 // The later ones lie above.
 void HudChrome::build_parts() {
+  NinePatch* glow = add(AlarmLamp::edge_glow());
   header_ = add<HudHeader>();
   rail_ = add<HudRail>();
   strip_ = add<QuestStrip>();
@@ -75,13 +82,17 @@ void HudChrome::build_parts() {
   mail_->icon(Texture::load("ui/icons/mail.svg"))->icon_side(Button::Icon::MIDDLE)->icon_fits();
   UiCover::add(mail_);
   footer_ = add<HudFooter>();
-  floating_ = {header_, rail_, strip_, chat_, mail_, footer_};
+  drawer_ = add<MarchPanel>();
+  floating_ = {header_, rail_, strip_, chat_, mail_, footer_, drawer_};
+  lamp_ = add<AlarmLamp>(rail_->button(HudRail::BATTLES));
+  lamp_->edge(glow);
   pages_ = add<PageWindow>()->fill();
 
   Layer* modal = add<Layer>(UiLayers::HUD_MODAL);
   quests_ = modal->add<QuestPanel>();
   resources_ = modal->add<ResourcePanel>();
   rewards_ = modal->add<RewardPopup>();
+  news_ = modal->add<NewsBanner>();
   toast_ = add<Toast>();
   exit_ = add<ExitConfirm>();
 }
@@ -133,6 +144,9 @@ void HudChrome::connect_parts() {
   quests_->activated.connect(this, &HudChrome::follow_quest);
   quests_->opened.connect(*this, [this] { set_notice("quest", false); });
 
+  drawer_->goto_requested.connect(this, &HudChrome::go_to);
+  news_->open_requested.connect(this, &HudChrome::go_to);
+
   pages_->page_requested.connect(*this, open);
   pages_->goto_requested.connect(*this,
                                  [this](const std::string& place) { go_to_page_place(place); });
@@ -146,6 +160,7 @@ void HudChrome::connect_game() {
   game().rewarded.connect(*this, [this](const std::string& title, const RewardBundle& items) {
     show_reward(title, items);
   });
+  game().news_posted.connect(*this, [this](const Dict& item) { news_->push(item); });
   Client::get().content.notice.connect(*this,
                                        [this](const std::string& text) { show_toast(text); });
   lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
@@ -168,7 +183,9 @@ void HudChrome::place() {
   footer_->fit(view, safe);
   pages_->fit(safe);
   toast_->fit(view, safe);
+  drawer_->fit(view, safe);
   place_hud_part(HudPart::RAIL, rail_, view, safe);
+  place_hud_part(HudPart::NEWS, news_, view, safe);
   place_hud_part(HudPart::QUEST, strip_, view, safe);
   place_hud_part(HudPart::CHAT, chat_, view, safe);
   place_hud_part(HudPart::MAIL, mail_, view, safe);
@@ -279,6 +296,7 @@ void HudChrome::set_field_mode(std::string_view mode) {
   if (mode == mode_) return;
   mode_ = mode;
   footer_->show_world(mode_ == MODE_WORLD);
+  drawer_->show_page(mode_ == MODE_WORLD ? MarchPanel::PAGE_WORLD : MarchPanel::PAGE_BASE);
   field_mode_changed(mode_);
 }
 
@@ -295,6 +313,7 @@ Task<> HudChrome::tick() {
     co_await seconds(1);
     refresh_notices();
     refresh_chat();
+    drawer_->refresh();
   }
 }
 
@@ -302,6 +321,7 @@ void HudChrome::hear(std::string_view topic) {
   if (is_one_of(topic, HEADER_TOPICS)) header_->refresh();
   if (is_one_of(topic, QUEST_TOPICS)) refresh_quests();
   if (is_one_of(topic, NOTICE_TOPICS)) refresh_notices();
+  if (is_one_of(topic, DRAWER_TOPICS)) drawer_->refresh();
 }
 
 void HudChrome::refresh_all() {
@@ -322,6 +342,19 @@ void HudChrome::refresh_notices() {
   for (const HudNotice& notice : hud_notices()) {
     set_badge(notice.place, notice.count(core), notice.number);
   }
+  refresh_alarms();
+}
+
+void HudChrome::refresh_alarms() {
+  std::vector<UrgentCall> calls;
+  for (const Value& value : net().chat.calls) {
+    const Dict call = value.dict();
+    calls.push_back(
+        {plain_text(call["id"]), call.text("role"), call.text("name"), call.text("text")});
+  }
+  const Dict& invitation = net().duels.duel_invite;
+  lamp_->show_alerts(
+      WarAlerts::blinking(game().core, calls, {invitation.text("from"), invitation.text("name")}));
 }
 
 void HudChrome::refresh_chat() {

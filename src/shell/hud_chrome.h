@@ -17,11 +17,14 @@
 
 namespace kelbrin {
 
+class AlarmLamp;
 class ChatBar;
 class ExitConfirm;
 class HudFooter;
 class HudHeader;
 class HudRail;
+class MarchPanel;
+class NewsBanner;
 class PageWindow;
 class QuestPanel;
 class QuestStrip;
@@ -54,6 +57,7 @@ class HudChrome : public Chained<HudChrome> {
   PageWindow& pages() { return *pages_; }
   ResourcePanel& resources() { return *resources_; }
   QuestPanel& quests() { return *quests_; }
+  MarchPanel& drawer() { return *drawer_; }
   void ask_quit();
   // Where a quest, a march or a piece of news leads: "respanel", "slot:" and a plot, "world:" and a
   // key, "mail:" and a letter, or a page with ":" and its tab. An unknown place is none.
@@ -102,12 +106,16 @@ class HudChrome : public Chained<HudChrome> {
   void refresh_all();
   void refresh_quests();
   void refresh_notices();
+  void refresh_alarms();
   void refresh_chat();
 
   HudHeader* header_;
   HudRail* rail_;
   QuestStrip* strip_;
   ChatBar* chat_;
+  MarchPanel* drawer_;
+  AlarmLamp* lamp_;
+  NewsBanner* news_;
   Button* mail_;
   HudFooter* footer_;
   PageWindow* pages_;

@@ -27,6 +27,7 @@ class WholeWay : public Player, public testing::WithParamInterface<Way> {
   }
   void choose_language();
   void claim_a_quest();
+  void hear_an_alarm();
   void look_at_resources();
   void open_every_page();
   void ask_to_leave();
@@ -65,6 +66,37 @@ void WholeWay::claim_a_quest() {
   frames(2);
   EXPECT_TRUE(seen("ToastText"));
   station("refused");
+}
+
+void WholeWay::hear_an_alarm() {
+  tap("DrawerHandle", true);
+  frames(20);
+  station("drawer");
+  tap("DrawerHandle", true);
+  Dict state = game().core.state.copy();
+  const double now = game().now();
+  state.own_dict("war").set("attacks", List{Dict{{"id", 1}, {"level", 3}, {"arrive", now + 134}}});
+  state.own_list("marches").add(Dict{{"id", 1},
+                                     {"kind", "field"},
+                                     {"site", "s1"},
+                                     {"phase", "go"},
+                                     {"troops", Dict{{"inf_1", 40}}},
+                                     {"depart", now - 30},
+                                     {"arrive", now + 60}});
+  game().load_state(state);
+  game().news_posted(Dict{{"kind", "home"},
+                          {"title", "Squad returned"},
+                          {"text", "From Ore field: loot is in the warehouse."},
+                          {"loot", Dict{{"gold", 1200}, {"oil", 340}}}});
+  frames(30);
+  station("marches");
+  tap("DrawerHandle", true);
+  frames(60);
+  station("alarm");
+  tap("screen.hunt", true);
+  frames(20);
+  tap("Back");
+  ASSERT_TRUE(until([this] { return !hud().is_overlay_open(); }));
 }
 
 void WholeWay::look_at_resources() {
@@ -145,6 +177,7 @@ TEST_P(WholeWay, leads_through_the_game) {
   station("base");
 
   claim_a_quest();
+  hear_an_alarm();
   look_at_resources();
   open_every_page();
   ask_to_leave();

@@ -1,0 +1,217 @@
+#include "shell/march_panel.h"
+
+#include "core/text_id.h"
+#include "engine/picture.h"
+#include "engine/range.h"
+#include "kit/png_tex.h"
+#include "kit/popups.h"
+#include "kit/refresh.h"
+#include "kit/selectors.h"
+#include "kit/ui_kit.h"
+#include "shell/client.h"
+#include "shell/hud_badge.h"
+#include "shell/hud_layout.h"
+#include "shell/march_rows.h"
+
+namespace kelbrin {
+
+namespace {
+
+using namespace UiKit;
+
+constexpr double WIDTH = 372, MAX_ROWS_H = 470, ROW_H = 62;
+constexpr double BLEED = 16;  // of the body, beyond the edge of the view
+constexpr double TAB_OVERLAP = 2, HANDLE_W = 44, HANDLE_H = 92;
+constexpr double OPEN_BODY = -BLEED, CLOSED_BODY = -WIDTH - 8;
+constexpr double OPEN_HANDLE = WIDTH - BLEED - TAB_OVERLAP, CLOSED_HANDLE = -TAB_OVERLAP;
+
+// One thing to look at. It stays when the list is filled again, so that no tap gets lost.
+class DrawerEntry : public Chained<DrawerEntry, Button> {
+ public:
+  DrawerEntry() {
+    constexpr double ICON = 48;
+    look("DrawerRow")->least({0, ROW_H});
+    Row* line = add<Row>()->gap(10)->fill({6, 0, 10, 0});
+    line->pointer(Pointer::IGNORE);
+    icon_ = line->add(UiKit::icon(nullptr, ICON))->fit_y(Fit::CENTRE);
+    Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
+    texts->pointer(Pointer::IGNORE);
+    title_ = texts->add(label({}, 20))->font(Font::bold())->ellipsis();
+    text_ = texts->add(label({}, 18, DIM))->ellipsis();
+    bar_ = texts->add<ProgressBar>(0, 1)->look("DrawerBar")->least({0, 6});
+  }
+  std::string_view kind() const override { return "DrawerEntry"; }
+  const std::string& target() const { return target_; }
+
+  void show(const DrawerRow& row) {
+    target_ = row.target;
+    title_->text(row.title);
+    text_->text(row.text);
+    if (row.icon != icon_path_) {
+      icon_path_ = row.icon;
+      icon_->texture(row.icon.empty() ? nullptr : PngTex::load_png(row.icon));
+    }
+    bar_->visible(row.share >= 0);
+    if (row.share < 0) return;
+    bar_->value(row.share);
+    if (row.color == color_) return;
+    color_ = row.color;
+    bar_->own("fill", std::make_shared<FlatBox>(BoxLook{.fill = color_, .radius = {3, 3, 3, 3}}));
+  }
+
+ private:
+  Picture* icon_;
+  Label *title_, *text_;
+  ProgressBar* bar_;
+  std::string target_, icon_path_;
+  Color color_{0, 0, 0, 0};
+};
+
+}  // namespace
+
+MarchPanel::MarchPanel() {
+  pointer(Pointer::IGNORE);
+  body_ = add<Panel>()->look("DrawerBody")->pointer(Pointer::STOP)->visible(false);
+  Column* column = body_->add<Column>()->gap(8);
+  pages_ = column->add<Segmented>();
+  pages_->set_items({{std::string(PAGE_BASE), "Base"_t}, {std::string(PAGE_WORLD), "World"_t}});
+  scroll_ = column->add<ScrollArea>();
+  list_ = scroll_->add<Column>()->gap(6);
+  empty_ = column->add(label({}, 21, DIM, true))->align(TextAlign::CENTRE);
+
+  handle_ = add<Button>()->look("DrawerHandle")->name("DrawerHandle");
+  handle_->icon_side(Button::Icon::MIDDLE)->icon_fits();
+  handle_->on_press([this] { set_open(!open_); });
+  count_ = handle_->add<Control>()->fill()->pointer(Pointer::IGNORE);
+  refresh_ = add<Refresh>([this] { fill(); });
+  place_now();
+}
+
+void MarchPanel::on_ready() {
+  pages_->selected.connect(*this, [this](const std::string& page) {
+    page_ = page;
+    refresh();
+  });
+  UiCover::add(body_);
+  UiCover::add(handle_);
+  TapOutside::attach(body_, [this] { set_open(false); }, {handle_});
+  refresh();
+}
+
+// ── Place ────────────────────────────────────────────────────────────────────────────────────────
+
+void MarchPanel::fit(Vec2 view, const Edges& safe) {
+  place_hud_part(HudPart::DRAWER, this, view, safe);
+  fit_body();
+}
+
+// As high as its rows, beside the handle where there is room for that.
+void MarchPanel::fit_body() {
+  if (!in_tree()) return;
+  constexpr double ABOVE_HANDLE = 130, EDGE = 12, EMPTY_H = 120;
+  const double view = tree()->view_size().y, top = offsets().top;
+  const double inner = WIDTH - body_->look_box("panel")->margin_size().x;
+  scroll_->least({0, 0});
+  empty_->least({0, EMPTY_H});
+  if (scroll_->visible()) {
+    const double room = view - 2 * EDGE - body_->least_height(WIDTH);
+    scroll_->least({0, std::min({list_->least_height(inner), MAX_ROWS_H, room})});
+  }
+  const double height = body_->least_height(WIDTH);
+  const double place = std::clamp(top - ABOVE_HANDLE, EDGE, std::max(EDGE, view - height - EDGE));
+  Edges offsets = body_->offsets();
+  offsets.top = static_cast<float>(place - top);
+  offsets.bottom = static_cast<float>(place - top + height);
+  body_->offsets(offsets);
+}
+
+void MarchPanel::place_now() {
+  const double body = open_ ? OPEN_BODY : CLOSED_BODY;
+  const double handle = open_ ? OPEN_HANDLE : CLOSED_HANDLE;
+  Edges place = body_->offsets();
+  place.left = static_cast<float>(body);
+  place.right = static_cast<float>(body + WIDTH);
+  body_->offsets(place);
+  handle_->place({handle, 0, HANDLE_W, HANDLE_H});
+  handle_->icon(Texture::load(open_ ? "ui/icons/chevron_left.svg" : "ui/icons/chevron_right.svg"));
+}
+
+void MarchPanel::set_open(bool open) {
+  if (open == open_) return;
+  slide_.stop();
+  const Edges body = body_->offsets(), handle = handle_->offsets();
+  open_ = open;
+  place_now();
+  body_->visible(true);
+  if (open_) refresh();
+  const auto slide = [this](Control* part, const Edges& from) {
+    const Edges to = part->offsets();
+    slide_.to(left_of(part), to.left, SLIDE_SEC, Curve::CUBIC_OUT)
+        .from(from.left)
+        .to(right_of(part), to.right, SLIDE_SEC, Curve::CUBIC_OUT)
+        .from(from.right);
+  };
+  slide_ = animate(this);
+  slide(body_, body);
+  slide(handle_, handle);
+  slide_.then([this] { body_->visible(open_); });
+}
+
+// ── Content ──────────────────────────────────────────────────────────────────────────────────────
+
+void MarchPanel::show_page(std::string_view page) {
+  page_ = page;
+  pages_->select(page_);
+  refresh();
+}
+
+void MarchPanel::refresh() {
+  look_for_new_squads();
+  if (open_) refresh_->ask();
+}
+
+void MarchPanel::look_for_new_squads() {
+  std::set<int64_t> present;
+  for (const Value& march : game().core.list("marches")) present.insert(march.dict().whole("id"));
+  const bool fresh = knows_squads_ && !std::ranges::includes(squads_, present);
+  knows_squads_ = true;
+  squads_ = std::move(present);
+  show_badge(count_, int64_t(squads_.size()), true);
+  if (!fresh) return;
+  show_page(PAGE_WORLD);
+  set_open(true);
+}
+
+void MarchPanel::fill() {
+  const GameCore& core = game().core;
+  const bool at_home = page_ == PAGE_BASE;
+  const std::vector<DrawerRow> rows = at_home ? DrawerRows::base(core) : DrawerRows::world(core);
+  for (size_t i = 0; i < rows.size(); ++i) {
+    Element* present = i < list_->child_count() ? list_->children()[i] : nullptr;
+    const bool is_heading = !rows[i].head.empty();
+    if (present && present->is(Kind::LABEL) != is_heading) {
+      present->free();
+      present = nullptr;
+    }
+    if (is_heading) {
+      auto* heading = present ? static_cast<Label*>(present)
+                              : list_->add(label({}, 18, GOLD), int(i))->font(Font::bold());
+      heading->text(rows[i].head);
+      continue;
+    }
+    auto* entry = static_cast<DrawerEntry*>(present);
+    if (!entry) {
+      entry = list_->add(std::make_unique<DrawerEntry>(), int(i));
+      entry->on_press([this, entry] { goto_requested(entry->target()); });
+    }
+    entry->show(rows[i]);
+  }
+  while (list_->child_count() > rows.size()) list_->children().back()->free();
+  scroll_->visible(!rows.empty());
+  empty_->visible(rows.empty())
+      ->text(at_home ? Text("No queues, all collected."_t)
+                     : Text("No squads out. Squads are sent from the world map."_t));
+  fit_body();
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,63 @@
+// The drawer at the left edge: what to look at next, at home or on the world map. It opens by
+// itself when a squad sets out.
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "engine/animation.h"
+#include "engine/button.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "engine/scroll_area.h"
+
+namespace kelbrin {
+
+class Refresh;
+class Segmented;
+
+class MarchPanel : public Chained<MarchPanel> {
+ public:
+  static constexpr std::string_view PAGE_BASE = "base", PAGE_WORLD = "world";
+  static constexpr double SLIDE_SEC = 0.22;
+
+  MarchPanel();
+  std::string_view kind() const override { return "MarchPanel"; }
+  void fit(Vec2 view, const Edges& safe);
+
+  void set_open(bool open);
+  bool is_open() const { return open_; }
+  // The list of the base or that of the world.
+  void show_page(std::string_view page);
+  const std::string& page() const { return page_; }
+  // Once a second, and when squads or work change.
+  void refresh();
+
+  Signal<const std::string&> goto_requested;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fit_body();
+  void place_now();
+  void look_for_new_squads();
+  void fill();
+
+  Panel* body_;
+  Segmented* pages_;
+  ScrollArea* scroll_;
+  Column* list_;
+  Label* empty_;
+  Button* handle_;
+  Control* count_;  // carries the number of squads
+  Refresh* refresh_;
+  Animation slide_;
+  std::string page_{PAGE_BASE};
+  bool open_ = false;
+  bool knows_squads_ = false;
+  std::set<int64_t> squads_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,254 @@
+#include "shell/march_rows.h"
+
+#include <algorithm>
+
+#include "content/events.h"
+#include "core/format.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
+#include "game/catalogue/research.h"
+#include "game/catalogue/troops.h"
+#include "game/game_core.h"
+#include "game/i18n.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/event_rules.h"
+#include "game/rules/hero_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/quest_rules.h"
+#include "game/rules/research_rules.h"
+#include "game/rules/stats.h"
+#include "game/rules/vip_rules.h"
+#include "game/rules/war_alerts.h"
+#include "game/rules/world_map.h"
+#include "game/time_text.h"
+#include "kit/chrome.h"
+
+namespace kelbrin::DrawerRows {
+
+namespace {
+
+using Rows = std::vector<DrawerRow>;
+
+constexpr std::string_view BUILD_ICON = "ui/hud_icons_tasks/construction.png",
+                           RESEARCH_ICON = "ui/hud_icons_tasks/research.png",
+                           GOLD_ICON = "ui/hud_icons/resource_gold.png",
+                           TROOPS_ICON = "ui/hud_icons_mono/tab_troops.png",
+                           HEROES_ICON = "ui/hud_icons_mono/tab_heroes.png",
+                           REWARDS_ICON = "ui/hud_icons/rewards.png",
+                           EVENTS_ICON = "ui/hud_icons_actions/events.png";
+constexpr Color DANGER{0.95f, 0.4f, 0.3f}, WORK{0.45f, 0.85f, 0.42f};
+
+// Adds a heading and what of its entries this build has.
+void add_section(Rows& rows, std::string_view title, Rows entries) {
+  std::erase_if(entries, [](const DrawerRow& row) { return !Features::target(row.target); });
+  if (entries.empty()) return;
+  rows.push_back({.head = I18n::text(title)});
+  std::ranges::move(entries, std::back_inserter(rows));
+}
+
+double share_of(double now, double start, double end) {
+  constexpr double SHORTEST = 0.001;
+  return clamp01((now - start) / std::max(end - start, SHORTEST));
+}
+
+// ── The base ─────────────────────────────────────────────────────────────────────────────────────
+
+DrawerRow timer(const GameCore& core, std::string target, std::string title, std::string_view kind,
+                std::string_view icon, const Dict& job) {
+  const double now = core.now(), end = job.num("end", now), total = job.num("total", 1);
+  return {.target = std::move(target),
+          .title = std::move(title),
+          .text = fill("%s · %s", {I18n::text(kind), clock_text(std::max(end - now, 0.0))}),
+          .share = share_of(now, end - total, end),
+          .icon = std::string(icon),
+          .color = Chrome::GOLD};
+}
+
+DrawerRow note(std::string target, std::string title, std::string text, std::string_view icon) {
+  return {.target = std::move(target),
+          .title = std::move(title),
+          .text = std::move(text),
+          .icon = std::string(icon),
+          .color = Chrome::GOLD};
+}
+
+Rows queues(const GameCore& core) {
+  Rows rows;
+  for (const Value& value : core.list("builds")) {
+    const Dict job = value.dict();
+    const std::string slot = job.text("slot");
+    rows.push_back(timer(
+        core, "slot:" + slot,
+        I18n::fmt("%s → Lv. %d"_t, {Buildings::name_of(Buildings::type_of(slot)), job.whole("to")}),
+        "kind.Build"_t, BUILD_ICON, job));
+  }
+  if (const Dict job = ResearchRules::active(core); !job.empty()) {
+    const ResearchNode* node = Research::node(job.view("node"));
+    rows.push_back(timer(core, "slot:lab", node ? I18n::text(node->name) : std::string(),
+                         "Research"_t, RESEARCH_ICON, job));
+  }
+  for (const auto& [building, value] : core.section("training")) {
+    const Dict job = value.dict();
+    const std::string troop = job.text("troop");
+    rows.push_back(timer(core, "slot:" + std::string(building),
+                         fill("%s × %d", {Troops::name_of(troop), job.whole("count")}),
+                         "Training"_t, Troops::icon_path(troop), job));
+  }
+  if (const Dict job = core.section("healing"); !job.empty()) {
+    rows.push_back(timer(core, "slot:hospital", I18n::text("Wounded are returning to duty"_t),
+                         "Healing"_t, BUILD_ICON, job));
+  }
+  return rows;
+}
+
+double waiting_output(const GameCore& core) {
+  double sum = 0;
+  for (const BuildingSlot& slot : Buildings::SLOTS) sum += BaseRules::pending(core, slot.id);
+  return sum;
+}
+
+Rows options(const GameCore& core) {
+  Rows rows;
+  const auto add = [&rows](std::string target, std::string_view title, std::string_view text,
+                           std::string_view icon) {
+    rows.push_back(note(std::move(target), I18n::text(title), I18n::text(text), icon));
+  };
+  if (BaseRules::queue_free(core)) {
+    const std::string slot = QuestRules::main_slot(core);
+    add("slot:" + (slot.empty() ? "hq" : slot), "Builder is free"_t, "Start a build or upgrade"_t,
+        BUILD_ICON);
+  }
+  if (waiting_output(core) >= 1) {
+    add("respanel", "Resources ready to collect"_t, "Buildings have output"_t, GOLD_ICON);
+  }
+  for (std::string_view troop_class : Troops::CLASSES) {
+    const std::string_view building = Troops::building(troop_class);
+    if (BaseRules::level(core, building) < 1 || !ArmyRules::training(core, building).empty()) {
+      continue;
+    }
+    rows.push_back(note("screen.troops:" + std::string(troop_class),
+                        Buildings::name_of(Buildings::type_of(building)),
+                        I18n::text("Training is free"_t), TROOPS_ICON));
+  }
+  if (BaseRules::level(core, "lab") > 0 && ResearchRules::active(core).empty()) {
+    add("screen.research", "Research Center is free"_t, "Start research"_t, RESEARCH_ICON);
+  }
+  if (const int64_t wounded = ArmyRules::wounded_total(core);
+      wounded > 0 && core.section("healing").empty()) {
+    rows.push_back(note("screen.troops:hospital", I18n::text("Wounded need healing"_t),
+                        I18n::fmt("%d soldiers in hospital"_t, {wounded}), BUILD_ICON));
+  }
+  if (HeroRules::free_ready(core)) {
+    add("screen.heroes:recruit", "Free recruit"_t, "A hero at no cost"_t, HEROES_ICON);
+  }
+  if (EventRules::login_state(core).ready || VipRules::chest_ready(core)) {
+    add("screen.rewards", "Rewards waiting"_t, "Daily login and chests"_t, REWARDS_ICON);
+  }
+  return rows;
+}
+
+Rows events(const GameCore& core) {
+  Rows rows;
+  for (const EventKind& event : Events::list()) {
+    if (event.block == EventBlock::LOGIN_STREAK || !EventRules::active(core, event.id)) continue;
+    const double left = std::max(EventRules::run_end(core, event.id) - core.now(), 0.0);
+    rows.push_back(note("screen.events:" + event.id, Events::name_of(event.id),
+                        I18n::fmt("Running · %s left"_t, {duration_text(left)}), EVENTS_ICON));
+  }
+  return rows;
+}
+
+// ── The world ────────────────────────────────────────────────────────────────────────────────────
+
+Rows alerts(const GameCore& core) {
+  Rows rows;
+  for (const WarAlert& alert : WarAlerts::list(core)) {
+    const double left = std::max(alert.end - core.now(), 0.0);
+    rows.push_back(
+        {.target = alert.rally ? "screen.alliance:rally" : "screen.hunt",
+         .title = I18n::text(alert.title),
+         .text = fill("%s · %s", {alert.text, clock_text(left)}),
+         .icon = std::string(alert.rally ? WarAlerts::RALLY_ICON : WarAlerts::ATTACK_ICON),
+         .color = DANGER});
+  }
+  return rows;
+}
+
+struct Word {
+  std::string_view id, text;
+};
+constexpr Word ON_THE_WAY[] = {{"field", "To gather"_t},
+                               {"camp", "Attack"_t},
+                               {"base", "Raid"_t},
+                               {"rally", "To alliance rally"_t}};
+
+std::string_view phase_text(const Dict& march) {
+  const std::string_view phase = march.view("phase");
+  if (phase == "work") return "Gathering"_t;
+  if (phase == "back") return "Returning"_t;
+  if (phase != "go") return {};
+  const auto found = std::ranges::find(ON_THE_WAY, march.view("kind"), &Word::id);
+  return found == std::end(ON_THE_WAY) ? "En route"_t : found->text;
+}
+
+// Beginning and end of the phase that the squad is in.
+std::pair<double, double> phase_span(const Dict& march, double now) {
+  const std::string_view phase = march.view("phase");
+  if (phase == "work") return {march.num("work_start", now), march.num("work_end", now)};
+  if (phase == "back") {
+    const double end = march.num("back", now);
+    return {end - march.num("travel", 1), end};
+  }
+  return {march.num("depart", now), march.num("arrive", now)};
+}
+
+std::string most_troops_icon(const Dict& troops) {
+  std::string_view most;
+  int64_t count = 0;
+  for (const auto& [troop, value] : troops) {
+    if (value.whole() <= count) continue;
+    most = troop;
+    count = value.whole();
+  }
+  return most.empty() ? std::string() : Troops::icon_path(most);
+}
+
+Rows marches(const GameCore& core) {
+  Rows rows;
+  const double now = core.now();
+  for (const Value& value : MarchRules::marches(core)) {
+    const Dict march = value.dict();
+    const WorldSite* site = WorldMap::site(march.view("site"));
+    const auto [start, end] = phase_span(march, now);
+    rows.push_back(
+        {.target = "world:m" + std::to_string(march.whole("id")),
+         .title = I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(site, double(Stats::power(core))),
+                                            site ? site->level : 1}),
+         .text =
+             fill("%s · %s", {I18n::text(phase_text(march)), clock_text(std::max(end - now, 0.0))}),
+         .share = share_of(now, start, end),
+         .icon = most_troops_icon(march.dict("troops")),
+         .color = march.view("kind") == "field" ? WORK : DANGER});
+  }
+  return rows;
+}
+
+}  // namespace
+
+Rows base(const GameCore& core) {
+  Rows rows;
+  add_section(rows, "Queues"_t, queues(core));
+  add_section(rows, "Options"_t, options(core));
+  add_section(rows, "Events"_t, events(core));
+  return rows;
+}
+
+Rows world(const GameCore& core) {
+  Rows rows;
+  add_section(rows, "Alerts"_t, alerts(core));
+  add_section(rows, "Marches"_t, marches(core));
+  return rows;
+}
+
+}  // namespace kelbrin::DrawerRows

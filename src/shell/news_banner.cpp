@@ -1,0 +1,142 @@
+#include "shell/news_banner.h"
+
+#include <algorithm>
+
+#include "core/files.h"
+#include "core/text.h"
+#include "game/catalogue/resources.h"
+#include "game/i18n.h"
+#include "kit/png_tex.h"
+#include "kit/popups.h"
+#include "kit/ui_items.h"
+#include "kit/ui_kit.h"
+
+namespace kelbrin {
+
+namespace {
+
+struct NewsKind {
+  std::string_view id, mark;
+  Color color;
+};
+constexpr Color GOOD{0.98f, 0.8f, 0.3f}, BAD{1, 0.42f, 0.36f}, PLAIN{0.86f, 0.9f, 0.95f};
+constexpr NewsKind KINDS[] = {
+    {"win", "★", GOOD},   {"loss", "✕", BAD},   {"gather", "⛏", {0.55f, 0.88f, 0.5f}},
+    {"home", "⌂", PLAIN}, {"info", "!", PLAIN}, {"attack", "!", BAD}};
+constexpr NewsKind OTHER{{}, "!", Chrome::TEXT};
+
+const NewsKind& kind_of(const Dict& item) {
+  const auto found = std::ranges::find(KINDS, item.text("kind", "info"), &NewsKind::id);
+  return found == std::end(KINDS) ? OTHER : *found;
+}
+
+// Servers name pictures too: only packaged ones are shown.
+TextureRef picture(const std::string& path) {
+  if (path.empty() || !is_safe_path(path) || !Texture::exists(path)) return nullptr;
+  return PngTex::load_png(path);
+}
+
+}  // namespace
+
+NewsBanner::NewsBanner() {
+  constexpr double ICON = 56;
+  using namespace UiKit;
+  pointer(Pointer::IGNORE);
+  card_ = add<Panel>()->look("NewsCard")->name("NewsCard")->anchors({0, 0, 1, 0})->visible(false);
+  card_->pointer(Pointer::STOP)->pointer_shape(PointerShape::HAND);
+  Row* line = card_->add(row(14));
+  Control* sign = line->add<Control>()->least({ICON, ICON})->fit_y(Fit::CENTRE);
+  sign->pointer(Pointer::IGNORE);
+  icon_ = sign->add(icon(nullptr, ICON))->fill();
+  mark_ = sign->add(label({}, 42))->align(TextAlign::CENTRE)->fill();
+  Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
+  title_ = texts->add(label({}, 22))->font(Font::bold())->ellipsis();
+  text_ = texts->add(label({}, 19, Color::rgb(0xDFE7F1), true))->most_lines(2);
+  loot_ = texts->add(row(14));
+}
+
+void NewsBanner::on_ready() {
+  UiCover::add(card_);
+  card_->input.connect(*this, [this](InputEvent& event) {
+    if (!UiKit::tapped(event)) return;
+    event.consume();
+    tap();
+  });
+}
+
+void NewsBanner::push(const Dict& item) {
+  if (waiting_.size() >= QUEUE_MAX) waiting_.pop_front();
+  waiting_.push_back(item);
+  if (!card_->visible()) next();
+}
+
+void NewsBanner::next() {
+  leaving_ = false;
+  if (waiting_.empty()) {
+    item_ = {};
+    card_->visible(false);
+    frame_steps(false);
+    return;
+  }
+  item_ = std::move(waiting_.front());
+  waiting_.pop_front();
+  shown_ = 0;
+  fill_card();
+  constexpr float FROM = -40;
+  card_->visible(true)->opacity(0)->offsets({0, FROM, 0, FROM});
+  slide(1, 0, Curve::CUBIC_OUT);
+  frame_steps(true);
+}
+
+void NewsBanner::slide(float opacity, double height, Curve curve) {
+  slide_.stop();
+  slide_ = animate(this)
+               .to(opacity_of(card_), opacity, SLIDE, curve)
+               .to(top_of(card_), height, SLIDE, curve)
+               .to(bottom_of(card_), height, SLIDE, curve);
+}
+
+void NewsBanner::on_frame(double seconds) {
+  shown_ += seconds;
+  if (shown_ >= HOLD) leave();
+}
+
+void NewsBanner::leave() {
+  if (leaving_) return;
+  leaving_ = true;
+  frame_steps(false);
+  slide(0, -30, Curve::CUBIC_IN);
+  slide_.then([this] { next(); });
+}
+
+void NewsBanner::tap() {
+  if (leaving_) return;
+  const std::string target = item_.text("target");
+  leave();
+  if (!target.empty()) open_requested(target);
+}
+
+void NewsBanner::fill_card() {
+  constexpr size_t MOST_TITLE = 80, MOST_TEXT = 200, MOST_CHIPS = 4;
+  constexpr double CHIP = 30;
+  const NewsKind& kind = kind_of(item_);
+  title_->text(harmless(I18n::text(item_.view("title")), MOST_TITLE))->color(kind.color);
+  text_->text(harmless(I18n::text(item_.view("text")), MOST_TEXT));
+  const TextureRef shown = picture(item_.text("icon"));
+  icon_->texture(shown)->visible(shown != nullptr);
+  mark_->text(std::string(kind.mark))->color(kind.color)->visible(!shown);
+
+  loot_->clear();
+  const RewardBundle loot = item_.dict("loot");
+  std::vector<TileRow> rows = UiItems::bundle(loot);
+  if (rows.size() > MOST_CHIPS) rows.resize(MOST_CHIPS);
+  for (const TileRow& item : rows) {
+    Row* chip = loot_->add(UiKit::row(2));
+    if (!item.icon.empty()) chip->add(UiKit::icon(PngTex::load_png(item.icon), CHIP));
+    chip->add(UiKit::label("+" + Res::short_text(double(loot.whole(item.id))), 20, UiKit::GOLD))
+        ->font(Font::bold());
+  }
+  loot_->visible(!rows.empty());
+}
+
+}  // namespace kelbrin

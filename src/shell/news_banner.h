@@ -1,0 +1,52 @@
+// News of the game, one card at a time: a fight's outcome, a squad back home, a raid on its way. A
+// tap leads to the place.
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "engine/animation.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+#include "engine/picture.h"
+
+namespace kelbrin {
+
+class NewsBanner : public Chained<NewsBanner> {
+ public:
+  static constexpr size_t QUEUE_MAX = 4;
+  static constexpr double HOLD = 3.6, SLIDE = 0.25;  // seconds
+
+  NewsBanner();
+  std::string_view kind() const override { return "NewsBanner"; }
+  // Kind, title and text, perhaps a picture, a target and loot. When too much waits, the oldest is
+  // dropped.
+  void push(const Dict& item);
+  // What is on the screen; empty when nothing is.
+  const Dict& showing() const { return item_; }
+
+  Signal<const std::string&> open_requested;  // target
+
+ protected:
+  void on_ready() override;
+  void on_frame(double seconds) override;
+
+ private:
+  void next();
+  void fill_card();
+  void slide(float opacity, double height, Curve curve);
+  void leave();
+  void tap();
+
+  Panel* card_;
+  Picture* icon_;
+  Label *mark_, *title_, *text_;
+  Row* loot_;
+  std::deque<Dict> waiting_;
+  Dict item_;
+  double shown_ = 0;  // seconds
+  bool leaving_ = false;
+  Animation slide_;
+};
+
+}  // namespace kelbrin

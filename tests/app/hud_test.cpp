@@ -1,0 +1,165 @@
+// What the HUD tells: refusals, rewards, alarms, squads that set out, news; and where its targets
+// lead.
+#include "core/text.h"
+#include "game/dev_states.h"
+#include "player.h"
+#include "shell/alarm_lamp.h"
+#include "shell/march_panel.h"
+#include "shell/news_banner.h"
+#include "shell/page_window.h"
+#include "shell/resource_panel.h"
+
+namespace kelbrin {
+namespace {
+
+class HudTest : public Player {
+ protected:
+  void SetUp() override {
+    Player::SetUp();
+    open(360, 640);
+    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
+    splash()->enter_game();
+    frames(60);
+    ASSERT_TRUE(scene()->as<GameShell>());
+  }
+  std::string shown(std::string_view name) {
+    Control* label = seen(name);
+    return label ? std::string(label->as<Label>()->text().shown()) : "";
+  }
+  int badge(std::string_view place) {
+    Element* badge = hud().control_for(place)->child("Badge");
+    if (!badge || !badge->visible()) return 0;
+    const auto labels = badge->all_below<Label>();
+    return labels.empty() ? -1 : int(read_whole(labels[0]->text().value()));
+  }
+  AlarmLamp& lamp() { return *hud().all_below<AlarmLamp>()[0]; }
+};
+
+TEST_F(HudTest, newest_toast_stays_for_its_own_time) {
+  hud().show_toast("first", 3);
+  frames(150);
+  game().act("build", {{"slot", "nowhere"}});
+  frames(1);
+  const std::string refusal = shown("ToastText");
+  EXPECT_FALSE(refusal.empty());
+  EXPECT_NE(refusal, "first");
+  frames(60);
+  EXPECT_EQ(shown("ToastText"), refusal);
+  frames(180);
+  EXPECT_EQ(shown("ToastText"), "");
+  hud().show_toast(std::string(5000, 'W') + "\n\n\n\x01");
+  frames(2);
+  const Rect card = seen("ToastText")->view_rect();
+  EXPECT_TRUE(card.x >= 0 && card.right() <= 720 && card.h < 300);
+}
+
+TEST_F(HudTest, rewards_wait_for_each_other) {
+  for (const char* title : {"One", "", "Three"}) hud().show_reward(title, {{"gold", 100}});
+  for (const char* title : {"One", "Received", "Three"}) {
+    frames(30);
+    EXPECT_EQ(shown("RewardTitle"), title);
+    tap("RewardOk");
+  }
+  EXPECT_FALSE(seen("RewardTitle"));
+}
+
+TEST_F(HudTest, badges_count_up_to_99_and_change_their_kind) {
+  hud().set_badge("screen.mail", 150);
+  EXPECT_EQ(badge("screen.mail"), 99);
+  hud().set_badge("screen.mail", 0);
+  EXPECT_EQ(badge("screen.mail"), 0);
+  hud().set_notice("screen.mail", true);
+  EXPECT_EQ(badge("screen.mail"), -1);
+  hud().set_notice("screen.nowhere", true);
+}
+
+TEST_F(HudTest, lamp_spins_until_it_is_pressed) {
+  const AlarmEntry raid{.key = "attack:1", .text = "Raid"}, call{.key = "call:1", .call = "1"},
+      duel{.key = "duel:x", .text = "Duel", .quiet = true};
+  lamp().show_alerts({duel});
+  EXPECT_EQ(lamp().state(), AlarmLamp::State::CALL);
+  EXPECT_FALSE(lamp().spinning());
+  frames(2);
+  EXPECT_EQ(shown("AlarmText"), "Duel");
+  lamp().show_alerts({raid});
+  EXPECT_EQ(lamp().state(), AlarmLamp::State::DANGER);
+  EXPECT_TRUE(lamp().spinning());
+  lamp().acknowledge();
+  lamp().show_alerts({raid});
+  EXPECT_FALSE(lamp().spinning());
+  lamp().show_alerts({call, raid});
+  EXPECT_EQ(lamp().state(), AlarmLamp::State::DANGER);
+  EXPECT_TRUE(lamp().spinning());
+  lamp().show_alerts({});
+  EXPECT_EQ(lamp().state(), AlarmLamp::State::CALM);
+  lamp().show_alerts({raid});
+  EXPECT_TRUE(lamp().spinning()) << "an alarm that comes back is a new one";
+}
+
+TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {
+  EXPECT_FALSE(hud().drawer().is_open());
+  Dict state = game().core.state.copy();
+  state.set("marches", List{Dict{{"id", 7}, {"kind", "field"}, {"phase", "go"}, {"site", "?"}}});
+  game().load_state(state);
+  frames(20);
+  EXPECT_TRUE(hud().drawer().is_open());
+  EXPECT_EQ(hud().drawer().page(), MarchPanel::PAGE_WORLD);
+  EXPECT_EQ(badge("screen.troops"), 0);
+  hud().drawer().set_open(false);
+  game().load_state(state);
+  frames(20);
+  EXPECT_FALSE(hud().drawer().is_open()) << "the squad is known by now";
+}
+
+TEST_F(HudTest, news_come_one_by_one_and_lead_to_their_place) {
+  auto& news = *hud().all_below<NewsBanner>()[0];
+  for (int i = 1; i <= 6; ++i) {
+    news.push({{"kind", "?"}, {"title", std::to_string(i)}, {"icon", "../../secret.png"}});
+  }
+  EXPECT_EQ(news.showing().text("title"), "1");
+  frames(4 * 60);
+  EXPECT_EQ(news.showing().text("title"), "3") << "four wait at most, the oldest is dropped";
+  frames(4 * 4 * 60);
+  EXPECT_TRUE(news.showing().empty());
+  news.push({{"title", "Victory"}, {"target", "mail:7"}, {"loot", Dict{{"gold", 5}, {"?", "x"}}}});
+  frames(20);
+  tap("NewsCard", true);
+  EXPECT_EQ(hud().pages().screen(), "screen.mail");
+  EXPECT_EQ(hud().pages().page() ? hud().pages().page()->params.whole("id") : 7, 7);
+}
+
+TEST_F(HudTest, targets_lead_where_they_say) {
+  hud().go_to("respanel");
+  EXPECT_TRUE(hud().resources().visible());
+  hud().resources().close();
+  hud().go_to("screen.troops:inf:more");
+  EXPECT_EQ(hud().pages().screen(), "screen.troops");
+  hud().go_to("screen.world");
+  ASSERT_TRUE(until([this] { return hud().field_mode() == HudChrome::MODE_WORLD; }));
+  ASSERT_TRUE(until([this] { return !shell().switching(); }));
+  hud().go_to("slot:hq");
+  ASSERT_TRUE(
+      until([this] { return !shell().switching() && hud().field_mode() == HudChrome::MODE_BASE; }));
+  EXPECT_FALSE(hud().is_overlay_open());
+  hud().go_to("slot:nowhere");
+  hud().go_to("world:m99");
+  ASSERT_TRUE(until([this] { return hud().field_mode() == HudChrome::MODE_WORLD; }));
+  for (const char* nonsense : {"", ":", "screen", "mail:x", "slot:", "?"}) hud().go_to(nonsense);
+  frames(60);
+}
+
+// Between two seconds nothing is laid out and nothing is drawn anew.
+TEST_F(HudTest, rests_between_two_seconds) {
+  game().load_state(DevStates::mid_game());
+  shell().field()->visible(false);  // it lives its own life
+  frames(200);
+  int busy = 0;
+  for (int i = 0; i < 120; ++i) {
+    frames(1);
+    busy += tree().counts().arranged + tree().counts().recorded > 0;
+  }
+  EXPECT_LE(busy, 4);
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -26,6 +26,7 @@
 #include "shell/hud_layout.h"
 #include "shell/hud_notices.h"
 #include "shell/hud_rail.h"
+#include "shell/load_counters.h"
 #include "shell/march_panel.h"
 #include "shell/news_banner.h"
 #include "shell/page_window.h"
@@ -84,6 +85,7 @@ void HudChrome::build_parts() {
   footer_ = add<HudFooter>();
   drawer_ = add<MarchPanel>();
   floating_ = {header_, rail_, strip_, chat_, mail_, footer_, drawer_};
+  add<LoadCounters>()->place({16, 150, 0, 0});
   lamp_ = add<AlarmLamp>(rail_->button(HudRail::BATTLES));
   lamp_->edge(glow);
   pages_ = add<PageWindow>()->fill();

@@ -151,7 +151,7 @@ TEST_F(HudTest, targets_lead_where_they_say) {
 // Between two seconds nothing is laid out and nothing is drawn anew.
 TEST_F(HudTest, rests_between_two_seconds) {
   game().load_state(DevStates::mid_game());
-  shell().field()->visible(false);  // it lives its own life
+  shell().field()->free();  // it lives its own life
   frames(200);
   int busy = 0;
   for (int i = 0; i < 120; ++i) {

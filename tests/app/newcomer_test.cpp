@@ -32,6 +32,7 @@ class Newcomer : public Player, public testing::WithParamInterface<Way> {
     auto* form = splash() ? splash()->child<RegisterDialog>("Register") : nullptr;
     return form && form->is_open();
   }
+  bool is_playing() { return scene()->as<GameShell>() && !root().find("Register"); }
   static std::string text(std::string_view id) { return std::string(messages().text(id)); }
 };
 
@@ -62,7 +63,13 @@ TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
   frames(2);
   station("sign_up");
   tap("Send");
-  ASSERT_TRUE(until([this] { return scene()->as<GameShell>() && !splash(); }))
+  stop_server();  // before it could answer
+  frames(30);
+  start_server();
+  const auto can_send = [this] { return seen("Send") && !seen("Send")->as<Button>()->disabled(); };
+  ASSERT_TRUE(until([&] { return can_send() || is_playing(); }));
+  if (can_send() && form_is_open()) tap("Send");
+  ASSERT_TRUE(until([this] { return is_playing(); }))
       << "nobody presses Start after signing in; " << error();
   frames(60);
   station("base");
@@ -86,6 +93,28 @@ TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
   frames(2);
   EXPECT_TRUE(seen("Collect"));
   station("back");
+  press(Key::ESCAPE);
+
+  // Signed out, the name is taken for everybody but its owner.
+  net().session.sign_out();
+  ASSERT_TRUE(until([this] { return form_is_open(); }));
+  frames(40);
+  tap("ModeSwitch");
+  frames(3);
+  write("NameField", "Kestrel");
+  write("PasswordField", "secret2");
+  tap("BirthDate");
+  tap("BirthDate");
+  tap("Consent");
+  tap("Send");
+  ASSERT_TRUE(until([this] { return !error().empty(); }));
+  station("taken");
+  tap("ModeSwitch");
+  frames(3);
+  write("PasswordField", "secret1");
+  tap("Send");
+  ASSERT_TRUE(until([this] { return is_playing(); })) << error();
+  EXPECT_EQ(game().profile().text("name"), "Kestrel");
 }
 
 INSTANTIATE_TEST_SUITE_P(LanguagesAndOrientations, Newcomer,

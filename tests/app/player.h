@@ -11,7 +11,9 @@
 #include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/files.h"
-#include "engine/control.h"
+#include "core/messages.h"
+#include "engine/button.h"
+#include "engine/label.h"
 #include "engine/text_field.h"
 #include "game/lang.h"
 #include "server/game_server.h"
@@ -68,6 +70,22 @@ class Player : public testing::Test {
     frames(20);
   }
 
+  // Through the form, with everything it asks for.
+  void sign_up(std::string_view name) {
+    ASSERT_TRUE(until([this] { return seen("ModeSwitch") != nullptr; }));
+    frames(40);
+    tap("ModeSwitch");
+    frames(3);
+    write("NameField", name);
+    write("PasswordField", "secret1");
+    tap("BirthDate");
+    tap("BirthDate");
+    tap("Consent");
+    tap("Send");
+    ASSERT_TRUE(until([this] { return !splash(); }));
+    frames(60);
+  }
+
   Tree& tree() { return program->app().tree(); }
   Element& root() { return tree().root(); }
   Element* scene() { return tree().stage().scene(); }
@@ -103,8 +121,11 @@ class Player : public testing::Test {
   }
   // With the mouse, or with a finger.
   void tap(std::string_view name, bool finger = false) {
-    const Control* control = seen(name);
+    Control* control = seen(name);
     ASSERT_TRUE(control) << name;
+    press_on(control, finger);
+  }
+  void press_on(Control* control, bool finger = false) {
     const Vec2 at = control->view_rect().centre();
     for (const bool down : {true, false}) {
       if (finger) {
@@ -114,6 +135,21 @@ class Player : public testing::Test {
       }
       frames(1);
     }
+  }
+  // The uppermost button on the screen that can be pressed and reads so, on itself or right below.
+  Button* button_called(std::string_view id) {
+    const std::string_view text = messages().text(id);
+    Button* found = nullptr;
+    for (Button* button : root().all_below<Button>()) {
+      if (!button->seen() || button->disabled()) continue;
+      const std::vector<Label*> labels = button->parent()->all_below<Label>();
+      const bool has_caption = labels.size() == 1 && labels[0]->text().shown() == text &&
+                               button->parent()->child_count() == 2;
+      if (button->text().shown() != text && !has_caption) continue;
+      const Control* hit = tree().input().control_at(button->view_rect().centre());
+      if (hit && (hit == button || hit->is_inside(*button))) found = button;
+    }
+    return found;
   }
   // Replaces what stands in a text field.
   void write(std::string_view field, std::string_view text) {

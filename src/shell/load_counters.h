@@ -1,0 +1,30 @@
+// A few lines for developers: how fast frames are drawn, what they hold, and how the link does.
+// Debug builds only; shown by the developer's switches.
+#pragma once
+
+#include "engine/label.h"
+
+namespace kelbrin {
+
+class LoadCounters : public Chained<LoadCounters, Label> {
+ public:
+  LoadCounters();
+  std::string_view kind() const override { return "LoadCounters"; }
+
+ protected:
+  void on_ready() override;
+  void on_frame(double seconds) override;
+
+ private:
+  void apply_switches();
+  void write();
+  std::string frames_line() const;
+  std::string camera_line() const;
+  static std::string link_line(double worst_ping);
+
+  // Since the last reading.
+  double time_ = 0, worst_ = 0, worst_ping_ = 0;
+  int frames_ = 0;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,122 @@
+// A new player follows the main quests by tapping only what is on the screen: the quest strip, what
+// it leads to, and there the button that does it. Each quest leaves a picture:
+// pictures/quest_*.png.
+//
+// A page takes part once BUTTONS names what a player presses on it. The run ends at the first quest
+// whose page this build does not have.
+#include "core/text.h"
+#include "fast_clock.h"
+#include "game/rules/quest_rules.h"
+#include "player.h"
+#include "shell/hud_screens.h"
+#include "shell/page_window.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr int QUESTS = 12;
+
+// What does the work, in the order in which it is looked for, on every page and on the base.
+constexpr std::string_view BUTTONS[] = {"Train"_t, "Build"_t, "Upgrade"_t, "Collect"_t,
+                                        "Recruit"_t};
+
+struct Way {
+  const char* language;
+  bool upright, online;
+};
+std::string name_of(const Way& way) {
+  return std::string(way.language) + (way.upright ? "_upright" : "_wide") +
+         (way.online ? "_online" : "_offline");
+}
+void PrintTo(const Way& way, std::ostream* out) {
+  *out << name_of(way);
+}
+
+class QuestWay : public Player, public testing::WithParamInterface<Way> {
+ protected:
+  void SetUp() override {
+    Player::SetUp();
+    replace_clock(&time_);
+    if (GetParam().online) start_server();
+    lang().set_locale(GetParam().language);
+    open(GetParam().upright ? 720 : 1560, GetParam().upright ? 1560 : 720);
+    GetParam().online ? sign_up("Kestrel") : enter();
+  }
+  void TearDown() override {
+    program.reset();
+    server.reset();
+    replace_clock(nullptr);
+  }
+
+  int64_t quest() { return QuestRules::main_index(game().core); }
+  bool done() { return QuestRules::main_done(game().core); }
+  std::string title() { return QuestRules::current(game().core).title; }
+
+  // False when the quest leads to a page that is not there yet.
+  bool do_quest();
+  bool press_what_helps();
+  void claim();
+
+  FastClock time_;
+};
+
+bool QuestWay::do_quest() {
+  constexpr int MOST_STEPS = 8;
+  for (int step = 0; step < MOST_STEPS && !done(); ++step) {
+    tap("QuestStrip", true);
+    frames(40);
+    until([this] { return !shell().switching(); });
+    // From the base to the page, and there the button itself.
+    for (int depth = 0; depth < 3 && press_what_helps(); ++depth) {
+      frames(30);
+      const HudScreen* screen = find_hud_screen(hud().pages().screen());
+      if (hud().is_overlay_open() && (!screen || !scenes().exists(screen->scene))) return false;
+    }
+    if (step == 0) {
+      save("quest_" + name_of(GetParam()) + "_" + std::to_string(quest()));
+    }
+    while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
+    time_.skip(3600);  // the player comes back later
+    frames(60);
+  }
+  EXPECT_TRUE(done()) << "cannot be reached by tapping: " << title();
+  return true;
+}
+
+bool QuestWay::press_what_helps() {
+  for (const std::string_view caption : BUTTONS) {
+    if (Control* button = button_called(caption)) return press_on(button), true;
+  }
+  return false;
+}
+
+void QuestWay::claim() {
+  const int64_t before = quest();
+  tap("QuestStrip", true);
+  ASSERT_TRUE(until([&] { return quest() > before && seen("RewardOk"); })) << title();
+  frames(30);
+  while (seen("RewardOk")) tap("RewardOk"), frames(2);
+}
+
+TEST_P(QuestWay, leads_a_new_player_on) {
+  int finished = 0;
+  while (finished < QUESTS) {
+    if (!do_quest()) {
+      std::cout << name_of(GetParam()) << ": " << finished << " quests, then the page of \""
+                << title() << "\" is missing\n";
+      break;
+    }
+    if (HasFailure()) return;
+    claim();
+    if (HasFailure()) return;
+    ++finished;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(AllWays, QuestWay,
+                         testing::Values(Way{"en", true, false}, Way{"ru", false, false},
+                                         Way{"ru", true, true}, Way{"en", false, true}),
+                         [](const auto& info) { return name_of(info.param); });
+
+}  // namespace
+}  // namespace kelbrin

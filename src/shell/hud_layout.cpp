@@ -8,50 +8,50 @@ struct Spot {
   Edges anchors, offsets;
 };
 
-constexpr double LEAST_WIDE = 1250;
+constexpr double LEAST_WIDE = 1250, LEAST_UPRIGHT = 920;  // in view units
 
 constexpr Edges ACROSS_TOP{0, 0, 1, 0}, ACROSS_BOTTOM{0, 1, 1, 1}, LEFT_TOP{0, 0, 0, 0},
     RIGHT_TOP{1, 0, 1, 0}, LEFT_BOTTOM{0, 1, 0, 1}, RIGHT_BOTTOM{1, 1, 1, 1};
 
 // By part, then by shape. A part whose two edges coincide is as large as its content.
 constexpr Spot SPOTS[][3] = {
-    /* HEADER    */ {
-        {ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}},
-    /* RESOURCES */
+    // HEADER
+    {{ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}},
+    // RESOURCES
     {{ACROSS_TOP, {130, 14, -12, 58}},
-     {RIGHT_TOP, {-612, 14, -12, 58}},
+     {RIGHT_TOP, {-590, 14, -12, 58}},
      {RIGHT_TOP, {-612, 14, -12, 58}}},
-    /* FACE      */
+    // FACE
     {{LEFT_TOP, {12, 12, 108, 135}},
      {LEFT_TOP, {12, 12, 108, 135}},
      {LEFT_TOP, {12, 12, 108, 135}}},
-    /* RAIL      */
+    // RAIL
     {{RIGHT_TOP, {-96, 152, -12, 152}},
      {RIGHT_TOP, {-96, 80, -12, 80}},
      {RIGHT_TOP, {-96, 92, -12, 92}}},
-    /* DRAWER    */
+    // DRAWER
     {{LEFT_TOP, {0, 430, 0, 522}}, {LEFT_TOP, {0, 250, 0, 342}}, {LEFT_TOP, {0, 250, 0, 342}}},
-    /* QUEST     */
+    // QUEST
     {{ACROSS_BOTTOM, {12, -266, -12, -196}},
      {{0, 1, 0.5, 1}, {12, -186, -6, -116}},
      {LEFT_BOTTOM, {12, -164, 512, -94}}},
-    /* CHAT      */
+    // CHAT
     {{ACROSS_BOTTOM, {12, -186, -94, -116}},
      {{0.5, 1, 1, 1}, {6, -186, -94, -116}},
      {LEFT_BOTTOM, {12, -82, 430, -12}}},
-    /* MAIL      */
+    // MAIL
     {{RIGHT_BOTTOM, {-82, -186, -12, -116}},
      {RIGHT_BOTTOM, {-82, -186, -12, -116}},
      {LEFT_BOTTOM, {442, -82, 512, -12}}},
-    /* FOOTER    */
+    // FOOTER
     {{ACROSS_BOTTOM, {0, -104, 0, 0}},
      {ACROSS_BOTTOM, {0, -104, 0, 0}},
      {RIGHT_BOTTOM, {-720, -92, 0, 0}}},
-    /* NEWS      */
+    // NEWS
     {{ACROSS_TOP, {122, 66, -108, 66}},
      {{0.5, 0, 0.5, 0}, {-220, 66, 220, 66}},
      {{0.5, 0, 0.5, 0}, {-460, 12, -40, 12}}},
-    /* TOAST     */
+    // TOAST
     {{{0.5, 1, 0.5, 1}, {0, -286, 0, -286}},
      {{0.5, 1, 0.5, 1}, {0, -206, 0, -206}},
      {{0.5, 1, 0.5, 1}, {0, -184, 0, -184}}},
@@ -60,7 +60,7 @@ constexpr Spot SPOTS[][3] = {
 }  // namespace
 
 HudShape hud_shape(Vec2 view) {
-  if (view.x <= view.y) return HudShape::UPRIGHT;
+  if (view.y >= LEAST_UPRIGHT) return HudShape::UPRIGHT;
   return view.x < LEAST_WIDE ? HudShape::SQUARISH : HudShape::WIDE;
 }
 

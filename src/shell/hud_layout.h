@@ -23,7 +23,7 @@ enum class HudPart : uint8_t {
 
 enum class HudShape : uint8_t {
   UPRIGHT,
-  SQUARISH,  // wider than high, but not wide enough for quest and footer beside each other
+  SQUARISH,  // not high enough for everything above each other, nor wide enough to stand beside
   WIDE,
 };
 HudShape hud_shape(Vec2 view);

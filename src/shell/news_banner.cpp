@@ -51,7 +51,7 @@ NewsBanner::NewsBanner() {
   mark_ = sign->add(label({}, 42))->align(TextAlign::CENTRE)->fill();
   Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
   title_ = texts->add(label({}, 22))->font(Font::bold())->ellipsis();
-  text_ = texts->add(label({}, 19, Color::rgb(0xDFE7F1), true))->most_lines(2);
+  text_ = texts->add(label({}, 19, Color::rgb(0xDFE7F1), true))->most_lines(2)->ellipsis();
   loot_ = texts->add(row(14));
 }
 

@@ -12,7 +12,7 @@ Toast::Toast() : ChainedElement(UiLayers::HUD_MODAL) {
   visible(false);
   card_ = add<Panel>()->look("Toast")->growth({0.5, 1})->pointer(Pointer::IGNORE);
   text_ = card_->add(UiKit::label({}, 22))->name("ToastText")->align(TextAlign::CENTRE);
-  text_->most_lines(MOST_LINES);
+  text_->most_lines(MOST_LINES)->ellipsis();
 }
 
 void Toast::show(std::string_view text, double seconds) {

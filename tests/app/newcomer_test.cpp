@@ -1,6 +1,7 @@
 // A newcomer on a fresh server: signs up in the form, plays, loses the link and is back. Stations
 // leave pictures: pictures/newcomer_*.png.
-#include "core/messages.h"
+#include "engine/device.h"
+#include "kit/safe_insets.h"
 #include "player.h"
 #include "shell/register_dialog.h"
 
@@ -115,6 +116,38 @@ TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
   tap("Send");
   ASSERT_TRUE(until([this] { return is_playing(); })) << error();
   EXPECT_EQ(game().profile().text("name"), "Kestrel");
+}
+
+// A phone whose keyboard takes the lower 40 percent of the screen.
+class Phone : public Device {
+ public:
+  Rect window() const override { return {0, 0, 1080, 2340}; }
+  bool has_screen_keyboard() const override { return true; }
+  void show_keyboard(const KeyboardRequest&) override { up_ = true; }
+  void hide_keyboard() override { up_ = false; }
+  double keyboard_height() const override { return up_ ? 940 : 0; }
+
+ private:
+  bool up_ = false;
+};
+
+TEST_P(Newcomer, sees_what_he_types) {
+  Phone phone;
+  Device* before = replace_device(&phone);
+  ASSERT_TRUE(until([this] { return form_is_open(); }));
+  frames(40);
+  tap("ModeSwitch");
+  frames(3);
+  for (const char* name : {"PasswordField", "NameField", "PasswordField"}) {
+    tap(name);
+    frames(60);
+    const double free = tree().view_size().y - UiKit::keyboard_height(tree().view_size().y);
+    ASSERT_LT(free, tree().view_size().y);
+    EXPECT_LE(seen(name)->view_rect().bottom(), free) << name;
+    EXPECT_GE(seen(name)->view_rect().y, 0) << name;
+  }
+  station("keyboard");
+  replace_device(before);
 }
 
 INSTANTIATE_TEST_SUITE_P(LanguagesAndOrientations, Newcomer,

@@ -1,5 +1,6 @@
 // What the HUD tells: refusals, rewards, alarms, squads that set out, news; and where its targets
 // lead.
+#include "allocations.h"
 #include "core/text.h"
 #include "game/dev_states.h"
 #include "player.h"
@@ -148,17 +149,20 @@ TEST_F(HudTest, targets_lead_where_they_say) {
   frames(60);
 }
 
-// Between two seconds nothing is laid out and nothing is drawn anew.
+// Between two seconds nothing is laid out, drawn anew or allocated.
 TEST_F(HudTest, rests_between_two_seconds) {
   game().load_state(DevStates::mid_game());
   shell().field()->free();  // it lives its own life
   frames(200);
-  int busy = 0;
+  int busy = 0, allocating = 0;
   for (int i = 0; i < 120; ++i) {
+    const size_t before = allocations;
     frames(1);
+    allocating += allocations > before;
     busy += tree().counts().arranged + tree().counts().recorded > 0;
   }
   EXPECT_LE(busy, 4);
+  EXPECT_LE(allocating, 4);
 }
 
 }  // namespace

@@ -2,8 +2,7 @@
 // it leads to, and there the button that does it. Each quest leaves a picture:
 // pictures/quest_*.png.
 //
-// A page takes part once BUTTONS names what a player presses on it. The run ends at the first quest
-// whose page this build does not have.
+// The run ends at the first quest whose page this build does not have.
 #include "core/text.h"
 #include "fast_clock.h"
 #include "game/rules/quest_rules.h"
@@ -16,9 +15,12 @@ namespace {
 
 constexpr int QUESTS = 12;
 
-// What does the work, in the order in which it is looked for, on every page and on the base.
-constexpr std::string_view BUTTONS[] = {"Train"_t, "Build"_t, "Upgrade"_t, "Collect"_t,
-                                        "Recruit"_t};
+// A quest begins with what is to be done, and so do the buttons that do it: "Train 20 infantry" is
+// done with "Train". These read otherwise.
+struct OtherWord {
+  std::string_view quest, button;
+};
+constexpr OtherWord OTHER_WORDS[] = {{"Build", "Upgrade"}};
 
 struct Way {
   const char* language;
@@ -84,7 +86,12 @@ bool QuestWay::do_quest() {
 }
 
 bool QuestWay::press_what_helps() {
-  for (const std::string_view caption : BUTTONS) {
+  const std::string verb = title().substr(0, title().find(' '));
+  std::vector<std::string_view> captions = {verb};
+  for (const OtherWord& other : OTHER_WORDS) {
+    if (other.quest == verb) captions.push_back(other.button);
+  }
+  for (const std::string_view caption : captions) {
     if (Control* button = button_called(caption)) return press_on(button), true;
   }
   return false;

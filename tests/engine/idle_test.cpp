@@ -1,30 +1,11 @@
 // A page that stands still costs nothing: no layout, no recording, no allocation.
-#include <cstdlib>
-#include <new>
-
+#include "allocations.h"
 #include "engine/app.h"
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/label.h"
 #include "engine/scroll_area.h"
 #include "headless.h"
-
-static size_t allocations = 0;
-
-// Counts for the whole test program. The address sanitizer has its own.
-#if !__has_feature(address_sanitizer)
-void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  std::abort();
-}
-void operator delete(void* memory) noexcept {
-  std::free(memory);
-}
-void operator delete(void* memory, size_t) noexcept {
-  std::free(memory);
-}
-#endif
 
 namespace kelbrin {
 namespace {

@@ -1,0 +1,22 @@
+// Counts what a test program allocates. Include it in one file of the program.
+#pragma once
+
+#include <cstdlib>
+#include <new>
+
+static size_t allocations = 0;
+
+// Counts for the whole test program. The address sanitizer has its own.
+#if !__has_feature(address_sanitizer)
+void* operator new(size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  std::abort();
+}
+void operator delete(void* memory) noexcept {
+  std::free(memory);
+}
+void operator delete(void* memory, size_t) noexcept {
+  std::free(memory);
+}
+#endif

@@ -1,5 +1,5 @@
-// The standard library's headers that nearly every source needs, read once a build instead of once a file.
-// Sources still include what they use.
+// The standard library's headers that nearly every source needs, read once a build instead of once
+// a file. Sources still include what they use.
 #include <algorithm>
 #include <array>
 #include <cmath>

@@ -24,7 +24,7 @@ std::string parent_of(const std::string& path) {
 }
 
 bool folder_exists(const std::string& path) {
-  struct stat info {};
+  struct stat info{};
   return stat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode);
 }
 
@@ -45,7 +45,7 @@ bool write_all(int file, std::string_view bytes) {
 }
 
 Failure remove_below(const std::string& path) {
-  struct stat info {};
+  struct stat info{};
   if (lstat(path.c_str(), &info) != 0) return errno == ENOENT ? Failure() : failure();
   if (!S_ISDIR(info.st_mode)) return unlink(path.c_str()) == 0 ? Failure() : failure();
   for (const std::string& name : Folder(path).list("")) {
@@ -115,7 +115,7 @@ bool Folder::is_folder(std::string_view path) const {
 Result<std::string> Folder::read(std::string_view path) const {
   const int file = open(full_path(path).c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return failure();
-  struct stat info {};
+  struct stat info{};
   Failure error;
   std::string bytes;
   if (fstat(file, &info) != 0) {
@@ -154,7 +154,7 @@ std::vector<std::string> Folder::list(std::string_view path) const {
 }
 
 int64_t Folder::size_of(std::string_view path) const {
-  struct stat info {};
+  struct stat info{};
   return stat(full_path(path).c_str(), &info) == 0 ? static_cast<int64_t>(info.st_size) : -1;
 }
 

@@ -16,8 +16,9 @@ bool is_invisible(char32_t c) {
       {0x1D173, 0x1D17A}, {0xE0000, 0xE0FFF},
   };
   return c < 0x20 || (c >= 0x7F && c < 0xA0) ||
-         std::any_of(std::begin(RANGES), std::end(RANGES),
-                     [c](const auto& range) { return c >= range.first && c <= range.second; });
+         std::any_of(
+             std::begin(RANGES), std::end(RANGES),
+             [c](const auto& range) { return c >= range.first && c <= range.second; });
 }
 
 std::string shown_name(std::string_view text) {

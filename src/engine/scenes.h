@@ -18,9 +18,9 @@
 namespace kelbrin {
 
 struct Scene {
-  std::function<std::unique_ptr<Element>()> build;           // null when it cannot be built
-  std::function<Resources()> resources = {};  // to load before building
-  bool offline = false;                                      // makes no sense with a game server
+  std::function<std::unique_ptr<Element>()> build;  // null when it cannot be built
+  std::function<Resources()> resources = {};        // to load before building
+  bool offline = false;                             // makes no sense with a game server
 };
 
 // Everything that can be built by its path: screens, pages, fields.

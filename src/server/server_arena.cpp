@@ -6,8 +6,8 @@
 #include "core/clock.h"
 #include "core/text_id.h"
 #include "game/change_topic.h"
-#include "game/i18n.h"
 #include "game/game_core.h"
+#include "game/i18n.h"
 #include "game/message_kinds.h"
 #include "game/rules/arena_rules.h"
 

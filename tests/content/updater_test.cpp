@@ -6,8 +6,8 @@
 #include "content/modules.h"
 #include "content_host.h"
 #include "core/files.h"
-#include "own_files.h"
 #include "core/hashes.h"
+#include "own_files.h"
 
 namespace kelbrin {
 namespace {

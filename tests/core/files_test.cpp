@@ -55,7 +55,7 @@ TEST_F(FilesTest, MissingPlacesAnswerWithReasons) {
 TEST_F(FilesTest, PrivateFilesAreForTheOwnerOnly) {
   const Folder folder(root);
   ASSERT_FALSE(folder.write_private("key", "secret"));
-  struct stat info {};
+  struct stat info{};
   ASSERT_EQ(stat((root + "/key").c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0600u);
 }

@@ -197,8 +197,7 @@ TEST_F(Service, SavesFullOfWrongValuesCanBePlayed) {
 
 TEST_F(Service, GamesWithoutAClockGoOn) {
   for (const char* clock : {"0", "null", "1e300", "\"noon\""}) {
-    ASSERT_FALSE(
-        user_files().write("save.json", "{\"v\":1,\"clock\":" + std::string(clock) + "}"));
+    ASSERT_FALSE(user_files().write("save.json", "{\"v\":1,\"clock\":" + std::string(clock) + "}"));
     Game game({false, path});
     EXPECT_EQ(game.now(), time.unix_time()) << clock;
   }

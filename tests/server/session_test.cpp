@@ -296,9 +296,8 @@ TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {
   ASSERT_TRUE(ask(anna, "alliance_accept", {{"id", "b2"}}));
   ASSERT_TRUE(run([&] { return guild_of(boris).dict("people").size() == 2; }));
   ASSERT_TRUE(ask(anna, "alliance_kick", {{"id", "b2"}}));
-  EXPECT_TRUE(run([&] {
-    return guild_of(anna).dict("people").size() == 1 && !guild_of(boris).has("people");
-  }));
+  EXPECT_TRUE(run(
+      [&] { return guild_of(anna).dict("people").size() == 1 && !guild_of(boris).has("people"); }));
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ std::vector<ChatBoard::BarLine> ChatBoard::latest(size_t count) const {
   constexpr size_t MOST_NAME = 24, MOST_TEXT = 120;
   const List& lines = net_.chat.world_chat;
   if (lines.empty()) {
-    const std::string_view state = net_.connected() ? "Quiet here — say hi to other generals"_t
+    const MessageId state = net_.connected() ? "Quiet here — say hi to other generals"_t
                                                     : "No connection to the server"_t;
     return {{trimmed(I18n::fmt("[World] %s"_t, {""})), I18n::text(state)}};
   }

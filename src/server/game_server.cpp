@@ -213,7 +213,7 @@ void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
 bool GameServer::begin_check(LinkId link, std::string_view kind) {
   Guest& guest = guests_[link];
   if (guest.checking || accounts_.checks.crowded(links_.address(link))) {
-    refuse(link, kind, {{"error", "Too fast — wait a couple of seconds"_t}});
+    refuse(link, kind, {{"error", "Too fast — wait a couple of seconds"_t.id()}});
     return false;
   }
   return guest.checking = true;
@@ -267,7 +267,7 @@ Task<> GameServer::sign_up(LinkId link, Dict hello) {
   if (is_admin_name(trimmed(form.view("name"))) && !links_.is_local(link) &&
       !accounts_.name_taken(form.view("name"))) {
     end_check(link);
-    refuse(link, MessageKind::REGISTER, {{"error", "This name is taken"_t}});
+    refuse(link, MessageKind::REGISTER, {{"error", "This name is taken"_t.id()}});
     co_return;
   }
   const Accounts::Answer answer =

@@ -175,7 +175,7 @@ void AlarmLamp::on_frame(double seconds) {
 void AlarmLamp::write_hint() {
   constexpr double TEXT_MAX_W = 440, GAP = 10, EDGE_GAP = 8;
   constexpr size_t MOST_TEXT = 200;
-  std::string text = harmless(I18n::text(hint_.text), MOST_TEXT);
+  std::string text = harmless(hint_.text.shown(), MOST_TEXT);
   if (hint_.end > 0) text += " · " + clock_text(std::max(hint_.end - game().now(), 0.0));
   if (text_->text().value() != text) {
     text_->wrap(false)->least({0, 0})->text(text);

@@ -159,12 +159,12 @@ void HudChrome::connect_parts() {
 void HudChrome::connect_game() {
   game().changed.connect(*this, [this](const std::string& topic) { hear(topic); });
   game().notice.connect(*this, [this](const std::string& text) { show_toast(text, Toast::SHORT); });
-  game().rewarded.connect(*this, [this](const std::string& title, const RewardBundle& items) {
+  game().rewarded.connect(*this, [this](const Text& title, const RewardBundle& items) {
     show_reward(title, items);
   });
   game().news_posted.connect(*this, [this](const Dict& item) { news_->push(item); });
   Client::get().content.notice.connect(*this,
-                                       [this](const std::string& text) { show_toast(text); });
+                                       [this](const Text& text) { show_toast(text); });
   lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
   Chats& chat = net().chat;
   for (Signal<>* signal :
@@ -365,11 +365,11 @@ void HudChrome::refresh_chat() {
   set_notice("chat", !reading && Client::get().chat_board.has_new());
 }
 
-void HudChrome::show_toast(std::string_view text, double seconds) {
-  toast_->show(I18n::text(text), seconds);
+void HudChrome::show_toast(const Text& text, double seconds) {
+  toast_->show(text.shown(), seconds);
 }
 
-void HudChrome::show_reward(const std::string& title, const RewardBundle& items) {
+void HudChrome::show_reward(const Text& title, const RewardBundle& items) {
   rewards_->show_reward(title, items);
 }
 

@@ -69,8 +69,8 @@ class HudChrome : public Chained<HudChrome> {
   void set_switch_locked(bool locked);
 
   // ── What the game tells ────────────────────────────────────────────────────────────────────────
-  void show_toast(std::string_view text, double seconds = 5);
-  void show_reward(const std::string& title, const RewardBundle& items);
+  void show_toast(const Text& text, double seconds = 5);
+  void show_reward(const Text& title, const RewardBundle& items);
   void fly_resource(std::string_view resource, int64_t amount, Vec2 from);
   // Marks on the buttons. A place is a screen id, "quest", "field", "avatar" or "chat".
   void set_badge(std::string_view place, int64_t count, bool with_number = true);

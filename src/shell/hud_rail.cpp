@@ -11,7 +11,8 @@ namespace kelbrin {
 namespace {
 
 struct Entrance {
-  std::string_view screen, picture, caption;
+  std::string_view screen, picture;
+  MessageId caption;
 };
 constexpr Entrance ENTRANCES[] = {
     {HudRail::BATTLES, "ui/hud_icons_actions/lamp.png", "Battles"_t},

@@ -40,7 +40,7 @@ constexpr std::string_view BUILD_ICON = "ui/hud_icons_tasks/construction.png",
 constexpr Color DANGER{0.95f, 0.4f, 0.3f}, WORK{0.45f, 0.85f, 0.42f};
 
 // Adds a heading and what of its entries this build has.
-void add_section(Rows& rows, std::string_view title, Rows entries) {
+void add_section(Rows& rows, MessageId title, Rows entries) {
   std::erase_if(entries, [](const DrawerRow& row) { return !Features::target(row.target); });
   if (entries.empty()) return;
   rows.push_back({.head = I18n::text(title)});
@@ -54,7 +54,7 @@ double share_of(double now, double start, double end) {
 
 // ── The base ─────────────────────────────────────────────────────────────────────────────────────
 
-DrawerRow timer(const GameCore& core, std::string target, std::string title, std::string_view kind,
+DrawerRow timer(const GameCore& core, std::string target, std::string title, MessageId kind,
                 std::string_view icon, const Dict& job) {
   const double now = core.now(), end = job.num("end", now), total = job.num("total", 1);
   return {.target = std::move(target),
@@ -110,7 +110,7 @@ double waiting_output(const GameCore& core) {
 
 Rows options(const GameCore& core) {
   Rows rows;
-  const auto add = [&rows](std::string target, std::string_view title, std::string_view text,
+  const auto add = [&rows](std::string target, MessageId title, MessageId text,
                            std::string_view icon) {
     rows.push_back(note(std::move(target), I18n::text(title), I18n::text(text), icon));
   };
@@ -167,7 +167,7 @@ Rows alerts(const GameCore& core) {
     const double left = std::max(alert.end - core.now(), 0.0);
     rows.push_back(
         {.target = alert.rally ? "screen.alliance:rally" : "screen.hunt",
-         .title = I18n::text(alert.title),
+         .title = std::string(alert.title.shown()),
          .text = fill("%s · %s", {alert.text, clock_text(left)}),
          .icon = std::string(alert.rally ? WarAlerts::RALLY_ICON : WarAlerts::ATTACK_ICON),
          .color = DANGER});
@@ -176,14 +176,15 @@ Rows alerts(const GameCore& core) {
 }
 
 struct Word {
-  std::string_view id, text;
+  std::string_view id;
+  MessageId text;
 };
 constexpr Word ON_THE_WAY[] = {{"field", "To gather"_t},
                                {"camp", "Attack"_t},
                                {"base", "Raid"_t},
                                {"rally", "To alliance rally"_t}};
 
-std::string_view phase_text(const Dict& march) {
+MessageId phase_text(const Dict& march) {
   const std::string_view phase = march.view("phase");
   if (phase == "work") return "Gathering"_t;
   if (phase == "back") return "Returning"_t;

@@ -120,8 +120,8 @@ void NewsBanner::fill_card() {
   constexpr size_t MOST_TITLE = 80, MOST_TEXT = 200, MOST_CHIPS = 4;
   constexpr double CHIP = 30;
   const NewsKind& kind = kind_of(item_);
-  title_->text(harmless(I18n::text(item_.view("title")), MOST_TITLE))->color(kind.color);
-  text_->text(harmless(I18n::text(item_.view("text")), MOST_TEXT));
+  title_->text(harmless(I18n::text(MessageId::from_data(item_.view("title"))), MOST_TITLE))->color(kind.color);
+  text_->text(harmless(I18n::text(MessageId::from_data(item_.view("text"))), MOST_TEXT));
   const TextureRef shown = picture(item_.text("icon"));
   icon_->texture(shown)->visible(shown != nullptr);
   mark_->text(std::string(kind.mark))->color(kind.color)->visible(!shown);

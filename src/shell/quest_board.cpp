@@ -34,7 +34,7 @@ QuestBoardRow main(const GameCore& core) {
   const auto [have, need] = QuestRules::progress(core, quest.goal);
   const bool done = QuestRules::main_done(core);
   return {.id = "main",
-          .title = I18n::text(quest.title),
+          .title = std::string(quest.title.shown()),
           .section = done ? I18n::text("Quest complete"_t)
                           : I18n::fmt("Main quest · %s"_t, {I18n::text(quest.section)}),
           .progress = done ? "✓"

@@ -57,7 +57,7 @@ void RewardPopup::on_ready() {
   TapOutside::attach(card_, [this] { next(); });
 }
 
-void RewardPopup::show_reward(std::string title, const RewardBundle& items) {
+void RewardPopup::show_reward(Text title, const RewardBundle& items) {
   waiting_.push_back({std::move(title), items});
   if (!visible()) next();
 }
@@ -69,7 +69,7 @@ void RewardPopup::next() {
   }
   const RewardEntry entry = std::move(waiting_.front());
   waiting_.pop_front();
-  title_->text(I18n::text(entry.title.empty() ? "Received"_t : std::string_view(entry.title)));
+  title_->text(entry.title.empty() ? Text("Received"_t) : entry.title);
   fill_tiles(entry.items);
   appear();
 }

@@ -15,7 +15,7 @@ class RewardPopup : public Chained<RewardPopup> {
  public:
   RewardPopup();
   std::string_view kind() const override { return "RewardPopup"; }
-  void show_reward(std::string title, const RewardBundle& items);
+  void show_reward(Text title, const RewardBundle& items);
 
  protected:
   void on_ready() override;

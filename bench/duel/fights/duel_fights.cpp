@@ -135,7 +135,7 @@ int main(int count, char** words) {
   replace_log_sink([](LogLevel, std::string_view) {});
   if (const std::string path = options.value("changes"); !path.empty()) {
     const auto text = Folder(".").read(path);
-    const auto changes = text ? parse_json_dict(*text) : std::nullopt;
+    const Result<Dict> changes = text ? parse_json_dict(*text) : Failure("cannot be read");
     const std::string problem = changes ? DuelBalance::problem(*changes) : "cannot be read";
     if (!problem.empty()) {
       std::fprintf(stderr, "%s: %s\n", path.c_str(), problem.c_str());

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "draw/canvas.h"
 #include "draw/material.h"
@@ -27,7 +27,7 @@ constexpr std::string_view SAVED = "water_tuning.json";
 TextureRef load(const std::string& folder, const Map& map) {
   const std::string path = folder + map.name + ".png";
   if (!Texture::exists(path)) return nullptr;
-  return map.data ? Texture::load_data(path) : Texture::load(path);
+  return Texture::load(path, map.data ? PictureUse::DATA : PictureUse::SCALED);
 }
 
 // The shaders find their place by the vertex colour: px of the painted picture.
@@ -56,8 +56,7 @@ class WaterMesh : public Element {
 // By layer (rivers are drawn a second time, for their current), then row and column of the tile.
 std::map<std::array<int64_t, 3>, Triangles> read_meshes(const std::string& folder) {
   std::map<std::array<int64_t, 3>, Triangles> meshes;
-  const auto text = packaged_files().read(folder + "water.json");
-  const Dict from = (text ? parse_json_dict(*text) : std::nullopt).value_or(Dict());
+  const Dict from = read_json_dict(packaged_files(), folder + "water.json").value_or(Dict());
   for (const Value& value : from.list("rects")) {
     const List n = value.list();
     const Rect rect{n[2].num(), n[3].num(), n[4].num(), n[5].num()};
@@ -85,9 +84,7 @@ IsoV2BaseWater::IsoV2BaseWater(Vec2 picture_size, const std::string& folder) {
     return;
   }
   if (!water_->texture("reflection")) water_->set("reflect_shore", 0.0f);
-  const auto saved = user_files().read(SAVED);
-  for (const auto& [name, value] :
-       (saved ? parse_json_dict(*saved) : std::nullopt).value_or(Dict())) {
+  for (const auto& [name, value] : read_json_dict(user_files(), SAVED).value_or(Dict())) {
     set_param(name, value.num());
   }
   IsoV2WaterLook& look = IsoV2WaterLook::current();

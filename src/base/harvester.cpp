@@ -4,7 +4,7 @@
 
 #include "base/nav.h"
 #include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/projection.h"
 #include "engine/emitter.h"
 #include "engine/sprite.h"
@@ -52,8 +52,8 @@ struct TruckArt {
 const TruckArt& art() {
   static const TruckArt known = [] {
     TruckArt art;
-    const auto text = packaged_files().read(std::string(DIR) + "harvester.json");
-    const Dict from = (text ? parse_json_dict(*text) : std::nullopt).value_or(Dict());
+    const Dict from =
+        read_json_dict(packaged_files(), std::string(DIR) + "harvester.json").value_or(Dict());
     art.steps = int(std::clamp<int64_t>(from.whole("steps", 32), 1, 360));
     art.scale = from.num("scale", 1);
     art.truck = Sheet::read(from);

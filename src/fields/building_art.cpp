@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 
 namespace kelbrin::BuildingArt {

@@ -5,7 +5,7 @@
 #include <map>
 
 #include "core/files.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 
 namespace kelbrin::IsoV2Art {
@@ -39,9 +39,8 @@ Prop read(const Dict& from) {
 const std::map<std::string, Prop, std::less<>>& manifest() {
   static const auto props = [] {
     std::map<std::string, Prop, std::less<>> result;
-    const auto text = packaged_files().read(std::string(DIR) + "props.json");
-    const auto dict = text ? parse_json_dict(*text) : std::nullopt;
-    if (!dict) log_warning("art", "no list of map props");
+    const Result<Dict> dict = read_json_dict(packaged_files(), std::string(DIR) + "props.json");
+    if (!dict) log_warning("art", "no list of map props: " + dict.failure().reason());
     for (const auto& [name, entry] : dict.value_or(Dict{})) {
       result.emplace(name, read(entry.dict()));
     }

@@ -5,7 +5,7 @@
 
 #include "core/files.h"
 #include "core/format.h"
-#include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "draw/canvas.h"
 #include "engine/sprite.h"
@@ -18,9 +18,8 @@ constexpr std::string_view DIR = "iso_v2/art/vehicles/";
 constexpr std::string_view PART_NAMES[] = {"body", "turret"};
 constexpr int MOST_STEPS = 360;
 
-std::optional<Dict> describe(std::string_view vehicle) {
-  const auto text = packaged_files().read(std::string(DIR).append(vehicle) + ".json");
-  return text ? parse_json_dict(*text) : std::nullopt;
+Result<Dict> describe(std::string_view vehicle) {
+  return read_json_dict(packaged_files(), std::string(DIR).append(vehicle) + ".json");
 }
 
 std::string sheet_path(const Dict& parts, std::string_view part) {
@@ -35,7 +34,7 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
   if (const auto found = known.find(vehicle); found != known.end()) {
     if (auto held = found->second.lock()) return held;
   }
-  const std::optional<Dict> from = describe(vehicle);
+  const Result<Dict> from = describe(vehicle);
   if (!from) {
     log_warning("art", fill("no vehicle %s", {vehicle}));
     return nullptr;
@@ -70,7 +69,7 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
 
 std::vector<std::string> IsoV2VehicleArt::texture_paths(std::string_view vehicle) {
   std::vector<std::string> paths;
-  const std::optional<Dict> from = describe(vehicle);
+  const Result<Dict> from = describe(vehicle);
   for (const std::string_view part : PART_NAMES) {
     const std::string path = from ? sheet_path(from->dict("parts"), part) : std::string();
     if (!path.empty()) paths.push_back(path);

@@ -5,6 +5,7 @@
 #include "core/build_facts.h"
 #include "core/files.h"
 #include "core/json.h"
+#include "core/json_file.h"
 
 namespace kelbrin {
 
@@ -101,14 +102,12 @@ IsoV2WaterLook& IsoV2WaterLook::current() {
 }
 
 IsoV2WaterLook::IsoV2WaterLook() {
-  read(packaged_files().read(PACKAGED));
-  if (DEBUG_BUILD) read(user_files().read(USER_FILE));
+  read(read_json_dict(packaged_files(), PACKAGED).value_or(Dict()));
+  if (DEBUG_BUILD) read(read_json_dict(user_files(), USER_FILE).value_or(Dict()));
 }
 
-void IsoV2WaterLook::read(const std::optional<std::string>& text) {
-  const std::optional<Dict> from = text ? parse_json_dict(*text) : std::nullopt;
-  if (!from) return;
-  for (const auto& [key, value] : *from) {
+void IsoV2WaterLook::read(const Dict& settings) {
+  for (const auto& [key, value] : settings) {
     const size_t colon = key.find(':');
     const std::optional<Setting> setting = read_setting(value);
     if (colon == std::string_view::npos || !setting) continue;
@@ -195,7 +194,7 @@ std::string IsoV2WaterLook::changed_text() const {
   return to_json(text);
 }
 
-std::string IsoV2WaterLook::save_user() const {
+Failure IsoV2WaterLook::save_user() const {
   Dict text;
   for (const auto& [place, value] : values_) {
     text.set(place.first + ":" + place.second, written(value));
@@ -209,7 +208,7 @@ void IsoV2WaterLook::reset() {
     push(place, declared_value(place.first, place.second));
   }
   values_.clear();
-  read(packaged_files().read(PACKAGED));
+  read(read_json_dict(packaged_files(), PACKAGED).value_or(Dict()));
   changed();
 }
 

@@ -11,6 +11,7 @@
 #include <variant>
 #include <vector>
 
+#include "core/failure.h"
 #include "core/signal.h"
 #include "core/value.h"
 #include "draw/material.h"
@@ -52,7 +53,7 @@ class IsoV2WaterLook : public Owner {
   std::string changed_text() const;
   // Keeps all values in the player's folder; development builds begin with them the next time.
   // Answers what went wrong, or an empty text.
-  std::string save_user() const;
+  Failure save_user() const;
   // Back to how the water was packaged.
   void reset();
 
@@ -64,7 +65,7 @@ class IsoV2WaterLook : public Owner {
     std::string shader;
   };
   IsoV2WaterLook();
-  void read(const std::optional<std::string>& text);
+  void read(const Dict& settings);
   void push(const Place& place, const Setting& value);
 
   std::vector<std::pair<Place, Setting>> values_;

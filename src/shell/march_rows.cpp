@@ -153,7 +153,7 @@ Rows events(const GameCore& core) {
   for (const EventKind& event : Events::list()) {
     if (event.block == EventBlock::LOGIN_STREAK || !EventRules::active(core, event.id)) continue;
     const double left = std::max(EventRules::run_end(core, event.id) - core.now(), 0.0);
-    rows.push_back(note("screen.events:" + event.id, Events::name_of(event.id),
+    rows.push_back(note("screen.events:" + event.id, std::string(Events::name_of(event.id).shown()),
                         I18n::fmt("Running · %s left"_t, {duration_text(left)}), EVENTS_ICON));
   }
   return rows;

@@ -58,7 +58,7 @@ QuestPanel::QuestPanel() {
   header->close_button()->name("CloseQuests")->on_press([this] { close(); });
 
   tabs_ = column->add(row(GAP_TIGHT))->visible(Features::on("daily"));
-  const std::string_view captions[] = {"Main"_t, "Daily"_t};
+  const MessageId captions[] = {"Main"_t, "Daily"_t};
   for (size_t i = 0; i < 2; ++i) {
     tab_buttons_[i] = tabs_->add<Button>(Text(captions[i]))->expand_x()->fit_y(Fit::END);
     tab_buttons_[i]->on_press([this, i] { show_daily(i == 1); });

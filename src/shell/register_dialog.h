@@ -45,7 +45,7 @@ class RegisterDialog : public ChainedElement<RegisterDialog, Layer> {
   void set_mode(bool sign_in);
   void submit();
   // The first thing that is missing; empty when all is there.
-  std::string_view problem() const;
+  MessageId problem() const;
   void show_error(const Text& text, bool hint);
   void hear_answer();
   void close_if_welcome();
@@ -79,7 +79,7 @@ class RegisterDialog : public ChainedElement<RegisterDialog, Layer> {
   WheelPicker *day_, *month_, *year_;
 
   bool sign_in_ = true, sent_ = false, hint_ = false, date_picked_ = false, closing_ = false;
-  std::string_view hint_text_;
+  MessageId hint_text_;
   double dock_ = -1;  // below 0: in the middle of the view
   double keyboard_ = 0, lift_ = 0;
 };

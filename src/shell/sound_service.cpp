@@ -7,6 +7,7 @@
 #include "core/files.h"
 #include "core/format.h"
 #include "core/json.h"
+#include "core/json_file.h"
 #include "core/log.h"
 #include "core/settings_file.h"
 #include "engine/tree.h"
@@ -57,7 +58,7 @@ void SoundService::on_enter() {
 }
 
 void SoundService::read_table() {
-  const std::optional<Dict> table = parse_json_dict(packaged_files().read(TABLE).value_or(""));
+  const Result<Dict> table = read_json_dict(packaged_files(), TABLE);
   if (!table) {
     log_error("sound", fill("Sound: нет или сломан %s", {TABLE}));
     return;
@@ -203,8 +204,8 @@ void SoundService::set_on(bool on) {
   }
   SettingsFile file = SettingsFile::read(user_files(), SETTINGS);
   file.set("sound", "on", on);
-  if (const std::string error = file.save(user_files(), SETTINGS); !error.empty()) {
-    log_warning("sound", "the choice cannot be written: " + error);
+  if (const Failure failure = file.save(user_files(), SETTINGS)) {
+    log_warning("sound", "the choice cannot be written: " + failure.reason());
   }
   changed(on);
 }

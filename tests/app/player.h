@@ -22,7 +22,7 @@
 #include "shell/hud_chrome.h"
 #include "shell/program.h"
 #include "shell/splash_screen.h"
-#include "transport/dev_certificate.h"
+#include "transport/certificate.h"
 
 namespace kelbrin {
 
@@ -49,8 +49,7 @@ class Player : public testing::Test {
     setup.password_cost = 16;
     if (port_ == 0) {
       setup.links.certificate = certificate_ = make_certificate(TLS_NAME);
-      user_files().make_folder("");
-      user_files().write(NetLink::DEV_CERT, certificate_.certificate);
+      EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate_.certificate));
     }
     server = std::make_unique<GameServer>();
     ASSERT_EQ(server->start(setup), "");
@@ -138,7 +137,7 @@ class Player : public testing::Test {
   }
   // The uppermost button on the screen that can be pressed and reads so, on itself or right below.
   Button* button_called(std::string_view id) {
-    const std::string_view text = messages().text(id);
+    const std::string_view text = messages().text(MessageId::from_data(id));
     Button* found = nullptr;
     for (Button* button : root().all_below<Button>()) {
       if (!button->seen() || button->disabled()) continue;

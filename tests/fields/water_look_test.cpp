@@ -42,7 +42,7 @@ TEST(WaterLook, values_reach_the_water_that_is_shown) {
   look.track(later, "base");
   EXPECT_FLOAT_EQ(later->number("reflect_shore"), 0.25f);
 
-  EXPECT_EQ(look.save_user(), "");
+  EXPECT_FALSE(look.save_user());
   const auto kept = parse_json_dict(*user_files().read("water_look.json"));
   EXPECT_EQ(kept->list("shore:deep_color").size(), 4u);
   look.reset();

@@ -123,7 +123,7 @@ TEST_F(Service, UnreadableSavesAreKeptAside) {
     ASSERT_FALSE(user_files().write("save.json", text));
     Game game({false, path});
     EXPECT_EQ(game.core.res("gold"), 3000) << text;
-    EXPECT_EQ(user_files().read("save.json.bad"), text);
+    EXPECT_EQ(user_files().read("save.json.bad").value_or(""), text);
     game.save();
     EXPECT_EQ(saved().whole("v"), 1);
   }

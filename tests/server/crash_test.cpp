@@ -109,7 +109,7 @@ class Crash : public OnlinePlay {
 };
 
 TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
-  setup.storage = root + "/server.sqlite";
+  setup.storage = files.path + "/server.sqlite";
   setup.save_seconds = 0.05;
   start_server();
   for (int i = 0; i < PEOPLE; ++i) {

@@ -129,7 +129,7 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
   const Dict balance{
       {"tanks", Dict{{tank, Dict{{"hp", DuelBalance::base("tanks", tank, "hp") / 10}}}}}};
   ASSERT_EQ(DuelBalance::problem(balance), "");
-  setup.storage = root + "/server.sqlite";
+  setup.storage = files.path + "/server.sqlite";
   {
     Storage storage;
     ASSERT_EQ(storage.open(setup.storage), "");

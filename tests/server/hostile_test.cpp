@@ -63,7 +63,7 @@ constexpr std::string_view TO_SERVER =
 
 TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
   setup.links.web_port = free_port();
-  setup.storage = root + "/server.sqlite";
+  setup.storage = files.path + "/server.sqlite";
   start_server();
   Client& anna = join("a1", "Anna");
   join("b2", "Boris");

@@ -73,7 +73,7 @@ TEST_F(OnlinePlay, KeysNamesAndSecondDevices) {
 }
 
 TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
-  setup.storage = root + "/server.sqlite";
+  setup.storage = files.path + "/server.sqlite";
   setup.save_seconds = 0.1;
   start_server();
   Client& anna = join("a1", "Anna");

@@ -11,8 +11,8 @@ namespace {
 
 class StoragePlay : public OnlinePlay {
  protected:
-  StoragePlay() { setup.storage = root + "/server.sqlite"; }
-  Folder folder() const { return Folder(root); }
+  StoragePlay() { setup.storage = files.path + "/server.sqlite"; }
+  Folder folder() const { return Folder(files.path); }
 };
 
 TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
@@ -25,7 +25,7 @@ TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
   for (const std::string& id : server->player_ids()) states[id] = server->game_of(id)->state.copy();
   ASSERT_TRUE(server->stop());
   server.reset();
-  const std::string good = folder().read("server.sqlite").value();
+  const std::string good = folder().read("server.sqlite").value_or("");
   ASSERT_GT(good.size(), 10 * PAGE);
 
   int refused = 0;
@@ -33,7 +33,7 @@ TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
     std::string broken = good;
     for (size_t i = 0; i < PAGE; ++i) broken[at + i] = static_cast<char>(i * 31 + at / PAGE);
     for (const char* beside : {"server.sqlite-wal", "server.sqlite-shm"}) folder().remove(beside);
-    ASSERT_EQ(folder().write("server.sqlite", broken), "");
+    ASSERT_FALSE(folder().write("server.sqlite", broken));
     GameServer tried;
     const std::string reason = tried.start(setup);
     if (reason.empty()) {  // nothing was stored there
@@ -42,12 +42,12 @@ TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
     }
     ++refused;
     EXPECT_TRUE(reason.starts_with(setup.storage)) << reason;
-    EXPECT_EQ(folder().read("server.sqlite"), broken) << "page " << at / PAGE;
+    EXPECT_EQ(folder().read("server.sqlite").value_or(""), broken) << "page " << at / PAGE;
   }
   EXPECT_GT(refused, 5);
 
   // A single record that makes no sense is named.
-  ASSERT_EQ(folder().write("server.sqlite", good), "");
+  ASSERT_FALSE(folder().write("server.sqlite", good));
   {
     Storage storage;
     ASSERT_EQ(storage.open(setup.storage), "");
@@ -72,10 +72,10 @@ TEST_F(StoragePlay, ACopyOfTheRunningFileIsAWholeOne) {
   time.advance(Storage::MERGE_SECONDS);
   ASSERT_EQ(storage.save({{"state", "b2", "{}"}}), "");
   const auto copied = [&] {
-    folder().write("copy.sqlite", folder().read("server.sqlite").value_or(""));
+    EXPECT_FALSE(folder().write("copy.sqlite", folder().read("server.sqlite").value_or("")));
     Storage copy;
     size_t found = 0;
-    if (copy.open(root + "/copy.sqlite").empty())
+    if (copy.open(files.path + "/copy.sqlite").empty())
       copy.load("state", [&](const std::string&, std::string_view) { return ++found, ""; });
     return found;
   };

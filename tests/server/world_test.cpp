@@ -143,7 +143,7 @@ class Person {
 };
 
 TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
-  setup.storage = root + "/server.sqlite";
+  setup.storage = files.path + "/server.sqlite";
   setup.bots = 4;
   start_server();
   std::vector<std::unique_ptr<Person>> people;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/base_map.h"
+#include "pages/pages.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
@@ -9,6 +10,7 @@ namespace kelbrin {
 inline void add_all_scenes() {
   add_base_scenes();
   add_world_scenes();
+  add_pages();
 }
 
 }  // namespace kelbrin

@@ -42,7 +42,7 @@ using BackgroundTaskRef = std::shared_ptr<BackgroundTask>;
 
 // A packaged file to have ready. What it is shows in the ending of its path: models (.glb), sounds
 // (.wav), shaders (.glsl), else pictures.
-//   {"world/tanks.png", PictureUse::TAPPED}
+//   Resource("iso_v2/art/vehicles/tank_heavy_body.png", PictureUse::TAPPED)
 struct Resource {
   Resource(std::string path, PictureUse use = PictureUse::SCALED)
       : path(std::move(path)), use(use) {}

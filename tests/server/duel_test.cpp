@@ -127,7 +127,8 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
   // Thin armour, so that the fight does not take minutes.
   const std::string tank = Tanks::first();
   const Dict balance{
-      {"tanks", Dict{{tank, Dict{{"hp", DuelBalance::base("tanks", tank, "hp") / 10}}}}}};
+      {"tanks",
+       Dict{{tank, Dict{{"hp", std::floor(DuelBalance::base("tanks", tank, "hp") / 10)}}}}}};
   ASSERT_EQ(DuelBalance::problem(balance), "");
   setup.storage = files.path + "/server.sqlite";
   {

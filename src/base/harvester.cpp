@@ -74,7 +74,8 @@ std::vector<Vec2> share_of(std::vector<Vec2> seats, Vec2 dock, int index) {
 }
 
 std::unique_ptr<Sprite> sprite_of(const Sheet& sheet) {
-  auto sprite = std::make_unique<Sprite>(sheet.path.empty() ? nullptr : Texture::load(sheet.path));
+  auto sprite = std::make_unique<Sprite>(
+      sheet.path.empty() ? nullptr : Texture::load(sheet.path, PictureUse::UNSCALED));
   sprite->centred(false)->offset(-sheet.pivot)->scale(art().scale);
   return sprite;
 }

@@ -49,7 +49,7 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
   const Dict parts = from->dict("parts"), mounts = from->dict("mount");
   for (int part = 0; part < PARTS; ++part) {
     const std::string path = sheet_path(parts, PART_NAMES[part]);
-    if (!path.empty()) art->parts_[part].sheet = Texture::load(path);
+    if (!path.empty()) art->parts_[part].sheet = Texture::load(path, PictureUse::UNSCALED);
     for (const Value& value : parts.dict(PART_NAMES[part]).list("frames")) {
       const List numbers = value.list();
       std::array<double, 6> frame;

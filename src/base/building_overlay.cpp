@@ -27,7 +27,10 @@ constexpr Color SHADE{0.004f, 0.063f, 0.11f};
 // A round sign with the resource in it, and a point that shows what it belongs to.
 class CollectBubble : public Chained<CollectBubble, Button> {
  public:
-  CollectBubble() { least({SIDE, SIDE + POINT})->fit_x(Fit::CENTRE); }
+  CollectBubble() {
+    icon_fits();
+    least({SIDE, SIDE + POINT})->fit_x(Fit::CENTRE);
+  }
   std::string_view kind() const override { return "CollectBubble"; }
 
  protected:

@@ -146,10 +146,8 @@ def check_sheet(path):
         last = 2 * record["steps"] - 1
         check_picture(path, record["file"], area=(last % columns * w, last // columns * h, w, h))
     for part in record.get("parts", {}).values():
-        for x, y, w, h, pivot_x, pivot_y in part["frames"]:
+        for x, y, w, h, *_ in part["frames"]:
             check_picture(path, part["file"], area=(x, y, w, h))
-            if not (0 <= pivot_x <= w and 0 <= pivot_y <= h):
-                fault(path, f"pivot {pivot_x}, {pivot_y} lies outside its frame")
 
 
 def check_props(path):

@@ -12,6 +12,7 @@ from typing import NamedTuple
 import stage
 from catalogue import PROPS, VEHICLES
 from grade import bleed, grade_picture, save_png
+from packing import crop_cells, pack
 from parts import Model
 
 SAMPLES = 128  # small pictures show no grain
@@ -66,7 +67,8 @@ def bake_vehicle(name, headings, out, samples):
     """Sheets of all headings, one for each part, with their JSON file."""
     vehicle = VEHICLES[name]
     folder = Path(out) / vehicle.folder
-    files = {}
+    record = {"steps": headings, "scale": 1 / stage.DENSITY}
+    parts = {}
     for part, draws in vehicle.sheets.items():
         file = f"{name}_{part}.png" if part else f"{name}.png"
         pictures = []
@@ -78,23 +80,19 @@ def bake_vehicle(name, headings, out, samples):
         pixels = render_grid(pictures, vehicle.frame, vehicle.pivot, SHEET_COLUMNS, limit)
         width, height = vehicle.frame
         warn_if_cut(file, pixels[:, ::width, 3], pixels[::height, :, 3])
-        save_png(folder / file, bleed(grade_picture(pixels)))
-        files[part] = file
-    return save_json(folder / f"{name}.json", _sheet_record(vehicle, files, headings))
-
-
-def _sheet_record(vehicle, files, headings):
-    (width, height), pivot = vehicle.frame, vehicle.pivot
-    record = {"steps": headings, "scale": 1 / stage.DENSITY}
-    if "" in files:  # a single sheet in even cells
-        cells = {"cell": [width, height], "columns": SHEET_COLUMNS, "pivot": list(pivot)}
-        return {"file": files[""], **cells, **record}
-    frames = []
-    for step in range(headings):
-        row, column = divmod(step, SHEET_COLUMNS)
-        frames.append([column * width, row * height, width, height, *pivot])
-    parts = {part: {"file": file, "frames": frames} for part, file in files.items()}
-    return {**record, "slopes": [0], "size": 1, "parts": parts, "mount": {}}
+        sheet = bleed(grade_picture(pixels))
+        grid = vehicle.frame, vehicle.pivot, SHEET_COLUMNS, len(pictures)
+        if part:
+            sheet, frames = pack(sheet, *grid)
+            parts[part] = {"file": file, "frames": frames}
+        else:  # a single sheet in even cells
+            sheet, cell, pivot = crop_cells(sheet, *grid)
+            cells = {"cell": list(cell), "columns": SHEET_COLUMNS, "pivot": list(pivot)}
+            record = {"file": file, **cells, **record}
+        save_png(folder / file, sheet)
+    if parts:
+        record |= {"slopes": [0], "size": 1, "parts": parts, "mount": {}}
+    return save_json(folder / f"{name}.json", record)
 
 
 # props of the field

@@ -27,6 +27,7 @@ IsoV2BaseMap::IsoV2BaseMap() {
 
 Resources IsoV2BaseMap::resources() {
   Resources files = BaseView::resources();
+  std::ranges::copy(IsoV2BaseWater::resources(PICTURE), std::back_inserter(files));
   const auto table = TileTable::load(PICTURE);
   if (!table) return files;
   const Tree& tree = Tree::current();

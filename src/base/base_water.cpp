@@ -15,19 +15,19 @@ namespace kelbrin {
 
 namespace {
 
-// Pictures have colours; the others hold numbers, which must arrive as they are.
 struct Map {
   const char* name;
-  bool data;
+  PictureUse use;
 };
-constexpr Map MAPS[] = {{"water_map", true}, {"water_clean", false}, {"reflection", false},
-                        {"ripple", true},    {"mist", true},         {"fall_map", true}};
+constexpr Map MAPS[] = {{"water_map", PictureUse::DATA},      {"water_clean", PictureUse::UNSCALED},
+                        {"reflection", PictureUse::UNSCALED}, {"ripple", PictureUse::DATA},
+                        {"mist", PictureUse::DATA},           {"fall_map", PictureUse::DATA}};
 constexpr std::string_view SAVED = "water_tuning.json";
+constexpr std::string_view WATER = "iso_v2/base_map/base_water",
+                           CURRENT = "iso_v2/base_map/base_water_layers";
 
-TextureRef load(const std::string& folder, const Map& map) {
-  const std::string path = folder + map.name + ".png";
-  if (!Texture::exists(path)) return nullptr;
-  return Texture::load(path, map.data ? PictureUse::DATA : PictureUse::SCALED);
+std::string path_of(const std::string& folder, const Map& map) {
+  return folder + map.name + ".png";
 }
 
 // The shaders find their place by the vertex colour: px of the painted picture.
@@ -70,13 +70,13 @@ std::map<std::array<int64_t, 3>, Triangles> read_meshes(const std::string& folde
 
 IsoV2BaseWater::IsoV2BaseWater(Vec2 picture_size, const std::string& folder) {
   name("Water")->join(GROUP);
-  water_ = Material::load("iso_v2/base_map/base_water");
-  current_ = Material::load("iso_v2/base_map/base_water_layers");
+  water_ = Material::load(WATER);
+  current_ = Material::load(CURRENT);
   if (!water_ || !current_) return;
   for (const Map& map : MAPS) {
-    const TextureRef texture = load(folder, map);
-    water_->set(map.name, texture);
-    current_->set(map.name, texture);
+    const std::string path = path_of(folder, map);
+    const TextureRef texture = Texture::exists(path) ? Texture::load(path, map.use) : nullptr;
+    for (const MaterialRef& material : {water_, current_}) material->set(map.name, texture);
   }
   if (!water_->texture("water_map") || !water_->texture("water_clean") ||
       !water_->texture("ripple")) {
@@ -98,13 +98,13 @@ IsoV2BaseWater::IsoV2BaseWater(Vec2 picture_size, const std::string& folder) {
   }
 }
 
-std::vector<std::string> IsoV2BaseWater::resources(const std::string& folder) {
-  std::vector<std::string> paths;
+Resources IsoV2BaseWater::resources(const std::string& folder) {
+  Resources files = {std::string(WATER) + ".glsl", std::string(CURRENT) + ".glsl"};
   for (const Map& map : MAPS) {
-    const std::string path = folder + map.name + ".png";
-    if (!map.data && Texture::exists(path)) paths.push_back(path);
+    const std::string path = path_of(folder, map);
+    if (Texture::exists(path)) files.push_back({path, map.use});
   }
-  return paths;
+  return files;
 }
 
 void IsoV2BaseWater::set_param(std::string_view name, double value) {

@@ -8,6 +8,7 @@
 
 #include "draw/mesh.h"
 #include "engine/chained.h"
+#include "engine/loader.h"
 
 namespace kelbrin {
 
@@ -21,7 +22,7 @@ class IsoV2BaseWater : public ChainedElement<IsoV2BaseWater> {
   std::string_view kind() const override { return "IsoV2BaseWater"; }
 
   // The maps, to load them ahead.
-  static std::vector<std::string> resources(const std::string& folder);
+  static Resources resources(const std::string& folder);
   // A number of the water's shader, as developers tune it.
   void set_param(std::string_view name, double value);
 

@@ -3,6 +3,7 @@
 #include "base/action_bar.h"
 #include "base/base_map.h"
 #include "base/sign_places.h"
+#include "core/hashes.h"
 #include "core/projection.h"
 #include "engine/headless.h"
 #include "fields/layout.h"
@@ -133,6 +134,53 @@ TEST_F(BasePlay, plots_that_vanish_and_unknown_ones_do_no_harm) {
   base->select("nowhere");
   EXPECT_EQ(base->selected(), "");
   frames(30);
+}
+
+// Anything at any moment: taps, replaced and broken states, fields that close under running waits.
+TEST_F(BasePlay, survives_whatever_happens) {
+  const Dict broken{
+      {"v", 1},
+      {"clock", "soon"},
+      {"slots", Dict{{"refinery_1", 7}, {"hq", Dict{{"level", 1e300}}}}},
+      {"builds", List{Dict{{"slot", "nowhere"}}, Dict{{"slot", "hq"}, {"end", "?"}}}}};
+  const Dict states[] = {GameCommands::new_state(), DevStates::mid_game(), broken,
+                         with(DevStates::mid_game(), "refinery_1", 0, 0)};
+  const std::string_view slots[] = {"hq", "refinery_1", "lab", "", "derrick_2", "tesla_1"};
+  auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
+  Random random(3);
+  for (int i = 0; i < 600; ++i) {
+    const std::string_view slot = slots[random.below(std::size(slots))];
+    switch (random.below(9)) {
+      case 0:
+        game().load_state(states[random.below(std::size(states))].deep_copy());
+        break;
+      case 1:
+        base->select(slot);
+        break;
+      case 2:
+        base->focus_slot(slot);
+        break;
+      case 3:
+        bar->action(std::string(slot), random.below(2) ? "collect" : "info");
+        break;
+      case 4:
+        field->restore_state({{"zoom", random.between(-1, 9)}, {"camera", "here"}});
+        break;
+      case 5:
+        game().act("build", {{"slot", slot}});
+        break;
+      case 6:
+        field->units()->tap({random.between(-5, 90), random.between(-5, 90)});
+        break;
+      default:
+        tap({random.between(0, 720), random.between(0, 1280)});
+    }
+    frame(random.between(0, 0.3));
+    if (i % 150 == 149) {
+      play(states[1].deep_copy());
+      bar = field->at<BaseActionBar>("Overlays/ActionBar");
+    }
+  }
 }
 
 TEST(SignPlaces, signs_give_way_to_each_other) {

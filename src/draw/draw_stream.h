@@ -29,7 +29,8 @@ template <class T>
 class Pile {
  public:
   T* grow(size_t count) {
-    if (size_ + count > room_) reserve(std::max(size_ + count, room_ * 2));
+    if (size_ + count > room_) [[unlikely]]
+      move_to(std::max(size_ + count, room_ * 2));
     size_ += count;
     return data_ + size_ - count;
   }
@@ -38,12 +39,7 @@ class Pile {
   void shrink(size_t size) { size_ = size; }
   // Memory for at least this many, used or not.
   void reserve(size_t room) {
-    if (room <= room_) return;
-    std::unique_ptr<T[]> larger = std::make_unique_for_overwrite<T[]>(room);
-    std::copy_n(data_, size_, larger.get());
-    memory_ = std::move(larger);
-    data_ = memory_.get();
-    room_ = room;
+    if (room > room_) move_to(room);
   }
   size_t size() const { return size_; }
   bool empty() const { return size_ == 0; }
@@ -54,6 +50,15 @@ class Pile {
   T* end() { return data_ + size_; }
 
  private:
+  // Kept out of the short functions around it, which run for every sprite.
+  [[gnu::noinline]] void move_to(size_t room) {
+    std::unique_ptr<T[]> larger = std::make_unique_for_overwrite<T[]>(room);
+    std::copy_n(data_, size_, larger.get());
+    memory_ = std::move(larger);
+    data_ = memory_.get();
+    room_ = room;
+  }
+
   std::unique_ptr<T[]> memory_;
   T* data_ = nullptr;
   size_t size_ = 0, room_ = 0;

@@ -17,6 +17,7 @@ int16_t tint_part(float value) {
 }
 
 TintBits tint_bits(const Color& tint, bool glow) {
+  if (tint == Color{} && !glow) return {4096, 4096, 4096, 4096};
   const int16_t opacity = tint_part(tint.a);
   return {tint_part(tint.r), tint_part(tint.g), tint_part(tint.b),
           glow ? int16_t(-opacity) : opacity};
@@ -93,10 +94,11 @@ void Renderer::draw(const TextureRef& texture, const Rect& rect, const Rect& reg
   const float u0 = float(region.x) * across, u1 = float(region.right()) * across;
   const float v0 = float(region.y) * down, v1 = float(region.bottom()) * down;
   const TintBits tint = tint_bits(state.tint, false);
-  out[0] = {x, y, u0, v0, {}, tint};
-  out[1] = {x + ax, y + ay, u1, v0, {}, tint};
-  out[2] = {x + ax + bx, y + ay + by, u1, v1, {}, tint};
-  out[3] = {x + bx, y + by, u0, v1, {}, tint};
+  constexpr Color WHITE;
+  out[0] = {x, y, u0, v0, WHITE, tint};
+  out[1] = {x + ax, y + ay, u1, v0, WHITE, tint};
+  out[2] = {x + ax + bx, y + ay + by, u1, v1, WHITE, tint};
+  out[3] = {x + bx, y + by, u0, v1, WHITE, tint};
 }
 
 void Renderer::draw(const Canvas& canvas, const Transform& given, const DrawState& state) {

@@ -2,6 +2,7 @@
 #include "engine/painter.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/control.h"
 #include "engine/layer.h"
@@ -39,22 +40,21 @@ void Painter::canvas(Element& root, const Place& place) {
   }
 }
 
-Painter::Place Painter::Place::inside(const Element& element) const {
-  Place place = *this;
+void Painter::Place::enter(const Place& outer, const Element& element) {
   if (element.only_moved()) {
-    place.transform.origin = transform * element.position_;
+    transform = {outer.transform.x, outer.transform.y, outer.transform * element.position_};
   } else {
-    place.transform = transform * element.local_transform();
+    transform = outer.transform * element.local_transform();
   }
-  place.state.tint = state.tint * element.tint_;
-  if (element.material_) place.state.material = element.material_.get();
-  if (element.has_sampling_) place.sampling = element.sampling_;
-  return place;
+  state.tint = outer.state.tint * element.tint_;
+  state.material = element.material_ ? element.material_.get() : outer.state.material;
+  sampling = element.has_sampling_ ? element.sampling_ : outer.sampling;
 }
 
 void Painter::walk(Element& element, const Place& outer) {
   if (!element.visible_ || element.is(Kind::LAYER)) return;
-  Place place = outer.inside(element);
+  Place place = outer;
+  place.enter(outer, element);
   if (element.draw_order_ != 0) {
     place.order += element.draw_order_;
     held_back_.push_back({&element, place});
@@ -93,10 +93,14 @@ void Painter::draw(Element& element, const Place& place) {
 void Painter::replay(Element& element, const Place& place) {
   const bool recorded = element.record_ && !element.record_->empty();
   if (!recorded && !element.is(Kind::SPRITE)) return;
-  DrawState state = place.state;
-  state.tint = state.tint * element.own_tint_;
-  if (element.extras_ && element.extras_->own_material)
-    state.material = element.extras_->own_material.get();
+  const Material* own_material = element.extras_ ? element.extras_->own_material.get() : nullptr;
+  std::optional<DrawState> own;  // few elements need one
+  if (own_material || element.own_tint_ != Color{}) {
+    own = place.state;
+    own->tint = own->tint * element.own_tint_;
+    if (own_material) own->material = own_material;
+  }
+  const DrawState& state = own ? *own : place.state;
   if (element.is(Kind::SPRITE)) {
     static_cast<Sprite&>(element).draw(*renderer_, place.transform, state, place.sampling);
   }
@@ -111,22 +115,24 @@ void Painter::replay(Element& element, const Place& place) {
 void Painter::sorted(Element& container, const Place& place, const Transform& to_sorter) {
   constexpr size_t AHEAD = 4;
   const std::vector<Element*>& children = container.children_;
+  Place inner = place;
   for (size_t i = 0; i < children.size(); ++i) {
     // Fields have thousands of children, far apart in memory.
     if (i + AHEAD < children.size()) children[i + AHEAD]->fetch_ahead();
     Element* child = children[i];
     if (!child->visible_ || child->behind_parent_) continue;
     renderer_->sort_key((to_sorter * child->position_).y);
-    if (!child->depth_sorted_ || child->draw_order_ != 0) {
+    const bool leaf = child->children_.empty() && !child->clips_;
+    if (child->draw_order_ != 0 || !(leaf || child->depth_sorted_)) {
       walk(*child, place);
       continue;
     }
-    const Place inner = place.inside(*child);
+    inner.enter(place, *child);
     for (Element* below : child->children_) {
       if (below->behind_parent_) walk(*below, inner);
     }
     replay(*child, inner);
-    sorted(*child, inner, to_sorter * child->local_transform());
+    if (!leaf) sorted(*child, inner, to_sorter * child->local_transform());
   }
 }
 

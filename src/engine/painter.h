@@ -25,8 +25,9 @@ class Painter {
     DrawState state;
     Sampling sampling;
     int order = 0;
-    // The same for an element that lies here.
-    Place inside(const Element& element) const;
+    // Becomes the place of an element that lies in another one; clip and order are those of `outer`
+    // already.
+    void enter(const Place& outer, const Element& element);
   };
   struct HeldBack {
     Element* element;

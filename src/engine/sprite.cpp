@@ -44,6 +44,7 @@ Sprite* Sprite::offset(Vec2 offset) {
 
 Rect Sprite::frame_region() const {
   if (!texture_) return {};
+  if (columns_ * rows_ == 1 && !region_.empty()) return region_;
   const Vec2 whole = texture_->size();
   const Rect all = region_.empty() ? Rect{0, 0, whole.x, whole.y} : region_;
   if (columns_ * rows_ == 1) return all;

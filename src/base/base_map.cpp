@@ -36,6 +36,7 @@ Resources IsoV2BaseMap::resources() {
   const Vec2 corner = IsoV2Math::project(map.home()) - map.picture_origin() - size / 2;
   std::ranges::move(table->files({corner.x, corner.y, size.x, size.y}, tree.pixels()),
                     std::back_inserter(files));
+  std::ranges::move(IsoV2BaseWater::resources(PICTURE), std::back_inserter(files));
   return files;
 }
 

@@ -110,7 +110,26 @@ void PageBody::fill() {
 void PageBody::on_enter() {
   tree()->view_resized.connect(this, &PageBody::fit);
   if (Control* window = window_around(*this)) window->look_changed.connect(this, &PageBody::fit);
+  tree()->input().focus_changed.connect(*this, [this] { frame_steps(edited() || keyboard_ > 0); });
   fit();
+}
+
+// The text field in use here.
+Control* PageBody::edited() const {
+  Control* focus = in_tree() ? tree()->input().focus() : nullptr;
+  return focus && focus->is_inside(*this) ? focus : nullptr;
+}
+
+// Follows the on-screen keyboard while it is about this page.
+void PageBody::on_frame(double) {
+  Control* field = edited();
+  const double height = UiKit::keyboard_height(tree()->view_size().y);
+  const double keyboard = field ? std::max(std::round(height), 0.0) : 0;
+  if (std::exchange(keyboard_, keyboard) != keyboard) {
+    fit();
+    if (field && field->is_inside(*area_)) area_->show(*field);
+  }
+  if (!field) frame_steps(false);
 }
 
 void PageBody::fit() {
@@ -120,7 +139,9 @@ void PageBody::fit() {
   const Box* box = window ? window->look_box("panel") : nullptr;
   Edges edge = box ? box->margin : Edges{};
   for (float* side : {&edge.left, &edge.right, &edge.bottom}) *side = std::ceil(*side);
-  const Edges safe = SafeInsets::margins(tree());
+  Edges safe = SafeInsets::margins(tree());
+  const float keyboard = static_cast<float>(keyboard_);
+  if (keyboard > 0) safe.bottom = 0;
   const Vec2 view = tree()->view_size();
   const double room = view.x - edge.left - edge.right;
 
@@ -142,9 +163,9 @@ void PageBody::fit() {
   // What a single column leaves free on each side.
   const float free =
       both || full_width_ ? 0 : std::max(0.0f, std::floor(float(room - LINE_WIDTH) / 2));
-  const float below = has_foot ? GAP : std::max(edge.bottom, GAP);
+  const float below = has_foot || keyboard > 0 ? GAP : std::max(edge.bottom, GAP);
   head_room_->margins({free, GAP, free, 0});
-  halves_->margins({-edge.left, 0, -edge.right, -edge.bottom});
+  halves_->margins({-edge.left, 0, -edge.right, keyboard - edge.bottom});
   if (both) {
     const double width = std::min(SIDE_WIDTH, std::floor((room - GAP) / 2));
     side_area_->least({edge.left + width + GAP, 0});

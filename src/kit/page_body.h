@@ -1,6 +1,6 @@
 // What lies below the title bar of a page: tabs that stay, what scrolls, and the decisive buttons
 // at the foot, where the thumb is. The page fills it again whenever its matter has changed; scroll
-// place, pressed finger and edited text survive that.
+// place, pressed finger and edited text survive that. It stays above an on-screen keyboard.
 //
 //   void HeroesPage::on_ready() {
 //     body_ = add<PageBody>([this] { fill(); });
@@ -61,10 +61,12 @@ class PageBody : public Chained<PageBody, Column> {
 
  protected:
   void on_enter() override;
+  void on_frame(double seconds) override;
 
  private:
   void fill();
   void fit();
+  Control* edited() const;
 
   std::function<void()> fill_;
   std::string view_;
@@ -73,6 +75,7 @@ class PageBody : public Chained<PageBody, Column> {
   };
   std::map<std::string, Place, std::less<>> places_;
   bool full_width_ = false, filling_ = false;
+  double keyboard_ = 0;  // height of the view that it covers
 
   Margins* head_room_;
   Column* head_;

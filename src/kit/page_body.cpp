@@ -95,12 +95,16 @@ bool PageBody::back_to(std::string_view view) {
 
 void PageBody::fill() {
   filling_ = true;
+  for (auto& [key, element] : std::exchange(kept_, {})) {
+    if (element && element->is_inside(*this)) held_[key] = element->take_out();
+  }
   for (Element* part : std::initializer_list<Element*>{side_, column_, foot_, decisions_}) {
     part->clear();
   }
   const Weak<PageBody> self(this);
   fill_();
   if (!self) return;  // the page has closed itself
+  for (auto& [key, element] : std::exchange(held_, {})) bury(std::move(element));
   filling_ = false;
   fit();
 }

@@ -49,6 +49,19 @@ class PageBody : public Chained<PageBody, Column> {
   // Adds a decisive button; several share the width.
   Button* decide(Text text, std::string_view role);
 
+  // Puts an element into its place: the one of that key from the last filling, or a new one. For
+  // what moves by itself and must not begin anew whenever something else has changed:
+  //   body_->keep("heavy", column, [&] { return std::make_unique<ModelPicture>(…); });
+  template <class Make>
+  auto* keep(const std::string& key, Element* place, Make make) {
+    using T = typename decltype(make())::element_type;
+    std::unique_ptr<Element> old = std::move(held_[key]);
+    T* element = old ? old->as<T>() : nullptr;
+    element ? place->add(std::move(old)) : element = place->add(make());
+    kept_[key] = element;
+    return element;
+  }
+
   // Fills the page now, for one of its inner views. Each of them keeps its own scroll place.
   void open(std::string view = {});
   const std::string& view() const { return view_; }
@@ -74,6 +87,8 @@ class PageBody : public Chained<PageBody, Column> {
     Vec2 side, column;
   };
   std::map<std::string, Place, std::less<>> places_;
+  std::map<std::string, Weak<Element>> kept_;
+  std::map<std::string, std::unique_ptr<Element>> held_;  // of `kept_`, while the page is filled
   bool full_width_ = false, filling_ = false;
   double keyboard_ = 0;  // height of the view that it covers
 

@@ -41,6 +41,24 @@ TEST_F(PageBodyTest, every_view_keeps_its_scroll_place) {
   EXPECT_FALSE(body->back_to("hub"));
 }
 
+TEST_F(PageBodyTest, elements_that_move_by_themselves_outlive_a_filling) {
+  std::string tank = "heavy";
+  Panel* window = root().add<Panel>()->look("OverlayPage")->fill();
+  body = window->add<PageBody>([&] {
+    body->keep(tank, body->side(), [] { return std::make_unique<Spacer>(); })->name("Model");
+  });
+  body->open();
+  const Weak<Element> heavy(body->find("Model"));
+  body->refresh();
+  frames();
+  EXPECT_EQ(body->find("Model"), heavy.get());
+  tank = "laser";
+  body->refresh();
+  frames();
+  EXPECT_TRUE(body->find("Model"));
+  EXPECT_FALSE(heavy);
+}
+
 TEST_F(PageBodyTest, scrolls_from_edge_to_edge_with_the_foot_below) {
   open(720, 1280);
   const Rect area = body->area()->view_rect(), column = body->column()->view_rect(),

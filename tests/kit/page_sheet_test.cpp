@@ -28,7 +28,7 @@ void building(PageBody& body) {
   about->add(title_row("HQ"_t, I18n::fmt("Lv. %d → %d"_t, {21, 22}), GOLD, 30));
   about->add(
       label("Maps, field telephones and the last working coffee machine: no building on the "
-            "base can outgrow its headquarters."_t,
+            "base can outgrow its HQ."_t,
             22, DIM, true));
   Column* page = body.column();
   page->add(heading("Effect"_t));

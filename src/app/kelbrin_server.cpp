@@ -81,8 +81,8 @@ int main(int count, char** words) {
   setup.admins = line.values("admin");
 
   GameServer server;
-  if (const std::string reason = server.start(setup); !reason.empty()) {
-    log_error("server", reason);
+  if (const Failure failure = server.start(setup)) {
+    log_error("server", failure.reason());
     return 1;
   }
   log_info("server", fill("ready on port %d, browsers on %d, storage in %s",

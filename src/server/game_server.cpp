@@ -50,16 +50,16 @@ const MessageRow<GameServer, GameServer::Player&, const Dict&> GameServer::PLAYE
 GameServer::GameServer() = default;
 GameServer::~GameServer() = default;
 
-std::string GameServer::start(const ServerSetup& setup) {
+Failure GameServer::start(const ServerSetup& setup) {
   accounts_.password_cost = setup.password_cost;
   admins_ = setup.admins;
   save_seconds_ = setup.save_seconds;
-  if (std::string reason = storage_.open(setup.storage); !reason.empty())
-    return setup.storage + ": " + reason;
+  if (const Failure failure = storage_.open(setup.storage)) return failure.about(setup.storage);
   arena_ = std::make_unique<ServerArena>(arena_world());
   chat_.set_world(chat_world());
-  if (const std::string fault = load(); !fault.empty())
-    return setup.storage + ": " + fault + ". Nothing was changed; put back a good copy of the file";
+  if (const Failure fault = load())
+    return setup.storage + ": " + fault.reason() +
+           ". Nothing was changed; put back a good copy of the file";
   time_ = setup.time;
   double latest = 0;
   for (const auto& [id, player] : players_) latest = std::max(latest, player->core.now());
@@ -68,7 +68,7 @@ std::string GameServer::start(const ServerSetup& setup) {
   links_.on_message = [this](LinkId link, const std::string& text) { on_message(link, text); };
   links_.on_open = [this](LinkId link) { guests_[link].since = clock().awake(); };
   links_.on_close = [this](LinkId link) { on_close(link); };
-  if (std::string reason = links_.listen(setup.links); !reason.empty()) return reason;
+  if (Failure failure = links_.listen(setup.links)) return failure;
 
   for (int number = 1; number <= setup.bots; ++number) {
     const std::string id = "bot_" + std::to_string(number);

@@ -17,6 +17,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/failure.h"
 #include "game/command_result.h"
 #include "game/game_core.h"
 #include "game/message_table.h"
@@ -51,8 +52,7 @@ class GameServer {
   GameServer();
   ~GameServer();
 
-  // Empty, or why the server cannot run.
-  std::string start(const ServerSetup& setup);
+  Failure start(const ServerSetup& setup);
   // At least 20 times a second; the host of the duels keeps their pace.
   void frame();
   // Until the next frame is due; what arrives meanwhile is taken in, so that no flood fills the
@@ -152,8 +152,8 @@ class GameServer {
   ServerArena::World arena_world();
 
   // Storage.
-  // Empty, or what is wrong with which record; then nothing may be saved either.
-  std::string load();
+  // Names the record that is wrong; then nothing may be saved either.
+  Failure load();
   bool save();
 
   ServerLinks links_;

@@ -30,7 +30,7 @@ ServerLinks::~ServerLinks() {
   enet_host_destroy(host_);
 }
 
-std::string ServerLinks::listen(const Setup& setup) {
+Failure ServerLinks::listen(const Setup& setup) {
   if (!start_enet()) return "the network library cannot be used";
   const ENetAddress any{ENET_HOST_ANY, static_cast<enet_uint16>(setup.port)};
   host_ = enet_host_create(&any, setup.most_clients, ENET_CHANNELS, 0, 0);
@@ -39,8 +39,7 @@ std::string ServerLinks::listen(const Setup& setup) {
   host_->maximumPacketSize = MOST_BYTES_IN;
   host_->maximumWaitingData = 4 * MOST_BYTES_IN;
   host_->duplicatePeers = setup.most_clients / 2;  // no single address can lock out all others
-  if (std::string reason = secure_server(host_->socket, setup.certificate); !reason.empty())
-    return reason;
+  if (Failure failure = secure_server(host_->socket, setup.certificate)) return failure;
 
   gate_.port = setup.web_port;
   gate_.on_open = [this](WebSocket& socket, const std::string& address) {
@@ -55,8 +54,8 @@ std::string ServerLinks::listen(const Setup& setup) {
   gate_.on_close = [this](WebSocket& socket) {
     if (const auto link = web_links_.find(&socket); link != web_links_.end()) remove(link->second);
   };
-  return gate_.listen() ? std::string()
-                        : "port " + std::to_string(setup.web_port) + " cannot be used";
+  if (gate_.listen()) return {};
+  return "port " + std::to_string(setup.web_port) + " cannot be used";
 }
 
 int ServerLinks::port() const {

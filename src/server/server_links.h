@@ -7,6 +7,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "core/failure.h"
 #include "server/web_gate.h"
 #include "transport/certificate.h"
 
@@ -28,8 +29,7 @@ class ServerLinks {
   };
 
   ~ServerLinks();
-  // Empty, or why the server cannot listen.
-  std::string listen(const Setup& setup);
+  Failure listen(const Setup& setup);
   int port() const;
   int web_port() const { return gate_.listening_port(); }
 

@@ -15,15 +15,15 @@ constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild"
                            CHANNEL = "channel", SHARED = "shared";
 }
 
-std::string GameServer::load() {
-  std::string fault;
+Failure GameServer::load() {
+  Failure fault;
   // After a fault nothing more is read: who is missing in memory would begin anew.
   const auto read = [&](std::string_view kind, const auto& take) {
-    if (!fault.empty()) return;
+    if (fault) return;
     fault = storage_.load(kind, [&](const std::string& id, std::string_view text) {
       const Result<Dict> record = parse_json_dict(text);
       if (record) take(id, *record);
-      return record ? std::string() : "cannot be read: " + record.failure().reason();
+      return record.failure();
     });
   };
   read(SHARED, [this](const std::string& id, const Dict& record) {
@@ -45,7 +45,7 @@ std::string GameServer::load() {
     player->core.state = record;
     players_[id] = std::move(player);
   });
-  if (!fault.empty()) return fault;
+  if (fault) return fault;
   // Account and game are always saved together.
   for (auto [id, account] : accounts_.records) {
     const std::string name(id);
@@ -87,8 +87,8 @@ bool GameServer::save() {
     records.push_back({CHANNEL, id, exists ? to_json(chat_.channels()[id]) : std::string()});
   }
   if (chat_.unsaved) records.push_back({SHARED, "chat", to_json(chat_.record())});
-  if (const std::string error = storage_.save(records); !error.empty()) {
-    log_error("server", "nothing could be saved: " + error);
+  if (const Failure failure = storage_.save(records)) {
+    log_error("server", "nothing could be saved: " + failure.reason());
     return false;
   }
   for (Player* player : written) player->unsaved = false;

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include "core/clock.h"
+#include "core/log.h"
 
 namespace kelbrin {
 
@@ -15,14 +16,13 @@ Storage::~Storage() {
   sqlite3_close(database_);
 }
 
-std::string Storage::run(const char* sql) {
-  return sqlite3_exec(database_, sql, nullptr, nullptr, nullptr) == SQLITE_OK
-             ? std::string()
-             : sqlite3_errmsg(database_);
+Failure Storage::run(const char* sql) {
+  if (sqlite3_exec(database_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return {};
+  return sqlite3_errmsg(database_);
 }
 
 // What is wrong with the file's pages, also with those that are read later or only written.
-std::string Storage::damage() {
+Failure Storage::damage() {
   std::string found;
   const auto take = [](void* found, int, char** values, char**) {
     const std::string_view line = values[0] ? values[0] : "";
@@ -35,11 +35,12 @@ std::string Storage::damage() {
   return found;
 }
 
-std::string Storage::open(const std::string& path) {
+Failure Storage::open(const std::string& path) {
   // The file holds password hashes and private chats.
   const mode_t mask = umask(0077);
   const int result = sqlite3_open(path.c_str(), &database_);
-  std::string error = result == SQLITE_OK ? std::string() : sqlite3_errmsg(database_);
+  Failure failure;
+  if (result != SQLITE_OK) failure = sqlite3_errmsg(database_);
   // A killed server loses nothing that was saved. Waiting for the disk each time as well would hold
   // up the duels; a power cut may cost the last savings, never their order.
   // A second server on the same file would undo the first one's savings.
@@ -48,47 +49,53 @@ std::string Storage::open(const std::string& path) {
                           "CREATE TABLE IF NOT EXISTS records (kind TEXT NOT NULL, id TEXT NOT "
                           "NULL, text TEXT NOT NULL, "
                           "PRIMARY KEY (kind, id)) WITHOUT ROWID"}) {
-    if (error.empty()) error = run(sql);
+    if (!failure) failure = run(sql);
   }
   umask(mask);
-  if (error.empty()) error = damage();
-  if (!error.empty()) return error;
+  if (!failure) failure = damage();
+  if (failure) return failure;
   const bool prepared =
       sqlite3_prepare_v2(database_, "INSERT OR REPLACE INTO records VALUES (?, ?, ?)", -1, &put_,
                          nullptr) == SQLITE_OK &&
       sqlite3_prepare_v2(database_, "DELETE FROM records WHERE kind = ? AND id = ?", -1, &remove_,
                          nullptr) == SQLITE_OK;
-  return prepared ? std::string() : sqlite3_errmsg(database_);
+  if (prepared) return {};
+  return sqlite3_errmsg(database_);
 }
 
-std::string Storage::load(
-    std::string_view kind,
-    const std::function<std::string(const std::string&, std::string_view)>& take) {
+Failure Storage::load(std::string_view kind,
+                      const std::function<Failure(const std::string&, std::string_view)>& take) {
   sqlite3_stmt* statement = nullptr;
   if (sqlite3_prepare_v2(database_, "SELECT id, text FROM records WHERE kind = ? ORDER BY id", -1,
                          &statement, nullptr) != SQLITE_OK) {
     return sqlite3_errmsg(database_);
   }
   sqlite3_bind_text(statement, 1, kind.data(), static_cast<int>(kind.size()), SQLITE_TRANSIENT);
-  std::string place = std::string(kind) + " records", fault;
+  std::string place = std::string(kind) + " records";
+  Failure fault;
   int result = SQLITE_ROW;
-  while (fault.empty() && (result = sqlite3_step(statement)) == SQLITE_ROW) {
+  while (!fault && (result = sqlite3_step(statement)) == SQLITE_ROW) {
     const auto column = [&](int index) {
       return std::string_view(reinterpret_cast<const char*>(sqlite3_column_text(statement, index)),
                               static_cast<size_t>(sqlite3_column_bytes(statement, index)));
     };
     const std::string id(column(0));
     fault = take(id, column(1));
-    place = (fault.empty() ? "record after " : "record ") + std::string(kind) + " " + id;
+    place = (fault ? "record " : "record after ") + std::string(kind) + " " + id;
   }
-  if (fault.empty() && result != SQLITE_DONE) fault = sqlite3_errmsg(database_);
+  if (!fault && result != SQLITE_DONE) fault = sqlite3_errmsg(database_);
   sqlite3_finalize(statement);
-  return fault.empty() ? fault : place + ": " + fault;
+  return fault.about(place);
 }
 
-std::string Storage::save(const std::vector<Record>& records) {
+Failure Storage::save(const std::vector<Record>& records) {
   if (records.empty()) return {};
-  if (std::string error = run("BEGIN IMMEDIATE"); !error.empty()) return error;
+  if (Failure failure = run("BEGIN IMMEDIATE")) return failure;
+  const auto take_back = [this](const Failure& why) {
+    if (sqlite3_get_autocommit(database_)) return why;  // this failure has ended the transaction
+    const Failure again = run("ROLLBACK");
+    return again ? again.about(why.reason()) : why;
+  };
   for (const Record& record : records) {
     sqlite3_stmt* statement = record.text.empty() ? remove_ : put_;
     const auto bind = [&](int index, std::string_view text) {
@@ -99,18 +106,11 @@ std::string Storage::save(const std::vector<Record>& records) {
     bind(2, record.id);
     if (!record.text.empty()) bind(3, record.text);
     const int result = sqlite3_step(statement);
-    const std::string error = result == SQLITE_DONE ? std::string() : sqlite3_errmsg(database_);
+    const Failure failure = result == SQLITE_DONE ? Failure() : sqlite3_errmsg(database_);
     sqlite3_reset(statement);
-    if (!error.empty()) {
-      run("ROLLBACK");
-      return error;
-    }
+    if (failure) return take_back(failure);
   }
-  std::string error = run("COMMIT");
-  if (!error.empty()) {
-    run("ROLLBACK");
-    return error;
-  }
+  if (const Failure failure = run("COMMIT")) return take_back(failure);
   if (clock().steady() >= next_merge_) merge();
   return {};
 }

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/failure.h"
+
 struct sqlite3;
 struct sqlite3_stmt;
 
@@ -28,20 +30,18 @@ class Storage {
   Storage& operator=(const Storage&) = delete;
   ~Storage();
 
-  // Opens or makes the file and looks it over; ":memory:" keeps nothing. Empty, or the reason why
-  // it cannot be used.
-  std::string open(const std::string& path);
+  // Opens or makes the file and looks it over; ":memory:" keeps nothing.
+  Failure open(const std::string& path);
   // All records of one kind, by id. `take` answers what is wrong with a record; the first fault
   // ends the reading and is answered with the record's name.
-  std::string load(
-      std::string_view kind,
-      const std::function<std::string(const std::string& id, std::string_view text)>& take);
-  // One transaction: all records or none. Empty, or the reason of the failure.
-  std::string save(const std::vector<Record>& records);
+  Failure load(std::string_view kind,
+               const std::function<Failure(const std::string& id, std::string_view text)>& take);
+  // One transaction: all records or none.
+  Failure save(const std::vector<Record>& records);
 
  private:
-  std::string run(const char* sql);
-  std::string damage();
+  Failure run(const char* sql);
+  Failure damage();
   void merge();
   sqlite3* database_ = nullptr;
   sqlite3_stmt* put_ = nullptr;

@@ -69,8 +69,8 @@ bool NetLink::start_enet_end(std::string_view address, std::string_view fingerpr
   set_up_host(enet_->host);
   ServerTrust trust{TLS_NAME, {}, std::string(fingerprint)};
   if (is_loopback(target.host)) trust.authority = user_files().read(DEV_CERT).value_or("");
-  if (const std::string reason = secure_client(enet_->host->socket, trust); !reason.empty())
-    return fail(reason);
+  if (const Failure failure = secure_client(enet_->host->socket, trust))
+    return fail(failure.reason());
   enet_->lookup.emplace(target);
   return true;
 }

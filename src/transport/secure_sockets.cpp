@@ -467,7 +467,7 @@ Held<X509> read_certificate(std::string_view pem) {
 
 }  // namespace
 
-std::string secure_client(ENetSocket socket, const ServerTrust& trust) {
+Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
   auto made = std::make_unique<SecureSocket>();
   made->socket = socket;
   made->context.reset(SSL_CTX_new(DTLS_client_method()));
@@ -497,7 +497,7 @@ std::string secure_client(ENetSocket socket, const ServerTrust& trust) {
   return {};
 }
 
-std::string secure_server(ENetSocket socket, const ServerCertificate& certificate) {
+Failure secure_server(ENetSocket socket, const ServerCertificate& certificate) {
   auto made = std::make_unique<SecureSocket>();
   made->socket = socket;
   made->server = true;

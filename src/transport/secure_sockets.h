@@ -8,6 +8,7 @@
 
 #include <enet/enet.h>
 
+#include "core/failure.h"
 #include "transport/certificate.h"
 
 namespace kelbrin {
@@ -18,9 +19,8 @@ struct ServerTrust {
   std::string fingerprint;  // when given, of the only certificate that is trusted
 };
 
-// Both answer an empty text, or the reason why the socket cannot be used.
-std::string secure_client(ENetSocket socket, const ServerTrust& trust);
-std::string secure_server(ENetSocket socket, const ServerCertificate& certificate);
+Failure secure_client(ENetSocket socket, const ServerTrust& trust);
+Failure secure_server(ENetSocket socket, const ServerCertificate& certificate);
 
 // Why a client's handshake failed; empty while it has not.
 std::string security_failure(ENetSocket socket);

@@ -431,7 +431,7 @@ WebSocketListener::~WebSocketListener() {
   if (socket_ >= 0) ::close(socket_);
 }
 
-std::string WebSocketListener::listen(int port) {
+Failure WebSocketListener::listen(int port) {
   socket_ = open_socket(SOCK_STREAM | SOCK_NONBLOCK);
   if (socket_ < 0) return std::strerror(errno);
   const int on = 1;

@@ -9,6 +9,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/failure.h"
+
 namespace kelbrin {
 
 struct WebSocketLimits {
@@ -78,8 +80,7 @@ class WebSocket {
 class WebSocketListener {
  public:
   ~WebSocketListener();
-  // Empty, or the system's text for the failure.
-  std::string listen(int port);
+  Failure listen(int port);
   int port() const { return port_; }
   // The next waiting connection, or nothing.
   std::unique_ptr<WebSocket> take(WebSocketLimits limits = {});

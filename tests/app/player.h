@@ -52,7 +52,7 @@ class Player : public testing::Test {
       EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate_.certificate));
     }
     server = std::make_unique<GameServer>();
-    ASSERT_EQ(server->start(setup), "");
+    ASSERT_EQ(server->start(setup).reason(), "");
     port_ = server->port();
     set_command_line(CommandLine({"--net=127.0.0.1:" + std::to_string(port_)}));
   }

@@ -28,7 +28,7 @@ class Crash : public OnlinePlay {
       if (level == LogLevel::ERROR) std::fprintf(stderr, "%s\n", std::string(line).c_str());
     });
     GameServer server;
-    if (!server.start(setup).empty()) _exit(1);
+    if (server.start(setup)) _exit(1);
     while (true) {
       server.frame();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -149,7 +149,7 @@ TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
     clients.pop_back();
 
     server = std::make_unique<GameServer>();
-    ASSERT_EQ(server->start(setup), "");
+    ASSERT_EQ(server->start(setup).reason(), "");
     expect_one_world(*server);
     for (const std::string& known : people) EXPECT_TRUE(server->game_of(known)) << known;
     for (size_t i = 0; i < std::size(GATHERED); ++i)

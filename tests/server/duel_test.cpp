@@ -133,8 +133,8 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
   setup.storage = files.path + "/server.sqlite";
   {
     Storage storage;
-    ASSERT_EQ(storage.open(setup.storage), "");
-    ASSERT_EQ(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}), "");
+    ASSERT_FALSE(storage.open(setup.storage));
+    ASSERT_FALSE(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}));
   }
   start_server();
   Client& anna = join_over_relay("a1", "Anna");

@@ -200,7 +200,7 @@ TEST_F(OnlinePlay, TheClientReadsAnything) {
   const ENetAddress any{ENET_HOST_ANY, 0};
   ENetHost* host = enet_host_create(&any, 4, ENET_CHANNELS, 0, 0);
   set_up_host(host);
-  ASSERT_EQ(secure_server(host->socket, certificate), "");
+  ASSERT_EQ(secure_server(host->socket, certificate).reason(), "");
   clients.push_back(
       std::make_unique<Client>("127.0.0.1:" + std::to_string(host->address.port), "a1"));
   Client& anna = *clients.back();

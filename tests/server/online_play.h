@@ -85,12 +85,12 @@ class OnlinePlay : public testing::Test {
 
   static int free_port() {
     WebSocketListener listener;
-    listener.listen(0);
+    EXPECT_FALSE(listener.listen(0));
     return listener.port();
   }
   void start_server() {
     server = std::make_unique<GameServer>();
-    ASSERT_EQ(server->start(setup), "");
+    ASSERT_EQ(server->start(setup).reason(), "");
     setup.links.port = server->port();  // a restart keeps the address
   }
   Client& join(const std::string& id, const std::string& name) {

@@ -87,7 +87,7 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   for (Client* client : {&anna, &boris}) client->net.chat.chat_group_leave("group:1");
   ASSERT_TRUE(run([&] { return anna.net.chat.chats.size() + boris.net.chat.chats.size() == 2; }));
   Storage second;
-  EXPECT_NE(second.open(setup.storage), "") << "two servers would undo each other's savings";
+  EXPECT_TRUE(second.open(setup.storage)) << "two servers would undo each other's savings";
   server->stop();
   server.reset();
   ASSERT_TRUE(run([&] { return !anna.net.connected(); }));

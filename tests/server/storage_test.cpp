@@ -32,10 +32,11 @@ TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
   for (size_t at = 0; at < good.size(); at += PAGE) {
     std::string broken = good;
     for (size_t i = 0; i < PAGE; ++i) broken[at + i] = static_cast<char>(i * 31 + at / PAGE);
-    for (const char* beside : {"server.sqlite-wal", "server.sqlite-shm"}) folder().remove(beside);
+    for (const char* beside : {"/server.sqlite-wal", "/server.sqlite-shm"})
+      std::remove((files.path + beside).c_str());
     ASSERT_FALSE(folder().write("server.sqlite", broken));
     GameServer tried;
-    const std::string reason = tried.start(setup);
+    const std::string reason = tried.start(setup).reason();
     if (reason.empty()) {  // nothing was stored there
       for (const auto& [id, state] : states) ASSERT_TRUE(tried.game_of(id)) << id << " is lost";
       continue;
@@ -50,34 +51,35 @@ TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
   ASSERT_FALSE(folder().write("server.sqlite", good));
   {
     Storage storage;
-    ASSERT_EQ(storage.open(setup.storage), "");
-    ASSERT_EQ(storage.save({{"state", "a1", "{\"v\":1,"}}), "");
+    ASSERT_FALSE(storage.open(setup.storage));
+    ASSERT_FALSE(storage.save({{"state", "a1", "{\"v\":1,"}}));
   }
-  const std::string reason = GameServer().start(setup);
+  const std::string reason = GameServer().start(setup).reason();
   EXPECT_NE(reason.find("state a1"), std::string::npos) << reason;
   {
     Storage storage;
-    ASSERT_EQ(storage.open(setup.storage), "");
-    ASSERT_EQ(storage.save({{"state", "a1", ""}}), "");
+    ASSERT_FALSE(storage.open(setup.storage));
+    ASSERT_FALSE(storage.save({{"state", "a1", ""}}));
   }
-  EXPECT_NE(GameServer().start(setup), "") << "an account without its game would begin a new one";
+  EXPECT_TRUE(GameServer().start(setup)) << "an account without its game would begin a new one";
 }
 
 TEST_F(StoragePlay, ACopyOfTheRunningFileIsAWholeOne) {
   ManualClock time;
   Clock* before = replace_clock(&time);
   Storage storage;
-  ASSERT_EQ(storage.open(setup.storage), "");
-  ASSERT_EQ(storage.save({{"state", "a1", "{}"}}), "");
+  ASSERT_FALSE(storage.open(setup.storage));
+  ASSERT_FALSE(storage.save({{"state", "a1", "{}"}}));
   time.advance(Storage::MERGE_SECONDS);
-  ASSERT_EQ(storage.save({{"state", "b2", "{}"}}), "");
+  ASSERT_FALSE(storage.save({{"state", "b2", "{}"}}));
   const auto copied = [&] {
-    EXPECT_FALSE(folder().write("copy.sqlite", folder().read("server.sqlite").value_or("")));
-    Storage copy;
     size_t found = 0;
-    if (copy.open(files.path + "/copy.sqlite").empty())
-      copy.load("state", [&](const std::string&, std::string_view) { return ++found, ""; });
-    return found;
+    const auto count = [&](const std::string&, std::string_view) { return ++found, Failure(); };
+    Storage copy;
+    const bool whole =
+        !folder().write("copy.sqlite", folder().read("server.sqlite").value_or("")) &&
+        !copy.open(files.path + "/copy.sqlite") && !copy.load("state", count);
+    return whole ? found : 0;
   };
   EXPECT_TRUE(run([&] { return copied() == 2; }));
   replace_clock(before);

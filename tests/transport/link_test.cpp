@@ -32,7 +32,7 @@ class Server {
     const ENetAddress any{ENET_HOST_ANY, 0};
     host = enet_host_create(&any, 8, ENET_CHANNELS, 0, 0);
     set_up_host(host);
-    EXPECT_EQ(secure_server(host->socket, certificate), "");
+    EXPECT_EQ(secure_server(host->socket, certificate).reason(), "");
   }
   ~Server() { enet_host_destroy(host); }
   void poll() {
@@ -254,7 +254,7 @@ TEST_F(LinkTest, AddressesThatCannotBeUsed) {
 
 TEST_F(LinkTest, WebSocketsCarryMessagesOfAllSizes) {
   WebSocketListener listener;
-  ASSERT_EQ(listener.listen(0), "");
+  ASSERT_EQ(listener.listen(0).reason(), "");
   auto client =
       WebSocket::connect("ws://127.0.0.1:" + std::to_string(listener.port()) + "/ws?ip=1.2.3.4");
   std::unique_ptr<WebSocket> server;
@@ -299,7 +299,7 @@ int connect_plainly(int port) {
 
 TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
   WebSocketListener listener;
-  ASSERT_EQ(listener.listen(0), "");
+  ASSERT_EQ(listener.listen(0).reason(), "");
   const std::string huge = "\x82\xFF\x7F\xFF\xFF\xFF\xFF\xFF\xFF\xFF";
   for (const std::string& bytes :
        {std::string("GET / HTTP/1.1\r\n\r\n"), std::string(40000, 'a'), request + huge,
@@ -321,7 +321,7 @@ TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
 // Whoever talks without listening must not fill the memory, nor outstay the goodbye.
 TEST_F(LinkTest, WebSocketPeersThatNeverReadAreDropped) {
   WebSocketListener listener;
-  ASSERT_EQ(listener.listen(0), "");
+  ASSERT_EQ(listener.listen(0).reason(), "");
   const WebSocketLimits limits{.outbound_bytes = 16 << 20, .handshake_time = 2};
   std::string pings;
   while (pings.size() < 60'000) pings += std::string("\x89\xFD\0\0\0\0", 6) + std::string(125, 'x');

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "app/all_scenes.h"
 #include "core/build_facts.h"
@@ -39,6 +40,11 @@ class Player : public testing::Test {
     program = std::make_unique<Program>();
     ASSERT_TRUE(
         program->open({.title = "test", .width = width, .height = height, .offscreen = true}));
+  }
+  ~Player() override {
+    program.reset();
+    server.reset();
+    std::filesystem::remove_all(home);
   }
   // From now on the program plays online, with a server of its own. Started again, it goes on where
   // it was stopped.
@@ -185,7 +191,7 @@ class Player : public testing::Test {
         .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
   }
 
-  const std::string home = testing::TempDir() + "kelbrin_player";
+  const std::string home = testing::TempDir() + "kelbrin_player_" + std::to_string(getpid());
   std::unique_ptr<GameServer> server;
   std::unique_ptr<Program> program;
 

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "core/files.h"
 #include "engine/tree.h"
@@ -15,6 +16,7 @@ namespace {
 class SoundTest : public testing::Test {
  protected:
   SoundTest() { std::filesystem::remove_all(home_), set_file_roots(TEST_ASSETS, home_); }
+  ~SoundTest() override { std::filesystem::remove_all(home_); }
   // Loudness of the next tenth of a second.
   double heard() {
     std::vector<float> out(4410);
@@ -28,7 +30,7 @@ class SoundTest : public testing::Test {
     for (int i = 0; i < 40; ++i) heard();
   }
 
-  const std::string home_ = testing::TempDir() + "kelbrin_sound";
+  const std::string home_ = testing::TempDir() + "kelbrin_sound_" + std::to_string(getpid());
   Tree tree;
   SoundService* sound = tree.root().add<SoundService>();
 };

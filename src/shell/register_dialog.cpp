@@ -10,6 +10,7 @@
 #include "core/text.h"
 #include "engine/device.h"
 #include "game/i18n.h"
+#include "game/lang.h"
 #include "kit/button_spinner.h"
 #include "kit/keyboard_chain.h"
 #include "kit/popups.h"
@@ -31,7 +32,7 @@ constexpr int LEAST_NAME = 3, MOST_NAME = 16, LEAST_PASSWORD = 6, MOST_PASSWORD 
 constexpr Color ON_ART{0, 0, 0, 0.7f};  // outline of texts that lie on the picture
 
 struct ModeTexts {
-  MessageId title, about, mode_switch, send;
+  std::string_view title, about, mode_switch, send;
 };
 constexpr ModeTexts SIGN_IN{"Welcome back"_t, "Sign in with your name and password."_t,
                             "New here? Sign up"_t, "SIGN IN"_t};
@@ -39,8 +40,8 @@ constexpr ModeTexts SIGN_UP{"Create your general"_t,
                             "Choose your name — other players will see and find you by it."_t,
                             "Already have an account? Sign in"_t, "SIGN UP"_t};
 
-constexpr MessageId MONTHS[] = {"Jan"_t, "Feb"_t, "Mar"_t, "Apr"_t, "May"_t, "Jun"_t,
-                                "Jul"_t, "Aug"_t, "Sep"_t, "Oct"_t, "Nov"_t, "Dec"_t};
+constexpr std::string_view MONTHS[] = {"Jan"_t, "Feb"_t, "Mar"_t, "Apr"_t, "May"_t, "Jun"_t,
+                                       "Jul"_t, "Aug"_t, "Sep"_t, "Oct"_t, "Nov"_t, "Dec"_t};
 
 year_month_day today() {
   const std::chrono::seconds since{int64_t(clock().unix_time())};
@@ -51,6 +52,12 @@ std::vector<int> numbers(int from, int to) {
   std::vector<int> list;
   for (int i = from; i <= to; ++i) list.push_back(i);
   return list;
+}
+
+std::vector<std::string> month_names() {
+  std::vector<std::string> names;
+  for (std::string_view month : MONTHS) names.push_back(I18n::text(month));
+  return names;
 }
 
 // Where rules and privacy policy can be read; empty when this build names no site.
@@ -99,8 +106,7 @@ void RegisterDialog::build_form() {
 
   fields_ = column->add<Grid>(1)->gaps(GAP, GAP);
   name_ = add_field("register.name"_t, "3–16 letters or digits"_t, MOST_NAME);
-  password_ = add_field("Password"_t, I18n::fmt("at least %d characters"_t, {LEAST_PASSWORD}),
-                        MOST_PASSWORD);
+  password_ = add_field("Password"_t, {}, MOST_PASSWORD);
   name_->name("NameField");
   password_->masked(true)->keyboard(KeyboardKind::PASSWORD)->name("PasswordField");
   build_sign_up_part();
@@ -124,9 +130,7 @@ void RegisterDialog::build_sign_up_part() {
   date->add(label("Date of birth"_t, 22))->outline(4, ON_ART);
   date_ = date->add<Button>("Select date"_t)->look("ButtonField")->name("BirthDate");
   date_->align(TextAlign::LEFT)->least({0, CONTROL_H})->font_size(26);
-  date_->own("font_color", theme().items("TextField").find<Color>("placeholder_color")
-                               ? *theme().items("TextField").find<Color>("placeholder_color")
-                               : DIM);
+  date_->own("font_color", password_->look_color("placeholder_color", DIM));
 
   Column* gender = fields_->add<Column>()->look("UiField")->expand_x();
   gender->add(label("Gender"_t, 22))->outline(4, ON_ART);
@@ -139,7 +143,7 @@ void RegisterDialog::build_sign_up_part() {
 
   Row* links = fields_->add(row(PAD))->align(Fit::CENTRE);
   const std::string address = site();
-  const auto add_link = [&](MessageId title, std::string_view page) {
+  const auto add_link = [&](std::string_view title, std::string_view page) {
     links->add(link(title))->on_press([address = address + std::string(page)] {
       device().open_address(address);
     });
@@ -163,10 +167,8 @@ void RegisterDialog::build_date_drop() {
 
   const year_month_day now = today();
   const int year = int(now.year()), month = int(unsigned(now.month()));
-  std::vector<std::string> months;
-  for (MessageId one : MONTHS) months.push_back(I18n::text(one));
   year_->setup(numbers(year - OLDEST, year - YOUNGEST), year - START_AGE);
-  month_->setup(numbers(1, 12), month, std::move(months));
+  month_->setup(numbers(1, 12), month, month_names());
   const int days = days_in_month(year_->value(), month);
   day_->setup(numbers(1, days), std::min(int(unsigned(now.day())), days));
 }
@@ -193,6 +195,8 @@ void RegisterDialog::on_ready() {
   net().changed.connect(this, &RegisterDialog::close_if_welcome);
   tree()->view_resized.connect(this, &RegisterDialog::fit);
   column_->least_changed.connect(this, &RegisterDialog::fit_height);
+  lang().changed.connect(*this, [this](const std::string&) { write_filled_texts(); });
+  write_filled_texts();
   set_mode(true);
   hear_answer();
   frame_steps(true);
@@ -213,7 +217,7 @@ void RegisterDialog::set_mode(bool sign_in) {
   fit();
 }
 
-MessageId RegisterDialog::problem() const {
+std::string_view RegisterDialog::problem() const {
   if (character_count(trimmed(name_->text())) < size_t(LEAST_NAME)) {
     return "Enter your name: 3–16 letters or digits"_t;
   }
@@ -226,9 +230,16 @@ MessageId RegisterDialog::problem() const {
   return {};
 }
 
+// Those that do not follow the language by themselves.
+void RegisterDialog::write_filled_texts() {
+  password_->placeholder(I18n::fmt("at least %d characters"_t, {LEAST_PASSWORD}));
+  month_->setup(numbers(1, 12), month_->value(), month_names());
+  if (date_picked_) date_changed();
+}
+
 void RegisterDialog::submit() {
   if (sent_) return;
-  if (const MessageId missing = problem(); !missing.empty()) {
+  if (const std::string_view missing = problem(); !missing.empty()) {
     hint_text_ = missing;
     return show_error(missing, true);
   }
@@ -252,7 +263,7 @@ void RegisterDialog::show_error(const Text& text, bool hint) {
 void RegisterDialog::hear_answer() {
   constexpr size_t MOST_TEXT = 300;
   sent_ = false;
-  show_error(harmless(I18n::text(MessageId::from_data(net().session.register_error)), MOST_TEXT), false);
+  show_error(harmless(I18n::text(net().session.register_error), MOST_TEXT), false);
 }
 
 void RegisterDialog::close_if_welcome() {
@@ -305,10 +316,11 @@ void RegisterDialog::dock_below(double top) {
 // A wide view has little height: the fields stand beside each other.
 void RegisterDialog::fit() {
   if (!in_tree()) return;
-  constexpr double WIDTH = 640, WIDE_WIDTH = 900;
+  constexpr double WIDTH = 640, WIDE_SIGN_IN = 760, WIDE_SIGN_UP = 900;
   const Vec2 view = tree()->view_size();
   const bool wide = view.x > view.y;
-  const double width = std::min(wide && !sign_in_ ? WIDE_WIDTH : WIDTH, view.x - 2 * GAP);
+  const double wanted = !wide ? WIDTH : sign_in_ ? WIDE_SIGN_IN : WIDE_SIGN_UP;
+  const double width = std::min(wanted, view.x - 2 * GAP);
   const float pad = wide ? GAP_TIGHT : PAD;
   fields_->columns(wide ? 2 : 1)->gaps(GAP, wide ? GAP_TIGHT : GAP_BLOCK);
   about_->visible(!wide || sign_in_);

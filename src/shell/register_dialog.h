@@ -43,6 +43,7 @@ class RegisterDialog : public ChainedElement<RegisterDialog, Layer> {
   TextField* add_field(Text caption, Text placeholder, int most);
 
   void set_mode(bool sign_in);
+  void write_filled_texts();
   void submit();
   // The first thing that is missing; empty when all is there.
   MessageId problem() const;

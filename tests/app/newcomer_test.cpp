@@ -18,7 +18,6 @@ class Newcomer : public Player, public testing::WithParamInterface<Way> {
   void SetUp() override {
     Player::SetUp();
     start_server();
-    lang().set_locale(GetParam().language);
     open(GetParam().upright ? 1080 : 1920, GetParam().upright ? 2340 : 1080);
   }
   void station(const std::string& name) {
@@ -40,6 +39,7 @@ class Newcomer : public Player, public testing::WithParamInterface<Way> {
 TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
   ASSERT_TRUE(until([this] { return form_is_open(); }));
   frames(40);
+  choose_language(GetParam().language);
   station("sign_in");
   write("NameField", "Nobody");
   write("PasswordField", "secret1");

@@ -75,6 +75,18 @@ class Player : public testing::Test {
     frames(20);
   }
 
+  // In the corner of the splash.
+  void choose_language(std::string_view language) {
+    const Control* choice = seen("Language");
+    ASSERT_TRUE(choice);
+    const Rect place = choice->view_rect();
+    const bool russian = language == "ru";
+    const Vec2 at{place.x + place.w * (russian ? 0.75 : 0.25), place.centre().y};
+    tree().input().button(at, true), frames(1);
+    tree().input().button(at, false), frames(1);
+    EXPECT_EQ(lang().locale(), language);
+    EXPECT_EQ(messages().text("Start"_t), russian ? "Играть" : "Start");
+  }
   // Through the form, with everything it asks for.
   void sign_up(std::string_view name) {
     ASSERT_TRUE(until([this] { return seen("ModeSwitch") != nullptr; }));

@@ -25,7 +25,6 @@ class WholeWay : public Player, public testing::WithParamInterface<Way> {
     save(std::string("way_") + GetParam().language + (GetParam().upright ? "_upright_" : "_wide_") +
          std::to_string(++stations_) + "_" + name);
   }
-  void choose_language();
   void claim_a_quest();
   void hear_an_alarm();
   void look_at_resources();
@@ -38,18 +37,6 @@ class WholeWay : public Player, public testing::WithParamInterface<Way> {
  private:
   int stations_ = 0;
 };
-
-void WholeWay::choose_language() {
-  const Control* choice = seen("Language");
-  ASSERT_TRUE(choice);
-  const Rect place = choice->view_rect();
-  const bool russian = std::string_view(GetParam().language) == "ru";
-  const Vec2 at{place.x + place.w * (russian ? 0.75 : 0.25), place.centre().y};
-  tree().input().button(at, true), frames(1);
-  tree().input().button(at, false), frames(1);
-  EXPECT_EQ(lang().locale(), GetParam().language);
-  EXPECT_EQ(messages().text("Start"_t), russian ? "Играть" : "Start");
-}
 
 void WholeWay::claim_a_quest() {
   tap("QuestList", true);
@@ -169,7 +156,7 @@ TEST_P(WholeWay, leads_through_the_game) {
   station("loading");
   ASSERT_TRUE(until([this] { return splash()->ready_to_start(); }));
   frames(30);
-  choose_language();
+  choose_language(GetParam().language);
   station("start");
   enter();
   game().load_state(DevStates::mid_game());

@@ -76,13 +76,7 @@ void SoundService::read_table() {
 
 void SoundService::read_entry(const std::string& name, const Dict& row) {
   Entry entry;
-  for (const Value& file : row.list("files")) {
-    if (SoundRef sound = Sound::load(std::string(FILES) + file.text())) {
-      entry.files.push_back(std::move(sound));
-    } else {
-      log_error("sound", fill("Sound: у звука %s нет файла %s", {name, file.text()}));
-    }
-  }
+  for (const Value& file : row.list("files")) entry.names.push_back(file.text());
   entry.loop = row.flag("loop");
   entry.db = row.num("db", 0);
   entry.pitch = read_pair(row, "pitch", 1);
@@ -94,10 +88,23 @@ void SoundService::read_entry(const std::string& name, const Dict& row) {
   entries_.emplace(name, std::move(entry));
 }
 
+void SoundService::load_files(const std::string& name, Entry& entry) {
+  for (const std::string& file : std::exchange(entry.names, {})) {
+    if (SoundRef sound = Sound::load(std::string(FILES) + file)) {
+      entry.files.push_back(std::move(sound));
+    } else {
+      log_error("sound", fill("Sound: у звука %s нет файла %s", {name, file}));
+    }
+  }
+}
+
 SoundService::Entry* SoundService::find_entry(std::string_view name) {
   for (;;) {
     const auto found = entries_.find(name);
-    if (found != entries_.end()) return &found->second;
+    if (found != entries_.end()) {
+      load_files(found->first, found->second);
+      return &found->second;
+    }
     const size_t point = name.rfind('.');
     if (point == std::string_view::npos) return nullptr;
     name = name.substr(0, point);
@@ -116,8 +123,8 @@ double SoundService::now() const {
 
 void SoundService::play(std::string_view name, double distance, int depth) {
   constexpr int DEEPEST = 4;  // sounds that start each other would never end
-  Entry* entry = find_entry(name);
-  if (!on_ || !entry || entry->loop || depth > DEEPEST) return;
+  Entry* entry = on_ ? find_entry(name) : nullptr;
+  if (!entry || entry->loop || depth > DEEPEST) return;
   const auto playing = std::ranges::count_if(voices_, [entry](const auto& voice) {
     return voice->entry == entry && voice->player.playing();
   });
@@ -145,8 +152,8 @@ SoundService::Voice& SoundService::free_voice() {
 
 void SoundService::hold(std::string_view key, std::string_view name, double level,
                         double distance) {
-  const Entry* entry = find_entry(name);
-  if (!on_ || !entry || !entry->loop || entry->files.empty()) return;
+  const Entry* entry = on_ ? find_entry(name) : nullptr;
+  if (!entry || !entry->loop || entry->files.empty()) return;
   auto found = loops_.find(key);
   if (found == loops_.end()) {
     if (!(level > 0)) return;

@@ -47,6 +47,7 @@ class SoundService : public Element {
 
  private:
   struct Entry {
+    std::vector<std::string> names;  // of recordings that are still to be loaded
     std::vector<SoundRef> files;
     bool loop = false;
     double db = 0;
@@ -73,6 +74,8 @@ class SoundService : public Element {
 
   void read_table();
   void read_entry(const std::string& name, const Dict& row);
+  static void load_files(const std::string& name, Entry& entry);
+  // With its recordings: they are loaded when the sound is first wanted, not while the game starts.
   Entry* find_entry(std::string_view name);
   void play(std::string_view name, double distance, int depth);
   Voice& free_voice();

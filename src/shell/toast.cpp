@@ -12,7 +12,7 @@ Toast::Toast() : ChainedElement(UiLayers::HUD_MODAL) {
   visible(false);
   card_ = add<Panel>()->look("Toast")->growth({0.5, 1})->pointer(Pointer::IGNORE);
   text_ = card_->add(UiKit::label({}, 22))->name("ToastText")->align(TextAlign::CENTRE);
-  text_->most_lines(MOST_LINES)->ellipsis();
+  text_->most_lines(MOST_LINES);
 }
 
 void Toast::show(std::string_view text, double seconds) {
@@ -20,8 +20,8 @@ void Toast::show(std::string_view text, double seconds) {
   constexpr double MOST_WIDTH = 560;
   const std::string shown = harmless(text, MOST_TEXT);
   if (shown.empty()) return;
-  text_->wrap(false)->least({0, 0})->text(shown);
-  if (text_->least_width() > MOST_WIDTH) text_->wrap()->least({MOST_WIDTH, 0});
+  text_->wrap(false)->ellipsis(false)->least({0, 0})->text(shown);
+  if (text_->least_width() > MOST_WIDTH) text_->wrap()->ellipsis()->least({MOST_WIDTH, 0});
   fade_.stop();
   // Shown anew, it lies above whatever has opened meanwhile.
   visible(false)->visible(true);

@@ -44,6 +44,7 @@ TEST_F(HudTest, newest_toast_stays_for_its_own_time) {
   const std::string refusal = shown("ToastText");
   EXPECT_FALSE(refusal.empty());
   EXPECT_NE(refusal, "first");
+  EXPECT_GT(seen("ToastText")->size().x, 100);
   frames(60);
   EXPECT_EQ(shown("ToastText"), refusal);
   frames(180);

@@ -79,7 +79,7 @@ std::vector<ChatBoard::BarLine> ChatBoard::latest(size_t count) const {
   const List& lines = net_.chat.world_chat;
   if (lines.empty()) {
     const MessageId state = net_.connected() ? "Quiet here — say hi to other generals"_t
-                                                    : "No connection to the server"_t;
+                                             : "No connection to the server"_t;
     return {{trimmed(I18n::fmt("[World] %s"_t, {""})), I18n::text(state)}};
   }
   std::vector<BarLine> latest;

@@ -159,12 +159,10 @@ void HudChrome::connect_parts() {
 void HudChrome::connect_game() {
   game().changed.connect(*this, [this](const std::string& topic) { hear(topic); });
   game().notice.connect(*this, [this](const std::string& text) { show_toast(text, Toast::SHORT); });
-  game().rewarded.connect(*this, [this](const Text& title, const RewardBundle& items) {
-    show_reward(title, items);
-  });
+  game().rewarded.connect(
+      *this, [this](const Text& title, const RewardBundle& items) { show_reward(title, items); });
   game().news_posted.connect(*this, [this](const Dict& item) { news_->push(item); });
-  Client::get().content.notice.connect(*this,
-                                       [this](const Text& text) { show_toast(text); });
+  Client::get().content.notice.connect(*this, [this](const Text& text) { show_toast(text); });
   lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
   Chats& chat = net().chat;
   for (Signal<>* signal :

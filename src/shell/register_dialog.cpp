@@ -32,7 +32,7 @@ constexpr int LEAST_NAME = 3, MOST_NAME = 16, LEAST_PASSWORD = 6, MOST_PASSWORD 
 constexpr Color ON_ART{0, 0, 0, 0.7f};  // outline of texts that lie on the picture
 
 struct ModeTexts {
-  std::string_view title, about, mode_switch, send;
+  MessageId title, about, mode_switch, send;
 };
 constexpr ModeTexts SIGN_IN{"Welcome back"_t, "Sign in with your name and password."_t,
                             "New here? Sign up"_t, "SIGN IN"_t};
@@ -40,8 +40,8 @@ constexpr ModeTexts SIGN_UP{"Create your general"_t,
                             "Choose your name — other players will see and find you by it."_t,
                             "Already have an account? Sign in"_t, "SIGN UP"_t};
 
-constexpr std::string_view MONTHS[] = {"Jan"_t, "Feb"_t, "Mar"_t, "Apr"_t, "May"_t, "Jun"_t,
-                                       "Jul"_t, "Aug"_t, "Sep"_t, "Oct"_t, "Nov"_t, "Dec"_t};
+constexpr MessageId MONTHS[] = {"Jan"_t, "Feb"_t, "Mar"_t, "Apr"_t, "May"_t, "Jun"_t,
+                                "Jul"_t, "Aug"_t, "Sep"_t, "Oct"_t, "Nov"_t, "Dec"_t};
 
 year_month_day today() {
   const std::chrono::seconds since{int64_t(clock().unix_time())};
@@ -56,7 +56,7 @@ std::vector<int> numbers(int from, int to) {
 
 std::vector<std::string> month_names() {
   std::vector<std::string> names;
-  for (std::string_view month : MONTHS) names.push_back(I18n::text(month));
+  for (const MessageId month : MONTHS) names.push_back(I18n::text(month));
   return names;
 }
 
@@ -143,7 +143,7 @@ void RegisterDialog::build_sign_up_part() {
 
   Row* links = fields_->add(row(PAD))->align(Fit::CENTRE);
   const std::string address = site();
-  const auto add_link = [&](std::string_view title, std::string_view page) {
+  const auto add_link = [&](MessageId title, std::string_view page) {
     links->add(link(title))->on_press([address = address + std::string(page)] {
       device().open_address(address);
     });
@@ -217,7 +217,7 @@ void RegisterDialog::set_mode(bool sign_in) {
   fit();
 }
 
-std::string_view RegisterDialog::problem() const {
+MessageId RegisterDialog::problem() const {
   if (character_count(trimmed(name_->text())) < size_t(LEAST_NAME)) {
     return "Enter your name: 3–16 letters or digits"_t;
   }
@@ -239,7 +239,7 @@ void RegisterDialog::write_filled_texts() {
 
 void RegisterDialog::submit() {
   if (sent_) return;
-  if (const std::string_view missing = problem(); !missing.empty()) {
+  if (const MessageId missing = problem(); !missing.empty()) {
     hint_text_ = missing;
     return show_error(missing, true);
   }
@@ -263,7 +263,7 @@ void RegisterDialog::show_error(const Text& text, bool hint) {
 void RegisterDialog::hear_answer() {
   constexpr size_t MOST_TEXT = 300;
   sent_ = false;
-  show_error(harmless(I18n::text(net().session.register_error), MOST_TEXT), false);
+  show_error(harmless(net().session.register_error, MOST_TEXT), false);
 }
 
 void RegisterDialog::close_if_welcome() {

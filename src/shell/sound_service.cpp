@@ -6,7 +6,6 @@
 
 #include "core/files.h"
 #include "core/format.h"
-#include "core/json.h"
 #include "core/json_file.h"
 #include "core/log.h"
 #include "core/settings_file.h"
@@ -211,8 +210,8 @@ void SoundService::set_on(bool on) {
   }
   SettingsFile file = SettingsFile::read(user_files(), SETTINGS);
   file.set("sound", "on", on);
-  if (const Failure failure = file.save(user_files(), SETTINGS)) {
-    log_warning("sound", "the choice cannot be written: " + failure.reason());
+  if (const Failure error = file.save(user_files(), SETTINGS)) {
+    log_warning("sound", "the choice cannot be written: " + error.reason());
   }
   changed(on);
 }

@@ -3,15 +3,10 @@
 #include <algorithm>
 
 #include "core/files.h"
-#include "core/format.h"
 #include "core/text.h"
 #include "engine/app.h"
 #include "engine/layer.h"
-#include "engine/waits.h"
 #include "game/catalogue/features.h"
-#include "game/i18n.h"
-#include "game/lang.h"
-#include "game/rules/quest_rules.h"
 #include "kit/chrome.h"
 #include "kit/popups.h"
 #include "kit/safe_insets.h"
@@ -21,10 +16,10 @@
 #include "shell/client.h"
 #include "shell/exit_confirm.h"
 #include "shell/hud_badge.h"
+#include "shell/hud_feed.h"
 #include "shell/hud_footer.h"
 #include "shell/hud_header.h"
 #include "shell/hud_layout.h"
-#include "shell/hud_notices.h"
 #include "shell/hud_rail.h"
 #include "shell/load_counters.h"
 #include "shell/march_panel.h"
@@ -41,22 +36,6 @@
 namespace kelbrin {
 
 namespace {
-
-using namespace ChangeTopic;
-
-constexpr std::string_view HEADER_TOPICS[] = {RES,   PROFILE, POWER,  ALL,
-                                              SLOTS, TROOPS,  HEROES, RESEARCH};
-constexpr std::string_view QUEST_TOPICS[] = {QUESTS,   SLOTS,    BUILDS,   ALL,   TROOPS, HEROES,
-                                             CONQUEST, ALLIANCE, RESEARCH, POWER, MARCHES};
-constexpr std::string_view DRAWER_TOPICS[] = {MARCHES, BUILDS, SLOTS,    RESEARCH, TRAINING,
-                                              WOUNDED, HEROES, ALLIANCE, ALL};
-constexpr std::string_view NOTICE_TOPICS[] = {EVENTS, HEROES, CONQUEST, ALLIANCE, MAIL,
-                                              TROOPS, ALL,    ITEMS,    PROFILE};
-
-template <size_t N>
-bool is_one_of(std::string_view topic, const std::string_view (&topics)[N]) {
-  return std::ranges::find(topics, topic) != std::end(topics);
-}
 
 // What stands behind a prefix; nothing when it does not begin with it.
 std::optional<std::string> behind(std::string_view prefix, const std::string& text) {
@@ -96,6 +75,7 @@ void HudChrome::build_parts() {
   rewards_ = modal->add<RewardPopup>();
   news_ = modal->add<NewsBanner>();
   toast_ = add<Toast>();
+  add<HudFeed>(*this, HudFeed::Parts{header_, strip_, quests_, chat_, drawer_, lamp_, news_});
   exit_ = add<ExitConfirm>();
 }
 
@@ -111,15 +91,12 @@ Resources HudChrome::pictures() {
 
 void HudChrome::on_ready() {
   connect_parts();
-  connect_game();
   if (App* app = App::current()) app->quit_on_back(false);
   tree()->back_requested.connect(this, &HudChrome::back);
   WebPage::on_back([this] { back(); });
   unhandled_input(true);
   tree()->view_resized.connect(this, &HudChrome::place);
   place();
-  refresh_all();
-  start(tick());
 }
 
 void HudChrome::on_leave() {
@@ -154,23 +131,6 @@ void HudChrome::connect_parts() {
                                  [this](const std::string& place) { go_to_page_place(place); });
   pages_->changed.connect(*this, [this](bool is_open) { overlay_changed(is_open); });
   resources_->page_requested.connect(*this, open);
-}
-
-void HudChrome::connect_game() {
-  game().changed.connect(*this, [this](const std::string& topic) { hear(topic); });
-  game().notice.connect(*this, [this](const std::string& text) { show_toast(text, Toast::SHORT); });
-  game().rewarded.connect(
-      *this, [this](const Text& title, const RewardBundle& items) { show_reward(title, items); });
-  game().news_posted.connect(*this, [this](const Dict& item) { news_->push(item); });
-  Client::get().content.notice.connect(*this, [this](const Text& text) { show_toast(text); });
-  lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
-  Chats& chat = net().chat;
-  for (Signal<>* signal :
-       {&chat.world_chat_changed, &chat.admin_chat_changed, &chat.chats_changed}) {
-    signal->connect(this, &HudChrome::refresh_chat);
-  }
-  chat.calls_changed.connect(this, &HudChrome::refresh_notices);
-  net().duels.duel_changed.connect(this, &HudChrome::refresh_notices);
 }
 
 // ── Place and entrance ───────────────────────────────────────────────────────────────────────────
@@ -306,62 +266,6 @@ void HudChrome::set_switch_locked(bool locked) {
 }
 
 // ── What the game tells ──────────────────────────────────────────────────────────────────────────
-
-// Also what no topic tells, such as rewards that fall due, comes to light within a second.
-Task<> HudChrome::tick() {
-  for (;;) {
-    co_await seconds(1);
-    refresh_notices();
-    refresh_chat();
-    drawer_->refresh();
-  }
-}
-
-void HudChrome::hear(std::string_view topic) {
-  if (is_one_of(topic, HEADER_TOPICS)) header_->refresh();
-  if (is_one_of(topic, QUEST_TOPICS)) refresh_quests();
-  if (is_one_of(topic, NOTICE_TOPICS)) refresh_notices();
-  if (is_one_of(topic, DRAWER_TOPICS)) drawer_->refresh();
-}
-
-void HudChrome::refresh_all() {
-  hear(ALL);
-  refresh_chat();
-}
-
-void HudChrome::refresh_quests() {
-  const GameCore& core = game().core;
-  const QuestBoardRow main = QuestBoard::main(core);
-  strip_->set_row(main);
-  quests_->set_rows({main}, {QuestBoard::builder(core)});
-  set_notice("quest", QuestRules::has_claimable(core));
-}
-
-void HudChrome::refresh_notices() {
-  const GameCore& core = game().core;
-  for (const HudNotice& notice : hud_notices()) {
-    set_badge(notice.place, notice.count(core), notice.number);
-  }
-  refresh_alarms();
-}
-
-void HudChrome::refresh_alarms() {
-  std::vector<UrgentCall> calls;
-  for (const Value& value : net().chat.calls) {
-    const Dict call = value.dict();
-    calls.push_back(
-        {plain_text(call["id"]), call.text("role"), call.text("name"), call.text("text")});
-  }
-  const Dict& invitation = net().duels.duel_invite;
-  lamp_->show_alerts(
-      WarAlerts::blinking(game().core, calls, {invitation.text("from"), invitation.text("name")}));
-}
-
-void HudChrome::refresh_chat() {
-  chat_->refresh();
-  const bool reading = pages_->is_open() && pages_->screen() == "screen.chat";
-  set_notice("chat", !reading && Client::get().chat_board.has_new());
-}
 
 void HudChrome::show_toast(const Text& text, double seconds) {
   toast_->show(text.shown(), seconds);

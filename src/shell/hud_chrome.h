@@ -93,21 +93,12 @@ class HudChrome : public Chained<HudChrome> {
  private:
   void build_parts();
   void connect_parts();
-  void connect_game();
   void place();
   void press_tab(const std::string& screen);
   void toggle_field();
   void go_to_page_place(const std::string& place);
   void follow_quest(const std::string& id);
   void back();
-
-  Task<> tick();
-  void hear(std::string_view topic);
-  void refresh_all();
-  void refresh_quests();
-  void refresh_notices();
-  void refresh_alarms();
-  void refresh_chat();
 
   HudHeader* header_;
   HudRail* rail_;

@@ -1,0 +1,121 @@
+#include "shell/hud_feed.h"
+
+#include <algorithm>
+
+#include "core/format.h"
+#include "engine/waits.h"
+#include "game/lang.h"
+#include "game/rules/quest_rules.h"
+#include "shell/alarm_lamp.h"
+#include "shell/chat_bar.h"
+#include "shell/client.h"
+#include "shell/hud_chrome.h"
+#include "shell/hud_header.h"
+#include "shell/hud_notices.h"
+#include "shell/march_panel.h"
+#include "shell/news_banner.h"
+#include "shell/page_window.h"
+#include "shell/quest_panel.h"
+#include "shell/quest_strip.h"
+#include "shell/toast.h"
+
+namespace kelbrin {
+
+namespace {
+
+using namespace ChangeTopic;
+
+constexpr std::string_view HEADER_TOPICS[] = {RES,   PROFILE, POWER,  ALL,
+                                              SLOTS, TROOPS,  HEROES, RESEARCH};
+constexpr std::string_view QUEST_TOPICS[] = {QUESTS,   SLOTS,    BUILDS,   ALL,   TROOPS, HEROES,
+                                             CONQUEST, ALLIANCE, RESEARCH, POWER, MARCHES};
+constexpr std::string_view DRAWER_TOPICS[] = {MARCHES, BUILDS, SLOTS,    RESEARCH, TRAINING,
+                                              WOUNDED, HEROES, ALLIANCE, ALL};
+constexpr std::string_view NOTICE_TOPICS[] = {EVENTS, HEROES, CONQUEST, ALLIANCE, MAIL,
+                                              TROOPS, ALL,    ITEMS,    PROFILE};
+
+template <size_t N>
+bool is_one_of(std::string_view topic, const std::string_view (&topics)[N]) {
+  return std::ranges::find(topics, topic) != std::end(topics);
+}
+
+}  // namespace
+
+void HudFeed::on_ready() {
+  game().changed.connect(*this, [this](const std::string& topic) { hear(topic); });
+  game().notice.connect(*this,
+                        [this](const std::string& text) { hud_.show_toast(text, Toast::SHORT); });
+  game().rewarded.connect(*this, [this](const Text& title, const RewardBundle& items) {
+    hud_.show_reward(title, items);
+  });
+  game().news_posted.connect(*this, [this](const Dict& item) { parts_.news->push(item); });
+  Client::get().content.notice.connect(*this, [this](const Text& text) { hud_.show_toast(text); });
+  lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
+  Chats& chat = net().chat;
+  for (Signal<>* signal :
+       {&chat.world_chat_changed, &chat.admin_chat_changed, &chat.chats_changed}) {
+    signal->connect(this, &HudFeed::refresh_chat);
+  }
+  chat.calls_changed.connect(this, &HudFeed::refresh_notices);
+  net().duels.duel_changed.connect(this, &HudFeed::refresh_notices);
+  refresh_all();
+  start(tick());
+}
+
+// Also what no topic tells, such as rewards that fall due, comes to light within a second.
+Task<> HudFeed::tick() {
+  for (;;) {
+    co_await seconds(1);
+    refresh_notices();
+    refresh_chat();
+    parts_.drawer->refresh();
+  }
+}
+
+void HudFeed::hear(std::string_view topic) {
+  if (is_one_of(topic, HEADER_TOPICS)) parts_.header->refresh();
+  if (is_one_of(topic, QUEST_TOPICS)) refresh_quests();
+  if (is_one_of(topic, NOTICE_TOPICS)) refresh_notices();
+  if (is_one_of(topic, DRAWER_TOPICS)) parts_.drawer->refresh();
+}
+
+void HudFeed::refresh_all() {
+  hear(ALL);
+  refresh_chat();
+}
+
+void HudFeed::refresh_quests() {
+  const GameCore& core = game().core;
+  const QuestBoardRow main = QuestBoard::main(core);
+  parts_.strip->set_row(main);
+  parts_.quests->set_rows({main}, {QuestBoard::builder(core)});
+  hud_.set_notice("quest", QuestRules::has_claimable(core));
+}
+
+void HudFeed::refresh_notices() {
+  const GameCore& core = game().core;
+  for (const HudNotice& notice : hud_notices()) {
+    hud_.set_badge(notice.place, notice.count(core), notice.number);
+  }
+  refresh_alarms();
+}
+
+void HudFeed::refresh_alarms() {
+  std::vector<UrgentCall> calls;
+  for (const Value& value : net().chat.calls) {
+    const Dict call = value.dict();
+    calls.push_back(
+        {plain_text(call["id"]), call.text("role"), call.text("name"), call.text("text")});
+  }
+  const Dict& invitation = net().duels.duel_invite;
+  parts_.lamp->show_alerts(
+      WarAlerts::blinking(game().core, calls, {invitation.text("from"), invitation.text("name")}));
+}
+
+void HudFeed::refresh_chat() {
+  parts_.chat->refresh();
+  const bool reading = hud_.is_overlay_open() && hud_.pages().screen() == "screen.chat";
+  hud_.set_notice("chat", !reading && Client::get().chat_board.has_new());
+}
+
+}  // namespace kelbrin

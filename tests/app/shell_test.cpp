@@ -112,6 +112,7 @@ TEST_F(ShellTest, resource_panel_stays_inside_every_view) {
     lang().set_locale(language);
     for (Vec2 view : VIEWS) {
       tree().view(view, 1);
+      frames(1);
       tap("gold");
       frames(2);
       Control* close = seen("Close");

@@ -93,6 +93,13 @@ bool PageBody::back_to(std::string_view view) {
   return true;
 }
 
+PageBody* PageBody::refresh_on(Signal<std::string>& changed, std::vector<std::string_view> topics) {
+  changed.connect(*this, [this, topics = std::move(topics)](const std::string& topic) {
+    if (topics.empty() || std::ranges::find(topics, topic) != topics.end()) refresh();
+  });
+  return this;
+}
+
 void PageBody::fill() {
   filling_ = true;
   for (auto& [key, element] : std::exchange(kept_, {})) {

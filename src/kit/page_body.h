@@ -4,10 +4,8 @@
 //
 //   void HeroesPage::on_ready() {
 //     body_ = add<PageBody>([this] { fill(); });
+//     body_->refresh_on(game().changed, {ChangeTopic::HEROES, ChangeTopic::ALL});
 //     body_->open("hub");
-//     game().changed.connect(*body_, [this](std::string_view topic) {
-//       if (topic == ChangeTopic::HEROES) body_->refresh();
-//     });
 //   }
 //   void HeroesPage::fill() {
 //     if (body_->view() == "hub") …
@@ -23,6 +21,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "engine/scroll_area.h"
 #include "kit/refresh.h"
@@ -69,6 +68,8 @@ class PageBody : public Chained<PageBody, Column> {
   bool back_to(std::string_view view);
   // Fills the same view again as soon as nobody would notice (refresh.h).
   void refresh() { refresh_->ask(); }
+  // The same whenever the signal tells one of these topics; none stands for all.
+  PageBody* refresh_on(Signal<std::string>& changed, std::vector<std::string_view> topics = {});
 
   ScrollArea* area() const { return area_; }
 

@@ -1,6 +1,7 @@
 // How the pieces of pages are put together.
 #include "kit/page_parts.h"
 
+#include "kit/tile_ground.h"
 #include "kit/tiles.h"
 
 namespace kelbrin::UiKit {
@@ -17,6 +18,24 @@ Column* head_card(Element* container, CardHead head) {
   }
   if (!head.about.empty()) column->add(label(std::move(head.about), 22, DIM, true));
   return column;
+}
+
+Column* section(Element* container, Text title) {
+  Column* column = container->add<Column>()->gap(GAP);
+  column->add(heading(std::move(title)));
+  return card(column, GAP_TIGHT);
+}
+
+std::unique_ptr<Container> stage(std::unique_ptr<Control> shown, double height) {
+  auto made = std::make_unique<Container>();
+  made->least({0, height});
+  made->add<Drawing>([](Canvas& canvas, Vec2 size) {
+    constexpr Color POOL = Color::rgb(0x2B83B4);
+    canvas.set_transform(Transform::move(size / 2) * Transform::scale(size / 2));
+    draw_glow(canvas, {}, 1, POOL.with_opacity(0.6f));
+  });
+  made->add(std::move(shown));
+  return made;
 }
 
 std::unique_ptr<PairRow> title_row(Text title, Text aside, const Color& aside_color, int size) {

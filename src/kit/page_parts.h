@@ -27,6 +27,12 @@ struct CardHead {
 // Begins a card and answers its column, for the rows below.
 Column* head_card(Element* container, CardHead head);
 
+// A heading with a card below it.
+Column* section(Element* container, Text title);
+
+// What a page is about, large and on a pool of light.
+std::unique_ptr<Container> stage(std::unique_ptr<Control> shown, double height);
+
 // The title's line by itself.
 std::unique_ptr<PairRow> title_row(Text title, Text aside = {}, const Color& aside_color = GOLD,
                                    int size = 26);

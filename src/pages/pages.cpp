@@ -5,21 +5,23 @@
 #include <string_view>
 
 #include "engine/scenes.h"
-#include "shell/page.h"
+#include "pages/building_page.h"
+#include "pages/speedup_page.h"
 
 namespace kelbrin {
 
 namespace {
 
 template <class T>
-[[maybe_unused]] void add(std::string_view scene) {
+void add(std::string_view scene) {
   scenes().add(std::string(scene), {[] { return std::make_unique<T>(); }});
 }
 
 }  // namespace
 
 void add_pages() {
-  // add<MailPage>("screens/mail");
+  add<BuildingPage>("screens/building_page");
+  add<SpeedupPage>("screens/speedup");
 }
 
 }  // namespace kelbrin

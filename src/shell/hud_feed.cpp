@@ -101,15 +101,9 @@ void HudFeed::refresh_notices() {
 }
 
 void HudFeed::refresh_alarms() {
-  std::vector<UrgentCall> calls;
-  for (const Value& value : net().chat.calls) {
-    const Dict call = value.dict();
-    calls.push_back(
-        {plain_text(call["id"]), call.text("role"), call.text("name"), call.text("text")});
-  }
   const Dict& invitation = net().duels.duel_invite;
-  parts_.lamp->show_alerts(
-      WarAlerts::blinking(game().core, calls, {invitation.text("from"), invitation.text("name")}));
+  parts_.lamp->show_alerts(WarAlerts::blinking(game().core, urgent_calls(net().chat.calls),
+                                               {invitation.text("from"), invitation.text("name")}));
 }
 
 void HudFeed::refresh_chat() {

@@ -5,10 +5,8 @@
 //   class MailPage : public Chained<MailPage, Page> {
 //     void on_ready() override {
 //       body_ = add<PageBody>([this] { fill(); });
+//       body_->refresh_on(game().changed, {ChangeTopic::MAIL, ChangeTopic::ALL});
 //       body_->open(params.text("id"));
-//       game().changed.connect(*this, [this](std::string_view topic) {
-//         if (topic == ChangeTopic::MAIL) body_->refresh();
-//       });
 //     }
 //     void fill() {
 //       body_->view().empty() ? show_list() : show_letter(body_->view());

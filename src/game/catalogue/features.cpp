@@ -31,9 +31,11 @@ constexpr Switch SWITCHES[] = {
 
 constexpr std::string_view SLOT_TARGET = "slot:";
 
+bool all_revealed = false;
+
 // Ids that no switch governs are on.
-bool judge(std::string_view id, std::string_view Switch::* member) {
-  if (id.empty()) return true;
+bool judge(std::string_view id, std::string_view Switch::*member) {
+  if (id.empty() || all_revealed) return true;
   for (const Switch& one : SWITCHES) {
     if (one.*member == id) return one.on;
   }
@@ -41,6 +43,10 @@ bool judge(std::string_view id, std::string_view Switch::* member) {
 }
 
 }  // namespace
+
+void reveal_all(bool on) {
+  all_revealed = on;
+}
 
 bool on(std::string_view feature) {
   return judge(feature, &Switch::feature);

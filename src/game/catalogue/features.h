@@ -6,6 +6,9 @@
 
 namespace kelbrin::Features {
 
+// Shows everything that is still switched off: for tests, and for pictures of what is to come.
+void reveal_all(bool on);
+
 // An id that the table lacks is on.
 bool on(std::string_view feature);
 // A page id, also with ":" and a tab behind it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/format.h"
 #include "core/text_id.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
@@ -10,6 +11,20 @@
 #include "game/rules/battle.h"
 #include "game/rules/rally_rules.h"
 #include "game/rules/war_rules.h"
+
+namespace kelbrin {
+
+std::vector<UrgentCall> urgent_calls(const List& records) {
+  std::vector<UrgentCall> calls;
+  for (const Value& value : records) {
+    const Dict call = value.dict();
+    calls.push_back(
+        {plain_text(call["id"]), call.text("role"), call.text("name"), call.text("text")});
+  }
+  return calls;
+}
+
+}  // namespace kelbrin
 
 namespace kelbrin::WarAlerts {
 

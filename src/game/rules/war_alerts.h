@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/messages.h"
+#include "core/value.h"
 
 namespace kelbrin {
 
@@ -20,6 +21,8 @@ struct UrgentCall {
   std::string name;
   std::string text;
 };
+// From the records of the server.
+std::vector<UrgentCall> urgent_calls(const List& records);
 struct DuelInvitation {
   std::string from;  // player id, empty when there is no invitation
   std::string name;

@@ -1,0 +1,34 @@
+// One plot of the base: what its building does, what the next level asks for and starts it, and how
+// far a running build is.
+#pragma once
+
+#include "kit/page_body.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+// Opened with {slot}.
+class BuildingPage : public Chained<BuildingPage, Page> {
+ public:
+  Text info_text() const override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fill();
+  void show_about();
+  void show_effect(Element* place);
+  void show_needs(Element* place);
+  void show_build(const Dict& job);
+  void show_next_level();
+  Task<> start_build(std::string command);
+
+  PageBody* body_;
+  std::string slot_;
+  std::string_view type_;
+  int64_t level_ = 0;
+  bool asking_ = false;  // a request is under way
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,128 @@
+// The building page and the speed-up page.
+#include "game/rules/base_rules.h"
+#include "page_test.h"
+
+namespace kelbrin {
+namespace {
+
+class BuildingPages : public PageTest {
+ protected:
+  void SetUp() override {
+    PageTest::SetUp();
+    state.own_dict("profile").set("vip_points", 0);  // one builder, 5 free minutes
+  }
+  void set_level(std::string_view slot, int64_t level) {
+    state.dict("slots").own_dict(slot).set("level", level);
+  }
+  // A running build of the HQ, with that much left.
+  void set_build(double left) {
+    const double now = state.num("clock");
+    state.set("builds", List{Dict{{"slot", "hq"},
+                                  {"to", 13},
+                                  {"start", now - 600},
+                                  {"end", now + left},
+                                  {"total", 600 + left},
+                                  {"helps", 0}}});
+  }
+};
+
+TEST_F(BuildingPages, pictures) {
+  save("building_runs", "screen.building", {{"slot", "hq"}});
+  save("speedup_none", "screen.speedup", {{"timer", "build:hq"}});
+  save("building_busy", "screen.building", {{"slot", "derrick_2"}});
+  for (const char* item :
+       {"speed_1m", "speed_5m", "speed_1h", "build_5m", "build_1h", "speed_8h"}) {
+    state.own_dict("items").set(item, 7);
+  }
+  save("speedup_items", "screen.speedup", {{"timer", "build:hq"}});
+  state.set("builds", List());
+  save("building_ready", "screen.building", {{"slot", "power"}});
+  state.set("res", Dict{{"gold", 1200}, {"steel", 99}, {"oil", 0}, {"diamonds", 40}});
+  set_level("factory", 3);
+  save("building_blocked", "screen.building", {{"slot", "hq"}});
+  set_level("derrick_2", 0);
+  save("building_new", "screen.building", {{"slot", "derrick_2"}});
+  set_level("hq", 30);
+  save("building_highest", "screen.building", {{"slot", "hq"}});
+}
+
+TEST_F(BuildingPages, upgrade_starts_and_closes_the_page) {
+  state.set("builds", List());
+  open("screen.building", {{"slot", "barracks"}});
+  EXPECT_TRUE(reads("Lv. 12 · max") || reads("Lv. 12 → 13"));
+  open("screen.building", {{"slot", "depot"}});
+  EXPECT_TRUE(reads("Lv. 9 → 10"));
+  press("Upgrade");
+  EXPECT_EQ(BaseRules::build_of(game().core, "depot").whole("to"), 10);
+  frames(30);
+  EXPECT_FALSE(window->is_open());
+}
+
+// A full queue or a shortfall stop the upgrade, but not the instant one: that pays for everything.
+TEST_F(BuildingPages, buttons_follow_the_rules) {
+  const auto instant = [this] {
+    for (Button* one : window->all_below<Button>()) {
+      if (one->text().shown().starts_with("Instant")) return one;
+    }
+    return static_cast<Button*>(nullptr);
+  };
+  open("screen.building", {{"slot", "depot"}});
+  EXPECT_TRUE(reads("All builders are busy"));
+  EXPECT_TRUE(button("Upgrade")->disabled());
+  EXPECT_FALSE(instant()->disabled());
+
+  state.set("builds", List());
+  state.dict("res").set("steel", 0);
+  open("screen.building", {{"slot", "depot"}});
+  EXPECT_TRUE(button("Upgrade")->disabled());
+  EXPECT_FALSE(instant()->disabled());
+  EXPECT_TRUE(reads("Buy the missing for"));
+
+  set_level("factory", 3);
+  open("screen.building", {{"slot", "hq"}});
+  EXPECT_TRUE(instant()->disabled());
+  press("Go");
+  EXPECT_EQ(asked_place, "factory");
+}
+
+TEST_F(BuildingPages, last_minutes_are_free_and_the_page_goes_on_to_the_next_level) {
+  set_build(400);
+  open("screen.building", {{"slot", "hq"}});
+  press("Speed up");
+  EXPECT_EQ(asked_page, "screen.speedup");
+  EXPECT_EQ(asked_with.text("timer"), "build:hq");
+
+  set_build(200);
+  open("screen.building", {{"slot", "hq"}});
+  EXPECT_TRUE(reads("Building: Lv. 13"));
+  press("Free");
+  frames(40);
+  EXPECT_TRUE(reads("Lv. 13 → 14"));
+}
+
+TEST_F(BuildingPages, speedups_end_the_timer_and_close_the_page) {
+  set_build(600);
+  state.set("items", Dict{{"speed_1m", 20}});
+  open("screen.speedup", {{"timer", "build:hq"}});
+  EXPECT_TRUE(reads("HQ → Lv. 13"));
+  press("×1");
+  EXPECT_EQ(game().core.item_count("speed_1m"), 19);
+  press("×9");
+  frames(60);
+  EXPECT_EQ(BaseRules::level(game().core, "hq"), 13);
+  EXPECT_FALSE(window->is_open());
+}
+
+TEST_F(BuildingPages, open_with_absurd_wishes) {
+  for (const Dict& with : {Dict{{"slot", "nowhere"}}, Dict{{"slot", 7}}, Dict()}) {
+    open("screen.building", with);
+  }
+  for (const char* timer : {"", "build:", "build:nowhere", "train:hospital", "?"}) {
+    open("screen.speedup", {{"timer", timer}});
+    frames(40);
+    EXPECT_FALSE(window->is_open()) << timer;
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -1,0 +1,125 @@
+// Opens pages in their window, over a running game of their own, without the rest of the HUD.
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+
+#include <gtest/gtest.h>
+
+#include "core/files.h"
+#include "engine/app.h"
+#include "engine/scroll_area.h"
+#include "game/catalogue/features.h"
+#include "game/dev_states.h"
+#include "game/lang.h"
+#include "kit/services.h"
+#include "pages/pages.h"
+#include "shell/client.h"
+#include "shell/page_window.h"
+
+namespace kelbrin {
+
+class PageTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    const std::string home = testing::TempDir() + "kelbrin_pages";
+    std::filesystem::remove_all(home);
+    set_file_roots(TEST_ASSETS, home);
+    messages().load_packaged();
+    lang().set_locale("en");
+    app = App::open({.title = "pages", .width = 720, .height = 1560, .offscreen = true});
+    ASSERT_TRUE(app) << "no way to draw";
+    ASSERT_TRUE(start_kit(app->tree()));
+    root().add<Client>(CommandLine({"--save=" + home + "/save.json", "--modules-host="}));
+    add_pages();
+    window = root().add<PageWindow>()->fill();
+    window->fit({});
+    window->page_requested.connect(*window, [this](const std::string& screen, const Dict& with) {
+      asked_page = screen;
+      asked_with = with;
+    });
+    window->goto_requested.connect(*window, [this](const std::string& to) { asked_place = to; });
+    game().notice.connect(*window, [this](const std::string& text) { notice = text; });
+    state = DevStates::mid_game();
+  }
+  void TearDown() override {
+    app.reset();
+    Features::reveal_all(false);
+  }
+
+  // The page over the game as `state` has it.
+  void open(const std::string& screen, const Dict& with = {}) {
+    game().load_state(state.deep_copy());
+    window->open(screen, with);
+    frames(20);
+  }
+  Element& root() { return app->tree().root(); }
+  // Without drawing.
+  void frames(int count = 3) {
+    while (count-- > 0) {
+      app->tree().frame(1.0 / 60);
+      app->tree().frame_drawn();
+    }
+  }
+
+  // The first one that is shown and reads so, in English.
+  Button* button(std::string_view text) {
+    for (Button* one : window->all_below<Button>()) {
+      if (one->seen() && one->text().shown() == text) return one;
+    }
+    return nullptr;
+  }
+  void press(Button* button) {
+    ASSERT_TRUE(button);
+    if (auto* area = button->above<ScrollArea>()) area->show(*button), frames();
+    const Vec2 at = button->view_rect().centre();
+    for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
+    frames();
+  }
+  void press(std::string_view text) {
+    SCOPED_TRACE(text);
+    press(button(text));
+  }
+  // All that is written on the page, one text a line.
+  std::string written() {
+    std::string all;
+    for (Control* one : window->page()->all_below<Control>()) {
+      if (!one->seen()) continue;
+      if (auto* label = one->as<Label>()) all += std::string(label->text().shown()) + "\n";
+      if (auto* button = one->as<Button>()) all += std::string(button->text().shown()) + "\n";
+    }
+    return all;
+  }
+  bool reads(std::string_view text) { return written().find(text) != std::string::npos; }
+
+  // Upright in both languages, and wide: pictures/pages/NAME_*.png.
+  void save(const std::string& name, const std::string& screen, const Dict& with = {}) {
+    struct Shape {
+      const char* name;
+      const char* language;
+      int width, height;
+    };
+    for (const Shape& shape :
+         {Shape{"en", "en", 720, 1560}, {"ru", "ru", 720, 1560}, {"wide", "ru", 1560, 720}}) {
+      lang().set_locale(shape.language);
+      app->resize(shape.width, shape.height);
+      open(screen, with);
+      app->frame(1.0 / 60);
+      const std::filesystem::path folder = std::string(TEST_PICTURES) + "/pages";
+      std::filesystem::create_directories(folder);
+      const std::vector<uint8_t> png = app->picture().png();
+      std::ofstream(folder / (name + "_" + shape.name + ".png"), std::ios::binary)
+          .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+    }
+    lang().set_locale("en");
+    app->resize(720, 1560);
+  }
+
+  std::unique_ptr<App> app;
+  PageWindow* window = nullptr;
+  Dict state;
+  std::string asked_page, asked_place, notice;
+  Dict asked_with;
+};
+
+}  // namespace kelbrin

@@ -21,11 +21,9 @@ class WorldView : public ChainedElement<WorldView>, public KeepsView, public Ask
 
  protected:
   void on_ready() override;
-  void on_draw(Canvas& canvas) override;
 
  private:
   FieldCamera* camera_;
-  TextureRef ground_;
 };
 
 // Registers the fields of this folder.

@@ -1,0 +1,226 @@
+#include "world/world_terrain.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/hashes.h"
+#include "game/rules/world_map.h"
+
+namespace kelbrin::WorldTerrain {
+
+namespace {
+
+constexpr int SIZE = WorldMap::SIZE, CORNERS = SIZE + 1, CHUNKS = SIZE / CHUNK;
+constexpr double EDGE_RANGE = 3;  // half the width of a zone's soft edge, in cells
+constexpr double PAD_BASE = 2.3, PAD_HOME = 3.3;
+
+uint8_t zone(double distance) {
+  return uint8_t(std::lround(clamp01((EDGE_RANGE - distance) / (2 * EDGE_RANGE)) * 255));
+}
+uint8_t amount(double share) {
+  return zone((0.5 - share) * 4);
+}
+double amount_in(uint8_t texel) {
+  return clamp01((texel / 255.0 - 0.5) * 4);
+}
+
+// Distances from every corner of a cell to the nearest edge of one kind of ground, negative inside.
+class Zones {
+ public:
+  double at(int x, int y) const { return distances_[size_t(y) * CORNERS + x]; }
+
+  // A disc with an uneven edge.
+  void add_disc(Vec2 centre, double radius, double wobble) {
+    const double phase = 1.3 * centre.x + 2.1 * centre.y;
+    visit(centre, radius + wobble, [&](Vec2 from_centre) {
+      const double angle = std::atan2(from_centre.y, from_centre.x);
+      const double edge =
+          radius + wobble * (0.6 * std::sin(3 * angle + phase) + 0.4 * std::sin(5 * angle - phase));
+      return from_centre.length() - edge;
+    });
+  }
+  void add_square(Vec2 centre, double half) {
+    visit(centre, half, [half](Vec2 from_centre) {
+      const Vec2 past{std::abs(from_centre.x) - half, std::abs(from_centre.y) - half};
+      return Vec2{std::max(past.x, 0.0), std::max(past.y, 0.0)}.length() +
+             std::min(std::max(past.x, past.y), 0.0);
+    });
+  }
+
+ private:
+  // Only corners near enough to be touched.
+  template <class Distance>
+  void visit(Vec2 centre, double reach, Distance distance) {
+    const double far = reach + EDGE_RANGE;
+    const auto limit = [](double place) { return int(std::clamp(place, 0.0, double(SIZE))); };
+    for (int y = limit(std::floor(centre.y - far)); y <= limit(std::ceil(centre.y + far)); ++y) {
+      for (int x = limit(std::floor(centre.x - far)); x <= limit(std::ceil(centre.x + far)); ++x) {
+        double& here = distances_[size_t(y) * CORNERS + x];
+        here = std::min(here, distance(Vec2{double(x), double(y)} - centre));
+      }
+    }
+  }
+  std::vector<double> distances_ = std::vector<double>(size_t(CORNERS) * CORNERS, EDGE_RANGE);
+};
+
+struct Grounds {
+  Zones dirt, ore, oil, pad;
+};
+
+Grounds lay_grounds() {
+  Grounds grounds;
+  for (const WorldSite& site : WorldMap::sites()) {
+    const Vec2 centre = site.cell.centre();
+    switch (site.kind) {
+      case WorldSite::Kind::FIELD:
+        if (site.res == "gold") {
+          grounds.ore.add_disc(centre, 1.9, 0.25);
+        } else if (site.res == "oil") {
+          grounds.oil.add_disc(centre, 1.5, 0.2);
+        } else {
+          grounds.dirt.add_disc(centre, 1.7, 0.3);
+        }
+        break;
+      case WorldSite::Kind::CAMP:
+        grounds.dirt.add_disc(centre, 1.9 + 0.25 * double(std::min<int64_t>(2, site.level / 10)),
+                              0.3);
+        break;
+      case WorldSite::Kind::BASE:
+        grounds.pad.add_square(centre, PAD_BASE);
+        break;
+    }
+  }
+  grounds.pad.add_square(WorldMap::HOME.centre(), PAD_HOME);
+  return grounds;
+}
+
+using Map = std::vector<std::array<uint8_t, 4>>;
+
+std::array<Map, 3> make_maps() {
+  const Grounds grounds = lay_grounds();
+  std::array<Map, 3> maps;
+  for (Map& map : maps) map.reserve(size_t(CORNERS) * CORNERS);
+  for (int y = 0; y < CORNERS; ++y) {
+    for (int x = 0; x < CORNERS; ++x) {
+      maps[0].push_back({0, 0, 0, zone(grounds.dirt.at(x, y))});
+      maps[1].push_back(
+          {zone(grounds.ore.at(x, y)), zone(grounds.oil.at(x, y)), zone(grounds.pad.at(x, y)), 0});
+      maps[2].push_back({amount(0), amount(meadow({double(x), double(y)})), amount(0), 0});
+    }
+  }
+  return maps;
+}
+
+const std::array<Map, 3>& maps() {
+  static const std::array<Map, 3> made = make_maps();
+  return made;
+}
+
+Pixels make_overview() {
+  constexpr Color GRASS{0.36f, 0.52f, 0.22f}, DRY{0.6f, 0.58f, 0.3f}, DIRT{0.55f, 0.44f, 0.3f},
+      PAVING{0.62f, 0.62f, 0.6f}, GOLD{0.85f, 0.68f, 0.22f}, OIL{0.12f, 0.11f, 0.1f};
+  constexpr double MOST_ORE = 0.8;
+  Pixels picture(SIZE, SIZE);
+  for (int y = 0; y < SIZE; ++y) {
+    for (int x = 0; x < SIZE; ++x) {
+      const size_t corner = size_t(y) * CORNERS + x;
+      const auto& ground = maps()[1][corner];
+      picture.set_color(x, y,
+                        GRASS.mix(DRY, float(meadow(Cell{x, y}.centre())))
+                            .mix(DIRT, float(amount_in(maps()[0][corner][3])))
+                            .mix(PAVING, float(amount_in(ground[2])))
+                            .mix(GOLD, float(std::min(amount_in(ground[0]), MOST_ORE)))
+                            .mix(OIL, float(std::min(amount_in(ground[1]), MOST_ORE))));
+    }
+  }
+  return picture;
+}
+
+// The cells on which nothing may be strewn: sites with some room around them, and what lies there.
+class Busy {
+ public:
+  Busy() {
+    constexpr int AROUND_HOME = 8;
+    for (const WorldSite& site : WorldMap::sites()) {
+      const int room = WorldMap::radius(site.kind) + 1;
+      mark({site.cell.x - room, site.cell.y - room, 2 * room + 1, 2 * room + 1});
+    }
+    mark(CellRect{WorldMap::HOME.x, WorldMap::HOME.y, 1, 1}.grown(AROUND_HOME));
+  }
+  void mark(const CellRect& cells) {
+    const CellRect on_map = cells.clipped({0, 0, SIZE, SIZE});
+    for (int y = on_map.y; y < on_map.bottom(); ++y) {
+      for (int x = on_map.x; x < on_map.right(); ++x) marks_[size_t(y) * SIZE + x] = true;
+    }
+  }
+  bool any(const CellRect& cells) const {
+    for (int y = cells.y; y < cells.bottom(); ++y) {
+      for (int x = cells.x; x < cells.right(); ++x) {
+        if (marks_[size_t(y) * SIZE + x]) return true;
+      }
+    }
+    return false;
+  }
+
+ private:
+  std::vector<bool> marks_ = std::vector<bool>(size_t(SIZE) * SIZE);
+};
+
+std::vector<WorldDecor> scatter(const CellRect& cells) {
+  constexpr double RUIN_ABOVE = 0.9985, WRECK_ABOVE = 0.997;
+  std::vector<WorldDecor> decor;
+  Busy busy;
+  for (int y = std::max(cells.y, 1); y < std::min(cells.bottom(), SIZE - 1); ++y) {
+    for (int x = std::max(cells.x, 1); x < std::min(cells.right(), SIZE - 1); ++x) {
+      if (busy.any({x, y, 1, 1})) continue;
+      const double roll = unit_of(terrain_hash(x, y));
+      if (roll > RUIN_ABOVE && !busy.any({x, y, 2, 2})) {
+        busy.mark({x, y, 2, 2});
+        decor.push_back({WorldDecor::Kind::RUIN, {x, y}, terrain_hash(5 * x, y) % 2});
+      } else if (roll > WRECK_ABOVE) {
+        decor.push_back({WorldDecor::Kind::WRECK, {x, y}});
+      }
+    }
+  }
+  return decor;
+}
+
+}  // namespace
+
+const std::array<TextureRef, 3>& material_maps() {
+  static const auto made = [] {
+    std::array<TextureRef, 3> textures;
+    for (size_t i = 0; i < textures.size(); ++i) {
+      textures[i] =
+          Texture::from_data(TexelFormat::RGBA8, CORNERS, CORNERS, maps()[i].front().data());
+    }
+    return textures;
+  }();
+  return made;
+}
+
+const TextureRef& overview() {
+  static const TextureRef made = Texture::from_pixels(make_overview());
+  return made;
+}
+
+const std::vector<WorldDecor>& decor_in(Cell chunk) {
+  static std::array<std::vector<WorldDecor>, size_t(CHUNKS) * CHUNKS> made;
+  static std::array<bool, size_t(CHUNKS) * CHUNKS> known{};
+  static const std::vector<WorldDecor> none;
+  if (!CellRect{0, 0, CHUNKS, CHUNKS}.contains(chunk)) return none;
+  const size_t i = size_t(chunk.y) * CHUNKS + chunk.x;
+  if (!std::exchange(known[i], true)) {
+    made[i] = scatter({chunk.x * CHUNK, chunk.y * CHUNK, CHUNK, CHUNK});
+  }
+  return made[i];
+}
+
+double meadow(Vec2 point) {
+  const double value = 0.5 +
+                       0.3 * std::sin(0.037 * point.x + 0.9) * std::sin(0.043 * point.y + 2.3) +
+                       0.2 * std::sin(0.029 * (point.x - point.y) + 1.4);
+  return clamp01((value - 0.6) * 3);
+}
+
+}  // namespace kelbrin::WorldTerrain

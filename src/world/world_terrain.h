@@ -1,0 +1,44 @@
+// What covers the ground of the world map: where earth, paving, ore and oil lie around its sites, a
+// small picture of the whole, and the ruins and wrecks strewn between them. The same on every
+// machine, made at the first call.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "core/geometry.h"
+#include "draw/texture.h"
+
+namespace kelbrin {
+
+struct WorldDecor {
+  enum class Kind : uint8_t {
+    RUIN,  // on 2 × 2 cells, the north one is `cell`
+    WRECK,
+  };
+  Kind kind;
+  Cell cell;
+  int64_t variant = 0;  // chooses the picture
+};
+
+namespace WorldTerrain {
+
+inline constexpr int CHUNK = 32;   // cells a side of what is built and dropped together
+inline constexpr int MARGIN = 48;  // cells of ground drawn around the map
+
+// For the ground's shader, one texel for each corner of a cell. A channel holds the distance to the
+// edge of a zone: 255 lies 3 cells inside, 0 as far outside.
+//   1: alpha dirt    2: red ore, green oil, blue paving    3: red rock, green dry meadow, blue
+//   woods
+const std::array<TextureRef, 3>& material_maps();
+// One pixel a cell.
+const TextureRef& overview();
+
+// Ruins and wrecks in a chunk's cells.
+const std::vector<WorldDecor>& decor_in(Cell chunk);
+// 0 to 1: how dry the grass is.
+double meadow(Vec2 point);
+
+}  // namespace WorldTerrain
+}  // namespace kelbrin

@@ -29,7 +29,7 @@ class Party {
     replace_clock(&time_);
     quiet_ = replace_log_sink([](LogLevel, std::string_view) {});
     const ServerCertificate certificate = make_certificate(TLS_NAME);
-    user_files().write(NetLink::DEV_CERT, certificate.certificate);
+    if (user_files().write(NetLink::DEV_CERT, certificate.certificate)) std::abort();
     server.start({.storage = user_files().full_path("server.sqlite"),
                   .links = {.port = 0, .web_port = 0, .certificate = certificate},
                   .password_cost = 16});
@@ -49,7 +49,7 @@ class Party {
     links.clear();
     replace_clock(nullptr);
     replace_log_sink(quiet_);
-    Folder("/tmp").remove_tree(std::string(folder_).substr(5));
+    (void)Folder("/tmp").remove_tree(std::string(folder_).substr(5));
   }
   double frame(double passed = FRAME) {
     time_.advance(passed);

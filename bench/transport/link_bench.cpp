@@ -20,7 +20,7 @@ void datagram_in_and_out(benchmark::State& state) {
   char name[] = "/tmp/kelbrin-bench-XXXXXX";
   set_file_roots(BENCH_ASSETS, mkdtemp(name));
   const ServerCertificate certificate = make_certificate(TLS_NAME);
-  user_files().write(NetLink::DEV_CERT, certificate.certificate);
+  if (user_files().write(NetLink::DEV_CERT, certificate.certificate)) std::abort();
   start_enet();
   const ENetAddress any{ENET_HOST_ANY, 0};
   ENetHost* host = enet_host_create(&any, 8, ENET_CHANNELS, 0, 0);
@@ -57,7 +57,7 @@ void datagram_in_and_out(benchmark::State& state) {
     while (link.waiting()) link.next_message();
   }
   enet_host_destroy(host);
-  Folder("/tmp").remove_tree(std::string(name).substr(5));
+  (void)Folder("/tmp").remove_tree(std::string(name).substr(5));
 }
 BENCHMARK(datagram_in_and_out)->UseManualTime();
 

@@ -35,23 +35,6 @@ constexpr Action ACTIONS[] = {
     {"quests", "Quests"_t, "ui/hud_icons_mono/quests.png"},
 };
 
-// What a building is for, and the page it needs; without one it is always offered.
-struct OwnAction {
-  std::string_view type, action, screen;
-};
-constexpr OwnAction OWN_ACTIONS[] = {
-    {"barracks", "train", "screen.troops"},
-    {"factory", "train", "screen.troops"},
-    {"artillery", "train", "screen.troops"},
-    {"lab", "research", "screen.research"},
-    {"recruit", "recruit", "screen.heroes"},
-    {"hospital", "heal", "screen.troops"},
-    {"comms", "alliance", "screen.alliance"},
-    {"command", "march", {}},
-    {"radar", "march", {}},
-    {"hq", "quests", {}},
-};
-
 constexpr double ROW_Y = 44;
 constexpr double ITEM_WIDTH = 84, SIDE = 70, MAIN_SIDE = 80;
 constexpr Color SHADE{0.004f, 0.063f, 0.11f};
@@ -68,7 +51,7 @@ BaseActionBar::BaseActionBar() {
 std::vector<std::string_view> BaseActionBar::actions(const GameCore& core,
                                                      std::string_view slot_id) {
   const int64_t level = BaseRules::level(core, slot_id);
-  const std::string_view type = Buildings::type_of(slot_id);
+  const BuildingType* type = Buildings::def(Buildings::type_of(slot_id));
   std::vector<std::string_view> ids = {"info"};
   if (!BaseRules::build_of(core, slot_id).empty()) {
     ids.push_back("speed");
@@ -77,12 +60,10 @@ std::vector<std::string_view> BaseActionBar::actions(const GameCore& core,
   } else if (level < Buildings::MAX_LEVEL) {
     ids.push_back("upgrade");
   }
-  if (level <= 0) return ids;
-  const auto* own = std::ranges::find(OWN_ACTIONS, type, &OwnAction::type);
-  if (own != std::end(OWN_ACTIONS) && (own->screen.empty() || Features::screen(own->screen))) {
-    ids.push_back(own->action);
-  }
-  if (!Buildings::produces(type).empty() && BaseRules::pending(core, slot_id) >= 1) {
+  if (level <= 0 || !type) return ids;
+  if (!type->action.empty() && (type->page.empty() || Features::screen(type->page)))
+    ids.push_back(type->action);
+  if (!type->produces.empty() && BaseRules::pending(core, slot_id) >= 1) {
     ids.push_back("collect");
   }
   return ids;

@@ -26,11 +26,7 @@ constexpr double ROOF_CAP = 4.8;    // signs hang no higher over a building, wha
 constexpr double SIGN_GAP = 0.3;
 
 // Plain boxes where there is no art.
-constexpr double BOX_HEIGHT = 1.4, BOX_GROWTH = 0.15;
-constexpr std::pair<std::string_view, double> BOX_HEIGHTS[] = {
-    {"hq", 2.4},      {"refinery", 1.6}, {"steel", 1.8},     {"derrick", 2.2},  {"barracks", 1.2},
-    {"factory", 1.6}, {"lab", 1.6},      {"artillery", 1.1}, {"hospital", 1.3}, {"depot", 1.1},
-    {"power", 2.0},   {"radar", 1.8},    {"tesla", 2.6},     {"comms", 2.6},    {"recruit", 1.1}};
+constexpr double BOX_GROWTH = 0.15;  // a tier
 
 // The glowing line round a selected plot. It pulses by its opacity, without drawing anew.
 class Outline : public Element {
@@ -90,10 +86,9 @@ std::array<Vec2, 6> BuildingView::block(double height) const {
 }
 
 double BuildingView::box_height() const {
-  const auto* found =
-      std::ranges::find(BOX_HEIGHTS, type_id_, &std::pair<std::string_view, double>::first);
-  const double plain = found == std::end(BOX_HEIGHTS) ? BOX_HEIGHT : found->second;
-  return plain * (1 + BOX_GROWTH * Buildings::tier(std::max<int64_t>(level_, 1)));
+  const BuildingType* type = Buildings::def(type_id_);
+  return (type ? *type : BuildingType()).box_height *
+         (1 + BOX_GROWTH * Buildings::tier(std::max<int64_t>(level_, 1)));
 }
 
 // From the middle of the plot to the highest thing painted, in levels.

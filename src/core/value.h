@@ -310,6 +310,12 @@ constexpr int64_t wrap_sub(int64_t a, int64_t b) {
 constexpr int64_t wrap_mul(int64_t a, int64_t b) {
   return static_cast<int64_t>(static_cast<uint64_t>(a) * static_cast<uint64_t>(b));
 }
+// Adding that stops at the limits, for amounts that people own.
+constexpr int64_t capped_add(int64_t a, int64_t b) {
+  int64_t sum = 0;
+  if (!__builtin_add_overflow(a, b, &sum)) return sum;
+  return b > 0 ? INT64_MAX : INT64_MIN;
+}
 constexpr int64_t wrap_abs(int64_t a) {
   return a < 0 ? wrap_sub(0, a) : a;
 }

@@ -33,52 +33,26 @@
 namespace kelbrin {
 namespace {
 
-enum class Kind : uint8_t { NONE, TEXT, NUMBER, FLAG, DICT, LIST };
+using Kind = Value::Kind;
 
-struct Argument {
-  std::string_view name;
-  Kind kind = Kind::NONE;
-  bool required = true;
-};
-constexpr Argument text(std::string_view name) {
+constexpr CommandArgument text(std::string_view name) {
   return {name, Kind::TEXT};
 }
-constexpr Argument number(std::string_view name) {
-  return {name, Kind::NUMBER};
+constexpr CommandArgument number(std::string_view name) {
+  return {name, Kind::REAL};
 }
-constexpr Argument optional(Argument argument) {
-  return {argument.name, argument.kind, false};
+constexpr CommandArgument optional(CommandArgument argument) {
+  argument.required = false;
+  return argument;
 }
-
-using Operation = CommandResult (*)(GameCore& core, const Dict& args);
-
-struct Command {
-  std::string_view name;
-  Operation run;
-  std::array<Argument, 3> args = {};
-};
 
 bool fits(const Value& value, Kind kind) {
-  switch (kind) {
-    case Kind::TEXT:
-      return value.is_text();
-    case Kind::NUMBER:
-      return value.is_number() && std::isfinite(value.num());
-    case Kind::FLAG:
-      return value.is_flag();
-    case Kind::DICT:
-      return value.is_dict();
-    case Kind::LIST:
-      return value.is_list();
-    case Kind::NONE:
-      return true;
-  }
-  return false;
+  if (kind == Kind::REAL) return value.is_number() && std::isfinite(value.num());
+  return value.kind() == kind;
 }
 
 bool args_fit(const Command& command, const Dict& args) {
-  return std::all_of(command.args.begin(), command.args.end(), [&args](const Argument& argument) {
-    if (argument.kind == Kind::NONE) return true;
+  return std::ranges::all_of(command.args(), [&args](const CommandArgument& argument) {
     const Value* value = args.find(argument.name);
     return value ? fits(*value, argument.kind) : !argument.required;
   });
@@ -139,8 +113,6 @@ CommandResult dev_preset(GameCore& core, const Dict& args) {
   core.touch(ChangeTopic::ALL);
   return CommandResult::done();
 }
-
-constexpr std::string_view DEVELOPER = "dev_";
 
 constexpr Command COMMANDS[] = {
     // Base
@@ -292,7 +264,10 @@ constexpr Command COMMANDS[] = {
     {"mail_delete_all",
      [](GameCore& c, const Dict& a) { return MailRules::remove_all(c, a.flag("archive")); },
      {optional({"archive", Kind::FLAG})}},
-    {"march", [](GameCore& c, const Dict& a) { return MarchRules::send(c, a); }},
+    {"march",
+     [](GameCore& c, const Dict& a) { return MarchRules::send(c, a); },
+     {optional(text("site")), optional(number("rally")), optional({"troops", Kind::DICT}),
+      optional({"heroes", Kind::LIST}), optional(text("tank"))}},
     {"march_recall",
      [](GameCore& c, const Dict& a) { return MarchRules::recall(c, a.whole("id")); },
      {number("id")}},
@@ -328,10 +303,19 @@ const Command* find(std::string_view name) {
 
 }  // namespace
 
+std::span<const CommandArgument> Command::args() const {
+  const auto end = std::ranges::find(slots, std::string_view(), &CommandArgument::name);
+  return {slots.begin(), end};
+}
+
+std::span<const Command> GameCommands::list() {
+  return COMMANDS;
+}
+
 CommandResult GameCommands::run(GameCore& core, std::string_view name, const Dict& args) {
   const Command* command = find(name);
   if (!command) return I18n::err("Unknown command: %s"_t, {name});
-  if (command->name.starts_with(DEVELOPER)) {
+  if (command->for_developers()) {
     if (!DEBUG_BUILD) return CommandResult::refused("Debug build only"_t);
     if (core.shared_world && !core.admin) return {};
   }

@@ -3,13 +3,37 @@
 // server's vocabulary.
 #pragma once
 
+#include <array>
+#include <span>
 #include <string_view>
 
 #include "core/value.h"
 #include "game/command_result.h"
 #include "game/game_core.h"
 
-namespace kelbrin::GameCommands {
+namespace kelbrin {
+
+struct CommandArgument {
+  std::string_view name;
+  Value::Kind kind = Value::Kind::NOTHING;  // REAL stands for any number
+  bool required = true;
+};
+
+struct Command {
+  static constexpr std::string_view DEVELOPER = "dev_";  // begins the names of developers' commands
+
+  std::string_view name;
+  CommandResult (*run)(GameCore& core, const Dict& args);
+  std::array<CommandArgument, 5> slots = {};  // the rest is unnamed
+
+  std::span<const CommandArgument> args() const;
+  bool for_developers() const { return name.starts_with(DEVELOPER); }
+};
+
+namespace GameCommands {
+
+// Every command in the order of the table.
+std::span<const Command> list();
 
 // A missing required argument, or one of another kind, is refused without a text. A refused command
 // changes nothing.
@@ -29,4 +53,5 @@ CommandResult set_arena_tank(GameCore& core, std::string_view kind);
 // Ends every running timer at once, for developers.
 void dev_finish_all(GameCore& core);
 
-}  // namespace kelbrin::GameCommands
+}  // namespace GameCommands
+}  // namespace kelbrin

@@ -77,7 +77,7 @@ bool GameCore::pay(const ResourceCost& cost) {
 
 void GameCore::add_item(std::string_view id, int64_t count) {
   Dict items = section("items");
-  const int64_t total = wrap_add(items.whole(id), count);
+  const int64_t total = capped_add(items.whole(id), count);
   if (total > 0) {
     items.set(id, total);
   } else {
@@ -103,9 +103,9 @@ void GameCore::grant(const RewardBundle& bundle, const Text& title, bool show) {
 
 void GameCore::count(std::string_view key, int64_t amount) {
   Dict total = section("counters");
-  total.set(key, wrap_add(total.whole(key), amount));
+  total.set(key, capped_add(total.whole(key), amount));
   Dict today = QuestRules::own_daily(*this).own_dict("counters");
-  today.set(key, wrap_add(today.whole(key), amount));
+  today.set(key, capped_add(today.whole(key), amount));
   EventRules::on_count(*this, key, amount);
   touch(ChangeTopic::QUESTS);
 }

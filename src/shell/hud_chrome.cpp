@@ -150,6 +150,7 @@ void HudChrome::place() {
   place_hud_part(HudPart::CHAT, chat_, view, safe);
   place_hud_part(HudPart::MAIL, mail_, view, safe);
   for (Control* part : floating_) part->visible(shown_)->opacity(shown_ ? 1 : 0);
+  if (!strip_->has_row()) strip_->visible(false);
 }
 
 void HudChrome::slide_in() {

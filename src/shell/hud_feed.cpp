@@ -86,9 +86,12 @@ void HudFeed::refresh_all() {
 
 void HudFeed::refresh_quests() {
   const GameCore& core = game().core;
-  const QuestBoardRow main = QuestBoard::main(core);
+  const std::optional<QuestBoardRow> main = QuestBoard::main(core);
   parts_.strip->set_row(main);
-  parts_.quests->set_rows({main}, {QuestBoard::builder(core)});
+  // It comes and goes with the rest of the HUD.
+  parts_.strip->visible(main && parts_.header->visible());
+  parts_.quests->set_rows(main ? std::vector{*main} : std::vector<QuestBoardRow>(),
+                          {QuestBoard::builder(core)});
   hud_.set_notice("quest", QuestRules::has_claimable(core));
 }
 

@@ -29,19 +29,21 @@ Dict running_build(const GameCore& core) {
 
 }  // namespace
 
-QuestBoardRow main(const GameCore& core) {
-  const Quest quest = QuestRules::current(core);
-  const auto [have, need] = QuestRules::progress(core, quest.goal);
+std::optional<QuestBoardRow> main(const GameCore& core) {
+  const std::optional<Quest> quest = QuestRules::current(core);
+  if (!quest) return std::nullopt;
+  const auto [have, need] = QuestRules::progress(core, quest->goal);
   const bool done = QuestRules::main_done(core);
-  return {.id = "main",
-          .title = std::string(quest.title.shown()),
-          .section = done ? I18n::text("Quest complete"_t)
-                          : I18n::fmt("Main quest · %s"_t, {I18n::text(quest.section)}),
-          .progress = done ? "✓"
-                           : Res::short_text(double(std::min(have, need))) + "/" +
-                                 Res::short_text(double(need)),
-          .done = done,
-          .rewards = quest.reward.bundle()};
+  return QuestBoardRow{
+      .id = "main",
+      .title = std::string(quest->title.shown()),
+      .section = done ? I18n::text("Quest complete"_t)
+                      : I18n::fmt("Main quest · %s"_t, {I18n::text(quest->section)}),
+      .progress = done ? "✓"
+                       : Res::short_text(double(std::min(have, need))) + "/" +
+                             Res::short_text(double(need)),
+      .done = done,
+      .rewards = quest->reward.bundle()};
 }
 
 QuestBoardRow builder(const GameCore& core) {
@@ -80,7 +82,8 @@ std::vector<QuestBoardRow> daily(const GameCore& core) {
 Step step(const GameCore& core, std::string_view id) {
   if (id == "main") {
     if (QuestRules::main_done(core)) return {.command = "quest_claim"};
-    return {.target = QuestRules::goal_target(QuestRules::current(core).goal)};
+    const std::optional<Quest> quest = QuestRules::current(core);
+    return {.target = quest ? QuestRules::goal_target(quest->goal) : std::string()};
   }
   if (id == "builder") {
     const Dict job = running_build(core);

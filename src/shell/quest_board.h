@@ -1,6 +1,7 @@
 // The player's missions as rows: what each asks, how far it is, where it leads.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,7 +24,8 @@ struct QuestBoardRow {
 
 namespace QuestBoard {
 
-QuestBoardRow main(const GameCore& core);
+// None past the end of the quest chain.
+std::optional<QuestBoardRow> main(const GameCore& core);
 QuestBoardRow builder(const GameCore& core);
 // Those not yet claimed today.
 std::vector<QuestBoardRow> daily(const GameCore& core);

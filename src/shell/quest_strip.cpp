@@ -26,11 +26,12 @@ QuestStrip::QuestStrip() {
   UiCover::add(this);
 }
 
-void QuestStrip::set_row(const QuestBoardRow& row) {
-  id_ = row.id;
-  section_->text(row.section);
-  title_->text(row.title);
-  count_->text(row.progress)->visible(!row.done);
+void QuestStrip::set_row(const std::optional<QuestBoardRow>& row) {
+  id_ = row ? row->id : std::string();
+  if (!row) return;
+  section_->text(row->section);
+  title_->text(row->title);
+  count_->text(row->progress)->visible(!row->done);
 }
 
 }  // namespace kelbrin

@@ -1,6 +1,7 @@
 // The current main quest in one line over the field, with the button that opens all missions.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "engine/button.h"
@@ -15,7 +16,9 @@ class QuestStrip : public Chained<QuestStrip, Button> {
   QuestStrip();
   std::string_view kind() const override { return "QuestStrip"; }
 
-  void set_row(const QuestBoardRow& row);
+  void set_row(const std::optional<QuestBoardRow>& row);
+  // Without a quest there is nothing to see.
+  bool has_row() const { return !id_.empty(); }
   Button* list_button() const { return list_; }
 
   Signal<const std::string&> activated;  // id of the quest

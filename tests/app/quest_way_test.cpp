@@ -52,7 +52,7 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
 
   int64_t quest() { return QuestRules::main_index(game().core); }
   bool done() { return QuestRules::main_done(game().core); }
-  std::string title() { return std::string(QuestRules::current(game().core).title.shown()); }
+  std::string title() { return std::string(QuestRules::current(game().core)->title.shown()); }
 
   // False when the quest leads to a page that is not there yet.
   bool do_quest();

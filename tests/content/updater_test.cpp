@@ -157,6 +157,19 @@ TEST_F(UpdaterTest, WithoutAListNothingChanges) {
   EXPECT_TRUE(Events::has("fair"));
 }
 
+TEST_F(UpdaterTest, AnUpdateThatCannotBeKeptIsNone) {
+  host.publish("events/fair", "v1", {{"module.json", EVENT}});
+  // What stands in the way of the file fails its writing just as a full disk does.
+  ASSERT_FALSE(user_files().write("modules/state.json/in_the_way", ""));
+  const auto pack = start_pack();
+  settle(*pack);
+  EXPECT_FALSE(applied);
+  pack->check_now();
+  settle(*pack);
+  EXPECT_EQ(notices.back(), "The update could not be saved");
+  EXPECT_TRUE(ContentPack::history().empty());
+}
+
 TEST_F(UpdaterTest, AStopAtAnyMomentIsMended) {
   host.publish("events/fair", "v1", {{"module.json", EVENT}});
   host.publish("events/feast", "v1", {{"module.json", EVENT}});

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "core/build_facts.h"
+#include "game/catalogue/items.h"
 #include "game/catalogue/tech.h"
 #include "game/dev_states.h"
 #include "game/rules/mail_rules.h"
@@ -13,67 +14,46 @@
 namespace kelbrin {
 namespace {
 
-struct Known {
-  const char* name;
-  Dict args;  // every argument, in a kind that fits
-  std::vector<const char*> required = {};
-};
+// An argument that makes sense for the command; what is not named here is a plain value of its
+// kind.
+Value fitting(const Command& command, const CommandArgument& argument) {
+  static const Dict USUAL = {{"slot", "refinery_1"},
+                             {"troop", "inf_1"},
+                             {"node", "build_speed"},
+                             {"mode", "normal"},
+                             {"item", "gold_1k"},
+                             {"hero", "grach"},
+                             {"tank", "heavy"},
+                             {"timer", "build:hq"},
+                             {"tech", "unity"},
+                             {"product", "d_100"},
+                             {"event", "drill"},
+                             {"site", "s1"},
+                             {"name", "Ivanov"},
+                             {"id", "login"},
+                             {"heroes", List{"grach"}},
+                             {"lack", Dict{{"gold", 100}}},
+                             {"troops", Dict{{"inf_1", 5}}}};
+  if (command.name == "hero_xp" && argument.name == "item") return "xp_100";
+  if (command.name == "speed_item" && argument.name == "item") return "speed_5m";
+  switch (argument.kind) {
+    case Value::Kind::REAL:
+      return 1;
+    case Value::Kind::FLAG:
+      return false;
+    default:
+      return USUAL[argument.name];
+  }
+}
 
-// Developer commands are left out: they are meant to change everything.
-const std::vector<Known>& commands() {
-  static const std::vector<Known> ALL = {
-      {"build", {{"slot", "refinery_1"}}, {"slot"}},
-      {"build_free", {{"slot", "hq"}}, {"slot"}},
-      {"build_diamonds", {{"slot", "hq"}}, {"slot"}},
-      {"build_instant", {{"slot", "barracks"}}, {"slot"}},
-      {"collect", {{"slot", "refinery_1"}}, {"slot"}},
-      {"collect_all", {}},
-      {"train", {{"troop", "inf_1"}, {"count", 5}}, {"troop"}},
-      {"heal", {}},
-      {"research", {{"node", "build_speed"}}, {"node"}},
-      {"recruit", {{"mode", "normal"}, {"times", 1}}, {"mode"}},
-      {"hero_xp", {{"item", "xp_100"}, {"hero", "grach"}, {"count", 1}}, {"item", "hero"}},
-      {"hero_star", {{"hero", "grach"}}, {"hero"}},
-      {"hero_unlock", {{"hero", "sokol"}}, {"hero"}},
-      {"squad", {{"heroes", List{"grach"}}}},
-      {"arena_tank", {{"tank", "heavy"}}},
-      {"use_item", {{"item", "gold_1k"}, {"count", 1}, {"target", ""}}, {"item"}},
-      {"speed_item",
-       {{"item", "speed_5m"}, {"timer", "build:hq"}, {"count", 1}},
-       {"item", "timer"}},
-      {"finish_diamonds", {{"timer", "build:hq"}}, {"timer"}},
-      {"buy_lack", {{"lack", Dict{{"gold", 100}}}}},
-      {"conquest_fight", {}},
-      {"conquest_collect", {}},
-      {"quest_claim", {}},
-      {"daily_claim", {{"id", "login"}}, {"id"}},
-      {"daily_chest", {{"index", 0}}, {"index"}},
-      {"alliance_join", {{"index", 0}}},
-      {"alliance_leave", {}},
-      {"alliance_help_request", {{"timer", "build:hq"}}, {"timer"}},
-      {"alliance_help_all", {}},
-      {"alliance_donate", {{"tech", "unity"}}, {"tech"}},
-      {"alliance_gifts", {}},
-      {"alliance_store", {{"index", 0}}, {"index"}},
-      {"purchase", {{"product", "d_100"}}, {"product"}},
-      {"supply_buy", {{"index", 0}, {"count", 1}}, {"index"}},
-      {"merchant_buy", {{"index", 0}}, {"index"}},
-      {"merchant_refresh", {}},
-      {"vip_chest", {}},
-      {"event_claim", {{"event", "drill"}, {"index", 0}}, {"event", "index"}},
-      {"login_claim", {}},
-      {"tip_seen", {{"id", "hq"}}},
-      {"mail_read", {{"id", 1}}, {"id"}},
-      {"mail_claim", {{"id", 1}}, {"id"}},
-      {"mail_claim_all", {}},
-      {"mail_delete", {{"id", 1}}, {"id"}},
-      {"mail_delete_all", {{"archive", false}}},
-      {"march", {{"site", "s1"}, {"troops", Dict{{"inf_1", 5}}}, {"heroes", List{}}, {"tank", ""}}},
-      {"march_recall", {{"id", 1}}, {"id"}},
-      {"rename", {{"name", "Ivanov"}}, {"name"}},
-      {"avatar", {{"index", 2}}, {"index"}},
-  };
-  return ALL;
+Dict fitting_args(const Command& command) {
+  Dict args;
+  for (const CommandArgument& argument : command.args()) {
+    args.set(argument.name, fitting(command, argument));
+  }
+  // A march goes to a site or into a rally.
+  if (command.name == "march") args.remove("rally");
+  return args;
 }
 
 // Nothing that is counted may be negative, endless or no number.
@@ -89,7 +69,7 @@ void expect_sound(const Value& value, const std::string& where) {
 }
 void expect_sound(const GameCore& core, const std::string& where) {
   for (const char* section :
-       {"res", "items", "troops", "wounded", "slots", "builds", "training", "heroes"}) {
+       {"res", "items", "troops", "wounded", "slots", "builds", "training", "heroes", "counters"}) {
     expect_sound(core.state[section], where + ": " + section);
   }
 }
@@ -97,19 +77,17 @@ void expect_sound(const GameCore& core, const std::string& where) {
 TEST(Commands, AskForTheirArguments) {
   Player player;
   const Dict before = player.core.state.deep_copy();
-  for (const Known& command : commands()) {
-    for (const char* name : command.required) {
-      Dict args = command.args.copy();
-      args.remove(name);
-      const CommandResult without = player.run(command.name, args);
-      EXPECT_FALSE(without.ok()) << command.name << " without " << name;
-      EXPECT_EQ(without.error(), "") << command.name;
-    }
-    for (auto [name, value] : command.args) {
-      if (std::string_view(command.name) == "march") continue;  // takes what makes sense
-      Dict args = command.args.copy();
-      args.set(name, value.is_text() ? Value(7) : Value("seven"));
-      EXPECT_FALSE(player.run(command.name, args).ok()) << command.name << " with a wrong " << name;
+  for (const Command& command : GameCommands::list()) {
+    for (const CommandArgument& argument : command.args()) {
+      const std::string what = std::string(command.name) + " " + std::string(argument.name);
+      Dict args = fitting_args(command);
+      args.set(argument.name, argument.kind == Value::Kind::TEXT ? Value(7) : Value("seven"));
+      const CommandResult wrong = player.run(command.name, args);
+      EXPECT_FALSE(wrong.ok()) << what;
+      if (!command.for_developers() || DEBUG_BUILD) EXPECT_EQ(wrong.error(), "") << what;
+      if (!argument.required) continue;
+      args.remove(argument.name);
+      EXPECT_FALSE(player.run(command.name, args).ok()) << what;
     }
   }
   EXPECT_EQ(player.core.state, before);
@@ -133,17 +111,38 @@ TEST(Commands, SurviveAbsurdNumbersAndIds) {
                           "hero:",
                           "%s%d",
                           std::string(5000, 'x')};
-  for (const Known& command : commands()) {
-    for (auto [name, fitting] : command.args) {
+  for (const Command& command : GameCommands::list()) {
+    // Developers may change everything.
+    if (command.for_developers()) continue;
+    for (const CommandArgument& argument : command.args()) {
       for (const Value& absurd : ABSURD) {
-        if (absurd.is_text() != fitting.is_text()) continue;
+        if (absurd.is_text() != (argument.kind == Value::Kind::TEXT)) continue;
         Player player;
         player.core.grant({{"gold", 5000000}, {"steel", 5000000}, {"diamonds", 100000}}, {}, false);
-        Dict args = command.args.copy();
-        args.set(name, absurd);
+        Dict args = fitting_args(command);
+        args.set(argument.name, absurd);
         player.run(command.name, args);
         player.wait(3600);
-        expect_sound(player.core, std::string(command.name) + " " + std::string(name));
+        expect_sound(player.core, std::string(command.name) + " " + std::string(argument.name));
+      }
+    }
+  }
+}
+
+// A damaged save or a careless gift can fill the bag without end.
+TEST(Commands, EndlessBagsCanBeEmptied) {
+  for (const Item& item : Items::DEFS) {
+    for (const char* target : {"grach", "build:hq"}) {
+      Player player;
+      player.run("build", {{"slot", "hq"}});
+      constexpr int64_t MANY = 1'000'000'000'000'000'000;
+      for (int times = 0; times < 12; ++times) player.core.add_item(item.id, MANY);
+      EXPECT_GE(player.core.item_count(item.id), MANY) << item.id;
+      for (const int64_t count : {MANY, int64_t{1}}) {
+        player.run("use_item", {{"item", item.id}, {"count", count}, {"target", target}});
+        player.wait(1);
+        expect_sound(player.core, std::string(item.id));
+        EXPECT_GE(player.core.section("profile").whole("vip_points"), 0) << item.id;
       }
     }
   }

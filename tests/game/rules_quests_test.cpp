@@ -26,19 +26,19 @@ constexpr double DAY = 86400;
 TEST(QuestRules, TheChainPassesOverWhatIsSwitchedOff) {
   Player player;
   GameCore& core = player.core;
-  EXPECT_EQ(QuestRules::current(core).title, "Build Ore Plant"_t);
+  EXPECT_EQ(QuestRules::current(core)->title, "Build Ore Plant"_t);
   EXPECT_EQ(QuestRules::main_slot(core), "refinery_1");
   EXPECT_EQ(player.run("quest_claim").error(), "Quest not complete yet");
   core.section("slots").set("refinery_1", Dict{{"level", 1}});
   EXPECT_TRUE(QuestRules::has_claimable(core));
   ASSERT_TRUE(player.run("quest_claim"));
   EXPECT_EQ(core.rewards.back().title, "Quest complete"_t);
-  EXPECT_EQ(QuestRules::current(core).title, "Collect gold from the plant"_t);
+  EXPECT_EQ(QuestRules::current(core)->title, "Collect gold from the plant"_t);
 
   core.section("quests").set("main", 22);
   core.section("slots").set("hq", Dict{{"level", 5}});
   ASSERT_TRUE(player.run("quest_claim"));
-  EXPECT_EQ(QuestRules::current(core).title, "Build Oil Rig"_t);  // research is off
+  EXPECT_EQ(QuestRules::current(core)->title, "Build Oil Rig"_t);  // research is off
 }
 
 TEST(QuestRules, TheLastHeadquartersPayOnce) {
@@ -53,6 +53,7 @@ TEST(QuestRules, TheLastHeadquartersPayOnce) {
   for (int i = 0; i < 3; ++i) EXPECT_FALSE(player.run("quest_claim"));
   EXPECT_EQ(core.res("gold"), gold);
   EXPECT_EQ(QuestRules::main_slot(core), "");
+  EXPECT_FALSE(QuestRules::current(core));
 }
 
 TEST(QuestRules, MissionsOpenChestsUntilMidnight) {

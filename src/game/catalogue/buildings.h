@@ -14,6 +14,7 @@
 
 namespace kelbrin {
 
+// Everything that tells one kind of building from another. Its pictures carry its id.
 struct BuildingType {
   std::string_view id;
   MessageId name;
@@ -25,6 +26,9 @@ struct BuildingType {
   std::string_view produces = {};  // resource id
   double rate = 0;                 // per hour at level 1
   std::string_view trains = {};    // troop class
+  std::string_view action = {};    // what a finished one offers besides upgrades
+  std::string_view page = {};      // that the action needs
+  double box_height = 1.4;         // in levels; stands for a missing picture
   MessageId about = {};
 };
 

@@ -15,7 +15,8 @@ constexpr HeroSkill SHIELD = HeroSkill::SHIELD;
 
 }  // namespace
 
-// clang-format off: one hero a row
+// One hero a row.
+// clang-format off
 constinit const std::array<Hero, 12> Heroes::DEFS = {{
     {"stuzhin", "Arkady Stuzhin"_t, "Storm guardsman"_t, "inf", "legendary",
      "Arkady once walked out of a thunderstorm with a warm rifle and has not felt the "

@@ -24,7 +24,8 @@ constexpr MessageId MANUAL = "Field manual"_t;
 
 }  // namespace
 
-// clang-format off: one item a row
+// One item a row.
+// clang-format off
 constinit const std::array<Item, 41> Items::DEFS = {{
     {"gold_1k", "Gold"_t, "res", 0, "1K", res(Res::GOLD, 1000)},
     {"gold_10k", "Gold"_t, "res", 1, "10K", res(Res::GOLD, 10000)},

@@ -61,7 +61,8 @@ constexpr QuestGoal stage(int64_t value) {
   return {Kind::STAGE, "", value};
 }
 
-// clang-format off: one quest a row
+// One quest a row.
+// clang-format off
 constexpr Row MAIN[] = {
     {"Build Ore Plant"_t, BUILD, "refinery", slot("refinery_1", 1),
      {{"gold", 1500}, {"diamonds", 20}}},

@@ -28,7 +28,8 @@ constexpr int64_t OIL_TIER = 3;
 constexpr double HEAL_COST = 0.25;  // of training
 constexpr double HEAL_TIME = 0.3;
 
-// clang-format off: one class a row
+// One class a row.
+// clang-format off
 constexpr ClassRow ROWS[] = {
     {"inf", "Infantry"_t, "tank", "barracks", {10, 10, 60}, 1.0, 20, 0, 0,
      {"Recruit"_t, "Rifleman"_t, "Gunner"_t, "Grenadier"_t, "Stormtrooper"_t, "Flamer"_t,

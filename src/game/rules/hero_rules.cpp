@@ -161,7 +161,7 @@ CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount) {
   if (before >= cap) return CommandResult::refused("Level cap: needs a star"_t);
 
   int64_t level = before;
-  int64_t pool = wrap_add(entry.whole("xp"), amount);
+  int64_t pool = capped_add(entry.whole("xp"), amount);
   while (level < cap && pool >= Heroes::xp_to_next(level)) pool -= Heroes::xp_to_next(level++);
   entry.set("level", level);
   entry.set("xp", level >= cap ? 0 : pool);

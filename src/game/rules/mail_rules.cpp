@@ -89,7 +89,7 @@ CommandResult claim_all(GameCore& core) {
     if (claimed(letter)) continue;
     letter.set("claimed", true);
     for (auto [id, amount] : letter.dict("attach"))
-      all.set(id, wrap_add(all.whole(id), amount.whole()));
+      all.set(id, capped_add(all.whole(id), amount.whole()));
   }
   if (!all.empty()) core.grant(all, "Mail attachments"_t);
   core.touch(ChangeTopic::MAIL);

@@ -73,10 +73,6 @@ int64_t reached(const GameCore& core, const QuestGoal& goal) {
   return 0;
 }
 
-bool chain_over(int64_t index) {
-  return index > LAST_WITHOUT_CONQUEST && !Features::on("conquest");
-}
-
 const DailyMission* find_mission(std::string_view id) {
   for (const DailyMission& mission : Quests::DAILY) {
     if (mission.id == id) return &mission;
@@ -97,8 +93,10 @@ bool enabled(const QuestGoal& goal) {
   return Features::target(goal_target(goal));
 }
 
-Quest current(const GameCore& core) {
-  return Quests::main_quest(main_index(core));
+std::optional<Quest> current(const GameCore& core) {
+  const int64_t index = main_index(core);
+  if (index > LAST_WITHOUT_CONQUEST && !Features::on("conquest")) return std::nullopt;
+  return Quests::main_quest(index);
 }
 
 Progress progress(const GameCore& core, const QuestGoal& goal) {
@@ -110,8 +108,8 @@ bool done(const GameCore& core, const QuestGoal& goal) {
 }
 
 bool main_done(const GameCore& core) {
-  const int64_t index = main_index(core);
-  return !chain_over(index) && done(core, Quests::main_quest(index).goal);
+  const std::optional<Quest> quest = current(core);
+  return quest && done(core, quest->goal);
 }
 
 CommandResult claim_main(GameCore& core) {
@@ -222,10 +220,9 @@ std::string goal_target(const QuestGoal& goal) {
 }
 
 std::string main_slot(const GameCore& core) {
-  const int64_t index = main_index(core);
-  const QuestGoal goal = Quests::main_quest(index).goal;
-  if (chain_over(index) || done(core, goal)) return {};
-  const std::string target = goal_target(goal);
+  const std::optional<Quest> quest = current(core);
+  if (!quest || done(core, quest->goal)) return {};
+  const std::string target = goal_target(quest->goal);
   return target.starts_with(SLOT) ? target.substr(SLOT.size()) : std::string();
 }
 

@@ -3,6 +3,7 @@
 // State: "quests" {main: chain index}; "daily" {day, counters, claimed, chests}.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,7 +21,8 @@ namespace QuestRules {
 int64_t main_index(const GameCore& core);
 // Are the feature and the target of this goal switched on?
 bool enabled(const QuestGoal& goal);
-Quest current(const GameCore& core);
+// None past the end of the chain.
+std::optional<Quest> current(const GameCore& core);
 
 struct Progress {
   int64_t have = 0;

@@ -26,7 +26,7 @@ int64_t next_points(const GameCore& core) {
 void add_points(GameCore& core, int64_t amount) {
   if (amount <= 0) return;
   const int64_t before = level(core);
-  core.section("profile").set("vip_points", wrap_add(points(core), amount));
+  core.section("profile").set("vip_points", capped_add(points(core), amount));
   if (const int64_t now = level(core); now > before) {
     core.notify(I18n::fmt("VIP %d!"_t, {now}));
     core.touch(ChangeTopic::BUILDS);  // the second builder comes with a VIP level

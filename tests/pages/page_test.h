@@ -69,16 +69,16 @@ class PageTest : public testing::Test {
     }
     return nullptr;
   }
-  void press(Button* button) {
-    ASSERT_TRUE(button);
-    if (auto* area = button->above<ScrollArea>()) area->show(*button), frames();
-    const Vec2 at = button->view_rect().centre();
+  void press_control(Control* control) {
+    ASSERT_TRUE(control);
+    if (auto* area = control->above<ScrollArea>()) area->show(*control), frames();
+    const Vec2 at = control->view_rect().centre();
     for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
     frames();
   }
   void press(std::string_view text) {
     SCOPED_TRACE(text);
-    press(button(text));
+    press_control(button(text));
   }
   // All that is written on the page, one text a line.
   std::string written() {

@@ -1,0 +1,43 @@
+// What threatens or calls the player right now: urgent calls, a duel challenge, raids on the base
+// with its protection, rallies of the alliance.
+#pragma once
+
+#include <vector>
+
+#include "game/rules/war_alerts.h"
+#include "kit/page_body.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+class AlertsPage : public Chained<AlertsPage, Page> {
+ public:
+  Text info_text() const override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fill();
+  void show_call(const UrgentCall& call);
+  void show_challenge();
+  void show_protection();
+  void show_raid(const WarAlert& alert);
+  void show_rally(const WarAlert& alert);
+
+  // A card with a picture (or none), a title and a text; answers its column, for the rows below.
+  Column* add_card(std::string_view icon, Text title, const Color& color, Text text);
+  void add_countdown(Column* rows, MessageId prefix, double end);
+  void count_down();
+
+  struct Countdown {
+    Weak<Label> label;
+    MessageId prefix;
+    double end;  // game time
+  };
+  std::vector<Countdown> countdowns_;
+  PageBody* body_;
+  Element* cards_ = nullptr;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,345 @@
+#include "pages/march_page.h"
+
+#include <algorithm>
+
+#include "content/tanks.h"
+#include "game/catalogue/features.h"
+#include "game/catalogue/heroes.h"
+#include "game/catalogue/resources.h"
+#include "game/catalogue/tech.h"
+#include "game/catalogue/troops.h"
+#include "game/i18n.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/bonus.h"
+#include "game/rules/hero_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/rally_rules.h"
+#include "kit/module_art.h"
+#include "kit/page_parts.h"
+#include "kit/tiles.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+
+using namespace UiKit;
+
+namespace {
+
+constexpr size_t MOST_HEROES = 3;
+
+std::string grouped(int64_t number) {
+  return Chrome::grouped_number(number);
+}
+
+double gather_rate(const WorldSite& site) {
+  return WorldMap::gather_rate(site.level) * (1 + Bonus::value(game().core, "gather_speed"));
+}
+
+}  // namespace
+
+Text MarchPage::info_text() const {
+  return "A squad marches to the target, does the job and returns. On a field it gathers as much "
+         "as it can carry; at a camp or a general's base it fights. The wounded go to the "
+         "hospital, loot to the warehouse. The Command Post sets the squad size and the number of "
+         "marches."_t;
+}
+
+// ── Opening ──────────────────────────────────────────────────────────────────────────────────────
+
+void MarchPage::on_ready() {
+  if (params.has("rally")) rally_ = RallyRules::find(game().core, params.whole("rally", -1));
+  target_ = WorldMap::site(joins_rally() ? rally_.view("site") : params.view("site"));
+  pick_squad();
+  body_ = add<PageBody>([this] { fill(); });
+  body_->open();
+}
+
+void MarchPage::pick_squad() {
+  const GameCore& core = game().core;
+  if (Features::on("heroes")) {
+    const List away = MarchRules::busy_heroes(core);
+    for (const Value& hero : HeroRules::squad(core)) {
+      if (!away.contains(hero)) heroes_.push_back(hero.text());
+    }
+  }
+  if (Features::on("tech")) {
+    const List away = MarchRules::busy_tanks(core);
+    std::vector<std::string> kinds = Tech::kinds();
+    kinds.insert(kinds.begin(), net().duels.arena_tank());
+    const auto free = std::ranges::find_if(
+        kinds, [&away](const std::string& kind) { return !away.contains(kind); });
+    if (free != kinds.end()) tank_ = *free;
+  }
+  troops_ = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+}
+
+void MarchPage::fill() {
+  if (!target_) {
+    body_->column()->add(remark("Target not found"_t));
+    return;
+  }
+  const std::string name = WorldMap::site_name(target_, static_cast<double>(game().power()));
+  title_changed(I18n::fmt(joins_rally() ? "Rally: %s"_t : "March: %s"_t, {name}));
+  show_target();
+  if (Features::on("heroes")) show_heroes();
+  if (Features::on("tech")) show_tanks();
+  show_troops();
+  // Stays in view beside the sliders, however many there are.
+  summary_ = body_->foot()->add<Column>();
+  const Text reason = blocker();
+  blocked_ = !reason.empty();
+  if (blocked_) body_->foot()->add(remark(reason));
+  send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
+    start(send());
+  });
+  update();
+}
+
+// ── The target ───────────────────────────────────────────────────────────────────────────────────
+
+void MarchPage::show_target() {
+  const GameCore& core = game().core;
+  const int64_t level = target_->level;
+  const std::string name = WorldMap::site_name(target_, static_cast<double>(game().power()));
+  Column* about = head_card(body_->side(), {.title = I18n::fmt("%s · Lv. %d"_t, {name, level})});
+  if (joins_rally()) {
+    about->add(pair("Rally leader"_t, rally_.text("leader"), TEXT));
+    about->add(pair("Rally squad power"_t, grouped(rally_.whole("power")), OK));
+    about->add(
+        pair("Marches in"_t, clock_text(std::max(rally_.num("launch") - core.now(), 0.0)), TEXT));
+    about->add(
+        label("Your squad reaches the target with the rally. The battle is shared, loot is "
+              "split by power contributed (at least a quarter)."_t,
+              20, DIM, true));
+  }
+  const auto show_enemy = [&](MessageId title, const Dict& army, MessageId loot,
+                              const RewardBundle& reward) {
+    about->add(pair(title, grouped(WorldMap::army_power(army)), LACK));
+    about->add(label(tr(loot) + UiItems::bundle_text(reward), 22, TEXT, true));
+  };
+  switch (target_->kind) {
+    case WorldSite::Kind::FIELD:
+      about->add(pair("Field reserve"_t,
+                      Res::short_text(double(MarchRules::field_left(core, target_->id))), TEXT));
+      about->add(pair("Gathered per hour"_t,
+                      Res::short_text(double(to_whole(gather_rate(*target_)))), TEXT));
+      break;
+    case WorldSite::Kind::CAMP:
+      show_enemy("Raider power"_t, WorldMap::camp_army(level), "Loot: "_t,
+                 WorldMap::camp_reward(level));
+      break;
+    case WorldSite::Kind::BASE:
+      show_enemy("Garrison"_t, WorldMap::base_army(level), "Raid loot: "_t,
+                 WorldMap::base_loot(level));
+      break;
+  }
+  const double speed = Bonus::value(core, "march_speed") + Tech::bonus(tank_, "march_speed");
+  about->add(pair("One-way trip"_t,
+                  clock_text(WorldMap::travel_seconds(core.home_cell, target_->cell, speed)),
+                  TEXT));
+}
+
+// ── The squad ────────────────────────────────────────────────────────────────────────────────────
+
+void MarchPage::show_heroes() {
+  constexpr float FREE = 0.55f, AWAY = 0.25f;  // opacity; chosen ones have all of theirs
+  const GameCore& core = game().core;
+  const List away = MarchRules::busy_heroes(core);
+  Column* about = head_card(body_->side(), {.title = "Squad heroes (up to three)"_t});
+  TileGrid* grid = nullptr;
+  for (const Hero& hero : Heroes::DEFS) {
+    if (!HeroRules::owned(core, hero.id)) continue;
+    if (!grid) grid = about->add<TileGrid>();
+    const std::string id(hero.id);
+    const bool chosen = std::ranges::find(heroes_, id) != heroes_.end(), busy = away.contains(id);
+    TileRow row = UiItems::tile("hero:" + id);
+    row.count = chosen ? "✓" : "";
+    auto* tile = grid->add<TileIcon>(row)->opacity(busy ? AWAY : chosen ? 1 : FREE)->name(id);
+    if (busy) continue;
+    tile->pointer(Pointer::PASS)->input.connect(*tile, [this, id](const InputEvent& event) {
+      if (tapped(event)) toggle_hero(id);
+    });
+  }
+  if (!grid) about->add(label("No free heroes"_t, 22, DIM));
+}
+
+void MarchPage::toggle_hero(const std::string& hero) {
+  if (std::erase(heroes_, hero) == 0) {
+    if (heroes_.size() >= MOST_HEROES) {
+      return game().notice(I18n::text("Squad already has three heroes"_t));
+    }
+    heroes_.push_back(hero);
+  }
+  body_->refresh();
+}
+
+void MarchPage::show_tanks() {
+  const List away = MarchRules::busy_tanks(game().core);
+  Column* about = head_card(body_->side(), {.title = "Squad tank"_t});
+  Row* choice = about->add(row(8));
+  for (const TankKind& kind : Tanks::kinds()) {
+    const bool chosen = kind.id == tank_;
+    const TextureRef picture =
+        ModuleArt::texture(Modules::file(Modules::find("tanks", kind.id), kind.icon));
+    const std::string name((Tech::name_of(kind.id).shown()));
+    choice->add(pic_button(chosen ? "✓ " + name : name, picture, chosen, {0, 112}, 18))
+        ->disabled(away.contains(kind.id))
+        ->expand_x()
+        ->on_press([this, id = kind.id] {
+          tank_ = tank_ == id ? std::string() : id;
+          body_->refresh();
+        });
+  }
+  if (tank_.empty()) about->add(label("No tank — no expedition bonus."_t, 22, DIM, true));
+  for (const Tech::Row& bonus : Tech::expedition_rows(tank_)) {
+    about->add(pair(bonus.label, bonus.value, OK));
+  }
+}
+
+void MarchPage::show_troops() {
+  const GameCore& core = game().core;
+  Column* rows = card(body_->column(), GAP_TIGHT);
+  Row* head = rows->add(row(GAP_TIGHT));
+  head->add(label("Troops"_t, 26))->font(Font::bold())->expand_x();
+  const auto add_choice = [&](MessageId title, std::function<Dict()> squad) {
+    head->add(small_button(title))->on_press([this, squad = std::move(squad)] {
+      troops_ = squad();
+      body_->refresh();
+    });
+  };
+  add_choice("Auto"_t,
+             [] { return ArmyRules::best_army(game().core, ArmyRules::march_limit(game().core)); });
+  add_choice("Clear"_t, [] { return Dict(); });
+
+  bool any = false;
+  for (std::string_view cls : Troops::FRONT_ORDER) {
+    for (int64_t tier = Troops::MAX_TIER; tier >= 1; --tier) {
+      const std::string troop = Troops::id_of(cls, tier);
+      const int64_t have = ArmyRules::count(core, troop);
+      if (have <= 0) continue;
+      any = true;
+      const std::string icon = Troops::icon_path(troop);
+      // The name is bolder than the rest of the line.
+      const std::string note = I18n::fmt("%s · have %s"_t, {"", grouped(have)});
+      auto* row = rows->add<AmountRow>(
+          AmountRow::Troop{Texture::exists(icon) ? Texture::load(icon) : nullptr,
+                           Troops::name_of(troop), note},
+          have, troops_.whole(troop));
+      row->name(troop);
+      row->chosen.connect(*row,
+                          [this, troop, row](int64_t amount) { set_troop(troop, amount, *row); });
+    }
+  }
+  if (!any) {
+    rows->add(label("No army — train soldiers in the barracks and factories."_t, 22, LACK, true));
+  }
+}
+
+void MarchPage::set_troop(const std::string& troop, int64_t amount, AmountRow& row) {
+  const int64_t others = ArmyRules::size_of(troops_) - troops_.whole(troop);
+  const int64_t room = std::max<int64_t>(ArmyRules::march_limit(game().core) - others, 0);
+  const int64_t allowed = std::clamp<int64_t>(amount, 0, room);
+  if (allowed > 0) {
+    troops_.set(troop, allowed);
+  } else {
+    troops_.remove(troop);
+  }
+  if (allowed != amount) row.show(allowed);
+  update();
+}
+
+// ── What follows from it ─────────────────────────────────────────────────────────────────────────
+
+void MarchPage::update() {
+  const GameCore& core = game().core;
+  const int64_t size = ArmyRules::size_of(troops_);
+  std::vector<PairItem> items = {
+      {"Soldiers in squad"_t,
+       I18n::fmt("%s / %s"_t, {grouped(size), grouped(ArmyRules::march_limit(core))}),
+       size > 0 ? GOLD : LACK},
+      {"Squad power"_t, grouped(Battle::army_power(troops_))},
+      {"March slots"_t, std::to_string(MarchRules::marches(core).size()) + " / " +
+                            std::to_string(MarchRules::limit(core))}};
+  if (target_->kind == WorldSite::Kind::FIELD) {
+    add_gathering(items);
+  } else if (size > 0) {
+    items.push_back(forecast());
+  }
+  summary_->clear();
+  pair_grid(summary_, items);
+  send_->disabled(size == 0 || blocked_ || asking_);
+}
+
+void MarchPage::add_gathering(std::vector<PairItem>& items) const {
+  const auto stock = static_cast<double>(MarchRules::field_left(game().core, target_->id));
+  const double load = MarchRules::load_of(game().core, troops_);
+  const double take = std::min(static_cast<double>(to_whole(load)), stock);
+  items.push_back({"Can carry"_t,
+                   I18n::fmt("%s of %s"_t, {Res::short_text(take), Res::short_text(stock)}), GOLD});
+  items.push_back(
+      {"Gathering takes"_t, clock_text(take / std::max(gather_rate(*target_), 1.0) * 3600)});
+}
+
+// Battles know no chance: a march by itself will end just so.
+PairItem MarchPage::forecast() const {
+  Dict ours = troops_.copy();
+  if (joins_rally()) {
+    const double power = std::max(rally_.num("power"), 1.0);
+    for (const auto& [troop, count] : WorldMap::raid_army(power, target_->level).dict("troops")) {
+      ours.add(troop, count.num());
+    }
+  }
+  List heroes;
+  for (const std::string& hero : heroes_) heroes.add(hero);
+  const Dict report = Battle::fight(Battle::player_side(game().core, ours, heroes, tank_),
+                                    WorldMap::site_army(*target_));
+  if (!report.flag("win")) return {"Battle forecast"_t, "defeat"_t, LACK};
+  const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));
+  return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {grouped(lost)}), OK};
+}
+
+Text MarchPage::blocker() const {
+  const GameCore& core = game().core;
+  const std::string& site = target_->id;
+  if (joins_rally()) {
+    const MessageId reason = RallyRules::can_join(core, rally_.whole("id"));
+    if (!reason.empty()) return reason;
+  }
+  if (static_cast<int64_t>(MarchRules::marches(core).size()) >= MarchRules::limit(core)) {
+    return "All march slots are busy: wait for a squad to return."_t;
+  }
+  if (MarchRules::targeted(core, site)) return "Your squad is already heading there."_t;
+  switch (target_->kind) {
+    case WorldSite::Kind::CAMP:
+      if (MarchRules::camp_ready(core, site)) break;
+      return "The camp is destroyed; the raiders haven't returned yet."_t;
+    case WorldSite::Kind::FIELD:
+      if (MarchRules::field_left(core, site) > 0) break;
+      return "The field is depleted."_t;
+    case WorldSite::Kind::BASE:
+      if (MarchRules::shield_left(core, site) <= 0) break;
+      return "The base is shielded."_t;
+  }
+  return {};
+}
+
+Task<> MarchPage::send() {
+  List heroes;
+  for (const std::string& hero : heroes_) heroes.add(hero);
+  Dict args{{"site", target_->id}, {"troops", troops_.copy()}, {"heroes", heroes}, {"tank", tank_}};
+  if (joins_rally()) args.set("rally", rally_.whole("id"));
+  asking_ = true;
+  send_->disabled(true);
+  const CommandResult result = co_await game().request("march", args);
+  asking_ = false;
+  if (result) {
+    close_requested();
+    co_return;
+  }
+  // A refusal with a text has been shown already.
+  if (result.error().empty()) game().notice(I18n::text("Failed"_t));
+  body_->refresh();
+}
+
+}  // namespace kelbrin

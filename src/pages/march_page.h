@@ -1,0 +1,55 @@
+// Sends a squad to a site of the world map, or into a rally of the alliance. The squad that is put
+// together here lives only on this page until it leaves.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/rules/world_map.h"
+#include "kit/amount_row.h"
+#include "kit/page_body.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+// Opened with {site} or {rally}.
+class MarchPage : public Chained<MarchPage, Page> {
+ public:
+  Text info_text() const override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  bool joins_rally() const { return !rally_.empty(); }
+  void pick_squad();
+  void fill();
+
+  void show_target();
+  void show_heroes();
+  void toggle_hero(const std::string& hero);
+  void show_tanks();
+  void show_troops();
+  void set_troop(const std::string& troop, int64_t amount, AmountRow& row);
+
+  // What follows from the squad; anew whenever a count changes.
+  void update();
+  void add_gathering(std::vector<UiKit::PairItem>& items) const;
+  UiKit::PairItem forecast() const;
+  Text blocker() const;
+  Task<> send();
+
+  const WorldSite* target_ = nullptr;
+  Dict rally_;   // empty for a plain march
+  Dict troops_;  // troop → count, above 0
+  std::vector<std::string> heroes_;
+  std::string tank_;      // empty: none
+  bool blocked_ = false;  // by something else than the squad
+  bool asking_ = false;   // a request is under way
+
+  PageBody* body_;
+  Column* summary_ = nullptr;
+  Button* send_ = nullptr;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,45 @@
+// Training troops, a tab for each class, and healing the wounded.
+#pragma once
+
+#include "kit/page_body.h"
+#include "kit/selectors.h"
+#include "pages/unit_view_3d.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+// Opened with {tab} or {cls}: a troop class or "hospital".
+class TroopsPage : public Chained<TroopsPage, Page> {
+ public:
+  Text info_text() const override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void open_tab(const std::string& tab);
+  void fill();
+
+  void show_class(std::string_view cls);
+  void show_tiers(std::string_view cls);
+  void show_tier(std::string_view cls);
+  void show_training(Element* cards, const std::string& troop, int64_t batch);
+  void show_price(const std::string& troop);
+
+  void show_hospital();
+  void show_wounded();
+
+  // What the class tabs and the hospital have in common.
+  void show_missing(Column* about, std::string_view slot, MessageId text);
+  void show_job(Column* about, Text title, const std::string& timer);
+
+  PageBody* body_;
+  TabStrip* tabs_;
+  int64_t tier_ = 1;   // chosen
+  int64_t count_ = 1;  // to train; 1 stands for a full batch
+  std::shared_ptr<Turntable> table_ = UnitView3D::new_table();
+  Column* price_ = nullptr;  // of the chosen count
+  Button* train_ = nullptr;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,81 @@
+#include "pages/unit_view_3d.h"
+
+#include "content/tanks.h"
+#include "kit/module_art.h"
+#include "kit/tile_ground.h"
+
+namespace kelbrin {
+
+namespace {
+
+// So narrow that the tank fills the view, and its gun stays inside while it turns.
+constexpr ModelCamera CAMERA{.from = {4, 3, 4}, .to = {0, 0.25, 0}, .angle = 20};
+// 50° from above, 35° from the side.
+constexpr ModelLight LIGHT{.direction = {0.369, -0.766, -0.527},
+                           .energy = 1.3,
+                           .ambient = {0.62f, 0.64f, 0.7f},
+                           .ambient_energy = 0.9};
+
+}  // namespace
+
+ModelRef UnitView3D::scene_for(std::string_view troop_class) {
+  return troop_class == "tank" ? tank("heavy") : nullptr;
+}
+
+ModelRef UnitView3D::tank(std::string_view kind) {
+  const TankKind* tank = Tanks::find(kind);
+  if (!tank) return nullptr;
+  return ModuleArt::model(Modules::file(Modules::find("tanks", tank->id), tank->model));
+}
+
+std::shared_ptr<Turntable> UnitView3D::new_table() {
+  return std::make_shared<Turntable>(-PI / 6, IDLE);
+}
+
+std::unique_ptr<UnitView3D> UnitView3D::make(ModelRef model, double height,
+                                             std::shared_ptr<Turntable> table) {
+  auto made = std::make_unique<UnitView3D>(std::move(model), std::move(table));
+  made->least({0, height});
+  return made;
+}
+
+UnitView3D::UnitView3D(ModelRef model, std::shared_ptr<Turntable> table)
+    : table_(std::move(table)) {
+  if (!model) return;
+  picture_ = add<ModelPicture>(std::move(model), CAMERA, LIGHT);
+  picture_->turn(table_->angle)->pointer(Pointer::IGNORE);
+  frame_steps(true);
+  steps_when_seen(true);
+}
+
+// In a narrow place it gets smaller instead of losing its ends.
+void UnitView3D::on_resized() {
+  constexpr double SHAPE = 1.3;  // least width for a height of 1
+  const double height = std::min(size().y, size().x / SHAPE);
+  if (picture_) picture_->place({0, (size().y - height) / 2, size().x, height});
+}
+
+void UnitView3D::cancel_press() {
+  Chained::cancel_press();
+  down_ = false;
+}
+
+void UnitView3D::on_frame(double seconds) {
+  table_->idle += seconds;
+  if (table_->idle < IDLE || shown_rect().empty()) return;
+  table_->angle += SPIN * seconds;
+  picture_->turn(table_->angle);
+}
+
+void UnitView3D::on_input(InputEvent& event) {
+  const bool drag = event.is_motion() && down_;
+  if (!drag && event.type != InputEvent::Type::BUTTON) return;
+  event.consume();
+  table_->idle = 0;
+  if (event.is_left()) down_ = event.pressed;
+  if (!drag || !picture_) return;
+  table_->angle += event.step.x * DRAG;
+  picture_->turn(table_->angle);
+}
+
+}  // namespace kelbrin

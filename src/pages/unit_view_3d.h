@@ -1,0 +1,49 @@
+// A tank on a turntable: it turns slowly by itself, and by a sideways drag.
+//
+//   card->add(UnitView3D::make(UnitView3D::tank("laser"), 230));
+#pragma once
+
+#include <memory>
+
+#include "engine/model_picture.h"
+
+namespace kelbrin {
+
+// How a view stands. A page that is built anew hands it on, and the tank does not jump.
+struct Turntable {
+  double angle;  // radians
+  double idle;   // seconds since the last touch
+};
+
+class UnitView3D : public Chained<UnitView3D> {
+ public:
+  static constexpr double SPIN = 0.35;   // radians a second
+  static constexpr double DRAG = 0.012;  // radians a view unit
+  static constexpr double IDLE = 2.5;    // seconds without a touch until it turns again
+
+  // The model that stands for a troop class; null for classes without one.
+  static ModelRef scene_for(std::string_view troop_class);
+  // The model of a tank kind; null when it has none.
+  static ModelRef tank(std::string_view kind);
+
+  // Takes the width that it gets. Without a model it stays empty.
+  static std::unique_ptr<UnitView3D> make(ModelRef model, double height = 420,
+                                          std::shared_ptr<Turntable> table = new_table());
+  static std::shared_ptr<Turntable> new_table();
+
+  UnitView3D(ModelRef model, std::shared_ptr<Turntable> table);
+  std::string_view kind() const override { return "UnitView3D"; }
+  void cancel_press() override;
+
+ protected:
+  void on_resized() override;
+  void on_frame(double seconds) override;
+  void on_input(InputEvent& event) override;
+
+ private:
+  ModelPicture* picture_ = nullptr;
+  std::shared_ptr<Turntable> table_;
+  bool down_ = false;
+};
+
+}  // namespace kelbrin

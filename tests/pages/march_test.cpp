@@ -1,0 +1,141 @@
+// The march form and the alerts that lead to it.
+#include "game/rules/army_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/rally_rules.h"
+#include "game/rules/war_rules.h"
+#include "game/rules/world_map.h"
+#include "kit/amount_row.h"
+#include "page_test.h"
+
+namespace kelbrin {
+namespace {
+
+class MarchTest : public PageTest {
+ protected:
+  // The nearest one of a kind.
+  std::string site(WorldSite::Kind kind) {
+    return WorldMap::nearest(game().core, {kind}).at(0)->id;
+  }
+  AmountRow* troop(const char* id) { return window->find<AmountRow>(id); }
+  int64_t chosen() {
+    int64_t sum = 0;
+    for (AmountRow* row : window->all_below<AmountRow>()) sum += row->amount();
+    return sum;
+  }
+  // A rally of an ally that gathers for five more minutes.
+  Dict rally() {
+    const double now = state.num("clock");
+    return {{"id", 3},
+            {"leader", "Granite"},
+            {"site", site(WorldSite::Kind::CAMP)},
+            {"level", 12},
+            {"start", now - 300},
+            {"launch", now + 300},
+            {"arrive", now + 900},
+            {"power", 48000},
+            {"in", false},
+            {"with", List()}};
+  }
+  Dict raid() {
+    const double now = state.num("clock");
+    return {{"id", 5},
+            {"site", site(WorldSite::Kind::BASE)},
+            {"level", 11},
+            {"troops", Dict{{"inf_4", 400}, {"tank_4", 300}}},
+            {"bonus", 0.1},
+            {"depart", now - 60},
+            {"arrive", now + 400}};
+  }
+};
+
+TEST_F(MarchTest, pictures) {
+  save("march_camp", "screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+  save("march_field", "screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
+  save("march_nowhere", "screen.march", {{"site", "?"}});
+  save("alerts_quiet", "screen.hunt");
+  state.own_dict("guild").set("rallies", List{rally()});
+  state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
+  state.own_dict("items").set("shield_8h", 2);
+  save("march_rally", "screen.march", {{"rally", 3}});
+  net().chat.calls.add(Dict{{"id", 1}, {"role", "admin"}, {"text", "Everybody to the north!"}});
+  net().duels.duel_invite = Dict{{"from", "x"}, {"name", "Attack"}};
+  save("alerts_all", "screen.hunt");
+  Features::reveal_all(true);
+  save("march_heroes", "screen.march", {{"site", site(WorldSite::Kind::BASE)}});
+}
+
+TEST_F(MarchTest, squad_keeps_to_its_limit_and_sets_out) {
+  const std::string target = site(WorldSite::Kind::CAMP);
+  open("screen.march", {{"site", target}});
+  const int64_t limit = ArmyRules::march_limit(game().core);
+  EXPECT_EQ(chosen(), limit);
+  troop("inf_4")->slider()->set_value(1e9);
+  EXPECT_EQ(chosen(), limit);
+  press("Clear");
+  EXPECT_EQ(chosen(), 0);
+  EXPECT_TRUE(button("March")->disabled());
+  EXPECT_FALSE(reads("Battle forecast"));
+  troop("tank_4")->slider()->set_value(250);
+  EXPECT_FALSE(button("March")->disabled());
+  press("March");
+  const List marches = MarchRules::marches(game().core);
+  ASSERT_EQ(marches.size(), 1u);
+  EXPECT_EQ(marches[0].dict().text("site"), target);
+  EXPECT_EQ(marches[0].dict().dict("troops"), (Dict{{"tank_4", 250}}));
+  frames(30);
+  EXPECT_FALSE(window->is_open());
+
+  window->open("screen.march", {{"site", target}});
+  frames();
+  EXPECT_TRUE(reads("Your squad is already heading there."));
+  EXPECT_TRUE(button("March")->disabled());
+}
+
+TEST_F(MarchTest, a_fourth_hero_stays_at_home) {
+  Features::reveal_all(true);
+  open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+  press_control(window->find<Control>("grach"));
+  EXPECT_EQ(notice, "Squad already has three heroes");
+  press_control(window->find<Control>("sokol"));
+  notice.clear();
+  press_control(window->find<Control>("grach"));
+  EXPECT_EQ(notice, "");
+  press("March");
+  const List heroes = MarchRules::marches(game().core)[0].dict().list("heroes");
+  EXPECT_TRUE(heroes.contains("grach"));
+  EXPECT_FALSE(heroes.contains("sokol"));
+}
+
+TEST_F(MarchTest, alerts_lead_into_the_rally) {
+  state.own_dict("guild").set("rallies", List{rally()});
+  open("screen.hunt");
+  press("Join with squad");
+  EXPECT_EQ(asked_page, "screen.march");
+  EXPECT_EQ(asked_with.whole("rally"), 3);
+  window->open(asked_page, asked_with);
+  frames(20);
+  EXPECT_TRUE(reads("Granite"));
+  press("Join rally");
+  EXPECT_TRUE(RallyRules::joined(game().core, RallyRules::find(game().core, 3)));
+  frames(30);
+  window->open("screen.hunt", {});
+  frames(20);
+  EXPECT_TRUE(button("You're in the rally")->disabled());
+}
+
+TEST_F(MarchTest, raids_can_be_met) {
+  state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
+  state.set("items", Dict());
+  open("screen.hunt");
+  EXPECT_TRUE(button("No shield: alliance shop, events")->disabled());
+  EXPECT_TRUE(button("Recall squads (0)")->disabled());
+  EXPECT_TRUE(reads("At base in 00:06:"));
+  state.set("items", Dict{{"shield_8h", 1}});
+  open("screen.hunt");
+  press("Raise shield for 8 h (have: 1)");
+  EXPECT_GT(WarRules::shield_left(game().core), 0);
+  EXPECT_TRUE(reads("Shield up"));
+}
+
+}  // namespace
+}  // namespace kelbrin

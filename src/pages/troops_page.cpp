@@ -17,6 +17,7 @@
 #include "kit/spread.h"
 #include "kit/timer_bar.h"
 #include "pages/tier_tile.h"
+#include "pages/unit_view_3d.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -163,8 +164,10 @@ void TroopsPage::show_tier(std::string_view cls) {
   Spread* cards = column->add<Spread>(380);
   CardHead head;
   if (const ModelRef model = UnitView3D::scene_for(cls)) {
-    head.picture = stage(UnitView3D::make(model, 0, table_), 190);
+    head.picture = std::make_unique<Container>();
     head.picture->expand_x();
+    body_->keep("model", head.picture.get(),
+                [&] { return stage(UnitView3D::make(model, 0), 190); });
   }
   const Troops::Stats stats = Troops::stats(troop);
   Column* rows = head_card(cards, std::move(head));

@@ -3,7 +3,6 @@
 
 #include "kit/page_body.h"
 #include "kit/selectors.h"
-#include "pages/unit_view_3d.h"
 #include "shell/page.h"
 
 namespace kelbrin {
@@ -35,9 +34,8 @@ class TroopsPage : public Chained<TroopsPage, Page> {
 
   PageBody* body_;
   TabStrip* tabs_;
-  int64_t tier_ = 1;   // chosen
-  int64_t count_ = 1;  // to train; 1 stands for a full batch
-  std::shared_ptr<Turntable> table_ = UnitView3D::new_table();
+  int64_t tier_ = 1;         // chosen
+  int64_t count_ = 1;        // to train; 1 stands for a full batch
   Column* price_ = nullptr;  // of the chosen count
   Button* train_ = nullptr;
 };

@@ -28,22 +28,16 @@ ModelRef UnitView3D::tank(std::string_view kind) {
   return ModuleArt::model(Modules::file(Modules::find("tanks", tank->id), tank->model));
 }
 
-std::shared_ptr<Turntable> UnitView3D::new_table() {
-  return std::make_shared<Turntable>(-PI / 6, IDLE);
-}
-
-std::unique_ptr<UnitView3D> UnitView3D::make(ModelRef model, double height,
-                                             std::shared_ptr<Turntable> table) {
-  auto made = std::make_unique<UnitView3D>(std::move(model), std::move(table));
+std::unique_ptr<UnitView3D> UnitView3D::make(ModelRef model, double height) {
+  auto made = std::make_unique<UnitView3D>(std::move(model));
   made->least({0, height});
   return made;
 }
 
-UnitView3D::UnitView3D(ModelRef model, std::shared_ptr<Turntable> table)
-    : table_(std::move(table)) {
+UnitView3D::UnitView3D(ModelRef model) {
   if (!model) return;
   picture_ = add<ModelPicture>(std::move(model), CAMERA, LIGHT);
-  picture_->turn(table_->angle)->pointer(Pointer::IGNORE);
+  picture_->turn(angle_)->pointer(Pointer::IGNORE);
   frame_steps(true);
   steps_when_seen(true);
 }
@@ -61,21 +55,21 @@ void UnitView3D::cancel_press() {
 }
 
 void UnitView3D::on_frame(double seconds) {
-  table_->idle += seconds;
-  if (table_->idle < IDLE || shown_rect().empty()) return;
-  table_->angle += SPIN * seconds;
-  picture_->turn(table_->angle);
+  idle_ += seconds;
+  if (idle_ < IDLE || shown_rect().empty()) return;
+  angle_ += SPIN * seconds;
+  picture_->turn(angle_);
 }
 
 void UnitView3D::on_input(InputEvent& event) {
   const bool drag = event.is_motion() && down_;
   if (!drag && event.type != InputEvent::Type::BUTTON) return;
   event.consume();
-  table_->idle = 0;
+  idle_ = 0;
   if (event.is_left()) down_ = event.pressed;
   if (!drag || !picture_) return;
-  table_->angle += event.step.x * DRAG;
-  picture_->turn(table_->angle);
+  angle_ += event.step.x * DRAG;
+  picture_->turn(angle_);
 }
 
 }  // namespace kelbrin

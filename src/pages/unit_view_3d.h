@@ -9,12 +9,6 @@
 
 namespace kelbrin {
 
-// How a view stands. A page that is built anew hands it on, and the tank does not jump.
-struct Turntable {
-  double angle;  // radians
-  double idle;   // seconds since the last touch
-};
-
 class UnitView3D : public Chained<UnitView3D> {
  public:
   static constexpr double SPIN = 0.35;   // radians a second
@@ -27,11 +21,9 @@ class UnitView3D : public Chained<UnitView3D> {
   static ModelRef tank(std::string_view kind);
 
   // Takes the width that it gets. Without a model it stays empty.
-  static std::unique_ptr<UnitView3D> make(ModelRef model, double height = 420,
-                                          std::shared_ptr<Turntable> table = new_table());
-  static std::shared_ptr<Turntable> new_table();
+  static std::unique_ptr<UnitView3D> make(ModelRef model, double height = 420);
 
-  UnitView3D(ModelRef model, std::shared_ptr<Turntable> table);
+  explicit UnitView3D(ModelRef model);
   std::string_view kind() const override { return "UnitView3D"; }
   void cancel_press() override;
 
@@ -42,7 +34,8 @@ class UnitView3D : public Chained<UnitView3D> {
 
  private:
   ModelPicture* picture_ = nullptr;
-  std::shared_ptr<Turntable> table_;
+  double angle_ = -PI / 6;
+  double idle_ = IDLE;
   bool down_ = false;
 };
 

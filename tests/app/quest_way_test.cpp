@@ -2,7 +2,7 @@
 // it leads to, and there the button that does it. Each quest leaves a picture:
 // pictures/quest_*.png.
 //
-// The run ends at the first quest whose page this build does not have.
+// The run ends at the first quest whose page this build does not have, or that leads to the world.
 #include "core/text.h"
 #include "fast_clock.h"
 #include "game/rules/quest_rules.h"
@@ -57,6 +57,7 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
   // False when the quest leads to a page that is not there yet.
   bool do_quest();
   bool press_what_helps();
+  void come_back_later();
   void claim();
 
   FastClock time_;
@@ -68,8 +69,9 @@ bool QuestWay::do_quest() {
     tap("QuestStrip", true);
     frames(40);
     until([this] { return !shell().switching(); });
-    // From the base to the page, and there the button itself.
-    for (int depth = 0; depth < 3 && press_what_helps(); ++depth) {
+    if (shell().field()->as<WorldView>()) return false;  // its sites cannot be tapped yet
+    // From the base to the page, and there the button itself, or what it still needs.
+    for (int depth = 0; depth < 5 && press_what_helps(); ++depth) {
       frames(30);
       const HudScreen* screen = find_hud_screen(hud().pages().screen());
       if (hud().is_overlay_open() && (!screen || !scenes().exists(screen->scene))) return false;
@@ -78,11 +80,22 @@ bool QuestWay::do_quest() {
       save("quest_" + name_of(GetParam()) + "_" + std::to_string(quest()));
     }
     while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
-    time_.skip(3600);  // the player comes back later
-    frames(60);
+    come_back_later();
   }
   EXPECT_TRUE(done()) << "cannot be reached by tapping: " << title();
   return true;
+}
+
+void QuestWay::come_back_later() {
+  constexpr double HOUR = 3600;
+  time_.skip(HOUR);
+  frames(60);
+  if (!GetParam().online) return;
+  // The server has a clock of its own, and takes a moment to tell what has happened.
+  constexpr double MOMENT = 1.5;
+  time_.sleep(HOUR);
+  const double end = time_.steady() + MOMENT;
+  until([&] { return done() || time_.steady() > end; });
 }
 
 bool QuestWay::press_what_helps() {
@@ -91,6 +104,7 @@ bool QuestWay::press_what_helps() {
   for (const OtherWord& other : OTHER_WORDS) {
     if (other.quest == verb) captions.push_back(other.button);
   }
+  captions.insert(captions.end(), {"Go", "Free"});
   for (const std::string_view caption : captions) {
     if (Control* button = button_called(caption)) return press_on(button), true;
   }
@@ -109,7 +123,7 @@ TEST_P(QuestWay, leads_a_new_player_on) {
   int finished = 0;
   while (finished < QUESTS) {
     if (!do_quest()) {
-      std::cout << name_of(GetParam()) << ": " << finished << " quests, then the page of \""
+      std::cout << name_of(GetParam()) << ": " << finished << " quests, then the way of \""
                 << title() << "\" is missing\n";
       break;
     }

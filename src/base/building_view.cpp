@@ -91,16 +91,23 @@ double BuildingView::box_height() const {
          (1 + BOX_GROWTH * Buildings::tier(std::max<int64_t>(level_, 1)));
 }
 
-// From the middle of the plot to the highest thing painted, in levels.
+// From the middle of the plot to the highest thing painted on it, in levels.
 double BuildingView::art_height() const {
-  if (!body_) return box_height();
-  const double free = BuildingArt::body(type_id_, tier_).top;
-  return -(body_->position().y + free * BuildingArt::SCALE) / IsoV2Math::LEVEL_HEIGHT;
+  const BuildingArt::Body art =
+      built_ ? BuildingArt::body(type_id_, tier_) : BuildingArt::body(site_id(), 0);
+  if (!art.texture) return box_height();
+  const double over_corner = (art.anchor.y - art.top) * BuildingArt::SCALE;
+  return (over_corner - corners(0)[0].y) / IsoV2Math::LEVEL_HEIGHT;
 }
 
 Vec2 BuildingView::top_point() const {
-  const double height = built_ ? std::clamp(art_height(), LOT_HEIGHT, ROOF_CAP) : LOT_HEIGHT;
+  const double height =
+      built_ || building_ ? std::clamp(art_height(), LOT_HEIGHT, ROOF_CAP) : LOT_HEIGHT;
   return IsoV2Math::project(rect_.real().centre(), height + SIGN_GAP);
+}
+
+std::string BuildingView::site_id() const {
+  return "site_" + std::to_string(std::max(rect_.w, rect_.h));
 }
 
 // ── State ────────────────────────────────────────────────────────────────────────────────────────
@@ -173,7 +180,7 @@ void BuildingView::build_body() {
 void BuildingView::build_site() {
   site_holder_->clear();
   if (!building_) return;
-  put_art(*site_holder_, "site_" + std::to_string(std::max(rect_.w, rect_.h)), 0, true);
+  put_art(*site_holder_, site_id(), 0, true);
 }
 
 // A new building grows out of the ground: it is lowered, and what lies below the ground is cut off.

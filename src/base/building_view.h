@@ -52,6 +52,7 @@ class BuildingView : public ChainedElement<BuildingView> {
   std::array<Vec2, 6> block(double height) const;
   double box_height() const;
   double art_height() const;
+  std::string site_id() const;  // of the scaffold's art
   bool hit_lot(Vec2 own) const;
   bool opaque_at(Vec2 own) const;
 

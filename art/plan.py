@@ -28,7 +28,7 @@ PLOTS = {  # north corner of the footprint and its side
     "derrick_3": (56, 41, 2),
 }
 AMBER_PLOTS = ("factory", "refinery_1", "steel_1", "depot", "derrick_1", "derrick_2", "derrick_3")
-TANK = (38.3, 35.3)
+TANK = (40.6, 35.6)
 HOME = (34.5, 31.5)
 ORE = ((8, 39, 4.4), (11, 43, 2.4))  # x, y, radius
 OIL = ((57, 40, 3.6),)

@@ -43,7 +43,8 @@ constexpr Color SHADE{0.004f, 0.063f, 0.11f};
 
 BaseActionBar::BaseActionBar() {
   name("ActionBar");
-  row_ = add<Row>()->name("Row")->gap(2)->place({0, ROW_Y, 0, 0})->growth({0.5, 0});
+  raised_ = add<Element>();
+  row_ = raised_->add<Row>()->name("Row")->gap(2)->place({0, ROW_Y, 0, 0})->growth({0.5, 0});
   row_->pointer(Pointer::IGNORE);
   visible(false);
 }
@@ -120,7 +121,7 @@ void BaseActionBar::point_at_main() {
 Rect BaseActionBar::room() const {
   if (!visible()) return {};
   const Vec2 size = row_->least_size();
-  return {-size.x / 2, ROW_Y, size.x, size.y};
+  return {-size.x / 2, raised_->position().y + ROW_Y, size.x, size.y};
 }
 
 }  // namespace kelbrin

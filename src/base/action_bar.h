@@ -23,6 +23,8 @@ class BaseActionBar : public ChainedElement<BaseActionBar> {
   void show_for(const BuildingView& view, const GameCore& core);
   void hide_bar();
   void zoom(double zoom);
+  // Moves the buttons up by that many view units, where something else lies over their place.
+  void raise(double up) { raised_->position({0, -up}); }
   // Draws the eye to the main button.
   void point_at_main();
   // What it takes around the plot's south corner, in view units; empty while hidden.
@@ -31,6 +33,7 @@ class BaseActionBar : public ChainedElement<BaseActionBar> {
   Signal<std::string, std::string> action;  // plot, action
 
  private:
+  Element* raised_;
   Row* row_;
   std::string slot_id_;
 };

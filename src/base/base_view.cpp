@@ -308,7 +308,7 @@ void BaseView::select(std::string_view slot_id) {
   if (now) {
     now->view->select(true);
     bar_->show_for(*now->view, game().core);
-    camera_->nudge_to(place_for(*now->view));
+    look_at(*now->view);
   } else {
     bar_->hide_bar();
   }
@@ -316,20 +316,25 @@ void BaseView::select(std::string_view slot_id) {
   arrange_signs();
 }
 
-// Where the camera looks to show a building with its actions: at the building, or lower where the
-// HUD would cover the actions.
-Vec2 BaseView::place_for(const BuildingView& view) const {
+// The camera looks at the building, or lower where the HUD would cover its actions. At the field's
+// edge, where it cannot, the actions themselves move up.
+void BaseView::look_at(const BuildingView& view) {
+  constexpr double STEP = 12;
   const Vec2 middle = IsoV2Math::project(view.rect().real().centre(), 1);
   const Vec2 size = tree()->view_size();
-  const Rect bar = bar_->room().moved((bar_->position() - middle) * camera_->zoom() + size / 2);
-  constexpr double STEP = 12;
-  double free = size.y;
+  const double zoom = camera_->zoom();
+  bar_->raise(0);
+  const Rect bar = bar_->room().moved((bar_->position() - middle) * zoom + size / 2);
   const auto covered = [&bar](double y) {
     return UiCover::at({bar.x, y}) || UiCover::at({bar.right(), y}) ||
            UiCover::at({bar.centre().x, y});
   };
-  while (free > size.y / 2 && covered(free - STEP)) free -= STEP;
-  return middle + Vec2{0, std::max(bar.bottom() + STEP - free, 0.0) / camera_->zoom()};
+  double free = size.y / 2;
+  while (free < size.y && !covered(free)) free += STEP;
+  const double hidden = bar.bottom() + 2 * STEP - free;  // below 0 when there is room to spare
+  const Vec2 place = camera_->within(middle + Vec2{0, std::max(hidden, 0.0) / zoom});
+  bar_->raise(std::max(hidden - (place.y - middle.y) * zoom, 0.0));
+  camera_->nudge_to(place);
 }
 
 void BaseView::focus_slot(std::string_view slot_id) {

@@ -71,7 +71,7 @@ class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPl
   void float_text(double amount, std::string_view resource, Vec2 place);
   void keep_truck(Plot& plot);
   void show_unloaded(Plot& plot);
-  Vec2 place_for(const BuildingView& view) const;
+  void look_at(const BuildingView& view);
 
   std::vector<Plot> plots_;  // never changes after the start
   std::shared_ptr<IsoV2Traffic> traffic_;

@@ -73,8 +73,10 @@ Label* sign(Element& parent, int size) {
 
 BuildingOverlay::BuildingOverlay(const BuildingView& view) : view_(view) {
   name("Overlay_" + view.slot_id());
-  stack_ = add<Column>()->gap(4)->growth({0.5, 1});
-  stack_->name("Stack")->place({})->pointer(Pointer::IGNORE)->draw_order(SIGNS);
+  float_ = add<Element>();
+  float_->draw_order(SIGNS);
+  stack_ = float_->add<Column>()->gap(4)->growth({0.5, 1});
+  stack_->name("Stack")->place({})->pointer(Pointer::IGNORE);
   name_ = sign(*stack_, 23)->name("Name")->outline(4, SHADE);
   build_timer();
   build_plate();
@@ -208,8 +210,8 @@ void BuildingOverlay::on_frame(double seconds) {
   const double share = std::min(10 * seconds, 1.0);
   shown_aside_ = shown_aside_.lerp(aside_, share);
   if (shown_aside_.distance(aside_) < 0.25) shown_aside_ = aside_;
-  const float opacity = std::clamp(stack_->opacity() + float(back_ ? -share : share), 0.0f, 1.0f);
-  stack_->opacity(opacity)->visible(opacity > 0);
+  const float opacity = std::clamp(float_->opacity() + float(back_ ? -share : share), 0.0f, 1.0f);
+  float_->opacity(opacity)->visible(opacity > 0);
   double bob = 0;
   if (bubble_->visible()) {
     clock_ += seconds;
@@ -217,7 +219,7 @@ void BuildingOverlay::on_frame(double seconds) {
   } else if (shown_aside_ == aside_ && opacity == (back_ ? 0 : 1)) {
     frame_steps(false);
   }
-  stack_->place({shown_aside_.x, shown_aside_.y + bob, 0, 0});
+  float_->position(shown_aside_ + Vec2{0, bob});
 }
 
 }  // namespace kelbrin

@@ -54,6 +54,7 @@ class BuildingOverlay : public ChainedElement<BuildingOverlay> {
   void place();
 
   const BuildingView& view_;  // both go with the field
+  Element* float_;            // moves the signs without laying them out
   Column* stack_;
   Button* bubble_;
   Label* name_;

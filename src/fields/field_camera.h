@@ -39,6 +39,9 @@ class FieldCamera : public Camera {
   // What is missing stays as it is. Switches the input on.
   void restore_view(const Dict& state);
 
+  // The nearest place to that one where the view stays within its bounds.
+  Vec2 within(Vec2 place) const { return within(place, zoom()); }
+
   // Moves the field along with a pointer that went this way (view units).
   void pan_by(Vec2 way);
   // Glides there; 0 seconds jump.

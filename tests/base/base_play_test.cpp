@@ -6,9 +6,11 @@
 #include "core/hashes.h"
 #include "core/projection.h"
 #include "engine/headless.h"
+#include "engine/layer.h"
 #include "fields/layout.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
+#include "kit/popups.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -109,6 +111,25 @@ TEST_F(BasePlay, actions_lead_to_their_pages) {
     bar->action("barracks", action);
     EXPECT_EQ(asked, page);
     EXPECT_EQ(base->selected(), "");
+  }
+}
+
+// Whatever the zoom, and also at the field's edge, where the camera cannot follow.
+TEST_F(BasePlay, actions_stay_off_the_display) {
+  constexpr double DISPLAY = 980;
+  auto* display = root.add<Layer>(1)->add<Control>()->place({0, DISPLAY, 720, 300});
+  UiCover::add(display);
+  auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
+  for (const double zoom : {0.5, 1.0, 2.2}) {
+    field->restore_state({{"zoom", zoom}});
+    frame();
+    for (const char* slot : {"hq", "derrick_3", "hospital", "steel_1"}) {
+      base->select(slot);
+      frames(60);
+      const Rect room = bar->view_transform().bounds(bar->room());
+      EXPECT_LE(room.bottom(), DISPLAY) << slot << " at " << zoom;
+      EXPECT_GT(room.y, 300);
+    }
   }
 }
 

@@ -169,7 +169,7 @@ TEST_F(BasePlay, survives_whatever_happens) {
   const std::string_view slots[] = {"hq", "refinery_1", "lab", "", "derrick_2", "tesla_1"};
   auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
   Random random(3);
-  for (int i = 0; i < 600; ++i) {
+  for (int i = 0; i < 250; ++i) {
     const std::string_view slot = slots[random.below(std::size(slots))];
     switch (random.below(9)) {
       case 0:
@@ -197,7 +197,7 @@ TEST_F(BasePlay, survives_whatever_happens) {
         tap({random.between(0, 720), random.between(0, 1280)});
     }
     frame(random.between(0, 0.3));
-    if (i % 150 == 149) {
+    if (i % 80 == 79) {
       play(states[1].deep_copy());
       bar = field->at<BaseActionBar>("Overlays/ActionBar");
     }

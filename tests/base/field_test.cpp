@@ -108,7 +108,7 @@ TEST_F(Field, pictures_of_young_and_old_bases) {
     messages().set_language(shot.language);
     if (shot.zoom != 1) field->restore_state({{"zoom", shot.zoom}});
     field->child<BaseView>("BaseView")->select(shot.plot);
-    frames(90);
+    for (int i = 0; i < 12; ++i) app->frame(0.1);
     settle();
     save(shot.name);
     app = nullptr;

@@ -3,6 +3,7 @@
 
 namespace kelbrin::UiLayers {
 
+inline constexpr int FIELD_CARD = 5;  // of what is chosen in a field
 inline constexpr int HUD = 10;
 inline constexpr int HUD_MODAL = 11;
 inline constexpr int DUEL_HUD = 20;

@@ -9,6 +9,7 @@
 #include "core/log.h"
 #include "core/messages.h"
 #include "game/lang.h"
+#include "kit/chrome.h"
 #include "kit/services.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
@@ -60,6 +61,7 @@ bool Program::open(const Screen::Options& screen) {
   app_ = App::open(screen);
   if (!app_) return false;
   unseen_ = screen.offscreen;
+  app_->background = Chrome::PAGE;
   Tree& tree = app_->tree();
   messages().load_packaged();
   lang();

@@ -1,38 +1,330 @@
 #include "world/world_view.h"
 
+#include <algorithm>
+
 #include "core/projection.h"
-#include "draw/canvas.h"
+#include "engine/layer.h"
 #include "engine/scenes.h"
+#include "fields/vehicle_art.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/world_map.h"
+#include "kit/ui_layers.h"
+#include "shell/client.h"
 #include "world/world_ground.h"
+#include "world/world_icons.h"
+#include "world/world_plate.h"
 
 namespace kelbrin {
 
 namespace {
 
-constexpr Rect BOUNDS{-12000, -6000, 24000, 12000};
-constexpr double LEAST_ZOOM = 0.05, FIRST_ZOOM = 0.62;
-constexpr double CELL = 4;  // fields of the ground, in map cells
-// The pattern repeats after two fields each way.
-constexpr int PATTERN_WIDTH = 256, PATTERN_HEIGHT = 128;
-constexpr double AROUND = 20'000;  // more than half a view at the lowest zoom
+constexpr double FIRST_ZOOM = 0.62, LEAST_ZOOM = 0.05;
+constexpr double MID_FROM = 0.2, NEAR_FROM = 0.42;  // zooms
+constexpr double CARD_STEP = 0.5;                   // seconds between new texts on the card
+
+// How far from its middle a thing can be tapped, in view units.
+constexpr double SQUAD_TAP = 40, SITE_TAP = 70, GENERAL_TAP = 91, PLAYER_TAP = 112;
+constexpr double SITES_AROUND = 12;  // cells from the tap in which sites are looked for
+
+constexpr std::string_view TOPICS[] = {
+    ChangeTopic::MARCHES, ChangeTopic::WORLD,  ChangeTopic::ALL, ChangeTopic::SLOTS,
+    ChangeTopic::PROFILE, ChangeTopic::TROOPS, ChangeTopic::WAR, ChangeTopic::ALLIANCE};
+
+// The map and a narrow strip around it.
+Rect bounds() {
+  constexpr double SIZE = WorldMap::SIZE, STRIP = 64;
+  const double left = IsoV2Math::project({0, SIZE}).x, right = IsoV2Math::project({SIZE, 0}).x;
+  return {left, -STRIP, right - left, IsoV2Math::project({SIZE, SIZE}).y + 2 * STRIP};
+}
+
+WorldLevel level_at(double zoom) {
+  if (zoom < MID_FROM) return WorldLevel::FAR;
+  return zoom < NEAR_FROM ? WorldLevel::MID : WorldLevel::NEAR;
+}
 
 }  // namespace
 
+// From below: the routes lie under the buildings, so that no dash runs over a roof; plates lie
+// above everything, and the badges of squads above those.
 WorldView::WorldView() {
-  add<WorldGround>()->name("Ground");
   camera_ = add<FieldCamera>();
   camera_->name("Camera");
   camera_->zoom_min = LEAST_ZOOM;
   camera_->set_zoom(FIRST_ZOOM);
+  ground_ = add<WorldGround>();
+  ground_->name("Ground");
+  marks_ = add<WorldMarks>();
+  marks_->name("Marks");
+  icons_ = add<WorldIcons>(*camera_);
+  icons_->name("Icons")->visible(false);
+  auto above = std::make_unique<Element>();
+  above->name("Overlays");
+  Element* plates = above->add<Element>()->name("Plates");
+  routes_ = add<RouteLayer>(*camera_, *above);
+  routes_->name("Routes");
+  sites_ = add<WorldSites>(*plates);
+  sites_->name("Objects");
+  add(std::move(above));
+  card_ = add<Layer>(UiLayers::FIELD_CARD)->add<WorldPopup>();
+}
+
+void WorldView::on_enter() {
+  camera_->set_pan_bounds(bounds(), false);
+  camera_->nudge_to(IsoV2Math::project(WorldRoutes::home_point(game().core)), 0);
 }
 
 void WorldView::on_ready() {
-  camera_->set_pan_bounds(BOUNDS, false);
   camera_->set_input_enabled(true);
+  camera_->field_tapped.connect(this, &WorldView::tap);
+  card_->action.connect(this, &WorldView::act);
+  game().changed.connect(this, &WorldView::hear);
+  net().changed.connect(this, &WorldView::refresh);
+  messages().changed.connect(this, &WorldView::refresh);
+  refresh();
+  follow_camera();
+  frame_steps(true);
+}
+
+// ── In step with game and camera ─────────────────────────────────────────────────────────────────
+
+void WorldView::hear(std::string topic) {
+  if (std::ranges::find(TOPICS, topic) != std::end(TOPICS)) refresh();
+}
+
+void WorldView::refresh() {
+  sites_->refresh(game().core, net().others.players);
+  sites_->show_only(camera_->seen_rect());
+  icons_->refresh();
+  if (WorldKeys::is_march(selected_) && WorldCards::march_of(game().core, selected_).empty()) {
+    select({}, false);
+  } else if (!selected_.empty()) {
+    open_card();
+  }
+}
+
+void WorldView::on_frame(double seconds) {
+  follow_camera();
+  if (!card_->visible()) return;
+  card_age_ += seconds;
+  if (card_age_ >= CARD_STEP) open_card();
+  card_->stand_at(to_view(card_at_));
+}
+
+void WorldView::follow_camera() {
+  const Rect seen = camera_->seen_rect();
+  if (seen == seen_) return;
+  seen_ = seen;
+  if (!nearly_equal(camera_->zoom(), zoom_)) {
+    zoom_ = camera_->zoom();
+    sites_->set_zoom(zoom_);
+    marks_->set_zoom(zoom_);
+    if (level_at(zoom_) != level_) set_level(level_at(zoom_));
+  }
+  sites_->show_only(seen);
+  if (level_ == WorldLevel::FAR) icons_->refresh();
+  keep_card();
+}
+
+void WorldView::set_level(WorldLevel level) {
+  level_ = level;
+  const bool far = level == WorldLevel::FAR;
+  ground_->set_far(far);
+  marks_->visible(!far);
+  icons_->visible(far);
+  sites_->set_level(level);
+  routes_->set_level(level);
+}
+
+// A site that the player has left behind is not chosen any more.
+void WorldView::keep_card() {
+  if (!WorldMap::site(selected_)) return;
+  constexpr double MARGIN = 0.25;  // of the view
+  const Rect near = Rect::around(seen_.centre(), seen_.size() * (1 + MARGIN));
+  const bool there =
+      level_ != WorldLevel::FAR && near.contains(IsoV2Math::project(point_of(selected_)));
+  if (there) {
+    selection_seen_ = true;
+  } else if (selection_seen_) {
+    select({}, false);
+  }
+}
+
+FieldState WorldView::save_state() const {
+  FieldState state = camera_->view_state();
+  state.set("selected", selected_);
+  return state;
+}
+
+void WorldView::restore_state(const FieldState& state) {
+  if (state.empty()) return;
+  camera_->restore_view(state);
+  follow_camera();
+  select(state.view("selected"), false);
+}
+
+// ── Choosing ─────────────────────────────────────────────────────────────────────────────────────
+
+Vec2 WorldView::point_of(std::string_view key) const {
+  if (WorldKeys::is_player(key)) {
+    return WorldRoutes::player_point(
+        net().others.players.dict(key.substr(WorldKeys::PLAYER.size())));
+  }
+  return WorldRoutes::site_point(game().core, key);  // home, where there is no such site
+}
+
+// Half the side of the marked square, in cells.
+double WorldView::mark_reach(std::string_view key) const {
+  constexpr double BASE = 3.8, BEYOND = 0.3;
+  const WorldSite* site = WorldMap::site(key);
+  return site ? WorldMap::radius(site->kind) + BEYOND : BASE;
+}
+
+void WorldView::tap(Vec2 point) {
+  constexpr double CLOSER = NEAR_FROM + 0.08;
+  if (!selected_.empty()) {
+    select({}, false);
+  } else if (level_ == WorldLevel::FAR) {
+    camera_->focus_on(point, CLOSER, 0.45);
+  } else {
+    select(pick(point));
+  }
+}
+
+std::string WorldView::pick(Vec2 point) const {
+  constexpr double BASE_LIFT = 0.8, SITE_LIFT = 0.4;  // levels from the ground to its middle
+  const GameCore& core = game().core;
+  const double zoom = std::max(camera_->zoom(), LEAST_ZOOM);
+  // A squad hides what it stands on.
+  for (const Value& value : MarchRules::marches(core)) {
+    const Dict march = value.dict();
+    const Vec2 ground = IsoV2Math::project(WorldRoutes::march_point(core, march));
+    if (ground.distance(point) * zoom <= SQUAD_TAP) {
+      return std::string(WorldKeys::MARCH) + std::to_string(march.whole("id"));
+    }
+  }
+  std::string nearest;
+  double least = 0;
+  const auto consider = [&](std::string key, Vec2 centre, double lift, double reach) {
+    const double distance = IsoV2Math::project(centre, lift).distance(point) * zoom;
+    if (distance > reach || (!nearest.empty() && distance >= least)) return;
+    nearest = std::move(key);
+    least = distance;
+  };
+  consider(std::string(WorldKeys::HOME), WorldRoutes::home_point(core), BASE_LIFT, PLAYER_TAP);
+  for (const auto& [id, player] : net().others.players) {
+    consider(std::string(WorldKeys::PLAYER).append(id), WorldRoutes::player_point(player.dict()),
+             BASE_LIFT, PLAYER_TAP);
+  }
+  for (const WorldSite* site : WorldMap::sites_near(IsoV2Math::unproject(point), SITES_AROUND)) {
+    if (WorldMap::hidden(core, *site)) continue;
+    const bool base = site->kind == WorldSite::Kind::BASE;
+    consider(site->id, site->cell.centre(), base ? BASE_LIFT : SITE_LIFT,
+             base ? GENERAL_TAP : SITE_TAP);
+  }
+  return nearest;
+}
+
+void WorldView::select(std::string_view key, bool move_camera) {
+  selected_ = key;
+  selection_seen_ = false;
+  card_->close();
+  marks_->select({});
+  if (selected_.empty()) return;
+  open_card();
+  if (!card_->visible()) return;
+  if (!WorldKeys::is_march(selected_)) {
+    const double side = 2 * mark_reach(selected_);
+    marks_->select(Rect::around(point_of(selected_), {side, side}));
+  }
+  if (move_camera) {
+    const double zoom = std::max(camera_->zoom(), LEAST_ZOOM);
+    camera_->nudge_to(card_at_ - Vec2{0, card_drop() / zoom}, 0.35);
+  }
+}
+
+void WorldView::focus(std::string_view key) {
+  constexpr double ZOOM = 0.8;
+  const std::string_view player =
+      WorldKeys::is_player(key) ? key.substr(WorldKeys::PLAYER.size()) : std::string_view();
+  if (!player.empty() && player == net().my_id()) {
+    key = WorldKeys::HOME;
+  } else if (!player.empty() && !net().others.players.has(player)) {
+    game().notice(tr("This base is not on the map"_t));
+    return;
+  }
+  select(key, false);
+  if (card_->visible()) {
+    camera_->focus_on(card_at_ - Vec2{0, card_drop() / ZOOM}, ZOOM, 0.5);
+  } else if (key.empty()) {
+    camera_->focus_on(IsoV2Math::project(WorldRoutes::home_point(game().core)), ZOOM, 0.5);
+  } else {
+    select({}, false);
+  }
+}
+
+double WorldView::card_drop() const {
+  constexpr double DROP = 170, ROOM = 1080;  // on a phone held upright
+  return DROP * std::min(1.0, WorldPopup::free_room(tree()->view_size()).h / ROOM);
+}
+
+void WorldView::open_card() {
+  card_age_ = 0;
+  const CardContent content = WorldCards::describe(selected_, game().core, net(), camera_->zoom());
+  if (content.title.empty()) {
+    card_->close();
+    marks_->select({});
+    return;
+  }
+  card_at_ = content.at;
+  card_->open(content);
+  card_->stand_at(to_view(card_at_));
+}
+
+// ── Actions ──────────────────────────────────────────────────────────────────────────────────────
+
+void WorldView::act(std::string action) {
+  const std::string key = selected_;
+  if (action == "recall") {
+    start(recall(WorldCards::march_of(game().core, key).whole("id")));
+    return;  // the card stays, and shows the squad on its way back
+  }
+  select({}, false);
+  if (action == "base") {
+    page_requested("screen.base", {});
+  } else if (action == "march") {
+    page_requested("screen.march", {{"site", key}});
+  } else if (action == "guide") {
+    page_requested("screen.guide", {{"topic", "world_fields"}});
+  } else if (action == "duel" && WorldKeys::is_player(key)) {
+    const std::string player = key.substr(WorldKeys::PLAYER.size());
+    net().duels.duel_call(player);
+    // Bots accept at once.
+    if (!player.starts_with("bot_")) {
+      game().notice(tr("Challenge sent — waiting for the opponent"_t));
+    }
+  }
+}
+
+Task<> WorldView::recall(int64_t march) {
+  const CommandResult result = co_await game().request("march_recall", {{"id", march}});
+  // A refusal with a text has been shown already.
+  if (!result.ok() && result.error().empty()) game().notice(tr("Failed"_t));
+}
+
+// ── Scene ────────────────────────────────────────────────────────────────────────────────────────
+
+Resources WorldView::resources() {
+  Resources files = WorldGround::resources();
+  std::ranges::move(WorldSites::resources(), std::back_inserter(files));
+  for (const std::string& sheet : IsoV2VehicleArt::texture_paths("tank_heavy")) {
+    files.emplace_back(sheet);
+  }
+  return files;
 }
 
 void add_world_scenes() {
-  scenes().add(std::string(WorldView::SCENE), {[] { return std::make_unique<WorldView>(); }});
+  scenes().add(std::string(WorldView::SCENE),
+               {[] { return std::make_unique<WorldView>(); }, WorldView::resources});
 }
 
 }  // namespace kelbrin

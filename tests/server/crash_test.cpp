@@ -71,7 +71,7 @@ class Crash : public OnlinePlay {
   }
   size_t answers = 0;
   // Only marches to fields move resources here, so their sum never changes.
-  Task<> play(Client& client, int number, std::vector<Memory>& memories) {
+  Task<> play(OnlineClient& client, int number, std::vector<Memory>& memories) {
     Random random(static_cast<uint64_t>(number) + 1);
     const GameCore& core = client.game.core;
     while (true) {
@@ -137,7 +137,7 @@ TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
     // Somebody new signs up in each life of the server.
     const std::string id = "new" + std::to_string(kill_number);
     clients.push_back(
-        std::make_unique<Client>("127.0.0.1:" + std::to_string(setup.links.port), id));
+        std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(setup.links.port), id));
     clients.back()->net.session.register_player({.name = id, .password = "secret1"});
     // Death comes at any moment, counted in work done; every other newcomer has arrived by then.
     const size_t enough = answers + static_cast<size_t>(random.below(20 * PEOPLE));

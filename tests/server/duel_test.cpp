@@ -13,7 +13,7 @@ namespace {
 // word.
 class Pilot {
  public:
-  explicit Pilot(Client& client) : net_(client.net) {
+  explicit Pilot(OnlineClient& client) : net_(client.net) {
     net_.duels.duel_state.connect(client.watcher, [this](Dict state) { take(state); });
     net_.duels.duel_ended.connect(client.watcher, [this](int winner, std::string why) {
       ++ends;
@@ -111,10 +111,10 @@ class DuelPlay : public OnlinePlay {
         },
         limit);
   }
-  Client& join_over_relay(const std::string& id, const std::string& name) {
+  OnlineClient& join_over_relay(const std::string& id, const std::string& name) {
     relays.push_back(std::make_unique<Relay>(server->port(), relays.size() + 1));
-    clients.push_back(std::make_unique<Client>(relays.back()->address(), id));
-    Client& client = *clients.back();
+    clients.push_back(std::make_unique<OnlineClient>(relays.back()->address(), id));
+    OnlineClient& client = *clients.back();
     client.net.session.register_player({.name = name, .password = "secret1"});
     EXPECT_TRUE(fight([&] { return client.net.connected(); })) << client.net.session.register_error;
     return client;
@@ -137,9 +137,9 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
     ASSERT_FALSE(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}));
   }
   start_server();
-  Client& anna = join_over_relay("a1", "Anna");
-  Client& boris = join_over_relay("b2", "Boris");
-  for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
+  OnlineClient& anna = join_over_relay("a1", "Anna");
+  OnlineClient& boris = join_over_relay("b2", "Boris");
+  for (OnlineClient* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
 
   anna.net.duels.duel_call("b2");
   ASSERT_TRUE(fight([&] { return !boris.net.duels.duel_invite.empty(); }));
@@ -165,7 +165,7 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
 
 TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   pilots.push_back(std::make_unique<Pilot>(anna));
   anna.net.duels.arena_request();
   ASSERT_TRUE(fight([&] { return anna.net.duels.arena.has("rows"); }));
@@ -189,11 +189,11 @@ TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
 
 TEST_F(DuelPlay, TheSearchBringsTwoPlayersTogether) {
   start_server();
-  Client& anna = join("a1", "Anna");
-  Client& boris = join("b2", "Boris");
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
   for (const char* id : {"a1", "b2"})
     const_cast<GameCore&>(*server->game_of(id)).section("arena").set("open", true);
-  for (Client* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
+  for (OnlineClient* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
   anna.net.duels.arena_find();
   ASSERT_TRUE(fight([&] { return anna.net.duels.arena_waiting; }));
   boris.net.duels.arena_find();

@@ -65,7 +65,7 @@ TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
   setup.links.web_port = free_port();
   setup.storage = files.path + "/server.sqlite";
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   join("b2", "Boris");
   grow("a1");
   ASSERT_TRUE(ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}}));
@@ -122,7 +122,7 @@ TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
 TEST_F(OnlinePlay, TheServerDropsWhoDoesNotRead) {
   setup.links.web_port = free_port();
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   const auto hello = [](std::string_view id) {
     return R"({"t":"hello","id":")" + std::string(id) + R"(","reg":{"name":")" + std::string(id) +
            R"(","password":"secret1"}})";
@@ -202,8 +202,8 @@ TEST_F(OnlinePlay, TheClientReadsAnything) {
   set_up_host(host);
   ASSERT_EQ(secure_server(host->socket, certificate).reason(), "");
   clients.push_back(
-      std::make_unique<Client>("127.0.0.1:" + std::to_string(host->address.port), "a1"));
-  Client& anna = *clients.back();
+      std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(host->address.port), "a1"));
+  OnlineClient& anna = *clients.back();
   ChatBoard board(anna.net, anna.game);
 
   Garbler garbler(TO_CLIENT, {"a1", "b2", "dm:a1~b2", "t", "id", "res", "all", "heavy", "msgs"},

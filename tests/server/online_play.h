@@ -40,8 +40,8 @@ inline std::string difference(const Value& a, const Value& b, const std::string&
   return path + ": " + to_json(a).substr(0, 200) + " and " + to_json(b).substr(0, 200);
 }
 
-struct Client {
-  explicit Client(const std::string& address, const std::string& id)
+struct OnlineClient {
+  explicit OnlineClient(const std::string& address, const std::string& id)
       : net(CommandLine({"--net=" + address, "--net-id=" + id})),
         game({.online = true, .save_path = user_files().full_path("client_" + id + ".json")},
              &net) {
@@ -93,9 +93,10 @@ class OnlinePlay : public testing::Test {
     ASSERT_EQ(server->start(setup).reason(), "");
     setup.links.port = server->port();  // a restart keeps the address
   }
-  Client& join(const std::string& id, const std::string& name) {
-    clients.push_back(std::make_unique<Client>("127.0.0.1:" + std::to_string(server->port()), id));
-    Client& client = *clients.back();
+  OnlineClient& join(const std::string& id, const std::string& name) {
+    clients.push_back(
+        std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), id));
+    OnlineClient& client = *clients.back();
     client.net.session.register_player({.name = name, .password = "secret1"});
     EXPECT_TRUE(run([&] { return client.net.connected(); })) << client.net.session.register_error;
     return client;
@@ -129,9 +130,9 @@ class OnlinePlay : public testing::Test {
     run([end = system_clock().steady() + seconds] { return system_clock().steady() > end; },
         seconds + 1);
   }
-  CommandResult ask(Client& client, const std::string& command, const Dict& args = {}) {
+  CommandResult ask(OnlineClient& client, const std::string& command, const Dict& args = {}) {
     std::optional<CommandResult> answer;
-    const auto wait = [](Client& client, std::string command, Dict args,
+    const auto wait = [](OnlineClient& client, std::string command, Dict args,
                          std::optional<CommandResult>& answer) -> Task<> {
       answer = co_await client.game.request(command, args);
     };
@@ -153,7 +154,7 @@ class OnlinePlay : public testing::Test {
   ServerCertificate certificate;
   ServerSetup setup;
   std::unique_ptr<GameServer> server;
-  std::vector<std::unique_ptr<Client>> clients;
+  std::vector<std::unique_ptr<OnlineClient>> clients;
 };
 
 }  // namespace kelbrin

@@ -11,8 +11,8 @@ namespace {
 
 TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
   start_server();
-  Client& anna = join("a1", "Anna");
-  Client& boris = join("b2", "Boris");
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
   EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
   ASSERT_TRUE(run([&] { return anna.net.others.players.has("b2"); }));
   EXPECT_FALSE(anna.game.core.home_cell == boris.game.core.home_cell);
@@ -48,13 +48,14 @@ TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
 
 TEST_F(OnlinePlay, KeysNamesAndSecondDevices) {
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   const std::string key = anna.net.session.player_key();
   EXPECT_EQ(key.size(), 64u);
 
   // A taken name and a short password are refused in words.
-  clients.push_back(std::make_unique<Client>("127.0.0.1:" + std::to_string(server->port()), "c3"));
-  Client& other = *clients.back();
+  clients.push_back(
+      std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "c3"));
+  OnlineClient& other = *clients.back();
   other.net.session.register_player({.name = "ANNA", .password = "secret1"});
   ASSERT_TRUE(run([&] { return other.net.session.register_pending; }));
   EXPECT_EQ(other.net.session.register_error, "This name is taken");
@@ -76,15 +77,15 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   setup.storage = files.path + "/server.sqlite";
   setup.save_seconds = 0.1;
   start_server();
-  Client& anna = join("a1", "Anna");
-  Client& boris = join("b2", "Boris");
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
   ASSERT_TRUE(ask(anna, "build", {{"slot", "refinery_1"}}));
   anna.net.chat.world_chat_send("hello");
   for (const char* title : {"Strangers", "Friends"})
     anna.net.chat.chat_group_new(title, List{"b2"});
   ASSERT_TRUE(run([&] { return boris.net.chat.chats.size() == 2; }));
   run_for(setup.save_seconds * 2);
-  for (Client* client : {&anna, &boris}) client->net.chat.chat_group_leave("group:1");
+  for (OnlineClient* client : {&anna, &boris}) client->net.chat.chat_group_leave("group:1");
   ASSERT_TRUE(run([&] { return anna.net.chat.chats.size() + boris.net.chat.chats.size() == 2; }));
   Storage second;
   EXPECT_TRUE(second.open(setup.storage)) << "two servers would undo each other's savings";
@@ -104,9 +105,9 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
 
 TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
   start_server();
-  Client& anna = join("a1", "Anna");
-  Client& boris = join("b2", "Boris");
-  Client& clara = join("c3", "Clara");
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
+  OnlineClient& clara = join("c3", "Clara");
   anna.net.chat.world_chat_send("hello @boris!");
   ASSERT_TRUE(run(
       [&] { return !boris.net.chat.world_chat.empty() && !clara.net.chat.world_chat.empty(); }));
@@ -138,8 +139,8 @@ TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
 TEST_F(OnlinePlay, SupportCallsAndModeration) {
   setup.admins = {"Anna"};
   start_server();
-  Client& anna = join("a1", "Anna");
-  Client& boris = join("b2", "Boris");
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
   EXPECT_TRUE(anna.net.session.admin);
   EXPECT_FALSE(boris.net.session.admin);
 
@@ -197,9 +198,9 @@ TEST_F(OnlinePlay, AnAdminsNameIsForTheServersOwnMachine) {
   setup.links.web_port = free_port();
   start_server();
   NetLink::force_web = true;
-  clients.push_back(std::make_unique<Client>(
+  clients.push_back(std::make_unique<OnlineClient>(
       "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws", "x9"));
-  Client& stranger = *clients.back();
+  OnlineClient& stranger = *clients.back();
   stranger.net.session.register_player({.name = "anna", .password = "secret1"});
   EXPECT_TRUE(run([&] { return stranger.net.session.register_error == "This name is taken"; }));
   NetLink::force_web = false;
@@ -208,7 +209,7 @@ TEST_F(OnlinePlay, AnAdminsNameIsForTheServersOwnMachine) {
 
 TEST_F(OnlinePlay, WhoNeverSignsInIsDroppedAfterAWhile) {
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   NetLink idle;
   ASSERT_TRUE(idle.connect_to("127.0.0.1:" + std::to_string(server->port())));
   ASSERT_TRUE(run([&] { return idle.poll(), idle.state() == NetLink::State::OPEN; }));
@@ -230,7 +231,7 @@ TEST_F(OnlinePlay, EveryBotHasANameOfItsOwn) {
 
 TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   time.sleep(6);
   run_for(0.2);
   EXPECT_TRUE(anna.net.connected());
@@ -247,11 +248,11 @@ TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {
 TEST_F(OnlinePlay, PlaysOverAWebSocketToo) {
   setup.links.web_port = free_port();
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   NetLink::force_web = true;
-  clients.push_back(std::make_unique<Client>(
+  clients.push_back(std::make_unique<OnlineClient>(
       "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws", "b2"));
-  Client& boris = *clients.back();
+  OnlineClient& boris = *clients.back();
   boris.net.session.register_player({.name = "Boris", .password = "secret1"});
   EXPECT_TRUE(run([&] { return boris.net.connected(); }));
   NetLink::force_web = false;
@@ -265,7 +266,7 @@ TEST_F(OnlinePlay, PlaysOverAWebSocketToo) {
 TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
   setup.links.web_port = free_port();
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   const SelfCheck::Setup check{.port = server->port(),
                                .web_port = server->web_port(),
                                .password = "secret1",
@@ -276,15 +277,15 @@ TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
 
 TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {
   start_server();
-  Client& anna = join("a1", "Anna");
-  Client& boris = join("b2", "Boris");
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
   grow("a1");
   grow("b2");
   const CommandResult made =
       ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}});
   ASSERT_TRUE(made) << made.error();
   ASSERT_TRUE(ask(boris, "alliance_join", {{"index", 100}}));
-  const auto guild_of = [](Client& client) { return client.game.core.state.dict("guild"); };
+  const auto guild_of = [](OnlineClient& client) { return client.game.core.state.dict("guild"); };
   EXPECT_TRUE(run([&] {
     return guild_of(anna).dict("people").size() == 2 && guild_of(anna) == guild_of(boris);
   }));

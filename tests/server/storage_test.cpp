@@ -87,7 +87,7 @@ TEST_F(StoragePlay, ACopyOfTheRunningFileIsAWholeOne) {
 
 TEST_F(StoragePlay, AStopThatCannotSaveSaysSo) {
   start_server();
-  Client& anna = join("a1", "Anna");
+  OnlineClient& anna = join("a1", "Anna");
   ASSERT_TRUE(ask(anna, "avatar", {{"index", 3}}));
   // Files may not grow any more, as on a full disk.
   rlimit before{};

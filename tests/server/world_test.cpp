@@ -16,7 +16,7 @@ constexpr double SPEED = 225;  // game seconds in one of the links'
 
 class Person {
  public:
-  Person(Client& client, int number)
+  Person(OnlineClient& client, int number)
       : client_(client), core_(client.game.core), number_(number), random_(number) {}
 
   Task<> play() {
@@ -136,7 +136,7 @@ class Person {
     }
   }
 
-  Client& client_;
+  OnlineClient& client_;
   const GameCore& core_;
   int number_;
   Random random_;
@@ -149,7 +149,7 @@ TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
   std::vector<std::unique_ptr<Person>> people;
   for (int i = 0; i < PEOPLE; ++i) {
     const std::string id = "p" + std::to_string(i);
-    Client& client = join(id, "Player" + std::to_string(i));
+    OnlineClient& client = join(id, "Player" + std::to_string(i));
     grow(id);
     people.push_back(std::make_unique<Person>(client, i));
   }

@@ -1,0 +1,114 @@
+// The world map with a hundred players and sixty marches: a frame of a fast pan over all of it, and
+// entering it. Without the software rasteriser, which is no part of the game.
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+
+#include <benchmark/benchmark.h>
+
+#include "core/files.h"
+#include "engine/app.h"
+#include "game/dev_states.h"
+#include "game/rules/world_map.h"
+#include "kit/services.h"
+#include "shell/client.h"
+#include "world/world_view.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr int WIDTH = 1080, HEIGHT = 2340;
+
+// Processor time of this thread in seconds: a busy machine does not count.
+double thread_time() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+// Everybody lives on the map and has sent out a squad.
+void settle_players() {
+  constexpr int MARCHES = 60;
+  const double now = game().now();
+  int number = 0;
+  for (const WorldSite& site : WorldMap::sites()) {
+    const std::string id = std::to_string(number);
+    net().others.players.set(id, Dict{{"id", id},
+                                      {"name", "Player " + id},
+                                      {"cell", List{site.cell.x, site.cell.y}},
+                                      {"site", site.id},
+                                      {"hq", 1 + number % 30},
+                                      {"online", true}});
+    if (number < MARCHES) {
+      const WorldSite& target = WorldMap::sites()[size_t(number * 37 + 11) % 100];
+      net().others.marches.set(id, List{Dict{{"id", 1},
+                                             {"kind", "camp"},
+                                             {"site", target.id},
+                                             {"phase", "go"},
+                                             {"depart", now - 1000},
+                                             {"arrive", now + 1000},
+                                             {"travel", 2000},
+                                             {"units", 500}}});
+    }
+    if (++number == 100) break;
+  }
+}
+
+App& app() {
+  static const std::unique_ptr<App>& app = *new std::unique_ptr<App>([] {
+    set_file_roots(BENCH_ASSETS, "/tmp");
+    setenv("GALLIUM_NOOP", "1", 1);
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    auto app = App::open({.title = "", .width = WIDTH, .height = HEIGHT, .offscreen = true});
+    if (!app || !start_kit(app->tree())) abort();
+    app->tree().root().add<Client>(CommandLine({"--save=/tmp/kelbrin_world_bench.json"}));
+    game().load_state(DevStates::mid_game());
+    settle_players();
+    return app;
+  }());
+  return *app;
+}
+
+void fast_pan(benchmark::State& state) {
+  App& app = kelbrin::app();
+  auto* world = app.tree().root().add<WorldView>();
+  world->restore_state({{"zoom", double(state.range(0)) / 100}});
+  for (int i = 0; i < 60; ++i) app.frame(1.0 / 60);
+  double longest = 0;
+  Vec2 way{-150, -60};
+  for (auto _ : state) {
+    const double begin = thread_time();
+    const Vec2 before = world->camera().position();
+    world->camera().pan_by(way);
+    if (world->camera().position().x == before.x) way.x = -way.x;
+    if (world->camera().position().y == before.y) way.y = -way.y;
+    app.frame(1.0 / 60);
+    longest = std::max(longest, thread_time() - begin);
+  }
+  constexpr size_t SCREEN = size_t(WIDTH) * HEIGHT * 4;  // a window has it from the system
+  state.counters["longest_ms"] = longest * 1000;
+  state.counters["texture_MB"] = double(Texture::bytes_on_card() - SCREEN) / 1e6;
+  world->free();
+  app.frame(1.0 / 60);
+}
+// Zoom in percent: near, all sites at once, signs.
+BENCHMARK(fast_pan)->Arg(62)->Arg(25)->Arg(10)->Unit(benchmark::kMicrosecond);
+
+// With its pictures loaded ahead, as behind the curtain.
+void entering(benchmark::State& state) {
+  App& app = kelbrin::app();
+  const LoadingRef pictures = Loader::load(WorldView::resources());
+  while (!pictures->done()) app.frame(1.0 / 60);
+  for (auto _ : state) {
+    auto* world = app.tree().root().add<WorldView>();
+    app.frame(1.0 / 60);
+    state.PauseTiming();
+    world->free();
+    app.frame(1.0 / 60);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(entering)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace kelbrin

@@ -1,0 +1,205 @@
+#include "world/route_layer.h"
+
+#include <algorithm>
+#include <array>
+#include <ranges>
+
+#include "core/projection.h"
+#include "draw/canvas.h"
+#include "engine/camera.h"
+#include "fields/base_fx.h"
+#include "fields/vehicle_art.h"
+#include "game/catalogue/march_skins.h"
+#include "game/catalogue/troops.h"
+#include "game/time_text.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+
+namespace {
+
+// In view units, whatever the zoom.
+constexpr double ICON_RADIUS = 26, BADGE_RISE = 70, PARKED_RISE = 92;
+constexpr double PARKED_LIFT = 1.2;  // levels
+constexpr double DASH = 16, DASH_GAP = 11, CRAWL = 36;
+constexpr Color DARK{0.01f, 0.04f, 0.08f, 0.95f};
+
+std::string_view main_troop(const Dict& march) {
+  std::string_view most;
+  int64_t count = 0;
+  for (const auto& [troop, value] : march.dict("troops")) {
+    if (value.whole() <= count) continue;
+    most = troop;
+    count = value.whole();
+  }
+  return most;
+}
+
+void draw_flag(Canvas& canvas, Vec2 at, double size, const Color& color) {
+  if (size < 1) canvas.disc(at, 17 * size, DARK);
+  const Vec2 top = at + Vec2{-6, -14} * size;
+  canvas.segment(top, at + Vec2{-6, 14} * size, {0.92f, 0.94f, 0.97f}, 3 * size);
+  const std::array cloth{top, at + Vec2{12, -7} * size, at + Vec2{-6, 0} * size};
+  canvas.polygon(cloth, color);
+  canvas.stroke(std::array{cloth[0], cloth[1], cloth[2], cloth[0]}, DARK, 1.5);
+}
+
+void draw_time(Canvas& canvas, double seconds) {
+  const TextLayout text(clock_text(std::max(seconds, 0.0)), {.size = 18});
+  const double width = text.size().x;
+  canvas.rect({-width / 2 - 7, 31, width + 14, 24}, {0.02f, 0.07f, 0.12f, 0.82f});
+  canvas.text(text, {-width / 2, 49 - text.ascent()}, {1, 1, 1});
+}
+
+// Shadow, disc and ring; of the player's own squads also main troop, time and work done.
+void draw_badge(Canvas& canvas, const RouteColumn& column, const GameCore& core) {
+  canvas.disc({0, 3}, ICON_RADIUS + 3, {0, 0, 0, 0.35f});
+  canvas.disc({}, ICON_RADIUS, {0.03f, 0.09f, 0.15f, 0.95f});
+  const Dict& march = column.march;
+  if (const std::string_view troop = main_troop(march); !troop.empty()) {
+    constexpr double SIDE = 2 * 0.86 * ICON_RADIUS;
+    canvas.picture(Texture::load(Troops::icon_path(troop)), Rect::around({}, {SIDE, SIDE}));
+  }
+  canvas.ring({}, ICON_RADIUS, column.color, 3);
+  if (march.empty()) return;
+  const double left = WorldRoutes::march_left(core, march);
+  if (march.view("phase") == "work") {
+    const double end = march.num("work_end"), start = march.num("work_start", core.now());
+    const double done = clamp01(1 - left / std::max(end - start, 1.0));
+    if (done > 0) {
+      canvas.arc({}, ICON_RADIUS + 5, -PI / 2, -PI / 2 + TAU * done, 40, WorldRoutes::GATHER, 4);
+    }
+  }
+  draw_time(canvas, left);
+}
+
+}  // namespace
+
+// Counts in view units: the layer scales it back.
+class RouteLayer::Badges : public Element {
+ public:
+  explicit Badges(const RouteLayer& routes) : routes_(routes) { name("Badges"); }
+
+ protected:
+  void on_draw(Canvas& canvas) override {
+    const double zoom = std::max(routes_.camera_.zoom(), 0.01);
+    const bool far = routes_.level_ == WorldLevel::FAR;
+    const Rect seen = routes_.camera_.seen_rect().grown(100 / zoom);
+    // The player's own squads, the first ones, lie on top.
+    const GameCore& core = game().core;
+    for (const RouteColumn& column : std::views::reverse(routes_.columns_)) {
+      const bool own = !column.march.empty();
+      Vec2 at = IsoV2Math::project(column.at);
+      if (column.parked && !far) {
+        at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, PARKED_RISE / zoom};
+      } else if (own && !far) {
+        at.y -= BADGE_RISE / zoom;
+      }
+      if (!seen.contains(at)) continue;
+      canvas.set_transform(Transform::move(at * zoom));
+      if (own || column.parked) {
+        draw_badge(canvas, column, core);
+        if (column.parked) {
+          constexpr double ASIDE = 0.72 * ICON_RADIUS;
+          draw_flag(canvas, own ? Vec2{ASIDE, -ASIDE} : Vec2{-2, 0}, own ? 0.8 : 1.25,
+                    column.color);
+        }
+      } else if (far) {
+        canvas.disc({}, 7, column.color);
+      }
+    }
+    canvas.reset_transform();
+  }
+
+ private:
+  const RouteLayer& routes_;  // goes with the same field
+};
+
+RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {
+  badges_ = above.add(std::make_unique<Badges>(*this));
+  frame_steps(true);
+}
+
+void RouteLayer::on_frame(double seconds) {
+  clock_ += seconds;
+  const bool drawn = !columns_.empty() || !shields_.empty();
+  columns_ = WorldRoutes::columns(game().core, net().others);
+  shields_ = WorldRoutes::shields(game().core);
+  if (!drawn && columns_.empty() && shields_.empty()) return;
+  redraw();
+  badges_->scale(1 / std::max(camera_.zoom(), 0.01))->redraw();
+}
+
+void RouteLayer::on_draw(Canvas& canvas) {
+  for (const Vec2 centre : shields_) draw_dome(canvas, centre);
+  for (const RouteColumn& column : columns_) {
+    if (column.parked) continue;
+    if (column.moving) draw_way(canvas, column);
+    if (level_ != WorldLevel::FAR) draw_convoy(canvas, column);
+  }
+}
+
+void RouteLayer::draw_dome(Canvas& canvas, Vec2 centre) const {
+  constexpr double RADIUS = 3.4;  // cells
+  constexpr int POINTS = 48;
+  constexpr Vec2 HALF{45.25 * RADIUS, 36 * RADIUS};
+  constexpr double RISE = 16 * RADIUS;
+  const Vec2 ground = IsoV2Math::project(centre);
+  if (!camera_.seen_rect().overlaps(Rect::around(ground, HALF * 2.5))) return;
+  std::array<Vec2, POINTS + 1> dome, ring;
+  for (int i = 0; i <= POINTS; ++i) {
+    const Vec2 way = Vec2::from_angle(TAU * i / POINTS);
+    dome[size_t(i)] = ground + way * HALF - Vec2{0, RISE};
+    ring[size_t(i)] = IsoV2Math::project(centre + way * RADIUS);
+  }
+  const double pulse = 0.5 + 0.5 * std::sin(2.2 * clock_), line = 3 / camera_.zoom();
+  constexpr Color SHIELD = WorldRoutes::SHIELD;
+  canvas.polygon(std::span(dome).first(POINTS), SHIELD.with_opacity(float(0.13 + 0.05 * pulse)));
+  canvas.stroke(dome, SHIELD.with_opacity(0.55f), line);
+  canvas.stroke(ring, SHIELD.with_opacity(0.8f), line);
+}
+
+// Dashes that crawl to where the column is heading.
+void RouteLayer::draw_way(Canvas& canvas, const RouteColumn& column) const {
+  constexpr double SHORTEST = 0.5;  // cells
+  if (column.from.distance(column.to) < SHORTEST) return;
+  const double px = 1 / camera_.zoom();
+  const std::array way{IsoV2Math::project(column.from), IsoV2Math::project(column.to)};
+  const Rect seen = camera_.seen_rect().grown(10 * px);
+  if (!seen.overlaps(Rect::between(way[0], way[1]).grown(1))) return;
+  canvas.segment(way[0], way[1], {0, 0, 0, 0.35f}, 7 * px);
+  const double crawl = std::fmod(clock_ * CRAWL, DASH + DASH_GAP);
+  canvas.dashes(way, column.color, 4 * px, DASH * px, DASH_GAP * px, crawl * px, seen);
+}
+
+void RouteLayer::draw_convoy(Canvas& canvas, const RouteColumn& column) const {
+  constexpr double REACH = 120;  // field px around a vehicle that it and its dust may cover
+  const MarchSkin& skin = MarchSkins::of(column.skin);
+  const auto art = IsoV2VehicleArt::named(skin.vehicle);
+  if (!art || !art->is_ready()) return;
+  const Vec2 way = column.to - column.from;
+  const int step = art->yaw_step(way.angle());
+  std::vector<Vec2> points = WorldRoutes::convoy_points(column);
+  std::ranges::sort(points, {}, [](Vec2 point) { return point.x + point.y; });
+  for (const Vec2 point : points) {
+    const Vec2 ground = IsoV2Math::project(point);
+    if (!camera_.seen_rect().grown(REACH).contains(ground)) continue;
+    if (column.moving && skin.dust) {
+      // Each puff falls behind, grows and fades.
+      constexpr int PUFFS = 9;
+      const Vec2 back = IsoV2Math::project(-way.normalized());
+      for (int i = 0; i < PUFFS; ++i) {
+        const double age = std::fmod(clock_ * 0.8 + double(i) / PUFFS, 1.0);
+        const Vec2 drift{7 * std::sin(i * 2.4), 4 * std::cos(i * 1.7) - 10 * age};
+        const double opacity = 0.55 * std::min(age * 6, 1.0) * (1 - age);
+        BaseFx::draw(canvas, BaseFx::Picture::CLOUD, ground + back * (0.5 + 1.5 * age) + drift,
+                     26 + 34 * age, Color{0.85f, 0.78f, 0.62f, float(opacity)});
+      }
+    }
+    art->draw(canvas, art->frame(IsoV2VehicleArt::BODY, step), ground, 1, skin.tint);
+    art->draw(canvas, art->frame(IsoV2VehicleArt::TURRET, step), ground + art->mount_offset(step),
+              1, skin.tint);
+  }
+}
+
+}  // namespace kelbrin

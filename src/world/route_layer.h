@@ -1,0 +1,43 @@
+// Draws what moves across the world: dashed ways, convoys in their dust, shields over bases, and
+// above everything that stands on the map the badges of squads with their time left.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "engine/chained.h"
+#include "world/world_columns.h"
+
+namespace kelbrin {
+
+class Camera;
+
+enum class WorldLevel : uint8_t { FAR, MID, NEAR };  // how close the player looks
+
+class RouteLayer : public ChainedElement<RouteLayer> {
+ public:
+  // The badges are drawn by a child of `above`.
+  RouteLayer(const Camera& camera, Element& above);
+  std::string_view kind() const override { return "RouteLayer"; }
+
+  void set_level(WorldLevel level) { level_ = level; }
+
+ protected:
+  void on_frame(double seconds) override;
+  void on_draw(Canvas& canvas) override;
+
+ private:
+  class Badges;
+  void draw_dome(Canvas& canvas, Vec2 centre) const;
+  void draw_way(Canvas& canvas, const RouteColumn& column) const;
+  void draw_convoy(Canvas& canvas, const RouteColumn& column) const;
+
+  const Camera& camera_;
+  Badges* badges_;
+  std::vector<RouteColumn> columns_;
+  std::vector<Vec2> shields_;
+  WorldLevel level_ = WorldLevel::NEAR;
+  double clock_ = 0;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,179 @@
+#include "world/world_columns.h"
+
+#include <algorithm>
+
+#include "game/catalogue/march_skins.h"
+#include "game/game_core.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/rally_rules.h"
+#include "game/rules/war_rules.h"
+#include "game/rules/world_map.h"
+#include "online/other_players.h"
+
+namespace kelbrin::WorldRoutes {
+
+namespace {
+
+constexpr Vec2 MUSTER{-7, 5};           // from home to where rallies gather, in cells
+constexpr int64_t POWER_PER_UNIT = 60;  // of a rally, whose troops nobody counts
+
+double share(double now, double depart, double arrive) {
+  return clamp01((now - depart) / std::max(arrive - depart, 1.0));
+}
+
+// A squad of the player or of somebody else; `clock` turns its times into game time.
+template <class Clock>
+RouteColumn squad(const Dict& march, Vec2 base, Vec2 site, double now, Clock clock) {
+  const std::string_view phase = march.view("phase");
+  const double travel = std::max(march.num("travel", 1), 1.0);
+  const bool back = phase == "back";
+  double way = 1;
+  bool moving = phase == "go";
+  if (moving) way = share(now, clock(march.num("depart")), clock(march.num("arrive")));
+  if (back) {
+    // It stays a moment where it has fought.
+    const double left = clock(march.num("back")) - now;
+    way = clamp01(left / travel);
+    moving = left <= travel;
+  }
+  return {.from = back ? site : base,
+          .to = back ? base : site,
+          .at = base.lerp(site, way),
+          .moving = moving,
+          .parked = parked(march)};
+}
+
+void add_own(const GameCore& core, std::vector<RouteColumn>& columns) {
+  for (const Value& value : MarchRules::marches(core)) {
+    const Dict march = value.dict();
+    RouteColumn column = squad(march, home_point(core), site_point(core, march.view("site")),
+                               core.now(), [](double time) { return time; });
+    column.color = march_color(march);
+    column.skin = MarchSkins::player(core);
+    column.units = ArmyRules::size_of(march.dict("troops"));
+    column.march = march;
+    columns.push_back(std::move(column));
+  }
+}
+
+void add_raids(const GameCore& core, std::vector<RouteColumn>& columns) {
+  for (const Value& value : WarRules::attacks(core)) {
+    const Dict raid = value.dict();
+    const Vec2 from = site_point(core, raid.view("site")), to = home_point(core);
+    columns.push_back(
+        {.from = from,
+         .to = to,
+         .at = from.lerp(to, share(core.now(), raid.num("depart"), raid.num("arrive"))),
+         .moving = true,
+         .color = ENEMY,
+         .skin = MarchSkins::RAIDER,
+         .units = ArmyRules::size_of(raid.dict("troops"))});
+  }
+}
+
+void add_others(const GameCore& core, const OtherPlayers& others,
+                std::vector<RouteColumn>& columns) {
+  for (const auto& [id, marches] : others.marches) {
+    const Value* owner = others.players.find(id);
+    if (!owner) continue;
+    for (const Value& value : marches.list()) {
+      const Dict march = value.dict();
+      RouteColumn column =
+          squad(march, player_point(owner->dict()), site_point(core, march.view("site")),
+                core.now(), [&others](double time) { return others.game_time(time); });
+      column.color = ALLY;
+      column.skin = MarchSkins::ALLIANCE;
+      column.units = march.whole("units");
+      columns.push_back(std::move(column));
+    }
+  }
+}
+
+void add_rallies(const GameCore& core, std::vector<RouteColumn>& columns) {
+  if (!AllianceRules::joined(core)) return;
+  for (const Value& value : RallyRules::list(core)) {
+    const Dict rally = value.dict();
+    if (RallyRules::gathering(core, rally) || RallyRules::joined(core, rally)) continue;
+    const Vec2 from = home_point(core) + MUSTER, to = site_point(core, rally.view("site"));
+    columns.push_back(
+        {.from = from,
+         .to = to,
+         .at = from.lerp(to, share(core.now(), rally.num("launch"), rally.num("arrive"))),
+         .moving = true,
+         .color = ALLY,
+         .skin = MarchSkins::ALLIANCE,
+         .units = rally.whole("power") / POWER_PER_UNIT});
+  }
+}
+
+}  // namespace
+
+Vec2 home_point(const GameCore& core) {
+  return core.home_cell.centre();
+}
+
+Vec2 site_point(const GameCore& core, std::string_view site) {
+  const WorldSite* found = WorldMap::site(site);
+  return found ? found->cell.centre() : home_point(core);
+}
+
+Vec2 player_point(const Dict& player) {
+  const List cell = player.list("cell");
+  return Cell::of({cell[0].num(), cell[1].num()}).centre();
+}
+
+Vec2 march_point(const GameCore& core, const Dict& march) {
+  return squad(march, home_point(core), site_point(core, march.view("site")), core.now(),
+               [](double time) { return time; })
+      .at;
+}
+
+Color march_color(const Dict& march) {
+  if (march.view("phase") == "back") return BACK;
+  return march.view("kind") == "field" ? GATHER : ATTACK;
+}
+
+double march_left(const GameCore& core, const Dict& march) {
+  const std::string_view phase = march.view("phase");
+  const std::string_view end = phase == "go" ? "arrive" : phase == "work" ? "work_end" : "back";
+  return march.num(end) - core.now();
+}
+
+bool parked(const Dict& march) {
+  return march.view("phase") == "work" && march.view("kind") == "field";
+}
+
+std::vector<RouteColumn> columns(const GameCore& core, const OtherPlayers& others) {
+  std::vector<RouteColumn> columns;
+  add_own(core, columns);
+  add_raids(core, columns);
+  add_others(core, others, columns);
+  add_rallies(core, columns);
+  return columns;
+}
+
+std::vector<Vec2> convoy_points(const RouteColumn& column) {
+  const MarchSkin& skin = MarchSkins::of(column.skin);
+  const Vec2 way = column.from == column.to ? Vec2{1, 0} : (column.to - column.from).normalized();
+  const double room = column.at.distance(column.from);
+  std::vector<Vec2> points(size_t(MarchSkins::vehicles(column.skin, column.units)));
+  for (size_t i = 0; i < points.size(); ++i) {
+    points[i] = column.at - way * std::min(double(skin.spacing) * double(i), room);
+  }
+  return points;
+}
+
+std::vector<Vec2> shields(const GameCore& core) {
+  std::vector<Vec2> centres;
+  for (const auto& [id, value] : core.section("world").dict("bases")) {
+    const WorldSite* site = WorldMap::site(id);
+    if (site && MarchRules::shield_left(core, id) > 0 && !WorldMap::hidden(core, *site)) {
+      centres.push_back(site->cell.centre());
+    }
+  }
+  return centres;
+}
+
+}  // namespace kelbrin::WorldRoutes

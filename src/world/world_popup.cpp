@@ -1,0 +1,104 @@
+#include "world/world_popup.h"
+
+#include <algorithm>
+
+#include "engine/tree.h"
+#include "kit/safe_insets.h"
+#include "kit/ui_kit.h"
+#include "shell/hud_layout.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double PAD = 18, GAP = 18;  // inside the card; between card and anchor
+constexpr double SIDE_GAP = 110;      // beside a site, from its middle
+constexpr double SCREEN_MARGIN = 16;
+
+// Heights that the HUD takes above and below, by shape of the view.
+struct Bands {
+  double top, bottom;
+};
+constexpr Bands BANDS[] = {{180, 300}, {84, 196}, {84, 172}};
+
+BoxRef ground() {
+  static const BoxRef box =
+      std::make_shared<FlatBox>(BoxLook{.fill = {0.03f, 0.09f, 0.15f, 0.96f},
+                                        .border_color = {0.62f, 0.74f, 0.86f, 0.85f},
+                                        .border = {2, 3, 2, 2},
+                                        .radius = {14, 14, 14, 14},
+                                        .shadow_color = {0, 0, 0, 0.45f},
+                                        .shadow_size = 8,
+                                        .shadow_offset = {0, 4}},
+                                Edges{PAD, 12, PAD, 14});
+  return box;
+}
+
+}  // namespace
+
+WorldPopup::WorldPopup() {
+  name("Card")->own("panel", ground());
+  Column* column = add<Column>()->gap(6)->pointer(Pointer::IGNORE);
+  title_ = column->add(UiKit::label({}, 26, UiKit::TEXT, true));
+  title_->name("Title")->font(Font::bold());
+  lines_ = column->add<Column>()->name("Lines")->gap(2)->pointer(Pointer::IGNORE);
+  row_ = column->add<Row>()->name("Actions")->gap(10)->pointer(Pointer::IGNORE);
+  visible(false);
+}
+
+void WorldPopup::open(const CardContent& content) {
+  title_->text(content.title);
+  fill_lines(content.lines);
+  fill_buttons(content.buttons);
+  visible(true);
+}
+
+void WorldPopup::fill_lines(const std::vector<CardLine>& lines) {
+  while (lines_->child_count() < lines.size()) {
+    lines_->add(UiKit::label({}, 21, UiKit::DIM, true));
+  }
+  while (lines_->child_count() > lines.size()) lines_->children().back()->free();
+  for (size_t i = 0; i < lines.size(); ++i) {
+    static_cast<Label*>(lines_->children()[i])->text(lines[i].text)->color(lines[i].color);
+  }
+}
+
+void WorldPopup::fill_buttons(const std::vector<CardButton>& buttons) {
+  if (buttons == buttons_) return;
+  buttons_ = buttons;
+  row_->clear();
+  row_->visible(!buttons.empty());
+  for (const CardButton& button : buttons) {
+    row_->add(UiKit::button(button.text, button.primary ? UiKit::RED : UiKit::DARK, {0, 66}, 24))
+        ->name(button.id)
+        ->expand_x()
+        ->on_press([this, id = std::string(button.id)] { action(id); });
+  }
+}
+
+Rect WorldPopup::free_room(Vec2 view) {
+  const Edges safe = SafeInsets::margins();
+  const auto [top, bottom] = BANDS[size_t(hud_shape(view))];
+  return {SCREEN_MARGIN + safe.left, top + safe.top,
+          view.x - 2 * SCREEN_MARGIN - safe.left - safe.right, view.y - top - bottom - safe.top};
+}
+
+// Over the anchor. Where there is no room above, it opens below on high views, beside the site on
+// low ones. A card higher than the free room begins at its top.
+void WorldPopup::stand_at(Vec2 anchor) {
+  const Vec2 view = tree()->view_size();
+  const Rect room = free_room(view);
+  const double width = std::max(WIDTH, least_width()), height = least_height(width);
+  Vec2 place{anchor.x - width / 2, anchor.y - GAP - height};
+  if (place.y < room.y && hud_shape(view) == HudShape::UPRIGHT) {
+    place.y = anchor.y + GAP;
+  } else if (place.y < room.y) {
+    const bool right = anchor.x + SIDE_GAP + width <= room.right();
+    place.x = right ? anchor.x + SIDE_GAP : anchor.x - SIDE_GAP - width;
+  }
+  place.x = std::clamp(place.x, room.x, std::max(room.x, room.right() - width));
+  place.y = std::clamp(place.y, room.y, std::max(room.y, room.bottom() - height));
+  this->place({std::round(place.x), std::round(place.y), width, height});
+}
+
+}  // namespace kelbrin

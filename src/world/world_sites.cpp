@@ -1,0 +1,292 @@
+#include "world/world_sites.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/projection.h"
+#include "engine/sprite.h"
+#include "fields/base_fx.h"
+#include "fields/building_art.h"
+#include "fields/building_part.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/resources.h"
+#include "game/game_core.h"
+#include "game/rules/base_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/stats.h"
+#include "game/rules/world_map.h"
+#include "world/world_art.h"
+#include "world/world_cards.h"
+#include "world/world_columns.h"
+#include "world/world_plate.h"
+#include "world/world_terrain.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double BASES_FROM = 0.2, SITES_FROM = 0.42, GENERALS_FROM = 0.36;  // zooms of plates
+constexpr double PLAYER_LIFT = 3.8;  // levels from the ground to a plate
+constexpr Color OWN_NAME{0.55f, 0.85f, 1}, PLAYER_NAME{0.6f, 1, 0.6f},
+    GENERAL_NAME{1, 0.62f, 0.55f};
+constexpr Color DESTROYED{0.45f, 0.42f, 0.4f};
+
+// A building of a base: how large, and where from the middle.
+struct Piece {
+  std::string_view type;
+  double scale;
+  Vec2 at;
+};
+constexpr Piece PLAYERS_BASE[] = {{"power", 0.6, {-2.3, -2.3}},
+                                  {"hq", 0.8, {}},
+                                  {"tesla", 0.65, {2.6, -1.9}},
+                                  {"tesla", 0.65, {-1.9, 2.6}},
+                                  {"radar", 0.6, {2.4, 2.4}}};
+constexpr double GENERALS_HQ = 0.62;
+constexpr Vec2 SIDES[] = {{-1.7, -1.7}, {1.9, -1.4}, {-1.4, 1.9}};
+struct SideBuilding {
+  std::string_view type;
+  double scale;
+};
+// What stands beside a general's headquarters, by his number.
+constexpr SideBuilding BASE_LAYOUTS[][3] = {{{"power", 0.5}, {"tesla", 0.55}, {"tesla", 0.55}},
+                                            {{"refinery", 0.4}, {"radar", 0.6}, {"tesla", 0.55}},
+                                            {{"factory", 0.4}, {"tesla", 0.55}, {"barracks", 0.45}},
+                                            {{"steel", 0.5}, {"power", 0.45}, {"tesla", 0.55}}};
+
+constexpr std::string_view ORE[] = {"ore_a", "ore_b", "ore_c"};
+constexpr Vec2 HEAPS[] = {{-0.9, -0.4}, {0.3, -1.0}, {0.8, 0.4}, {-0.3, 0.8}, {0.1, 0.0}};
+constexpr std::string_view CAMPS[] = {"camp_t0", "camp_t1", "camp_t2"};
+
+}  // namespace
+
+WorldSites::WorldSites(Element& plates) : plates_(plates) {
+  depth_sorted(true);
+  add_decor();
+}
+
+const WorldPlate* WorldSites::plate(std::string_view key) const {
+  const auto found = things_.find(key);
+  return found == things_.end() ? nullptr : found->second.plate;
+}
+
+// ── In step with the game ────────────────────────────────────────────────────────────────────────
+
+void WorldSites::refresh(const GameCore& core, const Dict& players) {
+  for (const WorldSite& site : WorldMap::sites()) refresh_site(core, site);
+
+  WorldPlate* own = refresh_base(WorldKeys::HOME, WorldRoutes::home_point(core),
+                                 BaseRules::level(core, "hq"), true);
+  own->setup(std::to_string(BaseRules::level(core, "hq")),
+             core.section("profile").text("name", tr("General"_t)), OWN_NAME);
+
+  std::vector<std::string> gone;
+  for (const auto& [key, thing] : things_) {
+    if (WorldKeys::is_player(key) && !players.has(key.substr(WorldKeys::PLAYER.size()))) {
+      gone.push_back(key);
+    }
+  }
+  for (const std::string& key : gone) drop(key);
+  for (const auto& [id, value] : players) {
+    const Dict player = value.dict();
+    const int64_t level = std::max<int64_t>(player.whole("hq", 1), 1);
+    std::string name = player.text("name", tr("Player"_t));
+    if (player.flag("bot")) name += tr(" · bot"_t);
+    if (!player.flag("online")) name += tr(" · offline"_t);
+    refresh_base(std::string(WorldKeys::PLAYER).append(id), WorldRoutes::player_point(player),
+                 level, false)
+        ->setup(std::to_string(level), std::move(name), PLAYER_NAME);
+  }
+}
+
+void WorldSites::refresh_site(const GameCore& core, const WorldSite& site) {
+  if (WorldMap::hidden(core, site)) return drop(site.id);
+  if (!has(site.id)) build_site(core, site);
+  Thing& thing = things_.find(site.id)->second;
+  if (site.kind == WorldSite::Kind::CAMP) {
+    const bool destroyed = !MarchRules::camp_ready(core, site.id);
+    thing.group->tint(destroyed ? DESTROYED : Color{});
+    thing.plate->set_dim(destroyed);
+  } else if (site.kind == WorldSite::Kind::FIELD) {
+    thing.plate->set_dim(MarchRules::field_left(core, site.id) <= 0);
+  } else {
+    // Generals grow with the player.
+    thing.plate->setup(std::to_string(site.level),
+                       WorldMap::site_name(&site, double(Stats::power(core))), GENERAL_NAME);
+  }
+}
+
+// A base of a player, built anew when it has moved or its buildings look different.
+WorldPlate* WorldSites::refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own) {
+  const int tier = Buildings::tier(std::max<int64_t>(level, 1));
+  if (const auto found = things_.find(key); found != things_.end()) {
+    const Thing& thing = found->second;
+    if (thing.tier == tier && thing.ground == IsoV2Math::project(centre)) return thing.plate;
+    drop(key);
+  }
+  Thing& thing = make(key, centre, plates_.add<WorldPlate>(BASES_FROM, 0), PLAYER_LIFT);
+  thing.tier = tier;
+  for (const Piece& piece : PLAYERS_BASE) {
+    add_building(*thing.group, piece.type, tier, piece.scale, centre + piece.at, own);
+  }
+  return thing.plate;
+}
+
+WorldSites::Thing& WorldSites::make(std::string_view key, Vec2 centre, WorldPlate* plate,
+                                    double lift) {
+  Thing& thing = things_[std::string(key)];
+  thing = {.group = add<Element>()->depth_sorted(true),
+           .plate = plate,
+           .ground = IsoV2Math::project(centre)};
+  if (plate) {
+    plate->position(IsoV2Math::project(centre, lift));
+    plate->set_zoom(zoom_);
+  }
+  seen_ = {};  // whether it is in view is looked up again
+  return thing;
+}
+
+void WorldSites::drop(std::string_view key) {
+  const auto found = things_.find(key);
+  if (found == things_.end()) return;
+  found->second.group->free();
+  if (found->second.plate) found->second.plate->free();
+  things_.erase(found);
+}
+
+// ── What it looks like ───────────────────────────────────────────────────────────────────────────
+
+void WorldSites::build_site(const GameCore&, const WorldSite& site) {
+  const Vec2 centre = site.cell.centre();
+  const int64_t level = site.level;
+  const std::string level_text = std::to_string(level);
+  const auto start = [&](double lift, double show_from, double name_from) -> Thing& {
+    return make(site.id, centre, plates_.add<WorldPlate>(show_from, name_from), lift);
+  };
+  switch (site.kind) {
+    case WorldSite::Kind::FIELD: {
+      Thing& thing = start(1.2, SITES_FROM, WorldPlate::NEVER);
+      thing.plate->setup(level_text, {}, UiKit::TEXT, Texture::load(Res::icon(site.res)));
+      if (site.res == Res::GOLD) {
+        const size_t heaps = std::min(std::size(HEAPS), size_t(2 + level / 2));
+        for (size_t i = 0; i < heaps; ++i) {
+          add_prop(*thing.group, ORE[i % std::size(ORE)], centre + HEAPS[i]);
+        }
+      } else if (site.res == Res::OIL) {
+        add_building(*thing.group, "derrick", level < 3 ? 0 : 1, 0.75, centre, true);
+      } else {
+        add_prop(*thing.group, level < 4 ? "scrap_t0" : "scrap_t1", centre);
+      }
+      break;
+    }
+    case WorldSite::Kind::CAMP: {
+      Thing& thing = start(1.6 + 0.4 * double(level / 10), SITES_FROM, WorldPlate::NEVER);
+      thing.plate->setup(level_text);
+      add_prop(*thing.group, CAMPS[size_t(Buildings::tier(level))], centre);
+      break;
+    }
+    case WorldSite::Kind::BASE: {
+      Thing& thing = start(3.2, BASES_FROM, GENERALS_FROM);
+      const int tier = Buildings::tier(level);
+      const auto& sides = BASE_LAYOUTS[modulo(site.general, std::size(BASE_LAYOUTS))];
+      add_building(*thing.group, "hq", tier, GENERALS_HQ, centre, false);
+      for (size_t i = 0; i < std::size(sides); ++i) {
+        add_building(*thing.group, sides[i].type, tier, sides[i].scale, centre + SIDES[i], false);
+      }
+      break;
+    }
+  }
+}
+
+void WorldSites::add_decor() {
+  constexpr int CHUNKS = WorldMap::SIZE / WorldTerrain::CHUNK;
+  int number = 0;
+  for (int i = 0; i < CHUNKS * CHUNKS; ++i) {
+    for (const WorldDecor& decor : WorldTerrain::decor_in({i % CHUNKS, i / CHUNKS})) {
+      const bool ruin = decor.kind == WorldDecor::Kind::RUIN;
+      const Vec2 centre = decor.cell.centre() + (ruin ? Vec2{0.5, 0.5} : Vec2{});
+      Thing& thing = make("decor" + std::to_string(number++), centre, nullptr, 0);
+      add_prop(*thing.group, !ruin ? "wreck" : decor.variant == 0 ? "ruin_a" : "ruin_b", centre);
+    }
+  }
+}
+
+void WorldSites::add_prop(Element& group, std::string_view name, Vec2 centre) {
+  const WorldArt::Frame* frame = WorldArt::frame(name);
+  if (!frame) return;
+  const Vec2 half = Vec2{double(frame->footprint.x), double(frame->footprint.y)} / 2;
+  const Vec2 corner = IsoV2Math::project(-half) - frame->anchor;
+  Sprite* picture = group.add<Sprite>(Texture::load(frame->path));
+  picture->centred(false)->offset(corner)->position(IsoV2Math::project(centre));
+  for (const WorldArt::Emitter& emitter : frame->emitters) {
+    if (auto effect = BaseFx::make(emitter.kind, corner + emitter.at)) {
+      effect->visible(level_ == WorldLevel::NEAR);
+      effects_.push_back(picture->add(std::move(effect)));
+    }
+  }
+}
+
+// What is not the player's own flies red flags.
+void WorldSites::add_building(Element& group, std::string_view type, int tier, double scale,
+                              Vec2 centre, bool own) {
+  const BuildingArt::Body body = BuildingArt::body(type, tier);
+  if (!body.texture) return;
+  const auto [width, height] = Buildings::size_of(type);
+  Element* holder = group.add<Element>()->position(IsoV2Math::project(centre))->scale(scale);
+  const Vec2 corner =
+      IsoV2Math::project(Vec2{-width / 2.0, -height / 2.0}) - body.anchor * BuildingArt::SCALE;
+  holder->add<Sprite>(body.texture)->centred(false)->position(corner)->scale(BuildingArt::SCALE);
+  for (const BuildingArt::Part* part : BuildingArt::parts(type, tier)) {
+    holder->add<BuildingPart>(*part, corner);
+  }
+  if (own) return;
+  for (const BuildingArt::Part* flag : BuildingArt::foreign(type, tier)) {
+    holder->add<BuildingPart>(*flag, corner);
+  }
+}
+
+// ── What is seen ─────────────────────────────────────────────────────────────────────────────────
+
+void WorldSites::set_level(WorldLevel level) {
+  level_ = level;
+  visible(level != WorldLevel::FAR);
+  plates_.visible(level != WorldLevel::FAR);
+  std::erase_if(effects_, [](const Weak<Element>& effect) { return !effect; });
+  for (const Weak<Element>& effect : effects_) effect->visible(level == WorldLevel::NEAR);
+}
+
+void WorldSites::set_zoom(double zoom) {
+  zoom_ = zoom;
+  for (const auto& [key, thing] : things_) {
+    if (thing.plate) thing.plate->set_zoom(zoom);
+  }
+}
+
+void WorldSites::show_only(const Rect& seen) {
+  if (seen == seen_) return;
+  seen_ = seen;
+  constexpr double REACH = 260;  // field px that the largest base takes around its middle
+  const Rect near = seen.grown(REACH);
+  for (const auto& [key, thing] : things_) thing.group->visible(near.contains(thing.ground));
+}
+
+Resources WorldSites::resources() {
+  Resources files;
+  for (const auto& [name, frame] : WorldArt::manifest()) files.emplace_back(frame.path);
+  const auto add = [&files](std::string_view type) {
+    for (int tier = 0; tier < int(Buildings::TIER_FROM.size()); ++tier) {
+      for (const std::string& path : BuildingArt::files(type, tier)) files.emplace_back(path);
+    }
+  };
+  add("derrick");
+  for (const Piece& piece : PLAYERS_BASE) add(piece.type);
+  for (const auto& layout : BASE_LAYOUTS) {
+    for (const SideBuilding& building : layout) add(building.type);
+  }
+  for (std::string_view resource : Res::MINED) files.emplace_back(Res::icon(resource));
+  std::ranges::sort(files);
+  files.erase(std::unique(files.begin(), files.end()), files.end());
+  return files;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,65 @@
+// What stands on the world map: sites, the player's own base and those of others, ruins. Everything
+// is there from the start, so that no panning outruns it; what lies beyond the view rests.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/chained.h"
+#include "engine/loader.h"
+#include "world/route_layer.h"
+
+namespace kelbrin {
+
+class GameCore;
+class WorldPlate;
+struct WorldSite;
+
+class WorldSites : public ChainedElement<WorldSites> {
+ public:
+  // Plates become children of `plates`.
+  explicit WorldSites(Element& plates);
+  std::string_view kind() const override { return "WorldSites"; }
+
+  // Brings everything in step with the game and the other players.
+  void refresh(const GameCore& core, const Dict& players);
+  void set_level(WorldLevel level);
+  void set_zoom(double zoom);
+  // In field px.
+  void show_only(const Rect& seen);
+
+  bool has(std::string_view key) const { return things_.find(key) != things_.end(); }
+  const WorldPlate* plate(std::string_view key) const;
+
+  // The pictures of everything that can stand here, to load them ahead.
+  static Resources resources();
+
+ private:
+  struct Thing {
+    Element* group = nullptr;
+    WorldPlate* plate = nullptr;  // null for ruins
+    Vec2 ground;                  // its middle, in field px
+    int tier = 0;
+  };
+  void drop(std::string_view key);
+  Thing& make(std::string_view key, Vec2 centre, WorldPlate* plate, double lift);
+  void refresh_site(const GameCore& core, const WorldSite& site);
+  void build_site(const GameCore& core, const WorldSite& site);
+  WorldPlate* refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own);
+  void add_decor();
+
+  void add_prop(Element& group, std::string_view name, Vec2 centre);
+  void add_building(Element& group, std::string_view type, int tier, double scale, Vec2 centre,
+                    bool own);
+
+  Element& plates_;
+  std::map<std::string, Thing, std::less<>> things_;
+  std::vector<Weak<Element>> effects_;
+  WorldLevel level_ = WorldLevel::NEAR;
+  double zoom_ = 1;
+  Rect seen_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,275 @@
+// The world map with pictures, without a display: what a tap means, what cards say, and how all of
+// it looks from near and far.
+#include <filesystem>
+#include <fstream>
+
+#include <gtest/gtest.h>
+
+#include "core/files.h"
+#include "core/projection.h"
+#include "engine/app.h"
+#include "engine/label.h"
+#include "game/commands.h"
+#include "game/dev_states.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/world_map.h"
+#include "kit/services.h"
+#include "shell/client.h"
+#include "world/world_plate.h"
+#include "world/world_view.h"
+
+namespace kelbrin {
+namespace {
+
+const WorldSite& site_of(WorldSite::Kind kind, std::string_view resource = {}) {
+  const GameCore core;
+  for (const WorldSite* site : WorldMap::nearest(core, {kind})) {
+    if (site->res == resource) return *site;
+  }
+  return WorldMap::sites().front();
+}
+
+Dict march_to(const WorldSite& site, int id, std::string_view phase, double now) {
+  return {{"id", id},
+          {"kind", site.kind == WorldSite::Kind::FIELD ? "field" : "camp"},
+          {"site", site.id},
+          {"phase", phase},
+          {"troops", Dict{{"inf_3", 120}, {"tank_2", 300}}},
+          {"depart", now - 30},
+          {"arrive", now + 54},
+          {"travel", 84},
+          {"work_start", now - 600},
+          {"work_end", now + 2530},
+          {"back", now + 40}};
+}
+
+class WorldTest : public testing::Test {
+ protected:
+  void open(int width = 1080, int height = 2340, const Dict& state = DevStates::mid_game()) {
+    set_file_roots(TEST_ASSETS, "/tmp");
+    app = App::open({.title = "world", .width = width, .height = height, .offscreen = true});
+    ASSERT_TRUE(app) << "no way to draw";
+    app->background = Chrome::PAGE;
+    std::filesystem::remove(SAVE);
+    messages().load_packaged();
+    ASSERT_TRUE(start_kit(app->tree()));
+    app->tree().root().add<Client>(CommandLine({"--save=" + std::string(SAVE)}));
+    game().load_state(state);
+    world = app->tree().root().add<WorldView>();
+    world->page_requested.connect(watcher, [this](const std::string& screen, const Dict& params) {
+      asked = screen;
+      asked_with = params;
+    });
+    frames(2);
+  }
+  ~WorldTest() override { messages().set_language("en"); }
+  void frames(int count = 1) {
+    while (count-- > 0) {
+      app->tree().frame(1.0 / 60);
+      app->tree().frame_drawn();
+    }
+  }
+  void zoom(double zoom) {
+    world->camera().restore_view({{"zoom", zoom}});
+    frames(2);
+  }
+  void tap(Vec2 field_point) {
+    world->camera().field_tapped(field_point);
+    frames(40);
+  }
+  std::string card_text() const {
+    std::string text;
+    if (!world->card().visible()) return text;
+    for (const Label* label : world->card().all_below<Label>()) {
+      text += std::string(label->text().shown()) + "\n";
+    }
+    return text;
+  }
+  void press(std::string_view button) {
+    Control* found = world->card().find<Control>(button);
+    ASSERT_TRUE(found) << button;
+    for (const bool down : {true, false}) {
+      app->tree().input().button(found->view_rect().centre(), down);
+      frames();
+    }
+  }
+  void save(const std::string& name) {
+    std::filesystem::create_directories(TEST_PICTURES);
+    app->frame(1.0 / 60);
+    const std::vector<uint8_t> png = app->picture().png();
+    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
+        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+  }
+
+  static constexpr const char* SAVE = "/tmp/kelbrin_world_test.json";
+  Owner watcher;
+  std::string asked;
+  Dict asked_with;
+  std::unique_ptr<App> app;
+  WorldView* world = nullptr;
+};
+
+Vec2 middle_of(const WorldSite& site) {
+  return IsoV2Math::project(site.cell.centre());
+}
+
+TEST_F(WorldTest, first_tap_chooses_second_closes_and_button_leads_to_the_march) {
+  open();
+  const WorldSite& camp = site_of(WorldSite::Kind::CAMP);
+  tap(middle_of(camp));
+  EXPECT_EQ(world->selected(), camp.id);
+  EXPECT_NE(card_text().find("Raider power"), std::string::npos) << card_text();
+  tap(middle_of(site_of(WorldSite::Kind::FIELD, "gold")));
+  EXPECT_EQ(world->selected(), "");
+  EXPECT_FALSE(world->card().visible());
+
+  tap(middle_of(camp));
+  press("march");
+  EXPECT_EQ(asked, "screen.march");
+  EXPECT_EQ(asked_with.view("site"), camp.id);
+  EXPECT_EQ(world->selected(), "");
+}
+
+// Reaches are counted on the screen, whatever the zoom.
+TEST_F(WorldTest, picks_what_the_finger_meant) {
+  open();
+  net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{100, 20}}, {"hq", 12}});
+  const WorldSite& camp = site_of(WorldSite::Kind::CAMP);
+  const Vec2 player = IsoV2Math::project({100.5, 20.5}, 0.8),
+             raiders = IsoV2Math::project(camp.cell.centre(), 0.4);
+  for (const double z : {1.0, 2.0}) {
+    zoom(z);
+    EXPECT_EQ(world->pick(player + Vec2{0, -100 / z}), "p:ann") << z;
+    EXPECT_NE(world->pick(player + Vec2{0, -116 / z}), "p:ann") << z;
+    EXPECT_EQ(world->pick(raiders + Vec2{0, 65 / z}), camp.id) << z;
+    EXPECT_NE(world->pick(raiders + Vec2{0, 75 / z}), camp.id) << z;
+  }
+  EXPECT_EQ(world->pick({0, -5000}), "");
+}
+
+TEST_F(WorldTest, squad_can_be_followed_and_called_back) {
+  open();
+  Dict state = game().core.state.copy();
+  const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
+  state.set("marches", List{march_to(field, 7, "work", game().now())});
+  game().load_state(state);
+  frames(2);
+  tap(middle_of(field));
+  EXPECT_EQ(world->selected(), "m7");
+  press("recall");
+  EXPECT_EQ(world->selected(), "m7");
+  EXPECT_NE(card_text().find("Returning"), std::string::npos) << card_text();
+  EXPECT_FALSE(world->card().find("recall"));
+  state.set("marches", List());
+  game().load_state(state);
+  frames(2);
+  EXPECT_EQ(world->selected(), "");
+}
+
+// Targets from saves, links and servers may name what is not, or no longer, there.
+TEST_F(WorldTest, unknown_places_leave_the_view_alone) {
+  open();
+  const Vec2 before = world->camera().position();
+  for (const char* key : {"p:nobody", "m99", "s99999", "nonsense", "p:"}) {
+    world->focus(key);
+    frames(40);
+    EXPECT_EQ(world->selected(), "") << key;
+    EXPECT_EQ(world->camera().position(), before) << key;
+  }
+  world->restore_state({{"camera", List{1e9, -1e300}}, {"zoom", -4}, {"selected", "m99"}});
+  frames(3);
+  EXPECT_TRUE(world->camera().pan_bounds().grown(1).contains(world->camera().position()));
+
+  net().others.players.set("x", Dict{{"id", "x"}, {"cell", List{1e300, "a"}}, {"hq", -5}});
+  net().others.players.set("y", Dict{{"id", "y"}, {"cell", 3}});
+  net().others.marches.set("x", List{Dict{{"id", 1}, {"phase", "go"}, {"site", "s99999"}}, 5});
+  net().others.marches.set("gone", List{Dict{{"id", 1}, {"phase", "back"}}});
+  net().changed();
+  world->focus("p:x");
+  frames(40);
+  net().others.players = Dict();
+  net().changed();
+  frames(2);
+  EXPECT_FALSE(world->card().visible());
+}
+
+TEST_F(WorldTest, card_and_its_site_stay_between_header_and_footer) {
+  for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1280, 720}, {960, 720}}) {
+    for (const char* language : {"en", "ru"}) {
+      open(width, height);
+      messages().set_language(language);
+      for (const WorldSite* site :
+           {&site_of(WorldSite::Kind::CAMP), &site_of(WorldSite::Kind::BASE),
+            &site_of(WorldSite::Kind::FIELD, "steel")}) {
+        world->select({});
+        world->select(site->id);
+        frames(60);
+        const Vec2 view = app->tree().view_size();
+        const Rect free = WorldPopup::free_room(view), card = world->card().view_rect();
+        const std::string where =
+            std::string(language) + " " + std::to_string(width) + " " + site->id;
+        EXPECT_TRUE(free.grown(1).encloses(card))
+            << where << ": " << card.y << " to " << card.bottom();
+        const Vec2 middle = world->to_view(middle_of(*site));
+        EXPECT_TRUE(free.contains(middle)) << where;
+        EXPECT_FALSE(card.contains(middle)) << where;
+      }
+      app = nullptr;
+    }
+  }
+}
+
+TEST_F(WorldTest, pictures_from_near_and_far) {
+  struct Shot {
+    const char* name;
+    int width, height;
+    double zoom;
+    bool online;
+    const char* language;
+  };
+  for (const Shot& shot : {Shot{"world", 1080, 2340, 0.7, true, "en"},
+                           Shot{"world_wide", 1920, 1080, 0.62, false, "en"},
+                           Shot{"world_mid", 1080, 2340, 0.27, false, "ru"},
+                           Shot{"world_far", 1080, 2340, 0.16, false, "en"},
+                           Shot{"world_wide_far", 1920, 1080, 0.1, true, "ru"}}) {
+    open(shot.width, shot.height);
+    messages().set_language(shot.language);
+    const double now = game().now();
+    const WorldSite &camp = site_of(WorldSite::Kind::CAMP),
+                    &field = site_of(WorldSite::Kind::FIELD, "gold"),
+                    &base = site_of(WorldSite::Kind::BASE);
+    Dict state = game().core.state.copy();
+    state.own_dict("profile").set("name", "Kestrel");
+    state.set("marches", List{march_to(camp, 1, "go", now), march_to(field, 2, "work", now)});
+    state.own_dict("war").set("attacks", List{Dict{{"id", 1},
+                                                   {"site", base.id},
+                                                   {"troops", Dict{{"tank_1", 50}}},
+                                                   {"depart", now - 60},
+                                                   {"arrive", now + 40}}});
+    game().load_state(state);
+    if (shot.online) {
+      int number = 0;
+      const std::array names{"Vega", "Nord", "Osprey", "Lynx"};
+      for (const WorldSite* site : WorldMap::nearest(game().core, {WorldSite::Kind::BASE})) {
+        const std::string id = std::to_string(number);
+        net().others.players.set(id, Dict{{"id", id},
+                                          {"name", names[size_t(number) % 4]},
+                                          {"cell", List{site->cell.x, site->cell.y}},
+                                          {"site", site->id},
+                                          {"hq", 8 + 5 * (number % 4)},
+                                          {"online", number % 4 != 1}});
+        game().claim_site(site->id, id);
+        if (++number == 12) break;
+      }
+      net().changed();
+    }
+    zoom(shot.zoom);
+    if (shot.zoom > 0.5) world->select(camp.id);
+    frames(90);
+    save(shot.name);
+    app = nullptr;
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -117,6 +117,9 @@ class RouteLayer::Badges : public Element {
 
 RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {
   badges_ = above.add(std::make_unique<Badges>(*this));
+  for (const MarchSkin& skin : MarchSkins::SKINS) {
+    vehicles_.emplace(skin.vehicle, IsoV2VehicleArt::named(skin.vehicle));
+  }
   frame_steps(true);
 }
 
@@ -175,7 +178,7 @@ void RouteLayer::draw_way(Canvas& canvas, const RouteColumn& column) const {
 void RouteLayer::draw_convoy(Canvas& canvas, const RouteColumn& column) const {
   constexpr double REACH = 120;  // field px around a vehicle that it and its dust may cover
   const MarchSkin& skin = MarchSkins::of(column.skin);
-  const auto art = IsoV2VehicleArt::named(skin.vehicle);
+  const auto& art = vehicles_.at(skin.vehicle);
   if (!art || !art->is_ready()) return;
   const Vec2 way = column.to - column.from;
   const int step = art->yaw_step(way.angle());

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <map>
-#include <string>
+#include <memory>
+#include <string_view>
+#include <vector>
 
 #include "engine/chained.h"
 #include "world/world_columns.h"
@@ -11,6 +13,7 @@
 namespace kelbrin {
 
 class Camera;
+class IsoV2VehicleArt;
 
 enum class WorldLevel : uint8_t { FAR, MID, NEAR };  // how close the player looks
 
@@ -34,6 +37,7 @@ class RouteLayer : public ChainedElement<RouteLayer> {
 
   const Camera& camera_;
   Badges* badges_;
+  std::map<std::string_view, std::shared_ptr<const IsoV2VehicleArt>> vehicles_;
   std::vector<RouteColumn> columns_;
   std::vector<Vec2> shields_;
   WorldLevel level_ = WorldLevel::NEAR;

@@ -137,5 +137,27 @@ TEST_F(MarchTest, raids_can_be_met) {
   EXPECT_TRUE(reads("Shield up"));
 }
 
+TEST_F(MarchTest, absurd_states_open_all_the_same) {
+  const double much = 1e300;
+  state.set("slots",
+            Dict{{"hq", Dict{{"level", much}}}, {"barracks", 5}, {"factory", Dict{{"level", -3}}}});
+  state.set("troops", Dict{{"inf_4", much}, {"tank_99", 5}, {"", -1}, {"art_1", "?"}});
+  state.set("wounded", Dict{{"inf_4", much}, {"?", 4}});
+  state.set("training", Dict{{"barracks", Dict{{"troop", 4}, {"total", 0}, {"end", much}}}});
+  state.set("marches", List{7, Dict{{"phase", 3}}});
+  state.set("war", Dict{{"attacks", List{Dict(), "x"}}});
+  state.own_dict("guild").set("rallies", List{Dict{{"id", 1}, {"launch", much}}, 5});
+  state.set("builds", List{Dict{{"slot", "hq"}, {"end", much}}});
+  const std::string camp = site(WorldSite::Kind::CAMP);
+  for (const char* tab : {"inf", "tank", "art", "hospital"}) open("screen.troops", {{"tab", tab}});
+  for (const char* slot : {"hq", "barracks", "factory"}) open("screen.building", {{"slot", slot}});
+  for (const Dict& with : {Dict{{"site", camp}}, Dict{{"rally", 1}}, Dict{{"rally", much}}}) {
+    open("screen.march", with);
+  }
+  open("screen.hunt");
+  open("screen.speedup", {{"timer", "train:barracks"}});
+  EXPECT_TRUE(window->is_open());
+}
+
 }  // namespace
 }  // namespace kelbrin

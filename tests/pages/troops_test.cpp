@@ -4,6 +4,7 @@
 #include "game/rules/army_rules.h"
 #include "kit/amount_row.h"
 #include "page_test.h"
+#include "pages/unit_view_3d.h"
 
 namespace kelbrin {
 namespace {
@@ -61,6 +62,28 @@ TEST_F(TroopsTest, opens_on_the_highest_tier_and_trains_what_is_chosen) {
   press_control(window->find<Button>("inf_9"));
   EXPECT_TRUE(reads("Unlocks at level 25"));
   EXPECT_FALSE(button("Train"));
+}
+
+TEST_F(TroopsTest, tank_turns_by_itself_and_by_a_drag) {
+  open("screen.troops", {{"tab", "tank"}});
+  const auto model = [this] { return window->all_below<ModelPicture>().at(0); };
+  const double first = model()->turn();
+  frames(60);
+  EXPECT_NEAR(model()->turn(), first + UnitView3D::SPIN, 0.02);
+
+  const Vec2 at = model()->view_rect().centre();
+  Input& input = app->tree().input();
+  input.button(at, true);
+  for (int way = 20; way <= 100; way += 20) input.motion(at + Vec2{double(way), 0}), frames(1);
+  input.button(at + Vec2{100, 0}, false);
+  frames(1);
+  const double turned = model()->turn();
+  EXPECT_NEAR(turned, first + UnitView3D::SPIN + 100 * UnitView3D::DRAG, 0.05);
+  game().changed(std::string(ChangeTopic::RES));
+  frames(int(UnitView3D::IDLE * 60) - 10);
+  EXPECT_EQ(model()->turn(), turned) << "stands still for a while, also when the page is filled";
+  frames(60);
+  EXPECT_GT(model()->turn(), turned);
 }
 
 TEST_F(TroopsTest, hospital_heals_and_counts_on_its_tab) {

@@ -40,7 +40,7 @@ TANKS = {
             shell("heavy_gun", "Field gun", 18, 1.2, dict(shell=5, boom=1.5)),
             shell("heavy_twin", "Twin gun", 14, 1.7, dict(shell=5, boom=1.4), shots=2, pattern="double"),
             shell("heavy_volley", "Autoloader", 10, 2.6, dict(shell=4, boom=1.3), volley=4, gap=0.15, speed=19.0),
-            shell("heavy_frag", "Fragmentation shells", 42, 1.55, dict(shell=6, boom=0.55), charge="frag",
+            shell("heavy_frag", "Fragmentation shells", 42, 1.55, dict(shell=6, boom=1.6), charge="frag",
                   burst="frag", radius=2.6, edge=14, fuse=0, speed=11.0),
             shell("nuke", "Doomsday shell", 88, 2.8, dict(shell=8, boom=1.0, crater=4.0, fire_level=4),
                   charge="bomb", burst="nuke", radius=3.2, edge=32, fuse=0, speed=9.0),

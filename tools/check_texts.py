@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Compares the texts that players see with their Russian translations.
 
-The sources mark every such text: "Cancel"_t (src/core/text_id.h). The content modules in assets/ have theirs
+The sources mark every such text: "Cancel"_t (src/core/message_id.h). The content modules in assets/ have theirs
 in a few known members. Each needs an entry in assets/i18n/ru.json with the same placeholders in the same
 order. Ids that are no English text themselves, like "power.Troops", are also in assets/i18n/en.json.
 

@@ -6,8 +6,8 @@
 #include <nlohmann/json.hpp>
 
 #include "core/grid_search.h"
-#include "core/hashes.h"
 #include "core/json.h"
+#include "core/random.h"
 #include "core/signal.h"
 
 namespace kelbrin {

@@ -7,7 +7,7 @@
 
 #include "core/build_facts.h"
 #include "core/files.h"
-#include "core/hashes.h"
+#include "core/random.h"
 #include "transport/certificate.h"
 #include "transport/enet_link.h"
 #include "transport/net_link.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/building_view.h"
+#include "core/message_id.h"
 #include "core/projection.h"
-#include "core/text_id.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"

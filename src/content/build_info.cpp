@@ -3,9 +3,9 @@
 #include "core/build_facts.h"
 #include "core/files.h"
 #include "core/format.h"
+#include "core/message_id.h"
 #include "core/messages.h"
 #include "core/text.h"
-#include "core/text_id.h"
 
 namespace kelbrin::BuildInfo {
 

@@ -13,10 +13,10 @@
 #include "core/json.h"
 #include "core/json_file.h"
 #include "core/log.h"
+#include "core/message_id.h"
 #include "core/messages.h"
 #include "core/settings_file.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "core/zip.h"
 
 namespace kelbrin {

@@ -6,9 +6,9 @@
 #include "content/modules.h"
 #include "core/clock.h"
 #include "core/format.h"
+#include "core/message_id.h"
 #include "core/messages.h"
 #include "core/text.h"
-#include "core/text_id.h"
 
 namespace kelbrin {
 

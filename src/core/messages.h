@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/message_id.h"
 #include "core/signal.h"
-#include "core/text_id.h"
 #include "core/value.h"
 
 namespace kelbrin {

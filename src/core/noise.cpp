@@ -4,7 +4,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/hashes.h"
+#include "core/random.h"
+#include "core/value.h"
 
 namespace kelbrin {
 

@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "core/hashes.h"
+#include "core/random.h"
 #include "duel/duel_sim.h"
 
 namespace kelbrin {

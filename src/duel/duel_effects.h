@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "content/modules.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "duel/duel_state.h"
 
 namespace kelbrin::DuelEffects {

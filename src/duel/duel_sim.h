@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "content/burn_map.h"
-#include "core/hashes.h"
+#include "core/random.h"
 #include "duel/duel_contact.h"
 #include "duel/duel_grid.h"
 #include "duel/duel_map.h"

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/hashes.h"
+#include "core/random.h"
 #include "game/catalogue/resources.h"
 #include "game/rules/event_rules.h"
 #include "game/rules/hero_rules.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
 

@@ -8,7 +8,7 @@
 // Connect before `set_items` to hear of the first choice too.
 #pragma once
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/containers.h"
 #include "engine/label.h"
 #include "kit/content_button.h"

@@ -10,7 +10,7 @@
 //   card_->confirmed.connect(*this, [this](const std::string&) { rename(card_->input_text()); });
 #pragma once
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/text_field.h"

@@ -2,8 +2,8 @@
 #include "online/chats.h"
 
 #include "core/format.h"
+#include "core/message_id.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "game/i18n.h"
 #include "online/chat_ids.h"
 #include "online/session.h"

@@ -6,7 +6,7 @@
 
 #include "content/tanks.h"
 #include "core/clock.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_host.h"
 #include "game/game.h"

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/change_topic.h"
 #include "game/game.h"
 #include "game/i18n.h"

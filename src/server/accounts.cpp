@@ -4,8 +4,8 @@
 #include <openssl/crypto.h>
 
 #include "core/digest.h"
+#include "core/message_id.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "game/i18n.h"
 #include "game/passwords.h"
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "core/clock.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/change_topic.h"
 #include "game/game_core.h"
 #include "game/i18n.h"

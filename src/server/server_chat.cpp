@@ -5,8 +5,8 @@
 
 #include "core/clock.h"
 #include "core/format.h"
+#include "core/message_id.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "game/i18n.h"
 #include "game/message_kinds.h"
 #include "game/rules/guild_rules.h"

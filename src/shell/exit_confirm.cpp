@@ -1,7 +1,7 @@
 #include "shell/exit_confirm.h"
 
 #include "core/build_facts.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/app.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"

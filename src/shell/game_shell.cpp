@@ -2,8 +2,8 @@
 
 #include "core/format.h"
 #include "core/log.h"
+#include "core/message_id.h"
 #include "core/messages.h"
-#include "core/text_id.h"
 #include "engine/loader.h"
 #include "engine/waits.h"
 #include "kit/curtain.h"

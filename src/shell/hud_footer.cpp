@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/features.h"
 #include "kit/popups.h"
 #include "shell/hud_layout.h"

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 
 namespace kelbrin {
 

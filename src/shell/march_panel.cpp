@@ -1,6 +1,6 @@
 #include "shell/march_panel.h"
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/picture.h"
 #include "engine/range.h"
 #include "kit/png_tex.h"

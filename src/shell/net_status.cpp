@@ -5,7 +5,7 @@
 #include "core/build_facts.h"
 #include "core/format.h"
 #include "core/log.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/app.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"

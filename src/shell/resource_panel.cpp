@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/scroll_area.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"

@@ -7,7 +7,7 @@
 //   language     a switch in the corner, shown together with Start or the form
 #pragma once
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/loader.h"
 #include "engine/picture.h"
 #include "engine/range.h"

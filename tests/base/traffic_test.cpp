@@ -2,7 +2,7 @@
 #include "base/harvester.h"
 #include "base/nav.h"
 #include "base/tank_view.h"
-#include "core/hashes.h"
+#include "core/random.h"
 #include "engine/headless.h"
 #include "fields/layout.h"
 #include "fields/terrain.h"

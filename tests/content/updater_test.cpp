@@ -6,7 +6,7 @@
 #include "content/modules.h"
 #include "content_host.h"
 #include "core/files.h"
-#include "core/hashes.h"
+#include "core/random.h"
 #include "own_files.h"
 
 namespace kelbrin {

@@ -9,6 +9,7 @@
 #include "core/hashes.h"
 #include "core/noise.h"
 #include "core/projection.h"
+#include "core/random.h"
 
 namespace kelbrin {
 namespace {

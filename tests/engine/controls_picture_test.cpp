@@ -4,7 +4,7 @@
 #include <fstream>
 
 #include "core/files.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/app.h"
 #include "engine/button.h"
 #include "engine/containers.h"

@@ -1,5 +1,5 @@
 // The way of presses, touches and keys.
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "engine/button.h"
 #include "engine/camera.h"
 #include "engine/containers.h"

@@ -9,8 +9,8 @@
 #include <gtest/gtest.h>
 
 #include "core/clock.h"
-#include "core/hashes.h"
 #include "core/json.h"
+#include "core/random.h"
 #include "game/commands.h"
 #include "game/game_core.h"
 #include "game/rules/alliance_rules.h"

@@ -5,7 +5,7 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 
-#include "core/hashes.h"
+#include "core/random.h"
 #include "game/rules/alliance_rules.h"
 #include "server/one_world.h"
 #include "server/online_play.h"

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "core/hashes.h"
 #include "core/json.h"
+#include "core/random.h"
 
 namespace kelbrin {
 

@@ -11,7 +11,7 @@
 #include <unistd.h>
 
 #include "core/clock.h"
-#include "core/hashes.h"
+#include "core/random.h"
 
 namespace kelbrin {
 

@@ -1,7 +1,7 @@
 // Signing up and in, commands, what others see, coming back.
 #include <set>
 
-#include "core/hashes.h"
+#include "core/random.h"
 #include "server/one_world.h"
 #include "server/online_play.h"
 #include "server/self_check.h"

@@ -1,6 +1,6 @@
 // Thirty people play an hour of game time over real links, as people do: they look at their own
 // game and ask for what it allows. Afterwards everybody holds the same world.
-#include "core/hashes.h"
+#include "core/random.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/march_rules.h"

@@ -1,6 +1,6 @@
 #include "game/catalogue/guide.h"
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 
 namespace kelbrin {
 

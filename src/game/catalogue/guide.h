@@ -4,7 +4,7 @@
 #include <array>
 #include <string_view>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 
 namespace kelbrin {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "core/geometry.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 
 namespace kelbrin {
 

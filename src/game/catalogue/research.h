@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/amounts.h"
 
 namespace kelbrin {

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/amounts.h"
 
 namespace kelbrin {

@@ -4,7 +4,7 @@
 
 #include "content/tanks.h"
 #include "core/format.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 
 namespace kelbrin::Tech {
 namespace {

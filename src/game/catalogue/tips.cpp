@@ -1,6 +1,6 @@
 #include "game/catalogue/tips.h"
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/game_core.h"
 
 namespace kelbrin {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/buildings.h"
 #include "game/game_core.h"

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/message_id.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"

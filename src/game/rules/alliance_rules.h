@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
 

@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "core/message_id.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "game/catalogue/tech.h"
 #include "game/game_core.h"
 #include "game/rules/game_days.h"

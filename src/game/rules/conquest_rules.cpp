@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/catalogue/troops.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/game_core.h"
 #include "game/i18n.h"
 #include "game/rules/game_days.h"

@@ -2,7 +2,7 @@
 
 #include "core/clock.h"
 #include "core/format.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/game_core.h"
 
 namespace kelbrin::GameDays {

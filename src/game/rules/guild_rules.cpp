@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/message_id.h"
 #include "core/names.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
 #include "game/i18n.h"

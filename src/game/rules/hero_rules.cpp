@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/items.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/items.h"
 #include "game/catalogue/resources.h"
 #include "game/catalogue/troops.h"

@@ -7,7 +7,7 @@
 
 #include <string>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
 

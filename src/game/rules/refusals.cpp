@@ -1,6 +1,6 @@
 #include "game/rules/refusals.h"
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/game_core.h"
 
 namespace kelbrin::Refusals {

@@ -1,6 +1,6 @@
 #include "game/rules/research_rules.h"
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/research.h"
 #include "game/game_core.h"
 #include "game/i18n.h"

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/hashes.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
 #include "game/i18n.h"

@@ -1,6 +1,6 @@
 #include "game/rules/vip_rules.h"
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/shop.h"
 #include "game/game_core.h"
 #include "game/i18n.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "core/format.h"
+#include "core/message_id.h"
 #include "core/text.h"
-#include "core/text_id.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"

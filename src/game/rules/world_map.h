@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "core/geometry.h"
-#include "core/text_id.h"
+#include "core/message_id.h"
 #include "core/value.h"
 #include "game/amounts.h"
 

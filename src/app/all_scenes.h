@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/base_map.h"
+#include "battle/duel_screen.h"
 #include "pages/pages.h"
 #include "world/world_view.h"
 
@@ -10,6 +11,7 @@ namespace kelbrin {
 inline void add_all_scenes() {
   add_base_scenes();
   add_world_scenes();
+  add_battle_scenes();
   add_pages();
 }
 

@@ -16,11 +16,6 @@ namespace World3dLayer {
 
 inline constexpr const char* SHEET = "world3d/atlas.png";
 inline constexpr const char* DATA = "world3d/atlas.json";
-// Heights from -1 to 15 levels travel to the shaders as an opacity of 1 to 0.
-inline constexpr double HEIGHT_CODE = 16;
-constexpr float height_code(double height) {
-  return static_cast<float>(1 - (height + 1) / HEIGHT_CODE);
-}
 inline constexpr std::array<Color, 4> TINTS = {
     {{1, 1, 1, 1}, {0.9f, 0.96f, 0.86f, 1}, {1, 0.96f, 0.84f, 1}, {0.86f, 0.92f, 0.92f, 1}}};
 

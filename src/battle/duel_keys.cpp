@@ -1,0 +1,60 @@
+#include "battle/duel_keys.h"
+
+#include "engine/tree.h"
+
+namespace kelbrin {
+
+DuelKeys::DuelKeys() {
+  tank_drive = true;
+  frame_steps(true);
+  unhandled_input(true);
+}
+
+// The release of a key goes to whichever window has the focus then.
+void DuelKeys::on_enter() {
+  tree()->noticed.connect(*this, [this](Notice notice) {
+    if (notice != Notice::FOCUS_LOST) return;
+    held_.clear();
+    shooting_ = false;
+  });
+}
+
+double DuelKeys::pull(Key forth, Key forth_too, Key back, Key back_too) const {
+  return double(held_.contains(forth) || held_.contains(forth_too)) -
+         double(held_.contains(back) || held_.contains(back_too));
+}
+
+Vec2 DuelKeys::drive() {
+  if (probed_drive_ != Vec2{}) return {probed_drive_.x, -probed_drive_.y};
+  return {pull(Key::D, Key::RIGHT, Key::A, Key::LEFT), pull(Key::W, Key::UP, Key::S, Key::DOWN)};
+}
+
+Vec2 DuelKeys::aim(Vec2 tank_at) {
+  return probed_aim_ != Vec2{} ? probed_aim_ : tree()->input().pointer() - tank_at;
+}
+
+void DuelKeys::probe_aim(Vec2, Vec2 way) {
+  probed_aim_ = way;
+}
+
+void DuelKeys::probe_let_go() {
+  fire.raise();
+}
+
+void DuelKeys::on_frame(double) {
+  if (shooting_ || held_.contains(Key::SPACE)) fire.raise();
+}
+
+void DuelKeys::on_unhandled_input(InputEvent& event) {
+  if (event.type == InputEvent::Type::KEY) {
+    if (event.pressed) {
+      held_.insert(event.key);
+    } else {
+      held_.erase(event.key);
+    }
+  } else if (event.is_left()) {
+    shooting_ = event.pressed;
+  }
+}
+
+}  // namespace kelbrin

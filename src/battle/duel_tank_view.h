@@ -1,0 +1,72 @@
+// A tank on the battlefield: a picture of its kind's model, drawn anew when the tank turns, with a
+// ring under the foe. The own tank is blue whatever its paint.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "draw/model_view.h"
+#include "duel/duel_effects.h"
+#include "duel/duel_map.h"
+#include "engine/chained.h"
+
+namespace kelbrin {
+
+// The model as the field sees it, in an off-screen picture.
+class DuelTankPicture {
+ public:
+  static constexpr double SIZE = 256;  // field px a side
+  // Added to the angle of every turret, in radians; developers look for a model's true forward.
+  static inline double turret_fix = 0;
+
+  explicit DuelTankPicture(ModelRef model);
+  // Answers whether the picture is another one now.
+  bool pose(double heading, double turret);
+  const TextureRef& texture() const { return view_.texture(); }
+  // The graphics card has lost the picture: pose it again.
+  Signal<>& lost() { return view_.lost(); }
+  void forget() { drawn_ = false; }
+
+ private:
+  ModelView view_;
+  bool drawn_ = false;
+};
+
+class DuelTankView : public ChainedElement<DuelTankView> {
+ public:
+  static constexpr Color MINE{0.3f, 0.6f, 1, 0.9f}, FOE{1, 0.35f, 0.3f, 0.85f};
+
+  // The hull's length is in cells.
+  DuelTankView(const DuelMap& map, std::string_view tank, double hull_length, bool mine);
+  std::string_view kind() const override { return "DuelTankView"; }
+
+  // As shown: a map point and directions on the grid.
+  void place(Vec2 at, double heading, double turret);
+  Vec2 at() const { return at_; }
+  double turret() const { return turret_; }
+  // The tank's point on the ground, in this element's coordinates.
+  Vec2 foot() const;
+  // It has been hit: a white flash.
+  void hit() { flash_ = FLASH; }
+
+  int hp = 100;  // 0: a wreck
+  std::vector<DuelEffects::Active> effects;
+
+ protected:
+  void on_frame(double seconds) override;
+  void on_draw(Canvas& canvas) override;
+
+ private:
+  static constexpr double FLASH = 0.18;  // seconds
+  Color paint() const;
+
+  const DuelMap& map_;
+  bool mine_;
+  double ring_;  // half its width, px
+  DuelTankPicture picture_;
+  MaterialRef material_;
+  Vec2 at_;
+  double heading_ = 0, turret_ = 0, flash_ = 0, clock_ = 0;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,134 @@
+// The battlefield: what it is made of, and how it looks.
+#include <filesystem>
+#include <fstream>
+
+#include <gtest/gtest.h>
+
+#include "battle/duel_screen.h"
+#include "battle/world3d_ground.h"
+#include "battle/world3d_shadows.h"
+#include "battle/world3d_shore.h"
+#include "core/files.h"
+#include "core/messages.h"
+#include "core/projection.h"
+#include "duel/world3d_layer.h"
+#include "engine/app.h"
+#include "kit/services.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+namespace {
+
+std::shared_ptr<DuelMap> small_map() {
+  auto map = std::make_shared<DuelMap>();
+  map->size = 40;
+  map->margin = 4;
+  map->level = 2;
+  map->lake = Rect{0, 0, 40, 40};
+  return map;
+}
+
+TEST(Shore, CornersAreRoundedAndLeaveRoomForPlateaus) {
+  const auto map = small_map();
+  const auto lake_only = World3dShore::fillets(*map);
+  ASSERT_EQ(lake_only.size(), 4u);
+  for (const auto& fillet : lake_only) {
+    EXPECT_FALSE(fillet.water);
+    EXPECT_EQ(fillet.radius, World3dShore::BAY);
+    EXPECT_EQ(World3dShore::ring(fillet).size(), 11u);
+  }
+  // The plateau leaves one cell of ground at its north corner.
+  map->land = {{10, 10, 20, 20}};
+  map->tops = {{11, 11, 20, 20}};
+  std::vector<double> radii;
+  for (const auto& fillet : World3dShore::fillets(*map)) {
+    if (fillet.water) radii.push_back(fillet.radius);
+  }
+  EXPECT_EQ(radii, (std::vector<double>{1, 2, 2, 2}));
+}
+
+TEST(Shore, DepthGrowsFromTheShore) {
+  const auto map = small_map();
+  const auto depths = World3dShore::depth_image(*map, 2, 16);
+  ASSERT_EQ(depths.width, 80);
+  const auto at = [&](int x, int y) { return int(depths.bytes[size_t(y) * 80 + x]); };
+  EXPECT_EQ(at(0, 40), 4);  // half a px of 32
+  EXPECT_EQ(at(0, 0), 0) << "the bay's corner is land";
+  EXPECT_EQ(at(40, 40), 251);  // half a px less than the greatest depth
+  EXPECT_EQ(at(9, 40), at(40, 9));
+}
+
+// A fight's screen without a display.
+class Battle : public testing::Test {
+ protected:
+  void open(int width, int height, std::vector<std::string> switches = {}) {
+    set_file_roots(TEST_ASSETS, "/tmp");
+    add_battle_scenes();
+    app = App::open({.title = "duel", .width = width, .height = height, .offscreen = true});
+    ASSERT_TRUE(app) << "no way to draw";
+    messages().load_packaged();
+    ASSERT_TRUE(start_kit(app->tree()));
+    const std::string save = "/tmp/kelbrin_battle_test.json";
+    std::filesystem::remove(save);
+    app->tree().root().add<Client>(CommandLine({"--save=" + save}));
+    switches.push_back("--duel-demo");
+    duel = app->tree().root().add<DuelScreen>(DuelDemo(CommandLine(switches)));
+  }
+  void play(double seconds) {
+    for (double t = 0; t < seconds; t += 1.0 / 60) app->frame(1.0 / 60);
+  }
+  void save(const std::string& name) {
+    std::filesystem::create_directories(TEST_PICTURES);
+    const std::vector<uint8_t> png = app->picture().png();
+    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
+        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+  }
+  std::unique_ptr<App> app;
+  DuelScreen* duel = nullptr;
+};
+
+TEST_F(Battle, ADemoFightIsDrivenAndLookedAt) {
+  open(1560, 720, {"--duel-at=29,27.6", "--duel-foe-at=21.8,28", "--duel-foe-tank=flame"});
+  play(0.03);
+  save("duel_wide");
+  app->resize(390, 180);  // the rest is not looked at
+  const Vec2 start = duel->own().pos;
+  ASSERT_TRUE(duel->controls());
+  duel->controls()->probe_drive({0, -1});
+  play(1);
+  EXPECT_GT(duel->own().pos.distance(start), 1);
+  // The own tank stays in sight, below the middle.
+  const DuelTankView* own = duel->field().units().children()[0]->as<DuelTankView>();
+  const Vec2 seen = own->to_view(own->foot());
+  EXPECT_NEAR(seen.x, 780, 120);
+  EXPECT_GT(seen.y, 400);
+  EXPECT_LT(seen.y, 660);
+}
+
+TEST_F(Battle, BuildingsShowTheirDamage) {
+  open(1560, 720, {"--duel-at=29,27.6"});
+  World3dField& field = duel->field();
+  int houses = 0;
+  for (size_t n = 0; n < field.map().placed.size(); ++n) {
+    const Sprite* sprite = field.sprite(int(n));
+    if (!sprite) continue;
+    ++houses;
+    EXPECT_TRUE(sprite->visible()) << field.map().placed[n].id;
+    duel->sim().set_stage(int(n), 1);
+  }
+  EXPECT_GT(houses, 10);
+  play(0.03);
+  save("duel_damaged");
+  for (size_t n = 0; n < field.map().placed.size(); ++n) duel->sim().set_stage(int(n), 2);
+  play(0.03);
+  save("duel_ruins");
+  int ruins = 0;
+  for (size_t n = 0; n < field.map().placed.size(); ++n) {
+    const Sprite* sprite = field.sprite(int(n));
+    ruins += sprite && sprite->parent()->is_named("Ruins");
+  }
+  EXPECT_GT(ruins, 10) << "tanks drive over what is left";
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -6,6 +6,7 @@
 #include "core/message_id.h"
 #include "core/projection.h"
 #include "engine/animation.h"
+#include "engine/tree.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/rules/base_rules.h"
@@ -70,10 +71,9 @@ std::vector<std::string_view> BaseActionBar::actions(const GameCore& core,
   return ids;
 }
 
-void BaseActionBar::show_for(const BuildingView& view, const GameCore& core) {
-  slot_id_ = view.slot_id();
+void BaseActionBar::fill(std::vector<std::string_view> ids) {
   row_->clear();
-  for (const std::string_view id : actions(core, slot_id_)) {
+  for (const std::string_view id : ids) {
     const Action& known = *std::ranges::find(ACTIONS, id, &Action::id);
     const bool main = row_->child_count() == 1;
     const double side = main ? MAIN_SIDE : SIDE;
@@ -88,6 +88,24 @@ void BaseActionBar::show_for(const BuildingView& view, const GameCore& core) {
         ->outline(4, SHADE)
         ->align(TextAlign::CENTRE);
   }
+  shown_ = std::move(ids);
+}
+
+// A button under the player's finger stays until it is released, and none moves aside for the first
+// unit that can be collected.
+void BaseActionBar::refresh(const GameCore& core) {
+  if (!visible() || tree()->input().pointer_down()) return;
+  std::vector<std::string_view> ids = actions(core, slot_id_);
+  const auto lasting = [](std::vector<std::string_view> all) {
+    std::erase(all, "collect");
+    return all;
+  };
+  if (lasting(ids) != lasting(shown_)) fill(std::move(ids));
+}
+
+void BaseActionBar::show_for(const BuildingView& view, const GameCore& core) {
+  slot_id_ = view.slot_id();
+  fill(actions(core, slot_id_));
   position(IsoV2Math::project(view.rect().real().end()));
   visible(true);
   animate(row_)

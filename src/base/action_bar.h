@@ -21,6 +21,8 @@ class BaseActionBar : public ChainedElement<BaseActionBar> {
   static std::vector<std::string_view> actions(const GameCore& core, std::string_view slot_id);
 
   void show_for(const BuildingView& view, const GameCore& core);
+  // What the building offers may have changed while the bar is open.
+  void refresh(const GameCore& core);
   void hide_bar();
   void zoom(double zoom);
   // Moves the buttons up by that many view units, where something else lies over their place.
@@ -33,6 +35,9 @@ class BaseActionBar : public ChainedElement<BaseActionBar> {
   Signal<std::string, std::string> action;  // plot, action
 
  private:
+  void fill(std::vector<std::string_view> ids);
+
+  std::vector<std::string_view> shown_;
   Element* raised_;
   Row* row_;
   std::string slot_id_;

@@ -148,6 +148,7 @@ void BaseView::refresh() {
   IsoV2Layout::built_slots = std::move(built);
   if (other_plots) IsoV2Nav::shared().refresh_slots();
   for (Plot& plot : plots_) refresh_plot(plot);
+  bar_->refresh(core);
   point_the_way();
   arrange_signs();
   if (other_plots) plots_changed();

@@ -114,6 +114,15 @@ TEST_F(BasePlay, actions_lead_to_their_pages) {
   }
 }
 
+TEST_F(BasePlay, open_actions_follow_the_game) {
+  auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
+  base->select("depot");
+  const size_t before = bar->find("Row")->child_count();
+  game().load_state(with(DevStates::mid_game(), "depot", 30, 0));
+  frames(2);
+  EXPECT_EQ(bar->find("Row")->child_count(), before - 1);  // nothing is left to upgrade
+}
+
 // Whatever the zoom, and also at the field's edge, where the camera cannot follow.
 TEST_F(BasePlay, actions_stay_off_the_display) {
   constexpr double DISPLAY = 980;

@@ -71,6 +71,8 @@ App& app() {
 
 void fast_pan(benchmark::State& state) {
   App& app = kelbrin::app();
+  app.frame(1.0 / 60);
+  const size_t before = Texture::bytes_on_card();
   auto* world = app.tree().root().add<WorldView>();
   world->restore_state({{"zoom", double(state.range(0)) / 100}});
   for (int i = 0; i < 60; ++i) app.frame(1.0 / 60);
@@ -78,16 +80,15 @@ void fast_pan(benchmark::State& state) {
   Vec2 way{-150, -60};
   for (auto _ : state) {
     const double begin = thread_time();
-    const Vec2 before = world->camera().position();
+    const Vec2 from = world->camera().position();
     world->camera().pan_by(way);
-    if (world->camera().position().x == before.x) way.x = -way.x;
-    if (world->camera().position().y == before.y) way.y = -way.y;
+    if (world->camera().position().x == from.x) way.x = -way.x;
+    if (world->camera().position().y == from.y) way.y = -way.y;
     app.frame(1.0 / 60);
     longest = std::max(longest, thread_time() - begin);
   }
-  constexpr size_t SCREEN = size_t(WIDTH) * HEIGHT * 4;  // a window has it from the system
   state.counters["longest_ms"] = longest * 1000;
-  state.counters["texture_MB"] = double(Texture::bytes_on_card() - SCREEN) / 1e6;
+  state.counters["texture_MB"] = double(Texture::bytes_on_card() - before) / 1e6;
   world->free();
   app.frame(1.0 / 60);
 }

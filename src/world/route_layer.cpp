@@ -21,8 +21,29 @@ namespace {
 // In view units, whatever the zoom.
 constexpr double ICON_RADIUS = 26, BADGE_RISE = 70, PARKED_RISE = 92;
 constexpr double PARKED_LIFT = 1.2;  // levels
-constexpr double DASH = 16, DASH_GAP = 11, CRAWL = 36;
+constexpr double DASH = 16, DASH_STEP = 27, CRAWL = 36, WAY_WIDTH = 9;
 constexpr Color DARK{0.01f, 0.04f, 0.08f, 0.95f};
+
+// A dash on its dark band, to be repeated.
+const TextureRef& dash_picture() {
+  static const TextureRef made = [] {
+    constexpr int DENSITY = 4;
+    constexpr double BAND = 7, LINE = 4;
+    Pixels pixels(int(DASH_STEP) * DENSITY, int(WAY_WIDTH) * DENSITY);
+    for (int y = 0; y < pixels.height(); ++y) {
+      const double off = std::abs((y + 0.5) / DENSITY - WAY_WIDTH / 2);
+      for (int x = 0; x < pixels.width(); ++x) {
+        if (off < LINE / 2 && x < DASH * DENSITY) {
+          pixels.set(x, y, {255, 255, 255, 255});
+        } else {
+          pixels.set(x, y, {0, 0, 0, uint8_t(off < BAND / 2 ? 90 : 0)});
+        }
+      }
+    }
+    return Texture::from_pixels(pixels, DENSITY);
+  }();
+  return made;
+}
 
 std::string_view main_troop(const Dict& march) {
   std::string_view most;
@@ -162,17 +183,23 @@ void RouteLayer::draw_dome(Canvas& canvas, Vec2 centre) const {
   canvas.stroke(ring, SHIELD.with_opacity(0.8f), line);
 }
 
-// Dashes that crawl to where the column is heading.
+// Dashes that crawl to where the column is heading. However long the way, it is one rectangle.
 void RouteLayer::draw_way(Canvas& canvas, const RouteColumn& column) const {
   constexpr double SHORTEST = 0.5;  // cells
   if (column.from.distance(column.to) < SHORTEST) return;
-  const double px = 1 / camera_.zoom();
-  const std::array way{IsoV2Math::project(column.from), IsoV2Math::project(column.to)};
-  const Rect seen = camera_.seen_rect().grown(10 * px);
-  if (!seen.overlaps(Rect::between(way[0], way[1]).grown(1))) return;
-  canvas.segment(way[0], way[1], {0, 0, 0, 0.35f}, 7 * px);
-  const double crawl = std::fmod(clock_ * CRAWL, DASH + DASH_GAP);
-  canvas.dashes(way, column.color, 4 * px, DASH * px, DASH_GAP * px, crawl * px, seen);
+  const Vec2 from = IsoV2Math::project(column.from), to = IsoV2Math::project(column.to);
+  if (!camera_.seen_rect().overlaps(Rect::between(from, to).grown(10 / camera_.zoom()))) return;
+  const Vec2 way = (to - from).normalized();
+  const Vec2 side = Vec2{-way.y, way.x} * (WAY_WIDTH / 2 / camera_.zoom());
+  const double first = -clock_ * CRAWL / DASH_STEP;
+  const double begin = first - std::floor(first),
+               end = begin + from.distance(to) * camera_.zoom() / DASH_STEP;
+  canvas.set_sampling({.edge = Sampling::Edge::REPEAT});
+  canvas.polygon(std::array{from - side, to - side, to + side, from + side},
+                 std::array{column.color, column.color, column.color, column.color},
+                 std::array{Vec2{begin, 0}, Vec2{end, 0}, Vec2{end, 1}, Vec2{begin, 1}},
+                 dash_picture());
+  canvas.set_sampling({});
 }
 
 void RouteLayer::draw_convoy(Canvas& canvas, const RouteColumn& column) const {
@@ -194,7 +221,7 @@ void RouteLayer::draw_convoy(Canvas& canvas, const RouteColumn& column) const {
       for (int i = 0; i < PUFFS; ++i) {
         const double age = std::fmod(clock_ * 0.8 + double(i) / PUFFS, 1.0);
         const Vec2 drift{7 * std::sin(i * 2.4), 4 * std::cos(i * 1.7) - 10 * age};
-        const double opacity = 0.55 * std::min(age * 6, 1.0) * (1 - age);
+        const double opacity = 0.85 * std::min(age * 6, 1.0) * (1 - age);
         BaseFx::draw(canvas, BaseFx::Picture::CLOUD, ground + back * (0.5 + 1.5 * age) + drift,
                      26 + 34 * age, Color{0.85f, 0.78f, 0.62f, float(opacity)});
       }

@@ -54,6 +54,11 @@ constexpr SideBuilding BASE_LAYOUTS[][3] = {{{"power", 0.5}, {"tesla", 0.55}, {"
                                             {{"factory", 0.4}, {"tesla", 0.55}, {"barracks", 0.45}},
                                             {{"steel", 0.5}, {"power", 0.45}, {"tesla", 0.55}}};
 
+// Only pumps and radars are large enough for their movement to be seen.
+bool moves(std::string_view type) {
+  return type == "derrick" || type == "radar";
+}
+
 constexpr std::string_view ORE[] = {"ore_a", "ore_b", "ore_c"};
 constexpr Vec2 HEAPS[] = {{-0.9, -0.4}, {0.3, -1.0}, {0.8, 0.4}, {-0.3, 0.8}, {0.1, 0.0}};
 constexpr std::string_view CAMPS[] = {"camp_t0", "camp_t1", "camp_t2"};
@@ -73,7 +78,8 @@ const WorldPlate* WorldSites::plate(std::string_view key) const {
 // ── In step with the game ────────────────────────────────────────────────────────────────────────
 
 void WorldSites::refresh(const GameCore& core, const Dict& players) {
-  for (const WorldSite& site : WorldMap::sites()) refresh_site(core, site);
+  const auto power = double(Stats::power(core));
+  for (const WorldSite& site : WorldMap::sites()) refresh_site(core, site, power);
 
   WorldPlate* own = refresh_base(WorldKeys::HOME, WorldRoutes::home_point(core),
                                  BaseRules::level(core, "hq"), true);
@@ -99,9 +105,9 @@ void WorldSites::refresh(const GameCore& core, const Dict& players) {
   }
 }
 
-void WorldSites::refresh_site(const GameCore& core, const WorldSite& site) {
+void WorldSites::refresh_site(const GameCore& core, const WorldSite& site, double power) {
   if (WorldMap::hidden(core, site)) return drop(site.id);
-  if (!has(site.id)) build_site(core, site);
+  if (!has(site.id)) build_site(site);
   Thing& thing = things_.find(site.id)->second;
   if (site.kind == WorldSite::Kind::CAMP) {
     const bool destroyed = !MarchRules::camp_ready(core, site.id);
@@ -111,8 +117,7 @@ void WorldSites::refresh_site(const GameCore& core, const WorldSite& site) {
     thing.plate->set_dim(MarchRules::field_left(core, site.id) <= 0);
   } else {
     // Generals grow with the player.
-    thing.plate->setup(std::to_string(site.level),
-                       WorldMap::site_name(&site, double(Stats::power(core))), GENERAL_NAME);
+    thing.plate->setup(std::to_string(site.level), WorldMap::site_name(&site, power), GENERAL_NAME);
   }
 }
 
@@ -156,7 +161,7 @@ void WorldSites::drop(std::string_view key) {
 
 // ── What it looks like ───────────────────────────────────────────────────────────────────────────
 
-void WorldSites::build_site(const GameCore&, const WorldSite& site) {
+void WorldSites::build_site(const WorldSite& site) {
   const Vec2 centre = site.cell.centre();
   const int64_t level = site.level;
   const std::string level_text = std::to_string(level);
@@ -236,8 +241,10 @@ void WorldSites::add_building(Element& group, std::string_view type, int tier, d
   const Vec2 corner =
       IsoV2Math::project(Vec2{-width / 2.0, -height / 2.0}) - body.anchor * BuildingArt::SCALE;
   holder->add<Sprite>(body.texture)->centred(false)->position(corner)->scale(BuildingArt::SCALE);
-  for (const BuildingArt::Part* part : BuildingArt::parts(type, tier)) {
-    holder->add<BuildingPart>(*part, corner);
+  if (moves(type)) {
+    for (const BuildingArt::Part* part : BuildingArt::parts(type, tier)) {
+      holder->add<BuildingPart>(*part, corner);
+    }
   }
   if (own) return;
   for (const BuildingArt::Part* flag : BuildingArt::foreign(type, tier)) {
@@ -275,7 +282,10 @@ Resources WorldSites::resources() {
   for (const auto& [name, frame] : WorldArt::manifest()) files.emplace_back(frame.path);
   const auto add = [&files](std::string_view type) {
     for (int tier = 0; tier < int(Buildings::TIER_FROM.size()); ++tier) {
-      for (const std::string& path : BuildingArt::files(type, tier)) files.emplace_back(path);
+      const std::vector<std::string> pictures = BuildingArt::files(type, tier);
+      // The building comes first, then what moves on it.
+      const size_t count = moves(type) ? pictures.size() : std::min<size_t>(pictures.size(), 1);
+      files.insert(files.end(), pictures.begin(), pictures.begin() + ptrdiff_t(count));
     }
   };
   add("derrick");

@@ -45,8 +45,8 @@ class WorldSites : public ChainedElement<WorldSites> {
   };
   void drop(std::string_view key);
   Thing& make(std::string_view key, Vec2 centre, WorldPlate* plate, double lift);
-  void refresh_site(const GameCore& core, const WorldSite& site);
-  void build_site(const GameCore& core, const WorldSite& site);
+  void refresh_site(const GameCore& core, const WorldSite& site, double power);
+  void build_site(const WorldSite& site);
   WorldPlate* refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own);
   void add_decor();
 

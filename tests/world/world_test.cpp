@@ -101,6 +101,37 @@ class WorldTest : public testing::Test {
         .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
   }
 
+  // On all bases, with a squad of every other player on its way.
+  void settle_players() {
+    constexpr std::array NAMES{"Vega", "Nord", "Osprey", "Lynx"};
+    const double now = game().now();
+    const auto targets = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP});
+    size_t number = 0;
+    for (const WorldSite* site : WorldMap::nearest(game().core, {WorldSite::Kind::BASE})) {
+      const std::string id = std::to_string(number);
+      net().others.players.set(id, Dict{{"id", id},
+                                        {"name", NAMES[number % 4]},
+                                        {"cell", List{site->cell.x, site->cell.y}},
+                                        {"site", site->id},
+                                        {"hq", 8 + 5 * int(number % 4)},
+                                        {"online", number % 4 != 1}});
+      game().claim_site(site->id, id);
+      if (number % 2) {
+        const double there = net().others.game_time(0);  // the server's clock on the game's
+        net().others.marches.set(id, List{Dict{{"id", 1},
+                                               {"kind", "camp"},
+                                               {"site", targets[number % targets.size()]->id},
+                                               {"phase", "go"},
+                                               {"depart", now - there - 40},
+                                               {"arrive", now - there + 60},
+                                               {"travel", 100},
+                                               {"units", 300}}});
+      }
+      ++number;
+    }
+    net().changed();
+  }
+
   static constexpr const char* SAVE = "/tmp/kelbrin_world_test.json";
   Owner watcher;
   std::string asked;
@@ -230,6 +261,7 @@ TEST_F(WorldTest, pictures_from_near_and_far) {
   for (const Shot& shot : {Shot{"world", 1080, 2340, 0.7, true, "en"},
                            Shot{"world_wide", 1920, 1080, 0.62, false, "en"},
                            Shot{"world_mid", 1080, 2340, 0.27, false, "ru"},
+                           Shot{"world_mid_online", 1920, 1080, 0.3, true, "en"},
                            Shot{"world_far", 1080, 2340, 0.16, false, "en"},
                            Shot{"world_wide_far", 1920, 1080, 0.1, true, "ru"}}) {
     open(shot.width, shot.height);
@@ -247,22 +279,7 @@ TEST_F(WorldTest, pictures_from_near_and_far) {
                                                    {"depart", now - 60},
                                                    {"arrive", now + 40}}});
     game().load_state(state);
-    if (shot.online) {
-      int number = 0;
-      const std::array names{"Vega", "Nord", "Osprey", "Lynx"};
-      for (const WorldSite* site : WorldMap::nearest(game().core, {WorldSite::Kind::BASE})) {
-        const std::string id = std::to_string(number);
-        net().others.players.set(id, Dict{{"id", id},
-                                          {"name", names[size_t(number) % 4]},
-                                          {"cell", List{site->cell.x, site->cell.y}},
-                                          {"site", site->id},
-                                          {"hq", 8 + 5 * (number % 4)},
-                                          {"online", number % 4 != 1}});
-        game().claim_site(site->id, id);
-        if (++number == 12) break;
-      }
-      net().changed();
-    }
+    if (shot.online) settle_players();
     zoom(shot.zoom);
     if (shot.zoom > 0.5) world->select(camp.id);
     frames(90);

@@ -6,6 +6,7 @@
 #include "engine/layer.h"
 #include "engine/scenes.h"
 #include "fields/vehicle_art.h"
+#include "game/catalogue/features.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
 #include "kit/ui_layers.h"
@@ -13,6 +14,7 @@
 #include "world/world_ground.h"
 #include "world/world_icons.h"
 #include "world/world_plate.h"
+#include "world/world_search.h"
 
 namespace kelbrin {
 
@@ -80,6 +82,9 @@ void WorldView::on_ready() {
   game().changed.connect(this, &WorldView::hear);
   net().changed.connect(this, &WorldView::refresh);
   messages().changed.connect(this, &WorldView::refresh);
+  if (Features::on("search")) {
+    add<WorldSearch>()->picked.connect(*this, [this](const std::string& key) { focus(key); });
+  }
   refresh();
   follow_camera();
   frame_steps(true);

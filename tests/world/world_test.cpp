@@ -8,14 +8,15 @@
 #include "core/files.h"
 #include "core/projection.h"
 #include "engine/app.h"
+#include "engine/button.h"
 #include "engine/label.h"
-#include "game/commands.h"
+#include "game/catalogue/features.h"
 #include "game/dev_states.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
 #include "kit/services.h"
 #include "shell/client.h"
-#include "world/world_plate.h"
+#include "world/world_search.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
@@ -85,8 +86,8 @@ class WorldTest : public testing::Test {
     }
     return text;
   }
-  void press(std::string_view button) {
-    Control* found = world->card().find<Control>(button);
+  void press_on(std::string_view button) {
+    Control* found = world->find<Control>(button);
     ASSERT_TRUE(found) << button;
     for (const bool down : {true, false}) {
       app->tree().input().button(found->view_rect().centre(), down);
@@ -155,7 +156,7 @@ TEST_F(WorldTest, first_tap_chooses_second_closes_and_button_leads_to_the_march)
   EXPECT_FALSE(world->card().visible());
 
   tap(middle_of(camp));
-  press("march");
+  press_on("march");
   EXPECT_EQ(asked, "screen.march");
   EXPECT_EQ(asked_with.view("site"), camp.id);
   EXPECT_EQ(world->selected(), "");
@@ -187,7 +188,7 @@ TEST_F(WorldTest, squad_can_be_followed_and_called_back) {
   frames(2);
   tap(middle_of(field));
   EXPECT_EQ(world->selected(), "m7");
-  press("recall");
+  press_on("recall");
   EXPECT_EQ(world->selected(), "m7");
   EXPECT_NE(card_text().find("Returning"), std::string::npos) << card_text();
   EXPECT_FALSE(world->card().find("recall"));
@@ -248,6 +249,44 @@ TEST_F(WorldTest, card_and_its_site_stay_between_header_and_footer) {
       app = nullptr;
     }
   }
+}
+
+TEST(PlayerSearch, lists_beginnings_first_and_bots_only_when_asked_for) {
+  Dict players;
+  const auto add = [&players](std::string_view name, bool online, bool bot) {
+    players.set(name, Dict{{"name", name}, {"online", online}, {"bot", bot}});
+  };
+  add("Stalwart", true, false), add("Tank 10", true, false), add("tank 2", false, false);
+  add("Beta", true, true);
+  const auto found = [&players](std::string_view query) {
+    std::string names;
+    for (const SearchMatch& match : PlayerSearch::matches(query, players, "Takeda")) {
+      names += match.name + ", ";
+    }
+    return names;
+  };
+  EXPECT_EQ(found(" "), "Stalwart, Tank 10, ");
+  EXPECT_EQ(found(" TA "), "Takeda, tank 2, Tank 10, Beta, Stalwart, ");
+  EXPECT_EQ(found("nobody"), "");
+  for (int i = 0; i < 25; ++i) add("Wolf " + std::to_string(i), true, false);
+  EXPECT_EQ(PlayerSearch::matches("wolf", players, "").size(), PlayerSearch::LIMIT);
+}
+
+TEST_F(WorldTest, search_leads_to_a_base) {
+  Features::reveal_all(true);
+  open(720, 1560);
+  Features::reveal_all(false);
+  settle_players();
+  press_on("Search");
+  app->tree().input().type("osp");
+  frames(30);
+  save("world_search");
+  auto* rows = world->find<Column>("Found");
+  ASSERT_GT(rows->child_count(), 0u);
+  static_cast<Button*>(rows->children()[0])->pressed();
+  frames(60);
+  EXPECT_TRUE(WorldKeys::is_player(world->selected())) << world->selected();
+  EXPECT_NE(card_text().find("Osprey"), std::string::npos);
 }
 
 TEST_F(WorldTest, pictures_from_near_and_far) {

@@ -67,10 +67,9 @@ WorldSearch::WorldSearch() {
 
   dialog_ = add<Layer>(UiLayers::SEARCH)->visible(false);
   shade_ = dialog_->add<ColorRect>(Color{0, 0, 0, 0.55f})->fill()->pointer(Pointer::STOP);
-  panel_ = dialog_->add<Panel>()->look("CardPanel");
+  panel_ = dialog_->add<Panel>()->look("ModalPanel");
   panel_->name("SearchPanel");
-  Column* column =
-      panel_->add<Margins>(Edges::all(UiKit::GAP_TIGHT))->add<Column>()->gap(UiKit::GAP_TIGHT);
+  Column* column = panel_->add<Column>()->gap(UiKit::GAP_TIGHT);
   Row* header = column->add(UiKit::row(10));
   header->add(UiKit::label("Find player"_t, 30, UiKit::GOLD))->expand_x();
   header->add(UiKit::close_button())->on_press([this] { close(); });
@@ -112,6 +111,7 @@ void WorldSearch::close() {
 
 void WorldSearch::fill() {
   rows_->clear();
+  message_->visible(true);
   const Dict& players = net().others.players;
   const bool all = trimmed(field_->text()).empty();
   const auto found = PlayerSearch::matches(field_->text(), players, game().profile().text("name"));
@@ -123,7 +123,7 @@ void WorldSearch::fill() {
   if (found.empty()) {
     message_->text(all ? "Nobody online right now."_t : "Nobody with that name."_t);
   } else {
-    message_->text(all ? Text("Online now:"_t) : Text());
+    message_->text("Online now:"_t)->visible(all);
   }
   for (const SearchMatch& match : found) {
     rows_->add(UiKit::button(caption(match), UiKit::DARK, {0, 66}, 22))

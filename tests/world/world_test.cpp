@@ -246,6 +246,7 @@ TEST_F(WorldTest, card_and_its_site_stay_between_header_and_footer) {
         EXPECT_TRUE(free.contains(middle)) << where;
         EXPECT_FALSE(card.contains(middle)) << where;
       }
+      save("world_card_" + std::string(language) + "_" + std::to_string(width));
       app = nullptr;
     }
   }

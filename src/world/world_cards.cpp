@@ -4,6 +4,7 @@
 
 #include "core/format.h"
 #include "core/projection.h"
+#include "core/text.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
@@ -87,7 +88,8 @@ void add_field(CardContent& card, const GameCore& core, const WorldSite& site) {
   const double carry = std::floor(MarchRules::load_of(core, best));
   card.lines = {
       {tr(WorldMap::field_about(site.res)), TEXT},
-      {I18n::fmt("Gives: %s · reserve %s"_t, {Res::lower_name_of(site.res), Res::short_text(left)}),
+      {I18n::fmt("Gives: %s · reserve %s"_t,
+                 {to_lower(Res::name_of(site.res)), Res::short_text(left)}),
        GOLD},
       {I18n::fmt("Gathering: %s per hour per squad"_t,
                  {Res::short_text(std::floor(WorldMap::gather_rate(site.level)))})},

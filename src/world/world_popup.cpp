@@ -38,7 +38,7 @@ BoxRef ground() {
 
 WorldPopup::WorldPopup() {
   name("Card")->own("panel", ground());
-  Column* column = add<Column>()->gap(6)->pointer(Pointer::IGNORE);
+  Column* column = add<Column>()->gap(8)->pointer(Pointer::IGNORE);
   title_ = column->add(UiKit::label({}, 26, UiKit::TEXT, true));
   title_->name("Title")->font(Font::bold());
   lines_ = column->add<Column>()->name("Lines")->gap(2)->pointer(Pointer::IGNORE);

@@ -3,6 +3,7 @@
 #include "core/messages.h"
 #include "game/catalogue/features.h"
 #include "game/dev_states.h"
+#include "game/rules/world_map.h"
 #include "player.h"
 #include "shell/hud_screens.h"
 #include "shell/page_window.h"
@@ -139,6 +140,16 @@ void WholeWay::visit_the_world() {
   ASSERT_TRUE(until([this] { return !shell().switching(); }));
   EXPECT_EQ(hud().field_mode(), HudChrome::MODE_WORLD);
   station("world");
+  auto& world = *shell().field()->as<WorldView>();
+  const WorldSite& camp = *WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).front();
+  world.focus(camp.id);
+  frames(60);
+  station("camp");
+  tap("march", true);
+  frames(20);
+  EXPECT_EQ(hud().is_overlay_open(), Features::screen("screen.march"));
+  station("march");
+  while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
 
   tap("FieldToggle");
   ASSERT_TRUE(

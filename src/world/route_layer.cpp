@@ -222,7 +222,7 @@ void RouteLayer::draw_convoy(Canvas& canvas, const RouteColumn& column) const {
         const double age = std::fmod(clock_ * 0.8 + double(i) / PUFFS, 1.0);
         const Vec2 drift{7 * std::sin(i * 2.4), 4 * std::cos(i * 1.7) - 10 * age};
         const double opacity = 0.85 * std::min(age * 6, 1.0) * (1 - age);
-        BaseFx::draw(canvas, BaseFx::Picture::CLOUD, ground + back * (0.5 + 1.5 * age) + drift,
+        BaseFx::draw(canvas, BaseFx::Picture::CLOUD, ground + back * (0.9 + 1.8 * age) + drift,
                      26 + 34 * age, Color{0.85f, 0.78f, 0.62f, float(opacity)});
       }
     }

@@ -9,6 +9,7 @@
 #include "game/catalogue/features.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
+#include "kit/popups.h"
 #include "kit/ui_layers.h"
 #include "shell/client.h"
 #include "world/world_ground.h"
@@ -79,6 +80,7 @@ void WorldView::on_ready() {
   camera_->set_input_enabled(true);
   camera_->field_tapped.connect(this, &WorldView::tap);
   card_->action.connect(this, &WorldView::act);
+  UiBack::add(card_, [this] { select({}, false); });
   game().changed.connect(this, &WorldView::hear);
   net().changed.connect(this, &WorldView::refresh);
   messages().changed.connect(this, &WorldView::refresh);

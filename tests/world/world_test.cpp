@@ -14,6 +14,7 @@
 #include "game/dev_states.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
+#include "kit/popups.h"
 #include "kit/services.h"
 #include "shell/client.h"
 #include "world/world_search.h"
@@ -154,6 +155,11 @@ TEST_F(WorldTest, first_tap_chooses_second_closes_and_button_leads_to_the_march)
   tap(middle_of(site_of(WorldSite::Kind::FIELD, "gold")));
   EXPECT_EQ(world->selected(), "");
   EXPECT_FALSE(world->card().visible());
+
+  tap(middle_of(camp));
+  EXPECT_TRUE(UiBack::back());
+  EXPECT_EQ(world->selected(), "");
+  frames();
 
   tap(middle_of(camp));
   press_on("march");

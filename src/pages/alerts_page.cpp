@@ -72,9 +72,7 @@ void AlertsPage::fill() {
 
   body_->column()
       ->add(button("How raids and shields work — handbook"_t, DARK, {0, BUTTON_H}, 24))
-      ->on_press([this] {
-        page_requested("screen.guide", {{"topic", "defense"}});
-      });
+      ->on_press([this] { page_requested("screen.guide", {{"topic", "defense"}}); });
   count_down();
 }
 
@@ -196,9 +194,7 @@ void AlertsPage::show_rally(const WarAlert& alert) {
   }
   rows->add(button(alert.joined ? "You're in the rally"_t : "Join with squad"_t, RED))
       ->disabled(alert.joined || !gathering)
-      ->on_press([this, id = alert.id] {
-        page_requested("screen.march", {{"rally", id}});
-      });
+      ->on_press([this, id = alert.id] { page_requested("screen.march", {{"rally", id}}); });
 }
 
 }  // namespace kelbrin

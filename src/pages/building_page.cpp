@@ -146,9 +146,7 @@ void BuildingPage::show_next_level() {
   if (!lack.empty()) {
     rows->add(button(I18n::fmt("Buy the missing for %d ◆"_t, {ItemRules::lack_diamonds(lack)}),
                      GOLDEN, {0, CONTROL_H}, 24))
-        ->on_press([lack] {
-          game().act("buy_lack", {{"lack", lack}});
-        });
+        ->on_press([lack] { game().act("buy_lack", {{"lack", lack}}); });
   }
   // Right above the buttons that it blocks, in view wherever the page is scrolled to.
   if (!reason.empty()) {

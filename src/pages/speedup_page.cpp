@@ -74,9 +74,7 @@ void SpeedupPage::show_quick_ways(Column* about, double left) {
     ways->add(button(I18n::fmt("Finish · %d ◆"_t, {price}), GOLDEN))
         ->expand_x()
         ->disabled(core.res(Res::DIAMONDS) < static_cast<double>(price))
-        ->on_press([this] {
-          game().act("finish_diamonds", {{"timer", timer_}});
-        });
+        ->on_press([this] { game().act("finish_diamonds", {{"timer", timer_}}); });
   }
   if (AllianceRules::can_request(core, timer_)) {
     ways->add(button("Alliance help"_t, GREEN))->expand_x()->on_press([this] {

@@ -33,7 +33,9 @@ class Newcomer : public Player, public testing::WithParamInterface<Way> {
     return form && form->is_open();
   }
   bool is_playing() { return scene()->as<GameShell>() && !root().find("Register"); }
-  static std::string text(std::string_view id) { return std::string(messages().text(MessageId::from_data(id))); }
+  static std::string text(std::string_view id) {
+    return std::string(messages().text(MessageId::from_data(id)));
+  }
 };
 
 TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {

@@ -34,7 +34,7 @@ constexpr std::string_view SLOT_TARGET = "slot:";
 bool all_revealed = false;
 
 // Ids that no switch governs are on.
-bool judge(std::string_view id, std::string_view Switch::*member) {
+bool judge(std::string_view id, std::string_view Switch::* member) {
   if (id.empty() || all_revealed) return true;
   for (const Switch& one : SWITCHES) {
     if (one.*member == id) return one.on;

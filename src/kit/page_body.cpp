@@ -165,7 +165,8 @@ void PageBody::fit() {
   const bool has_side = side_->child_count() > 0, both = wide && has_side;
   side_->visible(has_side);
   side_area_->visible(both);
-  head_room_->visible(head_->child_count() > 0);
+  head_room_->visible(
+      std::ranges::any_of(head_->children(), [](const Element* part) { return part->visible(); }));
   foot_->visible(foot_->child_count() > 0);
   decisions_->visible(decisions_->child_count() > 0);
   const bool has_foot = foot_->visible() || decisions_->visible();

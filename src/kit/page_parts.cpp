@@ -20,9 +20,14 @@ Column* head_card(Element* container, CardHead head) {
   return column;
 }
 
-Column* section(Element* container, Text title) {
+Column* section(Element* container, Text title, bool dot) {
   Column* column = container->add<Column>()->gap(GAP);
-  column->add(heading(std::move(title)));
+  Plate* bar = column->add(heading(std::move(title)));
+  if (dot) {
+    constexpr double BEHIND = 20;  // from the end of the title, which is in the middle
+    const auto* text = static_cast<Control*>(bar->children().front());
+    bar->add(badge_dot(-1))->pin(CENTRE, {18, 18}, {text->natural_width() / 2 + BEHIND, 0});
+  }
   return card(column, GAP_TIGHT);
 }
 
@@ -45,7 +50,7 @@ std::unique_ptr<PairRow> title_row(Text title, Text aside, const Color& aside_co
   return std::make_unique<PairRow>(std::move(left), std::move(right));
 }
 
-Row* item_row(Element* container, const TileRow& item) {
+Row* item_row(Element* container, const TileRow& item, const Color& note_color) {
   constexpr double TILE = 84;
   constexpr Edges PADDING{GAP, 18, GAP, 18};
   Panel* panel = container->add<Panel>()->look("CardPanel")->pointer(Pointer::PASS);
@@ -53,7 +58,7 @@ Row* item_row(Element* container, const TileRow& item) {
   row->add<TileIcon>(item, TILE)->fit_y(Fit::CENTRE);
   Column* texts = row->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
   texts->add(label(item.title, 24, TEXT, true))->font(Font::bold());
-  if (!item.note.empty()) texts->add(label(item.note, 20, DIM, true));
+  if (!item.note.empty()) texts->add(label(item.note, 20, note_color, true));
   return row;
 }
 

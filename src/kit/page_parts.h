@@ -27,8 +27,8 @@ struct CardHead {
 // Begins a card and answers its column, for the rows below.
 Column* head_card(Element* container, CardHead head);
 
-// A heading with a card below it.
-Column* section(Element* container, Text title);
+// A heading with a card below it. A dot on it tells that something in there can be taken now.
+Column* section(Element* container, Text title, bool dot = false);
 
 // What a page is about, large and on a pool of light.
 std::unique_ptr<Container> stage(std::unique_ptr<Control> shown, double height);
@@ -38,7 +38,7 @@ std::unique_ptr<PairRow> title_row(Text title, Text aside = {}, const Color& asi
                                    int size = 26);
 
 // A card with a tile, title and note of that item, and room at the end: add buttons to the row.
-Row* item_row(Element* container, const TileRow& item);
+Row* item_row(Element* container, const TileRow& item, const Color& note_color = DIM);
 // For the ends of rows: as high as a text field.
 std::unique_ptr<Button> small_button(Text text, std::string_view role = DARK);
 

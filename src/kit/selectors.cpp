@@ -20,7 +20,7 @@ void Selector::set_items(std::vector<Option> options) {
   current_.clear();
   for (const Option& option : options) {
     Button* button = row_->add<Button>(option.title)->look("SegmentOff")->expand_x();
-    button->on_press([this, id = option.id] { select(id); });
+    button->on_press([this, id = option.id] { id == current_ ? selected_again() : select(id); });
     build(*button, option);
     entries_.push_back({option.id, button});
   }

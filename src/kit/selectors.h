@@ -27,6 +27,7 @@ class Selector : public Chained<Selector, Panel> {
   const std::string& current() const { return current_; }
 
   Signal<const std::string&> selected;
+  Signal<> selected_again;  // a press on the chosen one: leads back to the top of its content
 
  protected:
   struct Entry {

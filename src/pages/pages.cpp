@@ -7,9 +7,18 @@
 #include "engine/scenes.h"
 #include "pages/alerts_page.h"
 #include "pages/building_page.h"
+#include "pages/guide_page.h"
+#include "pages/inventory_page.h"
+#include "pages/mail_page.h"
 #include "pages/march_page.h"
+#include "pages/profile_page.h"
+#include "pages/rewards_page.h"
+#include "pages/settings_page.h"
 #include "pages/speedup_page.h"
+#include "pages/store_page.h"
 #include "pages/troops_page.h"
+#include "pages/updates_page.h"
+#include "pages/vehicles_page.h"
 
 namespace kelbrin {
 
@@ -26,8 +35,17 @@ void add_pages() {
   add<BuildingPage>("screens/building_page");
   add<SpeedupPage>("screens/speedup");
   add<TroopsPage>("screens/troops");
+  add<VehiclesPage>("screens/tech");
   add<MarchPage>("screens/march");
   add<AlertsPage>("screens/hunt");
+  add<StorePage>("screens/store");
+  add<InventoryPage>("screens/inventory");
+  add<RewardsPage>("screens/rewards");
+  add<MailPage>("screens/mail");
+  add<ProfilePage>("screens/profile");
+  add<SettingsPage>("screens/settings");
+  add<GuidePage>("screens/guide");
+  add<UpdatesPage>("screens/updates");
 }
 
 }  // namespace kelbrin

@@ -69,6 +69,21 @@ class PageTest : public testing::Test {
     }
     return nullptr;
   }
+  // The row, card or tile with that text in it.
+  Button* entry(std::string_view text) {
+    for (Button* one : window->all_below<Button>()) {
+      for (Label* label : one->all_below<Label>()) {
+        if (label->seen() && label->text().shown() == text) return one;
+      }
+    }
+    return nullptr;
+  }
+  Link* link(std::string_view text) {
+    for (Link* one : window->all_below<Link>()) {
+      if (one->seen() && one->text().shown() == text) return one;
+    }
+    return nullptr;
+  }
   void press_control(Control* control) {
     ASSERT_TRUE(control);
     if (auto* area = control->above<ScrollArea>()) area->show(*control), frames();
@@ -78,7 +93,8 @@ class PageTest : public testing::Test {
   }
   void press(std::string_view text) {
     SCOPED_TRACE(text);
-    press_control(button(text));
+    Button* found = button(text);
+    press_control(found ? static_cast<Control*>(found) : link(text));
   }
   // All that is written on the page, one text a line.
   std::string written() {

@@ -1,0 +1,137 @@
+#include "pages/inventory_page.h"
+
+#include <algorithm>
+
+#include "game/catalogue/items.h"
+#include "game/i18n.h"
+#include "kit/lists.h"
+#include "kit/page_parts.h"
+#include "kit/selectors.h"
+#include "kit/tiles.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+
+using namespace UiKit;
+using Chrome::grouped_number;
+
+namespace {
+
+// Of one category, the lowest grade first.
+std::vector<TileRow> owned(const GameCore& core, std::string_view category) {
+  std::vector<std::string> ids = core.section("items").keys();
+  std::erase_if(ids, [&](const std::string& id) {
+    return core.item_count(id) <= 0 || Items::cat_of(id) != category;
+  });
+  std::ranges::sort(ids, {},
+                    [](const std::string& id) { return std::pair(Items::grade_of(id), id); });
+  std::vector<TileRow> rows;
+  for (const std::string& id : ids) {
+    TileRow row = UiItems::tile(id);
+    row.note = "×" + grouped_number(core.item_count(id));
+    rows.push_back(std::move(row));
+  }
+  return rows;
+}
+
+}  // namespace
+
+Text InventoryPage::info_text() const {
+  return "Items come from quests, events, conquest and the shop. Chests open by a drop table shown "
+         "in their description."_t;
+}
+
+void InventoryPage::on_ready() {
+  body_ = add<PageBody>([this] { fill(); });
+  auto* tabs = body_->head()->add<TabStrip>();
+  std::vector<Option> categories;
+  for (const std::string_view id : Items::CATS) {
+    categories.push_back({std::string(id), Items::cat_name(id)});
+  }
+  tabs->set_items(std::move(categories));
+  tabs->select(params.text("tab"));
+  tabs->selected.connect(*body_, [this](const std::string& category) {
+    item_.clear();
+    body_->open(category);
+  });
+  body_->refresh_on(game().changed, {ChangeTopic::ITEMS, ChangeTopic::ALL});
+  body_->open(tabs->current());
+}
+
+void InventoryPage::fill() {
+  constexpr size_t COLUMNS = 4;
+  std::vector<TileRow> rows = owned(game().core, body_->view());
+  if (rows.empty()) {
+    body_->column()->add(empty("Nothing here yet."_t));
+    return;
+  }
+  if (std::ranges::find(rows, item_, &TileRow::id) == rows.end()) item_ = rows.front().id;
+  show_item();
+  while (rows.size() < COLUMNS) rows.push_back({.spacer = true});
+  auto* grid = body_->column()->add<CardGrid>(COLUMNS);
+  grid->set_items(rows);
+  grid->select(item_);
+  grid->picked.connect(*grid, [this](const std::string& id) {
+    item_ = id;
+    body_->refresh();
+  });
+}
+
+void InventoryPage::show_item() {
+  const int64_t have = game().core.item_count(item_);
+  const ItemUse use = Items::use_of(item_);
+  auto picture = std::make_unique<TileIcon>(UiItems::tile(item_), 120);
+  Column* about = head_card(body_->side(), {.title = Items::name_of(item_),
+                                            .about = Items::about(item_),
+                                            .picture = std::move(picture)});
+  about->add(pair("Owned"_t, grouped_number(have)));
+  if (use.kind == ItemUse::Kind::CHEST) {
+    for (const auto& [bundle, chance] : Items::chest_odds(use.target)) {
+      about->add(
+          pair(UiItems::bundle_text(bundle), std::to_string(to_nearest(chance)) + "%", TEXT, 20));
+    }
+  }
+  if (use.kind == ItemUse::Kind::SPEED) {
+    about->add(
+        label("Speedups are used on a timer: tap \"Speed up\" on a build, training or "
+              "research."_t,
+              20, DIM, true));
+  }
+  offer_use(have);
+}
+
+void InventoryPage::offer_use(int64_t have) {
+  using Kind = ItemUse::Kind;
+  const auto lead = [this](Text text, std::string_view screen, const Dict& with = {}) {
+    body_->decide(std::move(text), LIGHT)->on_press([this, screen, with] {
+      page_requested(std::string(screen), with);
+    });
+  };
+  switch (Items::use_of(item_).kind) {
+    case Kind::NONE:
+    case Kind::SPEED:
+      return;
+    case Kind::XP:
+    case Kind::SHARDS:
+      return lead("To heroes"_t, "screen.heroes", {{"tab", "roster"}});
+    case Kind::RECRUIT:
+      return lead("To recruiting"_t, "screen.heroes", {{"tab", "recruit"}});
+    case Kind::RENAME:
+      return lead("Change name"_t, "screen.profile");
+    default:
+      break;
+  }
+  std::vector<int64_t> counts{1};
+  if (have >= 10) counts.push_back(10);
+  if (have > 1 && have != 10) counts.push_back(have);
+  for (const int64_t count : counts) {
+    const bool all = count == have && have > 1;
+    body_
+        ->decide(all ? I18n::fmt("All (%d)"_t, {count}) : "×" + std::to_string(count),
+                 count == 1 ? LIGHT : DARK)
+        ->on_press(
+            [item = item_, count] { game().act("use_item", {{"item", item}, {"count", count}}); });
+  }
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,26 @@
+// The backpack: items by category, what the chosen one is for, and using it.
+#pragma once
+
+#include "kit/page_body.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+// Opened with {tab} of a category, or with nothing.
+class InventoryPage : public Chained<InventoryPage, Page> {
+ public:
+  Text info_text() const override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fill();
+  void show_item();
+  void offer_use(int64_t have);
+
+  PageBody* body_;
+  std::string item_;  // the chosen one
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,30 @@
+// Everything that piles up by itself and waits to be taken, one section each.
+#pragma once
+
+#include "kit/page_body.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+class RewardsPage : public Chained<RewardsPage, Page> {
+ public:
+  Text info_text() const override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fill();
+  void show_login(Element* place);
+  void show_chests(Element* place);
+  void show_vip(Element* place);
+  void show_trophies(Element* place);
+  void show_gifts(Element* place);
+  void show_mail(Element* place);
+  // A button that leads to where more can be earned.
+  void lead(Element* place, Text text, std::string_view screen, const Dict& with = {});
+
+  PageBody* body_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,21 @@
+// Which content was downloaded, and when.
+#pragma once
+
+#include "kit/page_body.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+class UpdatesPage : public Chained<UpdatesPage, Page> {
+ public:
+  Text info_text() const override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fill();
+  PageBody* body_;
+};
+
+}  // namespace kelbrin

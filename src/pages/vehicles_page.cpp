@@ -1,0 +1,57 @@
+#include "pages/vehicles_page.h"
+
+#include "content/modules.h"
+#include "duel/duel_effects.h"
+#include "kit/module_art.h"
+#include "kit/selectors.h"
+#include "pages/tank_stats.h"
+#include "pages/unit_view_3d.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+
+Text VehiclesPage::info_text() const {
+  return "Pick your arena tank here: you take it to training and challenges. In the arena your "
+         "shot "
+         "grows with stars: ★1 at the start, each star you pick up adds the next. On an expedition "
+         "(a march on the world map) the tank goes with the squad and gives its bonus; one tank "
+         "per march at a time."_t;
+}
+
+void VehiclesPage::on_ready() {
+  body_ = add<PageBody>([this] { fill(); });
+  std::vector<Option> tanks;
+  for (const TankKind& tank : Tanks::kinds()) {
+    const ModuleFile icon = Modules::file(Modules::find("tanks", tank.id), tank.icon);
+    tanks.push_back({tank.id, tank.name, ModuleArt::texture(icon)});
+  }
+  auto* tabs = body_->head()->add<TabStrip>();
+  tabs->set_items(std::move(tanks));
+  const std::string wanted = params.text("tank");
+  tabs->select(Tanks::find(wanted) ? wanted : net().duels.arena_tank());
+  tabs->selected.connect(*body_, [this](const std::string& kind) { body_->open(kind); });
+  body_->refresh_on(game().changed, {ChangeTopic::PROFILE, ChangeTopic::MARCHES, ChangeTopic::ALL});
+  body_->open(tabs->current());
+}
+
+void VehiclesPage::fill() {
+  constexpr double MODEL_HEIGHT = 230;
+  const std::string kind = body_->view();
+  if (kind.empty()) return;  // no tank at all
+  Row* about = TankStats::head(body_->side(), kind, DuelEffects::tank(kind).name);
+  if (const ModelRef model = UnitView3D::tank(kind)) {
+    body_->keep("model of " + kind, about, [&] { return UnitView3D::make(model, MODEL_HEIGHT); })
+        ->expand_x()
+        ->move_to(0);
+  }
+  TankStats::fill(body_->column(), kind);
+
+  const bool chosen = net().duels.arena_tank() == kind;
+  body_
+      ->decide(chosen ? "Selected for arena"_t : "Select for arena"_t,
+               chosen ? UiKit::DARK : UiKit::LIGHT)
+      ->disabled(chosen)
+      ->on_press([kind] { game().act("arena_tank", {{"tank", kind}}); });
+}
+
+}  // namespace kelbrin

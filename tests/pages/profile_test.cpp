@@ -1,0 +1,75 @@
+// Profile and settings.
+#include "engine/text_field.h"
+#include "kit/chrome.h"
+#include "page_test.h"
+#include "shell/sound_service.h"
+
+namespace kelbrin {
+namespace {
+
+class ProfilePages : public PageTest {};
+
+TEST_F(ProfilePages, pictures) {
+  root().add<SoundService>();
+  save("profile", "screen.profile");
+  for (const char* section : {"", "game", "account", "privacy", "language"}) {
+    save(std::string("settings_") + section, "screen.settings", {{"section", section}});
+  }
+  Features::reveal_all(true);
+  state.own_dict("profile").set("name", "Верховный Главк");
+  save("profile_all", "screen.profile");
+}
+
+TEST_F(ProfilePages, name_and_face_change) {
+  state.own_dict("profile").set("avatar", 2);
+  open("screen.profile");
+  press("Change name");
+  auto* field = window->all_below<TextField>().at(0);
+  field->text("  Kestrel ");
+  press("Change");
+  EXPECT_EQ(game().profile().text("name"), "Kestrel");
+  EXPECT_TRUE(reads("Kestrel"));
+
+  press("Change avatar");
+  EXPECT_TRUE(button("Save")->disabled());
+  std::vector<Button*> faces;
+  for (Button* one : window->all_below<Button>()) {
+    if (one->look().starts_with("Card")) faces.push_back(one);
+  }
+  ASSERT_EQ(faces.size(), Chrome::AVATARS.size());
+  EXPECT_EQ(faces[1]->look(), "CardOn");
+  press_control(faces[4]);
+  press("Save");
+  EXPECT_EQ(game().profile().whole("avatar"), 5);
+}
+
+TEST_F(ProfilePages, settings_lead_back_to_the_profile) {
+  open("screen.settings");
+  press_control(entry("Privacy"));
+  EXPECT_TRUE(reads("This section is coming soon."));
+  EXPECT_TRUE(window->page()->go_back());
+  frames();
+  EXPECT_TRUE(entry("Account"));
+  EXPECT_TRUE(window->page()->go_back());
+  EXPECT_EQ(asked_page, "screen.profile");
+}
+
+// Opening a section changes nothing; the choice does.
+TEST_F(ProfilePages, language_and_sound_follow_the_choice) {
+  root().add<SoundService>();
+  SoundService::find()->set_on(false);
+  lang().set_locale("ru");
+  open("screen.settings", {{"section", "game"}});
+  EXPECT_FALSE(SoundService::find()->is_on());
+  open("screen.settings", {{"section", "language"}});
+  EXPECT_EQ(lang().locale(), "ru");
+  press("English");
+  EXPECT_EQ(lang().locale(), "en");
+  EXPECT_EQ(asked_with.text("section"), "language");
+  open("screen.settings", {{"section", "game"}});
+  press("On");
+  EXPECT_TRUE(SoundService::find()->is_on());
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -72,7 +72,7 @@ TEST_F(StorePages, merchant_stock_follows_the_clock) {
   ManualClock time(clock().unix_time());
   Clock* const before = replace_clock(&time);
   open("screen.store", {{"tab", "merchant"}});
-  const auto first_title = [this] {
+  const auto first_title = [] {
     const auto offers = ShopRules::merchant_offers(game().core);
     const std::string name(UiItems::tile(offers[0].goods->item).title.shown());
     return offers[0].goods->count > 1 ? name + " ×" + std::to_string(offers[0].goods->count) : name;

@@ -33,7 +33,14 @@ TEST_F(VehiclesPages, the_arena_tank_is_chosen_and_shown_first) {
 // Who compares the tanks' march bonuses does not want to choose them again and again.
 TEST_F(VehiclesPages, the_chosen_section_holds_for_all_tanks) {
   const TankKind& first = Tanks::kinds()[0];
-  state.set("marches", List{Dict{{"id", 1}, {"tank", first.id}, {"phase", "go"}}});
+  const double now = state.num("clock");
+  state.set("marches", List{Dict{{"id", 1},
+                                 {"kind", "field"},
+                                 {"tank", first.id},
+                                 {"phase", "go"},
+                                 {"depart", now},
+                                 {"arrive", now + 900},
+                                 {"travel", 900}}});
   open("screen.tech", {{"tank", first.id}});
   EXPECT_TRUE(reads(TankStats::weapon_text(first.id, 1)));
   press("Expedition");

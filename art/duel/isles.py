@@ -5,7 +5,7 @@ import random
 
 from objects import DECKS, EDGE_BANDS, LEVEL, OBJECTS
 
-SIZE, MARGIN, RIM = 64, 16, 1
+SIZE, MARGIN, RIM = 64, 36, 1
 SHORE = EDGE_BANDS["slope"] + EDGE_BANDS["foot"] + EDGE_BANDS["safe"] + 0.25  # land around each top
 
 # Sides and bridges lie on even cells, bridges two cells away from the corners: cliff pieces are 4 or 2 cells long.

@@ -52,7 +52,10 @@ DuelDemo::DuelDemo(const CommandLine& line)
 void DuelDemo::set_up(DuelSim& sim) const {
   if (countdown_) sim.start_in = DuelSim::COUNTDOWN;
   DuelTankState& own = sim.tanks[side];
-  if (star_ > 0) own.star = std::min(star_, DuelSim::STARS);
+  if (star_ > 0) {
+    own.star = std::min(star_, DuelSim::STARS);
+    own.hp = sim.max_hp(own);
+  }
   for (const std::string& id : effects_) {
     const int effect = sim.tables().effect_index(id);
     if (effect >= 0) sim.apply_effect(own, effect);

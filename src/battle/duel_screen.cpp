@@ -6,6 +6,7 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "core/projection.h"
+#include "core/text.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_contact.h"
 #include "duel/duel_host.h"
@@ -29,7 +30,16 @@ constexpr double FOLLOW = 12;        // share of the way to a reported pose, a s
 constexpr double CAMERA_FOLLOW = 6;
 constexpr double LOOK_AHEAD = 170;  // view units: the own tank stands below the middle
 constexpr double END_DELAY = 5;     // seconds to look at a burning tank
+constexpr double MENU_DELAY = 2;    // and at the result
 constexpr double NOTE_JUMP = 0.25;  // cells; larger corrections are told to the host
+
+// Players call each other by their names, not by their rank.
+std::string nick(std::string_view name) {
+  constexpr std::string_view RANK = "General ";
+  std::string plain = trimmed(name);
+  if (plain.starts_with(RANK) && plain.size() > RANK.size()) plain = plain.substr(RANK.size());
+  return plain.empty() ? "General" : plain;
+}
 
 // How old the foe is as this player sees it: the way of the message, half a step of the host, half
 // of our own sending, and what the shown pose lags behind.
@@ -43,35 +53,38 @@ double view_lag(double ping) {
 Resources DuelScreen::resources() {
   Resources files = World3dField::resources();
   files.emplace_back("duel/duel_tank.glsl");
+  std::ranges::copy(DuelFx::resources(), std::back_inserter(files));
   return files;
 }
 
 DuelScreen::DuelScreen(DuelDemo demo)
     : demo_(std::move(demo)), is_demo_(demo_.wanted || net().duels.duel.empty()) {
   const Dict record = is_demo_ ? Dict() : net().duels.duel;
-  side_ = is_demo_ ? demo_.side : int(record.whole("side") == 1);
+  const int side = is_demo_ ? demo_.side : int(record.whole("side") == 1);
   match_ = record.whole("match", -1);
 
   std::shared_ptr<const DuelMap> map = DuelMap::named(record.text("map", DuelMap::DEFAULT));
   if (!map) map = DuelMap::named(DuelMap::DEFAULT);
   std::array<std::string, 2> tanks;
   if (is_demo_) {
-    tanks[side_] = demo_.tanks[0].empty() ? net().duels.arena_tank() : demo_.tanks[0];
-    tanks[1 - side_] = demo_.tanks[1];
+    tanks[side] = demo_.tanks[0].empty() ? net().duels.arena_tank() : demo_.tanks[0];
+    tanks[1 - side] = demo_.tanks[1];
   } else {
     const List kinds = record.list("tanks");
-    for (const int side : {0, 1}) tanks[side] = kinds[side].text();
+    for (const int whose : {0, 1}) tanks[whose] = kinds[whose].text();
   }
   sim_ = std::make_unique<DuelSim>(map, DuelBalance::tables(), tanks);
+  seat_ = {sim_.get(), side};
   if (is_demo_) demo_.set_up(*sim_);
-  own_.emplace(sim_->tanks[side_]);
-  foe_ = sim_->tanks[1 - side_];
+  own_.emplace(sim_->tanks[side]);
+  foe_ = sim_->tanks[1 - side];
 
   field_ = add<World3dField>(map);
-  for (const int side : {0, 1}) {
-    const DuelTank& kind = sim_->kind_of(sim_->tanks[side]);
-    views_[side] = field_->units().add<DuelTankView>(*map, kind.id, kind.length, side == side_);
+  for (const int whose : {0, 1}) {
+    const DuelTank& kind = sim_->kind_of(sim_->tanks[whose]);
+    views_[whose] = field_->units().add<DuelTankView>(*map, kind.id, kind.length, whose == side);
   }
+  show_ = std::make_unique<DuelShow>(*field_, seat_, views_);
   place_tanks();
   FieldCamera& camera = field_->camera();
   camera.zoom_min = std::min(camera.zoom_min, demo_.zoom);
@@ -81,22 +94,30 @@ DuelScreen::DuelScreen(DuelDemo demo)
 }
 
 void DuelScreen::on_ready() {
-  build_controls();
+  build_hud();
   if (!is_demo_) connect_net();
   fixed_steps(true);
   frame_steps(true);
   if (!demo_.picture.empty()) start(play_script());
 }
 
-void DuelScreen::build_controls() {
-  auto* layer = add<Layer>(UiLayers::DUEL_HUD);
-  std::unique_ptr<DuelControls> made = DuelControls::make();
-  if (!made) return;
-  controls_ = layer->add(std::move(made));
-  controls_->fire.connect(this, &DuelScreen::ask_shot);
-  const auto build = [this] { controls_->build(tree()->view_size(), SafeInsets::margins(tree())); };
-  tree()->view_resized.connect(*this, build);
-  build();
+void DuelScreen::build_hud() {
+  hud_ = add<DuelHud>(seat_);
+  aim_ = views_[seat_.side]->add<DuelAimMark>(field_->map());
+  if (controls()) controls()->fire.connect(this, &DuelScreen::ask_shot);
+  const Dict foe = is_demo_ ? Dict{{"name", tr("Target"_t)}} : net().duels.duel.dict("foe");
+  hud_->bar()->me.name = nick(game().core.state.dict("profile").text("name", tr("You"_t)));
+  hud_->bar()->foe.name = nick(foe.text("name", tr("Opponent"_t)));
+  hud_->bar()->show_ping = !is_demo_;
+  hud_->surrendered.connect(*this, [this] {
+    if (!is_demo_) net().duels.duel_leave();
+    leave();
+  });
+  hud_->end()->retreat.connect(*this, [this] {
+    if (!is_demo_) net().duels.duel_again(false);
+    leave();
+  });
+  hud_->end()->again.connect(this, &DuelScreen::fight_again);
 }
 
 void DuelScreen::connect_net() {
@@ -108,6 +129,7 @@ void DuelScreen::connect_net() {
   take_host(duels.duel.dict("state"));
   duels.duel_state.connect(*this, take_host);
   duels.duel_ended.connect(*this, [this](int winner, const std::string& why) { end(winner, why); });
+  duels.duel_again_vote.connect(this, &DuelScreen::take_vote);
   start(announce());
 }
 
@@ -130,20 +152,20 @@ void DuelScreen::on_fixed_step(double seconds) {
   if (is_demo_) {
     step_demo(input, seconds);
   } else {
-    if (own_->tank.hp > 0) sim_->drive(own_->tank, foe_as_seen(), input, seconds);
+    if (own_->tank.hp > 0) sim_->drive(own_->tank, foe_as_seen().body(), input, seconds);
     sim_->tick_reload(own_->tank, seconds);
     send_pose(seconds);
   }
 }
 
 DuelInput DuelScreen::read_input() {
-  if (!controls_) return {};
-  const DuelTankView& view = *views_[side_];
-  const Vec2 aim = on_map(controls_->aim(view.to_view(view.foot())));
+  if (!controls()) return {};
+  const DuelTankView& view = *views_[seat_.side];
+  const Vec2 aim = on_map(controls()->aim(view.to_view(view.foot())));
   if (sim_->frozen()) return DuelInput::stick({}, aim, false);
-  const Vec2 drive = controls_->drive();
-  return controls_->tank_drive ? DuelInput::keys(drive.x, drive.y, aim, false)
-                               : DuelInput::stick(on_map(drive), aim, false);
+  const Vec2 drive = controls()->drive();
+  return controls()->tank_drive ? DuelInput::keys(drive.x, drive.y, aim, false)
+                                : DuelInput::stick(on_map(drive), aim, false);
 }
 
 void DuelScreen::ask_shot() {
@@ -154,13 +176,14 @@ void DuelScreen::ask_shot() {
 
 void DuelScreen::step_demo(const DuelInput& input, double seconds) {
   std::array<DuelInput, 2> inputs;
-  inputs[side_] = input;
-  inputs[side_].fire = std::exchange(shot_asked_, false);
+  inputs[seat_.side] = input;
+  inputs[seat_.side].fire = std::exchange(shot_asked_, false);
   sim_->step(seconds, inputs);
   if (const auto state = DuelSnapshot::read(sim_->snapshot(), sim_->tables())) {
     take(*state, DuelPrediction::Source::LOCAL);
   }
-  own_->tank = sim_->tanks[side_];
+  own_->tank = sim_->tanks[seat_.side];
+  take_deaths();
 }
 
 void DuelScreen::send_pose(double seconds) {
@@ -168,6 +191,7 @@ void DuelScreen::send_pose(double seconds) {
   if (since_sent_ < SEND_EVERY) return;
   since_sent_ = 0;
   const bool fire = std::exchange(shot_asked_, false);
+  if (fire) show_->foresee(own_->tank);
   const DuelPrediction::Input sent = own_->send(*sim_, fire);
   net().duels.duel_input(sent.n, sent.pose.pos, sent.pose.heading, sent.pose.turret, fire,
                          view_lag(net().session.ping_ms), own_->shove_seen());
@@ -179,38 +203,60 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   const bool from_host = source == DuelPrediction::Source::HOST;
   if (from_host) sim_->start_in = state.start_in;
   const Vec2 before = own_->tank.pos;
-  const DuelPrediction::Change change = own_->take(*sim_, state, side_, source);
+  const DuelPrediction::Change change = own_->take(*sim_, state, seat_.side, source);
   glide_ = glide_ - change.shove;
+  tell(change);
   if (from_host && change.jump > NOTE_JUMP) {
     net().duels.duel_note(fill("jump of %.2f cells at %.2f, %.2f, input %d, known %d",
                                {change.jump, before.x, before.y, own_->last_input(),
-                                state.ack ? (*state.ack)[side_] : int64_t{-1}}));
+                                state.ack ? (*state.ack)[seat_.side] : int64_t{-1}}));
   }
-  const DuelSnapshot::Tank& foe = state.tanks[1 - side_];
+  const DuelSnapshot::Tank& foe = state.tanks[1 - seat_.side];
   foe.apply_pose(foe_);
   foe.apply_condition(foe_);
   if (!foe_shown_) foe_shown_ = SentPose{foe_.pos, foe_.heading, foe_.turret};
   if (from_host) sim_->apply_stages(state.stages);
+  hud_->bar()->foe.ping = from_host ? state.ping[1 - seat_.side] : -1;
+  hud_->minimap()->items.clear();
+  for (const DuelSnapshot::Item& item : state.items) {
+    hud_->minimap()->items.push_back({item.kind, seat_.point(item.pos)});
+  }
   take_stages();
+  show_->take(state, events_.take_new(state), from_host);
+  if (from_host) take_deaths();
   if (!from_host && state.winner >= 0) end(state.winner, "hp");
 }
 
 void DuelScreen::take_stages() {
   for (size_t i = 0; i < sim_->buildings.size(); ++i) {
-    const int mirrored = side_ == 1 ? sim_->map().mirror_row(int(i)) : -1;
-    field_->show_stage(mirrored >= 0 ? mirrored : int(i), sim_->buildings[i].stage);
+    field_->show_stage(seat_.row(int(i)), sim_->buildings[i].stage);
+  }
+}
+
+void DuelScreen::take_deaths() {
+  const std::array<DuelTankState, 2> tanks = tanks_as_seen();
+  for (const int side : {0, 1}) {
+    if (tanks[side].hp <= 0 && !std::exchange(burnt_[side], true)) show_->death(side, tanks);
   }
 }
 
 // ── Showing it ───────────────────────────────────────────────────────────────────────────────────
 
-DuelBody DuelScreen::foe_as_seen() const {
-  DuelBody body = foe_.body();
+DuelTankState DuelScreen::foe_as_seen() const {
+  DuelTankState foe = foe_;
   if (foe_shown_) {
-    body.pos = foe_shown_->pos;
-    body.heading = foe_shown_->heading;
+    foe.pos = foe_shown_->pos;
+    foe.heading = foe_shown_->heading;
+    foe.turret = foe_shown_->turret;
   }
-  return body;
+  return foe;
+}
+
+std::array<DuelTankState, 2> DuelScreen::tanks_as_seen() const {
+  std::array<DuelTankState, 2> tanks;
+  tanks[seat_.side] = own_->tank;
+  tanks[1 - seat_.side] = foe_as_seen();
+  return tanks;
 }
 
 void DuelScreen::on_frame(double seconds) {
@@ -220,7 +266,68 @@ void DuelScreen::on_frame(double seconds) {
   place_tanks();
   FieldCamera& camera = field_->camera();
   camera.position(camera.position().lerp(camera_goal(), std::min(1.0, CAMERA_FOLLOW * seconds)));
-  if (controls_) controls_->ready_share = sim_->ready_share(own_->tank);
+  shake(seconds);
+  const std::array<DuelTankState, 2> tanks = tanks_as_seen();
+  show_->show_weapons(tanks);
+  show_->hold_sounds(tanks, seconds);
+  feed_hud(seconds);
+}
+
+void DuelScreen::feed_hud(double seconds) {
+  const DuelTankState& own = own_->tank;
+  if (controls()) controls()->ready_share = sim_->ready_share(own);
+  if (!over_ && !sim_->frozen()) clock_ += seconds;
+  DuelBar& bar = *hud_->bar();
+  bar.seconds = clock_;
+  if (!is_demo_) bar.me.ping = net().session.ping_ms;
+  const auto show = [this](DuelBar::Side& side, const DuelTankState& tank) {
+    side.hp = tank.hp;
+    side.most_hp = sim_->max_hp(tank);
+    side.star = tank.star;
+    side.effects = DuelEffects::active(sim_->tables(), tank);
+  };
+  show(bar.me, own);
+  show(bar.foe, foe_);
+
+  const DuelTankView &mine = *views_[seat_.side], &foe = *views_[1 - seat_.side];
+  DuelMinimap& map = *hud_->minimap();
+  map.me = mine.at();
+  map.my_heading = seat_.angle(own.heading);
+  map.foe = foe.at();
+  map.foe_alive = foe_.hp > 0;
+  hud_->pointer()->point_to(foe.to_view(foe.foot()), foe_.hp > 0 && !over_);
+
+  aim_->visible(own.hp > 0 && !over_);
+  std::vector<double> ready = sim_->charge_shares(own);
+  if (ready.empty()) ready = {sim_->ready_share(own)};
+  aim_->show(mine.at(), mine.turret(), std::move(ready));
+
+  std::optional<DuelHud::Away> away;
+  if (const DuelClient::Wait wait = net().duels.duel_wait; !is_demo_ && wait.side >= 0) {
+    away = {wait.side == seat_.side, wait.left};
+  }
+  if (!over_) hud_->show_countdown(sim_->start_in, away, seconds);
+}
+
+// What has just begun on the own tank.
+void DuelScreen::tell(const DuelPrediction::Change& change) {
+  const DuelTankState& own = own_->tank;
+  for (const int effect : change.started) {
+    const Text& notice = DuelEffects::look(sim_->tables().effects[effect].id).notice;
+    if (!notice.empty()) hud_->bar()->notice(std::string(notice.shown()));
+  }
+  if (!change.more_stars) return;
+  const TankKind* kind = Tanks::find(sim_->kind_of(own).id);
+  if (!kind) return;
+  hud_->bar()->notice(
+      fill("★%d  %s!", {own.star, kind->weapons[std::clamp(own.star, 1, 5) - 1].name.shown()}));
+}
+
+void DuelScreen::shake(double seconds) {
+  constexpr double MOST = 14;  // view units
+  show_->shake = std::max(0.0, show_->shake - seconds);
+  const double strength = MOST * show_->shake / DuelShow::SHAKE;
+  field_->camera().set_draw_offset(Vec2{random_.between(-1, 1), random_.between(-1, 1)} * strength);
 }
 
 void DuelScreen::follow_foe(double share) {
@@ -231,31 +338,30 @@ void DuelScreen::follow_foe(double share) {
   *foe_shown_ = {foe_shown_->pos.lerp(foe_.pos, share), turned(foe_shown_->heading, foe_.heading),
                  turned(foe_shown_->turret, foe_.turret)};
   if (own_->tank.hp > 0) {
-    foe_shown_->pos = DuelContact::out_of(sim_->tables(), own_->tank.body(), foe_as_seen());
+    foe_shown_->pos = DuelContact::out_of(sim_->tables(), own_->tank.body(), foe_as_seen().body());
   }
 }
 
 void DuelScreen::place_tanks() {
-  const SentPose foe = foe_shown_.value_or(SentPose{foe_.pos, foe_.heading, foe_.turret});
-  const DuelTankState& own = own_->tank;
-  const auto show = [this](DuelTankView& view, const DuelTankState& tank, const SentPose& pose) {
-    view.hp = tank.hp;
-    view.effects = DuelEffects::active(sim_->tables(), tank);
-    view.place(show_point(pose.pos), show_angle(pose.heading), show_angle(pose.turret));
-  };
-  show(*views_[side_], own, {own.pos + glide_, own.heading, own.turret});
-  show(*views_[1 - side_], foe_, foe);
+  std::array<DuelTankState, 2> tanks = tanks_as_seen();
+  tanks[seat_.side].pos += glide_;
+  for (const int side : {0, 1}) {
+    const DuelTankState& tank = tanks[side];
+    views_[side]->hp = tank.hp;
+    views_[side]->effects = DuelEffects::active(sim_->tables(), tank);
+    views_[side]->place(seat_.point(tank.pos), seat_.angle(tank.heading), seat_.angle(tank.turret));
+  }
 }
 
 Vec2 DuelScreen::camera_goal() const {
-  const Vec2 own = IsoV2Math::project(views_[side_]->at());
+  const Vec2 own = IsoV2Math::project(views_[seat_.side]->at());
   return own - Vec2{0, LOOK_AHEAD / field_->camera().zoom()};
 }
 
 Vec2 DuelScreen::on_map(Vec2 way) const {
   const double length = way.length();
   if (length < 0.01) return {};
-  return IsoV2Math::unproject(way).normalized() * (side_ == 1 ? -length : length);
+  return IsoV2Math::unproject(way).normalized() * (seat_.side == 1 ? -length : length);
 }
 
 // ── The end ──────────────────────────────────────────────────────────────────────────────────────
@@ -263,17 +369,69 @@ Vec2 DuelScreen::on_map(Vec2 way) const {
 void DuelScreen::end(int winner, std::string_view why) {
   if (std::exchange(over_, true)) return;
   const bool burnt = why == "hp" && (winner == 0 || winner == 1);
-  if (burnt) (winner == side_ ? foe_ : own_->tank).hp = 0;
+  if (burnt) (winner == seat_.side ? foe_ : own_->tank).hp = 0;
   for (DuelTankState* tank : {&own_->tank, &foe_}) {
     for (RunningEffect& effect : tank->effects) effect = {};
   }
-  if (controls_) controls_->stop();
-  start(go_back(burnt ? END_DELAY : 0));
+  take_deaths();
+  show_->stop_fight();
+  hud_->stop_fight();
+  start(show_end(winner == seat_.side, std::string(why)));
 }
 
-Task<> DuelScreen::go_back(double after) {
-  co_await seconds(after);
-  leave();
+Task<> DuelScreen::show_end(bool won, std::string why) {
+  if (why == "hp") co_await seconds(END_DELAY);
+  hud_->end()->show_result(won, why);
+  co_await seconds(MENU_DELAY);
+  if (leaving_) co_return;
+  hud_->end()->show_menu(end_menu(why), sim_->tables());
+  if (why != "hp") {
+    hud_->end()->no_rematch(won ? "Opponent left the arena"_t : "Connection lost"_t);
+  }
+}
+
+DuelEndPanel::Menu DuelScreen::end_menu(std::string_view why) const {
+  const int me = seat_.side;
+  DuelEndPanel::Menu menu{
+      .names = {hud_->bar()->me.name, hud_->bar()->foe.name},
+      .tanks = {sim_->tanks[me].kind, sim_->tanks[1 - me].kind},
+      .seconds = clock_,
+  };
+  if (why == "noshow") {
+    menu.seconds = -1;
+  } else if (is_demo_) {
+    for (const int i : {0, 1})
+      menu.stats[i] = sim_->stats[i == 0 ? me : 1 - me].record(sim_->tables());
+  } else {
+    const DuelClient::Result& result = net().duels.duel_result;
+    for (const int i : {0, 1}) {
+      const Value& row = result.stats[i == 0 ? me : 1 - me];
+      if (row.is_dict()) menu.stats[i] = row.dict();
+    }
+    if (result.time > 0) menu.seconds = result.time;
+    if (result.ranked) menu.arena = to_nearest(result.arena);
+    menu.again = result.again;
+  }
+  return menu;
+}
+
+void DuelScreen::fight_again() {
+  if (is_demo_) {
+    tree()->stage().reload();
+  } else if (!net().connected()) {
+    hud_->end()->no_rematch("Connection lost"_t);
+  } else {
+    net().duels.duel_again(true);
+    hud_->end()->wait_for_foe();
+  }
+}
+
+void DuelScreen::take_vote(bool yes) {
+  if (yes) {
+    hud_->end()->note("Opponent is ready for a rematch"_t);
+  } else {
+    hud_->end()->no_rematch("Opponent left the arena"_t);
+  }
 }
 
 void DuelScreen::leave() {
@@ -292,25 +450,25 @@ Task<> DuelScreen::play_script() {
   const DuelDemo::Script& script = demo_.script;
   const Vec2 view = tree()->view_size(), aim = script.aim.value_or(Vec2{0, -80});
   co_await seconds(1);
-  if (!controls_) {
+  if (!controls()) {
     save_picture();
   } else if (!script.drive.empty()) {
-    if (script.aim) controls_->probe_aim({view.x * 0.75, view.y * 0.72}, aim);
+    if (script.aim) controls()->probe_aim({view.x * 0.75, view.y * 0.72}, aim);
     for (const Vec2 way : script.drive) {
-      controls_->probe_drive(way);
+      controls()->probe_drive(way);
       co_await seconds(SEGMENT);
     }
   } else if (script.wait) {
     co_await seconds(*script.wait);
   } else {
     if (!script.stand) {
-      controls_->probe_drive({0, -1});
+      controls()->probe_drive({0, -1});
       co_await seconds(CLIMB);
-      controls_->probe_drive({});
+      controls()->probe_drive({});
     }
-    controls_->probe_aim({view.x * 0.6, view.y * 0.5}, aim);
+    controls()->probe_aim({view.x * 0.6, view.y * 0.5}, aim);
     co_await seconds(script.stand ? LONG_AIM : AIM);
-    controls_->probe_let_go();
+    controls()->probe_let_go();
     co_await seconds(script.fly);
   }
   co_await frame_drawn();

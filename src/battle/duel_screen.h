@@ -2,15 +2,15 @@
 // tells it. Without a host's duel it plays a demo fight on this device, against a foe that stands
 // still.
 //
-// Simulation and host count in cells of the host's map; the player of side 1 looks at it turned by
-// half a turn. What is shown goes through `show_point` and `show_angle`.
+// Simulation and host count in cells of the host's map; what is shown goes through `DuelSeat`.
 #pragma once
 
 #include <memory>
 #include <optional>
 
-#include "battle/duel_controls.h"
 #include "battle/duel_demo.h"
+#include "battle/duel_hud.h"
+#include "battle/duel_show.h"
 #include "battle/duel_tank_view.h"
 #include "battle/world3d_field.h"
 #include "duel/duel_prediction.h"
@@ -30,17 +30,14 @@ class DuelScreen : public ChainedElement<DuelScreen> {
   static Resources resources();
 
   bool is_demo() const { return is_demo_; }
-  int side() const { return side_; }
+  const DuelSeat& seat() const { return seat_; }
   DuelSim& sim() { return *sim_; }
   const DuelTankState& own() const { return own_->tank; }
   World3dField& field() { return *field_; }
-  DuelControls* controls() { return controls_; }
+  DuelHud& hud() { return *hud_; }
+  DuelControls* controls() { return hud_->controls(); }
+  DuelFx& fx() { return show_->fx(); }
   bool over() const { return over_; }
-
-  Vec2 show_point(Vec2 point) const { return side_ == 1 ? sim_->mirror_point(point) : point; }
-  double show_angle(double angle) const {
-    return side_ == 1 ? DuelSim::mirror_angle(angle) : angle;
-  }
 
  protected:
   void on_ready() override;
@@ -49,7 +46,7 @@ class DuelScreen : public ChainedElement<DuelScreen> {
   void on_frame(double seconds) override;
 
  private:
-  void build_controls();
+  void build_hud();
   void connect_net();
   Task<> announce();
 
@@ -61,18 +58,26 @@ class DuelScreen : public ChainedElement<DuelScreen> {
 
   void take(const DuelSnapshot& state, DuelPrediction::Source source);
   void take_stages();
+  void take_deaths();
 
   // Each frame.
-  DuelBody foe_as_seen() const;
+  DuelTankState foe_as_seen() const;
+  std::array<DuelTankState, 2> tanks_as_seen() const;  // by side
   void follow_foe(double share);
   void place_tanks();
+  void shake(double seconds);
+  void feed_hud(double seconds);
+  void tell(const DuelPrediction::Change& change);
   Vec2 camera_goal() const;
   // A way on the screen as one on the map, of the same length.
   Vec2 on_map(Vec2 way) const;
 
   void end(int winner, std::string_view why);
+  Task<> show_end(bool won, std::string why);
+  DuelEndPanel::Menu end_menu(std::string_view why) const;
+  void fight_again();
+  void take_vote(bool yes);
   void leave();
-  Task<> go_back(double after);
 
   // The scripted run that takes a picture.
   Task<> play_script();
@@ -80,20 +85,26 @@ class DuelScreen : public ChainedElement<DuelScreen> {
 
   DuelDemo demo_;
   bool is_demo_;
-  int side_ = 0;
   int64_t match_ = -1;
   std::unique_ptr<DuelSim> sim_;
+  DuelSeat seat_;
   std::optional<DuelPrediction> own_;
   DuelTankState foe_;                  // as the host reported it last
   std::optional<SentPose> foe_shown_;  // on its way there
 
   World3dField* field_ = nullptr;
   std::array<DuelTankView*, 2> views_ = {};  // by side
-  DuelControls* controls_ = nullptr;
+  std::unique_ptr<DuelShow> show_;
+  DuelEventsSeen events_;
+  std::array<bool, 2> burnt_ = {};  // whose death has been shown, by side
+  DuelHud* hud_ = nullptr;
+  DuelAimMark* aim_ = nullptr;
   Vec2 glide_;  // what is left to be shown of the foe's pushing, cells
 
   bool shot_asked_ = false;
   double since_sent_ = 0;
+  double clock_ = 0;  // of the fight, seconds
+  Random random_{4};
   bool over_ = false, leaving_ = false;
 };
 

@@ -130,5 +130,63 @@ TEST_F(Battle, BuildingsShowTheirDamage) {
   EXPECT_GT(ruins, 10) << "tanks drive over what is left";
 }
 
+// One moment of a fight with everything in it.
+TEST_F(Battle, TheThickOfAFight) {
+  open(390, 180, {"--duel-at=29,27.6", "--duel-foe-at=21.8,28", "--duel-foe-tank=flame"});
+  DuelFx& fx = duel->fx();
+  const DuelTables& tables = duel->sim().tables();
+  const int heavy = tables.tank_index("heavy"), fire = tables.element_slot("fire");
+  fx.burn.paint({25.6, 30.4}, {26.9, 30.2}, 0.7, fire, 2, 0);
+  fx.burn.paint({32.4, 25.2}, {34.0, 24.6}, 0.9, fire, 2, 0);
+  fx.crater({35, 28.5}, 2.2);
+  duel->sim().set_stage(10, 1);
+  duel->sim().set_stage(26, 2);
+  DuelTankState& foe = duel->sim().tanks[1];
+  foe.burn = 5;
+  foe.turret = (duel->own().pos - foe.pos).angle();
+  play(0.5);
+  EXPECT_GT(fx.jets.balls(), 5u);
+  EXPECT_GT(fx.burn.flames(), 1u);
+  EXPECT_EQ(fx.marks().craters(), 1u);
+  duel->field().collapse(27);
+  duel->sim().set_stage(27, 2);
+  fx.burst("hit", {15.6, 24.8}, 2, heavy);
+  play(0.15);
+  fx.burst("hit", {20.2, 26.2}, 2, heavy);
+  fx.burst("frag", {36, 24}, 4, heavy);
+  fx.dust({38, 30}, 3, "wood", true);
+  fx.beams.take({0, {30, 27}, {40, 22}, tables.weapon_id(tables.tank_index("laser"), 4), 0}, false);
+  play(0.1);
+  app->resize(1560, 720);
+  play(0.03);
+  save("duel_fight");
+}
+
+TEST_F(Battle, TheEndIsToldWithNumbers) {
+  open(180, 390, {"--duel-tank=heavy"});
+  DuelSim& sim = duel->sim();
+  sim.stats[0] = {
+      .shots = 14, .shells = 17, .hits = 11, .dmg = 100, .taken = 58, .picked = {3, 0, 1, 0}};
+  sim.stats[0].by[0] = {6, 6, 4, 24};
+  sim.stats[1] = {.shots = 11, .shells = 11, .hits = 5, .dmg = 58, .taken = 100};
+  sim.stats[1].by[0] = {7, 7, 3, 18};
+  play(0.05);
+  sim.tanks[1].hp = 0;
+  sim.winner = 0;
+  app->tree().time_scale(10);
+  play(0.3);
+  EXPECT_TRUE(duel->over());
+  EXPECT_FALSE(duel->hud().end()->visible()) << "first one looks at the burning tank";
+  play(0.6);
+  app->tree().time_scale(1);
+  EXPECT_TRUE(duel->hud().end()->visible());
+  app->resize(720, 1560);
+  play(0.05);
+  save("duel_end");
+  app->resize(1560, 720);
+  play(0.05);
+  save("duel_end_wide");
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -1,0 +1,192 @@
+#include "battle/boom.h"
+
+#include <array>
+#include <cmath>
+
+#include "battle/flames.h"
+#include "content/fx.h"
+#include "core/geometry.h"
+
+namespace kelbrin::Boom {
+
+namespace {
+
+// What a quad is: the blue of its vertex colour.
+constexpr float FIRE = 0, SOLID = 0.25f, GLOW = 0.375f;
+constexpr std::string_view FX = "fire", SHADER = "fx/boom";
+
+struct Facts {
+  std::string_view sheet;
+  double power;
+  bool in_air = false;
+
+  double life() const { return lerp(0.7, 2.4, power); }
+  double fire_life() const { return lerp(0.45, 2.0, power); }            // of the ball
+  double radius() const { return lerp(20, 170, std::pow(power, 1.1)); }  // px
+  double mushroom() const {
+    const double k = clamp01((power - 0.4) / 0.55);
+    return k * k * (3 - 2 * k);
+  }
+  double height() const { return in_air ? AIR_HEIGHT : 0.3 * radius(); }
+};
+constexpr std::array<Facts, 4> KINDS = {
+    {{"frag", 0.08, true}, {"hit", 0.2}, {"death", 0.55}, {"nuke", 1.0}}};
+
+const Facts& facts(Kind kind) {
+  return KINDS[size_t(kind)];
+}
+const FxBoomSheet* sheet_of(Kind kind) {
+  const FxKind* fx = Fx::find(FX);
+  return fx && fx->boom ? fx->boom->sheet(facts(kind).sheet) : nullptr;
+}
+std::string file_of(const FxBoomSheet& sheet) {
+  return "fx/" + std::string(FX) + "/" + sheet.file;
+}
+
+double ease_out(double x) {
+  return 1 - (1 - x) * (1 - x);
+}
+double dice(double x) {
+  const double h = std::sin(12.9898 * x) * 43758.5453;
+  return h - std::floor(h);
+}
+
+class Builder {
+ public:
+  Builder(Triangles& into, Kind kind, double age, const Look& look)
+      : into_(into), facts_(facts(kind)), radius_(facts_.radius()), age_(age), look_(look) {}
+
+  void build(const FxBoomSheet* sheet) {
+    if (look_.extras && !facts_.in_air) add_ground_light();
+    if (sheet) add_ball(*sheet);
+    if (look_.extras && facts_.in_air) add_shards();
+    if (look_.extras) add_sparks();
+    if (look_.extras) add_flash();
+  }
+
+ private:
+  Color color(float red, float kind, double opacity) const {
+    return {red, look_.level, kind, float(opacity)};
+  }
+  // Height up, depth toward the viewer, both in px at scale 1.
+  Vec2 on_screen(Vec3 at) const { return look_.foot + Vec2{at.x, at.z / 2 - at.y} * look_.scale; }
+  void put(Vec3 at, Vec2 size, double angle, const Color& color) {
+    Flames::add_turned(into_, on_screen(at), size * look_.scale, angle, color);
+  }
+
+  void add_ground_light() {
+    const double k = age_ / facts_.life(), glow = 1 - k / 0.45, ring = k / 0.3;
+    const auto flat = [this](double width, const Color& color) {
+      put({}, {width, width / 2}, 0, color);
+    };
+    if (glow > 0) {
+      flat(4.5 * radius_ * (0.6 + 0.4 * ease_out(std::min(4 * k, 1.0))),
+           color(0, GLOW, 0.8 * glow));
+    }
+    if (ring < 1) {
+      flat(2 * radius_ * (3.5 + 4 * facts_.mushroom()) * ease_out(ring),
+           color(0.05f, GLOW, 0.6 * (1 - ring)));
+    }
+  }
+
+  void add_ball(const FxBoomSheet& sheet) {
+    const auto [from, to] = sheet.span;
+    const double now = (age_ / facts_.fire_life() - from) / std::max(to - from, 0.001);
+    if (now < 0 || now > 1) return;
+    const auto [x, y, width, height] = sheet.rect;
+    const bool mirrored = dice(look_.seed) > 0.5;
+    const Vec2 corner = look_.foot + Vec2{mirrored ? -x - width : x, y} * look_.scale;
+    Flames::add_quad(into_, {corner.x, corner.y, width * look_.scale, height * look_.scale},
+                     color(float(now), FIRE, 1), mirrored);
+  }
+
+  void add_shards() {
+    constexpr int SHARDS = 30;
+    constexpr double LIFE = 0.5;
+    const double f = age_ / LIFE;
+    for (int i = 0; i < SHARDS && f < 1; ++i) {
+      const double turn = TAU * dice(look_.seed + 201 + 1.31 * i);
+      const double up = lerp(-0.7, 0.9, dice(look_.seed + 202 + 2.17 * i));
+      const Vec3 way = Vec3{std::cos(turn), up, std::sin(turn)}.normalized();
+      const double flown =
+          radius_ * lerp(3, 5, dice(look_.seed + 203 + i)) * (1 - std::exp(-6 * age_));
+      put(Vec3{0, facts_.height(), 0} + way * flown, Vec2{0.18, 0.06} * radius_,
+          std::atan2(way.z / 2 - way.y, way.x), color(i % 3 == 0, SOLID, 1 - f * f));
+    }
+  }
+
+  void add_sparks() {
+    constexpr double LIFE = 0.55;
+    const double f = age_ / LIFE, fall = 6 * radius_;
+    const int count = int(std::lround(lerp(6, 18, facts_.power)));
+    for (int i = 0; i < count && f < 1; ++i) {
+      const double turn = TAU * dice(look_.seed + 301 + 1.31 * i);
+      const double rise = lerp(0.2, 1.3, dice(look_.seed + 302 + 2.17 * i));
+      const double speed = radius_ * lerp(6, 10, dice(look_.seed + 303 + i));
+      const Vec3 start{std::cos(rise) * std::cos(turn) * speed, std::sin(rise) * speed,
+                       std::cos(rise) * std::sin(turn) * speed};
+      const Vec3 at{start.x * age_, facts_.height() + (start.y - fall * age_ / 2) * age_,
+                    start.z * age_};
+      const Vec2 way{start.x, start.z / 2 - (start.y - fall * age_)};
+      put(at, {std::max(0.2 * radius_, 0.04 * way.length()), 0.04 * radius_}, way.angle(),
+          color(1, SOLID, 1 - f * f));
+    }
+  }
+
+  void add_flash() {
+    constexpr double LIFE = 0.12;
+    const double f = age_ / LIFE;
+    if (f >= 1) return;
+    const Vec3 centre{0, facts_.height(), 0};
+    const double halo = 3.6 * radius_ * (0.6 + 0.4 * f), core = 1.3 * radius_ * (1 - 0.5 * f);
+    put(centre, {halo, halo}, 0, color(0, GLOW, 1.4 * (1 - f)));
+    put(centre, {core, core}, 0, color(1, SOLID, 1 - f * f));
+  }
+
+  Triangles& into_;
+  const Facts& facts_;
+  double radius_, age_;
+  const Look& look_;
+};
+
+}  // namespace
+
+double life(Kind kind) {
+  return facts(kind).life();
+}
+
+MaterialRef material(Kind kind) {
+  static std::array<MaterialRef, KINDS.size()> made;
+  MaterialRef& material = made[size_t(kind)];
+  if (material) {
+    Flames::fire_map(FX);  // brings its colours up to date
+    return material;
+  }
+  material = Material::load(SHADER);
+  if (!material) return nullptr;
+  material->set("fire_map", Flames::fire_map(FX));
+  if (const FxBoomSheet* sheet = sheet_of(kind)) {
+    material->set("sheet", Texture::load(file_of(*sheet), PictureUse::SCALED_DATA));
+    material->set("grid", Vec2{double(sheet->grid.columns), double(sheet->grid.rows)});
+    material->set("gmax", float(sheet->gmax));
+    material->set("bright", float(Fx::find(FX)->boom->bright));
+  }
+  return material;
+}
+
+Resources resources() {
+  Resources files{std::string(SHADER) + ".glsl"};
+  for (size_t kind = 0; kind < KINDS.size(); ++kind) {
+    if (const FxBoomSheet* sheet = sheet_of(Kind(kind))) {
+      files.emplace_back(file_of(*sheet), PictureUse::SCALED_DATA);
+    }
+  }
+  return files;
+}
+
+void add(Triangles& into, Kind kind, double age, const Look& look) {
+  if (age < 0 || age >= life(kind)) return;
+  Builder(into, kind, age, look).build(sheet_of(kind));
+}
+
+}  // namespace kelbrin::Boom

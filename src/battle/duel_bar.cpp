@@ -1,0 +1,128 @@
+#include "battle/duel_bar.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/format.h"
+#include "draw/canvas.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double PING_W = 112, GAP = 64, EDGE = 12, ROW = 56, BAR_H = 26;
+constexpr int SEGMENTS = 10;
+constexpr Color GOLD{1, 0.85f, 0.3f};
+
+// Outlined letters in a box from `x`; a width of 0 leaves them where they begin.
+struct Line {
+  double x, baseline, width;
+  float size;
+  TextAlign align = TextAlign::LEFT;
+};
+void write(Canvas& canvas, std::string_view text, const Line& line, const Color& color) {
+  constexpr float OUTLINE = 3;
+  canvas.text_line(text, {line.x, line.baseline}, {.size = line.size, .outline = OUTLINE}, color,
+                   line.align, float(line.width));
+}
+
+std::string stars(int count) {
+  std::string text;
+  for (int i = 0; i < 5; ++i) text += i < count ? "★" : "☆";
+  return text;
+}
+
+}  // namespace
+
+DuelBar::DuelBar() {
+  pointer(Pointer::IGNORE);
+  frame_steps(true);
+}
+
+void DuelBar::notice(std::string text) {
+  constexpr double SHOWN = 2.2;  // seconds
+  notice_ = std::move(text);
+  notice_left_ = notice_.empty() ? 0 : SHOWN;
+}
+
+void DuelBar::on_frame(double seconds) {
+  notice_left_ = std::max(0.0, notice_left_ - seconds);
+  redraw();
+}
+
+void DuelBar::on_draw(Canvas& canvas) {
+  const double w = size().x, h = size().y, mid = w / 2, top = inset + ROW;
+  canvas.rect({0, inset, w, h - inset}, {0.02f, 0.03f, 0.05f, 0.72f});
+  if (inset > 0) canvas.rect({0, 0, w, inset}, {0.01f, 0.015f, 0.025f, 0.94f});
+  canvas.rect({0, h - 2, w, 2}, {1, 1, 1, 0.08f});
+
+  if (show_ping) draw_ping(canvas, {EDGE, inset + 6}, me.ping);
+  if (foe.ping >= 0) draw_ping(canvas, {w - EDGE - 102, inset + 6}, foe.ping);
+  const double my_name = show_ping ? EDGE + PING_W : EDGE;
+  const double foe_end = w - EDGE - (foe.ping >= 0 ? PING_W : 0);
+  write(canvas, me.name, {my_name, inset + 36, mid - GAP - my_name, 24}, DuelColors::ME);
+  write(canvas, foe.name, {mid + GAP, inset + 36, foe_end - mid - GAP, 24, TextAlign::RIGHT},
+        DuelColors::FOE);
+
+  const double bar = mid - GAP - EDGE;
+  draw_hp(canvas, {EDGE, top, bar, BAR_H}, me, DuelColors::ME, false);
+  draw_hp(canvas, {mid + GAP, top, bar, BAR_H}, foe, DuelColors::FOE, true);
+  const int whole = int(std::clamp(seconds, 0.0, 1e6));
+  write(canvas, "VS", {mid - GAP, top + 22, 2 * GAP, 30, TextAlign::CENTRE}, {1, 0.85f, 0.35f});
+  write(canvas, kelbrin::fill("%d:%02d", {whole / 60, whole % 60}),
+        {mid - GAP, top + 56, 2 * GAP, 22, TextAlign::CENTRE}, {});
+  write(canvas, stars(me.star), {EDGE, top + 56, 0, 20}, GOLD);
+  write(canvas, stars(foe.star), {mid + GAP, top + 56, 0, 20}, GOLD);
+
+  constexpr double COLUMN = 208, STEP = 22;
+  const auto effects = [&](const Side& side, Line line) {
+    for (const DuelEffects::Active& effect : side.effects) {
+      const EffectLook& look = DuelEffects::look(effect.id);
+      const std::string_view label = look.label.empty() ? effect.id : look.label.shown();
+      write(canvas, kelbrin::fill("%s %d s", {label, int(std::ceil(effect.left))}), line,
+            look.color.value_or(Color{}));
+      line.baseline += STEP;
+    }
+  };
+  effects(me, {mid - COLUMN / 2, top + 84, COLUMN, 18, TextAlign::CENTRE});
+  effects(foe, {mid + GAP, top + 80, 0, 18});
+
+  if (notice_left_ <= 0) return;
+  const auto shown = float(std::min(1.0, notice_left_ / 0.4));
+  canvas.text_line(notice_, {0, h + 70}, {.size = 40, .outline = 4}, {1, 0.9f, 0.35f, shown},
+                   TextAlign::CENTRE, float(w), {0, 0, 0, shown});
+}
+
+void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,
+                      bool from_right) const {
+  canvas.rect(rect.grown(2), {0, 0, 0, 0.75f});
+  const double width = rect.w / SEGMENTS, each = std::max(side.most_hp, 1) / double(SEGMENTS);
+  for (int i = 0; i < SEGMENTS; ++i) {
+    const int place = from_right ? SEGMENTS - 1 - i : i;
+    const double full = clamp01((side.hp - place * each) / each);
+    const Rect slot{rect.x + i * width + 1, rect.y, width - 2, rect.h};
+    canvas.rect(slot, {0.18f, 0.18f, 0.2f});
+    if (full <= 0) continue;
+    const Rect filled{from_right ? slot.x + slot.w * (1 - full) : slot.x, slot.y, slot.w * full,
+                      slot.h};
+    canvas.rect(filled, color);
+    canvas.rect({filled.x, filled.y, filled.w, filled.h * 0.35}, {1, 1, 1, 0.25f});
+  }
+}
+
+void DuelBar::draw_ping(Canvas& canvas, Vec2 at, int ping) const {
+  canvas.rect({at.x, at.y, 102, 44}, {0, 0, 0, 0.45f});
+  const int lit = ping < 0 ? 0 : ping < 80 ? 4 : ping < 150 ? 3 : ping < 300 ? 2 : 1;
+  const Color color = lit >= 3   ? DuelColors::READY
+                      : lit == 2 ? DuelColors::RELOADING
+                                 : DuelColors::BAD;
+  for (int i = 0; i < 4; ++i) {
+    const double height = 8 + 6 * i;
+    canvas.rect({at.x + 10 + 9 * i, at.y + 35 - height, 6, height},
+                i < lit ? color : Color{1, 1, 1, 0.2f});
+  }
+  write(canvas, ping < 0 ? "—" : kelbrin::fill("%d ms", {std::min(ping, 999)}),
+        {at.x + 48, at.y + 29, 0, 18}, {});
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,54 @@
+// The bar across the top of a duel: names, connections, hit points, stars, what runs on the tanks,
+// the clock, and short notices below it. The own side is blue and on the left, whichever side it
+// plays.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "duel/duel_effects.h"
+#include "engine/chained.h"
+
+namespace kelbrin {
+
+namespace DuelColors {
+inline constexpr Color ME{0.35f, 0.65f, 1}, FOE{1, 0.38f, 0.32f}, READY{0.35f, 1, 0.45f},
+    RELOADING{1, 0.82f, 0.3f}, BAD{1, 0.2f, 0.15f};
+}
+
+class DuelBar : public Chained<DuelBar> {
+ public:
+  static constexpr double HEIGHT = 150;  // below the notch
+
+  DuelBar();
+  std::string_view kind() const override { return "DuelBar"; }
+
+  struct Side {
+    std::string name;
+    int hp = 100, most_hp = 100, star = 1;
+    int ping = -1;  // ms; below 0: not measured
+    std::vector<DuelEffects::Active> effects;
+  };
+  Side me, foe;
+  bool show_ping = true;
+  double seconds = 0;  // of the fight
+  double inset = 0;    // height of the notch
+
+  // Replaces the one before.
+  void notice(std::string text);
+
+ protected:
+  void on_frame(double seconds) override;
+  void on_draw(Canvas& canvas) override;
+
+ private:
+  void draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,
+               bool from_right) const;
+  void draw_ping(Canvas& canvas, Vec2 at, int ping) const;
+
+  std::string notice_;
+  double notice_left_ = 0;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,219 @@
+#include "battle/duel_end_panel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/duel_bar.h"
+#include "core/format.h"
+#include "duel/duel_effects.h"
+#include "engine/scroll_area.h"
+#include "engine/tree.h"
+#include "game/i18n.h"
+#include "kit/button_spinner.h"
+#include "kit/ui_kit.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr Color DIM{0.8f, 0.82f, 0.86f}, GOOD{0.45f, 1, 0.5f}, BAD{1, 0.45f, 0.4f},
+    PLAIN{0.85f, 0.87f, 0.9f}, GOLD{1, 0.85f, 0.35f};
+
+struct Reason {
+  std::string_view why;
+  MessageId won, lost;
+};
+const Reason REASONS[] = {
+    {"hp", "Opponent's tank destroyed."_t, "Your tank was destroyed."_t},
+    {"left", "The opponent left the battle."_t, "You left the battle."_t},
+    {"gone", "The opponent went offline."_t, "Connection to the server was lost."_t},
+    {"noshow", "The opponent didn't connect."_t, "The arena didn't load in time."_t}};
+
+BoxRef rounded(const Color& color, float radius, const Edges& margin) {
+  return std::make_shared<FlatBox>(
+      BoxLook{.fill = color, .radius = {radius, radius, radius, radius}}, margin);
+}
+
+// What both sides did in one respect.
+struct Numbers {
+  const std::array<std::optional<Dict>, 2>& sides;
+  int64_t at(int side, std::string_view key) const { return sides[side]->whole(key); }
+  bool any(std::string_view key) const { return at(0, key) != 0 || at(1, key) != 0; }
+  // Shots, shells, hits and damage at one star.
+  std::array<int64_t, 4> by_star(int side, int star) const {
+    const List row = sides[side]->list("by")[star - 1].list();
+    std::array<int64_t, 4> numbers{};
+    for (size_t i = 0; i < numbers.size() && row.size() >= numbers.size(); ++i) {
+      numbers[i] = row[int64_t(i)].whole();
+    }
+    return numbers;
+  }
+};
+
+// Rows of a label and two values, every second one on a faint ground.
+class Table {
+ public:
+  explicit Table(Column& column) : column_(column) {}
+
+  void row(Text label, const std::array<std::string, 2>& values,
+           const std::array<Color, 2>& colors = {}, int size = 22) {
+    auto* panel = column_.add<Panel>();
+    panel->own("panel", rounded({1, 1, 1, striped_ ? 0.06f : 0.0f}, 6, {10, 3, 6, 3}));
+    striped_ = !striped_;
+    auto* line = panel->add<Row>()->gap(8);
+    line->add<Label>(std::move(label), size, DIM)->ellipsis()->expand_x();
+    for (const int side : {0, 1}) {
+      line->add<Label>(values[side], size, colors[side])
+          ->align(TextAlign::CENTRE)
+          ->ellipsis()
+          ->least({VALUE_WIDTH, 0});
+    }
+  }
+  void divider() {
+    column_.add<Plate>()->least({0, 2})->own("panel", rounded({1, 1, 1, 0.14f}, 0, {}));
+    striped_ = true;
+  }
+
+ private:
+  static constexpr double VALUE_WIDTH = 140;
+  Column& column_;
+  bool striped_ = true;
+};
+
+}  // namespace
+
+DuelEndPanel::DuelEndPanel() {
+  fill(Edges::all(20));
+  auto* panel = add<Panel>();
+  panel->own("panel", rounded({0.03f, 0.05f, 0.08f, 0.92f}, 20, Edges::all(32)));
+  auto* parts = panel->add<Flow>()->gaps(32, 18)->align(Fit::CENTRE);
+  result_ = parts->add<Column>()->gap(14);
+  result_->least({480, 0})->fit_y(Fit::CENTRE);
+  title_ = result_->add<Label>(Text(), 56, PLAIN)->align(TextAlign::CENTRE);
+  reason_ = result_->add<Label>(Text(), 26, PLAIN)->align(TextAlign::CENTRE)->wrap();
+  time_ = result_->add<Label>(Text(), 22, DIM)->align(TextAlign::CENTRE);
+  buttons_ = result_->add<Row>()->gap(16);
+  buttons_->add(UiKit::button("Retreat"_t, UiKit::RED))->expand_x()->on_press([this] {
+    retreat.raise();
+  });
+  again_ = buttons_->add(UiKit::button("Again"_t, UiKit::GREEN));
+  again_->expand_x()->on_press([this] { again.raise(); });
+  spinner_ = ButtonSpinner::attach(again_);
+  note_ = result_->add<Label>(Text(), 24, GOLD)->align(TextAlign::CENTRE)->wrap();
+  stats_ = parts->add<Column>();
+  for (Control* later : {static_cast<Control*>(time_), static_cast<Control*>(buttons_),
+                         static_cast<Control*>(note_), stats_}) {
+    later->visible(false);
+  }
+  visible(false);
+}
+
+void DuelEndPanel::show_result(bool won, std::string_view why) {
+  const bool cancelled = why == "noshow";
+  title_->text(cancelled ? "Battle cancelled"_t
+               : won     ? "Victory!"_t
+                         : "Defeat"_t)
+      ->color(cancelled ? PLAIN
+              : won     ? GOOD
+                        : BAD);
+  const auto* reason = std::ranges::find(REASONS, why, &Reason::why);
+  if (reason != std::end(REASONS)) reason_->text(won ? reason->won : reason->lost);
+  visible(true);
+}
+
+void DuelEndPanel::show_menu(const Menu& menu, const DuelTables& tables) {
+  buttons_->visible(true);
+  again_->visible(menu.again);
+  if (menu.seconds < 0) return;
+  const int seconds = int(std::clamp(menu.seconds, 0.0, 1e6));
+  std::string time = I18n::fmt("Battle time %d:%02d"_t, {seconds / 60, seconds % 60});
+  if (menu.arena) {
+    time += I18n::fmt(" · Arena: %s%d ★"_t, {*menu.arena < 0 ? "−" : "+", std::abs(*menu.arena)});
+  }
+  time_->text(time)->visible(true);
+  if (!menu.stats[0] || !menu.stats[1]) return;
+  auto* area = stats_->add<ScrollArea>()->x_scroll(Scroll::OFF);
+  auto* column = area->add<Column>()->gap(2);
+  column->expand_x();
+  add_stats(*column, menu, tables);
+  // As much as the screen holds beside the result, or below it; the rest can be scrolled to.
+  constexpr double WIDTH = 560, AROUND = 110, RESULT = 400;
+  const Vec2 view = tree()->view_size();
+  const double width = std::min(WIDTH, view.x - AROUND);
+  const double room = view.y - AROUND - (view.y > view.x ? RESULT : 0);
+  area->least({width, std::min(room, column->least_height(width))});
+  stats_->visible(true);
+}
+
+void DuelEndPanel::add_stats(Column& into, const Menu& menu, const DuelTables& tables) {
+  Table table(into);
+  const Numbers numbers{menu.stats};
+  const auto row = [&](Text label, std::string_view key) {
+    table.row(std::move(label),
+              {std::to_string(numbers.at(0, key)), std::to_string(numbers.at(1, key))});
+  };
+  const auto each = [&](Text label, auto value) {
+    table.row(std::move(label), {value(0), value(1)});
+  };
+  table.row({}, menu.names, {DuelColors::ME, DuelColors::FOE}, 24);
+  table.divider();
+  row("Shots"_t, "shots");
+  if (numbers.at(0, "shots") != numbers.at(0, "shells") ||
+      numbers.at(1, "shots") != numbers.at(1, "shells")) {
+    row("Shells"_t, "shells");
+  }
+  row("Hits"_t, "hits");
+  each("Misses"_t, [&](int side) {
+    return std::to_string(numbers.at(side, "shells") - numbers.at(side, "hits"));
+  });
+  each("Accuracy"_t, [&](int side) -> std::string {
+    const auto shells = double(numbers.at(side, "shells"));
+    if (shells <= 0) return "—";
+    return std::to_string(std::lround(100 * double(numbers.at(side, "hits")) / shells)) + "%";
+  });
+  table.divider();
+  row("Damage dealt"_t, "dmg");
+  row("Damage taken"_t, "taken");
+  if (numbers.any("healed")) row("Healed"_t, "healed");
+  table.divider();
+  for (const DuelEffects::ItemLook& item : DuelEffects::ITEMS) {
+    row(item.stat_label, std::string(item.kind) + "s");
+  }
+
+  bool first = true;
+  for (int star = 1; star <= DuelTables::STARS; ++star) {
+    const std::array rows{numbers.by_star(0, star), numbers.by_star(1, star)};
+    if (rows[0][0] == 0 && rows[1][0] == 0) continue;
+    if (std::exchange(first, false)) {
+      table.divider();
+      into.add<Label>("Weapon: hits of shots fired · damage"_t, 20, GOLD);
+    }
+    const auto weapon = [&](int side) {
+      const TankKind* tank = Tanks::find(tables.tanks[menu.tanks[side]].id);
+      return std::string(tank ? tank->weapons[star - 1].name.shown() : std::string_view());
+    };
+    std::string label = kelbrin::fill("★%d %s", {star, weapon(0)});
+    if (weapon(1) != weapon(0)) label += " / " + weapon(1);
+    each(label, [&](int side) {
+      const auto& [shots, shells, hits, damage] = rows[side];
+      return kelbrin::fill("%d/%d · %d", {hits, shells, damage});
+    });
+  }
+}
+
+void DuelEndPanel::note(Text text) {
+  note_->text(std::move(text))->visible(true);
+}
+
+void DuelEndPanel::no_rematch(Text why) {
+  again_->text("Again"_t)->disabled(true);
+  spinner_->visible(false);
+  note(std::move(why));
+}
+
+void DuelEndPanel::wait_for_foe() {
+  again_->text("Waiting for opponent…"_t)->disabled(true);
+  spinner_->visible(true);
+}
+
+}  // namespace kelbrin

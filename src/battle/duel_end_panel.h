@@ -1,0 +1,52 @@
+// The end of a duel: who won and why, then what both sides did, and whether they fight again.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+
+#include "core/value.h"
+#include "duel/duel_sim.h"
+#include "engine/button.h"
+#include "engine/containers.h"
+#include "engine/label.h"
+
+namespace kelbrin {
+
+class ButtonSpinner;
+
+class DuelEndPanel : public Chained<DuelEndPanel, Centre> {
+ public:
+  DuelEndPanel();
+  std::string_view kind() const override { return "DuelEndPanel"; }
+
+  void show_result(bool won, std::string_view why);
+
+  struct Menu {
+    std::array<std::string, 2> names;  // own first, like everywhere here
+    std::array<int, 2> tanks;          // kinds
+    std::array<std::optional<Dict>, 2> stats;
+    double seconds = 0;            // of the fight; below 0: there was none
+    std::optional<int64_t> arena;  // change of the player's stars
+    bool again = true;             // may there be a rematch?
+  };
+  void show_menu(const Menu& menu, const DuelTables& tables);
+  void note(Text text);
+  // Nobody is left for a rematch.
+  void no_rematch(Text why);
+  void wait_for_foe();
+
+  Signal<> retreat, again;
+
+ private:
+  void add_stats(Column& into, const Menu& menu, const DuelTables& tables);
+
+  Label *title_, *reason_, *time_, *note_;
+  Column* result_;
+  Row* buttons_;
+  Control* stats_;
+  Button* again_;
+  ButtonSpinner* spinner_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,443 @@
+#include "battle/duel_fx.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/duel_fragments.h"
+#include "battle/flames.h"
+#include "content/elements.h"
+#include "core/projection.h"
+#include "duel/duel_effects.h"
+#include "duel/world3d_layer.h"
+#include "duel/world3d_map.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double SHELL_TAIL = 1.2;                // cells
+constexpr double SCORCH = 20, DEATH_SCORCH = 60;  // px, of a blast of calibre 1 and of a tank
+constexpr double DUST_LIFE = 1.1;                 // seconds
+constexpr std::string_view DUST_SHADER = "duel/duel_dust", BIG = "nuke";
+// By their number in the dust's shader.
+constexpr std::string_view MATERIALS[] = {"stone", "wood", "brick", "concrete"};
+constexpr double ROCK_DUST = 190, HIT_DUST = 70, BREAK_DUST = 160;  // px a cell
+
+// An outline on the ground: half as high as wide.
+void draw_ring(Canvas& canvas, Vec2 at, double radius, const Color& color, double width = 2) {
+  constexpr int POINTS = 24;
+  std::array<Vec2, POINTS + 1> ring;
+  for (int i = 0; i <= POINTS; ++i) {
+    ring[i] = at + Vec2::from_angle(TAU * i / POINTS) * Vec2{radius, radius / 2};
+  }
+  ring[POINTS] = ring[0];
+  canvas.stroke(ring, color, width);
+}
+
+}  // namespace
+
+const DuelFx::Kind DuelFx::KINDS[] = {
+    {.name = "hit", .life = 0.8, .boom = Boom::Kind::HIT, .scorch = 1},
+    {.name = "blast", .life = 0.7, .boom = Boom::Kind::HIT, .scale = 0.85, .scorch = 0.8},
+    {.name = "death", .life = 1.6, .boom = Boom::Kind::DEATH},
+    {.name = "frag", .life = 1.4, .boom = Boom::Kind::FRAG},
+    {.name = BIG, .life = 1.2, .boom = Boom::Kind::NUKE, .draw = &DuelFx::draw_big_flash},
+    {.name = "shot", .life = 0.18, .draw = &DuelFx::draw_shot},
+    {.name = "spark", .life = 0.25, .draw = &DuelFx::draw_spark},
+    {.name = "fade", .life = 0.5, .draw = &DuelFx::draw_fade},
+    {.name = "acid", .life = 0.7, .draw = &DuelFx::draw_acid},
+    {.name = "pick", .life = 0.5, .draw = &DuelFx::draw_pick},
+};
+
+Resources DuelFx::resources() {
+  Resources files = Boom::resources();
+  std::ranges::copy(Flames::resources(), std::back_inserter(files));
+  files.push_back(std::string(DUST_SHADER) + ".glsl");
+  return files;
+}
+
+DuelFx::DuelFx(World3dField& field, DuelSeat seat)
+    : beams(*seat.sim),
+      jets(*seat.sim,
+           [seat](Vec2 point) { return seat.sim->grid().shot_blocked(seat.point(point)); }),
+      burn(field, *seat.sim, seat.side == 1),
+      field_(field),
+      tables_(seat.sim->tables()),
+      marks_(field.marks().add(std::make_unique<DuelMarks>(), 0)),  // below the burnt ground
+      depth_(field.units()),
+      dust_material_(Material::load(DUST_SHADER)) {
+  if (dust_material_) dust_material_->set("noise", Flames::noise());
+  frame_steps(true);
+}
+
+// ── What happens ─────────────────────────────────────────────────────────────────────────────────
+
+void DuelFx::burst(std::string_view kind, Vec2 at, int star, int tank) {
+  std::string item;
+  if (kind.starts_with("pick_")) {
+    item = kind.substr(5);
+    kind = "pick";
+  }
+  // The bullets of one star only spark.
+  if (star == 1 && (kind == "hit" || kind == "blast" || kind == "fade")) kind = "spark";
+  const auto* found = std::ranges::find(KINDS, kind, &Kind::name);
+  if (found == std::end(KINDS)) return;
+  bursts_.push_back({found, at, 0, star, tank, std::move(item)});
+  if (found->scorch > 0) {
+    marks_->add_scorch(on_ground(at), SCORCH * caliber(bursts_.back()) * found->scorch);
+  }
+}
+
+void DuelFx::death(Vec2 at, int fire_level) {
+  burst("death", at);
+  bursts_.back().fire_level = fire_level;
+  marks_->add_scorch(on_ground(at), DEATH_SCORCH);
+}
+
+void DuelFx::cloud(Vec2 at, double radius, double seconds, int tank) {
+  const TankLook& look = DuelEffects::tank(tables_.tanks[tank].id);
+  clouds_.push_back({at, radius, seconds, look.ultimate.value_or(Color{})});
+}
+
+void DuelFx::dust(Vec2 at, double cells, std::string_view material, bool broke) {
+  const auto* found = std::ranges::find(MATERIALS, material);
+  const int look = found == std::end(MATERIALS) ? 0 : int(found - MATERIALS);
+  const double size = look == 0 ? ROCK_DUST : broke ? BREAK_DUST : HIT_DUST;
+  dusts_.push_back(
+      {.at = at, .size = size * std::max(cells, 1.0), .seed = random_.unit(), .look = look});
+}
+
+void DuelFx::crater(Vec2 at, double cells, std::string_view key) {
+  constexpr double STEP = 0.5;
+  for (double size = cells; size > 0 && size >= cells / 2; size -= STEP) {
+    if (is_open(at, size / 2)) return marks_->add_crater(on_ground(at), size, key);
+  }
+}
+
+// Objects that hold the point itself do not count: a building's crater may lie on its own ground.
+bool DuelFx::is_open(Vec2 at, double radius) const {
+  const DuelMap& map = field_.map();
+  std::vector<CellRect> taken;
+  for (size_t n = 0; n < map.placed.size(); ++n) {
+    const PlacedObject& row = map.placed[n];
+    const AtlasFrame* frame = World3dLayer::row_frame(row, field_.stage(int(n)));
+    if (!frame) continue;
+    const CellRect box{row.x, row.y, frame->width(), frame->height()};
+    if (!box.contains(Cell::of(at))) taken.push_back(box);
+  }
+  const Cell low = Cell::of(at - Vec2{radius, radius}), high = Cell::of(at + Vec2{radius, radius});
+  for (int y = low.y; y <= high.y; ++y) {
+    for (int x = low.x; x <= high.x; ++x) {
+      const Vec2 nearest{std::clamp(at.x, double(x), x + 1.0),
+                         std::clamp(at.y, double(y), y + 1.0)};
+      if (nearest.distance(at) >= radius) continue;
+      if (x < 0 || y < 0 || x >= map.size || y >= map.size) return false;
+      if (map.ground[size_t(y) * map.size + x] != DuelArena::MARK_OPEN) return false;
+      const Cell cell{x, y};
+      if (std::ranges::any_of(taken, [cell](const CellRect& box) { return box.contains(cell); })) {
+        return false;
+      }
+    }
+  }
+  return true;
+}
+
+void DuelFx::stop_fight() {
+  shells.clear();
+  clouds_.clear();
+  beams.stop_fight();
+  jets.stop_fight();
+  burn.extinguish();
+}
+
+// ── Each frame ───────────────────────────────────────────────────────────────────────────────────
+
+void DuelFx::on_frame(double seconds) {
+  clock_ += seconds;
+  for (Shell& shell : shells)
+    shell.at += shell.way * weapon(shell.star, shell.tank).speed * seconds;
+  for (Burst& burst : bursts_) burst.age += seconds;
+  std::erase_if(bursts_, [](const Burst& b) { return b.age >= b.kind->whole_life(); });
+  for (Cloud& cloud : clouds_) cloud.left -= seconds;
+  std::erase_if(clouds_, [](const Cloud& cloud) { return cloud.left <= 0; });
+  for (Dust& dust : dusts_) dust.age += seconds;
+  std::erase_if(dusts_, [](const Dust& dust) { return dust.age >= DUST_LIFE; });
+  beams.step(seconds);
+  jets.step(seconds);
+  burn.step(seconds);
+  gather();
+}
+
+// What is drawn refers to the lists: they stay as they are until the next frame.
+void DuelFx::gather() {
+  for (const Item& item : items) {
+    depth_.add(item.at, [this, item](Canvas& canvas) { draw_item(canvas, item); });
+  }
+  // A shell lies behind everything that either of its ends is behind.
+  for (const Shell& shell : shells) {
+    const double depth = std::min(World3dMap::sort_y(shell.at),
+                                  World3dMap::sort_y(shell.at - shell.way * SHELL_TAIL));
+    depth_.add_at(depth, [this, shell](Canvas& canvas) { draw_shell(canvas, shell); });
+  }
+  for (const Cloud& cloud : clouds_) {
+    depth_.add(cloud.at, [this, cloud](Canvas& canvas) { draw_cloud(canvas, cloud); });
+  }
+  for (const Burst& burst : bursts_) {
+    if (const auto draw = burst.kind->draw) {
+      depth_.add(burst.at, [this, draw, burst](Canvas& canvas) { (this->*draw)(canvas, burst); });
+    }
+    if (const auto boom = burst.kind->boom; boom && burst.age < Boom::life(*boom)) {
+      depth_.add(
+          burst.at, [this, burst](Canvas& canvas) { draw_boom(canvas, burst); },
+          DuelDepth::BOOM + int(*boom), Boom::material(*boom));
+    }
+    if (burst.kind->boom == Boom::Kind::FRAG) {
+      const DuelFragments::Look look{.at = in_air(burst.at),
+                                     .caliber = caliber(burst),
+                                     .reach = weapon(burst.star, burst.tank).radius,
+                                     .seed = burst.at.x * 3.7 + burst.at.y};
+      depth_.add(
+          burst.at,
+          [look, age = burst.age](Canvas& canvas) { DuelFragments::draw(canvas, age, look); },
+          DuelDepth::FRAGMENTS);
+    }
+  }
+  for (const Dust& dust : dusts_) {
+    depth_.add(
+        dust.at, [this, dust](Canvas& canvas) { draw_dust(canvas, dust); }, DuelDepth::DUST,
+        dust_material_);
+  }
+  beams.gather(depth_);
+  jets.gather(depth_);
+  burn.gather(depth_);
+  depth_.flush();
+}
+
+const DuelWeapon& DuelFx::weapon(int star, int tank) const {
+  return tables_.weapon(std::max(tank, 0), std::max(star, 1));
+}
+
+// How large a weapon's explosions are.
+double DuelFx::caliber(const Burst& burst) const {
+  if (burst.kind->name == "death") return 1;
+  const DuelWeapon& gun = weapon(burst.star, burst.tank);
+  return DuelEffects::weapon_look(gun.id).boom.value_or(
+      std::clamp(std::sqrt(std::max(gun.dmg, 0.0) / 6), 0.75, 1.5));
+}
+
+Vec2 DuelFx::on_ground(Vec2 at) const {
+  return IsoV2Math::project(at, field_.map().height_at(at));
+}
+
+Vec2 DuelFx::in_air(Vec2 at, double above) const {
+  return IsoV2Math::project(at, field_.map().level + above);
+}
+
+// ── Shells ───────────────────────────────────────────────────────────────────────────────────────
+
+void DuelFx::draw_shell(Canvas& canvas, const Shell& shell) const {
+  constexpr double RADII[] = {3, 2.2, 5, 5, 5, 12};  // px, by star
+  const DuelWeapon& gun = weapon(shell.star, shell.tank);
+  const WeaponLook& look = DuelEffects::weapon_look(gun.id);
+  const double radius = look.shell.value_or(RADII[std::clamp(shell.star, 0, 5)]);
+  const Vec2 head = in_air(shell.at);
+  if (look.size && look.color) {
+    return draw_fireball(canvas, shell, *look.size, look.color->lighten(0.3f),
+                         look.color->darken(0.75f));
+  }
+  if (gun.id == BIG) {
+    constexpr Color HOT{1, 0.82f, 0.4f}, COLD{0.9f, 0.32f, 0.06f};
+    return draw_fireball(canvas, shell, radius, HOT, COLD.darken(0.4f));
+  }
+  if (shell.star == 1 && !look.shell) {
+    canvas.segment(in_air(shell.at - shell.way * 0.8), head, {1, 0.85f, 0.35f, 0.8f}, 2.5);
+    canvas.disc(head, radius, {1, 0.97f, 0.8f});
+    return;
+  }
+  const Color color = DuelEffects::tank(tables_.tanks[shell.tank].id).shell.value_or(Color{});
+  const std::array<Vec2, 2> trail{in_air(shell.at - shell.way * SHELL_TAIL), head};
+  const std::array<Color, 2> fading{color.with_opacity(0), color.with_opacity(0.75f)};
+  canvas.shaded_line(trail, fading, 0.8 * radius);
+  canvas.disc(head, radius + 1.5, Color{0.25f, 0.1f, 0.02f, 0.8f});
+  canvas.disc(head, radius, color);
+}
+
+void DuelFx::draw_fireball(Canvas& canvas, const Shell& shell, double radius, Color hot,
+                           Color cold) const {
+  constexpr int TAIL = 7;
+  const double flicker = 0.85 + 0.15 * std::sin(40 * clock_ + 3 * shell.at.x);
+  for (int i = TAIL; i >= 1; --i) {
+    const double k = double(i) / TAIL;
+    const Vec2 sway =
+        Vec2{std::sin(30 * clock_ + 1.7 * i), std::cos(25 * clock_ + 2.3 * i)} * 2 * k;
+    canvas.disc(in_air(shell.at - shell.way * 0.45 * i) + sway,
+                radius * (1.25 - 0.75 * k) * flicker,
+                hot.mix(cold, float(k)).with_opacity(float(0.75 * (1 - 0.8 * k))));
+  }
+  const Vec2 head = in_air(shell.at);
+  canvas.disc(head, 2.1 * radius * flicker, hot.mix(cold, 0.3f).with_opacity(0.35f));
+  canvas.disc(head, 1.3 * radius, hot.mix(cold, 0.15f));
+  canvas.disc(head, 0.75 * radius, hot.lighten(0.6f));
+}
+
+// ── Bursts ───────────────────────────────────────────────────────────────────────────────────────
+
+void DuelFx::draw_boom(Canvas& canvas, const Burst& burst) const {
+  const Boom::Kind kind = *burst.kind->boom;
+  const bool in_sky = kind == Boom::Kind::FRAG;
+  const double scale = caliber(burst) * burst.kind->scale;
+  Boom::Look look{
+      .foot = in_sky ? in_air(burst.at) + Vec2{0, Boom::AIR_HEIGHT * scale} : on_ground(burst.at),
+      .scale = scale,
+      .level = Flames::level_share(burst.fire_level),
+      .seed = burst.at.x * 3.7 + burst.at.y,
+      .extras = !in_sky && kind != Boom::Kind::NUKE};
+  if (kind == Boom::Kind::NUKE) {
+    look.level =
+        Flames::level_share(DuelEffects::weapon_look(BIG).fire_level.value_or(Elements::MAX));
+  }
+  static Triangles quads;
+  quads.clear();
+  Boom::add(quads, kind, burst.age, look);
+  canvas.triangles(quads, Texture::white());
+}
+
+void DuelFx::draw_shot(Canvas& canvas, const Burst& burst) const {
+  const double k = burst.age / burst.kind->life;
+  const double size = burst.star == 1 ? 7 : 14 * caliber(burst);
+  canvas.disc(in_air(burst.at), size * (1 - k) + 3, {1, 0.9f, 0.5f, float(1 - k)});
+}
+
+void DuelFx::draw_spark(Canvas& canvas, const Burst& burst) const {
+  const double k = burst.age / burst.kind->life;
+  const Vec2 at = in_air(burst.at);
+  for (int i = 0; i < 6; ++i) {
+    const Vec2 way = Vec2::from_angle(TAU * i / 6 + burst.at.x);
+    canvas.segment(at + way * 3, at + way * (5 + 12 * k), {1, 0.85f, 0.4f, float(1 - k)}, 2);
+  }
+}
+
+// A shell that ran out of range.
+void DuelFx::draw_fade(Canvas& canvas, const Burst& burst) const {
+  const double k = burst.age / burst.kind->life;
+  draw_ring(canvas, in_air(burst.at, 0), 6 + 26 * k, {0.85f, 0.95f, 1, float(0.8 * (1 - k))});
+}
+
+void DuelFx::draw_acid(Canvas& canvas, const Burst& burst) const {
+  const double k = burst.age / burst.kind->life;
+  const double radius = weapon(burst.star, burst.tank).radius;
+  const double size = std::clamp((radius > 0 ? radius : 1.6) / 1.6, 0.5, 2.5);
+  const Vec2 at = in_air(burst.at);
+  draw_ring(canvas, on_ground(burst.at), (20 + 50 * k) * size,
+            {0.5f, 1, 0.2f, float(0.9 * (1 - k))});
+  canvas.disc(at, (14 + 24 * k) * size, {0.55f, 1, 0.25f, float(0.7 * (1 - k))});
+  for (int i = 0; i < 8; ++i) {
+    canvas.disc(at + Vec2::from_angle(TAU * i / 8 + burst.at.x) * (10 + 40 * k) * size,
+                4 * (1 - k) + 1, {0.6f, 1, 0.3f, float(1 - k)});
+  }
+}
+
+void DuelFx::draw_pick(Canvas& canvas, const Burst& burst) const {
+  const double k = burst.age / burst.kind->life;
+  canvas.disc(in_air(burst.at), 12 + 40 * k,
+              DuelEffects::item_color(burst.item).with_opacity(float(0.8 * (1 - k))));
+}
+
+// The light of the big blast on the ground, its shock ring and the first white moment.
+void DuelFx::draw_big_flash(Canvas& canvas, const Burst& burst) const {
+  constexpr Color HOT{1, 0.82f, 0.4f};
+  constexpr double RING = 0.6, CORE = 0.25;  // seconds
+  const double age = burst.age, glow = clamp01(1 - age / burst.kind->life);
+  const double cells = weapon(burst.star, burst.tank).radius;
+  const double radius = cells * 32 * std::numbers::sqrt2;
+  const auto ease = [](double x) { return 1 - (1 - x) * (1 - x); };
+  const Vec2 at = in_air(burst.at, 0);
+  const double lit = radius * (0.55 + 0.45 * ease(std::min(age / 0.5, 1.0)));
+  canvas.ellipse(at, {lit, lit / 2}, HOT.with_opacity(float(0.28 * glow)));
+  const Color core = HOT.lighten(0.65f);
+  if (const double w = age / RING; w < 1) {
+    draw_ring(canvas, at, radius * ease(w), core.with_opacity(float(1 - w)), 7 * (1 - w) + 1.5);
+  }
+  if (const double f = age / CORE; f < 1) {
+    const Vec2 above = at - Vec2{0, 0.2 * radius};
+    canvas.disc(above, radius * (0.25 + 0.4 * f), core.with_opacity(float(0.9 * (1 - f))));
+    canvas.disc(above, radius * (0.12 + 0.15 * f), Color{}.with_opacity(float(1 - f)));
+  }
+}
+
+// ── Things on the field ──────────────────────────────────────────────────────────────────────────
+
+void DuelFx::draw_item(Canvas& canvas, const Item& item) const {
+  const double height = field_.map().height_at(item.at);
+  const Vec2 ground = IsoV2Math::project(item.at, height);
+  const Vec2 at =
+      IsoV2Math::project(item.at, height + 0.8 + 0.15 * std::sin(3 * clock_ + item.at.x));
+  const Color color = DuelEffects::item_color(item.kind);
+  draw_ring(canvas, ground, 22, {0, 0, 0, 0.35f});
+  canvas.disc(at, 36, color.with_opacity(float(0.25 + 0.1 * std::sin(5 * clock_))));
+  const auto outlined = [&](std::vector<Vec2> points, const Color& fill, const Color& line,
+                            double width) {
+    for (Vec2& point : points) point += at;
+    canvas.polygon(points, fill);
+    points.push_back(points.front());
+    canvas.stroke(points, line, width);
+  };
+  if (item.kind == "star") {
+    std::vector<Vec2> star;
+    for (int i = 0; i < 10; ++i) {
+      star.push_back(Vec2::from_angle(-PI / 2 + i * PI / 5) * (i % 2 ? 12.5 : 30));
+    }
+    outlined(std::move(star), color, {0.5f, 0.3f, 0}, 2);
+  } else if (item.kind == "heal") {
+    outlined({{-22, -18}, {22, -18}, {22, 18}, {-22, 18}}, {0.95f, 0.95f, 0.92f},
+             {0.35f, 0.35f, 0.35f}, 2);
+    constexpr Color RED{0.85f, 0.12f, 0.1f};
+    canvas.rect(Rect::around(at, {8, 26}), RED);
+    canvas.rect(Rect::around(at, {26, 8}), RED);
+  } else if (item.kind == "boost") {
+    for (const double y : {-6.0, 4.0}) {
+      const std::array<Vec2, 3> chevron{at + Vec2{-12, y + 6}, at + Vec2{0, y - 6},
+                                        at + Vec2{12, y + 6}};
+      canvas.stroke(chevron, {0.5f, 0.85f, 1}, 5);
+    }
+  } else if (item.kind == "curtain") {
+    outlined({{-20, -22}, {20, -22}, {20, 2}, {0, 26}, {-20, 2}}, color.darken(0.15f),
+             {0.3f, 0.05f, 0.05f}, 3);
+    canvas.segment(at + Vec2{0, -18}, at + Vec2{0, 18}, {1, 0.75f, 0.7f}, 4);
+  }
+}
+
+void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
+  constexpr int PUFFS = 14;
+  constexpr double LIFT = 0.9, FADE = 1.5;  // levels; its last seconds
+  const double base = field_.map().height_at(cloud.at) + LIFT;
+  const double strength = 0.65 * clamp01(cloud.left / FADE);
+  for (int i = 0; i < PUFFS; ++i) {
+    const double angle = TAU * i / PUFFS + 0.25 * clock_ + 0.6 * std::sin(1.9 * i);
+    const double share = 0.618 * i - std::floor(0.618 * i);
+    const Vec2 drift{std::sin(0.6 * clock_ + 2.1 * i), std::cos(0.5 * clock_ + 1.3 * i)};
+    const Vec2 point =
+        cloud.at + Vec2::from_angle(angle) * cloud.radius * (0.25 + 0.55 * share) + drift * 0.25;
+    const double height = base + 0.25 * std::sin(0.8 * clock_ + 1.7 * i) + (i % 3 == 0 ? 0.3 : 0);
+    const double size =
+        26 * (0.8 + 0.3 * std::sin(1.2 * clock_ + i)) * std::clamp(cloud.radius / 1.6, 0.8, 2.2);
+    const Vec2 at = IsoV2Math::project(point, height);
+    const auto puff = [&](Vec2 centre, double radius, const Color& color, double opacity) {
+      canvas.disc(centre, radius, color.with_opacity(float(opacity * strength)));
+    };
+    puff(at, 1.35 * size, cloud.color.darken(0.2f), 0.08);
+    puff(at, size, cloud.color, 0.16);
+    puff(at - Vec2{0.25, 0.3} * size, 0.5 * size, cloud.color.lighten(0.4f), 0.12);
+  }
+}
+
+void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
+  const Vec2 foot = on_ground(dust.at);
+  static Triangles quad;
+  quad.clear();
+  Flames::add_quad(quad, {foot.x - dust.size / 2, foot.y - 0.725 * dust.size, dust.size, dust.size},
+                   {float(dust.seed), float(dust.look) / 8, float(dust.age / DUST_LIFE), 1});
+  canvas.triangles(quad, Texture::white());
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,129 @@
+// Everything short-lived that is seen of a fight: shells and their bursts, what lies on the field
+// to be picked up, clouds, dust. It holds no rules: the screen tells it what happens, in cells of
+// the map as it is shown. Beams and flames have files of their own and are part of it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "battle/boom.h"
+#include "battle/duel_beams.h"
+#include "battle/duel_burn.h"
+#include "battle/duel_depth.h"
+#include "battle/duel_jets.h"
+#include "battle/duel_marks.h"
+#include "battle/duel_seat.h"
+#include "battle/world3d_field.h"
+#include "engine/chained.h"
+
+namespace kelbrin {
+
+class DuelFx : public ChainedElement<DuelFx> {
+ public:
+  // Height of shells and beams above the plateau, in levels; developers change it.
+  static inline double fly = 0.7;
+
+  DuelFx(World3dField& field, DuelSeat seat);
+  std::string_view kind() const override { return "DuelFx"; }
+  static Resources resources();
+
+  struct Shell {
+    Vec2 at, way;
+    int star = 1;
+    int tank = 0;  // kind, by its position in the tables
+  };
+  std::vector<Shell> shells;
+  struct Item {
+    std::string_view kind;
+    Vec2 at;
+  };
+  std::vector<Item> items;
+
+  DuelBeams beams;
+  DuelJets jets;
+  DuelBurn burn;
+
+  // Kinds are those of the fight's events; the tank is the shooter's kind, or -1.
+  void burst(std::string_view kind, Vec2 at, int star = 0, int tank = -1);
+  void death(Vec2 at, int fire_level);
+  // A cloud of gas above burning ground.
+  void cloud(Vec2 at, double radius, double seconds, int tank);
+  // Dust of a thing that many cells wide; materials as the fight's tables name them.
+  void dust(Vec2 at, double cells, std::string_view material, bool broke);
+  // As large as there is open ground for it, at least half that size.
+  void crater(Vec2 at, double cells, std::string_view key = {});
+  // Ends what lasts only while a fight runs.
+  void stop_fight();
+
+  const DuelMarks& marks() const { return *marks_; }
+  size_t bursts() const { return bursts_.size(); }
+
+ protected:
+  void on_frame(double seconds) override;
+  void on_leave() override { depth_.clear(); }
+
+ private:
+  struct Kind;
+  struct Burst {
+    const Kind* kind;
+    Vec2 at;
+    double age = 0;
+    int star = 0, tank = -1;
+    std::string item = {};
+    int fire_level = 1;
+  };
+  struct Kind {
+    std::string_view name;
+    double life;
+    std::optional<Boom::Kind> boom = {};
+    double scale = 1;   // of the explosion
+    double scorch = 0;  // times the usual mark
+    void (DuelFx::*draw)(Canvas&, const Burst&) const = nullptr;
+    double whole_life() const { return boom ? std::max(life, Boom::life(*boom)) : life; }
+  };
+  static const Kind KINDS[];
+  struct Cloud {
+    Vec2 at;
+    double radius, left;
+    Color color;
+  };
+  struct Dust {
+    Vec2 at;
+    double size, seed, age = 0;
+    int look;
+  };
+
+  const DuelWeapon& weapon(int star, int tank) const;
+  double caliber(const Burst& burst) const;
+  Vec2 on_ground(Vec2 at) const;
+  Vec2 in_air(Vec2 at, double above = fly) const;
+  bool is_open(Vec2 at, double radius) const;
+
+  void gather();
+  void draw_shell(Canvas& canvas, const Shell& shell) const;
+  void draw_fireball(Canvas& canvas, const Shell& shell, double radius, Color hot,
+                     Color cold) const;
+  void draw_boom(Canvas& canvas, const Burst& burst) const;
+  void draw_item(Canvas& canvas, const Item& item) const;
+  void draw_cloud(Canvas& canvas, const Cloud& cloud) const;
+  void draw_dust(Canvas& canvas, const Dust& dust) const;
+  void draw_shot(Canvas& canvas, const Burst& burst) const;
+  void draw_spark(Canvas& canvas, const Burst& burst) const;
+  void draw_fade(Canvas& canvas, const Burst& burst) const;
+  void draw_acid(Canvas& canvas, const Burst& burst) const;
+  void draw_pick(Canvas& canvas, const Burst& burst) const;
+  void draw_big_flash(Canvas& canvas, const Burst& burst) const;
+
+  World3dField& field_;
+  const DuelTables& tables_;
+  DuelMarks* marks_;
+  DuelDepth depth_;
+  MaterialRef dust_material_;
+  std::vector<Burst> bursts_;
+  std::vector<Cloud> clouds_;
+  std::vector<Dust> dusts_;
+  double clock_ = 0;
+  Random random_{1};
+};
+
+}  // namespace kelbrin

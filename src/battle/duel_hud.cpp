@@ -1,0 +1,143 @@
+#include "battle/duel_hud.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "draw/canvas.h"
+#include "engine/tree.h"
+#include "kit/safe_insets.h"
+#include "kit/ui_kit.h"
+#include "kit/ui_layers.h"
+
+namespace kelbrin {
+
+namespace {
+
+// A door and the way out of it.
+class ExitIcon : public Control {
+ public:
+  ExitIcon() {
+    least({40, 42});
+    pointer(Pointer::IGNORE);
+  }
+
+ protected:
+  void on_draw(Canvas& canvas) override {
+    constexpr double WIDTH = 3;
+    const Vec2 c = size() / 2;
+    const std::array<Vec2, 4> door{c + Vec2{2, -13}, c + Vec2{-14, -13}, c + Vec2{-14, 13},
+                                   c + Vec2{2, 13}};
+    const std::array<Vec2, 3> head{c + Vec2{8, -6}, c + Vec2{14, 0}, c + Vec2{8, 6}};
+    canvas.stroke(door, {}, WIDTH);
+    canvas.segment(c + Vec2{-4, 0}, c + Vec2{14, 0}, {}, WIDTH);
+    canvas.stroke(head, {}, WIDTH);
+  }
+};
+
+}  // namespace
+
+// One line or two in the middle of the upper part of the view.
+class DuelHud::Shout : public Control {
+ public:
+  Shout() {
+    anchors({0, 0, 1, 0.7f});
+    pointer(Pointer::IGNORE);
+  }
+  void say(std::string text, double grown, double opacity) {
+    text_ = std::move(text);
+    grown_ = grown;
+    this->opacity(float(opacity));
+    redraw();
+  }
+
+ protected:
+  void on_draw(Canvas& canvas) override {
+    if (text_.empty()) return;
+    constexpr Color GOLD{1, 0.92f, 0.55f}, DARK{0.1f, 0.08f, 0.05f};
+    constexpr size_t SHORT = 12;  // bytes: numbers and the call to fight
+    const TextStyle style{.size = text_.size() > SHORT ? 52.0f : 150.0f, .outline = 7};
+    const TextLayout layout(text_, style, {.width = float(size().x), .align = TextAlign::CENTRE});
+    canvas.set_transform(Transform::move(size() / 2) * Transform::scale({grown_, grown_}));
+    canvas.text(layout, {-size().x / 2, -layout.size().y / 2}, GOLD, DARK);
+  }
+
+ private:
+  std::string text_;
+  double grown_ = 1;
+};
+
+DuelHud::DuelHud(DuelSeat seat) : Layer(UiLayers::DUEL_HUD) {
+  bar_ = add<DuelBar>();
+  leave_ = add(UiKit::button("Surrender"_t, UiKit::RED, {160, UiKit::TOUCH}, 22));
+  leave_->on_press([this] { ask_surrender(); });
+  if (auto made = DuelControls::make()) controls_ = add(std::move(made));
+  minimap_ = add<DuelMinimap>(seat);
+  pointer_ = add<DuelFoePointer>();
+  shout_ = add<Shout>();
+  end_ = add<DuelEndPanel>();
+  question_ = add<ModalCard>();
+  question_->confirmed.connect(*this, [this](const std::string&) { surrendered.raise(); });
+  if (!controls_) return;
+  controls_->block(*bar_);
+  controls_->block(*leave_);
+}
+
+void DuelHud::on_enter() {
+  tree()->view_resized.connect(this, &DuelHud::build);
+  build();
+}
+
+void DuelHud::build() {
+  const Vec2 view = tree()->view_size();
+  const Edges insets = SafeInsets::margins(tree());
+  const double top = insets.top + DuelBar::HEIGHT;
+  bar_->inset = insets.top;
+  bar_->place({insets.left, 0, view.x - insets.left - insets.right, top});
+  const Vec2 exit = leave_->least_size();
+  leave_->place({view.x - insets.right - 12 - exit.x, top + 12, exit.x, exit.y});
+  const Vec2 map = minimap_->least_size();
+  minimap_->place({view.x - insets.right - 8 - map.x, top + 24 + exit.y, map.x, map.y});
+  pointer_->margins = {insets.left + 30, float(top + 30), insets.right + 30, insets.bottom + 40};
+  pointer_->top_cover = top;
+  if (controls_)
+    controls_->build(view, {insets.left, insets.top, insets.right, insets.bottom + 40});
+}
+
+void DuelHud::ask_surrender() {
+  question_->show_card({.title = "Surrender?"_t,
+                        .tile = false,
+                        .body = "The battle will count as a defeat."_t,
+                        .action = "Surrender"_t,
+                        .role = UiKit::RED,
+                        .cancel = "Fight"_t});
+}
+
+void DuelHud::show_countdown(double start_in, std::optional<Away> away, double seconds) {
+  constexpr double GO_TIME = 0.9, FADE = 0.3;
+  go_left_ = std::max(0.0, go_left_ - seconds);
+  if (waited_ && start_in == 0) go_left_ = GO_TIME;
+  waited_ = start_in != 0;
+  const auto whole = [](double left) { return std::to_string(int(std::ceil(left))); };
+  if (away) {
+    shout_->say(
+        tr(away->me ? "Reconnecting"_t : "Opponent reconnecting"_t) + "\n" + whole(away->left), 1,
+        1);
+  } else if (start_in < 0) {
+    shout_->say(tr("Waiting for opponent…"_t), 1, 1);
+  } else if (start_in > 0) {
+    // Each number falls into place.
+    const double part = start_in - std::floor(start_in);
+    shout_->say(whole(start_in), 1 + 0.35 * part * part, 1);
+  } else {
+    shout_->say(go_left_ > 0 ? tr("FIGHT!"_t) : "", 1, std::min(1.0, go_left_ / FADE));
+  }
+}
+
+void DuelHud::stop_fight() {
+  question_->close();
+  leave_->visible(false);
+  shout_->visible(false);
+  if (controls_) controls_->stop();
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,264 @@
+#include "battle/duel_show.h"
+
+#include <algorithm>
+
+#include "battle/smolder.h"
+#include "core/projection.h"
+#include "duel/duel_effects.h"
+#include "duel/duel_table.h"
+#include "duel/world3d_objects.h"
+#include "shell/sound_service.h"
+
+namespace kelbrin {
+
+namespace {
+constexpr double NEAR_BUILDING = 0.5;  // cells; a blast so near belongs to it
+}
+
+DuelShow::DuelShow(World3dField& field, DuelSeat seat, std::array<DuelTankView*, 2> views)
+    : field_(field), seat_(seat), views_(views), fx_(field.overlays().add<DuelFx>(field, seat)) {}
+
+void DuelShow::sound(std::string_view kind, Vec2 at) const {
+  SoundService* sounds = SoundService::find();
+  if (!sounds) return;
+  sounds->play("duel." + std::string(kind), views_[seat_.side]->at().distance(seat_.point(at)));
+}
+
+// ── Snapshots ────────────────────────────────────────────────────────────────────────────────────
+
+void DuelShow::take(const DuelSnapshot& state, std::span<const DuelEvent> events, bool foreseen) {
+  const DuelSim& sim = *seat_.sim;
+  fx_->shells.clear();
+  for (const DuelSnapshot::Shell& shell : state.shells) {
+    fx_->shells.push_back(
+        {seat_.point(shell.pos), seat_.way(shell.dir), shell.star, sim.tanks[shell.side].kind});
+  }
+  fx_->items.clear();
+  for (const DuelSnapshot::Item& item : state.items) {
+    fx_->items.push_back({item.kind, seat_.point(item.pos)});
+  }
+  for (size_t i = 0; i < sim.buildings.size(); ++i) {
+    const bool burning = std::ranges::find(state.burning, int(i)) != state.burning.end();
+    field_.set_burning(seat_.row(int(i)), burning);
+  }
+  std::vector<Rect> changed;  // buildings that show their own dust
+  for (const DuelEvent& event : state.events) {
+    // Snapshots come from outside.
+    if (event.stage && event.stage->object >= 0 &&
+        size_t(event.stage->object) < sim.map().placed.size()) {
+      changed.push_back(sim.box_of(event.stage->object).real().grown(NEAR_BUILDING));
+    }
+  }
+  for (const DuelEvent& event : events) take_event(event, changed, foreseen);
+}
+
+int DuelShow::weapon_of(const DuelEvent& event) const {
+  const DuelSim& sim = *seat_.sim;
+  return sim.tables().weapon_id(sim.tanks[std::clamp(event.side, 0, 1)].kind, event.star);
+}
+
+void DuelShow::take_event(const DuelEvent& event, std::span<const Rect> changed, bool foreseen) {
+  const DuelSim& sim = *seat_.sim;
+  const Vec2 at = seat_.point(event.at);
+  const int side = std::clamp(event.side, 0, 1);
+  if (event.zone) return take_zone(event);
+  if (event.stage) return take_stage(event);
+  if (event.kind == "beam") {
+    const bool known = foreseen && event.side == seat_.side;
+    if (!known) sound("beam", event.at);
+    return fx_->beams.take({side, at, seat_.point(event.to.value_or(event.at)), weapon_of(event),
+                            sim.tanks[side].kind},
+                           known);
+  }
+  if (event.kind == "blast") {
+    const auto holds = [&](const Rect& box) { return box.contains(event.at); };
+    if (std::ranges::any_of(changed, holds)) return;
+    std::string material;
+    double cells = 1;
+    if (is_on_building(event.at, &material, &cells)) {
+      sound("object_hit", event.at);
+      return fx_->dust(at, cells, material, false);
+    }
+  }
+  sound(event.kind, event.at);
+  if (event.kind == "beam_hit") return fx_->beams.cut(side, at);
+  // A hit names the tank that was hit, everything else the one that shot.
+  const bool hit = event.kind == "hit" && event.side >= 0;
+  const int shooter = hit ? 1 - side : side;
+  fx_->burst(event.kind, at, event.star, event.side < 0 ? -1 : sim.tanks[shooter].kind);
+  if (hit) views_[side]->hit();
+  if (event.kind == "nuke") {
+    fx_->crater(at, DuelEffects::weapon_look("nuke").crater.value_or(0));
+    shake = SHAKE;
+  }
+}
+
+void DuelShow::take_zone(const DuelEvent& event) {
+  const DuelSim& sim = *seat_.sim;
+  const DuelEvent::Zone& zone = *event.zone;
+  if (zone.element < 0 || size_t(zone.element) >= sim.tables().elements.size()) return;
+  const Vec2 at = seat_.point(event.at);
+  const int side = std::clamp(event.side, 0, 1);
+  fx_->burn.paint(seat_.point(event.to.value_or(event.at)), at, zone.radius, zone.element,
+                  zone.level, side);
+  const DuelWeapon& weapon = sim.tables().weapons[weapon_of(event)];
+  if (weapon.element == zone.element && !DuelEffects::weapon_look(weapon.id).cloud.empty()) {
+    fx_->cloud(at, zone.radius, sim.tables().elements[zone.element].at(zone.level).time,
+               sim.tanks[side].kind);
+  }
+}
+
+void DuelShow::take_stage(const DuelEvent& event) {
+  const DuelSim& sim = *seat_.sim;
+  const auto [object, stage] = *event.stage;
+  if (object < 0 || size_t(object) >= sim.map().placed.size()) return;
+  const std::string& id = sim.map().placed[object].id;
+  const World3dObjects::Template& kind = World3dObjects::of(id);
+  const bool broke = stage >= int(kind.stages.size());
+  const CellRect box = sim.box_of(object);
+  const double cells = std::max(box.w, box.h);
+  const Vec2 at = seat_.point(event.at);
+  sound(broke ? "object_break" : "object_hit", event.at);
+  fx_->dust(at, cells, kind.rock ? "stone" : DuelTable::material_name(id), broke);
+  if (!broke) return;
+  fx_->crater(seat_.point(box.real().centre()), kind.crater, "object_" + std::to_string(object));
+  if (kind.rock) return;
+  field_.collapse(seat_.row(object));
+  if (kind.fire) field_.scatter(seat_.row(object));
+}
+
+bool DuelShow::is_on_building(Vec2 at, std::string* material, double* cells) const {
+  const DuelSim& sim = *seat_.sim;
+  for (size_t i = 0; i < sim.buildings.size(); ++i) {
+    const DuelBuilding& building = sim.buildings[i];
+    const std::string& id = sim.map().placed[i].id;
+    if (!building.destructible() || building.stage >= int(World3dObjects::of(id).stages.size())) {
+      continue;
+    }
+    const CellRect box = sim.box_of(int(i));
+    if (!box.real().grown(NEAR_BUILDING).contains(at)) continue;
+    *material = DuelTable::material_name(id);
+    *cells = std::max(box.w, box.h);
+    return true;
+  }
+  return false;
+}
+
+// ── Weapons ──────────────────────────────────────────────────────────────────────────────────────
+
+void DuelShow::show_weapons(const std::array<DuelTankState, 2>& tanks) {
+  const DuelSim& sim = *seat_.sim;
+  const DuelTables& tables = sim.tables();
+  fx_->beams.charges.clear();
+  fx_->beams.rays.clear();
+  fx_->jets.jets.clear();
+  for (int side = 0; side < 2 && fighting_; ++side) {
+    const DuelTankState &tank = tanks[side], &other = tanks[1 - side];
+    if (tank.hp <= 0) continue;
+    const int id = tables.weapon_id(tank.kind, tank.star);
+    const DuelWeapon& weapon = tables.weapons[id];
+    const auto path = [&](double angle) {
+      const Vec2 way = Vec2::from_angle(angle), from = tank.pos + way * tables.shot.muzzle;
+      return std::pair{from, sim.beam_path(from, way, weapon.range, weapon.pierces).to};
+    };
+    if (tank.charge > 0) {
+      const auto [from, to] = path(tank.charge_dir);
+      fx_->beams.charges.push_back(
+          {seat_.point(from), seat_.point(to), id, tank.kind, tank.charge});
+    }
+    if (tank.burn <= 0) continue;
+    if (weapon.jet) {
+      const auto [from, to] = path(tank.turret);
+      fx_->jets.jets.push_back({.side = side,
+                                .tank = seat_.point(tank.pos),
+                                .from = seat_.point(from),
+                                .way = seat_.way(Vec2::from_angle(tank.turret)),
+                                .reach = from.distance(to),
+                                .foe = seat_.body(other.body()),
+                                .weapon = id});
+    } else {
+      const DuelSim::FlameRay ray = sim.burn_ray(tank.pos, tank.turret, weapon.range, other.body());
+      // The host knows whether it touches: the line is made to agree.
+      const Vec2 to = tank.burn_hit == ray.hit ? ray.to
+                      : tank.burn_hit
+                          ? nearest_on_segment(other.pos, ray.from, path(tank.turret).second)
+                          : path(tank.turret).second;
+      fx_->beams.rays.push_back(
+          {seat_.point(ray.from), seat_.point(to), id, tank.kind, tank.burn_hit});
+    }
+  }
+  const DuelTankState& foe = tanks[1 - seat_.side];
+  if (foe.hp > 0 && fx_->beams.any()) fx_->beams.touch(seat_.side, seat_.body(foe.body()));
+}
+
+void DuelShow::foresee(const DuelTankState& own) {
+  const DuelSim& sim = *seat_.sim;
+  const int id = sim.tables().weapon_id(own.kind, own.star);
+  const DuelWeapon& weapon = sim.tables().weapons[id];
+  if (!weapon.beam || sim.tables().shot.charge > 0) return;
+  const Vec2 way = Vec2::from_angle(own.turret), from = own.pos + way * sim.tables().shot.muzzle;
+  const Vec2 to = sim.beam_path(from, way, weapon.range, weapon.pierces).to;
+  sound("beam", from);
+  fx_->beams.launch_own({seat_.side, seat_.point(from), seat_.point(to), id, own.kind});
+}
+
+void DuelShow::death(int side, const std::array<DuelTankState, 2>& tanks) {
+  const DuelTables& tables = seat_.sim->tables();
+  const DuelTankState &dead = tanks[side], &killer = tanks[1 - side];
+  const int fire = tables.element_slot("fire");
+  const DuelWeapon& weapon = tables.weapon(killer.kind, killer.star);
+  int level = 1;
+  if (killer.burn > 0 && weapon.jet && weapon.element == fire) {
+    level = weapon.level;
+  } else if (const int buff = fire >= 0 ? tables.elements[fire].buff : -1; buff >= 0) {
+    level = std::max(1, dead.effects[buff].level);
+  }
+  const Vec2 at = views_[side]->at();
+  sound("tank_death", dead.pos);
+  fx_->death(at, level);
+  auto* wreck = field_.objects().add<Smolder>(
+      Smolder::Look{.puffs = 5, .smoke_size = 3.4, .smoke_rise = 70, .flame = Flames::WRECK},
+      level);
+  wreck->position(views_[side]->position() + Vec2{0, 1});
+  const Vec2 ground = IsoV2Math::project(at, field_.map().height_at(at)) - wreck->position();
+  wreck->burn({{ground + Vec2{-6, -26}, 36}}, 0, true);
+  shake = SHAKE;
+}
+
+void DuelShow::stop_fight() {
+  fighting_ = false;
+  fx_->stop_fight();
+}
+
+// ── Loops ────────────────────────────────────────────────────────────────────────────────────────
+
+void DuelShow::hold_sounds(const std::array<DuelTankState, 2>& tanks, double seconds) {
+  constexpr double IDLE = 0.25, QUIET = 0.15, FIRE_REACH = 12, FIRE_FULL = 18;
+  SoundService* sounds = SoundService::find();
+  if (!sounds || seconds <= 0) return;
+  const DuelSim& sim = *seat_.sim;
+  const Vec2 ear = views_[seat_.side]->at();
+  for (const int side : {0, 1}) {
+    const DuelTankState& tank = tanks[side];
+    Motion& motion = motions_[side];
+    const Vec2 at = views_[side]->at();
+    const double turret = tank.turret - tank.heading;
+    const double top = std::max(0.1, sim.speed_of(tank));
+    const double speed = motion.at ? at.distance(*motion.at) / seconds : 0;
+    const double turned =
+        motion.at ? std::abs(angle_difference(motion.turret, turret)) / seconds : 0;
+    // Corrections are no driving.
+    const double driven = speed > 3 * top ? 0 : speed;
+    motion = {at, turret, lerp(motion.speed, driven, std::min(1.0, 10 * seconds))};
+    if (tank.hp <= 0 || !fighting_) continue;
+    const std::string number = std::to_string(side);
+    sounds->hold("engine." + number, "duel.engine", IDLE + (1 - IDLE) * clamp01(motion.speed / top),
+                 ear.distance(at));
+    const double turning = clamp01(turned / std::max(0.1, sim.turret_rate(tank)));
+    if (turning > QUIET) sounds->hold("turret." + number, "duel.turret", turning, ear.distance(at));
+  }
+  const double heat = clamp01(fx_->burn.heat(ear, FIRE_REACH) / FIRE_FULL);
+  if (heat > 0) sounds->hold("fire", "duel.fire", heat);
+}
+
+}  // namespace kelbrin

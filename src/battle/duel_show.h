@@ -1,0 +1,58 @@
+// Turns what a fight tells about itself into what is seen and heard of it: events into bursts,
+// dust, burning ground and sounds, running weapons into beams and streams of fire.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "battle/duel_fx.h"
+#include "battle/duel_seat.h"
+#include "battle/duel_tank_view.h"
+#include "duel/duel_snapshot.h"
+
+namespace kelbrin {
+
+class DuelShow {
+ public:
+  // The views by side.
+  DuelShow(World3dField& field, DuelSeat seat, std::array<DuelTankView*, 2> views);
+
+  // A snapshot with those of its events that are new. `foreseen`: the own beams are on the field
+  // already, because this device has not waited for the host.
+  void take(const DuelSnapshot& state, std::span<const DuelEvent> events, bool foreseen);
+  // Each frame, with both tanks as they are shown, in cells of the simulation.
+  void show_weapons(const std::array<DuelTankState, 2>& tanks);
+  // The own weapon has fired: a beam without charge is seen at once.
+  void foresee(const DuelTankState& own);
+  // A tank burns out.
+  void death(int side, const std::array<DuelTankState, 2>& tanks);
+  void stop_fight();
+  // Loops of engines and fire, by what the views did in this frame.
+  void hold_sounds(const std::array<DuelTankState, 2>& tanks, double seconds);
+
+  DuelFx& fx() { return *fx_; }
+  // Seconds for which the picture still shakes.
+  double shake = 0;
+  static constexpr double SHAKE = 0.45;
+
+ private:
+  void take_event(const DuelEvent& event, std::span<const Rect> changed, bool foreseen);
+  void take_zone(const DuelEvent& event);
+  void take_stage(const DuelEvent& event);
+  bool is_on_building(Vec2 at, std::string* material, double* cells) const;
+  int weapon_of(const DuelEvent& event) const;
+  void sound(std::string_view kind, Vec2 at) const;
+
+  World3dField& field_;
+  DuelSeat seat_;
+  std::array<DuelTankView*, 2> views_;
+  DuelFx* fx_;
+  bool fighting_ = true;
+  struct Motion {
+    std::optional<Vec2> at;
+    double turret = 0, speed = 0;
+  };
+  std::array<Motion, 2> motions_;
+};
+
+}  // namespace kelbrin

@@ -69,7 +69,8 @@ bool Program::open(const Screen::Options& screen) {
   tree.root().add<SoundService>();
   tree.root().add<Client>(command_line());
   ahead_.push_back(Loader::load(GameShell::boot_resources()));
-  return tree.stage().change(command_line().has("duel-demo") ? Net::DUEL_SCENE : StudioIntro::SCENE);
+  return tree.stage().change(command_line().has("duel-demo") ? Net::DUEL_SCENE
+                                                             : StudioIntro::SCENE);
 }
 
 int Program::run() {

@@ -13,6 +13,7 @@
 #include "game/dev_states.h"
 #include "game/lang.h"
 #include "kit/services.h"
+#include "own_files.h"
 #include "pages/pages.h"
 #include "shell/client.h"
 #include "shell/page_window.h"
@@ -21,16 +22,15 @@ namespace kelbrin {
 
 class PageTest : public testing::Test {
  protected:
+  OwnFiles files;
+
   void SetUp() override {
-    const std::string home = testing::TempDir() + "kelbrin_pages";
-    std::filesystem::remove_all(home);
-    set_file_roots(TEST_ASSETS, home);
     messages().load_packaged();
     lang().set_locale("en");
     app = App::open({.title = "pages", .width = 720, .height = 1560, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     ASSERT_TRUE(start_kit(app->tree()));
-    root().add<Client>(CommandLine({"--save=" + home + "/save.json", "--modules-host="}));
+    root().add<Client>(CommandLine({"--save=" + files.path + "/save.json", "--modules-host="}));
     add_pages();
     window = root().add<PageWindow>()->fill();
     window->fit({});

@@ -17,6 +17,7 @@
     python3 bake.py many "building hq 0" "tile items" only these jobs
     python3 bake.py signs                            one-colour signs
     python3 bake.py skin                             controls, glass grain, cloud curtain
+    python3 bake.py emoji                            the game's own emoji, as a font
     python3 bake.py effects                          clouds, flames and lights of the field
     python3 bake.py ground                           the painted base: tiles, cells, layout
     python3 bake.py contact                          icons, buildings, base and tanks to look at
@@ -63,7 +64,7 @@ def read_arguments():
     command("family", names={"nargs": "+"})
     for name in ("manifest", "flags", "propslist", "list", "all", "contact"):
         command(name)
-    for name in ("ground", "signs", "skin", "effects"):
+    for name in ("ground", "signs", "skin", "emoji", "effects"):
         command(name)
     return parser.parse_args(words)
 
@@ -96,6 +97,10 @@ def run(options):
             from skin import write_skin
 
             return write_skin(out)
+        case "emoji":
+            from emoji import write_font
+
+            return write_font(out)
         case "effects":
             from field_effects import write_effects
 

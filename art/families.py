@@ -1,6 +1,6 @@
 """Families of pictures: the jobs that remake each of them, in the words of bake.py."""
 
-WITHOUT_BLENDER = ("signs", "skin", "effects", "ground")  # jobs that plain Python does
+WITHOUT_BLENDER = ("signs", "skin", "emoji", "effects", "ground")  # jobs that plain Python does
 
 
 def family_jobs():
@@ -24,6 +24,7 @@ def family_jobs():
         "splash": ["splash upright", "splash wide"],
         "signs": ["signs"],
         "skin": ["skin"],
+        "emoji": ["emoji"],
         "effects": ["effects"],
         "ground": ["ground"],
     }

@@ -31,6 +31,11 @@ const FontFace* signs() {
   static const FontFace face("fonts/signs.ttf", false, 2);
   return &face;
 }
+// The game's own soldiers, then everything else that players may write.
+const FontFace* own_emoji() {
+  static const FontFace face("ui/emoji.ttf", true, 4);
+  return &face;
+}
 const FontFace* emoji() {
   static const FontFace face("fonts/emoji.ttf", true, 3);
   return &face;
@@ -46,7 +51,7 @@ const char* const Font::NEEDED =
     "👏🙏💪👋👌🤝"
     "🔥💥💯🎉🏆👑🎯🚀💣💎💰🧨🚩";
 
-Font::Font(const FontFace* first) : faces_{first, signs(), emoji()} {
+Font::Font(const FontFace* first) : faces_{first, signs(), own_emoji(), emoji()} {
   ascent_ = first->ascent();
   descent_ = first->descent();
 }
@@ -64,7 +69,10 @@ const Font& Font::bold() {
 }
 
 const FontFace* Font::face_for(char32_t character) const {
-  if (is_picture(character) && faces_.back()->has(character)) return faces_.back();
+  const bool picture = is_picture(character);
+  for (const FontFace* face : faces_) {
+    if (picture && face->colored() && face->has(character)) return face;
+  }
   for (const FontFace* face : faces_) {
     if (face->has(character)) return face;
   }

@@ -24,7 +24,7 @@ ChatRow::ChatRow(Side side, const TileRow& face, std::string name, std::string m
   }
   bubble_ = column->add<Panel>()->look(LOOKS[static_cast<size_t>(side)]);
   bubble_->pointer(Pointer::PASS)->least({BUBBLE_LEAST, 0})->fit_x(mine ? Fit::END : Fit::BEGIN);
-  bubble_->add(UiKit::label(std::move(message), 22, UiKit::TEXT, true));
+  bubble_->add(UiKit::label(std::move(message), 22, UiKit::TEXT, true))->fit_x(Fit::CENTRE);
 
   if (mine) {
     add(std::move(tile));

@@ -72,6 +72,11 @@ PageBody* PageBody::full_width(bool on) {
   return this;
 }
 
+PageBody* PageBody::with_foot(bool on) {
+  if (std::exchange(with_foot_, on) != on) fit();
+  return this;
+}
+
 Button* PageBody::decide(Text text, std::string_view role) {
   return decisions_->add(UiKit::button(std::move(text), role))->expand_x();
 }
@@ -169,7 +174,7 @@ void PageBody::fit() {
       std::ranges::any_of(head_->children(), [](const Element* part) { return part->visible(); }));
   foot_->visible(foot_->child_count() > 0);
   decisions_->visible(decisions_->child_count() > 0);
-  const bool has_foot = foot_->visible() || decisions_->visible();
+  const bool has_foot = with_foot_ && (foot_->visible() || decisions_->visible());
   foot_plate_->visible(has_foot);
 
   // What a single column leaves free on each side.

@@ -40,6 +40,8 @@ class PageBody : public Chained<PageBody, Column> {
   std::string_view kind() const override { return "PageBody"; }
   // Lets a single column have the whole width too: for grids.
   PageBody* full_width(bool on);
+  // Off: the foot takes no room, whatever lies in it.
+  PageBody* with_foot(bool on);
 
   Column* head() const { return head_; }      // above what scrolls; the only part that stays
   Column* side() const { return side_; }      // what the page is about
@@ -90,7 +92,7 @@ class PageBody : public Chained<PageBody, Column> {
   std::map<std::string, Place, std::less<>> places_;
   std::map<std::string, Weak<Element>> kept_;
   std::map<std::string, std::unique_ptr<Element>> held_;  // of `kept_`, while the page is filled
-  bool full_width_ = false, filling_ = false;
+  bool full_width_ = false, with_foot_ = true, filling_ = false;
   double keyboard_ = 0;  // height of the view that it covers
 
   Margins* head_room_;

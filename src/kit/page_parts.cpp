@@ -68,6 +68,14 @@ std::unique_ptr<Button> small_button(Text text, std::string_view role) {
   return made;
 }
 
+std::unique_ptr<Button> icon_button(std::string_view icon, std::string_view role) {
+  constexpr int ICON = 34;
+  auto made = button({}, role, {CONTROL_H, CONTROL_H});
+  made->icon(Texture::load(icon))->icon_side(Button::Icon::MIDDLE)->icon_fits();
+  made->own("icon_max_width", ICON)->fit_y(Fit::CENTRE);
+  return made;
+}
+
 std::unique_ptr<Row> requirement(bool met, Text text) {
   auto row = UiKit::row(16);
   row->add(label(met ? "✓" : "✗", 26, met ? OK : LACK))->font(Font::bold());

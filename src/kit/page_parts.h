@@ -41,6 +41,8 @@ std::unique_ptr<PairRow> title_row(Text title, Text aside = {}, const Color& asi
 Row* item_row(Element* container, const TileRow& item, const Color& note_color = DIM);
 // For the ends of rows: as high as a text field.
 std::unique_ptr<Button> small_button(Text text, std::string_view role = DARK);
+// The same with a picture in place of the text.
+std::unique_ptr<Button> icon_button(std::string_view icon, std::string_view role = DARK);
 
 // A condition that is met or not; an unmet one has room for a button that leads there.
 std::unique_ptr<Row> requirement(bool met, Text text);

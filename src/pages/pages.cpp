@@ -7,6 +7,7 @@
 #include "engine/scenes.h"
 #include "pages/alerts_page.h"
 #include "pages/building_page.h"
+#include "pages/chat_page.h"
 #include "pages/guide_page.h"
 #include "pages/inventory_page.h"
 #include "pages/mail_page.h"
@@ -46,6 +47,7 @@ void add_pages() {
   add<SettingsPage>("screens/settings");
   add<GuidePage>("screens/guide");
   add<UpdatesPage>("screens/updates");
+  add<ChatPage>("screens/chat");
 }
 
 }  // namespace kelbrin

@@ -30,7 +30,9 @@ class PageTest : public testing::Test {
     app = App::open({.title = "pages", .width = 720, .height = 1560, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     ASSERT_TRUE(start_kit(app->tree()));
-    root().add<Client>(CommandLine({"--save=" + files.path + "/save.json", "--modules-host="}));
+    before_client();
+    words.insert(words.end(), {"--save=" + files.path + "/save.json", "--modules-host="});
+    root().add<Client>(CommandLine(words));
     add_pages();
     window = root().add<PageWindow>()->fill();
     window->fit({});
@@ -46,6 +48,10 @@ class PageTest : public testing::Test {
     app.reset();
     Features::reveal_all(false);
   }
+
+  // For tests with a server; `words` tell the client how to find it.
+  virtual void before_client() {}
+  std::vector<std::string> words;
 
   // The page over the game as `state` has it.
   void open(const std::string& screen, const Dict& with = {}) {
@@ -109,7 +115,9 @@ class PageTest : public testing::Test {
   bool reads(std::string_view text) { return written().find(text) != std::string::npos; }
 
   // Upright in both languages, and wide: pictures/pages/NAME_*.png.
-  void save(const std::string& name, const std::string& screen, const Dict& with = {}) {
+  // `then` may tap on it first.
+  void save(const std::string& name, const std::string& screen, const Dict& with = {},
+            const std::function<void()>& then = {}) {
     struct Shape {
       const char* name;
       const char* language;
@@ -120,6 +128,7 @@ class PageTest : public testing::Test {
       lang().set_locale(shape.language);
       app->resize(shape.width, shape.height);
       open(screen, with);
+      if (then) then();
       app->frame(1.0 / 60);
       const std::filesystem::path folder = std::string(TEST_PICTURES) + "/pages";
       std::filesystem::create_directories(folder);

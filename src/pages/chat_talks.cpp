@@ -1,0 +1,186 @@
+// Reading conversations and players.
+#include "pages/chat_talks.h"
+
+#include <algorithm>
+
+#include "core/text.h"
+#include "game/i18n.h"
+#include "kit/chrome.h"
+#include "online/chat_ids.h"
+#include "shell/client.h"
+
+namespace kelbrin::ChatTalks {
+
+namespace {
+
+constexpr size_t MOST_PLAYERS = 40;
+constexpr size_t MOST_NOTE = 60;  // characters of the last line
+
+struct Talk {
+  double at;  // of the last line
+  TileRow row;
+};
+
+std::string general() {
+  return I18n::text("General"_t);
+}
+
+std::string short_note(const std::string& text) {
+  return harmless(text, MOST_NOTE);
+}
+
+std::string count_text(int64_t count) {
+  return count > 0 ? std::to_string(count) : std::string();
+}
+
+bool holds(std::string_view name, std::string_view lower_part) {
+  return to_lower(name).find(lower_part) != std::string::npos;
+}
+
+bool lists(std::string_view filter, std::string_view kind) {
+  if (kind == ChatIds::GROUP) return filter != "private";
+  return filter != "group" && (kind == ChatIds::PRIVATE || kind == ADMIN);
+}
+
+void add_support(std::vector<Talk>& talks) {
+  const List lines = net().chat.admin_chat;
+  const Dict last = lines[-1].dict();
+  const std::string note =
+      lines.empty() ? I18n::text("Write to the game admin"_t) : short_note(last.text("text"));
+  talks.push_back({last.num("at"),
+                   {.id = std::string(ADMIN),
+                    .title = "Admin"_t,
+                    .texture = Chrome::avatar("Admin"),
+                    .note = note,
+                    .unread = Client::get().chat_board.has_admin_unread()}});
+}
+
+void add_threads(std::vector<Talk>& talks, const std::string& search,
+                 const std::set<std::string>& banned) {
+  for (const Value& value : net().chat.admin_threads) {
+    const Dict thread = value.dict();
+    const std::string id = thread.text("id"), name = thread.text("name", general());
+    const List lines = thread.list("msgs");
+    if (id == net().my_id()) continue;
+    if (search.empty() ? lines.empty() : !holds(name, search)) continue;
+    std::string title = harmless(name);
+    if (thread.flag("online")) title += I18n::text("  · online"_t);
+    if (banned.contains(id)) title += I18n::text("  · banned"_t);
+    const Dict last = lines[-1].dict();
+    const int64_t unread = thread.whole("unread");
+    talks.push_back({last.num("at"),
+                     {.id = id,
+                      .title = title,
+                      .texture = face_of(id, name),
+                      .note = lines.empty() ? I18n::text("No messages — write first"_t)
+                                            : short_note(last.text("text")),
+                      .unread = unread > 0,
+                      .value = count_text(unread)}});
+  }
+}
+
+void add_channels(std::vector<Talk>& talks, std::string_view filter) {
+  for (const auto& [id, value] : net().chat.chats) {
+    const std::string_view kind = ChatIds::kind_of(id);
+    if ((kind != ChatIds::GROUP && kind != ChatIds::PRIVATE) || !lists(filter, kind)) continue;
+    const Dict channel = value.dict();
+    const List lines = channel.list("msgs");
+    if (kind == ChatIds::PRIVATE && lines.empty()) continue;
+    const Dict last = lines[-1].dict();
+    const std::string title = title_of(id);
+    const int64_t unread = net().chat.chat_unread(id);
+    talks.push_back(
+        {last.num("at"),
+         {.id = std::string(id),
+          .title = harmless(title),
+          .texture = face_of(partner_of(id), title),
+          .note = lines.empty()
+                      ? I18n::fmt("%d players"_t, {channel.list("members").size()})
+                      : short_note(last.text("name", general()) + ": " + last.text("text")),
+          .unread = unread > 0,
+          .value = count_text(unread)}});
+  }
+}
+
+}  // namespace
+
+std::string partner_of(std::string_view channel) {
+  if (ChatIds::kind_of(channel) != ChatIds::PRIVATE) return {};
+  const std::vector<std::string> both = split(channel.substr(channel.find(':') + 1), '~');
+  if (both.size() > 1 && !both[1].empty() && both[1] != net().my_id()) return both[1];
+  return both.empty() ? std::string() : both[0];
+}
+
+std::string title_of(std::string_view channel) {
+  const Dict entry = net().chat.chats.dict(channel);
+  if (ChatIds::kind_of(channel) != ChatIds::PRIVATE) {
+    const std::string title = entry.text("title");
+    return title.empty() ? I18n::text("Group"_t) : title;
+  }
+  const std::string partner = partner_of(channel);
+  const Dict& players = net().others.players;
+  if (players.has(partner)) return players.dict(partner).text("name", general());
+  for (const Value& line : entry.list("msgs")) {
+    if (line.dict().view("from") == partner) return line.dict().text("name", general());
+  }
+  return general();
+}
+
+TextureRef face_of(std::string_view player, std::string_view name) {
+  return Chrome::avatar(name, player.empty() ? 0 : net().others.avatar_of(player));
+}
+
+std::string about(std::string_view player) {
+  const Dict& players = net().others.players;
+  if (!players.has(player)) return {};
+  const Dict entry = players.dict(player);
+  const MessageId presence = entry.flag("online") ? "online"_t : "offline"_t;
+  return I18n::fmt("HQ %d · %s"_t, {entry.whole("hq", 1), I18n::text(presence)});
+}
+
+Dict support_thread(std::string_view player) {
+  for (const Value& thread : net().chat.admin_threads) {
+    if (thread.dict().view("id") == player) return thread.dict();
+  }
+  return {};
+}
+
+std::vector<TileRow> players(std::string_view name, std::string_view channel) {
+  const std::string wanted = to_lower(trimmed(name));
+  std::set<std::string, std::less<>> members;
+  for (const Value& member : net().chat.chats.dict(channel).list("members")) {
+    members.insert(member.dict().text("id"));
+  }
+  std::vector<std::pair<std::string, std::string>> found;  // name, id
+  for (const auto& [id, value] : net().others.players) {
+    const Dict player = value.dict();
+    const std::string called = player.text("name", general());
+    if (player.flag("bot") || id == net().my_id() || members.contains(id)) continue;
+    if (holds(called, wanted)) found.emplace_back(called, id);
+  }
+  std::ranges::stable_sort(
+      found, [](const auto& a, const auto& b) { return natural_less(a.first, b.first); });
+  found.resize(std::min(found.size(), MOST_PLAYERS));
+  std::vector<TileRow> rows;
+  for (const auto& [called, id] : found) {
+    rows.push_back(
+        {.id = id, .title = harmless(called), .texture = face_of(id, called), .note = about(id)});
+  }
+  return rows;
+}
+
+std::vector<TileRow> talks(std::string_view filter, std::string_view search,
+                           const std::set<std::string>& banned) {
+  const bool admin = net().session.admin;
+  const std::string wanted = to_lower(trimmed(search));
+  if (!admin && !wanted.empty()) return players(wanted);
+  std::vector<Talk> talks;
+  if (lists(filter, ADMIN)) admin ? add_threads(talks, wanted, banned) : add_support(talks);
+  if (wanted.empty()) add_channels(talks, filter);
+  std::ranges::stable_sort(talks, std::greater(), &Talk::at);
+  std::vector<TileRow> rows;
+  for (Talk& talk : talks) rows.push_back(std::move(talk.row));
+  return rows;
+}
+
+}  // namespace kelbrin::ChatTalks

@@ -1,0 +1,302 @@
+// The chat page of a player on a real server, with another player at the other end.
+#include <thread>
+
+#include "core/build_facts.h"
+#include "fast_clock.h"
+#include "kit/chat_row.h"
+#include "kit/lists.h"
+#include "kit/selectors.h"
+#include "online/chat_ids.h"
+#include "page_test.h"
+#include "pages/chat_log.h"
+#include "pages/say_bar.h"
+#include "server/game_server.h"
+#include "transport/certificate.h"
+
+namespace kelbrin {
+namespace {
+
+class Chat : public PageTest {
+ protected:
+  void before_client() override {
+    const ServerCertificate certificate = make_certificate(TLS_NAME);
+    ASSERT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
+    ASSERT_EQ(server
+                  .start({.links = {.port = 0, .web_port = 0, .certificate = certificate},
+                          .admins = {"Chief"},
+                          .password_cost = 16})
+                  .reason(),
+              "");
+    const std::string address = "--net=127.0.0.1:" + std::to_string(server.port());
+    words = {address, "--net-id=kestrel"};
+    other = std::make_unique<Net>(CommandLine({address, "--net-id=boar"}));
+    other_game = std::make_unique<Game>(
+        GameSetup{.online = true, .save_path = user_files().full_path("boar.json")}, other.get());
+    other->set_game(other_game.get());
+  }
+  void SetUp() override {
+    PageTest::SetUp();
+    sign_up(net(), player);
+    sign_up(*other, "Boar");
+    ASSERT_TRUE(run([this] { return net().others.players.has(other->my_id()); }));
+  }
+  void sign_up(Net& who, const std::string& name) {
+    who.session.register_player({.name = name, .password = "secret1"});
+    ASSERT_TRUE(run([&who] { return who.connected(); })) << who.session.register_error;
+  }
+  bool run(const std::function<bool()>& done) {
+    const double end = system_clock().steady() + 30;
+    while (!done() && system_clock().steady() < end) {
+      server.frame();
+      other->frame();
+      frames(1);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    frames();
+    return done();
+  }
+
+  void show(const Dict& with = {}) {
+    window->open("screen.chat", with);
+    frames(20);
+  }
+  SayBar& bar() { return *window->all_below<SayBar>().front(); }
+  void say(const std::string& text) {
+    bar().field()->text(text);
+    press_control(bar().find<Button>("Send"));
+  }
+  // The row of the newest bubble with that text.
+  ChatRow* line(std::string_view text) {
+    ChatRow* found = nullptr;
+    for (ChatRow* row : window->all_below<ChatRow>()) {
+      for (Label* label : row->bubble()->all_below<Label>()) {
+        if (row->seen() && label->text().shown() == text) found = row;
+      }
+    }
+    return found;
+  }
+  void press_row(std::string_view text) {
+    for (Label* label : window->all_below<Label>()) {
+      if (label->seen() && label->text().shown() == text) return press_control(label);
+    }
+    ADD_FAILURE() << "no row " << text << " in\n" << written();
+  }
+
+  std::string player = "Kestrel";
+  GameServer server;
+  std::unique_ptr<Net> other;
+  std::unique_ptr<Game> other_game;
+};
+
+Dict message(int id, const std::string& from, const std::string& name, const std::string& text,
+             double at) {
+  return {{"id", id}, {"from", from}, {"name", name}, {"text", text}, {"at", at}};
+}
+
+TEST_F(Chat, pictures) {
+  state.own_dict("profile").set("name", "Kestrel");
+  const std::string me = net().my_id(), boar = other->my_id();
+  const double now = clock().unix_time();
+  const List world{
+      message(1, "a", "[WLF] Boar", "Fort at the river is back. Level 24, who brings artillery?",
+              now - 90'000),
+      message(2, "b", "Vega", "My guns are home in 5 minutes", now - 89'990),
+      message(3, me, "Kestrel", "I take 400 tanks. Start the rally when Vega is ready", now - 900),
+      message(4, "c", "[STL] Granite",
+              "@Kestrel good, wait for my call. Everybody else: keep your shields up tonight, "
+              "somebody is raiding north of the ore fields",
+              now - 880),
+      message(5, "d", "Достопримечательность", "Превысокомногорассмотрительствующий ТАНК 🔥🚀",
+              now - 60),
+      message(6, me, "Kestrel", "👍", now - 10)};
+  const std::string dm = ChatIds::dm_id(me, boar);
+  const List members{Dict{{"id", me}}, Dict{{"id", boar}}, Dict{{"id", "x"}}};
+  const Dict chats{
+      {dm, Dict{{"c", dm}, {"msgs", List{message(1, boar, "Boar", "Are you there?", now - 50)}}}},
+      {"group:1", Dict{{"c", "group:1"},
+                       {"title", "Night watch"},
+                       {"owner", me},
+                       {"members", members},
+                       {"msgs", List()}}}};
+
+  const struct {
+    const char* name;
+    const char* tab;
+    std::function<void()> taps = [] {};
+  } cases[] = {
+      {"chat_world", "world"},
+      {"chat_emoji", "world", [this] { bar().show_emoji(true); }},
+      {"chat_locked", "alliance"},
+      {"chat_talks", "private"},
+      {"chat_talk", "private", [this] { press_row("Boar"); }},
+      {"chat_group", "private",
+       [this] {
+         press_row("Night watch");
+         press_control(window->find<Button>("Dots"));
+       }},
+      {"chat_picking", "private",
+       [this] {
+         window->all_below<Segmented>().front()->select("group");
+         frames();
+         press_control(window->all_below<ContentButton>().front());
+         press_row("Boar");
+       }},
+  };
+  save("chat_empty", "screen.chat");
+  for (const auto& test : cases) {
+    save(test.name, "screen.chat", {{"tab", test.tab}}, [&] {
+      // The server's answer to the opening page comes first.
+      bool answered = false;
+      Chats& chat = net().chat;
+      chat.chats_changed.once(*window, [&answered] { answered = true; });
+      ASSERT_TRUE(run([&answered] { return answered; }));
+      chat.world_chat = world;
+      chat.chats = chats.deep_copy();
+      chat.world_chat_changed();
+      chat.chats_changed();
+      frames();
+      test.taps();
+    });
+  }
+}
+
+TEST_F(Chat, two_players_talk) {
+  show();
+  say("  Who helps at the fort? ");
+  EXPECT_EQ(bar().field()->text(), "");
+  ASSERT_TRUE(run([this] { return other->chat.world_chat.size() == 1; }));
+  EXPECT_EQ(other->chat.world_chat[0].dict().text("text"), "Who helps at the fort?");
+  other->chat.world_chat_send("@Kestrel I do");
+  ASSERT_TRUE(run([this] { return line("@Kestrel I do") != nullptr; }));
+  EXPECT_TRUE(line("Who helps at the fort?"));
+
+  // A message names its author, once; his face opens a chat for two.
+  press_control(line("@Kestrel I do")->bubble());
+  press_control(line("@Kestrel I do")->bubble());
+  EXPECT_EQ(bar().field()->text(), "@Boar ");
+  bar().field()->text("");
+  press_control(line("@Kestrel I do")->face());
+  EXPECT_TRUE(reads("Only the two of you see it."));
+  say("Thank you");
+  const std::string dm = net().chat.chat_dm_id(other->my_id());
+  ASSERT_TRUE(run([&] { return other->chat.chats.has(dm); }));
+  other->chat.chat_say(dm, "Attack");
+  ASSERT_TRUE(run([this] { return line("Attack") != nullptr; }));
+  EXPECT_EQ(net().chat.chat_unread(dm), 0) << "it is on show";
+
+  // Back to where it was opened from, then out.
+  EXPECT_TRUE(window->page()->as<Page>()->go_back());
+  frames();
+  EXPECT_TRUE(line("@Kestrel I do"));
+  EXPECT_FALSE(window->page()->as<Page>()->go_back());
+}
+
+TEST_F(Chat, a_new_group_opens_by_itself) {
+  show({{"tab", "private"}});
+  press("Group");
+  press_row("New group");
+  press_control(bar().find<Button>("Send"));
+  EXPECT_EQ(notice, "Pick at least one player");
+  press_row("Boar");
+  EXPECT_TRUE(reads("Picked: 1"));
+  say("Night watch");
+  ASSERT_TRUE(run([this] { return reads("Every member of the group reads it."); }));
+  EXPECT_TRUE(reads("Night watch"));
+
+  press_control(window->find<Button>("Dots"));
+  press("Rename");
+  EXPECT_EQ(bar().field()->text(), "Night watch");
+  say("Day watch");
+  ASSERT_TRUE(run([this] { return reads("Day watch"); }));
+  press_control(window->find<Button>("Dots"));
+  press("Leave");
+  press("Leave");
+  ASSERT_TRUE(run([] { return net().chat.chats.empty(); }));
+  EXPECT_TRUE(reads("New group"));
+
+  // Somebody else's group is only listed.
+  other->chat.chat_group_new("Trap", List{net().my_id()});
+  ASSERT_TRUE(run([this] { return reads("Trap"); }));
+  EXPECT_TRUE(reads("New group"));
+}
+
+class AdminChat : public Chat {
+ protected:
+  AdminChat() { player = "Chief"; }
+};
+
+TEST_F(AdminChat, answers_and_bans_a_player) {
+  other->chat.admin_chat_send("Help me");
+  show({{"tab", "private"}});
+  ASSERT_TRUE(run([this] { return reads("Boar  · online"); }));
+  press_row("Boar  · online");
+  EXPECT_TRUE(line("Help me"));
+  say("What is it?");
+  ASSERT_TRUE(run([this] { return other->chat.admin_chat.size() == 2; }));
+
+  press_control(window->find<Button>("Dots"));
+  press("Profile");
+  ASSERT_TRUE(run([this] { return reads("Online now"); }));
+  press("Ban");
+  for (Button* one : window->all_below<Button>()) {
+    if (one->seen() && one->is_named("CardAction")) press_control(one);
+  }
+  ASSERT_TRUE(run([this] { return notice == "Boar banned"; })) << notice;
+  EXPECT_TRUE(button("Unban"));
+}
+
+TEST_F(Chat, a_lost_link_loses_no_text) {
+  show();
+  net().session.stop_for_check();
+  ASSERT_FALSE(net().connected());
+  net().chat.world_chat = List{message(1, "a", "Boar", "Hi", 1)};
+  show();
+  say("Precious words");
+  EXPECT_EQ(bar().field()->text(), "Precious words");
+  EXPECT_EQ(notice, "Connection lost: you can only look around for now");
+}
+
+TEST_F(Chat, the_log_keeps_rows_that_stay) {
+  ManualClock time(1'000'000);
+  Clock* before = replace_clock(&time);
+  auto* log = root().add<ChatLog>();
+  const auto marks = [log] {
+    int count = 0;
+    for (Label* label : log->all_below<Label>()) count += label->look() == "ChatTime";
+    return count;
+  };
+  std::vector<ChatLine> lines = {{.id = "1", .author = "A", .text = "a", .at = 1000},
+                                 {.id = "2", .author = "B", .text = "b", .at = 1299},
+                                 {.id = "3", .author = "A", .text = "c", .at = 1599}};
+  log->set_lines(lines);
+  frames();
+  EXPECT_EQ(marks(), 2) << "299 seconds are no pause, 300 are";
+  const auto rows = log->all_below<ChatRow>();
+  const Weak<ChatRow> last(rows.back());
+
+  // The chat drops its oldest line for a new one.
+  lines.erase(lines.begin());
+  lines.push_back({.id = "4", .author = "B", .text = "d", .at = 1600});
+  log->set_lines(lines);
+  frames();
+  EXPECT_EQ(log->all_below<ChatRow>().size(), 3u);
+  EXPECT_TRUE(last);
+
+  // Another face of an author, or another chat, makes them anew.
+  lines[1].avatar = 2;
+  log->set_lines(lines);
+  frames();
+  EXPECT_FALSE(last);
+  EXPECT_EQ(log->all_below<ChatRow>().size(), 3u);
+  log->set_lines({});
+  frames();
+  EXPECT_EQ(marks(), 0);
+
+  EXPECT_EQ(ChatLog::stamp(999'999), "13:46");
+  EXPECT_EQ(ChatLog::stamp(1'000'000 - 5 * 86'400), "07.01 13:46");
+  EXPECT_EQ(ChatLog::stamp(0), "");
+  replace_clock(before);
+}
+
+}  // namespace
+}  // namespace kelbrin

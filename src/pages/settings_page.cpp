@@ -22,6 +22,8 @@ namespace {
 constexpr size_t LEAST_PASSWORD = 6;
 constexpr int MOST_PASSWORD = 64;
 
+constexpr MessageId NO_LINK = "Connection lost: you can only look around for now"_t;
+
 struct Section {
   std::string_view id;
   MessageId title;
@@ -60,6 +62,12 @@ void SettingsPage::on_ready() {
     save_->disabled(false);
     if (saved && password_) password_->text("");
     saved ? note_password("Password saved"_t, OK) : note_password(problem, LACK);
+  });
+  // No answer comes over a link that broke meanwhile.
+  net().changed.connect(*this, [this] {
+    if (!save_ || !save_->disabled() || net().connected()) return;
+    save_->disabled(false);
+    note_password(NO_LINK, LACK);
   });
   const std::string wanted = params.text("section");
   body_->open(find_section(wanted) ? wanted : std::string());
@@ -154,9 +162,7 @@ void SettingsPage::save_password() {
     return note_password("At least 6 characters"_t, LACK);
   }
   // Nothing would be sent, and no answer come.
-  if (!net().connected()) {
-    return note_password("Connection lost: you can only look around for now"_t, LACK);
-  }
+  if (!net().connected()) return note_password(NO_LINK, LACK);
   note_->visible(false);
   save_->disabled(true);
   net().session.set_password(password);

@@ -141,7 +141,8 @@ void StorePage::show_merchant() {
   auto* left = head->add(label({}, 24, TEXT, true))->expand_x()->font(Font::bold());
   count_down(left, 0);
   const std::string price = refresh > 0 ? std::to_string(refresh) + " ◆" : I18n::text("free"_t);
-  head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), GREEN, {0, CONTROL_H}, 22))
+  head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), refresh > 0 ? GOLDEN : GREEN,
+                   {0, CONTROL_H}, 22))
       ->fit_y(Fit::CENTRE)
       ->on_press([] { game().act("merchant_refresh"); });
 

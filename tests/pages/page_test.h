@@ -115,7 +115,7 @@ class PageTest : public testing::Test {
   bool reads(std::string_view text) { return written().find(text) != std::string::npos; }
 
   // Upright in both languages, and wide: pictures/pages/NAME_*.png.
-  // `then` may tap on it first.
+  // `then` does something with the open page first.
   void save(const std::string& name, const std::string& screen, const Dict& with = {},
             const std::function<void()>& then = {}) {
     struct Shape {
@@ -128,7 +128,7 @@ class PageTest : public testing::Test {
       lang().set_locale(shape.language);
       app->resize(shape.width, shape.height);
       open(screen, with);
-      if (then) then();
+      if (then) then(), frames(20);
       app->frame(1.0 / 60);
       const std::filesystem::path folder = std::string(TEST_PICTURES) + "/pages";
       std::filesystem::create_directories(folder);

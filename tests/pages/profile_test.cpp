@@ -15,6 +15,11 @@ TEST_F(ProfilePages, pictures) {
   for (const char* section : {"", "game", "account", "privacy", "language"}) {
     save(std::string("settings_") + section, "screen.settings", {{"section", section}});
   }
+  const auto follow = [this](size_t link) {
+    return [this, link] { press_control(window->all_below<Link>().at(link)); };
+  };
+  save("profile_face", "screen.profile", {}, follow(0));
+  save("profile_name", "screen.profile", {}, follow(1));
   Features::reveal_all(true);
   state.own_dict("profile").set("name", "Верховный Главк");
   save("profile_all", "screen.profile");
@@ -69,6 +74,41 @@ TEST_F(ProfilePages, language_and_sound_follow_the_choice) {
   open("screen.settings", {{"section", "game"}});
   press("On");
   EXPECT_TRUE(SoundService::find()->is_on());
+}
+
+// On the way to a server that does not answer.
+class AccountPages : public PageTest {
+ protected:
+  AccountPages() { words = {"--net=127.0.0.1:1"}; }
+};
+
+TEST_F(AccountPages, pictures) {
+  save("account", "screen.settings", {{"section", "account"}});
+  save("account_sign_out", "screen.settings", {{"section", "account"}},
+       [this] { press_control(window->page()->all_below<Button>().back()); });
+}
+
+TEST_F(AccountPages, passwords_that_cannot_be_sent_are_told) {
+  open("screen.settings", {{"section", "account"}});
+  TextField* field = window->all_below<TextField>().at(0);
+  field->text("пять5");
+  press("Save");
+  EXPECT_TRUE(reads("At least 6 characters"));
+  field->text("шесть6");
+  press("Save");
+  EXPECT_TRUE(reads("Connection lost: you can only look around for now"));
+  EXPECT_FALSE(button("Save")->disabled());
+
+  net().session.password_result(false, "Too simple");
+  EXPECT_TRUE(reads("Too simple"));
+  EXPECT_EQ(field->text(), "шесть6");
+  net().session.password_result(true, "");
+  EXPECT_TRUE(reads("Password saved"));
+  EXPECT_EQ(field->text(), "");
+  window->page()->go_back();
+  frames();
+  net().session.password_result(false, "Too late");
+  EXPECT_FALSE(reads("Too late"));
 }
 
 }  // namespace

@@ -6,13 +6,16 @@
 
 #include "engine/scenes.h"
 #include "pages/alerts_page.h"
+#include "pages/arena_page.h"
 #include "pages/building_page.h"
 #include "pages/chat_page.h"
 #include "pages/guide_page.h"
+#include "pages/heroes_page.h"
 #include "pages/inventory_page.h"
 #include "pages/mail_page.h"
 #include "pages/march_page.h"
 #include "pages/profile_page.h"
+#include "pages/research_page.h"
 #include "pages/rewards_page.h"
 #include "pages/settings_page.h"
 #include "pages/speedup_page.h"
@@ -48,6 +51,9 @@ void add_pages() {
   add<GuidePage>("screens/guide");
   add<UpdatesPage>("screens/updates");
   add<ChatPage>("screens/chat");
+  add<ArenaPage>("screens/arena");
+  add<ResearchPage>("screens/research");
+  add<HeroesPage>("screens/heroes");
 }
 
 }  // namespace kelbrin

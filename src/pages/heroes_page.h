@@ -1,0 +1,50 @@
+// The player's heroes: all of them with their skills, the lineup that leads the troops, recruiting.
+#pragma once
+
+#include "kit/page_body.h"
+#include "kit/selectors.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+struct Hero;
+namespace HeroRules {
+struct RecruitMode;
+}
+
+// Opened with {tab}: "roster", "squad" or "recruit". Its inner views are these, the choice of one
+// more hero for the lineup, and each hero's id for his card.
+class HeroesPage : public Chained<HeroesPage, Page> {
+ public:
+  Text info_text() const override;
+  bool go_back() override { return body_->back_to(tabs_->current()); }
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fill();
+  void show_roster();
+
+  void show_hero(const Hero& hero);
+  void show_training(const Hero& hero);
+  void show_skills(const Hero& hero);
+
+  void show_lineup();
+  void show_place(Element* places, std::string_view hero, bool free_heroes);
+  void show_free_heroes();
+
+  void show_recruiting();
+  void show_results();
+  void show_mode(const HeroRules::RecruitMode& mode, Text title);
+  void show_free_time();
+  Task<> recruit(std::string_view mode, int64_t times);
+
+  PageBody* body_;
+  TabStrip* tabs_;
+  List results_;                // of the last recruiting on this page
+  Label* free_time_ = nullptr;  // until the next free recruiting
+  bool asking_ = false;
+};
+
+}  // namespace kelbrin

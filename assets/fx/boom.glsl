@@ -1,6 +1,6 @@
 // Parts of an explosion. Vertex colour: red the place in the sheet or a mark, green the level, blue what
 // it is (0 ball of fire, 0.25 solid, 0.375 light), alpha the opacity.
-//@param texture sheet mipmap
+//@param texture sheet
 //@param texture fire_map
 //@param vec2 grid = 8 8
 //@param float gmax = 1

@@ -1,5 +1,5 @@
 // Dust of a falling house, drawn twice: behind the house, and its lower half again in front of it.
-//@param texture sheet mipmap
+//@param texture sheet
 //@param vec2 grid = 8 4
 //@param float frames = 32
 //@param float frame = 0

@@ -1,9 +1,9 @@
 // Standing flames and their smoke. Vertex colour: red the phase, green the level, blue what it is (see
 // flames.h), alpha the opacity or, for smoke, its life in seconds. Flames on the ground carry their cell
 // in the whole part of UV.
-//@param texture tank_sheet mipmap
-//@param texture ground_sheet mipmap
-//@param texture wreck_sheet mipmap
+//@param texture tank_sheet
+//@param texture ground_sheet
+//@param texture wreck_sheet
 //@param texture noise mipmap repeat
 //@param texture fire_map
 //@param texture burn_ends nearest

@@ -1,6 +1,6 @@
 // Balls of a flame thrower and of fire on a hull. Vertex colour: red the place in the sheet, green the
 // level, alpha the opacity.
-//@param texture sheet mipmap
+//@param texture sheet
 //@param texture fire_map
 //@param vec2 grid = 8 4
 vec4 frame(float number) {

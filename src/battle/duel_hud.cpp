@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "draw/canvas.h"
+#include "engine/device.h"
+#include "engine/picture.h"
 #include "engine/tree.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
@@ -67,6 +69,8 @@ class DuelHud::Shout : public Control {
 };
 
 DuelHud::DuelHud(DuelSeat seat) : Layer(UiLayers::DUEL_HUD) {
+  white_ = add<Drawing>([](Canvas& canvas, Vec2 size) { canvas.rect({0, 0, size.x, size.y}, {}); });
+  white_->fill()->visible(false);
   bar_ = add<DuelBar>();
   leave_ = add(UiKit::button("Surrender"_t, UiKit::RED, {160, UiKit::TOUCH}, 22));
   leave_->on_press([this] { ask_surrender(); });
@@ -103,6 +107,26 @@ void DuelHud::build() {
     controls_->build(view, {insets.left, insets.top, insets.right, insets.bottom + 40});
 }
 
+double DuelHud::dazzled_left() const {
+  constexpr double HOLD = 0.15, FADE = 0.9;  // seconds
+  return clamp01(1 - (dazzled_for_ - HOLD) / FADE);
+}
+
+void DuelHud::dazzle(double strength) {
+  if (strength <= dazzled_ * dazzled_left()) return;
+  dazzled_ = strength;
+  dazzled_for_ = 0;
+  frame_steps(true);
+}
+
+void DuelHud::on_frame(double seconds) {
+  constexpr double MOST = 0.92;
+  dazzled_for_ += seconds;
+  const double opacity = MOST * dazzled_ * dazzled_left();
+  white_->visible(opacity > 0)->opacity(float(opacity));
+  frame_steps(opacity > 0);
+}
+
 void DuelHud::ask_surrender() {
   question_->show_card({.title = "Surrender?"_t,
                         .tile = false,
@@ -115,7 +139,12 @@ void DuelHud::ask_surrender() {
 void DuelHud::show_countdown(double start_in, std::optional<Away> away, double seconds) {
   constexpr double GO_TIME = 0.9, FADE = 0.3;
   go_left_ = std::max(0.0, go_left_ - seconds);
-  if (waited_ && start_in == 0) go_left_ = GO_TIME;
+  if (waited_ && start_in == 0) {
+    go_left_ = GO_TIME;
+    device().vibrate(160);
+  }
+  const int count = int(std::ceil(std::max(start_in, 0.0)));
+  if (std::exchange(counted_, count) != count && count > 0) device().vibrate(60);
   waited_ = start_in != 0;
   const auto whole = [](double left) { return std::to_string(int(std::ceil(left))); };
   if (away) {

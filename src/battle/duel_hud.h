@@ -30,6 +30,8 @@ class DuelHud : public Layer {
     double left = 0;
   };
   void show_countdown(double start_in, std::optional<Away> away, double seconds);
+  // A big blast whites the screen out, 0 to 1.
+  void dazzle(double strength);
   // Only the end panel is left.
   void stop_fight();
 
@@ -37,12 +39,18 @@ class DuelHud : public Layer {
 
  protected:
   void on_enter() override;
+  void on_frame(double seconds) override;
 
  private:
   class Shout;
   void build();
   void ask_surrender();
 
+  // What is left of the white-out, 0 to 1.
+  double dazzled_left() const;
+
+  Control* white_;
+  double dazzled_ = 0, dazzled_for_ = 0;  // strength, and seconds since then
   DuelBar* bar_;
   Button* leave_;
   DuelControls* controls_ = nullptr;
@@ -52,6 +60,7 @@ class DuelHud : public Layer {
   DuelEndPanel* end_;
   ModalCard* question_;
   double go_left_ = 0;  // seconds for which the start is still announced
+  int counted_ = 0;     // the number shown last
   bool waited_ = false;
 };
 

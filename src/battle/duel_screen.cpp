@@ -11,9 +11,11 @@
 #include "duel/duel_contact.h"
 #include "duel/duel_host.h"
 #include "engine/app.h"
+#include "engine/device.h"
 #include "engine/layer.h"
 #include "engine/scenes.h"
 #include "engine/waits.h"
+#include "game/i18n.h"
 #include "kit/curtain.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_layers.h"
@@ -222,7 +224,9 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
     hud_->minimap()->items.push_back({item.kind, seat_.point(item.pos)});
   }
   take_stages();
-  show_->take(state, events_.take_new(state), from_host);
+  const std::span<const DuelEvent> events = events_.take_new(state);
+  show_->take(state, events, from_host);
+  tell(events);
   if (from_host) take_deaths();
   if (!from_host && state.winner >= 0) end(state.winner, "hp");
 }
@@ -275,7 +279,9 @@ void DuelScreen::on_frame(double seconds) {
 
 void DuelScreen::feed_hud(double seconds) {
   const DuelTankState& own = own_->tank;
-  if (controls()) controls()->ready_share = sim_->ready_share(own);
+  const double share = sim_->ready_share(own);
+  if (controls()) controls()->ready_share = share;
+  if (!std::exchange(ready_, share >= 1) && ready_ && !over_) device().vibrate(70);
   if (!over_ && !sim_->frozen()) clock_ += seconds;
   DuelBar& bar = *hud_->bar();
   bar.seconds = clock_;
@@ -309,14 +315,34 @@ void DuelScreen::feed_hud(double seconds) {
   if (!over_) hud_->show_countdown(sim_->start_in, away, seconds);
 }
 
+// What only the own player is told.
+void DuelScreen::tell(std::span<const DuelEvent> events) {
+  const DuelTables& tables = sim_->tables();
+  for (const DuelEvent& event : events) {
+    const bool mine = event.side == seat_.side;
+    if (event.kind == "pick_heal" && mine) {
+      const auto* heal = &*std::ranges::find(tables.items, "heal", &DuelItem::id);
+      hud_->bar()->notice(I18n::fmt("+%d HP"_t, {heal->hp}));
+      device().vibrate(80);
+    } else if (const int big = tables.weapon_index("nuke"); event.kind == "nuke" && big >= 0) {
+      // Who stands within the blast sees nothing for a moment.
+      const double radius = std::max(tables.weapons[big].radius, 0.1);
+      const double gap = own_->tank.pos.distance(event.at) - radius;
+      hud_->dazzle(clamp01(1 - gap / (2 * radius)) * (mine ? 0.35 : 1));
+    }
+  }
+}
+
 // What has just begun on the own tank.
 void DuelScreen::tell(const DuelPrediction::Change& change) {
   const DuelTankState& own = own_->tank;
   for (const int effect : change.started) {
     const Text& notice = DuelEffects::look(sim_->tables().effects[effect].id).notice;
     if (!notice.empty()) hud_->bar()->notice(std::string(notice.shown()));
+    device().vibrate(150);
   }
   if (!change.more_stars) return;
+  device().vibrate(120);
   const TankKind* kind = Tanks::find(sim_->kind_of(own).id);
   if (!kind) return;
   hud_->bar()->notice(

@@ -68,6 +68,7 @@ class DuelScreen : public ChainedElement<DuelScreen> {
   void shake(double seconds);
   void feed_hud(double seconds);
   void tell(const DuelPrediction::Change& change);
+  void tell(std::span<const DuelEvent> events);
   Vec2 camera_goal() const;
   // A way on the screen as one on the map, of the same length.
   Vec2 on_map(Vec2 way) const;
@@ -103,7 +104,8 @@ class DuelScreen : public ChainedElement<DuelScreen> {
 
   bool shot_asked_ = false;
   double since_sent_ = 0;
-  double clock_ = 0;  // of the fight, seconds
+  double clock_ = 0;   // of the fight, seconds
+  bool ready_ = true;  // the own weapon, a frame ago
   Random random_{4};
   bool over_ = false, leaving_ = false;
 };

@@ -43,9 +43,7 @@ void DuelShow::take(const DuelSnapshot& state, std::span<const DuelEvent> events
   }
   std::vector<Rect> changed;  // buildings that show their own dust
   for (const DuelEvent& event : state.events) {
-    // Snapshots come from outside.
-    if (event.stage && event.stage->object >= 0 &&
-        size_t(event.stage->object) < sim.map().placed.size()) {
+    if (event.stage) {
       changed.push_back(sim.box_of(event.stage->object).real().grown(NEAR_BUILDING));
     }
   }

@@ -79,7 +79,45 @@ Vec2 DuelTankView::foot() const {
 void DuelTankView::on_frame(double seconds) {
   clock_ += seconds;
   flash_ = std::max(0.0, flash_ - seconds);
+  show_effects(seconds);
   redraw();
+}
+
+void DuelTankView::show_effects(double seconds) {
+  constexpr double JUMP = 2000, MOVING = 25;  // px a second
+  constexpr Vec2 ROOF{0, -44};
+  const Vec2 here = IsoV2Math::project(at_);
+  if (seconds > 0) {
+    const Vec2 step = (here - last_.value_or(here)) / seconds;
+    speed_ = speed_.lerp(step.length() > JUMP ? Vec2{} : step, std::min(1.0, 10 * seconds));
+    last_ = here;
+  }
+  std::map<std::string, int, std::less<>> wanted;  // with their levels
+  for (const DuelEffects::Active& effect : effects) {
+    const std::string& fx = DuelEffects::look(effect.id).fx;
+    if (hp > 0 && !fx.empty()) wanted.try_emplace(fx, effect.level);
+  }
+  std::erase_if(shown_, [&](const auto& entry) {
+    if (wanted.contains(entry.first)) return false;
+    if (entry.second) entry.second->free();
+    return true;
+  });
+  const Vec2 ground = IsoV2Math::project(at_, map_.height_at(at_)) - position();
+  const Vec2 back = speed_.length() > MOVING ? -speed_.normalized() : Vec2{};
+  for (const auto& [fx, level] : wanted) {
+    const auto [entry, fresh] = shown_.try_emplace(fx, nullptr);
+    if (fresh) {
+      if (auto made = DuelTankEffect::make(fx)) {
+        made->behind_parent(!made->is_above());
+        entry->second = add(std::move(made));
+      }
+    }
+    DuelTankEffect* effect = entry->second;
+    if (!effect) continue;
+    effect->position(effect->is_above() ? ground + ROOF : ground);
+    effect->steer(back);
+    effect->level(level);
+  }
 }
 
 Color DuelTankView::paint() const {

@@ -2,9 +2,13 @@
 // ring under the foe. The own tank is blue whatever its paint.
 #pragma once
 
+#include <map>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
+#include "battle/duel_tank_effect.h"
 #include "draw/model_view.h"
 #include "duel/duel_effects.h"
 #include "duel/duel_map.h"
@@ -59,6 +63,7 @@ class DuelTankView : public ChainedElement<DuelTankView> {
  private:
   static constexpr double FLASH = 0.18;  // seconds
   Color paint() const;
+  void show_effects(double seconds);
 
   const DuelMap& map_;
   bool mine_;
@@ -67,6 +72,10 @@ class DuelTankView : public ChainedElement<DuelTankView> {
   MaterialRef material_;
   Vec2 at_;
   double heading_ = 0, turret_ = 0, flash_ = 0, clock_ = 0;
+  // By the visual effect: two that look alike show once.
+  std::map<std::string, DuelTankEffect*, std::less<>> shown_;
+  std::optional<Vec2> last_;  // place on the screen
+  Vec2 speed_;                // px a second, smoothed
 };
 
 }  // namespace kelbrin

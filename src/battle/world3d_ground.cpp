@@ -224,7 +224,7 @@ Triangles ground_mesh(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet, Gr
 }
 
 Resources World3dGround::resources() {
-  return {World3dLayer::SHEET,
+  return {{World3dLayer::SHEET, PictureUse::TAPPED},  // fires look for places in it
           std::string(SHADER) + ".glsl",
           {LAYERS, PictureUse::SCALED_DATA},
           {WAVES, PictureUse::SCALED_DATA},

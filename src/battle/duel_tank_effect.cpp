@@ -1,0 +1,90 @@
+#include "battle/duel_tank_effect.h"
+
+#include "battle/flames.h"
+#include "draw/canvas.h"
+#include "fields/base_fx.h"
+
+namespace kelbrin {
+
+// One tongue of flame that stands on the tank.
+class DuelTankEffect::Fire : public Element {
+ public:
+  Fire(std::string_view element, double phase) : phase_(phase) {
+    own_material(Flames::standing(element));
+  }
+  void level(int level) {
+    if (std::exchange(level_, level) != level) redraw();
+  }
+
+ protected:
+  void on_draw(Canvas& canvas) override {
+    constexpr Vec2 FOOT{0, 19};
+    constexpr double SIDE = 130;
+    Triangles quad;
+    Flames::add_quad(quad, Flames::standing_on(FOOT, SIDE),
+                     Flames::tongue(phase_, Flames::level_share(level_)));
+    canvas.triangles(quad, Texture::white());
+  }
+
+ private:
+  double phase_;
+  int level_ = 1;
+};
+
+std::unique_ptr<DuelTankEffect> DuelTankEffect::make(std::string_view fx) {
+  const FxKind* kind = Fx::find(fx);
+  if (!kind || !kind->jet) return nullptr;
+  auto effect = std::make_unique<DuelTankEffect>(kind->jet->top);
+  if (const FxKind* beneath = Fx::find(kind->jet->with)) effect->add_part(*beneath);
+  effect->add_part(*kind);
+  effect->steer({});
+  return effect;
+}
+
+void DuelTankEffect::add_part(const FxKind& kind) {
+  if (!kind.jet) return;
+  if (kind.flame) {
+    fires_.push_back(add<Fire>(kind.flame->element, 0.37 * double(fires_.size() + 1)));
+    return;
+  }
+  const FxJet& jet = *kind.jet;
+  ParticleLook look{.texture = BaseFx::puff(),
+                    .amount = jet.amount,
+                    .life = jet.life,
+                    .spread = 8,
+                    .acceleration = {0, jet.rise},
+                    .scale_least = 0.85 * jet.size,
+                    .scale_most = jet.size,
+                    .grow_to = jet.grow};
+  for (size_t i = 0; i < jet.colors.size(); ++i) {
+    look.colors.emplace_back(double(i) / double(std::max<size_t>(jet.colors.size() - 1, 1)),
+                             jet.colors[i]);
+  }
+  Jet& group = jets_.emplace_back(Jet{jet, {}});
+  for (int i = 0; i < jet.jets; ++i) {
+    group.emitters.push_back(add<Emitter>(look, uint32_t(i + 1))->leaves_behind(true));
+  }
+}
+
+// Emitters stand in a row across their way: up the screen while the tank stands.
+void DuelTankEffect::steer(Vec2 back) {
+  const bool moves = back != Vec2{};
+  const Vec2 way = moves ? back : Vec2{0, -1}, across = moves ? Vec2{-way.y, way.x} : Vec2{1, 0};
+  for (const Jet& jet : jets_) {
+    const double speed = jet.look.speed * (moves ? 1 : 0.25);
+    for (size_t i = 0; i < jet.emitters.size(); ++i) {
+      const double place = double(i) - double(jet.emitters.size() - 1) / 2;
+      jet.emitters[i]->position(across * (jet.look.gap * place));
+      ParticleLook& look = jet.emitters[i]->look();
+      look.direction = way.angle() * 180 / PI;
+      look.speed_least = 0.8 * speed;
+      look.speed_most = speed;
+    }
+  }
+}
+
+void DuelTankEffect::level(int level) {
+  for (Fire* fire : fires_) fire->level(std::max(level, 1));
+}
+
+}  // namespace kelbrin

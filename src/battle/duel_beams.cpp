@@ -33,8 +33,11 @@ void DuelBeams::launch_own(const Shot& shot) {
 }
 
 void DuelBeams::take(const Shot& shot, bool own) {
-  if (own && std::exchange(echo_, own ? 0 : echo_) > 0) return;
-  launch(shot);
+  if (own && echo_ > 0) {
+    echo_ = 0;  // it is on the field already
+  } else {
+    launch(shot);
+  }
 }
 
 void DuelBeams::launch(const Shot& shot) {

@@ -107,6 +107,19 @@ void DuelHud::build() {
     controls_->build(view, {insets.left, insets.top, insets.right, insets.bottom + 40});
 }
 
+void DuelHud::warn(Text text) {
+  constexpr double BELOW_BAR = 76;
+  constexpr Color RED{1, 0.4f, 0.35f}, BLACK{0, 0, 0, 1};
+  const double top = SafeInsets::margins(tree()).top + DuelBar::HEIGHT + BELOW_BAR;
+  add<Label>(std::move(text), 24, RED)
+      ->outline(6, BLACK)
+      ->align(TextAlign::CENTRE)
+      ->wrap()
+      ->pointer(Pointer::IGNORE)
+      ->anchors({0, 0, 1, 0})
+      ->offsets({24, float(top), -24, float(top)});
+}
+
 double DuelHud::dazzled_left() const {
   constexpr double HOLD = 0.15, FADE = 0.9;  // seconds
   return clamp01(1 - (dazzled_for_ - HOLD) / FADE);

@@ -30,6 +30,8 @@ class DuelHud : public Layer {
     double left = 0;
   };
   void show_countdown(double start_in, std::optional<Away> away, double seconds);
+  // Stays below the bar for the whole fight.
+  void warn(Text text);
   // A big blast whites the screen out, 0 to 1.
   void dazzle(double strength);
   // Only the end panel is left.

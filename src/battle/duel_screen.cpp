@@ -128,6 +128,11 @@ void DuelScreen::connect_net() {
     const auto state = DuelSnapshot::read(record, sim_->tables());
     if (state && !over_) take(*state, DuelPrediction::Source::HOST);
   };
+  const int64_t sign = duels.duel.whole("grid"), own_sign = sim_->grid().sign();
+  if (sign != own_sign) {
+    log_warning("duel", fill("the server's arena (%d) is not this one (%d)", {sign, own_sign}));
+    hud_->warn("Your game version differs from the server — update the game."_t);
+  }
   take_host(duels.duel.dict("state"));
   duels.duel_state.connect(*this, take_host);
   duels.duel_ended.connect(*this, [this](int winner, const std::string& why) { end(winner, why); });

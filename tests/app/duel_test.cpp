@@ -35,6 +35,7 @@ TEST_F(Duel, AnArenaFightIsFoughtOnScreen) {
   net().duels.arena_find();
   ASSERT_TRUE(live([this] { return duel() != nullptr; }));
   EXPECT_FALSE(duel()->is_demo());
+  EXPECT_EQ(net().duels.duel.whole("grid"), int64_t{duel()->sim().grid().sign()});
   ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); })) << "the host lets them begin";
 
   const Vec2 start = duel()->own().pos;

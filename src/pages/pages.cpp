@@ -9,6 +9,7 @@
 #include "pages/arena_page.h"
 #include "pages/building_page.h"
 #include "pages/chat_page.h"
+#include "pages/conquest_page.h"
 #include "pages/guide_page.h"
 #include "pages/heroes_page.h"
 #include "pages/inventory_page.h"
@@ -54,6 +55,7 @@ void add_pages() {
   add<ArenaPage>("screens/arena");
   add<ResearchPage>("screens/research");
   add<HeroesPage>("screens/heroes");
+  add<ConquestPage>("screens/conquest");
 }
 
 }  // namespace kelbrin

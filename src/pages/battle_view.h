@@ -1,0 +1,78 @@
+// Replays a fight as a short skirmish and then shows how it ended, over everything else:
+//
+//   replay_ = add<BattleView>(report, "Stage 14", reward);
+//   replay_->finished.connect(*this, [this] { close_replay(); });
+//
+// The report is that of `Battle::fight`, with {mine, enemy}, the troops at the start, and {drill}
+// when nobody is lost.
+#pragma once
+
+#include "core/random.h"
+#include "engine/label.h"
+#include "engine/layer.h"
+#include "engine/picture.h"
+#include "fields/vehicle_art.h"
+#include "game/amounts.h"
+#include "pages/replay_army.h"
+
+namespace kelbrin {
+
+class BattleView : public ChainedElement<BattleView> {
+ public:
+  static constexpr double ROUND = 1.25;  // seconds
+
+  BattleView(const Dict& report, std::string title, RewardBundle reward = {});
+  std::string_view kind() const override { return "BattleView"; }
+
+  Signal<> finished;  // by the button of the result
+
+ protected:
+  void on_ready() override;
+  void on_frame(double seconds) override;
+
+ private:
+  struct Shot {
+    Vec2 from, to;
+    double age, life;
+    std::string_view cls;
+    bool hit = false;
+  };
+  struct Blast {
+    Vec2 at;
+    double size, age = 0;
+  };
+
+  void begin_round(int64_t round);
+  void spawn_shots(const ReplayArmy& from, const ReplayArmy& at);
+  void move_effects(double seconds);
+  void finish();
+  void show_result();
+
+  void draw(Canvas& canvas, Vec2 size);
+  void draw_armies(Canvas& canvas, Vec2 size) const;
+  void draw_figure(Canvas& canvas, const ReplayArmy& army, std::string_view troop, Vec2 at) const;
+  void draw_shot(Canvas& canvas, const Shot& shot) const;
+  void draw_power(Canvas& canvas, Vec2 size, const ReplayArmy& army) const;
+
+  const Dict report_;
+  const List rounds_;
+  const std::string title_;
+  const RewardBundle reward_;
+  ReplayArmy ours_, theirs_;
+  std::shared_ptr<const IsoV2VehicleArt> tank_;
+
+  double time_ = 0;
+  int64_t round_ = -1;  // that is shown
+  bool done_ = false;
+  std::vector<Shot> shots_;
+  std::vector<Blast> blasts_;
+  Random random_;
+
+  Layer* layer_;
+  Control* field_;
+  Label* heading_;
+  Label* calls_;
+  Control* skip_;
+};
+
+}  // namespace kelbrin

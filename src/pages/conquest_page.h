@@ -1,0 +1,34 @@
+// The campaign: the next stage with its enemy and reward, and the trophies of the cleared ones.
+#pragma once
+
+#include "engine/label.h"
+#include "kit/page_body.h"
+#include "pages/battle_view.h"
+#include "shell/page.h"
+
+namespace kelbrin {
+
+class ConquestPage : public Chained<ConquestPage, Page> {
+ public:
+  Text info_text() const override;
+  bool go_back() override;
+
+ protected:
+  void on_ready() override;
+
+ private:
+  void fill();
+  void show_chapter(int64_t stage);
+  void show_fight(int64_t stage);
+  void show_lineup(Column* rows);
+  void show_trophies(int64_t cleared);
+  void count_hours();
+  Task<> fight();
+
+  PageBody* body_;
+  Label* hours_ = nullptr;  // for which trophies have piled up
+  Weak<BattleView> replay_;
+  bool asking_ = false;
+};
+
+}  // namespace kelbrin

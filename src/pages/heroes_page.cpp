@@ -75,6 +75,7 @@ void HeroesPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
   body_->refresh_on(game().changed, {ChangeTopic::HEROES, ChangeTopic::ITEMS, ChangeTopic::RES,
                                      ChangeTopic::SLOTS, ChangeTopic::ALL});
+  body_->full_width(true);
   tabs_ = body_->head()->add<TabStrip>();
   tabs_->set_items({{std::string(ROSTER), "Heroes"_t},
                     {std::string(SQUAD), "Lineup"_t},
@@ -99,7 +100,6 @@ void HeroesPage::fill() {
 
   const std::string& view = body_->view();
   const Hero* hero = Heroes::def(view);
-  body_->full_width(view == ROSTER);
   title_changed(hero ? Text(hero->name) : view == PICK ? "Who joins the lineup"_t : "Heroes"_t);
   if (hero) return show_hero(*hero);
   if (view == PICK) return show_free_heroes();
@@ -342,8 +342,9 @@ void HeroesPage::show_recruiting() {
     return;
   }
   show_results();
-  show_mode(*HeroRules::recruit_mode("normal"), "Standard recruit"_t);
-  show_mode(*HeroRules::recruit_mode("elite"), "Special recruit"_t);
+  Spread* modes = body_->column()->add<Spread>();
+  show_mode(modes, *HeroRules::recruit_mode("normal"), "Standard recruit"_t);
+  show_mode(modes, *HeroRules::recruit_mode("elite"), "Special recruit"_t);
 }
 
 void HeroesPage::show_results() {
@@ -365,11 +366,11 @@ void HeroesPage::show_results() {
   if (!items.empty()) rows->add(tiles_flow(items, 76));
 }
 
-void HeroesPage::show_mode(const HeroRules::RecruitMode& mode, Text title) {
+void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, Text title) {
   const GameCore& core = game().core;
   const bool normal = mode.id == "normal";
   const int64_t tokens = core.item_count(mode.token);
-  Column* rows = section(body_->column(), std::move(title));
+  Column* rows = section(modes, std::move(title));
   rows->add(pair("Tokens"_t, std::to_string(tokens), TEXT));
   rows->add(pair("No token"_t, I18n::fmt("%d ◆ per pull"_t, {mode.diamonds}), TEXT));
   if (normal) {

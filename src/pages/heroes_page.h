@@ -36,7 +36,7 @@ class HeroesPage : public Chained<HeroesPage, Page> {
 
   void show_recruiting();
   void show_results();
-  void show_mode(const HeroRules::RecruitMode& mode, Text title);
+  void show_mode(Element* modes, const HeroRules::RecruitMode& mode, Text title);
   void show_free_time();
   Task<> recruit(std::string_view mode, int64_t times);
 

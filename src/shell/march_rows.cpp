@@ -204,15 +204,9 @@ std::pair<double, double> phase_span(const Dict& march, double now) {
   return {march.num("depart", now), march.num("arrive", now)};
 }
 
-std::string most_troops_icon(const Dict& troops) {
-  std::string_view most;
-  int64_t count = 0;
-  for (const auto& [troop, value] : troops) {
-    if (value.whole() <= count) continue;
-    most = troop;
-    count = value.whole();
-  }
-  return most.empty() ? std::string() : Troops::icon_path(most);
+std::string squad_icon(const Dict& march) {
+  const std::string_view troop = MarchRules::main_troop(march);
+  return troop.empty() ? std::string() : Troops::icon_path(troop);
 }
 
 Rows marches(const GameCore& core) {
@@ -229,7 +223,7 @@ Rows marches(const GameCore& core) {
          .text =
              fill("%s · %s", {I18n::text(phase_text(march)), clock_text(std::max(end - now, 0.0))}),
          .share = share_of(now, start, end),
-         .icon = most_troops_icon(march.dict("troops")),
+         .icon = squad_icon(march),
          .color = march.view("kind") == "field" ? WORK : DANGER});
   }
   return rows;

@@ -11,6 +11,7 @@
 #include "fields/vehicle_art.h"
 #include "game/catalogue/march_skins.h"
 #include "game/catalogue/troops.h"
+#include "game/rules/march_rules.h"
 #include "game/time_text.h"
 #include "shell/client.h"
 
@@ -45,17 +46,6 @@ const TextureRef& dash_picture() {
   return made;
 }
 
-std::string_view main_troop(const Dict& march) {
-  std::string_view most;
-  int64_t count = 0;
-  for (const auto& [troop, value] : march.dict("troops")) {
-    if (value.whole() <= count) continue;
-    most = troop;
-    count = value.whole();
-  }
-  return most;
-}
-
 void draw_flag(Canvas& canvas, Vec2 at, double size, const Color& color) {
   if (size < 1) canvas.disc(at, 17 * size, DARK);
   const Vec2 top = at + Vec2{-6, -14} * size;
@@ -77,7 +67,7 @@ void draw_badge(Canvas& canvas, const RouteColumn& column, const GameCore& core)
   canvas.disc({0, 3}, ICON_RADIUS + 3, {0, 0, 0, 0.35f});
   canvas.disc({}, ICON_RADIUS, {0.03f, 0.09f, 0.15f, 0.95f});
   const Dict& march = column.march;
-  if (const std::string_view troop = main_troop(march); !troop.empty()) {
+  if (const std::string_view troop = MarchRules::main_troop(march); !troop.empty()) {
     constexpr double SIDE = 2 * 0.86 * ICON_RADIUS;
     canvas.picture(Texture::load(Troops::icon_path(troop)), Rect::around({}, {SIDE, SIDE}));
   }

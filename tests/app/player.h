@@ -2,6 +2,7 @@
 // saves pictures of what is on the screen.
 #pragma once
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 
@@ -167,6 +168,13 @@ class Player : public testing::Test {
       if (hit && (hit == button || hit->is_inside(*button))) found = button;
     }
     return found;
+  }
+  // Does a label on the screen read so?
+  bool shows(std::string_view id) {
+    const std::string_view text = messages().text(MessageId::from_data(id));
+    return std::ranges::any_of(root().all_below<Label>(), [text](const Label* label) {
+      return label->seen() && label->text().shown() == text;
+    });
   }
   // Replaces what stands in a text field.
   void write(std::string_view field, std::string_view text) {

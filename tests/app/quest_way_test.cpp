@@ -1,19 +1,22 @@
 // A new player follows the main quests by tapping only what is on the screen: the quest strip, what
-// it leads to, and there the button that does it. Each quest leaves a picture:
-// pictures/quest_*.png.
+// it leads to, and there the button that does it; on the world map a site, and the button of its
+// card. Each quest leaves a picture: pictures/quest_*.png.
 //
-// The run ends at the first quest whose page this build does not have, or that leads to the world.
+// The run ends with the quests, or at the first one whose page this build does not have.
 #include "core/text.h"
 #include "fast_clock.h"
+#include "game/rules/march_rules.h"
 #include "game/rules/quest_rules.h"
+#include "game/rules/world_map.h"
 #include "player.h"
 #include "shell/hud_screens.h"
 #include "shell/page_window.h"
+#include "world/world_view.h"
 
 namespace kelbrin {
 namespace {
 
-constexpr int QUESTS = 12;
+constexpr int QUESTS = 20;
 
 // A quest begins with what is to be done, and so do the buttons that do it: "Train 20 infantry" is
 // done with "Train". These read otherwise.
@@ -56,25 +59,36 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
 
   // False when the quest leads to a page that is not there yet.
   bool do_quest();
+  bool page_missing();
   bool press_what_helps();
+  void send_squad(WorldView& world);
+  void train_more();
   void come_back_later();
   void claim();
 
   FastClock time_;
 };
 
+bool QuestWay::page_missing() {
+  const HudScreen* screen = find_hud_screen(hud().pages().screen());
+  return hud().is_overlay_open() && (!screen || !scenes().exists(screen->scene));
+}
+
 bool QuestWay::do_quest() {
-  constexpr int MOST_STEPS = 8;
+  constexpr int MOST_STEPS = 12;
   for (int step = 0; step < MOST_STEPS && !done(); ++step) {
     tap("QuestStrip", true);
     frames(40);
     until([this] { return !shell().switching(); });
-    if (shell().field()->as<WorldView>()) return false;  // its sites cannot be tapped yet
+    if (page_missing()) return false;
+    if (!hud().is_overlay_open()) {
+      if (auto* world = shell().field()->as<WorldView>()) send_squad(*world);
+      if (HasFailure()) return true;
+    }
     // From the base to the page, and there the button itself, or what it still needs.
     for (int depth = 0; depth < 5 && press_what_helps(); ++depth) {
       frames(30);
-      const HudScreen* screen = find_hud_screen(hud().pages().screen());
-      if (hud().is_overlay_open() && (!screen || !scenes().exists(screen->scene))) return false;
+      if (page_missing()) return false;
     }
     if (step == 0) {
       save("quest_" + name_of(GetParam()) + "_" + std::to_string(quest()));
@@ -84,6 +98,56 @@ bool QuestWay::do_quest() {
   }
   EXPECT_TRUE(done()) << "cannot be reached by tapping: " << title();
   return true;
+}
+
+// To the weakest of the sites nearby that the quest is about. A squad on its way is waited for.
+void QuestWay::send_squad(WorldView& world) {
+  if (!MarchRules::marches(game().core).empty()) return;
+  constexpr size_t NEARBY = 6;
+  const bool fight = QuestRules::current(game().core)->goal.target == "camp_win";
+  std::vector<const WorldSite*> sites =
+      WorldMap::nearest(game().core, {fight ? WorldSite::Kind::CAMP : WorldSite::Kind::FIELD});
+  ASSERT_FALSE(sites.empty());
+  sites.resize(std::min(sites.size(), NEARBY));
+  const WorldSite& site = **std::ranges::min_element(sites, {}, &WorldSite::level);
+  const auto place = [&] { return world.to_view(IsoV2Math::project(site.cell.centre())); };
+  // What lies beyond the view, or under the HUD, is dragged to its middle.
+  const Vec2 view = tree().view_size(), middle = view / 2;
+  const Rect free = Rect::around(middle, view * 0.5);
+  for (int drags = 0; drags < 20 && !free.contains(place()); ++drags) {
+    const Vec2 way = middle - place();
+    drag(middle, way * std::min(1.0, view.y / 4 / way.length()));
+  }
+  const std::string picture = "quest_" + name_of(GetParam()) + "_" + std::to_string(quest());
+  save(picture + "_map");
+  tree().input().touch(0, place(), true), frames(1);
+  tree().input().touch(0, place(), false), frames(40);
+  ASSERT_EQ(world.selected(), site.id);
+  save(picture + "_site");
+  tap("march", true);
+  frames(30);
+  ASSERT_TRUE(hud().is_overlay_open());
+  save(picture + "_squad");
+  if (shows("defeat") || shows("No army — train soldiers in the barracks and factories.")) {
+    return train_more();
+  }
+  Button* march = button_called("March");
+  ASSERT_TRUE(march) << title();
+  press_on(march, true);
+  EXPECT_TRUE(until([this] { return !hud().is_overlay_open(); }));
+  frames(30);
+}
+
+// The forecast of a battle is never wrong.
+void QuestWay::train_more() {
+  while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
+  tap("screen.troops", true);
+  frames(30);
+  Button* train = button_called("Train");
+  ASSERT_TRUE(train) << "no way to a stronger squad";
+  press_on(train, true);
+  frames(30);
+  while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
 }
 
 void QuestWay::come_back_later() {
@@ -121,7 +185,7 @@ void QuestWay::claim() {
 
 TEST_P(QuestWay, leads_a_new_player_on) {
   int finished = 0;
-  while (finished < QUESTS) {
+  while (finished < QUESTS && QuestRules::current(game().core)) {
     if (!do_quest()) {
       std::cout << name_of(GetParam()) << ": " << finished << " quests, then the way of \""
                 << title() << "\" is missing\n";

@@ -369,6 +369,20 @@ double shield_left(const GameCore& core, std::string_view site) {
   return std::max(0.0, world(core, "bases").num(site) - core.now());
 }
 
+std::string_view main_troop(const Dict& march) {
+  for (const std::string_view part : {"troops", "hurt"}) {
+    std::string_view most;
+    int64_t count = 0;
+    for (const auto& [troop, value] : march.dict(part)) {
+      if (value.whole() <= count) continue;
+      most = troop;
+      count = value.whole();
+    }
+    if (!most.empty()) return most;
+  }
+  return {};
+}
+
 double load_of(const GameCore& core, const Dict& troops) {
   return static_cast<double>(ArmyRules::size_of(troops)) * WorldMap::LOAD_PER_UNIT *
          (1 + Bonus::value(core, "load"));

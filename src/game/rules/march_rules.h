@@ -32,6 +32,9 @@ int64_t field_left(const GameCore& core, std::string_view site);
 bool camp_ready(const GameCore& core, std::string_view site);
 double shield_left(const GameCore& core, std::string_view site);
 double load_of(const GameCore& core, const Dict& troops);
+// The kind of which a squad has most; of the wounded where nobody else is left. Lives as long as
+// the march.
+std::string_view main_troop(const Dict& march);
 
 // Arguments {site or rally, troops, heroes, tank}.
 CommandResult send(GameCore& core, const Dict& args);

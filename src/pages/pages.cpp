@@ -6,6 +6,7 @@
 
 #include "engine/scenes.h"
 #include "pages/alerts_page.h"
+#include "pages/alliance_page.h"
 #include "pages/arena_page.h"
 #include "pages/building_page.h"
 #include "pages/chat_page.h"
@@ -51,6 +52,7 @@ void add_pages() {
   add<SettingsPage>("screens/settings");
   add<GuidePage>("screens/guide");
   add<UpdatesPage>("screens/updates");
+  add<AlliancePage>("screens/alliance");
   add<ChatPage>("screens/chat");
   add<ArenaPage>("screens/arena");
   add<ResearchPage>("screens/research");

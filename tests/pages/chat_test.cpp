@@ -1,65 +1,18 @@
 // The chat page of a player on a real server, with another player at the other end.
-#include <thread>
-
-#include "core/build_facts.h"
-#include "fast_clock.h"
 #include "kit/chat_row.h"
 #include "kit/lists.h"
 #include "kit/selectors.h"
 #include "online/chat_ids.h"
-#include "page_test.h"
+#include "online_page_test.h"
 #include "pages/chat_log.h"
 #include "pages/say_bar.h"
-#include "server/game_server.h"
-#include "transport/certificate.h"
 
 namespace kelbrin {
 namespace {
 
-class Chat : public PageTest {
+class Chat : public OnlinePageTest {
  protected:
-  void before_client() override {
-    const ServerCertificate certificate = make_certificate(TLS_NAME);
-    ASSERT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
-    ASSERT_EQ(server
-                  .start({.links = {.port = 0, .web_port = 0, .certificate = certificate},
-                          .admins = {"Chief"},
-                          .password_cost = 16})
-                  .reason(),
-              "");
-    const std::string address = "--net=127.0.0.1:" + std::to_string(server.port());
-    words = {address, "--net-id=kestrel"};
-    other = std::make_unique<Net>(CommandLine({address, "--net-id=boar"}));
-    other_game = std::make_unique<Game>(
-        GameSetup{.online = true, .save_path = user_files().full_path("boar.json")}, other.get());
-    other->set_game(other_game.get());
-  }
-  void SetUp() override {
-    PageTest::SetUp();
-    sign_up(net(), player);
-    sign_up(*other, "Boar");
-    ASSERT_TRUE(run([this] { return net().others.players.has(other->my_id()); }));
-  }
-  void sign_up(Net& who, const std::string& name) {
-    who.session.register_player({.name = name, .password = "secret1"});
-    ASSERT_TRUE(run([&who] { return who.connected(); })) << who.session.register_error;
-  }
-  bool run(const std::function<bool()>& done) {
-    const double end = system_clock().steady() + 30;
-    while (!done() && system_clock().steady() < end) {
-      server.frame();
-      other->frame();
-      frames(1);
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    frames();
-    return done();
-  }
-
-  void show(const Dict& with = {}) {
-    window->open("screen.chat", with);
-    frames(20);
-  }
+  void show(const Dict& with = {}) { OnlinePageTest::show("screen.chat", with); }
   SayBar& bar() { return *window->all_below<SayBar>().front(); }
   void say(const std::string& text) {
     bar().field()->text(text);
@@ -75,17 +28,6 @@ class Chat : public PageTest {
     }
     return found;
   }
-  void press_row(std::string_view text) {
-    for (Label* label : window->all_below<Label>()) {
-      if (label->seen() && label->text().shown() == text) return press_control(label);
-    }
-    ADD_FAILURE() << "no row " << text << " in\n" << written();
-  }
-
-  std::string player = "Kestrel";
-  GameServer server;
-  std::unique_ptr<Net> other;
-  std::unique_ptr<Game> other_game;
 };
 
 Dict message(int id, const std::string& from, const std::string& name, const std::string& text,

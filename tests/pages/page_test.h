@@ -102,6 +102,15 @@ class PageTest : public testing::Test {
     Button* found = button(text);
     press_control(found ? static_cast<Control*>(found) : link(text));
   }
+  // A row or tile by what is written on it; the last one that reads so.
+  void press_row(std::string_view text) {
+    Label* found = nullptr;
+    for (Label* label : window->all_below<Label>()) {
+      if (label->seen() && label->text().shown() == text) found = label;
+    }
+    if (!found) ADD_FAILURE() << "no row " << text << " in\n" << written();
+    if (found) press_control(found);
+  }
   // All that is written on the page, one text a line.
   std::string written() {
     std::string all;

@@ -1,0 +1,135 @@
+// The alliance page, with simulated allies and with players.
+#include "engine/text_field.h"
+#include "game/change_topic.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/guild_rules.h"
+#include "game/rules/rally_rules.h"
+#include "online_page_test.h"
+
+namespace kelbrin {
+namespace {
+
+class Alliance : public PageTest {
+ protected:
+  void press_back() {
+    EXPECT_TRUE(window->page()->as<Page>()->go_back());
+    frames();
+  }
+};
+
+TEST_F(Alliance, pictures) {
+  for (const char* tab : {"hub", "rally", "help", "tech", "gifts", "store", "members", "rating"}) {
+    save(std::string("alliance_") + tab, "screen.alliance", {{"tab", tab}});
+  }
+  state.remove("alliance");
+  save("alliance_none", "screen.alliance");
+}
+
+TEST_F(Alliance, every_tile_leads_on_and_back) {
+  const std::pair<const char*, const char*> sections[] = {{"Rallies", "A rally is a joint attack"},
+                                                          {"Help", "Your timers"},
+                                                          {"Tech", "Donations today: "},
+                                                          {"Gifts", "ift"},
+                                                          {"Shop", "Alliance points: "},
+                                                          {"Members", "Online: "},
+                                                          {"Ranking", "10."}};
+  open("screen.alliance");
+  for (const auto& [tile, text] : sections) {
+    press_row(tile);
+    EXPECT_TRUE(reads(text)) << tile;
+    press_back();
+  }
+  press_row("Chat");
+  EXPECT_EQ(asked_page + ":" + asked_with.text("tab"), "screen.chat:alliance");
+  EXPECT_FALSE(window->page()->as<Page>()->go_back());
+}
+
+TEST_F(Alliance, donations_cost_gold_and_the_shop_takes_points) {
+  state.dict("res").set("gold", 1'000'000);
+  state.own_dict("alliance").set("points", 100'000);
+  open("screen.alliance", {{"tab", "tech"}});
+  const int64_t left = AllianceRules::donates_left(game().core);
+  for (Button* one : window->all_below<Button>()) {
+    if (!one->text().shown().ends_with(" gold")) continue;
+    press_control(one);
+    break;
+  }
+  EXPECT_EQ(AllianceRules::donates_left(game().core), left - 1);
+
+  const int64_t points = AllianceRules::points(game().core);
+  open("screen.alliance", {{"tab", "store"}});
+  for (Button* one : window->all_below<Button>()) {
+    if (!one->text().shown().ends_with(" pts")) continue;
+    press_control(one);
+    break;
+  }
+  EXPECT_LT(AllianceRules::points(game().core), points);
+}
+
+TEST_F(Alliance, leaving_shows_the_others_and_joining_the_same_view_again) {
+  open("screen.alliance", {{"tab", "members"}});
+  press("Leave alliance");
+  for (Button* one : window->all_below<Button>()) {
+    if (one->seen() && one->is_named("CardAction")) press_control(one);
+  }
+  frames(40);
+  ASSERT_FALSE(AllianceRules::joined(game().core));
+  EXPECT_TRUE(reads(" · recommended"));
+  EXPECT_FALSE(window->page()->as<Page>()->go_back());
+  press("Join");
+  EXPECT_TRUE(reads("Online: "));
+}
+
+class Guild : public OnlinePageTest {
+ protected:
+  void grow(const std::string& id) {
+    auto& core = const_cast<GameCore&>(*server.game_of(id));
+    core.section("slots").own_dict("hq").set("level", 10);
+    core.section("res").set("diamonds", 1000);
+    core.touch(ChangeTopic::ALL);
+  }
+};
+
+TEST_F(Guild, is_founded_joined_and_led) {
+  grow(net().my_id());
+  grow(other->my_id());
+  ASSERT_TRUE(run([] { return game().core.state.dict("res").num("diamonds") >= 1000; }));
+  show("screen.alliance");
+  EXPECT_TRUE(reads("No alliances yet"));
+  // What is being typed outlives a refresh.
+  window->find<TextField>("NewName")->take_focus();
+  app->tree().input().type("Steel Dawn");
+  frames();
+  game().changed("alliance");
+  frames();
+  window->find<TextField>("NewTag")->take_focus();
+  app->tree().input().type("STL");
+  frames();
+  press("Create · 300 diamonds");
+  ASSERT_TRUE(run([this] { return reads("[STL] Steel Dawn"); })) << notice;
+
+  ASSERT_TRUE(
+      run([this] { return !other_game->core.state.dict("world").dict("alliances").empty(); }));
+  const std::string key = other_game->core.state.dict("world").dict("alliances").keys().front();
+  press_row("Members");
+  press("Make by application");
+  ASSERT_TRUE(run([this] { return button("Make open") != nullptr; }));
+  other_game->act("alliance_join", {{"index", std::stoll(key)}});
+  ASSERT_TRUE(run([this] { return button("Accept") != nullptr; }));
+  press("Accept");
+  ASSERT_TRUE(run([this] { return button("Kick") != nullptr; }));
+  EXPECT_TRUE(reads("Hand over leadership"));
+  press("Promote to R2");
+  ASSERT_TRUE(run([this] { return button("Demote to R1") != nullptr; }));
+
+  press("ALERT the whole alliance");
+  EXPECT_EQ(notice, "Write what to say first");
+  press("Kick");
+  for (Button* one : window->all_below<Button>()) {
+    if (one->seen() && one->is_named("CardAction")) press_control(one);
+  }
+  ASSERT_TRUE(run([this] { return button("Kick") == nullptr; }));
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -1,5 +1,7 @@
 // Two players on one server: each sees the other's squad leave, fight and come home where and when
 // its owner sees it.
+#include <algorithm>
+
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
 #include "server/online_play.h"
@@ -52,11 +54,13 @@ TEST_F(OnlinePlay, squads_stand_at_the_same_place_on_both_maps) {
     time.skip(2);
     run_for(0.1);
   }
-  // Until both have fought, each at its own time.
-  ASSERT_TRUE(run([&] {
-    time.skip(0.2);
-    return moving_home(seen(anna)) && moving_home(seen(boris));
-  }));
+  // Both have fought a second after the later one arrives; nobody is home again by then.
+  double fought = 0;
+  for (const RouteColumn& column : seen(anna)) {
+    fought = std::max(fought, column.march.num("arrive") + 1);
+  }
+  time.skip(std::max(fought - anna.game.now(), 0.0));
+  ASSERT_TRUE(run([&] { return moving_home(seen(anna)) && moving_home(seen(boris)); }));
   run_for(2.5);  // the news for others gather that long
   compare("on the way home");
   ASSERT_TRUE(run([&] {

@@ -110,8 +110,9 @@ void WholeWay::open_every_page() {
     hud().open_page(std::string(screen.id));
     EXPECT_EQ(hud().is_overlay_open(), Features::screen(screen.id)) << screen.id;
     frames(2);
-    press(Key::ESCAPE);
-    EXPECT_TRUE(until([this] { return !hud().is_overlay_open(); })) << screen.id;
+    // The way back from the settings leads over the profile.
+    for (int back = 0; back < 2 && hud().is_overlay_open(); ++back) press(Key::ESCAPE), frames(20);
+    EXPECT_FALSE(hud().is_overlay_open()) << screen.id;
   }
 }
 

@@ -70,7 +70,7 @@ void BuildingPage::on_ready() {
 
 void BuildingPage::fill() {
   type_ = Buildings::type_of(slot_);
-  level_ = BaseRules::level(game().core, slot_);
+  level_ = std::clamp<int64_t>(BaseRules::level(game().core, slot_), 0, Buildings::MAX_LEVEL);
   title_changed(Buildings::name_of(type_));
   show_about();
   const Dict job = BaseRules::build_of(game().core, slot_);

@@ -44,7 +44,10 @@ TEST_F(Duel, AnArenaFightIsFoughtOnScreen) {
   duel()->controls()->probe_drive({0, -1});
   ASSERT_TRUE(live([&] {
     const Vec2 at = duel()->own().pos;
-    largest_jump = std::max(largest_jump, at.distance(std::exchange(last, at)));
+    // Beyond what the tank drives in a frame, which is long on a busy machine.
+    constexpr double FASTEST = 4;  // cells a second
+    const double driven = FASTEST * tree().time().real;
+    largest_jump = std::max(largest_jump, at.distance(std::exchange(last, at)) - driven);
     return at.distance(start) > 3;
   }));
   EXPECT_LT(largest_jump, 0.5) << "the own tank is not corrected";

@@ -16,7 +16,7 @@
 namespace kelbrin {
 namespace {
 
-constexpr int QUESTS = 20;
+constexpr int QUESTS = 14;  // the next one is to choose an alliance
 
 // A quest begins with what is to be done, and so do the buttons that do it: "Train 20 infantry" is
 // done with "Train". These read otherwise.

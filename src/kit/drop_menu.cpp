@@ -15,8 +15,7 @@ DropMenu::DropMenu(std::vector<Control*> openers) : openers_(std::move(openers))
 }
 
 void DropMenu::on_ready() {
-  TapOutside::attach(
-      this, [this] { close(); }, openers_);
+  TapOutside::attach(this, [this] { close(); }, openers_);
   UiBack::add(this, [this] { close(); });
 }
 

@@ -134,9 +134,7 @@ void AlliancePage::show_applications() {
                                                                    "each one"_t),
                      22, TEXT, true));
   joining->add(button(open ? "Make by application"_t : "Make open"_t, DARK, {0, CONTROL_H}, 22))
-      ->on_press([open] {
-        game().act("alliance_open", {{"open", !open}});
-      });
+      ->on_press([open] { game().act("alliance_open", {{"open", !open}}); });
 
   const Dict applicants = guild.dict("apps");
   if (applicants.empty()) return;

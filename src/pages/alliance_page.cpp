@@ -209,9 +209,7 @@ void AlliancePage::show_simulated(const std::vector<Standing>& all, bool allowed
     item_row(body_->column(), {.id = one.name, .title = one.name, .note = note})
         ->add(small_button("Join"_t, best ? LIGHT : DARK))
         ->disabled(!allowed)
-        ->on_press([key = one.key] {
-          game().act("alliance_join", {{"index", key}});
-        });
+        ->on_press([key = one.key] { game().act("alliance_join", {{"index", key}}); });
   }
 }
 
@@ -258,9 +256,8 @@ void AlliancePage::show_founding(bool allowed) {
   field(new_tag_, "NewTag", "Tag"_t, GuildRules::TAG_LEN);
   form->add(button(I18n::fmt("Create · %d diamonds"_t, {GuildRules::CREATE_COST}), GOLDEN))
       ->disabled(!allowed)
-      ->on_press([this] {
-        game().act("alliance_create", {{"name", new_name_}, {"tag", new_tag_}});
-      });
+      ->on_press(
+          [this] { game().act("alliance_create", {{"name", new_name_}, {"tag", new_tag_}}); });
 }
 
 // ── The hub ──────────────────────────────────────────────────────────────────────────────────────

@@ -88,9 +88,8 @@ void AlliancePage::show_rally(Element* place, const Dict& rally) {
                              : "Rally has marched"_t,
                    RED))
       ->disabled(joined || !gathers)
-      ->on_press([this, id = rally.whole("id")] {
-        page_requested("screen.march", {{"rally", id}});
-      });
+      ->on_press(
+          [this, id = rally.whole("id")] { page_requested("screen.march", {{"rally", id}}); });
 }
 
 // ── Help ─────────────────────────────────────────────────────────────────────────────────────────
@@ -148,9 +147,7 @@ void AlliancePage::show_timer(Element* place, const std::string& timer) {
   texts->add(label(note, 20, DIM, true));
   line->add(small_button("Ask"_t, GREEN))
       ->disabled(!AllianceRules::can_request(core, timer))
-      ->on_press([timer] {
-        game().act("alliance_help_request", {{"timer", timer}});
-      });
+      ->on_press([timer] { game().act("alliance_help_request", {{"timer", timer}}); });
   std::vector<std::string> names;
   for (const Value& name : request.list("names")) names.push_back(harmless(name.text()));
   if (names.empty()) return;
@@ -180,9 +177,7 @@ void AlliancePage::show_tech() {
                         std::to_string(xp) + " / " + std::to_string(need)));
     about->add(button(I18n::fmt("%s gold"_t, {Res::short_text(price.num(Res::GOLD))}), GOLDEN))
         ->disabled(level >= tech.max || donates <= 0 || !core.can_pay(price))
-        ->on_press([id = tech.id] {
-          game().act("alliance_donate", {{"tech", id}});
-        });
+        ->on_press([id = tech.id] { game().act("alliance_donate", {{"tech", id}}); });
   }
 }
 
@@ -221,9 +216,7 @@ void AlliancePage::show_store() {
     item_row(body_->column(), UiItems::tile(offer.item))
         ->add(small_button(I18n::fmt("%d pts"_t, {offer.points}), GOLDEN))
         ->disabled(points < offer.points)
-        ->on_press([i] {
-          game().act("alliance_store", {{"index", i}});
-        });
+        ->on_press([i] { game().act("alliance_store", {{"index", i}}); });
   }
 }
 

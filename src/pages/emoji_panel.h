@@ -10,7 +10,8 @@ namespace kelbrin {
 class EmojiPanel : public Chained<EmojiPanel, TileGrid> {
  public:
   static constexpr std::u32string_view EMOJI =
-      U"😀😃😄😁😆😅😂🤣😊😇🙂😉😍🥰😘😋😜🤪😎🤓🥳😏😒😔😕😭😢🥺😮😱😳😤😠😡🤬🤯🤔🤗🤭🙄😬😴🥱🤢💀👍"
+      U"😀😃😄😁😆😅😂🤣😊😇🙂😉😍🥰😘😋😜🤪😎🤓🥳😏😒😔😕😭😢🥺😮😱😳😤😠😡🤬🤯🤔🤗🤭🙄😬😴🥱🤢💀"
+      U"👍"
       U"👎👏🙏💪👋👌🤝"
       U"🔥💥💯🎉🏆👑🎯🚀💣💎💰🧨🚩";
 

@@ -166,9 +166,7 @@ void HeroesPage::show_hero(const Hero& hero) {
   } else {
     body_->decide("Assemble hero"_t, GOLDEN)
         ->disabled(HeroRules::shards(core, hero.id) < HeroRules::UNLOCK_SHARDS)
-        ->on_press([id = hero.id] {
-          game().act("hero_unlock", {{"hero", id}});
-        });
+        ->on_press([id = hero.id] { game().act("hero_unlock", {{"hero", id}}); });
   }
   show_skills(hero);
 }
@@ -200,9 +198,7 @@ void HeroesPage::show_training(const Hero& hero) {
     body_->decide(I18n::fmt("Star %d: tokens %d/%d"_t, {star + 1, tokens, price}), GOLDEN)
         ->disabled(tokens < price)
         ->font_size(22)
-        ->on_press([id = hero.id] {
-          game().act("hero_star", {{"hero", id}});
-        });
+        ->on_press([id = hero.id] { game().act("hero_star", {{"hero", id}}); });
   }
   const bool leads = HeroLineup::has(core, hero.id);
   body_->decide(leads ? "Remove from lineup"_t : "Add to lineup"_t, leads ? DARK : LIGHT)
@@ -269,9 +265,7 @@ void HeroesPage::show_lineup() {
   body_->decide("Auto: best heroes of different classes"_t, LIGHT)
       ->disabled(full && best == lineup)
       ->font_size(24)
-      ->on_press([] {
-        game().act("squad", {{"heroes", HeroLineup::best(game().core)}});
-      });
+      ->on_press([] { game().act("squad", {{"heroes", HeroLineup::best(game().core)}}); });
 }
 
 void HeroesPage::show_place(Element* places, std::string_view hero, bool free_heroes) {

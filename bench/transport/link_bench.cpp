@@ -25,7 +25,7 @@ void datagram_in_and_out(benchmark::State& state) {
   const ENetAddress any{ENET_HOST_ANY, 0};
   ENetHost* host = enet_host_create(&any, 8, ENET_CHANNELS, 0, 0);
   set_up_host(host);
-  secure_server(host->socket, certificate);
+  if (secure_server(host->socket, certificate)) std::abort();
   NetLink link;
   link.connect_to("127.0.0.1:" + std::to_string(host->address.port));
   ENetEvent event;

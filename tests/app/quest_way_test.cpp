@@ -16,7 +16,9 @@
 namespace kelbrin {
 namespace {
 
-constexpr int QUESTS = 14;  // the next one is to choose an alliance
+// The run must get further: the next quest, "Join an alliance", fails. Online no button is found
+// that helps, offline its reward does not come after joining.
+constexpr int QUESTS = 14;
 
 // A quest begins with what is to be done, and so do the buttons that do it: "Train 20 infantry" is
 // done with "Train". These read otherwise.

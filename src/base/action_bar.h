@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
@@ -12,7 +12,7 @@ class BuildingView;
 class GameCore;
 class Row;
 
-class BaseActionBar : public ChainedElement<BaseActionBar> {
+class BaseActionBar : public Element {
  public:
   BaseActionBar();
   std::string_view kind() const override { return "BaseActionBar"; }

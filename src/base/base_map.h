@@ -8,7 +8,7 @@
 #include "base/base_view.h"
 #include "base/tank_view.h"
 #include "base/traffic.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "fields/cell_map.h"
 #include "fields/field_camera.h"
 #include "fields/tile_picture.h"
@@ -16,7 +16,7 @@
 
 namespace kelbrin {
 
-class IsoV2BaseMap : public ChainedElement<IsoV2BaseMap>, public KeepsView {
+class IsoV2BaseMap : public Element, public KeepsView {
  public:
   static constexpr std::string_view SCENE = "iso_v2/base_map/base_map";
 

@@ -22,7 +22,7 @@ class FieldCamera;
 class GuideArrow;
 class IsoV2Traffic;
 
-class BaseView : public ChainedElement<BaseView>, public AsksHud, public FindsPlot {
+class BaseView : public Element, public AsksHud, public FindsPlot {
  public:
   std::string_view kind() const override { return "BaseView"; }
 

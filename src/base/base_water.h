@@ -6,13 +6,14 @@
 #include <string_view>
 #include <vector>
 
+#include "draw/material.h"
 #include "draw/mesh.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 
 namespace kelbrin {
 
-class IsoV2BaseWater : public ChainedElement<IsoV2BaseWater> {
+class IsoV2BaseWater : public Element {
  public:
   static constexpr std::string_view GROUP = "base_water";
 

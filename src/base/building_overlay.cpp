@@ -25,7 +25,7 @@ constexpr Color TOO_DEAR{1, 0.72f, 0.68f};
 constexpr Color SHADE{0.004f, 0.063f, 0.11f};
 
 // A round sign with the resource in it, and a point that shows what it belongs to.
-class CollectBubble : public Chained<CollectBubble, Button> {
+class CollectBubble : public Button {
  public:
   CollectBubble() {
     icon_fits();

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
@@ -17,7 +17,7 @@ class Panel;
 class ProgressBar;
 class Row;
 
-class BuildingOverlay : public ChainedElement<BuildingOverlay> {
+class BuildingOverlay : public Element {
  public:
   // What lies above what in the layer of the signs; levels are lowest.
   static constexpr int SIGNS = 1, ACTIONS = 2, NEWS = 3;

@@ -7,12 +7,12 @@
 #include <string_view>
 
 #include "core/value.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/sprite.h"
 
 namespace kelbrin {
 
-class BuildingView : public ChainedElement<BuildingView> {
+class BuildingView : public Element {
  public:
   // A tap may miss the picture by so much, in view units.
   static constexpr double TAP_SLACK = 10;

@@ -1,11 +1,11 @@
 // The arrow that hops over the building where the player should go next.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
-class GuideArrow : public ChainedElement<GuideArrow> {
+class GuideArrow : public Element {
  public:
   static constexpr double LIFT = 150, LOT_LIFT = 92;  // over a building, over an empty lot
 

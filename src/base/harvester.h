@@ -8,14 +8,14 @@
 #include <vector>
 
 #include "base/driver.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "fields/cell_map.h"
 
 namespace kelbrin {
 
 class Sprite;
 
-class BaseHarvester : public ChainedElement<BaseHarvester> {
+class BaseHarvester : public Element {
  public:
   // `index` counts the refineries, so that their trucks go to different places.
   BaseHarvester(std::shared_ptr<IsoV2Traffic> traffic, std::string_view slot_id, int index);

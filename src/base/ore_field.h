@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "core/geometry.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
 class Sprite;
 
-class BaseFields : public ChainedElement<BaseFields> {
+class BaseFields : public Element {
  public:
   // Puts the ore on the ground and the drill among the objects of a field.
   BaseFields(Element& ground, Element& objects);

@@ -4,14 +4,14 @@
 #include <memory>
 
 #include "base/driver.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "fields/vehicle_art.h"
 
 namespace kelbrin {
 
 class Sprite;
 
-class IsoV2TankView : public ChainedElement<IsoV2TankView> {
+class IsoV2TankView : public Element {
  public:
   static constexpr std::string_view ASSET = "tank_heavy";
 

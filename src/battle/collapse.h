@@ -3,13 +3,14 @@
 #pragma once
 
 #include "content/fx.h"
+#include "draw/material.h"
 #include "duel/duel_atlas.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 
 namespace kelbrin {
 
-class Collapse : public ChainedElement<Collapse> {
+class Collapse : public Element {
  public:
   // The picture as it was before; `base` is its corner's place from this element's position, before
   // the frame's own offset. Null when the content shows no collapse.

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "duel/duel_effects.h"
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
@@ -17,7 +17,7 @@ inline constexpr Color ME{0.35f, 0.65f, 1}, FOE{1, 0.38f, 0.32f}, READY{0.35f, 1
     RELOADING{1, 0.82f, 0.3f}, BAD{1, 0.2f, 0.15f};
 }
 
-class DuelBar : public Chained<DuelBar> {
+class DuelBar : public Control {
  public:
   static constexpr double HEIGHT = 150;  // below the notch
 

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 

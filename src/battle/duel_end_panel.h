@@ -15,7 +15,7 @@ namespace kelbrin {
 
 class ButtonSpinner;
 
-class DuelEndPanel : public Chained<DuelEndPanel, Centre> {
+class DuelEndPanel : public Centre {
  public:
   DuelEndPanel();
   std::string_view kind() const override { return "DuelEndPanel"; }

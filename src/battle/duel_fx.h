@@ -14,11 +14,11 @@
 #include "battle/duel_marks.h"
 #include "battle/duel_seat.h"
 #include "battle/world3d_field.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
-class DuelFx : public ChainedElement<DuelFx> {
+class DuelFx : public Element {
  public:
   // Height of shells and beams above the plateau, in levels; developers change it.
   static inline double fly = 0.7;

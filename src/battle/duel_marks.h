@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
-class DuelMarks : public ChainedElement<DuelMarks> {
+class DuelMarks : public Element {
  public:
   static constexpr size_t MOST_CRATERS = 48, MOST_SCORCHES = 16;
   static constexpr double SCORCH_LIFE = 8;  // seconds

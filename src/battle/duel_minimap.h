@@ -6,11 +6,11 @@
 
 #include "battle/duel_fx.h"
 #include "battle/duel_seat.h"
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class DuelMinimap : public Chained<DuelMinimap> {
+class DuelMinimap : public Control {
  public:
   static constexpr double WIDTH = 250, PAD = 8;  // of the diamond, and around it
 

@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "duel/duel_map.h"
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class DuelFoePointer : public Chained<DuelFoePointer> {
+class DuelFoePointer : public Control {
  public:
   DuelFoePointer();
   std::string_view kind() const override { return "DuelFoePointer"; }
@@ -28,7 +28,7 @@ class DuelFoePointer : public Chained<DuelFoePointer> {
 };
 
 // A child of the own tank's view, drawn before it.
-class DuelAimMark : public ChainedElement<DuelAimMark> {
+class DuelAimMark : public Element {
  public:
   explicit DuelAimMark(const DuelMap& map);
   std::string_view kind() const override { return "DuelAimMark"; }

@@ -20,7 +20,7 @@
 
 namespace kelbrin {
 
-class DuelScreen : public ChainedElement<DuelScreen> {
+class DuelScreen : public Element {
  public:
   static constexpr std::string_view SCENE = Net::DUEL_SCENE;
 

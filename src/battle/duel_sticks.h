@@ -8,7 +8,7 @@
 
 namespace kelbrin {
 
-class DuelStick : public Chained<DuelStick> {
+class DuelStick : public Control {
  public:
   struct Look {
     bool left_half = true;  // the half of the screen in which it can begin

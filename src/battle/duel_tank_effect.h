@@ -9,7 +9,7 @@
 
 namespace kelbrin {
 
-class DuelTankEffect : public ChainedElement<DuelTankEffect> {
+class DuelTankEffect : public Element {
  public:
   // By the id of a visual effect; null when that shows nothing on tanks.
   static std::unique_ptr<DuelTankEffect> make(std::string_view fx);

@@ -12,7 +12,7 @@
 #include "draw/model_view.h"
 #include "duel/duel_effects.h"
 #include "duel/duel_map.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
@@ -36,7 +36,7 @@ class DuelTankPicture {
   bool drawn_ = false;
 };
 
-class DuelTankView : public ChainedElement<DuelTankView> {
+class DuelTankView : public Element {
  public:
   static constexpr Color MINE{0.3f, 0.6f, 1, 0.9f}, FOE{1, 0.35f, 0.3f, 0.85f};
 

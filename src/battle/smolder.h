@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "battle/flames.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
@@ -14,7 +14,7 @@ struct FireSpot {
   double size = 0;
 };
 
-class Smolder : public ChainedElement<Smolder> {
+class Smolder : public Element {
  public:
   struct Look {
     int puffs = 2;            // of smoke, over each spot

@@ -3,11 +3,11 @@
 #pragma once
 
 #include "duel/duel_map.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
-class World3dDecor : public ChainedElement<World3dDecor> {
+class World3dDecor : public Element {
  public:
   static constexpr std::string_view SHADER = "world3d/world3d_decor";  // of what lies flat
 

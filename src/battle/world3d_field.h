@@ -13,14 +13,14 @@
 #include "battle/smolder.h"
 #include "battle/world3d_shadows.h"
 #include "duel/duel_map.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 #include "engine/sprite.h"
 #include "fields/field_camera.h"
 
 namespace kelbrin {
 
-class World3dField : public ChainedElement<World3dField> {
+class World3dField : public Element {
  public:
   // The map also becomes the current one, by which depths are judged.
   explicit World3dField(std::shared_ptr<const DuelMap> map);

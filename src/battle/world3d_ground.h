@@ -8,7 +8,7 @@
 #include "draw/mesh.h"
 #include "duel/duel_atlas.h"
 #include "duel/duel_map.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 
 namespace kelbrin {
@@ -20,7 +20,7 @@ enum class GroundStage : uint8_t { SHORES = 1, PLATEAUS, ALL };
 Triangles ground_mesh(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet,
                       GroundStage stage = GroundStage::ALL);
 
-class World3dGround : public ChainedElement<World3dGround> {
+class World3dGround : public Element {
  public:
   static constexpr double LAYER_STEP = 1000;
   static constexpr double GRASS = 1, WATER = 2;

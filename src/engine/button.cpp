@@ -105,7 +105,7 @@ Button* Button::on_press(std::function<void()> call) {
 // ── Pointer ──────────────────────────────────────────────────────────────────────────────────────
 
 void Button::cancel_press() {
-  Chained::cancel_press();
+  Control::cancel_press();
   if (!down_) return;
   down_ = false;
   redraw();
@@ -340,7 +340,7 @@ void ToggleButton::change(bool on, bool tell) {
   if (tell && self) toggled(on);
 }
 
-CheckBox::CheckBox(Text text) : Chained(std::move(text)) {
+CheckBox::CheckBox(Text text) : ToggleButton(std::move(text)) {
   align(TextAlign::LEFT);
   least({0, 48});
 }
@@ -355,7 +355,7 @@ double CheckBox::sign_width() const {
 }
 
 void CheckBox::on_draw(Canvas& canvas) {
-  Chained::on_draw(canvas);
+  ToggleButton::on_draw(canvas);
   const Box* box = look_box("normal");
   const double left = box ? box->margin.left : 0;
   if (const TextureRef picture = look_picture(on() ? "checked" : "unchecked")) {
@@ -405,7 +405,7 @@ Link* Link::on_press(std::function<void()> call) {
 }
 
 void Link::cancel_press() {
-  Chained::cancel_press();
+  Control::cancel_press();
   down_ = false;
 }
 

@@ -3,11 +3,11 @@
 //   row->add<Button>("Train"_t)->look("ButtonSwitch")->on_press([this] { train(); });
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class Button : public Chained<Button> {
+class Button : public Control {
  public:
   enum class Icon : uint8_t {
     LEFT,
@@ -101,9 +101,9 @@ class ButtonGroup {
   Weak<ToggleButton> on_;
 };
 
-class ToggleButton : public Chained<ToggleButton, Button> {
+class ToggleButton : public Button {
  public:
-  explicit ToggleButton(Text text = {}) : Chained(std::move(text)) {}
+  explicit ToggleButton(Text text = {}) : Button(std::move(text)) {}
   std::string_view kind() const override { return "ToggleButton"; }
 
   bool on() const { return on_; }
@@ -125,7 +125,7 @@ class ToggleButton : public Chained<ToggleButton, Button> {
 };
 
 // A caption behind a small picture that shows the state; at least 48 high.
-class CheckBox : public Chained<CheckBox, ToggleButton> {
+class CheckBox : public ToggleButton {
  public:
   explicit CheckBox(Text text = {});
   std::string_view kind() const override { return "CheckBox"; }
@@ -136,7 +136,7 @@ class CheckBox : public Chained<CheckBox, ToggleButton> {
 };
 
 // A text that can be pressed, as wide as it is; at least 48 high.
-class Link : public Chained<Link> {
+class Link : public Control {
  public:
   explicit Link(Text text = {});
   std::string_view kind() const override { return "Link"; }

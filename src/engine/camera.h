@@ -2,11 +2,11 @@
 // in view units. Fields derive their own cameras with input from it.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
-class Camera : public ChainedElement<Camera> {
+class Camera : public Element {
  public:
   Camera();
   std::string_view kind() const override { return "Camera"; }

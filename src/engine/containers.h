@@ -5,7 +5,7 @@
 //   row->add<Label>(grouped_number(power));
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
@@ -43,7 +43,7 @@ class Container : public Control {
 
 // Row and column. Children get their least size; what is left over goes to those that expand, by
 // share.
-class Strip : public Chained<Strip, Container> {
+class Strip : public Container {
  public:
   explicit Strip(bool upright);
   // Space between neighbours; the look's `separation` unless set.
@@ -64,18 +64,18 @@ class Strip : public Chained<Strip, Container> {
   Fit align_ = Fit::BEGIN;
 };
 
-class Column : public Chained<Column, Strip> {
+class Column : public Strip {
  public:
-  Column() : Chained(true) {}
+  Column() : Strip(true) {}
   std::string_view kind() const override { return "Column"; }
   using Strip::align, Strip::gap;
   Column* gap(double gap) { return set_gap(gap), this; }
   Column* align(Fit align) { return set_align(align), this; }
 };
 
-class Row : public Chained<Row, Strip> {
+class Row : public Strip {
  public:
-  Row() : Chained(false) {}
+  Row() : Strip(false) {}
   std::string_view kind() const override { return "Row"; }
   using Strip::align, Strip::gap;
   Row* gap(double gap) { return set_gap(gap), this; }
@@ -84,7 +84,7 @@ class Row : public Chained<Row, Strip> {
 
 // A fixed number of columns, as wide as their widest cell; columns and rows with expanding cells
 // grow.
-class Grid : public Chained<Grid, Container> {
+class Grid : public Container {
  public:
   explicit Grid(int columns = 2) : columns_(std::max(columns, 1)) {}
   std::string_view kind() const override { return "Grid"; }
@@ -104,7 +104,7 @@ class Grid : public Chained<Grid, Container> {
 };
 
 // Fills lines from left to right like words in a text.
-class Flow : public Chained<Flow, Container> {
+class Flow : public Container {
  public:
   std::string_view kind() const override { return "Flow"; }
   Flow* gaps(double across, double down);
@@ -121,7 +121,7 @@ class Flow : public Chained<Flow, Container> {
 };
 
 // Keeps its children at their least size in the middle.
-class Centre : public Chained<Centre, Container> {
+class Centre : public Container {
  public:
   std::string_view kind() const override { return "Centre"; }
 
@@ -132,7 +132,7 @@ class Centre : public Chained<Centre, Container> {
 
 // Keeps its children away from its edges, or lets them reach beyond them where a margin is
 // negative. The look's `margin_left` … `margin_bottom` hold where code sets none.
-class Margins : public Chained<Margins, Container> {
+class Margins : public Container {
  public:
   Margins() = default;
   explicit Margins(const Edges& margins) { set_margins(margins); }
@@ -151,7 +151,7 @@ class Margins : public Chained<Margins, Container> {
 };
 
 // Draws the box `panel` of its look and lays out its children inside that box's margins.
-class Panel : public Chained<Panel, Container> {
+class Panel : public Container {
  public:
   Panel();
   std::string_view kind() const override { return "Panel"; }
@@ -165,7 +165,7 @@ class Panel : public Chained<Panel, Container> {
 
 // Draws the box `panel` and leaves its children where their anchors put them. Also serves as a
 // rule.
-class Plate : public Chained<Plate, Control> {
+class Plate : public Control {
  public:
   Plate();
   std::string_view kind() const override { return "Plate"; }
@@ -177,7 +177,7 @@ class Plate : public Chained<Plate, Control> {
 };
 
 // Takes room: what is left over in a row or column, or a fixed size.
-class Spacer : public Chained<Spacer, Control> {
+class Spacer : public Control {
  public:
   Spacer() { pointer(Pointer::IGNORE)->expand_x()->expand_y(); }
   explicit Spacer(Vec2 size) { pointer(Pointer::IGNORE)->least(size); }

@@ -27,43 +27,40 @@ double in_range(double from, double to, double share) {
 }
 }  // namespace
 
-Control* Control::anchors(const Edges& anchors) {
+void Control::set_anchors(const Edges& anchors) {
   anchors_ = anchors;
   if (parent()) parent()->ask_arranging();
-  return this;
 }
 
-Control* Control::offsets(const Edges& offsets) {
+void Control::set_offsets(const Edges& offsets) {
   offsets_ = offsets;
   if (parent()) parent()->ask_arranging();
-  return this;
 }
 
-Control* Control::fill(const Edges& insets) {
+void Control::set_fill(const Edges& insets) {
   anchors_ = {0, 0, 1, 1};
-  return offsets({insets.left, insets.top, -insets.right, -insets.bottom});
+  offsets({insets.left, insets.top, -insets.right, -insets.bottom});
 }
 
-Control* Control::pin(Vec2 point, Vec2 size, Vec2 shift) {
+void Control::set_pin(Vec2 point, Vec2 size, Vec2 shift) {
   const auto x = static_cast<float>(point.x), y = static_cast<float>(point.y);
   anchors_ = {x, y, x, y};
   growth_ = point;
   const Vec2 corner = shift - size * point;
-  return offsets({static_cast<float>(corner.x), static_cast<float>(corner.y),
-                  static_cast<float>(corner.x + size.x), static_cast<float>(corner.y + size.y)});
+  offsets({static_cast<float>(corner.x), static_cast<float>(corner.y),
+           static_cast<float>(corner.x + size.x), static_cast<float>(corner.y + size.y)});
 }
 
-Control* Control::place(const Rect& rect) {
+void Control::set_place(const Rect& rect) {
   anchors_ = {};
   offsets({static_cast<float>(rect.x), static_cast<float>(rect.y), static_cast<float>(rect.right()),
            static_cast<float>(rect.bottom())});
   if (!is_placed_by_parent(*this)) anchor_in({});
-  return this;
 }
 
-Control* Control::growth(Vec2 share) {
+void Control::set_growth(Vec2 share) {
   growth_ = share;
-  return offsets(offsets_);
+  offsets(offsets_);
 }
 
 void Control::shift_offsets(Vec2 by) {
@@ -131,11 +128,10 @@ Rect Control::shown_rect() const {
 
 // ── Layout ───────────────────────────────────────────────────────────────────────────────────────
 
-Control* Control::least(Vec2 size) {
-  if (size == own_least_) return this;
+void Control::set_least(Vec2 size) {
+  if (size == own_least_) return;
   own_least_ = size;
   content_changed();
-  return this;
 }
 
 double Control::least_width() const {
@@ -155,35 +151,30 @@ Vec2 Control::least_size() const {
   return {least_width(), least_height(std::max(size_.x, least_width()))};
 }
 
-Control* Control::fit_x(Fit fit) {
+void Control::set_fit_x(Fit fit) {
   fit_x_ = fit;
   if (parent()) parent()->ask_arranging();
-  return this;
 }
 
-Control* Control::fit_y(Fit fit) {
+void Control::set_fit_y(Fit fit) {
   fit_y_ = fit;
   if (parent()) parent()->ask_arranging();
-  return this;
 }
 
-Control* Control::expand_x(double share) {
+void Control::set_expand_x(double share) {
   expand_x_ = static_cast<float>(share);
   if (parent()) parent()->ask_arranging();
-  return this;
 }
 
-Control* Control::expand_y(double share) {
+void Control::set_expand_y(double share) {
   expand_y_ = static_cast<float>(share);
   if (parent()) parent()->ask_arranging();
-  return this;
 }
 
-Control* Control::laid_out(bool on) {
-  if (laid_out_ == on) return this;
+void Control::set_laid_out(bool on) {
+  if (laid_out_ == on) return;
   laid_out_ = on;
   if (parent()) parent()->children_altered();
-  return this;
 }
 
 void Control::fit_now() {
@@ -255,14 +246,13 @@ void Control::arrange_children() {
 
 // ── Look ─────────────────────────────────────────────────────────────────────────────────────────
 
-Control* Control::look(std::string_view name) {
-  if (name == look_) return this;
+void Control::set_look(std::string_view name) {
+  if (name == look_) return;
   look_ = name;
   look_may_differ();
-  return this;
 }
 
-Control* Control::own(ItemName item, LookItems::Item value) {
+void Control::set_own(ItemName item, LookItems::Item value) {
   if (!own_) own_ = std::make_unique<LookItems>();
   // A box may have been changed inside, all else can be compared.
   const bool same = std::visit(
@@ -271,10 +261,9 @@ Control* Control::own(ItemName item, LookItems::Item value) {
         return present && *present == wanted;
       },
       value);
-  if (same) return this;
+  if (same) return;
   own_->set(item, std::move(value));
   look_may_differ();
-  return this;
 }
 
 void Control::drop_own(ItemName item, const LookItems::Item& like) {
@@ -318,14 +307,12 @@ void Control::draw_text(Canvas& canvas, const TextLayout& text, Vec2 place,
 
 // ── Pointer and focus ────────────────────────────────────────────────────────────────────────────
 
-Control* Control::pointer(Pointer filter) {
+void Control::set_pointer(Pointer filter) {
   pointer_ = filter;
-  return this;
 }
 
-Control* Control::pointer_shape(PointerShape shape) {
+void Control::set_pointer_shape(PointerShape shape) {
   shape_ = shape;
-  return this;
 }
 
 const Text& Control::tooltip() const {
@@ -333,9 +320,8 @@ const Text& Control::tooltip() const {
   return tooltip_ ? *tooltip_ : NONE;
 }
 
-Control* Control::tooltip(Text text) {
+void Control::set_tooltip(Text text) {
   tooltip_ = std::make_unique<Text>(std::move(text));
-  return this;
 }
 
 bool Control::has_focus() const {

@@ -50,42 +50,44 @@ class Control : public Element {
   bool covers(Vec2 view_point) const { return own_rect().contains(from_view(view_point)); }
 
   const Edges& anchors() const { return anchors_; }
-  Control* anchors(const Edges& anchors);
+  auto* anchors(this auto& self, const Edges& anchors) { return self.set_anchors(anchors), &self; }
   const Edges& offsets() const { return offsets_; }
-  Control* offsets(const Edges& offsets);
+  auto* offsets(this auto& self, const Edges& offsets) { return self.set_offsets(offsets), &self; }
   // The whole parent, less the insets.
-  Control* fill(const Edges& insets = {});
+  auto* fill(this auto& self, const Edges& insets = {}) { return self.set_fill(insets), &self; }
   // Ties a point of the control to the same point of the parent: pin(TOP_RIGHT, {64, 64}, {-12,
   // 12}). The control grows away from there when its least size is larger.
-  Control* pin(Vec2 point, Vec2 size = {}, Vec2 shift = {});
+  auto* pin(this auto& self, Vec2 point, Vec2 size = {}, Vec2 shift = {}) {
+    return self.set_pin(point, size, shift), &self;
+  }
   // Freely, from the parent's top left corner.
-  Control* place(const Rect& rect);
+  auto* place(this auto& self, const Rect& rect) { return self.set_place(rect), &self; }
   // The share of growth beyond the anchored size that goes left and up: 0, 0.5 or 1.
-  Control* growth(Vec2 share);
+  auto* growth(this auto& self, Vec2 share) { return self.set_growth(share), &self; }
 
   // ── Layout ─────────────────────────────────────────────────────────────────────────────────────
   // The least size asked for by code, and the one that holds.
   Vec2 own_least() const { return own_least_; }
-  Control* least(Vec2 size);
+  auto* least(this auto& self, Vec2 size) { return self.set_least(size), &self; }
   double least_width() const;
   double least_height(double width) const;  // when it is that wide
   Vec2 least_size() const;  // at the present width, or at the least one before layout
   // What it takes when there is room enough: a wrapping text then stays on one line.
   double natural_width() const { return std::max(least_width(), measure_natural_width()); }
   // How it uses its room in a container.
-  Control* fit_x(Fit fit);
-  Control* fit_y(Fit fit);
-  Control* fit(Fit both) { return fit_x(both), fit_y(both); }
+  auto* fit_x(this auto& self, Fit fit) { return self.set_fit_x(fit), &self; }
+  auto* fit_y(this auto& self, Fit fit) { return self.set_fit_y(fit), &self; }
+  auto* fit(this auto& self, Fit both) { return self.fit_x(both), self.fit_y(both), &self; }
   Fit fit_x() const { return fit_x_; }
   Fit fit_y() const { return fit_y_; }
   // Those that expand share what the others in the row or column leave, each at least its least
   // size.
-  Control* expand_x(double share = 1);
-  Control* expand_y(double share = 1);
+  auto* expand_x(this auto& self, double share = 1) { return self.set_expand_x(share), &self; }
+  auto* expand_y(this auto& self, double share = 1) { return self.set_expand_y(share), &self; }
   double expand_x_share() const { return expand_x_; }
   double expand_y_share() const { return expand_y_; }
   // Off: containers neither place it nor count it; it hangs on its anchors like elsewhere.
-  Control* laid_out(bool on);
+  auto* laid_out(this auto& self, bool on) { return self.set_laid_out(on), &self; }
   bool is_laid_out() const { return laid_out_ && visible(); }
 
   // Sets the size to the least one, keeping the pinned point; valid at once.
@@ -97,9 +99,11 @@ class Control : public Element {
 
   // ── Look ───────────────────────────────────────────────────────────────────────────────────────
   const std::string& look() const { return look_; }
-  Control* look(std::string_view name);
+  auto* look(this auto& self, std::string_view name) { return self.set_look(name), &self; }
   // Overrides of single items, for this control only.
-  Control* own(ItemName item, LookItems::Item value);
+  auto* own(this auto& self, ItemName item, LookItems::Item value) {
+    return self.set_own(item, std::move(value)), &self;
+  }
   void drop_own(ItemName item, const LookItems::Item& like);
   template <class T>
   bool has_own(ItemName item) const {
@@ -135,16 +139,18 @@ class Control : public Element {
   }
   // Items "font", "font_size" and "outline_size".
   TextStyle text_style() const;
-  Control* font_size(int size) { return own("font_size", size); }
-  Control* font(const Font& font) { return own("font", &font); }
+  auto* font_size(this auto& self, int size) { return self.own("font_size", size), &self; }
+  auto* font(this auto& self, const Font& font) { return self.own("font", &font), &self; }
 
   // ── Pointer and keys ───────────────────────────────────────────────────────────────────────────
   Pointer pointer() const { return pointer_; }
-  Control* pointer(Pointer filter);
-  Control* pointer_shape(PointerShape shape);
+  auto* pointer(this auto& self, Pointer filter) { return self.set_pointer(filter), &self; }
+  auto* pointer_shape(this auto& self, PointerShape shape) {
+    return self.set_pointer_shape(shape), &self;
+  }
   PointerShape pointer_shape() const { return shape_; }
   const Text& tooltip() const;
-  Control* tooltip(Text text);
+  auto* tooltip(this auto& self, Text text) { return self.set_tooltip(std::move(text)), &self; }
   bool has_focus() const;
   void take_focus();
   void drop_focus();
@@ -185,6 +191,25 @@ class Control : public Element {
   void arrange_children() final;
 
  private:
+  // What the setters do.
+  void set_anchors(const Edges& anchors);
+  void set_offsets(const Edges& offsets);
+  void set_fill(const Edges& insets);
+  void set_pin(Vec2 point, Vec2 size, Vec2 shift);
+  void set_place(const Rect& rect);
+  void set_growth(Vec2 share);
+  void set_least(Vec2 size);
+  void set_fit_x(Fit fit);
+  void set_fit_y(Fit fit);
+  void set_expand_x(double share);
+  void set_expand_y(double share);
+  void set_laid_out(bool on);
+  void set_look(std::string_view name);
+  void set_own(ItemName item, LookItems::Item value);
+  void set_pointer(Pointer filter);
+  void set_pointer_shape(PointerShape shape);
+  void set_tooltip(Text text);
+
   friend class Input;
   friend class Tree;
   friend class Element;

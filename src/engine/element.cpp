@@ -26,10 +26,9 @@ std::string Element::name() const {
   return std::string(kind()) + "#" + std::to_string(serial());
 }
 
-Element* Element::name(std::string_view name) {
+void Element::set_name(std::string_view name) {
   assert(name.find('#') == name.npos);
   name_ = name;
-  return this;
 }
 
 bool Element::is_inside(const Element& ancestor) const {
@@ -333,20 +332,18 @@ const Value& Element::mark(std::string_view key) const {
   return extras_ ? std::as_const(extras_->marks)[key] : NOTHING;
 }
 
-Element* Element::mark(std::string_view key, Value value) {
+void Element::set_mark(std::string_view key, Value value) {
   if (!value.is_nothing()) {
     extras().marks.set(key, std::move(value));
   } else if (extras_) {
     extras_->marks.remove(key);
   }
-  return this;
 }
 
-Element* Element::join(std::string_view group) {
-  if (is_in(group)) return this;
+void Element::set_join(std::string_view group) {
+  if (is_in(group)) return;
   extras().groups.emplace_back(group);
   if (tree_) tree_->groups_[std::string(group)].push_back(this);
-  return this;
 }
 
 void Element::quit(std::string_view group) {
@@ -361,8 +358,8 @@ bool Element::is_in(std::string_view group) const {
 
 // ── Visibility ───────────────────────────────────────────────────────────────────────────────────
 
-Element* Element::visible(bool on) {
-  if (visible_ == on) return this;
+void Element::set_visible(bool on) {
+  if (visible_ == on) return;
   visible_ = on;
   if (parent_) parent_->children_altered();
   std::vector<Weak<Element>> changed;
@@ -371,7 +368,6 @@ Element* Element::visible(bool on) {
   for (auto& element : changed) {
     if (element) element->visibility_changed();
   }
-  return this;
 }
 
 // Brings `seen_` up to date here and below, first all of it and then the signals, since their
@@ -388,33 +384,28 @@ void Element::update_seen(std::vector<Weak<Element>>& changed) {
 
 // ── Place ────────────────────────────────────────────────────────────────────────────────────────
 
-Element* Element::position(Vec2 position) {
+void Element::set_position(Vec2 position) {
   if (is(Kind::CONTROL)) static_cast<Control*>(this)->shift_offsets(position - position_);
   position_ = position;
   if (extras_) extras_->free_transform = false;
-  return this;
 }
 
-Element* Element::rotation(double angle) {
+void Element::set_rotation(double angle) {
   rotation_ = angle;
-  return this;
 }
 
-Element* Element::scale(Vec2 scale) {
+void Element::set_scale(Vec2 scale) {
   scale_ = scale;
-  return this;
 }
 
-Element* Element::pivot(Vec2 pivot) {
+void Element::set_pivot(Vec2 pivot) {
   pivot_ = pivot;
-  return this;
 }
 
-Element* Element::transform(const Transform& transform) {
+void Element::set_transform(const Transform& transform) {
   position_ = transform.origin;
   extras().transform = transform;
   extras_->free_transform = true;
-  return this;
 }
 
 Transform Element::local_transform() const {
@@ -452,8 +443,8 @@ Transform Element::transform_to(const Element& other) const {
   return other.view_transform().inverse() * view_transform();
 }
 
-Element* Element::canvas_position(Vec2 point) {
-  return position(parent_ ? parent_->canvas_transform().inverse() * point : point);
+void Element::set_canvas_position(Vec2 point) {
+  position(parent_ ? parent_->canvas_transform().inverse() * point : point);
 }
 
 // ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
@@ -464,44 +455,36 @@ void Element::redraw() {
   if (seen_) tree_->to_record_.emplace_back(this);
 }
 
-Element* Element::tint(const Color& tint) {
+void Element::set_tint(const Color& tint) {
   tint_ = tint;
-  return this;
 }
 
-Element* Element::opacity(float opacity) {
+void Element::set_opacity(float opacity) {
   tint_.a = opacity;
-  return this;
 }
 
-Element* Element::own_tint(const Color& tint) {
+void Element::set_own_tint(const Color& tint) {
   own_tint_ = tint;
-  return this;
 }
 
-Element* Element::draw_order(int number) {
+void Element::set_draw_order(int number) {
   draw_order_ = number;
-  return this;
 }
 
-Element* Element::behind_parent(bool on) {
+void Element::set_behind_parent(bool on) {
   behind_parent_ = on;
-  return this;
 }
 
-Element* Element::depth_sorted(bool on) {
+void Element::set_depth_sorted(bool on) {
   depth_sorted_ = on;
-  return this;
 }
 
-Element* Element::clips(bool on) {
+void Element::set_clips(bool on) {
   clips_ = on;
-  return this;
 }
 
-Element* Element::material(std::shared_ptr<Material> material) {
+void Element::set_material(std::shared_ptr<Material> material) {
   material_ = std::move(material);
-  return this;
 }
 
 const std::shared_ptr<Material>& Element::own_material() const {
@@ -509,52 +492,45 @@ const std::shared_ptr<Material>& Element::own_material() const {
   return extras_ ? extras_->own_material : NONE;
 }
 
-Element* Element::own_material(std::shared_ptr<Material> material) {
+void Element::set_own_material(std::shared_ptr<Material> material) {
   if (material || extras_) extras().own_material = std::move(material);
-  return this;
 }
 
-Element* Element::sampling(Sampling sampling) {
+void Element::set_sampling(Sampling sampling) {
   sampling_ = sampling;
   has_sampling_ = true;
   for (Element* e = this; e; e = next_below(e == this ? nullptr : e)) e->redraw();
-  return this;
 }
 
 // ── Steps and late calls ─────────────────────────────────────────────────────────────────────────
 
-Element* Element::listen(Step step, bool on) {
-  if (stepping_[step] == on) return this;
+void Element::listen(Step step, bool on) {
+  if (stepping_[step] == on) return;
   stepping_[step] = on;
-  if (!tree_) return this;
+  if (!tree_) return;
   if (on) {
     tree_->steps_[step].add(*this);
   } else {
     tree_->steps_[step].remove(*this);
   }
-  return this;
 }
 
-Element* Element::steps_when_seen(bool on) {
+void Element::set_steps_when_seen(bool on) {
   when_seen_ = on;
-  return this;
 }
 
-Element* Element::frame_order(int number) {
+void Element::set_frame_order(int number) {
   step_order_[FRAME] = number;
   if (tree_) tree_->order_changed();
-  return this;
 }
 
-Element* Element::fixed_order(int number) {
+void Element::set_fixed_order(int number) {
   step_order_[FIXED] = number;
   if (tree_) tree_->order_changed();
-  return this;
 }
 
-Element* Element::pause(Pause pause) {
+void Element::set_pause(Pause pause) {
   pause_ = pause;
-  return this;
 }
 
 bool Element::is_paused() const {

@@ -4,6 +4,11 @@
 // first, then `on_ready`, children first and once in an element's life, before the call returns.
 // `free` takes an element out at once; it is destroyed at the end of the frame, so it may free
 // itself inside its own signals. Keep pointers to elements that may go as Weak<T>.
+//
+// Every setter answers the element as what it really is, so that a screen reads like its
+// description:
+//
+//   auto* title = box->add<Label>("Troops"_t)->look("SectionTitle")->draw_order(2);
 #pragma once
 
 #include <functional>
@@ -67,7 +72,7 @@ class Element : public Owner {
   std::string name() const;
   bool has_name() const { return !name_.empty(); }
   bool is_named(std::string_view name) const { return name_ == name; }
-  Element* name(std::string_view name);
+  auto* name(this auto& self, std::string_view name) { return self.set_name(name), &self; }
 
   // ── Tree ───────────────────────────────────────────────────────────────────────────────────────
   Element* parent() const { return parent_; }
@@ -152,31 +157,35 @@ class Element : public Owner {
   // Small notes that any code may leave on any element.
   const Value& mark(std::string_view key) const;
   bool has_mark(std::string_view key) const { return !mark(key).is_nothing(); }
-  Element* mark(std::string_view key, Value value);
+  auto* mark(this auto& self, std::string_view key, Value value) {
+    return self.set_mark(key, std::move(value)), &self;
+  }
   // Members are reached through `Tree::group` while they are in the tree.
-  Element* join(std::string_view group);
+  auto* join(this auto& self, std::string_view group) { return self.set_join(group), &self; }
   void quit(std::string_view group);
   bool is_in(std::string_view group) const;
 
   // ── Visibility ─────────────────────────────────────────────────────────────────────────────────
   bool visible() const { return visible_; }
-  Element* visible(bool on);
+  auto* visible(this auto& self, bool on) { return self.set_visible(on), &self; }
   // In the tree, and neither this element nor anything above it is hidden.
   bool seen() const { return seen_; }
 
   // ── Place on the canvas ────────────────────────────────────────────────────────────────────────
   Vec2 position() const { return position_; }
-  Element* position(Vec2 position);
+  auto* position(this auto& self, Vec2 position) { return self.set_position(position), &self; }
   double rotation() const { return rotation_; }
-  Element* rotation(double angle);
+  auto* rotation(this auto& self, double angle) { return self.set_rotation(angle), &self; }
   Vec2 scale() const { return scale_; }
-  Element* scale(Vec2 scale);
-  Element* scale(double scale) { return this->scale(Vec2{scale, scale}); }
+  auto* scale(this auto& self, Vec2 scale) { return self.set_scale(scale), &self; }
+  auto* scale(this auto& self, double scale) { return self.scale(Vec2{scale, scale}), &self; }
   // The point that stays put under scale and rotation.
   Vec2 pivot() const { return pivot_; }
-  Element* pivot(Vec2 pivot);
+  auto* pivot(this auto& self, Vec2 pivot) { return self.set_pivot(pivot), &self; }
   // Replaces position, rotation and scale by any affine map, with shear too.
-  Element* transform(const Transform& transform);
+  auto* transform(this auto& self, const Transform& transform) {
+    return self.set_transform(transform), &self;
+  }
   Transform local_transform() const;
   // Own coordinates → canvas (the field, or the overlay layer that holds the element).
   Transform canvas_transform() const;
@@ -187,60 +196,66 @@ class Element : public Owner {
   Vec2 to_view(Vec2 own) const { return view_transform() * own; }
   Vec2 from_view(Vec2 point) const { return view_transform().inverse() * point; }
   Vec2 canvas_position() const { return canvas_transform().origin; }
-  Element* canvas_position(Vec2 point);
+  auto* canvas_position(this auto& self, Vec2 point) {
+    return self.set_canvas_position(point), &self;
+  }
 
   // ── Drawing ────────────────────────────────────────────────────────────────────────────────────
   // Has `on_draw` record this element's drawing anew, at most once this frame.
   void redraw();
   // Multiplied into everything this element and its children draw; its opacity is `opacity`.
   const Color& tint() const { return tint_; }
-  Element* tint(const Color& tint);
+  auto* tint(this auto& self, const Color& tint) { return self.set_tint(tint), &self; }
   float opacity() const { return tint_.a; }
-  Element* opacity(float opacity);
+  auto* opacity(this auto& self, float opacity) { return self.set_opacity(opacity), &self; }
   // Multiplied into this element's own drawing only.
   const Color& own_tint() const { return own_tint_; }
-  Element* own_tint(const Color& tint);
+  auto* own_tint(this auto& self, const Color& tint) { return self.set_own_tint(tint), &self; }
   // Higher numbers are drawn later, whatever the order of the tree; added to the parent's.
   int draw_order() const { return draw_order_; }
-  Element* draw_order(int number);
+  auto* draw_order(this auto& self, int number) { return self.set_draw_order(number), &self; }
   // Drawn before the parent's own drawing.
   bool behind_parent() const { return behind_parent_; }
-  Element* behind_parent(bool on);
+  auto* behind_parent(this auto& self, bool on) { return self.set_behind_parent(on), &self; }
   // Draws its children by the y of their position; one inside another dissolves into the same
   // order.
   bool depth_sorted() const { return depth_sorted_; }
-  Element* depth_sorted(bool on);
+  auto* depth_sorted(this auto& self, bool on) { return self.set_depth_sorted(on), &self; }
   // Shows nothing of its children outside its own rectangle, and lets no pointer reach them there.
   bool clips() const { return clips_; }
-  Element* clips(bool on);
+  auto* clips(this auto& self, bool on) { return self.set_clips(on), &self; }
   // Null: drawn like the parent, in the end by the standard shader.
   const std::shared_ptr<Material>& material() const { return material_; }
-  Element* material(std::shared_ptr<Material> material);
+  auto* material(this auto& self, std::shared_ptr<Material> material) {
+    return self.set_material(std::move(material)), &self;
+  }
   // For this element's own drawing only: its children are drawn as if it had none.
   const std::shared_ptr<Material>& own_material() const;
-  Element* own_material(std::shared_ptr<Material> material);
+  auto* own_material(this auto& self, std::shared_ptr<Material> material) {
+    return self.set_own_material(std::move(material)), &self;
+  }
   // How pictures are read here and below, unless the drawing says otherwise.
   const Sampling* sampling() const { return has_sampling_ ? &sampling_ : nullptr; }
-  Element* sampling(Sampling sampling);
+  auto* sampling(this auto& self, Sampling sampling) { return self.set_sampling(sampling), &self; }
   // What `on_draw` recorded; null when it drew nothing.
   const Canvas* record() const { return record_.get(); }
 
   // ── Steps and input ────────────────────────────────────────────────────────────────────────────
   // Switches for the calls below; all are off at first.
   bool frame_steps() const { return stepping_[FRAME]; }
-  Element* frame_steps(bool on) { return listen(FRAME, on); }
+  auto* frame_steps(this auto& self, bool on) { return self.listen(FRAME, on), &self; }
   bool fixed_steps() const { return stepping_[FIXED]; }
-  Element* fixed_steps(bool on) { return listen(FIXED, on); }
+  auto* fixed_steps(this auto& self, bool on) { return self.listen(FIXED, on), &self; }
   bool early_input() const { return stepping_[EARLY]; }
-  Element* early_input(bool on) { return listen(EARLY, on); }
+  auto* early_input(this auto& self, bool on) { return self.listen(EARLY, on), &self; }
   bool unhandled_input() const { return stepping_[UNHANDLED]; }
-  Element* unhandled_input(bool on) { return listen(UNHANDLED, on); }
+  auto* unhandled_input(this auto& self, bool on) { return self.listen(UNHANDLED, on), &self; }
   // Steps only while `seen`.
-  Element* steps_when_seen(bool on);
+  auto* steps_when_seen(this auto& self, bool on) { return self.set_steps_when_seen(on), &self; }
   // Lower numbers step first; the tree's order decides between equal ones.
-  Element* frame_order(int number);
-  Element* fixed_order(int number);
-  Element* pause(Pause pause);
+  auto* frame_order(this auto& self, int number) { return self.set_frame_order(number), &self; }
+  auto* fixed_order(this auto& self, int number) { return self.set_fixed_order(number), &self; }
+  auto* pause(this auto& self, Pause pause) { return self.set_pause(pause), &self; }
   // Does the tree's pause stop this element now?
   bool is_paused() const;
 
@@ -284,6 +299,32 @@ class Element : public Owner {
   void ask_arranging();
 
  private:
+  // What the setters do.
+  void set_name(std::string_view name);
+  void set_mark(std::string_view key, Value value);
+  void set_join(std::string_view group);
+  void set_visible(bool on);
+  void set_position(Vec2 position);
+  void set_rotation(double angle);
+  void set_scale(Vec2 scale);
+  void set_pivot(Vec2 pivot);
+  void set_transform(const Transform& transform);
+  void set_canvas_position(Vec2 point);
+  void set_tint(const Color& tint);
+  void set_opacity(float opacity);
+  void set_own_tint(const Color& tint);
+  void set_draw_order(int number);
+  void set_behind_parent(bool on);
+  void set_depth_sorted(bool on);
+  void set_clips(bool on);
+  void set_material(std::shared_ptr<Material> material);
+  void set_own_material(std::shared_ptr<Material> material);
+  void set_sampling(Sampling sampling);
+  void set_steps_when_seen(bool on);
+  void set_frame_order(int number);
+  void set_fixed_order(int number);
+  void set_pause(Pause pause);
+
   friend class Control;
   friend class Input;
   friend class Painter;
@@ -311,7 +352,7 @@ class Element : public Owner {
   void renumber(size_t from, size_t to);
   void children_altered();
   void update_seen(std::vector<Weak<Element>>& changed);
-  Element* listen(Step step, bool on);
+  void listen(Step step, bool on);
   Element* next_below(Element* last) const;
   bool comes_before(const Element& other) const;
   Vec2 into(Vec2 parent_point) const;  // the parent's coordinates → own

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "draw/particles.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
-class Emitter : public ChainedElement<Emitter> {
+class Emitter : public Element {
  public:
   explicit Emitter(ParticleLook look = {}, uint32_t seed = 1) : particles_(std::move(look), seed) {
     frame_steps(true);

@@ -1,11 +1,11 @@
 // A text that players read.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class Label : public Chained<Label> {
+class Label : public Control {
  public:
   Label(Text text = {}, int font_size = 0, const Color* color = nullptr);
   Label(Text text, int font_size, const Color& color) : Label(std::move(text), font_size, &color) {}

@@ -3,11 +3,11 @@
 // above.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
-class Layer : public ChainedElement<Layer> {
+class Layer : public Element {
  public:
   explicit Layer(int number);
   std::string_view kind() const override { return "Layer"; }

@@ -5,11 +5,11 @@
 #include <memory>
 
 #include "draw/model_view.h"
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class ModelPicture : public Chained<ModelPicture> {
+class ModelPicture : public Control {
  public:
   ModelPicture(ModelRef model, const ModelCamera& camera, const ModelLight& light);
   std::string_view kind() const override { return "ModelPicture"; }

@@ -1,7 +1,7 @@
 // Controls that show pictures, colours, or whatever a function draws.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
@@ -13,7 +13,7 @@ enum class PictureFit : uint8_t {
   STRETCH,
 };
 
-class Picture : public Chained<Picture> {
+class Picture : public Control {
  public:
   explicit Picture(TextureRef texture = nullptr, double least_side = 0);
   std::string_view kind() const override { return "Picture"; }
@@ -38,7 +38,7 @@ class Picture : public Chained<Picture> {
   bool own_size_ = false;
 };
 
-class ColorRect : public Chained<ColorRect> {
+class ColorRect : public Control {
  public:
   explicit ColorRect(const Color& color) : color_(color) { pointer(Pointer::IGNORE); }
   std::string_view kind() const override { return "ColorRect"; }
@@ -53,7 +53,7 @@ class ColorRect : public Chained<ColorRect> {
 };
 
 // A picture whose corners keep their size.
-class NinePatch : public Chained<NinePatch> {
+class NinePatch : public Control {
  public:
   NinePatch(TextureRef texture, const Edges& corners, bool middle = true);
   std::string_view kind() const override { return "NinePatch"; }
@@ -68,7 +68,7 @@ class NinePatch : public Chained<NinePatch> {
 };
 
 // Drawn by a function, on request and when its size changes.
-class Drawing : public Chained<Drawing> {
+class Drawing : public Control {
  public:
   using Draw = std::function<void(Canvas& canvas, Vec2 size)>;
   explicit Drawing(Draw draw) : draw_(std::move(draw)) { pointer(Pointer::IGNORE); }

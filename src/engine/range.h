@@ -1,11 +1,11 @@
 // Controls that show a number between two ends.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class Range : public Chained<Range> {
+class Range : public Control {
  public:
   Range();
   std::string_view kind() const override { return "Range"; }
@@ -31,7 +31,7 @@ class Range : public Chained<Range> {
 };
 
 // Boxes `ground` and `fill`. A caption is an ordinary label laid over it.
-class ProgressBar : public Chained<ProgressBar, Range> {
+class ProgressBar : public Range {
  public:
   ProgressBar();
   ProgressBar(double value, double greatest);
@@ -48,7 +48,7 @@ class ProgressBar : public Chained<ProgressBar, Range> {
 
 // Horizontal: boxes `track`, `fill`; picture `grabber`. Its pointer handling can be replaced by
 // consuming the events of `input` or overriding `on_input`.
-class Slider : public Chained<Slider, Range> {
+class Slider : public Range {
  public:
   Slider();
   std::string_view kind() const override { return "Slider"; }
@@ -70,7 +70,7 @@ class Slider : public Chained<Slider, Range> {
 
 // Boxes `scroll`, `grabber`, `grabber_highlight`, `grabber_pressed`; as wide as the margins of
 // `scroll`.
-class ScrollBar : public Chained<ScrollBar, Range> {
+class ScrollBar : public Range {
  public:
   explicit ScrollBar(bool upright = true);
   std::string_view kind() const override { return "ScrollBar"; }

@@ -13,7 +13,7 @@ enum class Scroll : uint8_t {
   KEPT,    // the same, but the bar's room is always kept free
 };
 
-class ScrollArea : public Chained<ScrollArea, Container> {
+class ScrollArea : public Container {
  public:
   ScrollArea();
   std::string_view kind() const override { return "ScrollArea"; }

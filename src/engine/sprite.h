@@ -2,14 +2,14 @@
 // drawn without a record of their own.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
 class Renderer;
 struct DrawState;
 
-class Sprite : public ChainedElement<Sprite> {
+class Sprite : public Element {
  public:
   explicit Sprite(TextureRef texture = nullptr);
   std::string_view kind() const override { return "Sprite"; }

@@ -1,14 +1,14 @@
 // A text field of one line. Lengths and carets count characters.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
 // What the on-screen keyboard offers.
 enum class KeyboardKind : uint8_t { TEXT, NUMBER, MAIL, PASSWORD };
 
-class TextField : public Chained<TextField> {
+class TextField : public Control {
  public:
   explicit TextField(std::string text = {});
   std::string_view kind() const override { return "TextField"; }

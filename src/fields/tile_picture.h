@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 
 namespace kelbrin {
@@ -45,7 +45,7 @@ struct TileTable {
   Resources files(const Rect& part, double scale) const;
 };
 
-class TilePicture : public ChainedElement<TilePicture> {
+class TilePicture : public Element {
  public:
   explicit TilePicture(TileTable table);
   ~TilePicture() override;

@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-class AmountRow : public Chained<AmountRow, Row> {
+class AmountRow : public Row {
  public:
   struct Troop {
     TextureRef picture;

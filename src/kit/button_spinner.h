@@ -5,7 +5,7 @@
 
 namespace kelbrin {
 
-class ButtonSpinner : public Chained<ButtonSpinner> {
+class ButtonSpinner : public Control {
  public:
   static constexpr double RADIUS = 14, WIDTH = 4;
   static constexpr double INSET = 34;  // from the button's right edge to the middle

@@ -7,7 +7,7 @@
 
 namespace kelbrin {
 
-class ChatRow : public Chained<ChatRow, Row> {
+class ChatRow : public Row {
  public:
   static constexpr double SIDE_GAP = 64;       // kept free beside a bubble
   static constexpr double BUBBLE_LEAST = 120;  // width

@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-class ContentButton : public Chained<ContentButton, Button> {
+class ContentButton : public Button {
  public:
   explicit ContentButton(bool upright = false);
   std::string_view kind() const override { return "Button"; }

@@ -1,11 +1,11 @@
 // A face: the picture fills its parent, cut to rounded corners, under the parent's rim.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class CoverFace : public Chained<CoverFace> {
+class CoverFace : public Control {
  public:
   static constexpr int CORNER_STEPS = 6;
 

@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-class DropMenu : public Chained<DropMenu, Panel> {
+class DropMenu : public Panel {
  public:
   struct Entry {
     Text text;

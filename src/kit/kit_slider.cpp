@@ -17,7 +17,7 @@ KitSlider::KitSlider(double least, double greatest, double step, double value) :
 }
 
 void KitSlider::cancel_press() {
-  Chained::cancel_press();
+  Slider::cancel_press();
   down_ = dragging_ = false;
 }
 

@@ -5,7 +5,7 @@
 
 namespace kelbrin {
 
-class KitSlider : public Chained<KitSlider, Slider> {
+class KitSlider : public Slider {
  public:
   KitSlider();
   KitSlider(double least, double greatest, double step, double value);

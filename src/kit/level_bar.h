@@ -5,7 +5,7 @@
 
 namespace kelbrin {
 
-class LevelBar : public Chained<LevelBar, Row> {
+class LevelBar : public Row {
  public:
   LevelBar();
   LevelBar(int64_t level, int64_t value, int64_t need, int64_t top_level) : LevelBar() {

@@ -16,7 +16,7 @@
 
 namespace kelbrin {
 
-class CardGrid : public Chained<CardGrid, Grid> {
+class CardGrid : public Grid {
  public:
   explicit CardGrid(int columns = 4);
   std::string_view kind() const override { return "CardGrid"; }
@@ -43,7 +43,7 @@ class CardGrid : public Chained<CardGrid, Grid> {
   int card_height_ = 168;
 };
 
-class RowList : public Chained<RowList, Column> {
+class RowList : public Column {
  public:
   static constexpr int ROW_TALL_PX = 124;  // of rows with a progress bar
 
@@ -58,7 +58,7 @@ class RowList : public Chained<RowList, Column> {
 };
 
 // Tells that there is nothing, in the middle of the whole page where it lies in a scroll area.
-class EmptyState : public Chained<EmptyState, Panel> {
+class EmptyState : public Panel {
  public:
   explicit EmptyState(Text text = "Empty for now"_t);
   std::string_view kind() const override { return "EmptyState"; }
@@ -72,7 +72,7 @@ class EmptyState : public Chained<EmptyState, Panel> {
 };
 
 // Faint rows with a gleam running over them, while a list loads.
-class LoadingRows : public Chained<LoadingRows, Column> {
+class LoadingRows : public Column {
  public:
   static constexpr double CYCLE = 1.4;     // seconds of one gleam
   static constexpr double STAGGER = 0.08;  // from one row to the next

@@ -44,7 +44,7 @@ struct ModalCardData {
   bool slot = false;  // shows `slot()`
 };
 
-class ModalCard : public Chained<ModalCard> {
+class ModalCard : public Control {
  public:
   ModalCard();
   std::string_view kind() const override { return "ModalCard"; }

@@ -29,7 +29,7 @@
 
 namespace kelbrin {
 
-class PageBody : public Chained<PageBody, Column> {
+class PageBody : public Column {
  public:
   // In view units.
   static constexpr double LINE_WIDTH = 1080;  // lines get hard to read beyond

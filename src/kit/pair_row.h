@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-class PairRow : public Chained<PairRow, Container> {
+class PairRow : public Container {
  public:
   PairRow(std::unique_ptr<Label> key, std::unique_ptr<Label> value);
   std::string_view kind() const override { return "PairRow"; }

@@ -19,7 +19,7 @@ struct Option {
 };
 
 // Shared by both: buttons by id, of which one is chosen.
-class Selector : public Chained<Selector, Panel> {
+class Selector : public Panel {
  public:
   // Chooses the first one.
   void set_items(std::vector<Option> options);
@@ -48,7 +48,7 @@ class Selector : public Chained<Selector, Panel> {
 };
 
 // Hidden while there is nothing to choose from.
-class Segmented : public Chained<Segmented, Selector> {
+class Segmented : public Selector {
  public:
   Segmented();
   std::string_view kind() const override { return "Segmented"; }
@@ -60,7 +60,7 @@ class Segmented : public Chained<Segmented, Selector> {
 };
 
 // All captions share the largest size at which each of them fits.
-class TabStrip : public Chained<TabStrip, Selector> {
+class TabStrip : public Selector {
  public:
   static constexpr int TAB_ON_PX = 60, TAB_OFF_PX = 60;  // heights
   static constexpr int ICON_PX = 44;                     // added by an icon

@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-class Spread : public Chained<Spread, Container> {
+class Spread : public Container {
  public:
   // The least width of a column.
   explicit Spread(double least = 480, int most_columns = 2);

@@ -11,7 +11,7 @@
 namespace kelbrin {
 
 // A picture, or letters on a tinted plate, with a count in the corner. As large as it is made.
-class TileIcon : public Chained<TileIcon> {
+class TileIcon : public Control {
  public:
   static constexpr std::string_view ART_PATH = "TileArt", LETTERS_PATH = "TileLetters",
                                     COUNT_PATH = "TileCount";
@@ -40,7 +40,7 @@ class TileIcon : public Chained<TileIcon> {
 };
 
 // Squares in as many equal columns as fit, filling the width exactly.
-class TileGrid : public Chained<TileGrid, Container> {
+class TileGrid : public Container {
  public:
   explicit TileGrid(double cell = 84);
   std::string_view kind() const override { return "TileGrid"; }
@@ -62,7 +62,7 @@ class TileGrid : public Chained<TileGrid, Container> {
 };
 
 // Hidden while it has nothing to show.
-class RewardRow : public Chained<RewardRow, Flow> {
+class RewardRow : public Flow {
  public:
   explicit RewardRow(double side = 84);
   std::string_view kind() const override { return "RewardRow"; }

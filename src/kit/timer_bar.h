@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-class TimerBar : public Chained<TimerBar, ProgressBar> {
+class TimerBar : public ProgressBar {
  public:
   static constexpr double POLL = 0.25;  // seconds between two looks at the job
 

@@ -15,7 +15,7 @@ class ScrollArea;
 
 // The frosted glass behind a plate: always its first child, named "GlassBaked". Follows the
 // developer switch `show_glass`.
-class GlassBacking : public Chained<GlassBacking> {
+class GlassBacking : public Control {
  public:
   static constexpr std::string_view NAME = "GlassBaked";
   GlassBacking(MaterialRef glass, TextureRef grain);

@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
-class WheelPicker : public Chained<WheelPicker> {
+class WheelPicker : public Control {
  public:
   static constexpr double ROW = 54;  // height of a row
   static constexpr int VISIBLE = 5;

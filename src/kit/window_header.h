@@ -7,7 +7,7 @@
 
 namespace kelbrin {
 
-class WindowHeader : public Chained<WindowHeader, Margins> {
+class WindowHeader : public Margins {
  public:
   static constexpr double HEIGHT = 72;
 

@@ -5,7 +5,7 @@
 
 namespace kelbrin {
 
-class AdminPlayerCard : public Chained<AdminPlayerCard, ModalCard> {
+class AdminPlayerCard : public ModalCard {
  public:
   // The record is the server's answer; whatever is missing in it shows a dash.
   static AdminPlayerCard* open(Element& host, const Dict& player);

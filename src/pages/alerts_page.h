@@ -10,7 +10,7 @@
 
 namespace kelbrin {
 
-class AlertsPage : public Chained<AlertsPage, Page> {
+class AlertsPage : public Page {
  public:
   Text info_text() const override;
 

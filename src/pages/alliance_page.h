@@ -11,7 +11,7 @@
 namespace kelbrin {
 
 // Opened with {tab}: a section's id.
-class AlliancePage : public Chained<AlliancePage, Page> {
+class AlliancePage : public Page {
  public:
   std::string_view kind() const override { return "AlliancePage"; }
   Text info_text() const override;

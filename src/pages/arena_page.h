@@ -8,7 +8,7 @@
 
 namespace kelbrin {
 
-class ArenaPage : public Chained<ArenaPage, Page> {
+class ArenaPage : public Page {
  public:
   static constexpr double REFRESH = 10;  // seconds from one request for the ranking to the next
 

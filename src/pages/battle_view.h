@@ -17,7 +17,7 @@
 
 namespace kelbrin {
 
-class BattleView : public ChainedElement<BattleView> {
+class BattleView : public Element {
  public:
   static constexpr double ROUND = 1.25;  // seconds
 

@@ -20,7 +20,7 @@ using namespace UiKit;
 namespace {
 
 // The building as it stands on the base, with its moving parts, as large as the room allows.
-class BuildingPicture : public Chained<BuildingPicture> {
+class BuildingPicture : public Control {
  public:
   BuildingPicture(std::string_view type, int tier) : art_(BuildingArt::body(type, tier)) {
     pointer(Pointer::IGNORE);

@@ -8,7 +8,7 @@
 namespace kelbrin {
 
 // Opened with {slot}.
-class BuildingPage : public Chained<BuildingPage, Page> {
+class BuildingPage : public Page {
  public:
   Text info_text() const override;
 

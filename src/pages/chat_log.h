@@ -18,7 +18,7 @@ namespace kelbrin {
 
 class ChatRow;
 
-class ChatLog : public Chained<ChatLog, Column> {
+class ChatLog : public Column {
  public:
   static constexpr double PAUSE = 300;  // seconds without a line, after which a time is shown
 

@@ -18,7 +18,7 @@
 namespace kelbrin {
 
 // Opened with {tab}: "world", "alliance" or "private". Without it the page looks for news.
-class ChatPage : public Chained<ChatPage, Page> {
+class ChatPage : public Page {
  public:
   std::string_view kind() const override { return "ChatPage"; }
   Text info_text() const override;

@@ -8,7 +8,7 @@
 
 namespace kelbrin {
 
-class ConquestPage : public Chained<ConquestPage, Page> {
+class ConquestPage : public Page {
  public:
   Text info_text() const override;
   bool go_back() override;

@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-EmojiPanel::EmojiPanel() : Chained(UiKit::TOUCH) {
+EmojiPanel::EmojiPanel() : TileGrid(UiKit::TOUCH) {
   own("h_separation", 6);
   for (const char32_t emoji : EMOJI) {
     const std::string text = from_characters({&emoji, 1});

@@ -7,7 +7,7 @@
 
 namespace kelbrin {
 
-class EmojiPanel : public Chained<EmojiPanel, TileGrid> {
+class EmojiPanel : public TileGrid {
  public:
   static constexpr std::u32string_view EMOJI =
       U"😀😃😄😁😆😅😂🤣😊😇🙂😉😍🥰😘😋😜🤪😎🤓🥳😏😒😔😕😭😢🥺😮😱😳😤😠😡🤬🤯🤔🤗🤭🙄😬😴🥱🤢💀"

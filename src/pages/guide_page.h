@@ -7,7 +7,7 @@
 namespace kelbrin {
 
 // Opened with {topic}, or with nothing.
-class GuidePage : public Chained<GuidePage, Page> {
+class GuidePage : public Page {
  public:
   Text info_text() const override;
   bool go_back() override;

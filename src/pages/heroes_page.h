@@ -14,7 +14,7 @@ struct RecruitMode;
 
 // Opened with {tab}: "roster", "squad" or "recruit". Its inner views are these, the choice of one
 // more hero for the lineup, and each hero's id for his card.
-class HeroesPage : public Chained<HeroesPage, Page> {
+class HeroesPage : public Page {
  public:
   Text info_text() const override;
   bool go_back() override { return body_->back_to(tabs_->current()); }

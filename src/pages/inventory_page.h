@@ -7,7 +7,7 @@
 namespace kelbrin {
 
 // Opened with {tab} of a category, or with nothing.
-class InventoryPage : public Chained<InventoryPage, Page> {
+class InventoryPage : public Page {
  public:
   Text info_text() const override;
 

@@ -10,7 +10,7 @@ namespace kelbrin {
 class TabStrip;
 
 // Opened with {id} of a letter, or with nothing.
-class MailPage : public Chained<MailPage, Page> {
+class MailPage : public Page {
  public:
   TextureRef header_action() const override;
   bool header_pressed() override;

@@ -13,7 +13,7 @@
 namespace kelbrin {
 
 // Opened with {site} or {rally}.
-class MarchPage : public Chained<MarchPage, Page> {
+class MarchPage : public Page {
  public:
   Text info_text() const override;
 

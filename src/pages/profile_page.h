@@ -8,7 +8,7 @@ namespace kelbrin {
 
 class ModalCard;
 
-class ProfilePage : public Chained<ProfilePage, Page> {
+class ProfilePage : public Page {
  public:
   TextureRef header_action() const override;
   bool header_pressed() override;

@@ -8,7 +8,7 @@ namespace kelbrin {
 
 struct ResearchNode;
 
-class ResearchPage : public Chained<ResearchPage, Page> {
+class ResearchPage : public Page {
  public:
   Text info_text() const override;
 

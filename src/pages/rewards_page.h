@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-class RewardsPage : public Chained<RewardsPage, Page> {
+class RewardsPage : public Page {
  public:
   Text info_text() const override;
 

@@ -9,7 +9,7 @@
 
 namespace kelbrin {
 
-class SayBar : public Chained<SayBar, Column> {
+class SayBar : public Column {
  public:
   SayBar();
   std::string_view kind() const override { return "SayBar"; }

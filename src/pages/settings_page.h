@@ -12,7 +12,7 @@ class Label;
 class TextField;
 
 // Opened with {section}, or with nothing.
-class SettingsPage : public Chained<SettingsPage, Page> {
+class SettingsPage : public Page {
  public:
   bool go_back() override;
 

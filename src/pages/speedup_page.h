@@ -8,7 +8,7 @@
 namespace kelbrin {
 
 // Opened with {timer}, named as in item_rules.h.
-class SpeedupPage : public Chained<SpeedupPage, Page> {
+class SpeedupPage : public Page {
  protected:
   void on_ready() override;
 

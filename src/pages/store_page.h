@@ -11,7 +11,7 @@ class Label;
 class TabStrip;
 
 // Opened with {tab}, or with nothing.
-class StorePage : public Chained<StorePage, Page> {
+class StorePage : public Page {
  public:
   Text info_text() const override;
 

@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-class TierTile : public Chained<TierTile, Button> {
+class TierTile : public Button {
  public:
   struct Look {
     std::string icon;  // path of a picture; the numeral stands in for a missing one

@@ -8,7 +8,7 @@
 namespace kelbrin {
 
 // Opened with {tab} or {cls}: a troop class or "hospital".
-class TroopsPage : public Chained<TroopsPage, Page> {
+class TroopsPage : public Page {
  public:
   Text info_text() const override;
 

@@ -50,7 +50,7 @@ void UnitView3D::on_resized() {
 }
 
 void UnitView3D::cancel_press() {
-  Chained::cancel_press();
+  Control::cancel_press();
   down_ = false;
 }
 

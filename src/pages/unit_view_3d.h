@@ -9,7 +9,7 @@
 
 namespace kelbrin {
 
-class UnitView3D : public Chained<UnitView3D> {
+class UnitView3D : public Control {
  public:
   static constexpr double SPIN = 0.35;   // radians a second
   static constexpr double DRAG = 0.012;  // radians a view unit

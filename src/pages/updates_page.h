@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-class UpdatesPage : public Chained<UpdatesPage, Page> {
+class UpdatesPage : public Page {
  public:
   Text info_text() const override;
 

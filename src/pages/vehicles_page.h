@@ -7,7 +7,7 @@
 namespace kelbrin {
 
 // Opened with {tank}, or with nothing: the arena tank.
-class VehiclesPage : public Chained<VehiclesPage, Page> {
+class VehiclesPage : public Page {
  public:
   Text info_text() const override;
 

@@ -16,7 +16,7 @@ namespace kelbrin {
 
 class RailButton;
 
-class AlarmLamp : public Chained<AlarmLamp, Panel> {
+class AlarmLamp : public Panel {
  public:
   static constexpr double HINT_SEC = 5, ALARM_GLOW = 0.85;
   enum class State : uint8_t { CALM, DANGER, CALL };

@@ -7,7 +7,7 @@
 
 namespace kelbrin {
 
-class ChatBar : public Chained<ChatBar, Button> {
+class ChatBar : public Button {
  public:
   ChatBar();
   std::string_view kind() const override { return "ChatBar"; }

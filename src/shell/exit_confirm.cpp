@@ -23,7 +23,7 @@ void leave_game() {
 
 }  // namespace
 
-ExitConfirm::ExitConfirm() : ChainedElement(UiLayers::DIALOG) {
+ExitConfirm::ExitConfirm() : Layer(UiLayers::DIALOG) {
   using namespace UiKit;
   constexpr double WIDTH = 520;
   box_ = add<ColorRect>(Chrome::PAGE.with_opacity(0.62f));

@@ -2,11 +2,12 @@
 #pragma once
 
 #include "engine/animation.h"
+#include "engine/control.h"
 #include "engine/layer.h"
 
 namespace kelbrin {
 
-class ExitConfirm : public ChainedElement<ExitConfirm, Layer> {
+class ExitConfirm : public Layer {
  public:
   static constexpr double FADE_SEC = 0.22;
 

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 #include "shell/field_protocol.h"
 
@@ -19,7 +19,7 @@ class HudChrome;
 class Label;
 class Layer;
 
-class GameShell : public ChainedElement<GameShell> {
+class GameShell : public Element {
  public:
   static constexpr std::string_view SCENE = "screens/game_shell";
   // The base as a painted map, and as generated terrain.

@@ -13,7 +13,7 @@ namespace {
 constexpr std::string_view NAME = "Badge", PLACED = "badge_placed";
 constexpr double DOT = 14, NUMBER = 22;
 
-class HudBadge : public Chained<HudBadge, Plate> {
+class HudBadge : public Plate {
  public:
   explicit HudBadge(bool with_number) {
     name(NAME)->pointer(Pointer::IGNORE)->laid_out(false);

@@ -11,7 +11,7 @@
 
 #include "engine/animation.h"
 #include "engine/button.h"
-#include "engine/chained.h"
+#include "engine/control.h"
 #include "engine/loader.h"
 #include "game/amounts.h"
 
@@ -32,7 +32,7 @@ class ResourcePanel;
 class RewardPopup;
 class Toast;
 
-class HudChrome : public Chained<HudChrome> {
+class HudChrome : public Control {
  public:
   static constexpr std::string_view MODE_BASE = "field.base", MODE_WORLD = "field.world";
 

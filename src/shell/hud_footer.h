@@ -10,7 +10,7 @@
 
 namespace kelbrin {
 
-class HudFooter : public Chained<HudFooter, Plate> {
+class HudFooter : public Plate {
  public:
   HudFooter();
   std::string_view kind() const override { return "HudFooter"; }

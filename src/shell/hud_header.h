@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "engine/chained.h"
+#include "engine/control.h"
 
 namespace kelbrin {
 
@@ -11,7 +11,7 @@ class Button;
 class CoverFace;
 class Label;
 
-class HudHeader : public Chained<HudHeader> {
+class HudHeader : public Control {
  public:
   HudHeader();
   std::string_view kind() const override { return "HudHeader"; }

@@ -12,7 +12,7 @@
 
 namespace kelbrin {
 
-class RailButton : public Chained<RailButton, Button> {
+class RailButton : public Button {
  public:
   static constexpr double SIDE = 84;
 
@@ -25,7 +25,7 @@ class RailButton : public Chained<RailButton, Button> {
   Picture* picture_;
 };
 
-class HudRail : public Chained<HudRail, Column> {
+class HudRail : public Column {
  public:
   static constexpr std::string_view BATTLES = "screen.hunt";
 

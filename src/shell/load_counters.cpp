@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-LoadCounters::LoadCounters() : Chained({}, 16, UiKit::TEXT) {
+LoadCounters::LoadCounters() : Label({}, 16, UiKit::TEXT) {
   font_size(16)->outline(3, Chrome::PAGE)->pointer(Pointer::IGNORE)->visible(false);
   align(TextAlign::LEFT, Fit::BEGIN);
 }

@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-class LoadCounters : public Chained<LoadCounters, Label> {
+class LoadCounters : public Label {
  public:
   LoadCounters();
   std::string_view kind() const override { return "LoadCounters"; }

@@ -26,7 +26,7 @@ constexpr double OPEN_BODY = -BLEED, CLOSED_BODY = -WIDTH - 8;
 constexpr double OPEN_HANDLE = WIDTH - BLEED - TAB_OVERLAP, CLOSED_HANDLE = -TAB_OVERLAP;
 
 // One thing to look at. It stays when the list is filled again, so that no tap gets lost.
-class DrawerEntry : public Chained<DrawerEntry, Button> {
+class DrawerEntry : public Button {
  public:
   DrawerEntry() {
     constexpr double ICON = 48;

@@ -17,7 +17,7 @@ namespace kelbrin {
 class Refresh;
 class Segmented;
 
-class MarchPanel : public Chained<MarchPanel> {
+class MarchPanel : public Control {
  public:
   static constexpr std::string_view PAGE_BASE = "base", PAGE_WORLD = "world";
   static constexpr double SLIDE_SEC = 0.22;

@@ -27,7 +27,7 @@ std::unique_ptr<Plate> sign() {
 
 }  // namespace
 
-NetStatus::NetStatus() : ChainedElement(UiLayers::NET_STATUS) {
+NetStatus::NetStatus() : Layer(UiLayers::NET_STATUS) {
   constexpr double RING = 60;
   sign_ = add(sign())->pin(CENTRE, {SIGN, SIGN}, {0, -ABOVE_MIDDLE})->visible(false);
   loader_ = sign_->add(UiKit::icon(Texture::load("ui/skin/loader.png"), RING))->name("NetLoader");

@@ -8,7 +8,7 @@
 
 namespace kelbrin {
 
-class NetStatus : public ChainedElement<NetStatus, Layer> {
+class NetStatus : public Layer {
  public:
   // Seconds of silence.
   static constexpr double LOADER_AFTER = 2, PAUSE_AFTER = 5, DIALOG_AFTER = 10;

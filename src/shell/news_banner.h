@@ -12,7 +12,7 @@
 
 namespace kelbrin {
 
-class NewsBanner : public Chained<NewsBanner> {
+class NewsBanner : public Control {
  public:
   static constexpr size_t QUEUE_MAX = 4;
   static constexpr double HOLD = 3.6, SLIDE = 0.25;  // seconds

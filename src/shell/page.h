@@ -2,7 +2,7 @@
 // window, where it builds itself. All else is optional. The body (page_body.h) holds what scrolls,
 // the decisive buttons, and the second column of wide screens:
 //
-//   class MailPage : public Chained<MailPage, Page> {
+//   class MailPage : public Page {
 //     void on_ready() override {
 //       body_ = add<PageBody>([this] { fill(); });
 //       body_->refresh_on(game().changed, {ChangeTopic::MAIL, ChangeTopic::ALL});

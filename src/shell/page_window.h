@@ -10,7 +10,7 @@
 
 namespace kelbrin {
 
-class PageWindow : public Chained<PageWindow, Panel> {
+class PageWindow : public Panel {
  public:
   PageWindow();
   std::string_view kind() const override { return "PageWindow"; }

@@ -15,7 +15,7 @@ namespace kelbrin {
 
 class Refresh;
 
-class QuestPanel : public Chained<QuestPanel> {
+class QuestPanel : public Control {
  public:
   QuestPanel();
   std::string_view kind() const override { return "QuestPanel"; }

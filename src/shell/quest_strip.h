@@ -11,7 +11,7 @@ namespace kelbrin {
 
 struct QuestBoardRow;
 
-class QuestStrip : public Chained<QuestStrip, Button> {
+class QuestStrip : public Button {
  public:
   QuestStrip();
   std::string_view kind() const override { return "QuestStrip"; }

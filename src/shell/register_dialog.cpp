@@ -85,7 +85,7 @@ int RegisterDialog::days_in_month(int year, int month) {
 
 // ── Building ─────────────────────────────────────────────────────────────────────────────────────
 
-RegisterDialog::RegisterDialog() : ChainedElement(UiLayers::FORM) {
+RegisterDialog::RegisterDialog() : Layer(UiLayers::FORM) {
   name("Register");
   shade_ = add<ColorRect>(Color{0, 0, 0, 0.35f})->fill()->pointer(Pointer::STOP);
   dark_ = add<Drawing>(draw_dark)->fill();

@@ -18,7 +18,7 @@ class ButtonSpinner;
 class Segmented;
 class WheelPicker;
 
-class RegisterDialog : public ChainedElement<RegisterDialog, Layer> {
+class RegisterDialog : public Layer {
  public:
   static constexpr double FADE_SEC = 0.3;
   static constexpr int OLDEST = 100, YOUNGEST = 3, START_AGE = 18;  // years back from now

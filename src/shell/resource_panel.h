@@ -12,7 +12,7 @@ namespace kelbrin {
 class Button;
 class ScrollArea;
 
-class ResourcePanel : public Chained<ResourcePanel> {
+class ResourcePanel : public Control {
  public:
   ResourcePanel();
   std::string_view kind() const override { return "ResourcePanel"; }

@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-class RewardPopup : public Chained<RewardPopup> {
+class RewardPopup : public Control {
  public:
   RewardPopup();
   std::string_view kind() const override { return "RewardPopup"; }

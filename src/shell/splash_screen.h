@@ -21,7 +21,7 @@ class GameShell;
 class Label;
 class RegisterDialog;
 
-class SplashScreen : public ChainedElement<SplashScreen> {
+class SplashScreen : public Element {
  public:
   static constexpr std::string_view SCENE = "screens/splash";
   static constexpr double CHECK_WAIT = 4;  // seconds, for the content updater's check

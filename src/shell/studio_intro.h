@@ -2,12 +2,12 @@
 // where the server's settings ask for it, and goes on to the splash.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/picture.h"
 
 namespace kelbrin {
 
-class StudioIntro : public ChainedElement<StudioIntro> {
+class StudioIntro : public Element {
  public:
   static constexpr std::string_view SCENE = "screens/studio_intro";
   static constexpr double INTRO_SEC = 3, FADE_IN_SEC = 0.55, FADE_OUT_SEC = 0.7;

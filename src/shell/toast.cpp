@@ -7,7 +7,7 @@
 
 namespace kelbrin {
 
-Toast::Toast() : ChainedElement(UiLayers::HUD_MODAL) {
+Toast::Toast() : Layer(UiLayers::HUD_MODAL) {
   constexpr int MOST_LINES = 4;
   visible(false);
   card_ = add<Panel>()->look("Toast")->growth({0.5, 1})->pointer(Pointer::IGNORE);

@@ -10,7 +10,7 @@
 
 namespace kelbrin {
 
-class Toast : public ChainedElement<Toast, Layer> {
+class Toast : public Layer {
  public:
   static constexpr double SHORT = 3, LONG = 5, FADE = 0.4;  // seconds
 

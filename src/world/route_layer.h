@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "world/world_columns.h"
 
 namespace kelbrin {
@@ -17,7 +17,7 @@ class IsoV2VehicleArt;
 
 enum class WorldLevel : uint8_t { FAR, MID, NEAR };  // how close the player looks
 
-class RouteLayer : public ChainedElement<RouteLayer> {
+class RouteLayer : public Element {
  public:
   // The badges are drawn by a child of `above`.
   RouteLayer(const Camera& camera, Element& above);

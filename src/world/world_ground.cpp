@@ -28,7 +28,7 @@ MeshRef flat(const CellRect& cells, bool whole_picture = false) {
 }
 
 // One small picture over the whole map.
-class MapPicture : public ChainedElement<MapPicture> {
+class MapPicture : public Element {
  protected:
   void on_draw(Canvas& canvas) override { canvas.mesh(map_, WorldTerrain::overview()); }
 

@@ -4,12 +4,12 @@
 #pragma once
 
 #include "draw/mesh.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 
 namespace kelbrin {
 
-class WorldGround : public ChainedElement<WorldGround> {
+class WorldGround : public Element {
  public:
   static constexpr std::string_view SHADER = "world/ground";
 

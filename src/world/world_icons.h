@@ -2,13 +2,13 @@
 // drawn in view units and keep their size.
 #pragma once
 
-#include "engine/chained.h"
+#include "engine/element.h"
 
 namespace kelbrin {
 
 class Camera;
 
-class WorldIcons : public ChainedElement<WorldIcons> {
+class WorldIcons : public Element {
  public:
   explicit WorldIcons(const Camera& camera) : camera_(camera) {}
   std::string_view kind() const override { return "WorldIcons"; }

@@ -5,13 +5,13 @@
 #include <string>
 
 #include "core/geometry.h"
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "kit/tokens.h"
 
 namespace kelbrin {
 
 // Level, resource and name; its foot stands on the element's position.
-class WorldPlate : public ChainedElement<WorldPlate> {
+class WorldPlate : public Element {
  public:
   static constexpr double NEVER = 99;  // a zoom that no camera reaches
 
@@ -37,7 +37,7 @@ class WorldPlate : public ChainedElement<WorldPlate> {
   TextureRef icon_;
 };
 
-class WorldMarks : public ChainedElement<WorldMarks> {
+class WorldMarks : public Element {
  public:
   static constexpr Color COLOR{1, 0.84f, 0.3f};
 

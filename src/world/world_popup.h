@@ -31,7 +31,7 @@ struct CardContent {
   Vec2 at;  // the anchor, in field px
 };
 
-class WorldPopup : public Chained<WorldPopup, Panel> {
+class WorldPopup : public Panel {
  public:
   static constexpr double WIDTH = 430;
 

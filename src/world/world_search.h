@@ -30,7 +30,7 @@ std::vector<SearchMatch> matches(std::string_view query, const Dict& players,
                                  std::string_view own_name);
 }  // namespace PlayerSearch
 
-class WorldSearch : public ChainedElement<WorldSearch> {
+class WorldSearch : public Element {
  public:
   WorldSearch();
   std::string_view kind() const override { return "WorldSearch"; }

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 #include "world/route_layer.h"
 
@@ -17,7 +17,7 @@ class GameCore;
 class WorldPlate;
 struct WorldSite;
 
-class WorldSites : public ChainedElement<WorldSites> {
+class WorldSites : public Element {
  public:
   // Plates become children of `plates`.
   explicit WorldSites(Element& plates);

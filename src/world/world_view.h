@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/chained.h"
+#include "engine/element.h"
 #include "engine/loader.h"
 #include "fields/field_camera.h"
 #include "shell/field_protocol.h"
@@ -18,10 +18,7 @@ class WorldGround;
 class WorldIcons;
 class WorldMarks;
 
-class WorldView : public ChainedElement<WorldView>,
-                  public KeepsView,
-                  public AsksHud,
-                  public FindsPlace {
+class WorldView : public Element, public KeepsView, public AsksHud, public FindsPlace {
  public:
   static constexpr std::string_view SCENE = "world/world_view";
 

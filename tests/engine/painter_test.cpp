@@ -12,7 +12,7 @@ namespace {
 constexpr Color RED{1, 0, 0}, GREEN{0, 1, 0}, BLUE{0, 0, 1}, WHITE{};
 
 // A coloured square around its origin.
-class Square : public ChainedElement<Square> {
+class Square : public Element {
  public:
   explicit Square(const Color& color, double side = 20) : color_(color), side_(side) {}
 

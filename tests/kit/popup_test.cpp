@@ -16,7 +16,7 @@ namespace {
 class PopupTest : public Headless {
  protected:
   // A popup that counts how often it was closed.
-  struct Popup : Chained<Popup> {
+  struct Popup : Control {
     int closed = 0;
     void close() { ++closed, visible(false); }
   };

@@ -62,7 +62,7 @@ std::string timer_of(std::string_view slot_id) {
 
 }  // namespace
 
-// ── Start ────────────────────────────────────────────────────────────────────────────────────────
+// ── Start ───────────────────────────────────────────────────────────────────────────────────────
 
 void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   traffic_ = std::move(traffic);
@@ -129,7 +129,7 @@ BaseView::Plot* BaseView::plot(std::string_view slot_id) {
   return found == plots_.end() ? nullptr : &*found;
 }
 
-// ── In step with the game ────────────────────────────────────────────────────────────────────────
+// ── In step with the game ───────────────────────────────────────────────────────────────────────
 
 void BaseView::hear(std::string topic) {
   if (std::ranges::find(TOPICS, topic) != std::end(TOPICS)) refresh();
@@ -266,7 +266,7 @@ void BaseView::rest_unseen() {
   }
 }
 
-// ── Taps ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool BaseView::tap(Vec2 point) {
   if (!selected_.empty()) {
@@ -346,7 +346,7 @@ void BaseView::focus_slot(std::string_view slot_id) {
   point_the_way();
 }
 
-// ── Actions ──────────────────────────────────────────────────────────────────────────────────────
+// ── Actions ─────────────────────────────────────────────────────────────────────────────────────
 
 void BaseView::act(const std::string& slot_id, const std::string& action) {
   select({});
@@ -385,7 +385,7 @@ Task<> BaseView::collect(std::string slot_id) {
   collected(resource, amount, parent()->to_view(top));
 }
 
-// ── Loading ahead ────────────────────────────────────────────────────────────────────────────────
+// ── Loading ahead ───────────────────────────────────────────────────────────────────────────────
 
 Resources BaseView::resources() {
   Resources files;

@@ -111,7 +111,7 @@ void BuildingOverlay::build_plate() {
   price_ = sign(*lines, 18)->name("PlateText")->color(UiKit::GOLD);
 }
 
-// ── What they say ────────────────────────────────────────────────────────────────────────────────
+// ── What they say ───────────────────────────────────────────────────────────────────────────────
 
 void BuildingOverlay::refresh(const GameCore& core) {
   const std::string& slot = view_.slot_id();
@@ -165,7 +165,7 @@ bool BuildingOverlay::wants_collecting() const {
   return bubble_->visible();
 }
 
-// ── Where they stand ─────────────────────────────────────────────────────────────────────────────
+// ── Where they stand ────────────────────────────────────────────────────────────────────────────
 
 void BuildingOverlay::zoom(double zoom) {
   zoom_ = std::max(zoom, 0.05);

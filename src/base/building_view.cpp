@@ -67,7 +67,7 @@ BuildingView::BuildingView(std::string_view slot_id)
   site_holder_ = add<Element>()->name("Front");
 }
 
-// ── Places ───────────────────────────────────────────────────────────────────────────────────────
+// ── Places ──────────────────────────────────────────────────────────────────────────────────────
 
 Vec2 BuildingView::local(Vec2 point, double height) const {
   return IsoV2Math::project(point, height) - position();
@@ -110,7 +110,7 @@ std::string BuildingView::site_id() const {
   return "site_" + std::to_string(std::max(rect_.w, rect_.h));
 }
 
-// ── State ────────────────────────────────────────────────────────────────────────────────────────
+// ── State ───────────────────────────────────────────────────────────────────────────────────────
 
 void BuildingView::apply(int64_t level, const Dict& job, double now, bool unlocked) {
   const bool building = !job.empty(), built = level > 0;
@@ -149,7 +149,7 @@ void BuildingView::select(bool on) {
   outline_->add<Outline>(corners(-REACH), GOLD.with_opacity(0.9f), 3, 0);
 }
 
-// ── Art ──────────────────────────────────────────────────────────────────────────────────────────
+// ── Art ─────────────────────────────────────────────────────────────────────────────────────────
 
 Sprite* BuildingView::put_art(Element& holder, std::string_view key, int tier, bool with_parts) {
   const BuildingArt::Body art = BuildingArt::body(key, tier);
@@ -207,7 +207,7 @@ void BuildingView::on_frame(double seconds) {
   if (std::abs(raised_ - before) > 1e-5) raise_body();
 }
 
-// ── Taps ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool BuildingView::hit(Vec2 point, double slack) const {
   const Vec2 own = point - position();
@@ -233,7 +233,7 @@ bool BuildingView::opaque_at(Vec2 own) const {
   });
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void BuildingView::on_draw(Canvas& canvas) {
   if (body_) return;

@@ -150,7 +150,7 @@ std::vector<Vec2> BaseHarvester::ore_cells(std::span<const OreField> fields) {
   return seats;
 }
 
-// ── Round and round ──────────────────────────────────────────────────────────────────────────────
+// ── Round and round ─────────────────────────────────────────────────────────────────────────────
 
 void BaseHarvester::go_to_ore() {
   state_ = State::TO_ORE;
@@ -204,7 +204,7 @@ void BaseHarvester::on_frame(double seconds) {
   show();
 }
 
-// ── Pictures ─────────────────────────────────────────────────────────────────────────────────────
+// ── Pictures ────────────────────────────────────────────────────────────────────────────────────
 
 void BaseHarvester::raise(std::string_view effect, double ahead, double height) {
   settle_effect();

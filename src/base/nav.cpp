@@ -111,7 +111,7 @@ void IsoV2Nav::refresh_slots() {
   }
 }
 
-// ── Room ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Room ────────────────────────────────────────────────────────────────────────────────────────
 
 bool IsoV2Nav::fits(Vec2 point) const {
   constexpr double HALF = 0.999;
@@ -154,7 +154,7 @@ std::optional<Vec2> IsoV2Nav::nearest_open_point(Vec2 point, int reach) const {
   return std::nullopt;
 }
 
-// ── Ways ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Ways ────────────────────────────────────────────────────────────────────────────────────────
 
 std::vector<Vec2> IsoV2Nav::route(Vec2 from, Vec2 to, bool partial) const {
   Cell start = seat_at(from);

@@ -24,7 +24,7 @@ constexpr Ribbon RIBBONS[] = {
 
 }  // namespace
 
-// ── What happens ─────────────────────────────────────────────────────────────────────────────────
+// ── What happens ────────────────────────────────────────────────────────────────────────────────
 
 void DuelBeams::launch_own(const Shot& shot) {
   if (echo_ > 0) return;
@@ -112,7 +112,7 @@ double DuelBeams::gun_height(Vec2 from, Vec2 to) const {
   return sim_.map().height_at(tank) + DuelFx::fly;
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void DuelBeams::gather(DuelDepth& depth) const {
   for (const Charge& charge : charges) {

@@ -70,7 +70,7 @@ DuelFx::DuelFx(World3dField& field, DuelSeat seat)
   frame_steps(true);
 }
 
-// ── What happens ─────────────────────────────────────────────────────────────────────────────────
+// ── What happens ────────────────────────────────────────────────────────────────────────────────
 
 void DuelFx::burst(std::string_view kind, Vec2 at, int star, int tank) {
   std::string item;
@@ -150,7 +150,7 @@ void DuelFx::stop_fight() {
   burn.extinguish();
 }
 
-// ── Each frame ───────────────────────────────────────────────────────────────────────────────────
+// ── Each frame ──────────────────────────────────────────────────────────────────────────────────
 
 void DuelFx::on_frame(double seconds) {
   clock_ += seconds;
@@ -233,7 +233,7 @@ Vec2 DuelFx::in_air(Vec2 at, double above) const {
   return IsoV2Math::project(at, field_.map().level + above);
 }
 
-// ── Shells ───────────────────────────────────────────────────────────────────────────────────────
+// ── Shells ──────────────────────────────────────────────────────────────────────────────────────
 
 void DuelFx::draw_shell(Canvas& canvas, const Shell& shell) const {
   constexpr double RADII[] = {3, 2.2, 5, 5, 5, 12};  // px, by star
@@ -280,7 +280,7 @@ void DuelFx::draw_fireball(Canvas& canvas, const Shell& shell, double radius, Co
   canvas.disc(head, 0.75 * radius, hot.lighten(0.6f));
 }
 
-// ── Bursts ───────────────────────────────────────────────────────────────────────────────────────
+// ── Bursts ──────────────────────────────────────────────────────────────────────────────────────
 
 void DuelFx::draw_boom(Canvas& canvas, const Burst& burst) const {
   const Boom::Kind kind = *burst.kind->boom;
@@ -365,7 +365,7 @@ void DuelFx::draw_big_flash(Canvas& canvas, const Burst& burst) const {
   }
 }
 
-// ── Things on the field ──────────────────────────────────────────────────────────────────────────
+// ── Things on the field ─────────────────────────────────────────────────────────────────────────
 
 void DuelFx::draw_item(Canvas& canvas, const Item& item) const {
   const double height = field_.map().height_at(item.at);

@@ -93,7 +93,7 @@ bool DuelJets::fly(Ball& ball, double seconds) {
   return ball.flown < weapon.range + 0.5;
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void DuelJets::gather(DuelDepth& depth) const {
   for (const Ball& ball : balls_) {

@@ -10,7 +10,7 @@
 
 namespace kelbrin {
 
-// ── The foe ──────────────────────────────────────────────────────────────────────────────────────
+// ── The foe ─────────────────────────────────────────────────────────────────────────────────────
 
 DuelFoePointer::DuelFoePointer() {
   fill();
@@ -39,7 +39,7 @@ void DuelFoePointer::on_draw(Canvas& canvas) {
   canvas.polygon(std::span(arrow).first(4), DuelColors::FOE);
 }
 
-// ── The own gun ──────────────────────────────────────────────────────────────────────────────────
+// ── The own gun ─────────────────────────────────────────────────────────────────────────────────
 
 DuelAimMark::DuelAimMark(const DuelMap& map) : map_(map) {
   behind_parent(true);

@@ -150,7 +150,7 @@ void DuelScreen::on_leave() {
   if (!is_demo_ && net().duels.duel.whole("match", -1) == match_) net().duels.duel = Dict();
 }
 
-// ── Driving and shooting ─────────────────────────────────────────────────────────────────────────
+// ── Driving and shooting ────────────────────────────────────────────────────────────────────────
 
 void DuelScreen::on_fixed_step(double seconds) {
   if (over_) return;
@@ -204,7 +204,7 @@ void DuelScreen::send_pose(double seconds) {
                          view_lag(net().session.ping_ms), own_->shove_seen());
 }
 
-// ── What the host says ───────────────────────────────────────────────────────────────────────────
+// ── What the host says ──────────────────────────────────────────────────────────────────────────
 
 void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) {
   const bool from_host = source == DuelPrediction::Source::HOST;
@@ -249,7 +249,7 @@ void DuelScreen::take_deaths() {
   }
 }
 
-// ── Showing it ───────────────────────────────────────────────────────────────────────────────────
+// ── Showing it ──────────────────────────────────────────────────────────────────────────────────
 
 DuelTankState DuelScreen::foe_as_seen() const {
   DuelTankState foe = foe_;
@@ -395,7 +395,7 @@ Vec2 DuelScreen::on_map(Vec2 way) const {
   return IsoV2Math::unproject(way).normalized() * (seat_.side == 1 ? -length : length);
 }
 
-// ── The end ──────────────────────────────────────────────────────────────────────────────────────
+// ── The end ─────────────────────────────────────────────────────────────────────────────────────
 
 void DuelScreen::end(int winner, std::string_view why) {
   if (std::exchange(over_, true)) return;
@@ -474,7 +474,7 @@ void DuelScreen::leave() {
   }
 }
 
-// ── The scripted run ─────────────────────────────────────────────────────────────────────────────
+// ── The scripted run ────────────────────────────────────────────────────────────────────────────
 
 Task<> DuelScreen::play_script() {
   constexpr double SEGMENT = 1.2, CLIMB = 2.5, AIM = 0.8, LONG_AIM = 1.6;

@@ -24,7 +24,7 @@ void DuelShow::sound(std::string_view kind, Vec2 at) const {
   sounds->play("duel." + std::string(kind), views_[seat_.side]->at().distance(seat_.point(at)));
 }
 
-// ── Snapshots ────────────────────────────────────────────────────────────────────────────────────
+// ── Snapshots ───────────────────────────────────────────────────────────────────────────────────
 
 void DuelShow::take(const DuelSnapshot& state, std::span<const DuelEvent> events, bool foreseen) {
   const DuelSim& sim = *seat_.sim;
@@ -142,7 +142,7 @@ bool DuelShow::is_on_building(Vec2 at, std::string* material, double* cells) con
   return false;
 }
 
-// ── Weapons ──────────────────────────────────────────────────────────────────────────────────────
+// ── Weapons ─────────────────────────────────────────────────────────────────────────────────────
 
 void DuelShow::show_weapons(const std::array<DuelTankState, 2>& tanks) {
   const DuelSim& sim = *seat_.sim;
@@ -228,7 +228,7 @@ void DuelShow::stop_fight() {
   fx_->stop_fight();
 }
 
-// ── Loops ────────────────────────────────────────────────────────────────────────────────────────
+// ── Loops ───────────────────────────────────────────────────────────────────────────────────────
 
 void DuelShow::hold_sounds(const std::array<DuelTankState, 2>& tanks, double seconds) {
   constexpr double IDLE = 0.25, QUIET = 0.15, FIRE_REACH = 12, FIRE_FULL = 18;

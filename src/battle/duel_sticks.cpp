@@ -19,7 +19,7 @@ constexpr double BLOCKED_AROUND = 0.15;  // share of a control's smaller side
 
 }  // namespace
 
-// ── One stick ────────────────────────────────────────────────────────────────────────────────────
+// ── One stick ───────────────────────────────────────────────────────────────────────────────────
 
 DuelStick::DuelStick(const Look& look) : look_(look) {
   fill();
@@ -110,7 +110,7 @@ void DuelStick::on_draw(Canvas& canvas) {
   canvas.disc(knob, KNOB, color_.with_opacity(0.85f));
 }
 
-// ── Both ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Both ────────────────────────────────────────────────────────────────────────────────────────
 
 DuelSticks::DuelSticks() : drive_(add<DuelStick>(DRIVE)), aim_(add<DuelStick>(AIM)) {
   drive_->color(DRIVE_COLOR);

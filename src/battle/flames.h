@@ -25,7 +25,7 @@ MaterialRef stream(std::string_view element);
 // To load ahead.
 Resources resources();
 
-// ── Vertex colours ─────────────────────────────────────────────────────────────────────────────
+// ── Vertex colours ──────────────────────────────────────────────────────────────────────────────
 
 // What a quad of standing fire is: the colour's blue.
 inline constexpr float TONGUE = 0, WRECK = 0.125f, GROUND = 0.25f, SMOKE = 0.5f, SMOLDER = 0.55f;
@@ -44,7 +44,7 @@ constexpr Color smoke(double born, double life) {
   return {float(born), 0, SMOKE, float(life)};
 }
 
-// ── Quads ──────────────────────────────────────────────────────────────────────────────────────
+// ── Quads ───────────────────────────────────────────────────────────────────────────────────────
 
 void add_quad(Triangles& into, const Rect& rect, const Color& color, bool mirrored = false);
 // Turned about its centre.

@@ -101,7 +101,7 @@ void World3dField::place(const PlacedObject& object, int stage, Sprite& sprite) 
   sprite.region(frame->region)->offset(base + frame->offset - sprite.position());
 }
 
-// ── Fire ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Fire ────────────────────────────────────────────────────────────────────────────────────────
 
 void World3dField::set_burning(int row, bool on) {
   Row* shown = find(row);

@@ -97,7 +97,7 @@ std::string ContentPack::dev_host() {
   return without_slashes(url.starts_with("http") ? url : DEFAULT_HOST);
 }
 
-// --- Syncing ---
+// ── Syncing ─────────────────────────────────────────────────────────────────────────────────────
 
 Task<void> ContentPack::boot() {
   const Result<int64_t> changes = co_await sync();
@@ -214,7 +214,7 @@ ContentPack::Plan ContentPack::compare(const Dict& modules) {
   return plan;
 }
 
-// --- Archives ---
+// ── Archives ────────────────────────────────────────────────────────────────────────────────────
 
 Task<bool> ContentPack::fetch(Listed module) {
   const std::string url = fill("%s/modules/%s.zip", {host_, module.key});
@@ -262,7 +262,7 @@ Task<std::string> ContentPack::request(std::string url, double timeout, int64_t 
   co_return answer.ok() ? answer.body : std::string();
 }
 
-// --- What has been updated ---
+// ── What has been updated ───────────────────────────────────────────────────────────────────────
 
 List ContentPack::history() {
   return read_json(user_files(), HISTORY_PATH).value_or({}).list();

@@ -17,7 +17,7 @@ namespace {
 constexpr std::string_view BLOCKS[] = {"points", "daily_themes", "login_streak"};
 constexpr MessageId WEEKDAYS[] = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t, "Thu"_t, "Fri"_t, "Sat"_t};
 
-// --- Checks: each answers "" or the reason ---
+// ── Checks: each answers "" or the reason ───────────────────────────────────────────────────────
 
 Failure points_problem(const Value& value) {
   const Dict points = value.dict();
@@ -95,7 +95,7 @@ Failure block_problem(EventBlock block, const Dict& data) {
   return problem ? problem : goals_problem(data["goals"]);
 }
 
-// --- Typed tables ---
+// ── Typed tables ────────────────────────────────────────────────────────────────────────────────
 
 EventPoints points_of(const Value& value) {
   EventPoints points;

@@ -17,7 +17,7 @@ using detail::TextBlock;
 
 const Value NOTHING;
 
-// --- Value ---------------------------------------------------------------------------------------
+// ── Value ───────────────────────────────────────────────────────────────────────────────────────
 
 Value::Value(std::string_view text) {
   clear_bytes();
@@ -149,7 +149,7 @@ const Value& Value::at_path(std::string_view path) const {
   }
 }
 
-// --- List ----------------------------------------------------------------------------------------
+// ── List ────────────────────────────────────────────────────────────────────────────────────────
 
 List::List() : block_(ListBlock::make(0)) {}
 List::List(ListBlock* block) noexcept : block_(block) {}
@@ -241,7 +241,7 @@ bool List::operator==(const List& other) const {
   return block_ == other.block_ || ListBlock::equal(*block_, *other.block_);
 }
 
-// --- Dict ----------------------------------------------------------------------------------------
+// ── Dict ────────────────────────────────────────────────────────────────────────────────────────
 
 Dict::Dict() : block_(DictBlock::make(0)) {}
 Dict::Dict(DictBlock* block) noexcept : block_(block) {}
@@ -353,7 +353,7 @@ bool Dict::operator==(const Dict& other) const {
   return block_ == other.block_ || DictBlock::equal(*block_, *other.block_);
 }
 
-// --- Numbers -------------------------------------------------------------------------------------
+// ── Numbers ─────────────────────────────────────────────────────────────────────────────────────
 
 int64_t to_whole(double number, int64_t otherwise) {
   if (!std::isfinite(number)) return otherwise;

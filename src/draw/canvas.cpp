@@ -68,7 +68,7 @@ bool Canvas::nearly_fits(const Transform& to_screen) const {
   return growth == 0 || (growth > 0.75 && growth < 1.33);
 }
 
-// ── Commands ─────────────────────────────────────────────────────────────────────────────────────
+// ── Commands ────────────────────────────────────────────────────────────────────────────────────
 
 Canvas::Command& Canvas::command(Command::Kind kind, const TextureRef& texture, bool plain) {
   if (!commands_.empty()) {
@@ -157,7 +157,7 @@ void Canvas::mesh(MeshRef mesh, const TextureRef& texture) {
   meshes_.push_back({std::move(mesh), transform_});
 }
 
-// ── Pictures ─────────────────────────────────────────────────────────────────────────────────────
+// ── Pictures ────────────────────────────────────────────────────────────────────────────────────
 
 void Canvas::picture(const TextureRef& texture, Vec2 position, const Color& color) {
   if (texture)
@@ -209,7 +209,7 @@ void Canvas::nine_patch(const TextureRef& texture, const Rect& to, const Edges& 
   }
 }
 
-// ── Hard edges ───────────────────────────────────────────────────────────────────────────────────
+// ── Hard edges ──────────────────────────────────────────────────────────────────────────────────
 
 Rect Canvas::on_pixels(const Rect& rect) {
   made_for_pixels_ |= wants_crisp_;
@@ -292,7 +292,7 @@ void Canvas::shaded_line(std::span<const Vec2> points, std::span<const Color> co
   triangles(band);
 }
 
-// ── Smooth edges ─────────────────────────────────────────────────────────────────────────────────
+// ── Smooth edges ────────────────────────────────────────────────────────────────────────────────
 
 void Canvas::stroke(std::span<const Vec2> points, const Color& color, double width) {
   IsoV2CanvasBatch& batch = smooth(pixel());
@@ -381,7 +381,7 @@ void Canvas::dashes(std::span<const Vec2> points, const Color& color, double wid
   batch.draw(*this);
 }
 
-// ── Texts ────────────────────────────────────────────────────────────────────────────────────────
+// ── Texts ───────────────────────────────────────────────────────────────────────────────────────
 
 void Canvas::text(const TextLayout& layout, Vec2 position, const Color& color,
                   const Color& outline) {

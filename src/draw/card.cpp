@@ -150,7 +150,7 @@ void Renderer::Card::place(const float* axes, const float* origin) {
   program->moved = axes != nullptr;
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void Renderer::Card::submit(Stream& stream, int width, int height, bool window) {
   prepare();

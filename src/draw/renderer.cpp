@@ -31,7 +31,7 @@ uint32_t sortable(float value) {
 
 }  // namespace
 
-// ── Collecting ───────────────────────────────────────────────────────────────────────────────────
+// ── Collecting ──────────────────────────────────────────────────────────────────────────────────
 
 Renderer::Renderer() : stream_(std::make_unique<Stream>()), card_(std::make_unique<Card>()) {}
 Renderer::~Renderer() = default;
@@ -180,7 +180,7 @@ void Renderer::end_sorted() {
   stream_->sort_units();
 }
 
-// ── Submitting ───────────────────────────────────────────────────────────────────────────────────
+// ── Submitting ──────────────────────────────────────────────────────────────────────────────────
 
 void Renderer::end() {
   stream_->join_pieces();

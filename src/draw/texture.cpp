@@ -80,7 +80,7 @@ Texture::~Texture() {
   if (name_ && context_ == gl::context()) glDeleteTextures(1, &name_);
 }
 
-// ── From files and memory ────────────────────────────────────────────────────────────────────────
+// ── From files and memory ───────────────────────────────────────────────────────────────────────
 
 bool Texture::exists(std::string_view path) {
   return packaged_files().exists(path) || packaged_files().exists(dense_name(path));
@@ -192,7 +192,7 @@ void Texture::read_again() const {
   texels_.resize(size_t(width_) * height_ * texel_facts(format_).size);
 }
 
-// ── Repainting ───────────────────────────────────────────────────────────────────────────────────
+// ── Repainting ──────────────────────────────────────────────────────────────────────────────────
 
 void Texture::repaint(const Pixels& pixels) {
   if (!texel_facts(format_).channels) return;  // no picture holds real numbers
@@ -236,7 +236,7 @@ void Texture::forget_contents() {
   keep_mask(nullptr);
 }
 
-// ── Looking at it ────────────────────────────────────────────────────────────────────────────────
+// ── Looking at it ───────────────────────────────────────────────────────────────────────────────
 
 std::shared_ptr<const Pixels> Texture::pixels() const {
   if (auto held = read_back_.lock()) return held;
@@ -276,7 +276,7 @@ bool Texture::opaque_at(Vec2 point) const {
   return mask->at(int(std::floor(point.x * density_)), int(std::floor(point.y * density_)));
 }
 
-// ── To the graphics card ─────────────────────────────────────────────────────────────────────────
+// ── To the graphics card ────────────────────────────────────────────────────────────────────────
 
 bool Texture::too_large() const {
   return std::max(width_, height_) > gl::most_texture_side();

@@ -44,7 +44,7 @@ Dict difference(const Dict& numbers, const Dict& base, const Dict& formulas) {
   return changes;
 }
 
-// --- Checks of a change set ---
+// ── Checks of a change set ──────────────────────────────────────────────────────────────────────
 
 std::string number_problem(std::string_view section, std::string_view row, std::string_view key,
                            const Value& value) {

@@ -101,7 +101,7 @@ DuelInput DuelBot::think(const DuelSim& sim, int side, double dt) {
   return input;
 }
 
-// --- Deciding ---
+// ── Deciding ────────────────────────────────────────────────────────────────────────────────────
 
 void DuelBot::set_goal(Mode mode, Vec2 goal) {
   if (mode != mode_ || goal != goal_) still_for_ = holding_for_ = 0;
@@ -198,7 +198,7 @@ bool DuelBot::cut_off(const View& view) {
   return true;
 }
 
-// --- Moving ---
+// ── Moving ──────────────────────────────────────────────────────────────────────────────────────
 
 Vec2 DuelBot::drive(const View& view) {
   const bool hunting = mode_ == Mode::CHASE || mode_ == Mode::CUT;
@@ -276,7 +276,7 @@ Vec2 DuelBot::dodge(const View& view) const {
   return view.has_room(move * LOOK_AHEAD) ? move : -move;
 }
 
-// --- Shooting ---
+// ── Shooting ────────────────────────────────────────────────────────────────────────────────────
 
 // Circling in a narrow place may keep a wall in the line of fire, or the foe just outside the
 // sights, for ever. Then it drives at the foe instead.

@@ -17,7 +17,7 @@ Vec2 nearest_in(const Rect& box, Vec2 point) {
 
 }  // namespace
 
-// --- Buildings ---
+// ── Buildings ───────────────────────────────────────────────────────────────────────────────────
 
 CellRect DuelSim::box_of(int object) const {
   return object >= 0 && object < static_cast<int>(buildings.size()) ? grid_.objects()[object].box
@@ -108,7 +108,7 @@ void DuelSim::step_fires(double dt) {
   });
 }
 
-// --- Items ---
+// ── Items ───────────────────────────────────────────────────────────────────────────────────────
 
 void DuelSim::step_items(double dt) {
   item_clock_ = count_down(item_clock_, dt);

@@ -52,7 +52,7 @@ void DuelSim::deal(int side, int amount, Vec2 at, int star, bool counted) {
   if (tank.hp <= 0 && winner < 0) winner = 1 - side;
 }
 
-// --- Timed effects ---
+// ── Timed effects ───────────────────────────────────────────────────────────────────────────────
 
 void DuelSim::apply_effect(DuelTankState& tank, int id, int level) const {
   if (id < 0) return;
@@ -90,7 +90,7 @@ void DuelSim::element_hit(int foe, int side, const DuelWeapon& weapon) {
                effect_level(tanks[side], weapon));
 }
 
-// --- Burning ground ---
+// ── Burning ground ──────────────────────────────────────────────────────────────────────────────
 
 void DuelSim::paint_zone(int side, Vec2 at, int element, int level, double radius, int star,
                          bool link) {

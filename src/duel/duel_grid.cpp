@@ -52,7 +52,7 @@ DuelGrid::DuelGrid(const DuelMap& map, const DuelAtlas& atlas)
   sign_ = make_sign();
 }
 
-// --- Questions ---
+// ── Questions ───────────────────────────────────────────────────────────────────────────────────
 
 bool DuelGrid::in_cut(CutWord word, Vec2 local) {
   for (int corner = 0; corner < 4; ++corner) {
@@ -148,7 +148,7 @@ std::vector<Vec2> DuelGrid::cell_shape(Cell c, bool shot) const {
   return shape;
 }
 
-// --- Laying ---
+// ── Laying ──────────────────────────────────────────────────────────────────────────────────────
 
 CellRect DuelGrid::set_stage(int n, int stage) {
   const PlacedObject& row = map_->placed[n];

@@ -46,7 +46,7 @@ void DuelHost::decline(const std::string& to, const std::string& by, std::string
   send(to, {{"t", MessageKind::DUEL_DECLINED}, {"by", by}, {"why", why}});
 }
 
-// --- Challenges ---
+// ── Challenges ──────────────────────────────────────────────────────────────────────────────────
 
 void DuelHost::on_call(const std::string& id, const Dict& message) {
   const std::string other = message.text("to");
@@ -77,7 +77,7 @@ void DuelHost::set_tank(const std::string& id, std::string_view kind) {
   if (newest_tables()->has_tank(kind)) tanks_[id] = kind;
 }
 
-// --- Numbers ---
+// ── Numbers ─────────────────────────────────────────────────────────────────────────────────────
 
 void DuelHost::set_numbers(const Dict& changes) {
   numbers_ = DuelBalance::effective(changes);
@@ -92,7 +92,7 @@ std::shared_ptr<const DuelTables> DuelHost::newest_tables() {
   return tables_;
 }
 
-// --- Matches ---
+// ── Matches ─────────────────────────────────────────────────────────────────────────────────────
 
 std::string DuelHost::kind_for(const std::string& id, const DuelTables& tables) {
   const auto chosen = tanks_.find(id);
@@ -285,7 +285,7 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
   settle(key);
 }
 
-// --- Rematches ---
+// ── Rematches ───────────────────────────────────────────────────────────────────────────────────
 
 void DuelHost::on_again(const std::string& id, const Dict& message) {
   vote(id, message.flag("yes"));

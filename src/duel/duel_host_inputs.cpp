@@ -114,7 +114,7 @@ void DuelHost::accept_input(Match& match, int side, const Dict& message) {
   match.inputs[side] = {.fire = fire || match.inputs[side].fire};
 }
 
-// --- Sides that are away ---
+// ── Sides that are away ─────────────────────────────────────────────────────────────────────────
 
 void DuelHost::on_lost(const std::string& id) {
   int side = 0;
@@ -195,7 +195,7 @@ void DuelHost::leave(const std::string& id, std::string_view why) {
   while (std::ranges::any_of(rematches_, open_offer)) vote(id, false);
 }
 
-// --- Reports of differences ---
+// ── Reports of differences ──────────────────────────────────────────────────────────────────────
 
 void DuelHost::on_note(const std::string& id, const Dict& message) {
   if (!match_of(id)) return;

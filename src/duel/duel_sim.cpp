@@ -111,7 +111,7 @@ void DuelSim::stop_fight() {
   }
 }
 
-// --- What shooters saw ---
+// ── What shooters saw ───────────────────────────────────────────────────────────────────────────
 
 void DuelSim::remember(double dt) {
   trail_.push_back({trail_clock_, {tanks[0].pos, tanks[1].pos}});

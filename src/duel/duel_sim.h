@@ -37,7 +37,7 @@ class DuelSim {
 
   void step(double dt, const std::array<DuelInput, 2>& inputs);
 
-  // --- State; owners read it and write `start_in` and `lag` ---
+  // ── State; owners read it and write `start_in` and `lag` ──────────────────────────────────────
   std::array<DuelTankState, 2> tanks;
   double start_in = 0;  // 0: the fight runs; above: countdown; below: waits for the players
   int winner = -1;
@@ -64,7 +64,7 @@ class DuelSim {
     return tables_->weapon(tank.kind, tank.star);
   }
 
-  // --- Driving ---
+  // ── Driving ───────────────────────────────────────────────────────────────────────────────────
   // Moves one tank; the client foresees its own with it, against the foe as its player sees it.
   void drive(DuelTankState& tank, const DuelBody& foe, const DuelInput& input, double dt) const;
   // Can this tank go there? One that stands badly may leave as long as its round footprint fits.
@@ -82,7 +82,7 @@ class DuelSim {
   // Gives an effect for its full time; how it meets a running one is the effect's matter.
   void apply_effect(DuelTankState& tank, int effect, int level = 0) const;
 
-  // --- Weapons ---
+  // ── Weapons ───────────────────────────────────────────────────────────────────────────────────
   // Where and in which direction one of the shells of a press leaves.
   struct Muzzle {
     Vec2 at, dir;
@@ -121,12 +121,12 @@ class DuelSim {
   double hull_gap(Vec2 point, const DuelBody& body) const;
   double hull_segment_gap(Vec2 a, Vec2 b, const DuelBody& body) const;
 
-  // --- What shooters saw ---
+  // ── What shooters saw ─────────────────────────────────────────────────────────────────────────
   double lag_of(int side) const;
   Vec2 seen_pos(int side, double back) const;
   Vec2 velocity(int side) const;
 
-  // --- Buildings ---
+  // ── Buildings ─────────────────────────────────────────────────────────────────────────────────
   // Answers whether the stage changed.
   bool set_stage(int object, int stage);
   // From a snapshot: object, stage, object, stage, …; everything else is whole. Answers what
@@ -134,7 +134,7 @@ class DuelSim {
   std::vector<int> apply_stages(std::span<const int> flat);
   CellRect box_of(int object) const;
 
-  // --- Snapshots and prediction (see duel_snapshot.h) ---
+  // ── Snapshots and prediction (see duel_snapshot.h) ────────────────────────────────────────────
   Dict snapshot() const;
   // The nearest point on the grid of 0.001 cells where the hull fits; the point itself when none
   // does.

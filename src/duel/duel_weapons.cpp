@@ -21,7 +21,7 @@ int strides(double way) {
 
 }  // namespace
 
-// --- Reloading ---
+// ── Reloading ───────────────────────────────────────────────────────────────────────────────────
 
 double DuelSim::reload_of(const DuelTankState& tank) const {
   const DuelWeapon& weapon = weapon_of(tank);
@@ -87,7 +87,7 @@ bool DuelSim::flame_on(const DuelTankState& tank) const {
   return weapon.burn > 0 && tank.reload > weapon.reload;
 }
 
-// --- Firing ---
+// ── Firing ──────────────────────────────────────────────────────────────────────────────────────
 
 void DuelSim::fire(int side) {
   DuelTankState& tank = tanks[side];
@@ -178,7 +178,7 @@ void DuelSim::step_volley(int side, double dt) {
   tank.volley_in += tables_->weapons[tank.volley_weapon].gap;
 }
 
-// --- Shells ---
+// ── Shells ──────────────────────────────────────────────────────────────────────────────────────
 
 void DuelSim::fly_shells(double dt) {
   std::erase_if(shells, [&](DuelShell& shell) { return !fly_shell(shell, dt); });
@@ -237,7 +237,7 @@ void DuelSim::burst(const DuelShell& shell, Vec2 at) {
   }
 }
 
-// --- Beams ---
+// ── Beams ───────────────────────────────────────────────────────────────────────────────────────
 
 DuelSim::BeamPath DuelSim::beam_path(Vec2 from, Vec2 dir, double reach, bool pierce) const {
   BeamPath path{.to = from};
@@ -333,7 +333,7 @@ void DuelSim::fly_beams(double dt) {
   });
 }
 
-// --- Flames ---
+// ── Flames ──────────────────────────────────────────────────────────────────────────────────────
 
 double DuelSim::jet_radius(const DuelWeapon& weapon, double flown) {
   return lerp(weapon.near, weapon.far, clamp01(flown / std::max(weapon.range, 0.01)));

@@ -32,7 +32,7 @@ double curve_at(Curve curve, double t) {
   return t;
 }
 
-// ── Properties ───────────────────────────────────────────────────────────────────────────────────
+// ── Properties ──────────────────────────────────────────────────────────────────────────────────
 
 Property opacity_of(Element* e) {
   return {e, "opacity", [e] { return e->opacity(); },
@@ -81,7 +81,7 @@ Property bottom_of(Control* control) {
   return offset_of(control, "bottom", &Edges::bottom);
 }
 
-// ── One animation ────────────────────────────────────────────────────────────────────────────────
+// ── One animation ───────────────────────────────────────────────────────────────────────────────
 
 struct Animation::State {
   struct Track {
@@ -222,7 +222,7 @@ void Animation::State::finish(bool completed) {
   ended.give(completed);
 }
 
-// ── All of them ──────────────────────────────────────────────────────────────────────────────────
+// ── All of them ─────────────────────────────────────────────────────────────────────────────────
 
 Animations::~Animations() = default;
 

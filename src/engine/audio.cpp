@@ -129,7 +129,7 @@ void Mixer::mix(std::span<float> out) {
   }
 }
 
-// ── Players ──────────────────────────────────────────────────────────────────────────────────────
+// ── Players ─────────────────────────────────────────────────────────────────────────────────────
 
 SoundPlayer::SoundPlayer(std::string_view bus) : voice_(std::make_shared<Voice>()) {
   voice_->bus = bus;
@@ -182,7 +182,7 @@ void SoundPlayer::set_bus(std::string_view bus) {
   Mixer::get().buses[voice_->bus];
 }
 
-// ── Device and buses ─────────────────────────────────────────────────────────────────────────────
+// ── Device and buses ────────────────────────────────────────────────────────────────────────────
 
 namespace Audio {
 

@@ -102,7 +102,7 @@ Button* Button::on_press(std::function<void()> call) {
   return this;
 }
 
-// ── Pointer ──────────────────────────────────────────────────────────────────────────────────────
+// ── Pointer ─────────────────────────────────────────────────────────────────────────────────────
 
 void Button::cancel_press() {
   Control::cancel_press();
@@ -143,7 +143,7 @@ void Button::on_leave() {
   down_ = hovered_ = false;
 }
 
-// ── Measuring ────────────────────────────────────────────────────────────────────────────────────
+// ── Measuring ───────────────────────────────────────────────────────────────────────────────────
 
 TextLayout Button::line(const Text& text, const TextStyle& style, double width) const {
   if (text.empty()) return {};
@@ -245,7 +245,7 @@ double Button::measure_height(double width) const {
   return std::ceil(content) + margin.y;
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 Button::State Button::state() const {
   if (disabled_) return State::DISABLED;
@@ -302,7 +302,7 @@ void Button::on_draw(Canvas& canvas) {
   }
 }
 
-// ── Toggle buttons ───────────────────────────────────────────────────────────────────────────────
+// ── Toggle buttons ──────────────────────────────────────────────────────────────────────────────
 
 ToggleButton* ToggleButton::on(bool on) {
   change(on, true);
@@ -371,7 +371,7 @@ void CheckBox::on_draw(Canvas& canvas) {
   canvas.stroke(tick, color, 4);
 }
 
-// ── Text links ───────────────────────────────────────────────────────────────────────────────────
+// ── Text links ──────────────────────────────────────────────────────────────────────────────────
 
 Link::Link(Text text) : text_(std::move(text)) {
   pointer_shape(PointerShape::HAND);

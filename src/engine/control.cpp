@@ -15,7 +15,7 @@ Control::Control() {
 
 Control::~Control() = default;
 
-// ── Rectangle ────────────────────────────────────────────────────────────────────────────────────
+// ── Rectangle ───────────────────────────────────────────────────────────────────────────────────
 
 namespace {
 bool is_placed_by_parent(const Control& control) {
@@ -126,7 +126,7 @@ Rect Control::shown_rect() const {
   return shown.empty() ? Rect() : shown;
 }
 
-// ── Layout ───────────────────────────────────────────────────────────────────────────────────────
+// ── Layout ──────────────────────────────────────────────────────────────────────────────────────
 
 void Control::set_least(Vec2 size) {
   if (size == own_least_) return;
@@ -244,7 +244,7 @@ void Control::arrange_children() {
   if (tree() && arranged.receivers()) tree()->arranged_.emplace_back(this);
 }
 
-// ── Look ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Look ────────────────────────────────────────────────────────────────────────────────────────
 
 void Control::set_look(std::string_view name) {
   if (name == look_) return;
@@ -305,7 +305,7 @@ void Control::draw_text(Canvas& canvas, const TextLayout& text, Vec2 place,
   canvas.text(text, place, color, look_color("font_outline_color", {0, 0, 0, 1}));
 }
 
-// ── Pointer and focus ────────────────────────────────────────────────────────────────────────────
+// ── Pointer and focus ───────────────────────────────────────────────────────────────────────────
 
 void Control::set_pointer(Pointer filter) {
   pointer_ = filter;

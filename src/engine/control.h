@@ -38,7 +38,7 @@ class Control : public Element {
   ~Control() override;
   std::string_view kind() const override { return "Control"; }
 
-  // ── Rectangle ──────────────────────────────────────────────────────────────────────────────────
+  // ── Rectangle ─────────────────────────────────────────────────────────────────────────────────
   Vec2 size() const { return size_; }
   Rect own_rect() const { return {0, 0, size_.x, size_.y}; }
   Rect rect() const { return {position().x, position().y, size_.x, size_.y}; }  // in the parent
@@ -65,7 +65,7 @@ class Control : public Element {
   // The share of growth beyond the anchored size that goes left and up: 0, 0.5 or 1.
   auto* growth(this auto& self, Vec2 share) { return self.set_growth(share), &self; }
 
-  // ── Layout ─────────────────────────────────────────────────────────────────────────────────────
+  // ── Layout ────────────────────────────────────────────────────────────────────────────────────
   // The least size asked for by code, and the one that holds.
   Vec2 own_least() const { return own_least_; }
   auto* least(this auto& self, Vec2 size) { return self.set_least(size), &self; }
@@ -97,7 +97,7 @@ class Control : public Element {
   // The content needs another size, or must be placed anew.
   void content_changed();
 
-  // ── Look ───────────────────────────────────────────────────────────────────────────────────────
+  // ── Look ──────────────────────────────────────────────────────────────────────────────────────
   const std::string& look() const { return look_; }
   auto* look(this auto& self, std::string_view name) { return self.set_look(name), &self; }
   // Overrides of single items, for this control only.
@@ -142,7 +142,7 @@ class Control : public Element {
   auto* font_size(this auto& self, int size) { return self.own("font_size", size), &self; }
   auto* font(this auto& self, const Font& font) { return self.own("font", &font), &self; }
 
-  // ── Pointer and keys ───────────────────────────────────────────────────────────────────────────
+  // ── Pointer and keys ──────────────────────────────────────────────────────────────────────────
   Pointer pointer() const { return pointer_; }
   auto* pointer(this auto& self, Pointer filter) { return self.set_pointer(filter), &self; }
   auto* pointer_shape(this auto& self, PointerShape shape) {

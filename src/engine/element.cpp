@@ -37,7 +37,7 @@ bool Element::is_inside(const Element& ancestor) const {
   return e != nullptr;
 }
 
-// ── Coming and going ─────────────────────────────────────────────────────────────────────────────
+// ── Coming and going ────────────────────────────────────────────────────────────────────────────
 
 void Element::insert(std::unique_ptr<Element> child, int index) {
   assert(child && !child->parent_);
@@ -261,7 +261,7 @@ void Element::move_under(Element& parent, bool keep_place) {
   parent.children_changed();
 }
 
-// ── Finding others ───────────────────────────────────────────────────────────────────────────────
+// ── Finding others ──────────────────────────────────────────────────────────────────────────────
 
 Element* Element::child(std::string_view name) const {
   for (Element* child : children_) {
@@ -321,7 +321,7 @@ bool Element::comes_before(const Element& other) const {
   return a->index_ < b->index_;
 }
 
-// ── Marks and groups ─────────────────────────────────────────────────────────────────────────────
+// ── Marks and groups ────────────────────────────────────────────────────────────────────────────
 
 Element::Extras& Element::extras() {
   if (!extras_) extras_ = std::make_unique<Extras>();
@@ -356,7 +356,7 @@ bool Element::is_in(std::string_view group) const {
   return extras_ && std::ranges::find(extras_->groups, group) != extras_->groups.end();
 }
 
-// ── Visibility ───────────────────────────────────────────────────────────────────────────────────
+// ── Visibility ──────────────────────────────────────────────────────────────────────────────────
 
 void Element::set_visible(bool on) {
   if (visible_ == on) return;
@@ -382,7 +382,7 @@ void Element::update_seen(std::vector<Weak<Element>>& changed) {
   for (Element* child : children_) child->update_seen(changed);
 }
 
-// ── Place ────────────────────────────────────────────────────────────────────────────────────────
+// ── Place ───────────────────────────────────────────────────────────────────────────────────────
 
 void Element::set_position(Vec2 position) {
   if (is(Kind::CONTROL)) static_cast<Control*>(this)->shift_offsets(position - position_);
@@ -447,7 +447,7 @@ void Element::set_canvas_position(Vec2 point) {
   position(parent_ ? parent_->canvas_transform().inverse() * point : point);
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void Element::redraw() {
   if (wants_drawing_) return;
@@ -502,7 +502,7 @@ void Element::set_sampling(Sampling sampling) {
   for (Element* e = this; e; e = next_below(e == this ? nullptr : e)) e->redraw();
 }
 
-// ── Steps and late calls ─────────────────────────────────────────────────────────────────────────
+// ── Steps and late calls ────────────────────────────────────────────────────────────────────────
 
 void Element::listen(Step step, bool on) {
   if (stepping_[step] == on) return;

@@ -57,7 +57,7 @@ class Element : public Owner {
   Element();
   ~Element() override;
 
-  // ── Kind and name ──────────────────────────────────────────────────────────────────────────────
+  // ── Kind and name ─────────────────────────────────────────────────────────────────────────────
   virtual std::string_view kind() const { return "Element"; }
   bool is(Kind kind) const { return kinds_ & static_cast<uint32_t>(kind); }
   template <class T>
@@ -74,7 +74,7 @@ class Element : public Owner {
   bool is_named(std::string_view name) const { return name_ == name; }
   auto* name(this auto& self, std::string_view name) { return self.set_name(name), &self; }
 
-  // ── Tree ───────────────────────────────────────────────────────────────────────────────────────
+  // ── Tree ──────────────────────────────────────────────────────────────────────────────────────
   Element* parent() const { return parent_; }
   std::span<Element* const> children() const { return children_; }
   size_t child_count() const { return children_.size(); }
@@ -117,7 +117,7 @@ class Element : public Owner {
   // otherwise.
   void move_under(Element& parent, bool keep_place = true);
 
-  // ── Finding others ─────────────────────────────────────────────────────────────────────────────
+  // ── Finding others ────────────────────────────────────────────────────────────────────────────
   Element* child(std::string_view name) const;
   // Steps by child names: "Objects/Units"; from the root: "/root/Sound"; ".." is the parent.
   Element* at(std::string_view path) const;
@@ -153,7 +153,7 @@ class Element : public Owner {
     return found;
   }
 
-  // ── Marks and groups ───────────────────────────────────────────────────────────────────────────
+  // ── Marks and groups ──────────────────────────────────────────────────────────────────────────
   // Small notes that any code may leave on any element.
   const Value& mark(std::string_view key) const;
   bool has_mark(std::string_view key) const { return !mark(key).is_nothing(); }
@@ -165,13 +165,13 @@ class Element : public Owner {
   void quit(std::string_view group);
   bool is_in(std::string_view group) const;
 
-  // ── Visibility ─────────────────────────────────────────────────────────────────────────────────
+  // ── Visibility ────────────────────────────────────────────────────────────────────────────────
   bool visible() const { return visible_; }
   auto* visible(this auto& self, bool on) { return self.set_visible(on), &self; }
   // In the tree, and neither this element nor anything above it is hidden.
   bool seen() const { return seen_; }
 
-  // ── Place on the canvas ────────────────────────────────────────────────────────────────────────
+  // ── Place on the canvas ───────────────────────────────────────────────────────────────────────
   Vec2 position() const { return position_; }
   auto* position(this auto& self, Vec2 position) { return self.set_position(position), &self; }
   double rotation() const { return rotation_; }
@@ -200,7 +200,7 @@ class Element : public Owner {
     return self.set_canvas_position(point), &self;
   }
 
-  // ── Drawing ────────────────────────────────────────────────────────────────────────────────────
+  // ── Drawing ───────────────────────────────────────────────────────────────────────────────────
   // Has `on_draw` record this element's drawing anew, at most once this frame.
   void redraw();
   // Multiplied into everything this element and its children draw; its opacity is `opacity`.
@@ -240,7 +240,7 @@ class Element : public Owner {
   // What `on_draw` recorded; null when it drew nothing.
   const Canvas* record() const { return record_.get(); }
 
-  // ── Steps and input ────────────────────────────────────────────────────────────────────────────
+  // ── Steps and input ───────────────────────────────────────────────────────────────────────────
   // Switches for the calls below; all are off at first.
   bool frame_steps() const { return stepping_[FRAME]; }
   auto* frame_steps(this auto& self, bool on) { return self.listen(FRAME, on), &self; }
@@ -259,7 +259,7 @@ class Element : public Owner {
   // Does the tree's pause stop this element now?
   bool is_paused() const;
 
-  // ── Later ──────────────────────────────────────────────────────────────────────────────────────
+  // ── Later ─────────────────────────────────────────────────────────────────────────────────────
   // Runs at the end of this frame, unless this element is gone by then.
   void later(std::function<void()> call);
   // Runs after that time, again and again when it repeats, until this element leaves the tree. The

@@ -30,7 +30,7 @@ bool InputEvent::is_cancel_key() const {
   return !ANDROID_BUILD && !repeat && key_pressed(Key::ESCAPE);
 }
 
-// ── Made-up events ───────────────────────────────────────────────────────────────────────────────
+// ── Made-up events ──────────────────────────────────────────────────────────────────────────────
 
 void Input::button(Vec2 at, bool pressed, PointerButton button) {
   post({.type = Type::BUTTON, .at = at, .button = button, .pressed = pressed});
@@ -61,7 +61,7 @@ void Input::type(std::string_view text) {
   post({.type = Type::TEXT, .text = std::string(text)});
 }
 
-// ── Passes ───────────────────────────────────────────────────────────────────────────────────────
+// ── Passes ──────────────────────────────────────────────────────────────────────────────────────
 
 void Input::deliver_waiting() {
   running_.swap(waiting_);
@@ -209,7 +209,7 @@ void Input::take_all_away() {
   deliver(release);
 }
 
-// ── Controls ─────────────────────────────────────────────────────────────────────────────────────
+// ── Controls ────────────────────────────────────────────────────────────────────────────────────
 
 // The deepest control at a point of the parent's coordinates. Children reach beyond their parents;
 // only clipping elements keep the pointer inside.

@@ -36,7 +36,7 @@ void Range::set_silently(double value) {
   on_value();
 }
 
-// ── Progress bar ─────────────────────────────────────────────────────────────────────────────────
+// ── Progress bar ────────────────────────────────────────────────────────────────────────────────
 
 ProgressBar::ProgressBar() {
   pointer(Pointer::IGNORE);
@@ -67,7 +67,7 @@ void ProgressBar::on_draw(Canvas& canvas) {
   fill->draw(canvas, room, *this);
 }
 
-// ── Slider ───────────────────────────────────────────────────────────────────────────────────────
+// ── Slider ──────────────────────────────────────────────────────────────────────────────────────
 
 namespace {
 constexpr double TOUCH_HEIGHT = 44;
@@ -117,7 +117,7 @@ void Slider::on_input(InputEvent& event) {
   set_value(lerp(least_value(), greatest_value(), clamp01(share)));
 }
 
-// ── Scroll bar ───────────────────────────────────────────────────────────────────────────────────
+// ── Scroll bar ──────────────────────────────────────────────────────────────────────────────────
 
 ScrollBar::ScrollBar(bool upright) : upright_(upright) {
   add_kind(Kind::SCROLL_BAR);

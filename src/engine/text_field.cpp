@@ -73,7 +73,7 @@ TextField* TextField::own_keyboard(bool on) {
   return this;
 }
 
-// ── Caret and selection ──────────────────────────────────────────────────────────────────────────
+// ── Caret and selection ─────────────────────────────────────────────────────────────────────────
 
 void TextField::set_caret(int character) {
   move_caret(character, false);
@@ -118,7 +118,7 @@ void TextField::replace(int from, int to, std::string_view text) {
   text_changed(text_);
 }
 
-// ── Keys and pointer ─────────────────────────────────────────────────────────────────────────────
+// ── Keys and pointer ────────────────────────────────────────────────────────────────────────────
 
 void TextField::on_input(InputEvent& event) {
   if (event.type == InputEvent::Type::TEXT) {
@@ -230,7 +230,7 @@ void TextField::on_frame(double seconds) {
   if (shown != (blink_ < BLINK)) redraw();
 }
 
-// ── Measuring and drawing ────────────────────────────────────────────────────────────────────────
+// ── Measuring and drawing ───────────────────────────────────────────────────────────────────────
 
 std::string TextField::shown() const {
   if (!masked_) return text_;

@@ -21,7 +21,7 @@ Task<> frames(int count) {
   while (Tree::current().time().now - begin < count / 60.0 - 1e-4) co_await next_frame();
 }
 
-// ── Who is called in which order ─────────────────────────────────────────────────────────────────
+// ── Who is called in which order ────────────────────────────────────────────────────────────────
 
 void StepList::add(Element& element) {
   elements_.push_back(&element);
@@ -85,7 +85,7 @@ void Tree::order_changed() {
   for (StepList& list : steps_) list.reorder();
 }
 
-// ── Life ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Life ────────────────────────────────────────────────────────────────────────────────────────
 
 Tree::Tree() : input_(*this), stage_(*this), root_(std::make_unique<Element>()) {
   current_ = this;
@@ -158,7 +158,7 @@ void Tree::set_shader_time(double seconds) {
   time_.shader = shader_globals().time = seconds;
 }
 
-// ── One frame ────────────────────────────────────────────────────────────────────────────────────
+// ── One frame ───────────────────────────────────────────────────────────────────────────────────
 
 void Tree::frame(double seconds) {
   time_.number++;
@@ -259,7 +259,7 @@ void Tree::destroy_buried() {
   }
 }
 
-// ── Layout ───────────────────────────────────────────────────────────────────────────────────────
+// ── Layout ──────────────────────────────────────────────────────────────────────────────────────
 
 void Tree::arrange() {
   if (arranging_) return;
@@ -312,7 +312,7 @@ void Tree::tell_looks(Element& element) {
   }
 }
 
-// ── Recording ────────────────────────────────────────────────────────────────────────────────────
+// ── Recording ───────────────────────────────────────────────────────────────────────────────────
 
 void Tree::record() {
   recording_.swap(to_record_);

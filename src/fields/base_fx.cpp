@@ -48,7 +48,7 @@ double random_start(const Element& effect, double most) {
   return double(effect.serial() * 2654435761u % 4096) / 4096 * most;
 }
 
-// ── Plumes ───────────────────────────────────────────────────────────────────────────────────────
+// ── Plumes ──────────────────────────────────────────────────────────────────────────────────────
 
 struct Plume {
   std::string_view kind;
@@ -108,7 +108,7 @@ ParticleLook look_of(const Plume& plume) {
   return look;
 }
 
-// ── Lights ───────────────────────────────────────────────────────────────────────────────────────
+// ── Lights ──────────────────────────────────────────────────────────────────────────────────────
 
 struct Glow {
   std::string_view kind, color;
@@ -195,7 +195,7 @@ class Weld : public Emitter {
   double clock_;
 };
 
-// ── Spark ────────────────────────────────────────────────────────────────────────────────────────
+// ── Spark ───────────────────────────────────────────────────────────────────────────────────────
 
 // Nothing most of the time; now and then three forked bolts that change their shape once.
 class Spark : public Element {

@@ -36,7 +36,7 @@ void FieldCamera::on_enter() {
   if (auto keys = PlatformVariant::make("world", "field_camera_keys")) add(std::move(keys));
 }
 
-// ── Limits ───────────────────────────────────────────────────────────────────────────────────────
+// ── Limits ──────────────────────────────────────────────────────────────────────────────────────
 
 void FieldCamera::set_pan_bounds(const Rect& bounds, bool inside) {
   bounds_ = bounds;
@@ -92,7 +92,7 @@ void FieldCamera::restore_view(const Dict& state) {
   set_input_enabled(true);
 }
 
-// ── Moving ───────────────────────────────────────────────────────────────────────────────────────
+// ── Moving ──────────────────────────────────────────────────────────────────────────────────────
 
 void FieldCamera::pan_by(Vec2 way) {
   const Vec2 step = way / -zoom();
@@ -216,7 +216,7 @@ void FieldCamera::on_frame(double seconds) {
   if (!panning_ && !coasting_ && wheel_zoom_ == 0 && !followed_) frame_steps(false);
 }
 
-// ── Input ────────────────────────────────────────────────────────────────────────────────────────
+// ── Input ───────────────────────────────────────────────────────────────────────────────────────
 
 FieldCamera::Held* FieldCamera::held(int finger) {
   const auto found = std::ranges::find(held_, finger, &Held::finger);

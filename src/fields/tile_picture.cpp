@@ -13,7 +13,7 @@
 
 namespace kelbrin {
 
-// ── Tile table ───────────────────────────────────────────────────────────────────────────────────
+// ── Tile table ──────────────────────────────────────────────────────────────────────────────────
 
 Rect TileGrating::core(int row, int column) const {
   return Rect::between({xs[column], ys[row]}, {xs[column + 1], ys[row + 1]});
@@ -91,7 +91,7 @@ Resources TileTable::files(const Rect& part, double scale) const {
   return files;
 }
 
-// ── Loading ──────────────────────────────────────────────────────────────────────────────────────
+// ── Loading ─────────────────────────────────────────────────────────────────────────────────────
 
 namespace {
 
@@ -188,7 +188,7 @@ size_t TilePicture::texture_bytes() const {
   return sum;
 }
 
-// ── What the view needs ──────────────────────────────────────────────────────────────────────────
+// ── What the view needs ─────────────────────────────────────────────────────────────────────────
 
 void TilePicture::on_frame(double seconds) {
   choose_tiles(seconds);
@@ -266,7 +266,7 @@ void TilePicture::choose_tiles(double seconds) {
   if (changed) redraw();
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void TilePicture::on_draw(Canvas& canvas) {
   // Single texels come close to single pixels at every zoom: smaller levels would only blur them.

@@ -115,7 +115,7 @@ void IsoV2WaterLook::read(const Dict& settings) {
   }
 }
 
-// ── Materials ────────────────────────────────────────────────────────────────────────────────────
+// ── Materials ───────────────────────────────────────────────────────────────────────────────────
 
 void IsoV2WaterLook::track(const MaterialRef& material, std::string_view shader) {
   std::erase_if(tracked_, [](const Tracked& entry) { return entry.material.expired(); });
@@ -142,7 +142,7 @@ void IsoV2WaterLook::push(const Place& place, const Setting& value) {
   }
 }
 
-// ── Values ───────────────────────────────────────────────────────────────────────────────────────
+// ── Values ──────────────────────────────────────────────────────────────────────────────────────
 
 IsoV2WaterLook::Place IsoV2WaterLook::route(std::string_view shader,
                                             std::string_view parameter) const {
@@ -183,7 +183,7 @@ void IsoV2WaterLook::set_value(std::string_view shader, std::string_view paramet
   changed();
 }
 
-// ── Keeping ──────────────────────────────────────────────────────────────────────────────────────
+// ── Keeping ─────────────────────────────────────────────────────────────────────────────────────
 
 std::string IsoV2WaterLook::changed_text() const {
   Dict text;

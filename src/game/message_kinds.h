@@ -6,7 +6,7 @@
 
 namespace kelbrin::MessageKind {
 
-// --- Session. First what the client says, then the server.
+// ── Session. First what the client says, then the server. ───────────────────────────────────────
 inline constexpr std::string_view HELLO = "hello";
 inline constexpr std::string_view LOGIN = "login";  // and its answer
 inline constexpr std::string_view SET_PASSWORD = "set_password";
@@ -17,7 +17,7 @@ inline constexpr std::string_view WELCOME = "welcome";
 inline constexpr std::string_view PONG = "pong";
 inline constexpr std::string_view DENIED = "denied";
 
-// --- The player's game and the shared world
+// ── The player's game and the shared world ──────────────────────────────────────────────────────
 inline constexpr std::string_view ACT = "act";
 inline constexpr std::string_view RESULT = "result";
 inline constexpr std::string_view STATE = "state";
@@ -26,7 +26,7 @@ inline constexpr std::string_view PLAYER = "player";
 inline constexpr std::string_view PLAYER_GONE = "player_gone";
 inline constexpr std::string_view MARCHES = "marches";
 
-// --- Chats, support, moderation, urgent calls
+// ── Chats, support, moderation, urgent calls ────────────────────────────────────────────────────
 inline constexpr std::string_view CHAT_WORLD = "chat_world";
 inline constexpr std::string_view CHAT_SAY = "chat_say";
 inline constexpr std::string_view CHAT_READ = "chat_read";
@@ -55,7 +55,7 @@ inline constexpr std::string_view CALLS = "calls";
 inline constexpr std::string_view CALL_STATUS = "call_status";
 inline constexpr std::string_view CALL_RESULT = "call_result";
 
-// --- Arena and duels
+// ── Arena and duels ─────────────────────────────────────────────────────────────────────────────
 inline constexpr std::string_view ARENA_TOP = "arena_top";  // and its answer
 inline constexpr std::string_view ARENA_FIND = "arena_find";
 inline constexpr std::string_view ARENA_CANCEL = "arena_cancel";

@@ -58,7 +58,7 @@ void CloudCurtain::place_halves() {
   right_->place({view.x - closed_ * width, 0, width, view.y});
 }
 
-// ── Change of scene ──────────────────────────────────────────────────────────────────────────────
+// ── Change of scene ─────────────────────────────────────────────────────────────────────────────
 
 Curtain::Curtain() {
   name("Curtain");

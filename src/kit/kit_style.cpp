@@ -185,7 +185,7 @@ void KitStyle::draw_flares(Canvas& canvas, const Rect& shape, double radius) con
   }
 }
 
-// ── Wear ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Wear ────────────────────────────────────────────────────────────────────────────────────────
 
 Vec2 KitStyle::wear_shift(std::string_view name, int64_t place) {
   // An automatic name is the kind and a serial number, which differs from run to run.

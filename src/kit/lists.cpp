@@ -10,7 +10,7 @@
 
 namespace kelbrin {
 
-// ── Cards ────────────────────────────────────────────────────────────────────────────────────────
+// ── Cards ───────────────────────────────────────────────────────────────────────────────────────
 
 CardGrid::CardGrid(int columns) {
   this->columns(columns);
@@ -68,7 +68,7 @@ void CardGrid::select(const std::string& id) {
   picked(chosen);
 }
 
-// ── Rows ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Rows ────────────────────────────────────────────────────────────────────────────────────────
 
 RowList::RowList() {
   gap(8);
@@ -114,7 +114,7 @@ void RowList::add_row(const TileRow& row) {
   if (row.value.empty() && row.action.empty()) line->add(UiKit::label("›", 36, UiKit::DIM));
 }
 
-// ── Nothing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Nothing ─────────────────────────────────────────────────────────────────────────────────────
 
 EmptyState::EmptyState(Text text) {
   constexpr double LEAST_HEIGHT = 160;
@@ -140,7 +140,7 @@ std::unique_ptr<Control> UiKit::empty(Text text) {
   return std::make_unique<EmptyState>(std::move(text));
 }
 
-// ── Loading ──────────────────────────────────────────────────────────────────────────────────────
+// ── Loading ─────────────────────────────────────────────────────────────────────────────────────
 
 LoadingRows::LoadingRows(int rows, double row_height, BoxRef row_style)
     : row_style_(std::move(row_style)) {

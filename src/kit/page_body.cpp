@@ -81,7 +81,7 @@ Button* PageBody::decide(Text text, std::string_view role) {
   return decisions_->add(UiKit::button(std::move(text), role))->expand_x();
 }
 
-// ── Filling ──────────────────────────────────────────────────────────────────────────────────────
+// ── Filling ─────────────────────────────────────────────────────────────────────────────────────
 
 void PageBody::open(std::string view) {
   places_[view_] = {side_area_->offset(), area_->offset()};
@@ -121,7 +121,7 @@ void PageBody::fill() {
   fit();
 }
 
-// ── Fitting ──────────────────────────────────────────────────────────────────────────────────────
+// ── Fitting ─────────────────────────────────────────────────────────────────────────────────────
 
 void PageBody::on_enter() {
   tree()->view_resized.connect(this, &PageBody::fit);

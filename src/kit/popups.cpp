@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view RULES = "tap_outside", COVER = "ui_cover";
 }
 
-// ── Outside taps ─────────────────────────────────────────────────────────────────────────────────
+// ── Outside taps ────────────────────────────────────────────────────────────────────────────────
 
 TapOutside* TapOutside::attach(Control* popup, std::function<void()> on_outside,
                                const std::vector<Control*>& keep) {
@@ -69,7 +69,7 @@ bool TapOutside::is_outside(Vec2 point) const {
   });
 }
 
-// ── Back ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Back ────────────────────────────────────────────────────────────────────────────────────────
 
 namespace {
 
@@ -140,7 +140,7 @@ int UiBack::depth() {
       stack().entries, [](const Closable& entry) { return entry.thing && entry.thing->seen(); }));
 }
 
-// ── Cover ────────────────────────────────────────────────────────────────────────────────────────
+// ── Cover ───────────────────────────────────────────────────────────────────────────────────────
 
 void UiCover::add(Control* control) {
   control->join(COVER);

@@ -14,7 +14,7 @@ namespace {
 constexpr int TAG_SIZE = 14;
 }
 
-// ── One tile ─────────────────────────────────────────────────────────────────────────────────────
+// ── One tile ────────────────────────────────────────────────────────────────────────────────────
 
 TileIcon::TileIcon(const TileRow& row, double least_side) {
   pointer(Pointer::IGNORE);
@@ -81,7 +81,7 @@ void TileIcon::on_draw(Canvas& canvas) {
   draw_tile_ground(canvas, own_rect(), tint_, framed_);
 }
 
-// ── Grid ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Grid ────────────────────────────────────────────────────────────────────────────────────────
 
 TileGrid::TileGrid(double cell) : cell_(cell) {
   look("UiFlow");
@@ -123,7 +123,7 @@ void TileGrid::arrange() {
   });
 }
 
-// ── Rewards ──────────────────────────────────────────────────────────────────────────────────────
+// ── Rewards ─────────────────────────────────────────────────────────────────────────────────────
 
 RewardRow::RewardRow(double side) : side_(side) {
   gaps(UiKit::GAP_TIGHT, UiKit::GAP_TIGHT);
@@ -136,7 +136,7 @@ RewardRow* RewardRow::set_rewards(const std::vector<TileRow>& rows) {
   return visible(!rows.empty());
 }
 
-// ── Factories ────────────────────────────────────────────────────────────────────────────────────
+// ── Factories ───────────────────────────────────────────────────────────────────────────────────
 
 namespace UiKit {
 

@@ -21,7 +21,7 @@ std::unique_ptr<Label> bold(Text text, int size, const Color& color = TEXT) {
 
 }  // namespace
 
-// ── Texts ────────────────────────────────────────────────────────────────────────────────────────
+// ── Texts ───────────────────────────────────────────────────────────────────────────────────────
 
 std::unique_ptr<Label> label(Text text, int size, const Color& color, bool wrap) {
   auto made = std::make_unique<Label>(std::move(text), size, color);
@@ -55,7 +55,7 @@ std::string stars(int count, int total) {
   return text;
 }
 
-// ── Containers ───────────────────────────────────────────────────────────────────────────────────
+// ── Containers ──────────────────────────────────────────────────────────────────────────────────
 
 std::unique_ptr<Row> row(double gap) {
   auto row = std::make_unique<Row>();
@@ -107,7 +107,7 @@ void pair_grid(Column* column, const std::vector<PairItem>& items, int columns, 
   }
 }
 
-// ── Buttons ──────────────────────────────────────────────────────────────────────────────────────
+// ── Buttons ─────────────────────────────────────────────────────────────────────────────────────
 
 std::unique_ptr<Button> button(Text text, std::string_view role, Vec2 least, int font_size) {
   auto button = std::make_unique<Button>(std::move(text));
@@ -220,7 +220,7 @@ void tab_arrow(Control* tab, bool on) {
                                                              {0, size.y - TAB_ARROW_EDGE});
 }
 
-// ── Pictures, bars, prices ───────────────────────────────────────────────────────────────────────
+// ── Pictures, bars, prices ──────────────────────────────────────────────────────────────────────
 
 std::unique_ptr<Picture> icon(TextureRef picture, double size) {
   return std::make_unique<Picture>(std::move(picture), size);
@@ -256,7 +256,7 @@ std::unique_ptr<Flow> cost(const GameCore& core, const ResourceCost& price, int 
   return flow;
 }
 
-// ── Badges ───────────────────────────────────────────────────────────────────────────────────────
+// ── Badges ──────────────────────────────────────────────────────────────────────────────────────
 
 std::unique_ptr<Panel> badge_dot(int count) {
   constexpr int MOST = 99;
@@ -315,7 +315,7 @@ void place_at_icon(const Button& button, Control* dot, double size) {
   dot->least({size, size})->place({corner.x, corner.y, size, size});
 }
 
-// ── Taps ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool tapped(const InputEvent& event) {
   static std::optional<Vec2> press;

@@ -35,7 +35,7 @@ inline constexpr std::string_view CLOSE_ICON = "ui/icons/close.svg";
 inline constexpr std::string_view TAB_ARROW = "ui/skin/tab_arrow.png";
 inline constexpr double TAB_ARROW_EDGE = 14;  // so much of the arrow covers its tab
 
-// ── Texts ────────────────────────────────────────────────────────────────────────────────────────
+// ── Texts ───────────────────────────────────────────────────────────────────────────────────────
 std::unique_ptr<Label> label(Text text, int size = 22, const Color& color = TEXT,
                              bool wrap = false);
 std::unique_ptr<Plate> heading(Text text);  // a ribbon across the page
@@ -43,7 +43,7 @@ std::unique_ptr<Column> section_title(Text text);
 std::unique_ptr<PairRow> pair(Text key, Text value, const Color& value_color = GOLD, int size = 22);
 std::string stars(int count, int total = 5);  // "★★★☆☆"
 
-// ── Containers ───────────────────────────────────────────────────────────────────────────────────
+// ── Containers ──────────────────────────────────────────────────────────────────────────────────
 std::unique_ptr<Row> row(double gap = GAP);
 std::unique_ptr<Spacer> spacer();  // takes the free width
 // These two add a panel to the container and answer the column inside.
@@ -57,7 +57,7 @@ struct PairItem {
 // Fills a column with a ruled grid of keys and values.
 void pair_grid(Column* column, const std::vector<PairItem>& items, int columns = 2, int size = 20);
 
-// ── Buttons ──────────────────────────────────────────────────────────────────────────────────────
+// ── Buttons ─────────────────────────────────────────────────────────────────────────────────────
 // A second line says how long it takes: add(button("Upgrade"_t, RED))->note("2 h 40 m").
 std::unique_ptr<Button> button(Text text, std::string_view role = DARK, Vec2 least = {0, BUTTON_H},
                                int font_size = 26);
@@ -76,7 +76,7 @@ std::unique_ptr<Button> list_button(TextureRef picture, Text title, Text note = 
 // Hangs the arrow of a chosen tab below it, or takes it away.
 void tab_arrow(Control* tab, bool on = true);
 
-// ── Pictures, bars, items ────────────────────────────────────────────────────────────────────────
+// ── Pictures, bars, items ───────────────────────────────────────────────────────────────────────
 std::unique_ptr<Picture> icon(TextureRef picture, double size);
 inline constexpr double BAR_H = 34;
 std::unique_ptr<ProgressBar> progress(double value, double greatest, Text caption,
@@ -91,7 +91,7 @@ std::unique_ptr<Flow> tiles_flow(const RewardBundle& bundle, double size = 84);
 // What a page or list without content shows.
 std::unique_ptr<Control> empty(Text text);
 
-// ── Badges ───────────────────────────────────────────────────────────────────────────────────────
+// ── Badges ──────────────────────────────────────────────────────────────────────────────────────
 // In the top right corner of its parent: a number ("99+" from 100 on), or a plain dot for 0 or
 // less.
 std::unique_ptr<Panel> badge_dot(int count);
@@ -102,7 +102,7 @@ Vec2 icon_corner(const Button& button);
 // The part of a picture that is not transparent, in shares of its size; looked up once a picture.
 Rect icon_drawn_part(const TextureRef& picture);
 
-// ── Taps on things drawn by hand; call them with every event of the element ──────────────────────
+// ── Taps on things drawn by hand; call them with every event of the element ─────────────────────
 // A release near its press.
 bool tapped(const InputEvent& event);
 // A release on the control after a press on it, however far it went. Consumes the left button, and

@@ -75,7 +75,7 @@ bool reaches_page_bottom(const Element& element) {
 
 }  // namespace
 
-// ── Glass ────────────────────────────────────────────────────────────────────────────────────────
+// ── Glass ───────────────────────────────────────────────────────────────────────────────────────
 
 GlassBacking::GlassBacking(MaterialRef glass, TextureRef grain) : grain_(std::move(grain)) {
   name(NAME);
@@ -114,7 +114,7 @@ void GlassBacking::on_draw(Canvas& canvas) {
   canvas.polygon(points, colors, uvs, grain_);
 }
 
-// ── Rules ────────────────────────────────────────────────────────────────────────────────────────
+// ── Rules ───────────────────────────────────────────────────────────────────────────────────────
 
 UiRules::UiRules() {
   name("UiRules");

@@ -109,7 +109,7 @@ DuelClient::SnapStats DuelClient::snap_stats() {
   return std::exchange(snap_stats_, {});
 }
 
-// --- Being away
+// ── Being away ──────────────────────────────────────────────────────────────────────────────────
 
 void DuelClient::on_lost() {
   if (duel_live()) duel_wait = {static_cast<int>(duel.whole("side")), away_left_};
@@ -133,7 +133,7 @@ void DuelClient::give_up() {
   duel_ended.raise(-1, "gone");
 }
 
-// --- Messages
+// ── Messages ────────────────────────────────────────────────────────────────────────────────────
 
 void DuelClient::on_arena_top(const Dict& message) {
   arena = message;

@@ -20,7 +20,7 @@ class DuelClient : public NetPart {
  public:
   DuelClient(Session& session, const OtherPlayers& others) : NetPart(session), others_(others) {}
 
-  // --- Arena
+  // ── Arena ─────────────────────────────────────────────────────────────────────────────────────
   Dict arena;                  // the last ranking
   bool arena_waiting = false;  // the search for an opponent runs
   bool arena_back = false;     // the duel came from the arena page, which opens again afterwards
@@ -30,12 +30,12 @@ class DuelClient : public NetPart {
   std::string arena_tank() const;
   Signal<> arena_changed;
 
-  // --- Challenges
+  // ── Challenges ────────────────────────────────────────────────────────────────────────────────
   Dict duel_invite;  // {from, name}, empty when there is none
   void duel_call(std::string_view player);
   void duel_answer(bool yes);
 
-  // --- The duel
+  // ── The duel ──────────────────────────────────────────────────────────────────────────────────
   Dict duel;  // the start record with the newest snapshot in "state"; the duel screen empties it
   bool duel_live() const { return !duel.empty() && !over_; }
   struct Wait {

@@ -72,7 +72,7 @@ Task<CommandResult> Net::request(std::string command, Dict args) {
   return own_game_.request(std::move(command), std::move(args));
 }
 
-// --- What concerns several parts
+// ── What concerns several parts ─────────────────────────────────────────────────────────────────
 
 // Of a welcome each part takes its share, the world before the state that lives in it.
 void Net::on_message(const Dict& message) {
@@ -104,7 +104,7 @@ void Net::on_lost(bool was_connected) {
   if (was_connected) changed.raise();
 }
 
-// --- Scenes
+// ── Scenes ──────────────────────────────────────────────────────────────────────────────────────
 
 void Net::open_sign_in() {
   if (!screens_ || screens_->stays_for_sign_in()) return;

@@ -62,7 +62,7 @@ void Session::frame(double seconds) {
   }
 }
 
-// --- The link
+// ── The link ────────────────────────────────────────────────────────────────────────────────────
 
 void Session::run_link(double seconds) {
   const std::shared_ptr<NetLink> link = link_;
@@ -102,7 +102,7 @@ void Session::read(const std::string& text) {
   heard_server();
 }
 
-// --- Silence and sleep
+// ── Silence and sleep ───────────────────────────────────────────────────────────────────────────
 
 void Session::expect_answer() {
   if (silence_start_ < 0) silence_start_ = clock().awake();
@@ -189,7 +189,7 @@ std::string Session::transport() const {
   return link_ ? link_->transport() : "";
 }
 
-// --- Signing in
+// ── Signing in ──────────────────────────────────────────────────────────────────────────────────
 
 void Session::say_hello() {
   hello_sent_ = true;

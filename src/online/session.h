@@ -42,7 +42,7 @@ class Session : public Owner {
   std::string player_key() const;
   bool admin = false;
 
-  // --- Signing in
+  // ── Signing in ────────────────────────────────────────────────────────────────────────────────
   std::string register_error;     // for the form
   bool register_pending = false;  // the server waits for somebody to sign in or up
   struct SignUp {
@@ -60,7 +60,7 @@ class Session : public Owner {
   Signal<> register_asked;  // `register_error` is new, the form accepts input again
   Signal<bool, std::string> password_result;  // whether it was changed, or why not
 
-  // --- The link
+  // ── The link ──────────────────────────────────────────────────────────────────────────────────
   int ping_ms = -1;  // -1 until measured
   // Seconds that the client has been waiting for the server.
   double silence() const;
@@ -72,7 +72,7 @@ class Session : public Owner {
   bool link_open() const { return link_ && link_->state() == NetLink::State::OPEN; }
   double server_now() const;
 
-  // --- For the other parts of the client
+  // ── For the other parts of the client ─────────────────────────────────────────────────────────
   // Without an open link nothing is sent.
   void send(const Dict& message);
   // From now on the server's silence counts, until it says something.

@@ -76,7 +76,7 @@ void AlertsPage::fill() {
   count_down();
 }
 
-// ── Cards ────────────────────────────────────────────────────────────────────────────────────────
+// ── Cards ───────────────────────────────────────────────────────────────────────────────────────
 
 Column* AlertsPage::add_card(std::string_view icon, Text title, const Color& color, Text text) {
   constexpr double ICON = 84;

@@ -123,7 +123,7 @@ void AlliancePage::ask(Text question, Text action, const char* command, const Di
                  [command, args] { game().act(command, args); });
 }
 
-// ── Officers ─────────────────────────────────────────────────────────────────────────────────────
+// ── Officers ────────────────────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_applications() {
   const Dict guild = AllianceRules::guild(game().core);

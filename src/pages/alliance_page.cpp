@@ -121,7 +121,7 @@ void AlliancePage::fill() {
   (this->*section->show)();
 }
 
-// ── All alliances ────────────────────────────────────────────────────────────────────────────────
+// ── All alliances ───────────────────────────────────────────────────────────────────────────────
 
 std::vector<AlliancePage::Standing> AlliancePage::standings() {
   std::vector<Standing> all;
@@ -175,7 +175,7 @@ void AlliancePage::show_ranking() {
   }
 }
 
-// ── Without an alliance ──────────────────────────────────────────────────────────────────────────
+// ── Without an alliance ─────────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_joining() {
   const bool online = game().online();
@@ -260,7 +260,7 @@ void AlliancePage::show_founding(bool allowed) {
           [this] { game().act("alliance_create", {{"name", new_name_}, {"tag", new_tag_}}); });
 }
 
-// ── The hub ──────────────────────────────────────────────────────────────────────────────────────
+// ── The hub ─────────────────────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_hub() {
   const GameCore& core = game().core;

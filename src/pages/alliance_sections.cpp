@@ -43,7 +43,7 @@ int64_t helps_of(const Dict& request) {
 
 }  // namespace
 
-// ── Rallies ──────────────────────────────────────────────────────────────────────────────────────
+// ── Rallies ─────────────────────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_rallies() {
   const GameCore& core = game().core;
@@ -92,7 +92,7 @@ void AlliancePage::show_rally(Element* place, const Dict& rally) {
           [this, id = rally.whole("id")] { page_requested("screen.march", {{"rally", id}}); });
 }
 
-// ── Help ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Help ────────────────────────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_help() {
   const GameCore& core = game().core;
@@ -154,7 +154,7 @@ void AlliancePage::show_timer(Element* place, const std::string& timer) {
   about->add(label(I18n::fmt("Helped by: %s"_t, {kelbrin::join(names, ", ")}), 20, OK, true));
 }
 
-// ── Technology, gifts, shop ──────────────────────────────────────────────────────────────────────
+// ── Technology, gifts, shop ─────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_tech() {
   const GameCore& core = game().core;

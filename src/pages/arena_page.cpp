@@ -133,7 +133,7 @@ void ArenaPage::fill() {
   show_challenge();
 }
 
-// ── The tank ─────────────────────────────────────────────────────────────────────────────────────
+// ── The tank ────────────────────────────────────────────────────────────────────────────────────
 
 void ArenaPage::show_tank() {
   const std::string chosen = net().duels.arena_tank();
@@ -163,7 +163,7 @@ std::unique_ptr<TabStrip> ArenaPage::tank_picker() {
   return picker;
 }
 
-// ── The ranking ──────────────────────────────────────────────────────────────────────────────────
+// ── The ranking ─────────────────────────────────────────────────────────────────────────────────
 
 void ArenaPage::show_ranking() {
   const Dict& arena = net().duels.arena;

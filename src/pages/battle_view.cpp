@@ -83,7 +83,7 @@ void BattleView::on_ready() {
   frame_steps(true);
 }
 
-// ── Playing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Playing ─────────────────────────────────────────────────────────────────────────────────────
 
 void BattleView::on_frame(double seconds) {
   // The counts hold, fall, and hold again until the next round.
@@ -144,7 +144,7 @@ void BattleView::move_effects(double seconds) {
   calls_->opacity(std::max(calls_->opacity() - CALL_FADE * seconds, 0.0));
 }
 
-// ── The end ──────────────────────────────────────────────────────────────────────────────────────
+// ── The end ─────────────────────────────────────────────────────────────────────────────────────
 
 void BattleView::finish() {
   if (std::exchange(done_, true)) return;
@@ -189,7 +189,7 @@ void BattleView::show_result() {
       .from(0.9);
 }
 
-// ── Drawing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void BattleView::draw(Canvas& canvas, Vec2 size) {
   draw_ground(canvas, size);

@@ -131,7 +131,7 @@ void BuildingPage::show_needs(Element* place) {
   }
 }
 
-// ── The next level ───────────────────────────────────────────────────────────────────────────────
+// ── The next level ──────────────────────────────────────────────────────────────────────────────
 
 void BuildingPage::show_next_level() {
   const GameCore& core = game().core;
@@ -175,7 +175,7 @@ Task<> BuildingPage::start_build(std::string command) {
   result ? close_requested() : body_->refresh();
 }
 
-// ── A running build ──────────────────────────────────────────────────────────────────────────────
+// ── A running build ─────────────────────────────────────────────────────────────────────────────
 
 void BuildingPage::show_build(const Dict& job) {
   const GameCore& core = game().core;

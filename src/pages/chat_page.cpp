@@ -53,7 +53,7 @@ Text ChatPage::info_text() const {
          "private chat, tap a message to mention its author with @name."_t;
 }
 
-// ── Building ─────────────────────────────────────────────────────────────────────────────────────
+// ── Building ────────────────────────────────────────────────────────────────────────────────────
 
 void ChatPage::on_ready() {
   // Filled once: what changes is kept by the parts themselves, so that no row is made twice.
@@ -182,7 +182,7 @@ std::string ChatPage::alliance_channel() const {
   return {};
 }
 
-// ── Showing ──────────────────────────────────────────────────────────────────────────────────────
+// ── Showing ─────────────────────────────────────────────────────────────────────────────────────
 
 void ChatPage::show() {
   const std::string& tab = tabs_->current();
@@ -331,7 +331,7 @@ void ChatPage::show_badges() {
       board().has_admin_unread() || board().has_chat_unread({ChatIds::PRIVATE, ChatIds::GROUP}));
 }
 
-// ── Taps ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 void ChatPage::row_picked(const std::string& id) {
   if (picking_) return toggle_player(id);

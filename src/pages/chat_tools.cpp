@@ -24,7 +24,7 @@ std::string world_target(const std::string& player) {
 
 }  // namespace
 
-// ── Groups ───────────────────────────────────────────────────────────────────────────────────────
+// ── Groups ──────────────────────────────────────────────────────────────────────────────────────
 
 void ChatPage::pick_players(const std::string& channel) {
   picking_ = Picking{channel, {}};
@@ -104,7 +104,7 @@ void ChatPage::leave_group() {
   });
 }
 
-// ── Menus ────────────────────────────────────────────────────────────────────────────────────────
+// ── Menus ───────────────────────────────────────────────────────────────────────────────────────
 
 bool ChatPage::is_support_thread() const {
   return net().session.admin && talk_ && talk_->channel.empty() && talk_->id != ChatTalks::ADMIN;
@@ -148,7 +148,7 @@ void ChatPage::show_profile() {
                                    : Text(ChatTalks::about(id))});
 }
 
-// ── The game admin's tools ───────────────────────────────────────────────────────────────────────
+// ── The game admin's tools ──────────────────────────────────────────────────────────────────────
 
 void ChatPage::ask_ban(bool ban) {
   ModalCard::ask(this, ban ? "Ban player?"_t : "Unban player?"_t, harmless(talk_->name),

@@ -131,7 +131,7 @@ void HeroesPage::show_roster() {
       remark(I18n::fmt("%d of 12 in the lineup. Recruiting gives new heroes."_t, {owned}), DIM));
 }
 
-// ── One hero ─────────────────────────────────────────────────────────────────────────────────────
+// ── One hero ────────────────────────────────────────────────────────────────────────────────────
 
 void HeroesPage::show_hero(const Hero& hero) {
   constexpr double TILE = 200;
@@ -239,7 +239,7 @@ void HeroesPage::show_skills(const Hero& hero) {
   }
 }
 
-// ── The lineup ───────────────────────────────────────────────────────────────────────────────────
+// ── The lineup ──────────────────────────────────────────────────────────────────────────────────
 
 void HeroesPage::show_lineup() {
   const GameCore& core = game().core;
@@ -326,7 +326,7 @@ void HeroesPage::show_free_heroes() {
   });
 }
 
-// ── Recruiting ───────────────────────────────────────────────────────────────────────────────────
+// ── Recruiting ──────────────────────────────────────────────────────────────────────────────────
 
 void HeroesPage::show_recruiting() {
   if (BaseRules::level(game().core, RECRUIT) <= 0) {

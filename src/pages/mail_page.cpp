@@ -116,7 +116,7 @@ void MailPage::fill() {
   letter.empty() ? show_list() : show_letter(letter);
 }
 
-// ── Lists ────────────────────────────────────────────────────────────────────────────────────────
+// ── Lists ───────────────────────────────────────────────────────────────────────────────────────
 
 void MailPage::show_list() {
   const bool archive = list_ == ARCHIVE;
@@ -145,7 +145,7 @@ void MailPage::show_list() {
   });
 }
 
-// ── A letter ─────────────────────────────────────────────────────────────────────────────────────
+// ── A letter ────────────────────────────────────────────────────────────────────────────────────
 
 void MailPage::show_letter(const Dict& letter) {
   title_changed(written(letter, "title"));
@@ -192,7 +192,7 @@ Task<> MailPage::remove(int64_t id) {
   result ? open_list(list_) : body_->refresh();
 }
 
-// ── Ways out ─────────────────────────────────────────────────────────────────────────────────────
+// ── Ways out ────────────────────────────────────────────────────────────────────────────────────
 
 TextureRef MailPage::header_action() const {
   return Texture::load("ui/icons/archive.svg");

@@ -45,7 +45,7 @@ Text MarchPage::info_text() const {
          "marches."_t;
 }
 
-// ── Opening ──────────────────────────────────────────────────────────────────────────────────────
+// ── Opening ─────────────────────────────────────────────────────────────────────────────────────
 
 void MarchPage::on_ready() {
   if (params.has("rally")) rally_ = RallyRules::find(game().core, params.whole("rally", -1));
@@ -96,7 +96,7 @@ void MarchPage::fill() {
   update();
 }
 
-// ── The target ───────────────────────────────────────────────────────────────────────────────────
+// ── The target ──────────────────────────────────────────────────────────────────────────────────
 
 void MarchPage::show_target() {
   const GameCore& core = game().core;
@@ -140,7 +140,7 @@ void MarchPage::show_target() {
                   TEXT));
 }
 
-// ── The squad ────────────────────────────────────────────────────────────────────────────────────
+// ── The squad ───────────────────────────────────────────────────────────────────────────────────
 
 void MarchPage::show_heroes() {
   constexpr float FREE = 0.55f, AWAY = 0.25f;  // opacity; chosen ones have all of theirs
@@ -249,7 +249,7 @@ void MarchPage::set_troop(const std::string& troop, int64_t amount, AmountRow& r
   update();
 }
 
-// ── What follows from it ─────────────────────────────────────────────────────────────────────────
+// ── What follows from it ────────────────────────────────────────────────────────────────────────
 
 void MarchPage::update() {
   const GameCore& core = game().core;

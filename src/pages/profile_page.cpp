@@ -142,7 +142,7 @@ void ProfilePage::show_links() {
   if (Features::screen("screen.store")) lead("VIP and shop"_t, "screen.store", {{"tab", "vip"}});
 }
 
-// ── Name and face ────────────────────────────────────────────────────────────────────────────────
+// ── Name and face ───────────────────────────────────────────────────────────────────────────────
 
 void ProfilePage::ask_name() {
   const bool free = !game().profile().flag("renamed");
@@ -188,7 +188,7 @@ void ProfilePage::confirm(std::string_view card) {
   if (card == AVATAR_CARD) game().act("avatar", {{"index", face_ + 1}});
 }
 
-// ── Ways out ─────────────────────────────────────────────────────────────────────────────────────
+// ── Ways out ────────────────────────────────────────────────────────────────────────────────────
 
 TextureRef ProfilePage::header_action() const {
   return Texture::load("ui/icons/gear.svg");

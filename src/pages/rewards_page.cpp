@@ -65,7 +65,7 @@ void RewardsPage::lead(Element* place, Text text, std::string_view screen, const
   made->expand_x()->on_press([this, screen, with] { page_requested(std::string(screen), with); });
 }
 
-// ── Every day ────────────────────────────────────────────────────────────────────────────────────
+// ── Every day ───────────────────────────────────────────────────────────────────────────────────
 
 void RewardsPage::show_login(Element* place) {
   constexpr int COLUMNS = 4;
@@ -158,7 +158,7 @@ void RewardsPage::show_vip(Element* place) {
        "vip_chest");
 }
 
-// ── By the hour ──────────────────────────────────────────────────────────────────────────────────
+// ── By the hour ─────────────────────────────────────────────────────────────────────────────────
 
 void RewardsPage::show_trophies(Element* place) {
   constexpr double LEAST_HOURS = 1, MOST = ConquestRules::LOOT_HOURS;

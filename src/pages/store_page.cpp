@@ -76,7 +76,7 @@ void StorePage::fill() {
   }
 }
 
-// ── For money ────────────────────────────────────────────────────────────────────────────────────
+// ── For money ───────────────────────────────────────────────────────────────────────────────────
 
 void StorePage::show_packs() {
   auto* packs = body_->column()->add<Spread>();
@@ -117,7 +117,7 @@ void StorePage::show_diamonds() {
   }
 }
 
-// ── For diamonds ─────────────────────────────────────────────────────────────────────────────────
+// ── For diamonds ────────────────────────────────────────────────────────────────────────────────
 
 void StorePage::show_supplies() {
   const double have = game().core.res(Res::DIAMONDS);
@@ -168,7 +168,7 @@ void StorePage::count_down(Label* label, double before) {
   label->after(1, [this, label, left] { count_down(label, left); });
 }
 
-// ── VIP ──────────────────────────────────────────────────────────────────────────────────────────
+// ── VIP ─────────────────────────────────────────────────────────────────────────────────────────
 
 void StorePage::show_vip() {
   const GameCore& core = game().core;

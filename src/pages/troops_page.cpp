@@ -105,7 +105,7 @@ void TroopsPage::show_job(Column* about, Text title, const std::string& timer) {
   });
 }
 
-// ── A class ──────────────────────────────────────────────────────────────────────────────────────
+// ── A class ─────────────────────────────────────────────────────────────────────────────────────
 
 void TroopsPage::show_class(std::string_view cls) {
   const GameCore& core = game().core;
@@ -187,7 +187,7 @@ void TroopsPage::show_tier(std::string_view cls) {
   show_training(cards, troop, Buildings::batch(BaseRules::level(core, building)));
 }
 
-// ── Training ─────────────────────────────────────────────────────────────────────────────────────
+// ── Training ────────────────────────────────────────────────────────────────────────────────────
 
 void TroopsPage::show_training(Element* cards, const std::string& troop, int64_t batch) {
   count_ = std::clamp<int64_t>(count_ > 1 ? count_ : batch, 1, batch);
@@ -217,7 +217,7 @@ void TroopsPage::show_price(const std::string& troop) {
   train_->disabled(busy || !core.can_pay(price));
 }
 
-// ── Hospital ─────────────────────────────────────────────────────────────────────────────────────
+// ── Hospital ────────────────────────────────────────────────────────────────────────────────────
 
 void TroopsPage::show_hospital() {
   const GameCore& core = game().core;

@@ -139,7 +139,7 @@ std::vector<std::string> GameServer::player_ids() const {
   return ids;
 }
 
-// --- Messages
+// ── Messages ────────────────────────────────────────────────────────────────────────────────────
 
 void GameServer::send(LinkId link, const Dict& message) {
   links_.send(link, to_json(message), MessageKind::is_fast(message.view("t")));
@@ -198,7 +198,7 @@ void GameServer::on_close(LinkId link) {
   log_info("server", fill("%s has left, %d online", {player->account["name"], online()}));
 }
 
-// --- Signing in
+// ── Signing in ──────────────────────────────────────────────────────────────────────────────────
 
 void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
   Dict refusal = error.copy();
@@ -363,7 +363,7 @@ Task<> GameServer::change_password(Player& player, LinkId link, std::string pass
   if (end_check(link)) send(link, answer);
 }
 
-// --- Moderation
+// ── Moderation ──────────────────────────────────────────────────────────────────────────────────
 
 void GameServer::on_moderation(Player& admin, const Dict& message) {
   const std::string command = message.text("cmd"), id = message.text("id");

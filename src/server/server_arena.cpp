@@ -46,7 +46,7 @@ void ServerArena::on_gone(const std::string& player) {
   duels_.on_gone(player);
 }
 
-// --- What the host of the duels asks
+// ── What the host of the duels asks ─────────────────────────────────────────────────────────────
 
 DuelHost::Links ServerArena::duel_links() {
   return {
@@ -101,7 +101,7 @@ bool ServerArena::can_retry(const std::array<std::string, 2>& ids, int winner) c
   return true;
 }
 
-// --- Ranking
+// ── Ranking ─────────────────────────────────────────────────────────────────────────────────────
 
 void ServerArena::on_top(const std::string& player, const Dict&) {
   struct Rank {
@@ -139,7 +139,7 @@ void ServerArena::on_top(const std::string& player, const Dict&) {
                        {"players", order.size()}});
 }
 
-// --- The search for an opponent
+// ── The search for an opponent ──────────────────────────────────────────────────────────────────
 
 void ServerArena::fight_bot(const std::string& player, int64_t number) {
   duels_.set_tank(ArenaRules::bot_id(number), ArenaRules::bot_tank(number));

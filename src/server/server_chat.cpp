@@ -66,7 +66,7 @@ void ServerChat::refuse(const std::string& player, MessageId text) {
   world_.send(player, {{"t", MessageKind::CHAT_ERROR}, {"error", text.id()}});
 }
 
-// --- World
+// ── World ───────────────────────────────────────────────────────────────────────────────────────
 
 void ServerChat::on_world_line(const std::string& player, const Dict& message, double now) {
   const std::string text = clean(message);
@@ -89,7 +89,7 @@ void ServerChat::on_world_line(const std::string& player, const Dict& message, d
   world_.send_to_all({{"t", MessageKind::WORLD_CHAT_ADD}, {"m", line}});
 }
 
-// --- Channels
+// ── Channels ────────────────────────────────────────────────────────────────────────────────────
 
 std::vector<std::string> ServerChat::members(std::string_view channel) const {
   const std::string_view kind = ChatIds::kind_of(channel);
@@ -209,7 +209,7 @@ void ServerChat::on_read(const std::string& player, const Dict& message, double)
   unsaved_channels.insert(id);
 }
 
-// --- Groups
+// ── Groups ──────────────────────────────────────────────────────────────────────────────────────
 
 // Anybody can put anybody into a group.
 bool ServerChat::has_room(std::string_view player) const {
@@ -277,7 +277,7 @@ void ServerChat::on_group_leave(const std::string& player, const Dict& message, 
     world_.send(member, {{"t", MessageKind::CHAT_CHAN}, {"ch", channel_for(id, member)}});
 }
 
-// --- Support
+// ── Support ─────────────────────────────────────────────────────────────────────────────────────
 
 void ServerChat::send_support(const std::string& player) {
   world_.send(player,
@@ -336,7 +336,7 @@ void ServerChat::on_support_read(const std::string& player, const Dict& message,
   send_threads();
 }
 
-// --- Urgent calls
+// ── Urgent calls ────────────────────────────────────────────────────────────────────────────────
 
 void ServerChat::send_calls(const std::string& player) {
   List open, own;
@@ -420,7 +420,7 @@ void ServerChat::on_call_ack(const std::string& player, const Dict& message, dou
   }
 }
 
-// --- All together
+// ── All together ────────────────────────────────────────────────────────────────────────────────
 
 void ServerChat::greet(const std::string& player) {
   world_.send(player, {{"t", MessageKind::WORLD_CHAT}, {"msgs", world_lines_}});

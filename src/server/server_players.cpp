@@ -128,7 +128,7 @@ void GameServer::attach_shared(Player& player) {
   }
 }
 
-// --- Steps
+// ── Steps ───────────────────────────────────────────────────────────────────────────────────────
 
 std::vector<GameServer::Player*> GameServer::in_turn() {
   std::vector<Player*> order;
@@ -230,7 +230,7 @@ void GameServer::push_others(double now) {
   }
 }
 
-// --- What others see
+// ── What others see ─────────────────────────────────────────────────────────────────────────────
 
 Dict GameServer::entry_of(Player& player) {
   const Dict profile = player.core.state.dict("profile");
@@ -273,7 +273,7 @@ void GameServer::show(Player& player) {
   }
 }
 
-// --- Commands
+// ── Commands ────────────────────────────────────────────────────────────────────────────────────
 
 void GameServer::on_act(Player& player, const Dict& message) {
   // Names of players and alliances are among them, and everybody sees those.

@@ -30,7 +30,7 @@ Ability* offered_by(Element* element) {
 
 }  // namespace
 
-// ── Fields ───────────────────────────────────────────────────────────────────────────────────────
+// ── Fields ──────────────────────────────────────────────────────────────────────────────────────
 
 std::string_view GameShell::route_for(std::string_view field) {
   if (field == HudChrome::MODE_BASE) return base_v3 ? V3_SCENE : BASE_SCENE;
@@ -50,7 +50,7 @@ Resources GameShell::boot_resources() {
   return resources;
 }
 
-// ── Start ────────────────────────────────────────────────────────────────────────────────────────
+// ── Start ───────────────────────────────────────────────────────────────────────────────────────
 
 GameShell::GameShell() : field_id_(HudChrome::MODE_BASE) {
   name("GameShell")->join("game_shell");
@@ -134,7 +134,7 @@ void GameShell::drop_field() {
   field_ = {};
 }
 
-// ── Changing fields ──────────────────────────────────────────────────────────────────────────────
+// ── Changing fields ─────────────────────────────────────────────────────────────────────────────
 
 void GameShell::request(std::string target, bool again) {
   if (busy_ || (target == field_id_ && !again)) return;
@@ -189,7 +189,7 @@ void GameShell::show_transition(std::string text, bool retry) {
   transition_->visible(true);
 }
 
-// ── Places in fields ─────────────────────────────────────────────────────────────────────────────
+// ── Places in fields ────────────────────────────────────────────────────────────────────────────
 
 void GameShell::go_to(const std::string& target) {
   constexpr std::string_view WORLD = "world:";

@@ -133,7 +133,7 @@ void HudChrome::connect_parts() {
   resources_->page_requested.connect(*this, open);
 }
 
-// ── Place and entrance ───────────────────────────────────────────────────────────────────────────
+// ── Place and entrance ──────────────────────────────────────────────────────────────────────────
 
 void HudChrome::place() {
   entrance_.stop();
@@ -170,7 +170,7 @@ void HudChrome::slide_in() {
   }
 }
 
-// ── Pages and places ─────────────────────────────────────────────────────────────────────────────
+// ── Pages and places ────────────────────────────────────────────────────────────────────────────
 
 void HudChrome::open_page(const std::string& screen, const Dict& params) {
   if (!Features::screen(screen)) return;
@@ -241,7 +241,7 @@ void HudChrome::follow_quest(const std::string& id) {
   }
 }
 
-// ── Fields ───────────────────────────────────────────────────────────────────────────────────────
+// ── Fields ──────────────────────────────────────────────────────────────────────────────────────
 
 void HudChrome::toggle_field() {
   if (locked_) return;
@@ -266,7 +266,7 @@ void HudChrome::set_switch_locked(bool locked) {
   footer_->lock(locked);
 }
 
-// ── What the game tells ──────────────────────────────────────────────────────────────────────────
+// ── What the game tells ─────────────────────────────────────────────────────────────────────────
 
 void HudChrome::show_toast(const Text& text, double seconds) {
   toast_->show(text.shown(), seconds);
@@ -294,7 +294,7 @@ Control* HudChrome::control_for(std::string_view place) const {
   return rail_->button(place);
 }
 
-// ── Back ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Back ────────────────────────────────────────────────────────────────────────────────────────
 
 void HudChrome::on_unhandled_input(InputEvent& event) {
   if (covered || !event.is_cancel_key()) return;

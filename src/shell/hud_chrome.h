@@ -48,7 +48,7 @@ class HudChrome : public Control {
   // Shows everything; once, when the first field is in place.
   void slide_in();
 
-  // ── Pages and places ───────────────────────────────────────────────────────────────────────────
+  // ── Pages and places ──────────────────────────────────────────────────────────────────────────
   // Also takes "screen.world", "screen.base" and "screen.quests", which open no page. A page that
   // is switched off in this build does not open.
   void open_page(const std::string& screen, const Dict& params = {});
@@ -63,12 +63,12 @@ class HudChrome : public Control {
   // key, "mail:" and a letter, or a page with ":" and its tab. An unknown place is none.
   void go_to(const std::string& target);
 
-  // ── Fields ─────────────────────────────────────────────────────────────────────────────────────
+  // ── Fields ────────────────────────────────────────────────────────────────────────────────────
   const std::string& field_mode() const { return mode_; }
   void set_field_mode(std::string_view mode);
   void set_switch_locked(bool locked);
 
-  // ── What the game tells ────────────────────────────────────────────────────────────────────────
+  // ── What the game tells ───────────────────────────────────────────────────────────────────────
   void show_toast(const Text& text, double seconds = 5);
   void show_reward(const Text& title, const RewardBundle& items);
   void fly_resource(std::string_view resource, int64_t amount, Vec2 from);

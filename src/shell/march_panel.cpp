@@ -98,7 +98,7 @@ void MarchPanel::on_ready() {
   refresh();
 }
 
-// ── Place ────────────────────────────────────────────────────────────────────────────────────────
+// ── Place ───────────────────────────────────────────────────────────────────────────────────────
 
 void MarchPanel::fit(Vec2 view, const Edges& safe) {
   place_hud_part(HudPart::DRAWER, this, view, safe);
@@ -157,7 +157,7 @@ void MarchPanel::set_open(bool open) {
   slide_.then([this] { body_->visible(open_); });
 }
 
-// ── Content ──────────────────────────────────────────────────────────────────────────────────────
+// ── Content ─────────────────────────────────────────────────────────────────────────────────────
 
 void MarchPanel::show_page(std::string_view page) {
   page_ = page;

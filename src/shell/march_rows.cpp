@@ -52,7 +52,7 @@ double share_of(double now, double start, double end) {
   return clamp01((now - start) / std::max(end - start, SHORTEST));
 }
 
-// ── The base ─────────────────────────────────────────────────────────────────────────────────────
+// ── The base ────────────────────────────────────────────────────────────────────────────────────
 
 DrawerRow timer(const GameCore& core, std::string target, std::string title, MessageId kind,
                 std::string_view icon, const Dict& job) {
@@ -159,7 +159,7 @@ Rows events(const GameCore& core) {
   return rows;
 }
 
-// ── The world ────────────────────────────────────────────────────────────────────────────────────
+// ── The world ───────────────────────────────────────────────────────────────────────────────────
 
 Rows alerts(const GameCore& core) {
   Rows rows;

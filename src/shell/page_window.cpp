@@ -97,7 +97,7 @@ void PageWindow::fit(const Edges& safe) {
   own("panel", std::move(box));
 }
 
-// ── Opening and closing ──────────────────────────────────────────────────────────────────────────
+// ── Opening and closing ─────────────────────────────────────────────────────────────────────────
 
 void PageWindow::open(const std::string& screen, const Dict& params) {
   const HudScreen* known = find_hud_screen(screen);
@@ -166,7 +166,7 @@ void PageWindow::drop_page() {
   show_hint(false);
 }
 
-// ── Title bar ────────────────────────────────────────────────────────────────────────────────────
+// ── Title bar ───────────────────────────────────────────────────────────────────────────────────
 
 void PageWindow::go_back() {
   if (page_ && page_->go_back()) return;

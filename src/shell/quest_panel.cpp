@@ -82,7 +82,7 @@ void QuestPanel::set_rows(std::vector<QuestBoardRow> main, std::vector<QuestBoar
   if (visible()) refresh_->ask();
 }
 
-// ── Opening and closing ──────────────────────────────────────────────────────────────────────────
+// ── Opening and closing ─────────────────────────────────────────────────────────────────────────
 
 void QuestPanel::open() {
   slide_.stop();
@@ -127,7 +127,7 @@ void QuestPanel::fit() {
   card_->pin(CENTRE, {WIDTH, card_->least_height(WIDTH)});
 }
 
-// ── The list ─────────────────────────────────────────────────────────────────────────────────────
+// ── The list ────────────────────────────────────────────────────────────────────────────────────
 
 void QuestPanel::show_daily(bool on) {
   daily_ = on;

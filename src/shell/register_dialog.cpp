@@ -83,7 +83,7 @@ int RegisterDialog::days_in_month(int year, int month) {
       unsigned((std::chrono::year(year) / std::chrono::month(unsigned(month)) / last).day()));
 }
 
-// ── Building ─────────────────────────────────────────────────────────────────────────────────────
+// ── Building ────────────────────────────────────────────────────────────────────────────────────
 
 RegisterDialog::RegisterDialog() : Layer(UiLayers::FORM) {
   name("Register");
@@ -202,7 +202,7 @@ void RegisterDialog::on_ready() {
   frame_steps(true);
 }
 
-// ── Signing in and up ────────────────────────────────────────────────────────────────────────────
+// ── Signing in and up ───────────────────────────────────────────────────────────────────────────
 
 void RegisterDialog::set_mode(bool sign_in) {
   sign_in_ = sign_in;
@@ -276,7 +276,7 @@ void RegisterDialog::close_if_welcome() {
   fade.then([this] { free(); });
 }
 
-// ── Date of birth ────────────────────────────────────────────────────────────────────────────────
+// ── Date of birth ───────────────────────────────────────────────────────────────────────────────
 
 void RegisterDialog::date_pressed() {
   for (TextField* field : {name_, password_}) field->drop_focus();
@@ -304,7 +304,7 @@ void RegisterDialog::place_date_drop() {
   drop_->place({button.x, std::max(top, 0.0), button.w, height});
 }
 
-// ── Place ────────────────────────────────────────────────────────────────────────────────────────
+// ── Place ───────────────────────────────────────────────────────────────────────────────────────
 
 void RegisterDialog::dock_below(double top) {
   shade_->visible(false);

@@ -47,7 +47,7 @@ SoundService* SoundService::find() {
   return Tree::running() ? Tree::current().root().child<SoundService>(NAME) : nullptr;
 }
 
-// ── The table ────────────────────────────────────────────────────────────────────────────────────
+// ── The table ───────────────────────────────────────────────────────────────────────────────────
 
 void SoundService::on_enter() {
   read_table();
@@ -118,7 +118,7 @@ double SoundService::now() const {
   return tree()->time().now;
 }
 
-// ── Sounds that end by themselves ────────────────────────────────────────────────────────────────
+// ── Sounds that end by themselves ───────────────────────────────────────────────────────────────
 
 void SoundService::play(std::string_view name, double distance, int depth) {
   constexpr int DEEPEST = 4;  // sounds that start each other would never end
@@ -147,7 +147,7 @@ SoundService::Voice& SoundService::free_voice() {
   return *voices_[next_taken_++ % voices_.size()];
 }
 
-// ── Loops ────────────────────────────────────────────────────────────────────────────────────────
+// ── Loops ───────────────────────────────────────────────────────────────────────────────────────
 
 void SoundService::hold(std::string_view key, std::string_view name, double level,
                         double distance) {
@@ -195,7 +195,7 @@ bool SoundService::run(Loop& loop, double now, double step) {
   return true;
 }
 
-// ── The player's choice ──────────────────────────────────────────────────────────────────────────
+// ── The player's choice ─────────────────────────────────────────────────────────────────────────
 
 void SoundService::set_on(bool on) {
   if (on == on_) return;

@@ -141,7 +141,7 @@ void SplashScreen::fit() {
   language_room_->fill({0, float(LANG_EDGE) + safe.top, float(LANG_EDGE) + safe.right, 0});
 }
 
-// ── The steps ────────────────────────────────────────────────────────────────────────────────────
+// ── The steps ───────────────────────────────────────────────────────────────────────────────────
 
 Task<> SplashScreen::run() {
   co_await update_content();
@@ -218,7 +218,7 @@ void SplashScreen::show_language(bool on) {
   if (on) animate(this).to(opacity_of(language_), 1, FADE_SEC);
 }
 
-// ── The form ─────────────────────────────────────────────────────────────────────────────────────
+// ── The form ────────────────────────────────────────────────────────────────────────────────────
 
 void SplashScreen::on_frame(double) {
   if (!leaving_) host_form();
@@ -266,7 +266,7 @@ void SplashScreen::enter_game() {
   fade.then([this] { free(); });
 }
 
-// ── Label and bar ────────────────────────────────────────────────────────────────────────────────
+// ── Label and bar ───────────────────────────────────────────────────────────────────────────────
 
 // Development builds tell how long each stage took.
 void SplashScreen::set_stage(MessageId stage) {
@@ -298,7 +298,7 @@ void SplashScreen::write_build() {
   build_->text(fill(tr("v. %s"_t), {BuildInfo::version()}));
 }
 
-// ── Back ─────────────────────────────────────────────────────────────────────────────────────────
+// ── Back ────────────────────────────────────────────────────────────────────────────────────────
 
 void SplashScreen::on_unhandled_input(InputEvent& event) {
   if (!event.is_cancel_key() || leaving_) return;

@@ -44,7 +44,7 @@ constexpr size_t MOST_SESSIONS_EACH = 64;  // from one household, except this ma
 constexpr double READING_TIME = 0.01;      // seconds for datagrams that bring nothing
 constexpr double STRANGERS_TIME = 60;      // between two log lines about plain datagrams
 
-// --- Addresses
+// ── Addresses ───────────────────────────────────────────────────────────────────────────────────
 
 struct RemoteKey {
   Address6 address;
@@ -68,7 +68,7 @@ Address6 household(const RemoteKey& key) {
   return shared;
 }
 
-// --- OpenSSL over datagrams
+// ── OpenSSL over datagrams ──────────────────────────────────────────────────────────────────────
 
 // What one TLS session reads and writes: the datagram that has just come, and the way out.
 struct Wire {
@@ -181,7 +181,7 @@ struct Session {
   }
 };
 
-// --- Sockets
+// ── Sockets ─────────────────────────────────────────────────────────────────────────────────────
 
 struct SecureSocket {
   int socket = -1;
@@ -216,7 +216,7 @@ SecureSocket* find_socket(int socket) {
 
 bool we_were_called = false;
 
-// --- Server
+// ── Server ──────────────────────────────────────────────────────────────────────────────────────
 
 int cookie_index() {
   static const int index = SSL_CTX_get_ex_new_index(0, nullptr, nullptr, nullptr, nullptr);
@@ -334,7 +334,7 @@ void run_timers(SecureSocket& socket, double now) {
   for (const RemoteKey& key : idle) end_session(socket, key);
 }
 
-// --- Receiving
+// ── Receiving ───────────────────────────────────────────────────────────────────────────────────
 
 enum class Heard { DATA, NOTHING, END };
 
@@ -534,7 +534,7 @@ bool sockets_are_ours() {
 
 }  // namespace kelbrin
 
-// --- The eight functions that ENet calls
+// ── The eight functions that ENet calls ─────────────────────────────────────────────────────────
 
 using namespace kelbrin;
 

@@ -80,7 +80,7 @@ CardContent squad(const GameCore& core, const Dict& march, double zoom) {
   return card;
 }
 
-// ── Sites ────────────────────────────────────────────────────────────────────────────────────────
+// ── Sites ───────────────────────────────────────────────────────────────────────────────────────
 
 void add_field(CardContent& card, const GameCore& core, const WorldSite& site) {
   const double left = double(MarchRules::field_left(core, site.id));

@@ -65,7 +65,7 @@ void WorldPlate::on_draw(Canvas& canvas) {
   if (shows_title()) canvas.text(title, {left, middle - title.size().y / 2}, name_color_, INK);
 }
 
-// ── The chosen thing ─────────────────────────────────────────────────────────────────────────────
+// ── The chosen thing ────────────────────────────────────────────────────────────────────────────
 
 void WorldMarks::select(const Rect& cells) {
   selected_ = cells;

@@ -14,7 +14,7 @@
 
 namespace kelbrin {
 
-// ── Matching ─────────────────────────────────────────────────────────────────────────────────────
+// ── Matching ────────────────────────────────────────────────────────────────────────────────────
 
 std::vector<SearchMatch> PlayerSearch::matches(std::string_view query, const Dict& players,
                                                std::string_view own_name) {
@@ -46,7 +46,7 @@ std::vector<SearchMatch> PlayerSearch::matches(std::string_view query, const Dic
   return first;
 }
 
-// ── Dialog ───────────────────────────────────────────────────────────────────────────────────────
+// ── Dialog ──────────────────────────────────────────────────────────────────────────────────────
 
 namespace {
 

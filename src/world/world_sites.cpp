@@ -75,7 +75,7 @@ const WorldPlate* WorldSites::plate(std::string_view key) const {
   return found == things_.end() ? nullptr : found->second.plate;
 }
 
-// ── In step with the game ────────────────────────────────────────────────────────────────────────
+// ── In step with the game ───────────────────────────────────────────────────────────────────────
 
 void WorldSites::refresh(const GameCore& core, const Dict& players) {
   const auto power = double(Stats::power(core));
@@ -159,7 +159,7 @@ void WorldSites::drop(std::string_view key) {
   things_.erase(found);
 }
 
-// ── What it looks like ───────────────────────────────────────────────────────────────────────────
+// ── What it looks like ──────────────────────────────────────────────────────────────────────────
 
 void WorldSites::build_site(const WorldSite& site) {
   const Vec2 centre = site.cell.centre();
@@ -252,7 +252,7 @@ void WorldSites::add_building(Element& group, std::string_view type, int tier, d
   }
 }
 
-// ── What is seen ─────────────────────────────────────────────────────────────────────────────────
+// ── What is seen ────────────────────────────────────────────────────────────────────────────────
 
 void WorldSites::set_level(WorldLevel level) {
   level_ = level;

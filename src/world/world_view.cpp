@@ -92,7 +92,7 @@ void WorldView::on_ready() {
   frame_steps(true);
 }
 
-// ── In step with game and camera ─────────────────────────────────────────────────────────────────
+// ── In step with game and camera ────────────────────────────────────────────────────────────────
 
 void WorldView::hear(std::string topic) {
   if (std::ranges::find(TOPICS, topic) != std::end(TOPICS)) refresh();
@@ -169,7 +169,7 @@ void WorldView::restore_state(const FieldState& state) {
   select(state.view("selected"), false);
 }
 
-// ── Choosing ─────────────────────────────────────────────────────────────────────────────────────
+// ── Choosing ────────────────────────────────────────────────────────────────────────────────────
 
 Vec2 WorldView::point_of(std::string_view key) const {
   if (WorldKeys::is_player(key)) {
@@ -287,7 +287,7 @@ void WorldView::open_card() {
   card_->stand_at(to_view(card_at_));
 }
 
-// ── Actions ──────────────────────────────────────────────────────────────────────────────────────
+// ── Actions ─────────────────────────────────────────────────────────────────────────────────────
 
 void WorldView::act(std::string action) {
   const std::string key = selected_;
@@ -318,7 +318,7 @@ Task<> WorldView::recall(int64_t march) {
   if (!result.ok() && result.error().empty()) game().notice(tr("Failed"_t));
 }
 
-// ── Scene ────────────────────────────────────────────────────────────────────────────────────────
+// ── Scene ───────────────────────────────────────────────────────────────────────────────────────
 
 Resources WorldView::resources() {
   Resources files = WorldGround::resources();

@@ -27,7 +27,7 @@ class Duel : public Player {
   }
 };
 
-TEST_F(Duel, AnArenaFightIsFoughtOnScreen) {
+TEST_F(Duel, an_arena_fight_is_fought_on_screen) {
   start_server();
   open(1560, 720);
   sign_up("Anna");

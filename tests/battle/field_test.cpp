@@ -28,7 +28,7 @@ std::shared_ptr<DuelMap> small_map() {
   return map;
 }
 
-TEST(Shore, CornersAreRoundedAndLeaveRoomForPlateaus) {
+TEST(Shore, corners_are_rounded_and_leave_room_for_plateaus) {
   const auto map = small_map();
   const auto lake_only = World3dShore::fillets(*map);
   ASSERT_EQ(lake_only.size(), 4u);
@@ -47,7 +47,7 @@ TEST(Shore, CornersAreRoundedAndLeaveRoomForPlateaus) {
   EXPECT_EQ(radii, (std::vector<double>{1, 2, 2, 2}));
 }
 
-TEST(Shore, DepthGrowsFromTheShore) {
+TEST(Shore, depth_grows_from_the_shore) {
   const auto map = small_map();
   const auto depths = World3dShore::depth_image(*map, 2, 16);
   ASSERT_EQ(depths.width, 80);
@@ -87,7 +87,7 @@ class Battle : public testing::Test {
   DuelScreen* duel = nullptr;
 };
 
-TEST_F(Battle, ADemoFightIsDrivenAndLookedAt) {
+TEST_F(Battle, a_demo_fight_is_driven_and_looked_at) {
   open(1560, 720, {"--duel-at=29,27.6", "--duel-foe-at=21.8,28", "--duel-foe-tank=flame"});
   play(0.03);
   save("duel_wide");
@@ -105,7 +105,7 @@ TEST_F(Battle, ADemoFightIsDrivenAndLookedAt) {
   EXPECT_LT(seen.y, 660);
 }
 
-TEST_F(Battle, BuildingsShowTheirDamage) {
+TEST_F(Battle, buildings_show_their_damage) {
   open(1560, 720, {"--duel-at=29,27.6"});
   World3dField& field = duel->field();
   int houses = 0;
@@ -131,7 +131,7 @@ TEST_F(Battle, BuildingsShowTheirDamage) {
 }
 
 // One moment of a fight with everything in it.
-TEST_F(Battle, TheThickOfAFight) {
+TEST_F(Battle, the_thick_of_a_fight) {
   open(390, 180, {"--duel-at=29,27.6", "--duel-foe-at=21.8,28", "--duel-foe-tank=flame"});
   DuelFx& fx = duel->fx();
   const DuelTables& tables = duel->sim().tables();
@@ -162,7 +162,7 @@ TEST_F(Battle, TheThickOfAFight) {
   save("duel_fight");
 }
 
-TEST_F(Battle, TheEndIsToldWithNumbers) {
+TEST_F(Battle, the_end_is_told_with_numbers) {
   open(180, 390, {"--duel-tank=heavy"});
   DuelSim& sim = duel->sim();
   sim.stats[0] = {

@@ -31,14 +31,14 @@ class KindsTest : public testing::Test {
   Dict state;
 };
 
-TEST_F(KindsTest, EverythingPackagedIsUsable) {
+TEST_F(KindsTest, everything_packaged_is_usable) {
   EXPECT_EQ(Modules::content()->errors, std::vector<std::string>{});
   EXPECT_EQ(Modules::content()->modules.size(), Modules::builtin_hashes().size());
   EXPECT_EQ(Tanks::first(), "heavy");
   EXPECT_FALSE(Events::login_id().empty());
 }
 
-TEST_F(KindsTest, ChecksNameTheFault) {
+TEST_F(KindsTest, checks_name_the_fault) {
   using Check = Failure (*)(const Dict&);
   struct Case {
     Check check;
@@ -85,7 +85,7 @@ TEST_F(KindsTest, ChecksNameTheFault) {
   }
 }
 
-TEST_F(KindsTest, EventDays) {
+TEST_F(KindsTest, event_days) {
   Dict data = packaged("events/marauders");
   install("events/first", data);
   data.set("schedule", Dict{{"from", "2026-12-24"}, {"to", "2026-12-26"}});
@@ -109,7 +109,7 @@ TEST_F(KindsTest, EventDays) {
   EXPECT_EQ(Events::name_of("gone"), "gone");
 }
 
-TEST_F(KindsTest, DownloadsReplaceWhatIsPackaged) {
+TEST_F(KindsTest, downloads_replace_what_is_packaged) {
   Dict heavy = packaged("units/tanks/heavy");
   heavy.set("name", "Better tank");
   install("tanks/heavy", heavy);
@@ -138,7 +138,7 @@ TEST_F(KindsTest, DownloadsReplaceWhatIsPackaged) {
   EXPECT_EQ(Events::list().size(), 3u);
 }
 
-TEST_F(KindsTest, WeaponRowsAreFlat) {
+TEST_F(KindsTest, weapon_rows_are_flat) {
   Dict data = packaged("units/tanks/laser");
   const List weapons = data.list("weapons");
   weapons[0].dict().merge({{"id", "w"},
@@ -156,7 +156,7 @@ TEST_F(KindsTest, WeaponRowsAreFlat) {
           {"dmg", 12}, {"reload", 1.5}, {"level", 2}, {"element", "fire"}, {"charge", "pierce"}}));
 }
 
-TEST_F(KindsTest, EffectValuesFallBack) {
+TEST_F(KindsTest, effect_values_fall_back) {
   EXPECT_EQ(Effects::value("acid", 7, "armor"), Effects::value("acid", 5, "armor"));
   EXPECT_NE(Effects::value("acid", 5, "armor"), Effects::value("acid", 0, "armor"));
   EXPECT_EQ(Effects::value("boost", 3, "speed"), Effects::value("boost", 0, "speed"));
@@ -166,7 +166,7 @@ TEST_F(KindsTest, EffectValuesFallBack) {
   EXPECT_EQ(Elements::level(0, 0), 1);
 }
 
-TEST_F(KindsTest, TunedFireColoursReachEveryFireUntilTheNextRefresh) {
+TEST_F(KindsTest, tuned_fire_colours_reach_every_fire_until_the_next_refresh) {
   const Color blue(0, 0, 1);
   const auto plain = Elements::fire_map("fire"), jet = Elements::fire_map("fire", true);
   const auto last_of = [](int level) { return level * Elements::FIRE_MAP_WIDTH - 1; };
@@ -196,7 +196,7 @@ TEST_F(KindsTest, TunedFireColoursReachEveryFireUntilTheNextRefresh) {
   EXPECT_TRUE(Elements::fire_map("snow").empty());
 }
 
-TEST(BurnMapTest, PaintsAndBurns) {
+TEST(BurnMapTest, paints_and_burns) {
   BurnMap map(20, 20);
   map.mask[9 * 20 + 9] = 1;
   EXPECT_EQ(map.paint({10, 10}, {10, 10}, 0.5, 0, 1, 0, 12),

@@ -54,7 +54,7 @@ class UpdaterTest : public testing::Test {
   bool applied = false;
 };
 
-TEST_F(UpdaterTest, GoodBrokenAndHostileModules) {
+TEST_F(UpdaterTest, good_broken_and_hostile_modules) {
   host.publish("events/fair", "v1",
                {{"module.json", EVENT},
                 {"art/icon.PNG", "picture"},
@@ -100,7 +100,7 @@ TEST_F(UpdaterTest, GoodBrokenAndHostileModules) {
   EXPECT_EQ(ContentPack::history().size(), entries);
 }
 
-TEST_F(UpdaterTest, ALargeArchiveNeedsNoSizeInTheList) {
+TEST_F(UpdaterTest, a_large_archive_needs_no_size_in_the_list) {
   Random random(1);
   std::string picture;
   while (picture.size() < 3 << 20) picture += static_cast<char>(random.next());
@@ -109,7 +109,7 @@ TEST_F(UpdaterTest, ALargeArchiveNeedsNoSizeInTheList) {
   EXPECT_EQ(read("modules/events/fair/icon.png"), picture);
 }
 
-TEST_F(UpdaterTest, TanksComeAndGoWithTheList) {
+TEST_F(UpdaterTest, tanks_come_and_go_with_the_list) {
   Dict tank = *parse_json_dict(*packaged_files().read("units/tanks/laser/module.json"));
   tank.set("name", "Check tank");
   for (Value& weapon : tank.list("weapons"))
@@ -138,7 +138,7 @@ TEST_F(UpdaterTest, TanksComeAndGoWithTheList) {
   EXPECT_FALSE(user_files().exists("modules/tanks/heavy"));
 }
 
-TEST_F(UpdaterTest, WithoutAListNothingChanges) {
+TEST_F(UpdaterTest, without_a_list_nothing_changes) {
   host.publish("events/fair", "v1", {{"module.json", EVENT}});
   sync();
   const std::string state = read("modules/state.json");
@@ -157,7 +157,7 @@ TEST_F(UpdaterTest, WithoutAListNothingChanges) {
   EXPECT_TRUE(Events::has("fair"));
 }
 
-TEST_F(UpdaterTest, AnUpdateThatCannotBeKeptIsNone) {
+TEST_F(UpdaterTest, an_update_that_cannot_be_kept_is_none) {
   host.publish("events/fair", "v1", {{"module.json", EVENT}});
   // What stands in the way of the file fails its writing just as a full disk does.
   ASSERT_FALSE(user_files().write("modules/state.json/in_the_way", ""));
@@ -170,7 +170,7 @@ TEST_F(UpdaterTest, AnUpdateThatCannotBeKeptIsNone) {
   EXPECT_TRUE(ContentPack::history().empty());
 }
 
-TEST_F(UpdaterTest, AStopAtAnyMomentIsMended) {
+TEST_F(UpdaterTest, a_stop_at_any_moment_is_mended) {
   host.publish("events/fair", "v1", {{"module.json", EVENT}});
   host.publish("events/feast", "v1", {{"module.json", EVENT}});
   sync();
@@ -198,7 +198,7 @@ TEST_F(UpdaterTest, AStopAtAnyMomentIsMended) {
   EXPECT_TRUE(Events::has("fair"));
 }
 
-TEST_F(UpdaterTest, TheStampNamesTheBuild) {
+TEST_F(UpdaterTest, the_stamp_names_the_build) {
   set_file_roots(files.path, files.path);
   const std::string program = KELBRIN_VERSION;
   const std::string series = program.substr(0, program.rfind('.') + 1);
@@ -215,7 +215,7 @@ TEST_F(UpdaterTest, TheStampNamesTheBuild) {
   EXPECT_EQ(BuildInfo::line(), "v. " + program + " · editor");
 }
 
-TEST_F(UpdaterTest, DownloadsCanBeOff) {
+TEST_F(UpdaterTest, downloads_can_be_off) {
   const ContentPack pack(CommandLine({"--modules-host="}));
   EXPECT_TRUE(pack.boot_done());
 }

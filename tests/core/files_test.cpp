@@ -26,7 +26,7 @@ class FilesTest : public testing::Test {
   std::string root;
 };
 
-TEST_F(FilesTest, SafeReplaceKeepsTheOldFileOnAFullDisk) {
+TEST_F(FilesTest, safe_replace_keeps_the_old_file_on_a_full_disk) {
   const Folder folder(root);
   ASSERT_FALSE(folder.write("deep/save.json", "old"));
   // A limit on file sizes fails the write just as a full disk does.
@@ -42,7 +42,7 @@ TEST_F(FilesTest, SafeReplaceKeepsTheOldFileOnAFullDisk) {
   EXPECT_EQ(folder.list("deep").size(), 1u) << "no temporary file is left";
 }
 
-TEST_F(FilesTest, MissingPlacesAnswerWithReasons) {
+TEST_F(FilesTest, missing_places_answer_with_reasons) {
   const Folder folder(root);
   EXPECT_FALSE(folder.read("none"));
   EXPECT_FALSE(folder.read(""));  // a folder is no file
@@ -52,7 +52,7 @@ TEST_F(FilesTest, MissingPlacesAnswerWithReasons) {
   EXPECT_FALSE(folder.remove("none"));
 }
 
-TEST_F(FilesTest, PrivateFilesAreForTheOwnerOnly) {
+TEST_F(FilesTest, private_files_are_for_the_owner_only) {
   const Folder folder(root);
   ASSERT_FALSE(folder.write_private("key", "secret"));
   struct stat info{};
@@ -60,7 +60,7 @@ TEST_F(FilesTest, PrivateFilesAreForTheOwnerOnly) {
   EXPECT_EQ(info.st_mode & 0777, 0600u);
 }
 
-TEST_F(FilesTest, RemovingATreeNeverLeavesItOrFollowsLinks) {
+TEST_F(FilesTest, removing_a_tree_never_leaves_it_or_follows_links) {
   const Folder folder(root);
   ASSERT_FALSE(folder.write("keep/file", "x"));
   ASSERT_FALSE(folder.write("gone/inner/file", "x"));
@@ -72,7 +72,7 @@ TEST_F(FilesTest, RemovingATreeNeverLeavesItOrFollowsLinks) {
   EXPECT_TRUE(folder.exists("keep/file"));
 }
 
-TEST(Paths, OnlyPlainRelativeNamesAreSafe) {
+TEST(Paths, only_plain_relative_names_are_safe) {
   for (const char* path : {"a", "a/b.png", "..a/b..", "привет/x"})
     EXPECT_TRUE(is_safe_path(path)) << path;
   for (const char* path :
@@ -81,7 +81,7 @@ TEST(Paths, OnlyPlainRelativeNamesAreSafe) {
   }
 }
 
-TEST(RecordFile, DamageReadsAsNone) {
+TEST(RecordFile, damage_reads_as_none) {
   const Dict record{{"cells", std::string("\0\1\2", 3)},
                     {"list", List{1, 2.5, true, nullptr}},
                     {"in", Dict{{"x", "y"}}}};
@@ -119,7 +119,7 @@ std::string make_zip(std::initializer_list<std::pair<const char*, std::string>> 
   return archive;
 }
 
-TEST(Zip, ReadsInOrderAndRefusesHostileArchives) {
+TEST(Zip, reads_in_order_and_refuses_hostile_archives) {
   std::string seen;
   const auto visit = [&](std::string_view name, std::string_view bytes) {
     seen += std::string(name) + "=" + std::string(bytes) + ";";
@@ -140,7 +140,7 @@ TEST(Zip, ReadsInOrderAndRefusesHostileArchives) {
   EXPECT_TRUE(read_zip(cut, ignore));
 }
 
-TEST(Digest, KnownTexts) {
+TEST(Digest, known_texts) {
   EXPECT_EQ(sha256("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
   EXPECT_EQ(md5_of_text("a\r\nbc"), md5_of_text("a\nbc"));
   EXPECT_EQ(md5_of_text(""), "d41d8cd98f00b204e9800998ecf8427e");

@@ -14,7 +14,7 @@
 namespace kelbrin {
 namespace {
 
-TEST(Hashes, FixedNumbers) {
+TEST(Hashes, fixed_numbers) {
   EXPECT_EQ(next_state(12345), 1406932606);
   EXPECT_EQ(world_hash(0, 0), 1962891159044714849);
   EXPECT_EQ(world_hash(5000, 7), 7650443571332965039);
@@ -25,7 +25,7 @@ TEST(Hashes, FixedNumbers) {
   EXPECT_EQ(terrain_hash(1, 1), 1574731543797565417);
 }
 
-TEST(Geometry, TriangulatesAnyWinding) {
+TEST(Geometry, triangulates_any_winding) {
   const std::vector<Vec2> shape{{0, 0}, {4, 0}, {4, 4}, {2, 1}, {0, 4}};
   std::vector<Vec2> turned(shape.rbegin(), shape.rend());
   for (const auto& polygon : {shape, turned}) {
@@ -45,7 +45,7 @@ TEST(Geometry, TriangulatesAnyWinding) {
   EXPECT_TRUE(triangulate(std::vector<Vec2>{{0, 0}, {4, 4}, {4, 0}, {0, 2}}).empty()) << "crosses";
 }
 
-TEST(Geometry, SegmentsAndTurnedRectangles) {
+TEST(Geometry, segments_and_turned_rectangles) {
   const auto crossing = nearest_between_segments({0, 0}, {2, 2}, {0, 2}, {2, 0});
   EXPECT_EQ(crossing.on_first, crossing.on_second);
   const auto apart = nearest_between_segments({0, 0}, {0, 0}, {3, -1}, {3, 5});
@@ -55,26 +55,26 @@ TEST(Geometry, SegmentsAndTurnedRectangles) {
   EXPECT_EQ(rect.segment_distance({-5, 0}, {5, 0}), 0);
 }
 
-TEST(Geometry, EveryPointHasACell) {
+TEST(Geometry, every_point_has_a_cell) {
   EXPECT_EQ(Cell::of({-0.1, 2.9}), Cell(-1, 2));
   const double odd[] = {1e300, -1e300, std::numeric_limits<double>::infinity(), std::nan("")};
   for (const double x : odd) EXPECT_GE(std::abs(Cell::of({x, 0}).x), 100'000'000) << x;
 }
 
-TEST(Geometry, Angles) {
+TEST(Geometry, angles) {
   EXPECT_NEAR(angle_difference(0.1, TAU - 0.1), -0.2, 1e-12);
   EXPECT_EQ(angle_difference(0, PI), -PI);
   EXPECT_EQ(positive_angle(-1e-20), 0);
 }
 
-TEST(Geometry, TransformInverse) {
+TEST(Geometry, transform_inverse) {
   const Transform map = Transform::move({3, 4}) * Transform::rotate(0.7) * Transform::scale({2, 5});
   const Vec2 back = map.inverse() * (map * Vec2{7, -2});
   EXPECT_NEAR(back.x, 7, 1e-9);
   EXPECT_NEAR(back.y, -2, 1e-9);
 }
 
-TEST(Projection, PointsAndLight) {
+TEST(Projection, points_and_light) {
   using namespace IsoV2Math;
   EXPECT_EQ(project({1, 0}), (Vec2{32, 16}));
   EXPECT_EQ(project({1, 1}, 1), (Vec2{0, 0}));
@@ -93,12 +93,12 @@ TEST(Projection, PointsAndLight) {
   EXPECT_NEAR(lines[1].from.y, 0.5, 1e-12);
 }
 
-TEST(Geometry, SnappedNumbersStayShort) {
+TEST(Geometry, snapped_numbers_stay_short) {
   EXPECT_EQ(snapped(0.1501, 0.05), 0.15);
   EXPECT_EQ(snapped(-7.4, 5), -5);
 }
 
-TEST(Noise, SeamlessAndInRange) {
+TEST(Noise, seamless_and_in_range) {
   const GradientNoise noise(7);
   EXPECT_NEAR(noise.octaves(0.3, 0.7, 3, 200), noise.octaves(200.3, 0.7, 3, 200), 1e-9);
   for (double y = 0; y < 4; y += 0.37) {
@@ -107,7 +107,7 @@ TEST(Noise, SeamlessAndInRange) {
   }
 }
 
-TEST(GridSearch, WaysAroundWalls) {
+TEST(GridSearch, ways_around_walls) {
   GridSearch grid({-2, -2, 20, 20});
   for (int y = -2; y < 17; ++y) grid.set_open({5, y}, false);
   const auto path = grid.path({0, 0}, {10, 0});
@@ -133,7 +133,7 @@ TEST(GridSearch, WaysAroundWalls) {
   EXPECT_TRUE(grid.path({100, 0}, {0, 0}).empty());
 }
 
-TEST(Expression, Formulas) {
+TEST(Expression, formulas) {
   const std::string_view names[] = {"base", "jet.near"};
   const double values[] = {10, 0.5};
   struct Case {

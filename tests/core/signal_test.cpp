@@ -14,7 +14,7 @@ struct Listener : Owner {
   void hear(int value) { heard += value; }
 };
 
-TEST(Signal, SameMethodIsConnectedOnce) {
+TEST(Signal, same_method_is_connected_once) {
   Signal<int> signal;
   Listener listener;
   signal.connect(&listener, &Listener::hear);
@@ -27,7 +27,7 @@ TEST(Signal, SameMethodIsConnectedOnce) {
   EXPECT_EQ(listener.heard, 2);
 }
 
-TEST(Signal, ReceiverMayFreeOthersAndItself) {
+TEST(Signal, receiver_may_free_others_and_itself) {
   Signal<> signal;
   std::string calls;
   auto first = std::make_unique<Owner>(), second = std::make_unique<Owner>();
@@ -47,7 +47,7 @@ TEST(Signal, ReceiverMayFreeOthersAndItself) {
   EXPECT_EQ(signal.receivers(), 2u);
 }
 
-TEST(Signal, SignalMayDieWhileItIsRaised) {
+TEST(Signal, signal_may_die_while_it_is_raised) {
   auto signal = std::make_unique<Signal<>>();
   Owner owner;
   int calls = 0;
@@ -60,7 +60,7 @@ TEST(Signal, SignalMayDieWhileItIsRaised) {
   EXPECT_EQ(calls, 1);
 }
 
-TEST(Signal, OnceIsHeardOnceEvenWhenRaisedAgainInside) {
+TEST(Signal, once_is_heard_once_even_when_raised_again_inside) {
   Signal<> signal;
   Owner owner;
   int calls = 0;
@@ -91,7 +91,7 @@ Task<> add_up(Answer<int> a, Answer<int> b, int& sum, int& ended) {
   sum += co_await doubled(b);
 }
 
-TEST(Task, AnswersComeInAnyOrder) {
+TEST(Task, answers_come_in_any_order) {
   Owner owner;
   int sum = 0, ended = 0;
   Answer<int> a, b;
@@ -104,7 +104,7 @@ TEST(Task, AnswersComeInAnyOrder) {
   EXPECT_FALSE(owner.has_tasks());
 }
 
-TEST(Task, LateAnswerForADeadOwnerDoesNothing) {
+TEST(Task, late_answer_for_a_dead_owner_does_nothing) {
   auto owner = std::make_unique<Owner>();
   int sum = 0, ended = 0;
   Answer<int> a, b;
@@ -128,7 +128,7 @@ Task<> free_own_owner(std::unique_ptr<Owner>& owner, Answer<int> answer, std::st
   calls += 'c';
 }
 
-TEST(Task, RunningTaskOfADeadOwnerEndsAtItsNextWait) {
+TEST(Task, running_task_of_a_dead_owner_ends_at_its_next_wait) {
   auto owner = std::make_unique<Owner>();
   std::string calls;
   int ended = 0;
@@ -144,7 +144,7 @@ Task<> hear_next(Signal<int, std::string>& signal, std::string& heard) {
   heard = text + std::to_string(number);
 }
 
-TEST(Task, SignalCanBeAwaited) {
+TEST(Task, signal_can_be_awaited) {
   Signal<int, std::string> signal;
   std::string heard;
   {
@@ -169,7 +169,7 @@ Task<> wait_through(FrameWaits& waits, bool& ready, std::string& calls) {
   calls += co_await waits.until([&] { return ready; }, 0.5) ? 'y' : 'n';
 }
 
-TEST(Task, FrameWaits) {
+TEST(Task, frame_waits) {
   FrameWaits waits;
   bool ready = false;
   std::string calls;

@@ -13,14 +13,14 @@
 namespace kelbrin {
 namespace {
 
-TEST(Text, CountsAndCutsCharacters) {
+TEST(Text, counts_and_cuts_characters) {
   EXPECT_EQ(character_count("Привет😀"), 7u);
   EXPECT_EQ(first_characters("Привет😀!", 7), "Привет😀");
   EXPECT_EQ(character_count("a\xFFz\xD0"), 4u) << "broken bytes count one each";
   EXPECT_EQ(from_characters(to_characters("Ж–★😀")), "Ж–★😀");
 }
 
-TEST(Text, CaseOfLatinAndCyrillic) {
+TEST(Text, case_of_latin_and_cyrillic) {
   EXPECT_EQ(to_upper("Gold ёж Єїґ"), "GOLD ЁЖ ЄЇҐ");
   EXPECT_EQ(to_lower("ЩУКА Ёж"), "щука ёж");
   EXPECT_TRUE(same_name("Иван", "ИВАН"));
@@ -35,18 +35,18 @@ TEST(Text, CaseOfLatinAndCyrillic) {
   EXPECT_FALSE(is_letter(U'5'));
 }
 
-TEST(Text, NaturalOrder) {
+TEST(Text, natural_order) {
   EXPECT_TRUE(natural_less("General-9", "general-10"));
   EXPECT_FALSE(natural_less("b", "A"));
   EXPECT_TRUE(natural_less("a", "a1"));
 }
 
-TEST(Text, ForeignNamesAreHarmless) {
+TEST(Text, foreign_names_are_harmless) {
   EXPECT_EQ(harmless("a\n\u202Eb\u0301\u0301\u0301\u0301c"), "ab\u0301\u0301c");
   EXPECT_EQ(harmless("Генерал", 3), "Ген");
 }
 
-TEST(Format, FillsSafely) {
+TEST(Format, fills_safely) {
   struct Case {
     const char* pattern;
     std::vector<Value> values;
@@ -72,7 +72,7 @@ TEST(Format, FillsSafely) {
   }
 }
 
-TEST(Messages, UnknownIdIsShownAsItIs) {
+TEST(Messages, unknown_id_is_shown_as_it_is) {
   Messages catalogue;
   catalogue.add_language("ru", Dict{{"Gold", "Золото"}});
   Owner owner;
@@ -86,7 +86,7 @@ TEST(Messages, UnknownIdIsShownAsItIs) {
   EXPECT_EQ(changes, 1);
 }
 
-TEST(SettingsFile, ForeignSectionsAndNamesSurvive) {
+TEST(SettingsFile, foreign_sections_and_names_survive) {
   SettingsFile file =
       SettingsFile::parse("[host]\nurl = \"http://a\"\nport=80\n; note\nbroken\n[x]\non=true\n");
   EXPECT_EQ(file.text("host", "url"), "http://a");
@@ -98,7 +98,7 @@ TEST(SettingsFile, ForeignSectionsAndNamesSurvive) {
   EXPECT_EQ(back.text("host", "url"), "http://a");
 }
 
-TEST(CommandLine, LastOfRepeatedSwitchesCounts) {
+TEST(CommandLine, last_of_repeated_switches_counts) {
   const CommandLine line({"--save=a=b", "--notch=1", "word", "--notch=2", "--server"});
   EXPECT_EQ(line.value("save"), "a=b");
   EXPECT_EQ(line.value("notch"), "2");
@@ -107,7 +107,7 @@ TEST(CommandLine, LastOfRepeatedSwitchesCounts) {
   EXPECT_FALSE(line.has("word"));
 }
 
-TEST(Clock, Calendar) {
+TEST(Clock, calendar) {
   const CalendarTime time = calendar_time(1709208000);  // leap day
   EXPECT_EQ(time.year, 2024);
   EXPECT_EQ(time.month, 2);

@@ -11,7 +11,7 @@
 namespace kelbrin {
 namespace {
 
-TEST(Value, ContainersAreShared) {
+TEST(Value, containers_are_shared) {
   Dict state{{"res", Dict{{"gold", 5}}}};
   Dict res = state.dict("res");
   res.set("gold", 7);
@@ -21,7 +21,7 @@ TEST(Value, ContainersAreShared) {
   EXPECT_EQ(copy.at_path("res.gold").num(), 7);
 }
 
-TEST(Value, ReadingNeverFails) {
+TEST(Value, reading_never_fails) {
   const Dict dict{{"text", "abc"},
                   {"flag", true},
                   {"real", 2.9},
@@ -38,13 +38,13 @@ TEST(Value, ReadingNeverFails) {
   EXPECT_EQ(to_nearest(-2.5), -3);
 }
 
-TEST(Value, WrongKindIsReplacedByOwnContainer) {
+TEST(Value, wrong_kind_is_replaced_by_own_container) {
   Dict state{{"res", 5}};
   state.own_dict("res").set("gold", 1);
   EXPECT_EQ(state.dict("res").num("gold"), 1);
 }
 
-TEST(Value, DictionaryKeepsOrderThroughChanges) {
+TEST(Value, dictionary_keeps_order_through_changes) {
   Dict dict;
   for (int i = 0; i < 40; ++i) dict.set("key" + std::to_string(i), i);
   dict.set("key3", 300);
@@ -59,21 +59,21 @@ TEST(Value, DictionaryKeepsOrderThroughChanges) {
   EXPECT_FALSE(dict.has("key5"));
 }
 
-TEST(Value, NumbersCompareAsNumbers) {
+TEST(Value, numbers_compare_as_numbers) {
   EXPECT_EQ(Value(5), Value(5.0));
   EXPECT_FALSE(Value(1) == Value(true));
   EXPECT_TRUE(List({1, "two", 3.0}).contains(3));
   EXPECT_EQ(Value(Dict{{"a", 1}, {"b", 2}}), Value(Dict{{"b", 2.0}, {"a", 1}}));
 }
 
-TEST(Value, PathsReachIntoLists) {
+TEST(Value, paths_reach_into_lists) {
   const Value value = Dict{{"levels", List{Dict{{"dps", 3}}, Dict{{"dps", 4}}}}};
   EXPECT_EQ(value.at_path("levels.1.dps").num(), 4);
   EXPECT_TRUE(value.at_path("levels.7.dps").is_nothing());
   EXPECT_TRUE(value.at_path("levels.x").is_nothing());
 }
 
-TEST(Json, TextSurvivesBothWays) {
+TEST(Json, text_survives_both_ways) {
   const std::string text =
       R"({"z":1,"a":[true,null,-0.5,1e+30],"text":"line\n\"Привет\" 😀","deep":{"x":{}}})";
   const auto value = parse_json(text);
@@ -83,7 +83,7 @@ TEST(Json, TextSurvivesBothWays) {
   EXPECT_EQ(*parse_json(to_json(*value, 1)), *value);
 }
 
-TEST(Json, NumbersReadBackExactly) {
+TEST(Json, numbers_read_back_exactly) {
   for (const double number : {0.1, 1.0 / 3, 123456789.125, 9007199254740993.0, 1e15, 1e-7, 5e-324,
                               1.7e308, -0.0, 4503599627370497.5, 0.30000000000000004}) {
     const auto back = parse_json(to_json(number));
@@ -98,16 +98,16 @@ TEST(Json, NumbersReadBackExactly) {
   EXPECT_EQ(parse_json("0." + std::string(400, '0') + "1")->num(), 0);
 }
 
-TEST(Json, EscapesAndSurrogates) {
+TEST(Json, escapes_and_surrogates) {
   EXPECT_EQ(parse_json(R"("\u0416\ud83d\ude00\/")")->view(), "Ж😀/");
   EXPECT_FALSE(parse_json(R"("\ud83d")"));
 }
 
-TEST(Json, LastOfEqualNamesCounts) {
+TEST(Json, last_of_equal_names_counts) {
   EXPECT_EQ(to_json(*parse_json(R"({"a":1,"b":2,"a":3})")), R"({"a":3,"b":2})");
 }
 
-TEST(Json, BrokenTextGivesOneErrorAndNothingElse) {
+TEST(Json, broken_text_gives_one_error_and_nothing_else) {
   for (const char* text : {"", "{", "[1,]", "{\"a\" 1}", "{\"a\":1,}", "nul", "01", "1.", "-",
                            "\"abc", "[1] x", "{1:2}", "\"\\x\"", "\"a\nb\"", "[1 2]", "'a'"}) {
     const Result<Value> value = parse_json(text);

@@ -27,7 +27,7 @@ class BalanceTest : public DuelTest {
   std::vector<double> lengths;
 };
 
-TEST_F(BalanceTest, NoTankIsBestOrWorst) {
+TEST_F(BalanceTest, no_tank_is_best_or_worst) {
   const int count = static_cast<int>(tables->tanks.size());
   for (const int star : {1, 5}) {
     std::vector<double> others(count);
@@ -48,7 +48,7 @@ TEST_F(BalanceTest, NoTankIsBestOrWorst) {
   }
 }
 
-TEST_F(BalanceTest, EveryStarMakesATankBetter) {
+TEST_F(BalanceTest, every_star_makes_a_tank_better) {
   // Nobody finds more stars on the way.
   DuelBalance::apply({{"items", Dict{{"star", Dict{{"weight", 0}}}}}});
   tables = DuelBalance::tables();
@@ -59,7 +59,7 @@ TEST_F(BalanceTest, EveryStarMakesATankBetter) {
   }
 }
 
-TEST_F(BalanceTest, BetterBotsWinClearlyMoreOften) {
+TEST_F(BalanceTest, better_bots_win_clearly_more_often) {
   constexpr double RATINGS[] = {0, 300, 600, 1000};
   const int count = static_cast<int>(tables->tanks.size());
   for (size_t i = 0; i + 1 < std::size(RATINGS); ++i) {

@@ -16,7 +16,7 @@ class BotTest : public DuelTest {
   }
 };
 
-TEST_F(BotTest, RatingsMixTheTiers) {
+TEST_F(BotTest, ratings_mix_the_tiers) {
   const auto level = [&](double rating) { return DuelBot::level_for(*tables, rating); };
   for (const double rating : {-1.0, 1000.0, 5000.0}) EXPECT_EQ(level(rating).miss, 1.3);
   EXPECT_EQ(level(0).miss, 7);
@@ -29,7 +29,7 @@ TEST_F(BotTest, RatingsMixTheTiers) {
   EXPECT_EQ(level(450).skirt, 0.5);
 }
 
-TEST_F(BotTest, FiresOnlyAtWhatItSees) {
+TEST_F(BotTest, fires_only_at_what_it_sees) {
   DuelBot bot(*tables, -1, 5);
   DuelSim sim = fight("heavy", "heavy");
   place(sim, 0, {8, 24}, PI / 2);
@@ -43,7 +43,7 @@ TEST_F(BotTest, FiresOnlyAtWhatItSees) {
   for (int i = 0; i < 10; ++i) EXPECT_FALSE(patient.think(hidden, 0, STEP).fire);
 }
 
-TEST_F(BotTest, AHouseBehindItsTargetDoesNotHoldItBack) {
+TEST_F(BotTest, a_house_behind_its_target_does_not_hold_it_back) {
   for (const DuelTank& kind : tables->tanks) {
     DuelSim sim = fight(kind.id, "heavy");
     place(sim, 0, {14.5, 39.5}, -PI / 2);
@@ -57,7 +57,7 @@ TEST_F(BotTest, AHouseBehindItsTargetDoesNotHoldItBack) {
   }
 }
 
-TEST_F(BotTest, LeavesBurningGroundAndFetchesWhatItNeeds) {
+TEST_F(BotTest, leaves_burning_ground_and_fetches_what_it_needs) {
   DuelSim sim = fight("laser", "heavy");
   place(sim, 0, {8, 24}, 0);
   place(sim, 1, {50, 40}, 0);
@@ -79,7 +79,7 @@ TEST_F(BotTest, LeavesBurningGroundAndFetchesWhatItNeeds) {
   EXPECT_EQ(items.tanks[0].star, 2);
 }
 
-TEST_F(BotTest, DrivesAsNearAsItCanToAFoeItCannotReach) {
+TEST_F(BotTest, drives_as_near_as_it_can_to_a_foe_it_cannot_reach) {
   // The foe stands at the foot of another plateau's cliff: straight ahead there is only water.
   DuelSim sim = fight("heavy", "heavy");
   place(sim, 0, {28, 30}, 0);
@@ -96,7 +96,7 @@ TEST_F(BotTest, DrivesAsNearAsItCanToAFoeItCannotReach) {
   EXPECT_LT(nearest, 10);
 }
 
-TEST_F(BotTest, TheSameSeedPlaysTheSameFight) {
+TEST_F(BotTest, the_same_seed_plays_the_same_fight) {
   const auto end = [&] {
     DuelSim sim = fight("acid", "flame", 9);
     DuelBot a(*tables, 700, 1), b(*tables, 700, 2);

@@ -16,7 +16,7 @@ class DrivingTest : public DuelTest {
   static DuelInput ahead() { return DuelInput::keys(0, 1, {}, false); }
 };
 
-TEST_F(DrivingTest, ATankNeverPassesNorEntersAnother) {
+TEST_F(DrivingTest, a_tank_never_passes_nor_enters_another) {
   struct Case {
     const char* name;
     double foe_heading, seconds;
@@ -46,7 +46,7 @@ TEST_F(DrivingTest, ATankNeverPassesNorEntersAnother) {
   }
 }
 
-TEST_F(DrivingTest, TheHeavierTankWinsAShovingMatch) {
+TEST_F(DrivingTest, the_heavier_tank_wins_a_shoving_match) {
   const auto pushed = [&](const char* pusher, const char* victim) {
     DuelSim sim = fight(pusher, victim);
     place(sim, 0, {8, 22}, SOUTH);
@@ -65,7 +65,7 @@ TEST_F(DrivingTest, TheHeavierTankWinsAShovingMatch) {
   EXPECT_LT(overlap(head_on), 0.02);
 }
 
-TEST_F(DrivingTest, WallsStopPushes) {
+TEST_F(DrivingTest, walls_stop_pushes) {
   DuelSim sim = fight("heavy", "laser");
   place(sim, 0, {9, 24}, PI);
   place(sim, 1, {6.5, 24}, SOUTH);
@@ -76,7 +76,7 @@ TEST_F(DrivingTest, WallsStopPushes) {
   EXPECT_LT(overlap(sim), 0.1);
 }
 
-TEST_F(DrivingTest, AWreckBlocksNobody) {
+TEST_F(DrivingTest, a_wreck_blocks_nobody) {
   DuelSim sim = fight("heavy", "heavy");
   place(sim, 0, {8, 22}, SOUTH);
   place(sim, 1, {8, 26}, SOUTH);
@@ -85,7 +85,7 @@ TEST_F(DrivingTest, AWreckBlocksNobody) {
   EXPECT_GT(sim.tanks[0].pos.y, 29);
 }
 
-TEST_F(DrivingTest, TheStickTurnsDrivesAndReverses) {
+TEST_F(DrivingTest, the_stick_turns_drives_and_reverses) {
   DuelSim sim = fight("laser", "heavy");
   place(sim, 0, {8, 24}, SOUTH);
   const auto stick = [&](double angle, double length) {
@@ -105,7 +105,7 @@ TEST_F(DrivingTest, TheStickTurnsDrivesAndReverses) {
   EXPECT_GT(sim.tanks[0].pos.y, 30);
 }
 
-TEST_F(DrivingTest, FrozenFightsOnlyTurnTurrets) {
+TEST_F(DrivingTest, frozen_fights_only_turn_turrets) {
   DuelSim sim = fight("heavy", "laser");
   const Vec2 start = sim.tanks[0].pos;
   const DuelInput all = {.move = {1, 0}, .aim = Vec2::from_angle(SOUTH), .fire = true};

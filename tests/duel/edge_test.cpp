@@ -31,7 +31,7 @@ class EdgeTest : public DuelTest {
   const DuelAtlas& atlas = World3dLayer::atlas();
 };
 
-TEST_F(EdgeTest, PiecesCloseTheCliffExceptWhereDecksCross) {
+TEST_F(EdgeTest, pieces_close_the_cliff_except_where_decks_cross) {
   const Rect top(10, 20, 12, 10);
   EXPECT_EQ(shapes(World3dEdge::pieces(*plateau(top), top, atlas)),
             "cn(10,20) ne4(12,20) ne4(16,20) nw4(10,22) nw2(10,26) ce(22,20) cw(10,30) "
@@ -44,13 +44,13 @@ TEST_F(EdgeTest, PiecesCloseTheCliffExceptWhereDecksCross) {
   EXPECT_EQ(World3dEdge::deck_rims(*crossed, top), std::vector<Rect>{Rect(21, 24, 1, 2)});
 }
 
-TEST_F(EdgeTest, DecksThatOverlapMakeOneGap) {
+TEST_F(EdgeTest, decks_that_overlap_make_one_gap) {
   const auto map = plateau({10, 20, 12, 10}, {{21, 25, 4, 3}, {20, 23, 4, 3}, {30, 22, 4, 9}});
   EXPECT_EQ(World3dEdge::gaps(*map, 22, 22, 27, true), (std::vector<Span>{{23, 27}}));
   EXPECT_TRUE(World3dEdge::gaps(*map, 10, 22, 27, true).empty());
 }
 
-TEST_F(EdgeTest, NothingHangsInTheAir) {
+TEST_F(EdgeTest, nothing_hangs_in_the_air) {
   size_t high = 0, low = 0;
   for (const Rect& top : map->tops) {
     for (const auto& item : World3dEdge::decor(*map, top, atlas.edge_bands)) {
@@ -64,7 +64,7 @@ TEST_F(EdgeTest, NothingHangsInTheAir) {
   EXPECT_GT(low, 50u);
 }
 
-TEST_F(EdgeTest, ThePackagedCliffsHaveNoHoles) {
+TEST_F(EdgeTest, the_packaged_cliffs_have_no_holes) {
   for (const Rect& top : map->tops) {
     double length = 0, covered = 0;
     for (const auto& piece : World3dEdge::pieces(*map, top, atlas)) {

@@ -74,7 +74,7 @@ class HostTest : public DuelTest {
   int settled = 0;
 };
 
-TEST_F(HostTest, RefusedChallengesTellWhy) {
+TEST_F(HostTest, refused_challenges_tell_why) {
   const auto why = [&] { return last("ann", "duel_declined").text("why"); };
   for (const char* to : {"", "ann"}) {
     say("ann", {{"t", "duel_call"}, {"to", to}});
@@ -102,7 +102,7 @@ TEST_F(HostTest, RefusedChallengesTellWhy) {
   EXPECT_FALSE(host->on_message("ann", {{"t", "act"}}));
 }
 
-TEST_F(HostTest, AChallengeBecomesAFightWithBothTanks) {
+TEST_F(HostTest, a_challenge_becomes_a_fight_with_both_tanks) {
   say("ann", {{"t", "duel_call"}, {"to", "bob"}, {"tank", "laser"}});
   say("bob", {{"t", "duel_answer"}, {"from", "ann"}, {"yes", true}, {"tank", "no such tank"}});
   const Dict start = last("bob", "duel_start");
@@ -115,7 +115,7 @@ TEST_F(HostTest, AChallengeBecomesAFightWithBothTanks) {
   EXPECT_EQ(last("ann", "duel_state").dict("state").num("go"), -1) << "waits for both";
 }
 
-TEST_F(HostTest, WhoDoesNotGetReadyLosesWithoutARating) {
+TEST_F(HostTest, who_does_not_get_ready_loses_without_a_rating) {
   host->start("ann", "bob", true);
   say("bob", {{"t", "duel_ready"}});
   run(15.2);
@@ -126,7 +126,7 @@ TEST_F(HostTest, WhoDoesNotGetReadyLosesWithoutARating) {
   EXPECT_EQ(settled, 0);
 }
 
-TEST_F(HostTest, OneTimeBudgetForBeingAway) {
+TEST_F(HostTest, one_time_budget_for_being_away) {
   fight(true);
   host->on_lost("ann");
   run(8);
@@ -148,7 +148,7 @@ TEST_F(HostTest, OneTimeBudgetForBeingAway) {
   EXPECT_EQ(settled, 1);
 }
 
-TEST_F(HostTest, SilenceCountsAsAwayUntilTheNextInput) {
+TEST_F(HostTest, silence_counts_as_away_until_the_next_input) {
   fight();
   drive("ann", 1, pos(0));
   run(3.2);
@@ -157,7 +157,7 @@ TEST_F(HostTest, SilenceCountsAsAwayUntilTheNextInput) {
   EXPECT_EQ(last("bob", "duel_wait").whole("side"), -1);
 }
 
-TEST_F(HostTest, ALateServerSlowsTheFightDown) {
+TEST_F(HostTest, a_late_server_slows_the_fight_down) {
   fight();
   const int64_t states = count("bob", "duel_state");
   time.advance(1);
@@ -165,7 +165,7 @@ TEST_F(HostTest, ALateServerSlowsTheFightDown) {
   EXPECT_EQ(count("bob", "duel_state"), states + 5);
 }
 
-TEST_F(HostTest, ForgedPosesAreCut) {
+TEST_F(HostTest, forged_poses_are_cut) {
   make_host(map_with_spawns({8, 24}, {8, 29}));
   fight();
   const Vec2 start = pos(0);
@@ -190,7 +190,7 @@ TEST_F(HostTest, ForgedPosesAreCut) {
   }
 }
 
-TEST_F(HostTest, NobodyDrivesThroughWallsOrWater) {
+TEST_F(HostTest, nobody_drives_through_walls_or_water) {
   // West shore to middle: three cells of water and rock between, the next bridge is farther than
   // the budget.
   make_host(map_with_spawns({16, 34.5}, {50, 50}));
@@ -208,7 +208,7 @@ TEST_F(HostTest, NobodyDrivesThroughWallsOrWater) {
   EXPECT_GT(pos(0).distance(start), 3) << "on the other side of the corner";
 }
 
-TEST_F(HostTest, OldAndForeignInputsAreIgnored) {
+TEST_F(HostTest, old_and_foreign_inputs_are_ignored) {
   fight();
   const auto ack = [&] { return last("ann", "duel_state").dict("state").list("ack")[0].whole(); };
   drive("ann", 5, pos(0), {{"fc", 1}});
@@ -231,7 +231,7 @@ TEST_F(HostTest, OldAndForeignInputsAreIgnored) {
   EXPECT_EQ(last("ann", "duel_state").dict("state").whole("e0"), 1);
 }
 
-TEST_F(HostTest, Rematches) {
+TEST_F(HostTest, rematches) {
   fight();
   say("bob", {{"t", "duel_leave"}});
   EXPECT_EQ(last("ann", "duel_end").text("why"), "left");
@@ -248,7 +248,7 @@ TEST_F(HostTest, Rematches) {
   EXPECT_TRUE(host->in_match("ann"));
 }
 
-TEST_F(HostTest, ARematchThatCannotBeginTellsBoth) {
+TEST_F(HostTest, a_rematch_that_cannot_begin_tells_both) {
   make_host(map_with_spawns({8, 24}, {8, 30}));
   fight();
   for (int i = 0; host->in_match("ann") && i < 4000; ++i) {
@@ -264,7 +264,7 @@ TEST_F(HostTest, ARematchThatCannotBeginTellsBoth) {
   EXPECT_FALSE(host->in_match("bob"));
 }
 
-TEST_F(HostTest, RunningMatchesKeepTheirNumbers) {
+TEST_F(HostTest, running_matches_keep_their_numbers) {
   const Dict weaker{{"tanks", Dict{{"heavy", Dict{{"hp", 100}}}}}};
   host->start("ann", "bob");
   host->set_numbers(weaker);
@@ -279,7 +279,7 @@ TEST_F(HostTest, RunningMatchesKeepTheirNumbers) {
   EXPECT_TRUE(last("ann", "duel_start").dict("balance").empty());
 }
 
-TEST_F(HostTest, NotesCannotForgeLogLines) {
+TEST_F(HostTest, notes_cannot_forge_log_lines) {
   fight();
   say("ann", {{"t", "duel_note"}, {"text", "jump\n2026-01-01 forged " + std::string(500, 'x')}});
   say("ann", {{"t", "duel_note"}, {"text", "again"}});

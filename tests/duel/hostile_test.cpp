@@ -67,7 +67,7 @@ class HostileTest : public DuelTest {
   Random random{77};
 };
 
-TEST_F(HostileTest, AbsurdTanksStillFight) {
+TEST_F(HostileTest, absurd_tanks_still_fight) {
   for (const double number : {0.0, -1.0, 1e-300, 1e300, 3e9, std::nan("")}) {
     Dict downloaded;
     for (const char* path : {"units/tanks/heavy", "units/tanks/laser", "units/tanks/flame",
@@ -111,7 +111,7 @@ TEST_F(HostileTest, AbsurdTanksStillFight) {
   Modules::rescan();
 }
 
-TEST_F(HostileTest, NonsenseInMessagesEndsNoMatch) {
+TEST_F(HostileTest, nonsense_in_messages_ends_no_match) {
   ManualClock time;
   replace_clock(&time);
   Dict state;

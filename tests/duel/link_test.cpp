@@ -174,7 +174,7 @@ DuelInput ram(const DuelTankState& me, Vec2 foe, double time) {
   return DuelInput::stick((way + Vec2(way.y, -way.x) * std::sin(time)).normalized(), way, false);
 }
 
-TEST_F(LinkTest, TheOwnTankIsHardlyEverCorrected) {
+TEST_F(LinkTest, the_own_tank_is_hardly_ever_corrected) {
   const Scene scenes[] = {
       {"driving alone", {"laser", "heavy"}, {{8, 30}, {56, 34}}, {wander, stand}, 60},
       {"pushing", {"heavy", "laser"}, {{8, 24}, {8, 30}}, {push, stand}, 4.5},

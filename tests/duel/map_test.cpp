@@ -13,7 +13,7 @@ namespace {
 
 class MapTest : public DuelTest {};
 
-TEST_F(MapTest, ThePackagedFieldIsSound) {
+TEST_F(MapTest, the_packaged_field_is_sound) {
   EXPECT_TRUE(DuelTable::problems().empty());
   const DuelAtlas& atlas = World3dLayer::atlas();
   EXPECT_EQ(World3dEdge::map_errors(*map, atlas.edge_bands), std::vector<std::string>{});
@@ -38,7 +38,7 @@ TEST_F(MapTest, ThePackagedFieldIsSound) {
   }
 }
 
-TEST_F(MapTest, EveryPlateauCanBeReached) {
+TEST_F(MapTest, every_plateau_can_be_reached) {
   GridSearch ways({0, 0, map->size, map->size});
   for (int y = 0; y < map->size; ++y) {
     for (int x = 0; x < map->size; ++x)
@@ -52,7 +52,7 @@ TEST_F(MapTest, EveryPlateauCanBeReached) {
 
 // Bots drive from cell centre to cell centre. A tank that squeezes into a lane between two cells
 // would be safe from them.
-TEST_F(MapTest, NoLaneHidesATankFromBots) {
+TEST_F(MapTest, no_lane_hides_a_tank_from_bots) {
   const double radius = tables->largest_bound / 2;
   const auto holds_bot = [&](Cell cell) { return map->grid->fits(cell.centre(), radius); };
   for (double y = 0.5; y < map->size; y += 0.25) {
@@ -68,7 +68,7 @@ TEST_F(MapTest, NoLaneHidesATankFromBots) {
   }
 }
 
-TEST_F(MapTest, LayingAPieceAnewEqualsLayingEverything) {
+TEST_F(MapTest, laying_a_piece_anew_equals_laying_everything) {
   // A ruin blocks nothing, so the ground must look as if the building had never stood there.
   Dict data = *parse_json_dict(*packaged_files().read("maps/isles/map.json"));
   const List all = data.list("placed");
@@ -96,7 +96,7 @@ TEST_F(MapTest, LayingAPieceAnewEqualsLayingEverything) {
   }
 }
 
-TEST_F(MapTest, GroundMarks) {
+TEST_F(MapTest, ground_marks) {
   const auto marks = [](const Dict& data) { return DuelMap::from_data(data)->ground; };
   const List top{2, 2, 6, 6}, land{1, 1, 7, 7}, lake{0, 0, 8, 8};
   const Dict plain{{"size", 8},    {"level", 2},         {"placed", List{}},
@@ -118,14 +118,14 @@ TEST_F(MapTest, GroundMarks) {
   EXPECT_EQ(DuelMap::named("../isles"), nullptr);
 }
 
-TEST_F(MapTest, PointsOutsideAreRockButLetShotsThrough) {
+TEST_F(MapTest, points_outside_are_rock_but_let_shots_through) {
   for (const Vec2 at : {Vec2(-0.01, 5), Vec2(5, 64), Vec2(1e300, 0), Vec2(std::nan(""), 1)}) {
     EXPECT_EQ(map->grid->cell(at), DuelGrid::ROCK);
     EXPECT_FALSE(map->grid->shot_blocked(at));
   }
 }
 
-TEST_F(MapTest, MovingThingsStayOnTheirSideOfABuilding) {
+TEST_F(MapTest, moving_things_stay_on_their_side_of_a_building) {
   World3dMap::use(map);
   const auto barn = std::ranges::find(map->placed, "barn", &PlacedObject::id);
   const double key = barn->x + 2 + barn->y + 1.5;

@@ -22,7 +22,7 @@ class ScreenTest : public DuelTest {
   DuelPrediction own;
 };
 
-TEST_F(ScreenTest, AShotsReloadIsKeptUntilTheHostHasSeenIt) {
+TEST_F(ScreenTest, a_shots_reload_is_kept_until_the_host_has_seen_it) {
   const auto before = own.send(host), shot = own.send(host, true);
   EXPECT_EQ(own.fired_input(), shot.n);
   const double reload = own.tank.reload;
@@ -33,7 +33,7 @@ TEST_F(ScreenTest, AShotsReloadIsKeptUntilTheHostHasSeenIt) {
   EXPECT_EQ(own.tank.reload, 0) << "the host refused the shot";
 }
 
-TEST_F(ScreenTest, WithoutAcknowledgementOnlyLargeDifferencesCount) {
+TEST_F(ScreenTest, without_acknowledgement_only_large_differences_count) {
   DuelTankState& there = host.tanks[0];
   const Vec2 start = there.pos;
   there.pos.x += 1.9;
@@ -47,7 +47,7 @@ TEST_F(ScreenTest, WithoutAcknowledgementOnlyLargeDifferencesCount) {
   EXPECT_NEAR(angle_difference(own.tank.turret, there.turret), 0, 1e-3);
 }
 
-TEST_F(ScreenTest, StarsAndEffectsAreAnnouncedOnce) {
+TEST_F(ScreenTest, stars_and_effects_are_announced_once) {
   take(0);
   const int boost = tables->effect_index("boost");
   ASSERT_GE(boost, 0);
@@ -68,7 +68,7 @@ TEST_F(ScreenTest, StarsAndEffectsAreAnnouncedOnce) {
   EXPECT_GT(running[0].left, 1);
 }
 
-TEST_F(ScreenTest, EveryEventIsGivenOutOnce) {
+TEST_F(ScreenTest, every_event_is_given_out_once) {
   DuelEventsSeen seen;
   const auto take = [&](int64_t first, size_t count) {
     DuelSnapshot state;

@@ -12,7 +12,7 @@ class TuningTest : public DuelTest {
   }
 };
 
-TEST_F(TuningTest, AChangeSetAppliesAndResets) {
+TEST_F(TuningTest, a_change_set_applies_and_resets) {
   const auto before = DuelBalance::tables();
   DuelBalance::set_value("tanks", "heavy", "hp", 300);
   DuelBalance::set_value("weapons", "flame_jet", "jet.near", 0.5);
@@ -38,7 +38,7 @@ TEST_F(TuningTest, AChangeSetAppliesAndResets) {
   EXPECT_EQ(DuelBalance::diff(), (Dict{{"base", Dict{{"move", Dict{{"speed", 7}}}}}}));
 }
 
-TEST_F(TuningTest, RefusedSets) {
+TEST_F(TuningTest, refused_sets) {
   const auto problem = [](const char* section, const char* row, const char* key,
                           const Value& value) {
     return DuelBalance::problem({{section, Dict{{row, Dict{{key, value}}}}}});
@@ -55,7 +55,7 @@ TEST_F(TuningTest, RefusedSets) {
   EXPECT_EQ(problem("effects", "burn", "dps", 1), "no limits for effects.burn.dps");
 }
 
-TEST_F(TuningTest, FormulasAreReadLikeTheyAreWritten) {
+TEST_F(TuningTest, formulas_are_read_like_they_are_written) {
   EXPECT_EQ(formula_problem("hp", "tank.hp * 2"), "");
   const std::pair<std::string, std::string> cases[] = {
       {"tank.speed * 2", "неизвестная переменная: tank.speed"},
@@ -74,7 +74,7 @@ TEST_F(TuningTest, FormulasAreReadLikeTheyAreWritten) {
   EXPECT_EQ(formula_problem("hp", "tank.hp / (star - 1)"), "формула hp: итог не число");
 }
 
-TEST_F(TuningTest, CustomFormulasInUse) {
+TEST_F(TuningTest, custom_formulas_in_use) {
   const Dict block{{"text", Dict{{"hp", "tank.hp / (star - 1) * extra"}}},
                    {"vars", Dict{{"extra", 100}}}};
   DuelBalance::apply({{"formulas", block}});

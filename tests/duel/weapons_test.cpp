@@ -40,7 +40,7 @@ class WeaponsTest : public DuelTest {
   }
 };
 
-TEST_F(WeaponsTest, ChargesFillOneAfterTheOther) {
+TEST_F(WeaponsTest, charges_fill_one_after_the_other) {
   DuelSim sim = range("laser", 2, {30, 30});
   const DuelWeapon& weapon = sim.weapon_of(sim.tanks[0]);
   ASSERT_EQ(weapon.charges, 2);
@@ -54,7 +54,7 @@ TEST_F(WeaponsTest, ChargesFillOneAfterTheOther) {
       << "the second one has waited";
 }
 
-TEST_F(WeaponsTest, VolleysLeaveInTheirRhythmAndAddUp) {
+TEST_F(WeaponsTest, volleys_leave_in_their_rhythm_and_add_up) {
   DuelSim sim = range("heavy", 3, {30, 30});
   const DuelWeapon& weapon = sim.weapon_of(sim.tanks[0]);
   std::string rhythm;
@@ -67,7 +67,7 @@ TEST_F(WeaponsTest, VolleysLeaveInTheirRhythmAndAddUp) {
   EXPECT_EQ(sim.stats[0].shots, 2);
 }
 
-TEST_F(WeaponsTest, EveryWeaponHurtsAndIsBooked) {
+TEST_F(WeaponsTest, every_weapon_hurts_and_is_booked) {
   for (const DuelTank& kind : tables->tanks) {
     for (int star = 1; star <= 5; ++star) {
       DuelSim sim = range(kind.id, star);
@@ -83,7 +83,7 @@ TEST_F(WeaponsTest, EveryWeaponHurtsAndIsBooked) {
   }
 }
 
-TEST_F(WeaponsTest, ShotsHitWhereTheShooterSawTheFoe) {
+TEST_F(WeaponsTest, shots_hit_where_the_shooter_saw_the_foe) {
   DuelSim sim = range("laser", 1);
   for (int i = 0; i < 10; ++i) sim.step(STEP, {});
   sim.tanks[1].pos.x += 3;  // it has just left
@@ -98,7 +98,7 @@ TEST_F(WeaponsTest, ShotsHitWhereTheShooterSawTheFoe) {
   EXPECT_EQ(sim.seen_pos(1, 100), sim.seen_pos(1, 1.15)) << "no older than the trail";
 }
 
-TEST_F(WeaponsTest, LastingDamageKeepsItsFractions) {
+TEST_F(WeaponsTest, lasting_damage_keeps_its_fractions) {
   // Ten points a second, in steps that are worth half a point.
   DuelSim sim = range("flame", 1, {30, 30});
   const int element = tables->element_slot("fire");
@@ -117,7 +117,7 @@ TEST_F(WeaponsTest, LastingDamageKeepsItsFractions) {
   EXPECT_EQ(own.tanks[0].hp, before);
 }
 
-TEST_F(WeaponsTest, TheFirstToFallLosesAndNothingFliesOn) {
+TEST_F(WeaponsTest, the_first_to_fall_loses_and_nothing_flies_on) {
   DuelSim sim = range("heavy", 5);
   sim.tanks[0].hp = sim.tanks[1].hp = 1;
   sim.step(STEP, {FIRE, FIRE});
@@ -130,7 +130,7 @@ TEST_F(WeaponsTest, TheFirstToFallLosesAndNothingFliesOn) {
   EXPECT_TRUE(sim.events.empty());
 }
 
-TEST_F(WeaponsTest, BuildingsFallToTheShotsTheyAreMadeFor) {
+TEST_F(WeaponsTest, buildings_fall_to_the_shots_they_are_made_for) {
   const auto shots_to_ruin = [&](const std::string& id, int star) {
     DuelSim sim = fight("heavy", "laser");
     int object = 0;
@@ -155,7 +155,7 @@ TEST_F(WeaponsTest, BuildingsFallToTheShotsTheyAreMadeFor) {
   }
 }
 
-TEST_F(WeaponsTest, BeamsPassWoodAndStopAtBrick) {
+TEST_F(WeaponsTest, beams_pass_wood_and_stop_at_brick) {
   for (const auto& [id, passes] : {std::pair{"barn", true}, std::pair{"lhouse", false}}) {
     DuelSim sim = fight("laser", "heavy");
     int object = 0;
@@ -173,7 +173,7 @@ TEST_F(WeaponsTest, BeamsPassWoodAndStopAtBrick) {
   }
 }
 
-TEST_F(WeaponsTest, ItemsGiveWhatTheyPromise) {
+TEST_F(WeaponsTest, items_give_what_they_promise) {
   DuelSim sim = range("heavy", 1, {30, 30});
   DuelTankState& tank = sim.tanks[0];
   tank.hp -= 50;

@@ -26,7 +26,7 @@ void expect_covers(const std::string& key, int tier, int width, int height) {
   EXPECT_NEAR(picture->height() - art.anchor.y, east.y + west.y, 1) << key << " " << tier;
 }
 
-TEST(BuildingArtTest, EveryKindHasAPictureOfItsSizeForEachTier) {
+TEST(BuildingArtTest, every_kind_has_a_picture_of_its_size_for_each_tier) {
   set_file_roots(TEST_ASSETS, "/tmp");
   for (const BuildingType& type : Buildings::TYPES) {
     for (int tier = 0; tier < int(Buildings::TIER_FROM.size()); ++tier)
@@ -36,7 +36,7 @@ TEST(BuildingArtTest, EveryKindHasAPictureOfItsSizeForEachTier) {
   }
 }
 
-TEST(BuildingArtTest, EveryPartAndPlaceIsThere) {
+TEST(BuildingArtTest, every_part_and_place_is_there) {
   set_file_roots(TEST_ASSETS, "/tmp");
   for (const auto& [key, entry] : BuildingArt::manifest()) {
     for (const auto* parts : {&entry.parts, &entry.foreign}) {

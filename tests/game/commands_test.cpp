@@ -74,7 +74,7 @@ void expect_sound(const GameCore& core, const std::string& where) {
   }
 }
 
-TEST(Commands, AskForTheirArguments) {
+TEST(Commands, ask_for_their_arguments) {
   Player player;
   const Dict before = player.core.state.deep_copy();
   for (const Command& command : GameCommands::list()) {
@@ -93,7 +93,7 @@ TEST(Commands, AskForTheirArguments) {
   EXPECT_EQ(player.core.state, before);
 }
 
-TEST(Commands, SurviveAbsurdNumbersAndIds) {
+TEST(Commands, survive_absurd_numbers_and_ids) {
   const Value ABSURD[] = {1e300,
                           -1e300,
                           -1,
@@ -130,7 +130,7 @@ TEST(Commands, SurviveAbsurdNumbersAndIds) {
 }
 
 // A damaged save or a careless gift can fill the bag without end.
-TEST(Commands, EndlessBagsCanBeEmptied) {
+TEST(Commands, endless_bags_can_be_emptied) {
   for (const Item& item : Items::DEFS) {
     for (const char* target : {"grach", "build:hq"}) {
       Player player;
@@ -148,7 +148,7 @@ TEST(Commands, EndlessBagsCanBeEmptied) {
   }
 }
 
-TEST(Commands, RefuseWhatIsNotTheirs) {
+TEST(Commands, refuse_what_is_not_theirs) {
   Player player;
   const CommandResult unknown = player.run("fly", {{"to", "moon"}});
   EXPECT_FALSE(unknown.ok());
@@ -160,7 +160,7 @@ TEST(Commands, RefuseWhatIsNotTheirs) {
   EXPECT_EQ(player.run("arena_tank").error(), "No such tank");
 }
 
-TEST(Commands, DeveloperCommandsNeedTheRight) {
+TEST(Commands, developer_commands_need_the_right) {
   Player player;
   const Dict gift = {{"items", Dict{{"gold", 5}}}};
   const double gold = player.core.res("gold");
@@ -179,13 +179,13 @@ TEST(Commands, DeveloperCommandsNeedTheRight) {
   EXPECT_TRUE(player.run("dev_grant", gift).ok());
 }
 
-TEST(Commands, EmptyCollectionSaysNothing) {
+TEST(Commands, empty_collection_says_nothing) {
   Player player;
   const CommandResult result = player.run("collect", {{"slot", "refinery_1"}});
   EXPECT_EQ(result.record(), (Dict{{"ok", false}, {"amount", 0}}));
 }
 
-TEST(Commands, RenamingIsFreeOnce) {
+TEST(Commands, renaming_is_free_once) {
   Player player;
   EXPECT_EQ(player.run("rename", {{"name", "  Яя  "}}).error(), "Name must be 3 to 16 characters");
   EXPECT_FALSE(player.run("rename", {{"name", "Семнадцать букв!!"}}).ok());
@@ -197,7 +197,7 @@ TEST(Commands, RenamingIsFreeOnce) {
   EXPECT_EQ(player.core.item_count("rename"), 0);
 }
 
-TEST(Commands, PresetsKeepTheName) {
+TEST(Commands, presets_keep_the_name) {
   if (!DEBUG_BUILD) GTEST_SKIP();
   Player player;
   player.run("rename", {{"name", "Ivan"}});
@@ -214,7 +214,7 @@ TEST(Commands, PresetsKeepTheName) {
 }
 
 // A day in the middle of the game that uses every command once, each with success.
-TEST(Commands, AllLeadToTheirRules) {
+TEST(Commands, all_lead_to_their_rules) {
   Player player;
   GameCore& core = player.core;
   core.state = DevStates::mid_game();
@@ -289,7 +289,7 @@ TEST(Commands, AllLeadToTheirRules) {
 }
 
 // The first minutes as a player lives them.
-TEST(Commands, FirstSteps) {
+TEST(Commands, first_steps) {
   Player player;
   EXPECT_TRUE(player.run("build", {{"slot", "refinery_1"}}).ok());
   EXPECT_EQ(player.run("build", {{"slot", "barracks"}}).code(), "queue");

@@ -28,7 +28,7 @@ class MessageTexts : public testing::Test {
   }
 };
 
-TEST_F(MessageTexts, AreReadInTheReadersLanguage) {
+TEST_F(MessageTexts, are_read_in_the_readers_language) {
   const CommandResult refused = I18n::err("Build first: %s"_t, {MessageArg::building("barracks")},
                                           {{"ok", true}, {"code", "lack"}});
   EXPECT_FALSE(refused.ok());
@@ -45,7 +45,7 @@ TEST_F(MessageTexts, AreReadInTheReadersLanguage) {
   EXPECT_EQ(I18n::show({{"error", 7}}, I18n::ERROR_FIELDS, "Failed"_t), "Не вышло");
 }
 
-TEST_F(MessageTexts, ArgumentsNameThings) {
+TEST_F(MessageTexts, arguments_name_things) {
   const std::pair<Value, const char*> CASES[] = {{MessageArg::lower_resource("steel"), "стали"},
                                                  {MessageArg::resource("steel"), "Сталь"},
                                                  {MessageArg::duration(125), "2 мин 5 с"},
@@ -57,7 +57,7 @@ TEST_F(MessageTexts, ArgumentsNameThings) {
   for (const auto& [argument, text] : CASES) EXPECT_EQ(I18n::fmt("%s"_t, {argument}), text);
 }
 
-TEST_F(MessageTexts, PasswordsHaveSixCharacters) {
+TEST_F(MessageTexts, passwords_have_six_characters) {
   EXPECT_FALSE(Passwords::problem_msg("пять5").empty());
   EXPECT_TRUE(Passwords::problem_msg("шесть6").empty());
 }

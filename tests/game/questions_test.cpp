@@ -150,7 +150,7 @@ void ask_world(const GameCore& core) {
   AllianceRules::gifts(core);
 }
 
-TEST(Questions, LeaveTheGameAsItIs) {
+TEST(Questions, leave_the_game_as_it_is) {
   Player player;
   const std::pair<const char*, Dict> states[] = {
       {"empty", {}}, {"new", GameCommands::new_state()}, {"in the middle", DevStates::mid_game()}};

@@ -36,7 +36,7 @@ struct Member : Player {
   double left() { return ItemRules::timer_state(core, "build:barracks").left; }
 };
 
-TEST(AllianceRules, SimulatedAlliesHelpAndSendGifts) {
+TEST(AllianceRules, simulated_allies_help_and_send_gifts) {
   Member player;
   GameCore& core = player.core;
   core.section("slots").set("hq", Dict{{"level", 3}});
@@ -74,7 +74,7 @@ TEST(AllianceRules, SimulatedAlliesHelpAndSendGifts) {
   EXPECT_EQ(AllianceRules::gifts(core).size(), 20u);  // those that found no room come now
 }
 
-TEST(AllianceRules, AStateWithoutItsTimesStartsNow) {
+TEST(AllianceRules, a_state_without_its_times_starts_now) {
   Member player;
   player.core.section("alliance").set("id", 2);
   player.wait(0);
@@ -83,7 +83,7 @@ TEST(AllianceRules, AStateWithoutItsTimesStartsNow) {
   EXPECT_EQ(AllianceRules::others(player.core), 30);
 }
 
-TEST(AllianceRules, DonationsRaiseTechnologyAndAlliance) {
+TEST(AllianceRules, donations_raise_technology_and_alliance) {
   Member player;
   GameCore& core = player.core;
   player.run("alliance_join");
@@ -110,7 +110,7 @@ TEST(AllianceRules, DonationsRaiseTechnologyAndAlliance) {
   EXPECT_EQ(core.res("diamonds"), diamonds);  // one welcome only
 }
 
-TEST(AllianceRules, MembersHelpEachOtherOverTheSharedRecord) {
+TEST(AllianceRules, members_help_each_other_over_the_shared_record) {
   Member asker("a"), helper("b");
   const Dict guild{{"info", Dict{{"name", "Union"}, {"tag", "UNI"}}}};
   for (Member* member : {&asker, &helper}) {
@@ -140,7 +140,7 @@ TEST(AllianceRules, MembersHelpEachOtherOverTheSharedRecord) {
   EXPECT_EQ(asker.core.list("mail")[0].dict().view("title"), "Alliance Union");
 }
 
-TEST(AllianceRules, OldRecordsMoveToTheirPlace) {
+TEST(AllianceRules, old_records_move_to_their_place) {
   GameCore core;
   core.state = *parse_json_dict(R"({"alliance": {"id": 1, "tech": {"arms": {"level": 2}}, "rallies":
       [{"id": 4, "march": 7}, {"id": 5, "march": -1}]}})");
@@ -170,7 +170,7 @@ class Guilds : public testing::Test {
   Member ann{"ann"}, bob{"bob"}, cid{"cid"};
 };
 
-TEST_F(Guilds, AreFoundedUnderFreeNames) {
+TEST_F(Guilds, are_founded_under_free_names) {
   EXPECT_EQ(create(ann, " ab ", "UNI").error(), "Name must be 3 to 20 characters");
   EXPECT_EQ(create(ann, "Union", "U-1").error(), "Tag must be 3 letters or digits");
   const double diamonds = ann.core.res("diamonds");
@@ -186,7 +186,7 @@ TEST_F(Guilds, AreFoundedUnderFreeNames) {
   EXPECT_EQ(GuildRules::summary(guilds).keys(), (std::vector<std::string>{"100", "106"}));
 }
 
-TEST_F(Guilds, RanksDecideWhoMayDoWhat) {
+TEST_F(Guilds, ranks_decide_who_may_do_what) {
   create(ann, "Union", "UNI");
   const Dict join{{"index", 100}}, with_bob{{"id", "bob"}}, with_cid{{"id", "cid"}};
   EXPECT_TRUE(run(bob, "alliance_join", join)["joined"].flag());
@@ -229,7 +229,7 @@ class Rallies : public testing::Test {
   GameCore& core = player.core;
 };
 
-TEST_F(Rallies, AreCalledRegularly) {
+TEST_F(Rallies, are_called_regularly) {
   player.wait(0);
   player.wait(299);
   EXPECT_TRUE(RallyRules::list(core).empty());
@@ -248,7 +248,7 @@ TEST_F(Rallies, AreCalledRegularly) {
   EXPECT_EQ(join(rally, 100).error(), "The rally is gone");
 }
 
-TEST_F(Rallies, ShareLossesAndLoot) {
+TEST_F(Rallies, share_losses_and_loot) {
   const Dict rally = announce();
   ASSERT_TRUE(join(rally, 1000));
   EXPECT_EQ(join(rally, 100).error(), "Your squad is already in the rally");
@@ -266,7 +266,7 @@ TEST_F(Rallies, ShareLossesAndLoot) {
   EXPECT_TRUE(core.section("alliance").dict("rally_marches").empty());
 }
 
-TEST_F(Rallies, CanBeLeft) {
+TEST_F(Rallies, can_be_left) {
   const Dict rally = announce();
   ASSERT_TRUE(join(rally, 1000));
   player.run("march_recall", {{"id", 1}});
@@ -282,7 +282,7 @@ TEST_F(Rallies, CanBeLeft) {
   EXPECT_EQ(ArmyRules::total(core), 4000);
 }
 
-TEST(BotBrain, LooksAtItsGameOnlyWhenAwake) {
+TEST(BotBrain, looks_at_its_game_only_when_awake) {
   Player player;
   GameCore& core = player.core;
   core.state.set("clock", 12 * HOUR);

@@ -25,7 +25,7 @@ void make_rich(GameCore& core) {
   for (const char* id : {"gold", "steel", "oil", "diamonds"}) core.add_res(id, 1e9);
 }
 
-TEST(BaseRules, ABuildGoesThroughTheQueue) {
+TEST(BaseRules, a_build_goes_through_the_queue) {
   Player player;
   GameCore& core = player.core;
   const CommandResult blocked = player.run("build", {{"slot", "hq"}});
@@ -50,7 +50,7 @@ TEST(BaseRules, ABuildGoesThroughTheQueue) {
   EXPECT_EQ(core.counter("build_done"), 1);
 }
 
-TEST(BaseRules, RefusalsNameWhatIsMissing) {
+TEST(BaseRules, refusals_name_what_is_missing) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(BaseRules::block_reason(core, "tesla_2"), "Unlocks at HQ 12");
@@ -67,7 +67,7 @@ TEST(BaseRules, RefusalsNameWhatIsMissing) {
   EXPECT_FALSE(player.run("build").record().has("error"));
 }
 
-TEST(BaseRules, SecondBuilderComesWithVipOrBoost) {
+TEST(BaseRules, second_builder_comes_with_vip_or_boost) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(BaseRules::queue_limit(core), 1);
@@ -81,7 +81,7 @@ TEST(BaseRules, SecondBuilderComesWithVipOrBoost) {
   EXPECT_EQ(BaseRules::queue_limit(core), 1);
 }
 
-TEST(BaseRules, BuildsAreCutShort) {
+TEST(BaseRules, builds_are_cut_short) {
   Player player;
   GameCore& core = player.core;
   make_rich(core);
@@ -108,7 +108,7 @@ TEST(BaseRules, BuildsAreCutShort) {
   EXPECT_EQ(player.run("build_free", {{"slot", "barracks"}}).error(), "Nothing building");
 }
 
-TEST(BaseRules, InstantBuildBuysJustWhatIsMissing) {
+TEST(BaseRules, instant_build_buys_just_what_is_missing) {
   Player player;
   GameCore& core = player.core;
   set_level(core, "refinery_1", 1);
@@ -129,7 +129,7 @@ TEST(BaseRules, InstantBuildBuysJustWhatIsMissing) {
   EXPECT_EQ(core.state, before.dict());
 }
 
-TEST(BaseRules, ProductionPilesUpToItsCap) {
+TEST(BaseRules, production_piles_up_to_its_cap) {
   Player player;
   GameCore& core = player.core;
   set_level(core, "steel_1", 1);
@@ -154,7 +154,7 @@ TEST(BaseRules, ProductionPilesUpToItsCap) {
   EXPECT_EQ(BaseRules::pending(core, "steel_1"), 0);
 }
 
-TEST(Bonus, SourcesAddUp) {
+TEST(Bonus, sources_add_up) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(Bonus::value(core, "prod_all"), 0);
@@ -176,7 +176,7 @@ TEST(Bonus, SourcesAddUp) {
   EXPECT_DOUBLE_EQ(Bonus::duration(core, "build_speed", 106), 100);
 }
 
-TEST(GameDays, TurnAtMidnight) {
+TEST(GameDays, turn_at_midnight) {
   GameCore core;
   core.state.set("clock", 86399.9);
   EXPECT_EQ(GameDays::day(core), 0);
@@ -190,7 +190,7 @@ TEST(GameDays, TurnAtMidnight) {
   EXPECT_EQ(GameDays::account_day(core), 2);
 }
 
-TEST(ArmyRules, TrainingTakesWhatTheBuildingAllows) {
+TEST(ArmyRules, training_takes_what_the_building_allows) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(player.run("train", {{"troop", "tank_1"}}).error(), "Build first: Tank Factory");
@@ -212,7 +212,7 @@ TEST(ArmyRules, TrainingTakesWhatTheBuildingAllows) {
   EXPECT_EQ(ArmyRules::training(core, "barracks").whole("count"), 1);
 }
 
-TEST(ArmyRules, TheHospitalSavesWhatItHasRoomFor) {
+TEST(ArmyRules, the_hospital_saves_what_it_has_room_for) {
   Player player;
   GameCore& core = player.core;
   make_rich(core);
@@ -233,7 +233,7 @@ TEST(ArmyRules, TheHospitalSavesWhatItHasRoomFor) {
   EXPECT_EQ(core.counter("healed"), 600);
 }
 
-TEST(ArmyRules, TheBestArmyIsBalancedThenFilled) {
+TEST(ArmyRules, the_best_army_is_balanced_then_filled) {
   GameCore core;
   core.state.set("troops", Dict{{"inf_1", 200}, {"inf_3", 100}, {"tank_2", 500}, {"art_1", 50}});
   EXPECT_EQ(ArmyRules::best_army(core, 350),
@@ -243,7 +243,7 @@ TEST(ArmyRules, TheBestArmyIsBalancedThenFilled) {
   EXPECT_TRUE(ArmyRules::best_army(core, 0).empty());
 }
 
-TEST(ResearchRules, RowsOpenOneAfterTheOther) {
+TEST(ResearchRules, rows_open_one_after_the_other) {
   Player player;
   GameCore& core = player.core;
   make_rich(core);
@@ -265,7 +265,7 @@ TEST(ResearchRules, RowsOpenOneAfterTheOther) {
   EXPECT_EQ(ResearchRules::block_reason(core, "train_speed"), "");
 }
 
-TEST(ItemRules, SpeedUpsAreSpentOnlyWhenTheyFit) {
+TEST(ItemRules, speed_ups_are_spent_only_when_they_fit) {
   Player player;
   GameCore& core = player.core;
   set_level(core, "hq", 20);
@@ -299,7 +299,7 @@ TEST(ItemRules, SpeedUpsAreSpentOnlyWhenTheyFit) {
   EXPECT_TRUE(core.section("healing").empty());
 }
 
-TEST(ItemRules, ChestsAndSacksGiveTheirContents) {
+TEST(ItemRules, chests_and_sacks_give_their_contents) {
   Player player;
   GameCore& core = player.core;
   core.state.set("rng", 7);
@@ -328,7 +328,7 @@ TEST(ItemRules, ChestsAndSacksGiveTheirContents) {
             "This item is used in its own section");
 }
 
-TEST(ItemRules, MissingResourcesHaveAPrice) {
+TEST(ItemRules, missing_resources_have_a_price) {
   Player player;
   EXPECT_EQ(ItemRules::lack_diamonds({{"gold", 15000}}), 100);
   EXPECT_EQ(ItemRules::lack_diamonds({{"steel", 900}, {"oil", 60}, {"diamonds", 5}}), 11);
@@ -342,7 +342,7 @@ TEST(ItemRules, MissingResourcesHaveAPrice) {
   EXPECT_EQ(player.core.res("diamonds"), 298);
 }
 
-TEST(HeroRules, RecruitingUsesTheFreePullThenTokensThenDiamonds) {
+TEST(HeroRules, recruiting_uses_the_free_pull_then_tokens_then_diamonds) {
   Player player;
   GameCore& core = player.core;
   const Dict one = {{"mode", "normal"}};
@@ -364,7 +364,7 @@ TEST(HeroRules, RecruitingUsesTheFreePullThenTokensThenDiamonds) {
   EXPECT_EQ(core.counter("recruits"), 11);
 }
 
-TEST(HeroRules, EveryTenthSpecialPullIsAtLeastEpic) {
+TEST(HeroRules, every_tenth_special_pull_is_at_least_epic) {
   Player player;
   GameCore& core = player.core;
   set_level(core, "recruit", 1);
@@ -377,7 +377,7 @@ TEST(HeroRules, EveryTenthSpecialPullIsAtLeastEpic) {
   }
 }
 
-TEST(HeroRules, ExperienceStopsAtTheCapOfTheStars) {
+TEST(HeroRules, experience_stops_at_the_cap_of_the_stars) {
   Player player;
   GameCore& core = player.core;
   core.section("heroes").set("grach", Dict{{"level", 19}, {"xp", 0}, {"stars", 1}});
@@ -397,7 +397,7 @@ TEST(HeroRules, ExperienceStopsAtTheCapOfTheStars) {
   EXPECT_TRUE(player.run("hero_xp", again));
 }
 
-TEST(HeroRules, TheLineupHoldsThreeOwnedHeroes) {
+TEST(HeroRules, the_lineup_holds_three_owned_heroes) {
   Player player;
   GameCore& core = player.core;
   for (const char* hero : {"sokol", "bury", "shkval"}) HeroRules::give_hero(core, hero);
@@ -408,7 +408,7 @@ TEST(HeroRules, TheLineupHoldsThreeOwnedHeroes) {
   EXPECT_FALSE(HeroRules::owned(core, "nobody"));
 }
 
-TEST(Stats, PowerIsTheSumOfItsParts) {
+TEST(Stats, power_is_the_sum_of_its_parts) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(Stats::power(core), 120 + 60 * 3 + 860);

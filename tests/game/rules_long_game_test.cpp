@@ -111,7 +111,7 @@ void report(GameCore& core) {
       core.res("gold"), core.res("steel"), core.res("oil"));
 }
 
-TEST(LongGame, ThirtyDaysOfBotsInOneWorldLeaveSoundStates) {
+TEST(LongGame, thirty_days_of_bots_in_one_world_leave_sound_states) {
   SharedWorld world(6);
   for (int day : {1, 2, 6, 21}) {
     world.run(day * DAY);
@@ -128,7 +128,7 @@ TEST(LongGame, ThirtyDaysOfBotsInOneWorldLeaveSoundStates) {
 }
 
 // A saved and loaded game goes on exactly like the one that was never saved.
-TEST(LongGame, LoadedGameGoesOnTheSame) {
+TEST(LongGame, loaded_game_goes_on_the_same) {
   SharedWorld world(1);
   world.run(3 * DAY);
   GameCore& played = *world.players()[0];
@@ -161,7 +161,7 @@ void damage(Value& value, Random& random) {
   value = odd[random.below(std::size(odd))];
 }
 
-TEST(LongGame, DamagedRecordsCanBePlayed) {
+TEST(LongGame, damaged_records_can_be_played) {
   SharedWorld world(1);
   world.run(2 * DAY);
   const GameCore& whole = *world.players()[0];

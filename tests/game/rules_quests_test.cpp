@@ -23,7 +23,7 @@ namespace {
 
 constexpr double DAY = 86400;
 
-TEST(QuestRules, TheChainPassesOverWhatIsSwitchedOff) {
+TEST(QuestRules, the_chain_passes_over_what_is_switched_off) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(QuestRules::current(core)->title, "Build Ore Plant"_t);
@@ -41,7 +41,7 @@ TEST(QuestRules, TheChainPassesOverWhatIsSwitchedOff) {
   EXPECT_EQ(QuestRules::current(core)->title, "Build Oil Rig"_t);  // research is off
 }
 
-TEST(QuestRules, TheLastHeadquartersPayOnce) {
+TEST(QuestRules, the_last_headquarters_pay_once) {
   ASSERT_FALSE(Features::on("conquest"));
   Player player;
   GameCore& core = player.core;
@@ -56,7 +56,7 @@ TEST(QuestRules, TheLastHeadquartersPayOnce) {
   EXPECT_FALSE(QuestRules::current(core));
 }
 
-TEST(QuestRules, MissionsOpenChestsUntilMidnight) {
+TEST(QuestRules, missions_open_chests_until_midnight) {
   Player player;
   GameCore& core = player.core;
   EXPECT_TRUE(player.run("daily_claim", {{"id", "login"}}));
@@ -80,7 +80,7 @@ TEST(QuestRules, MissionsOpenChestsUntilMidnight) {
   EXPECT_TRUE(player.run("daily_claim", {{"id", "login"}}));
 }
 
-TEST(MailRules, LettersAreReadClaimedAndPutAway) {
+TEST(MailRules, letters_are_read_claimed_and_put_away) {
   Player player;
   GameCore& core = player.core;  // holds the welcome letter, number 1
   MailRules::send(core, "Report", "…", {}, "report", {{"win", true}});
@@ -101,7 +101,7 @@ TEST(MailRules, LettersAreReadClaimedAndPutAway) {
   EXPECT_EQ(MailRules::send(core, "Next", ""), 3);
 }
 
-TEST(MailRules, AFullBoxDropsTheOldestLetterThatIsDone) {
+TEST(MailRules, a_full_box_drops_the_oldest_letter_that_is_done) {
   Player player;
   GameCore& core = player.core;
   for (int i = 2; i <= 60; ++i) MailRules::send(core, "Supplies", "", {{"gold", 10}});
@@ -118,7 +118,7 @@ TEST(MailRules, AFullBoxDropsTheOldestLetterThatIsDone) {
   EXPECT_EQ(core.rewards[0].items, (Dict{{"gold", 590}}));
 }
 
-TEST(ShopRules, TestPurchasesGiveTheirContents) {
+TEST(ShopRules, test_purchases_give_their_contents) {
   Player player;
   GameCore& core = player.core;
   core.section("res").set("diamonds", 0);
@@ -138,7 +138,7 @@ TEST(ShopRules, TestPurchasesGiveTheirContents) {
   EXPECT_EQ(player.run("purchase", {{"product", "moon"}}).error(), "No such item");
 }
 
-TEST(ShopRules, SuppliesCostWhatTheySay) {
+TEST(ShopRules, supplies_cost_what_they_say) {
   Player player;
   GameCore& core = player.core;
   const double diamonds = core.res("diamonds");
@@ -154,7 +154,7 @@ TEST(ShopRules, SuppliesCostWhatTheySay) {
 
 // "recruit_token 98": what the merchant of one period offers, and after restocks also the same from
 // a record that went through a file.
-TEST(ShopRules, TheMerchantDrawsTheSameOffersEverywhere) {
+TEST(ShopRules, the_merchant_draws_the_same_offers_everywhere) {
   GameCore core;
   core.state.set("clock", 61458.0 * 28800);
   core.add_res("diamonds", 1e6);
@@ -186,7 +186,7 @@ TEST(ShopRules, TheMerchantDrawsTheSameOffersEverywhere) {
   EXPECT_EQ(ShopRules::merchant_refresh_price(core), 0);
 }
 
-TEST(VipRules, LevelsComeWithPoints) {
+TEST(VipRules, levels_come_with_points) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(player.run("vip_chest").error(), "VIP chest already claimed today");
@@ -244,7 +244,7 @@ class EventRulesTest : public testing::Test {
   const std::string packaged_ = packaged_files().root(), user_ = user_files().root();
 };
 
-TEST_F(EventRulesTest, PointsCountForOneRun) {
+TEST_F(EventRulesTest, points_count_for_one_run) {
   core.count("build_done", 3);
   EXPECT_EQ(EventRules::points(core, "weekend"), 15);
   EXPECT_EQ(EventRules::claimable(core, "weekend"), 1);
@@ -263,7 +263,7 @@ TEST_F(EventRulesTest, PointsCountForOneRun) {
   EXPECT_FALSE(core.section("events").has("made_up"));
 }
 
-TEST_F(EventRulesTest, ThemesScoreOnTheirDay) {
+TEST_F(EventRulesTest, themes_score_on_their_day) {
   core.count("trained", 8);
   EventRules::on_recruit(core, "elite", 1);
   EXPECT_EQ(EventRules::points(core, "themes"), 17);
@@ -273,7 +273,7 @@ TEST_F(EventRulesTest, ThemesScoreOnTheirDay) {
   EXPECT_EQ(EventRules::next_start(core, "themes"), 0);
 }
 
-TEST_F(EventRulesTest, LoginRewardsGoRoundAndRound) {
+TEST_F(EventRulesTest, login_rewards_go_round_and_round) {
   double gold = 0;
   for (const auto& [day, reward] : {std::pair(10, 1), {12, 2}, {13, 3}, {20, 1}}) {
     core.state.set("clock", day * DAY + 5);
@@ -285,7 +285,7 @@ TEST_F(EventRulesTest, LoginRewardsGoRoundAndRound) {
   }
 }
 
-TEST(ArenaRules, StarsFollowTheFoe) {
+TEST(ArenaRules, stars_follow_the_foe) {
   struct Row {
     int64_t difference, win, loss;
   };
@@ -305,7 +305,7 @@ TEST(ArenaRules, StarsFollowTheFoe) {
   EXPECT_EQ(ArenaRules::bot_number("player_12"), 0);
 }
 
-TEST(ArenaRules, TheLadderLeadsToThePlayers) {
+TEST(ArenaRules, the_ladder_leads_to_the_players) {
   GameCore core;
   EXPECT_EQ(ArenaRules::settle(core, true, 0, 1), 10);
   EXPECT_EQ(ArenaRules::next_bot(core), 2);

@@ -23,7 +23,7 @@ Dict side(const Dict& troops, const List& heroes = {}, const Dict& levels = {}) 
   return {{"troops", troops}, {"heroes", heroes}, {"levels", levels}};
 }
 
-TEST(Battle, BothSidesStrikeAtOnceForEightRounds) {
+TEST(Battle, both_sides_strike_at_once_for_eight_rounds) {
   const Dict report = Battle::fight(side({{"inf_1", 100}}), side({{"tank_1", 100}}));
   EXPECT_TRUE(report.flag("win"));
   EXPECT_EQ(report.whole("last_round"), 8);
@@ -35,7 +35,7 @@ TEST(Battle, BothSidesStrikeAtOnceForEightRounds) {
   EXPECT_EQ(report.dict("a_left"), (Dict{{"inf_1", 25}}));
 }
 
-TEST(Battle, HeroesActInTheirRounds) {
+TEST(Battle, heroes_act_in_their_rounds) {
   const Dict troops{{"inf_3", 500}, {"art_3", 300}};
   const Dict led = side(troops, {"zorina", "grach"}, {{"zorina", List{30, 3}}});
   const Dict with = Battle::fight(led, side(troops));
@@ -55,7 +55,7 @@ TEST(Battle, HeroesActInTheirRounds) {
   EXPECT_EQ(without.list("rounds")[1].dict().dict("b").whole("art_3"), 300);
 }
 
-TEST(Battle, OddSidesHaveAnOutcome) {
+TEST(Battle, odd_sides_have_an_outcome) {
   EXPECT_TRUE(Battle::fight({}, {}).flag("win"));
   EXPECT_FALSE(Battle::fight({}, side({{"inf_1", 1}})).flag("win"));
   Dict boss = side({{"inf_1", 10}});
@@ -69,7 +69,7 @@ TEST(Battle, OddSidesHaveAnOutcome) {
   EXPECT_EQ(Battle::fight(broken, side({{"inf_1", 5}})).dict("a_left").size(), 1u);
 }
 
-TEST(Conquest, StagesGrow) {
+TEST(Conquest, stages_grow) {
   EXPECT_EQ(ConquestRules::enemy(1).dict("troops"),
             (Dict{{"inf_1", 18}, {"tank_1", 6}, {"art_1", 6}}));
   EXPECT_EQ(ConquestRules::enemy(2).dict("troops"),
@@ -84,7 +84,7 @@ TEST(Conquest, StagesGrow) {
   EXPECT_EQ(ConquestRules::chapter_name(201), "Borderlands 3");
 }
 
-TEST(Conquest, FightsCostNothingAndBringTrophies) {
+TEST(Conquest, fights_cost_nothing_and_bring_trophies) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(player.run("conquest_collect").error(), "No trophies yet");
@@ -102,7 +102,7 @@ TEST(Conquest, FightsCostNothingAndBringTrophies) {
   EXPECT_FALSE(player.run("conquest_fight"));
 }
 
-TEST(WorldMap, EveryMachineHasTheSameSites) {
+TEST(WorldMap, every_machine_has_the_same_sites) {
   const std::vector<WorldSite>& sites = WorldMap::sites();
   ASSERT_EQ(sites.size(), 100u);
   int kinds[3] = {};
@@ -129,7 +129,7 @@ TEST(WorldMap, EveryMachineHasTheSameSites) {
     EXPECT_EQ(WorldMap::site(id), nullptr) << id;
 }
 
-TEST(WorldMap, SitesAreFoundByPlace) {
+TEST(WorldMap, sites_are_found_by_place) {
   const WorldSite& site = WorldMap::sites()[42];
   EXPECT_EQ(WorldMap::sites_in({site.cell.x, site.cell.y, 1, 1}), (std::vector{&site}));
   EXPECT_TRUE(WorldMap::sites_in({site.cell.x + 1, site.cell.y, 1, 1}).empty());
@@ -144,7 +144,7 @@ TEST(WorldMap, SitesAreFoundByPlace) {
   EXPECT_TRUE(WorldMap::hidden(core, WorldMap::sites()[0]));
 }
 
-TEST(WorldMap, SitesOfEachLevelHoldTheirArmyAndLoot) {
+TEST(WorldMap, sites_of_each_level_hold_their_army_and_loot) {
   const Dict camp = WorldMap::camp_army(1);
   EXPECT_EQ(camp.dict("troops"), (Dict{{"inf_1", 36}, {"tank_1", 12}, {"art_1", 12}}));
   const Dict base = WorldMap::base_army(1);
@@ -180,7 +180,7 @@ class Marches : public testing::Test {
   GameCore& core = player.core;
 };
 
-TEST_F(Marches, GatherAndBringHomeExactlyWhatTheyCarry) {
+TEST_F(Marches, gather_and_bring_home_exactly_what_they_carry) {
   core.state.set("troops", Dict{{"inf_1", 150}});
   const WorldSite& field = nearest(Kind::FIELD);
   const int64_t full = WorldMap::field_amount(field.level);
@@ -202,7 +202,7 @@ TEST_F(Marches, GatherAndBringHomeExactlyWhatTheyCarry) {
   EXPECT_EQ(core.counter("gathered"), 1);
 }
 
-TEST_F(Marches, AnEmptiedFieldRecovers) {
+TEST_F(Marches, an_emptied_field_recovers) {
   const WorldSite& field = nearest(Kind::FIELD);
   core.section("world").own_dict("fields").set(field.id, 1);
   ASSERT_TRUE(send(field, {{"inf_1", 10}}));
@@ -216,7 +216,7 @@ TEST_F(Marches, AnEmptiedFieldRecovers) {
   EXPECT_EQ(MarchRules::field_left(core, field.id), WorldMap::field_amount(field.level));
 }
 
-TEST_F(Marches, ARecalledSquadKeepsWhatItHas) {
+TEST_F(Marches, a_recalled_squad_keeps_what_it_has) {
   const WorldSite& field = nearest(Kind::FIELD);
   ASSERT_TRUE(send(field, {{"inf_1", 50}}));
   core.advance(4);
@@ -235,7 +235,7 @@ TEST_F(Marches, ARecalledSquadKeepsWhatItHas) {
   EXPECT_EQ(core.counter("gathered"), 0);
 }
 
-TEST_F(Marches, CampsFallAndComeBack) {
+TEST_F(Marches, camps_fall_and_come_back) {
   core.state.set("troops", Dict{{"inf_3", 180}});
   const WorldSite& camp = nearest(Kind::CAMP);
   ASSERT_TRUE(send(camp, {{"inf_3", 180}}));
@@ -259,7 +259,7 @@ TEST_F(Marches, CampsFallAndComeBack) {
   EXPECT_TRUE(send(camp, {{"inf_3", 1}}));
 }
 
-TEST_F(Marches, WrongSquadsStayAtHome) {
+TEST_F(Marches, wrong_squads_stay_at_home) {
   const WorldSite& camp = nearest(Kind::CAMP);
   core.section("slots").set("command", Dict{{"level", 10}});
   core.state.set("troops", Dict{{"inf_1", 5000}});
@@ -280,7 +280,7 @@ TEST_F(Marches, WrongSquadsStayAtHome) {
   EXPECT_EQ(send(camp, {{"inf_1", 1}}).error(), "A squad is already heading there");
 }
 
-TEST_F(Marches, AnotherWorldSendsEverybodyHome) {
+TEST_F(Marches, another_world_sends_everybody_home) {
   ASSERT_TRUE(send(nearest(Kind::CAMP), {{"inf_1", 20}}));
   core.state.set("world_v", 2);
   EXPECT_TRUE(MarchRules::migrate_world(core));
@@ -290,7 +290,7 @@ TEST_F(Marches, AnotherWorldSendsEverybodyHome) {
 }
 
 // Two players of one world meet at a field.
-TEST(FieldContest, TheStrongerSquadTakesTheField) {
+TEST(FieldContest, the_stronger_squad_takes_the_field) {
   Player weak, strong;
   const Dict world;
   for (Player* player : {&weak, &strong}) {
@@ -341,7 +341,7 @@ class Raids : public testing::Test {
   GameCore& core = player.core;
 };
 
-TEST_F(Raids, ComeOnScheduleOnceTheBaseHasGrown) {
+TEST_F(Raids, come_on_schedule_once_the_base_has_grown) {
   core.section("slots").set("hq", Dict{{"level", 5}});
   player.wait(1e5);
   EXPECT_EQ(WarRules::next_attack(core), 0);
@@ -370,7 +370,7 @@ TEST_F(Raids, ComeOnScheduleOnceTheBaseHasGrown) {
   EXPECT_EQ(WarRules::next_attack(core), 0);
 }
 
-TEST_F(Raids, PlunderWhatTheWarehouseDoesNotProtect) {
+TEST_F(Raids, plunder_what_the_warehouse_does_not_protect) {
   core.section("slots").set("depot", Dict{{"level", 1}});
   core.state.set("troops", Dict());
   core.state.set("res", Dict{{"gold", 100000}, {"steel", 4000}});
@@ -383,7 +383,7 @@ TEST_F(Raids, PlunderWhatTheWarehouseDoesNotProtect) {
   EXPECT_EQ(core.res("steel"), 4000);
 }
 
-TEST_F(Raids, AreBeatenByTroopsTowersAndShields) {
+TEST_F(Raids, are_beaten_by_troops_towers_and_shields) {
   core.state.set("troops", Dict{{"inf_8", 500}, {"tank_8", 500}});
   core.section("slots").set("tesla_1", Dict{{"level", 30}});
   land();
@@ -403,7 +403,7 @@ TEST_F(Raids, AreBeatenByTroopsTowersAndShields) {
   EXPECT_EQ(core.res("gold"), gold);
 }
 
-TEST(WarAlerts, TheLampShowsDuelsCallsAndRaids) {
+TEST(WarAlerts, the_lamp_shows_duels_calls_and_raids) {
   GameCore core;
   core.section("war").set("attacks", List{Dict{{"id", 4}, {"arrive", 50}}});
   const auto rows = WarAlerts::blinking(core, {{"c1", "officer", "Rex", "Help!"}}, {"p7", "Nik"});

@@ -63,7 +63,7 @@ class Listener : public Owner {
   std::vector<std::string> heard;
 };
 
-TEST_F(Service, ClosedGamesCatchUpForThirtyDays) {
+TEST_F(Service, closed_games_catch_up_for_thirty_days) {
   double clock_before = 0;
   {
     Game game({false, path});
@@ -78,7 +78,7 @@ TEST_F(Service, ClosedGamesCatchUpForThirtyDays) {
   EXPECT_GT(game.power(), 0);
 }
 
-TEST_F(Service, TheClockFollowsRealTime) {
+TEST_F(Service, the_clock_follows_real_time) {
   Game game({false, path});
   const double start = game.now();
   game.speed = 10;
@@ -93,7 +93,7 @@ TEST_F(Service, TheClockFollowsRealTime) {
   EXPECT_NEAR(game.now() - start, 15, 1e-4);
 }
 
-TEST_F(Service, SavesFollowTheLastChange) {
+TEST_F(Service, saves_follow_the_last_change) {
   Game game({false, path});
   play(game, 3);  // the new game itself
   ASSERT_FALSE(user_files().remove("save.json"));
@@ -106,7 +106,7 @@ TEST_F(Service, SavesFollowTheLastChange) {
   EXPECT_EQ(saved()["profile"].at_path("avatar").whole(), 3);
 }
 
-TEST_F(Service, SavedGamesComeBackAsTheyWere) {
+TEST_F(Service, saved_games_come_back_as_they_were) {
   Game game({false, path});
   game.act("build", {{"slot", "refinery_1"}});
   game.act("use_item", {{"item", "chest_common"}});
@@ -117,7 +117,7 @@ TEST_F(Service, SavedGamesComeBackAsTheyWere) {
   EXPECT_EQ(to_json(loaded.core.state), to_json(game.core.state));
 }
 
-TEST_F(Service, UnreadableSavesAreKeptAside) {
+TEST_F(Service, unreadable_saves_are_kept_aside) {
   for (const char* text :
        {"{\"v\": 1, \"res\": {", "[1, 2]", "{\"v\": 2, \"clock\": 5}", "{}", ""}) {
     ASSERT_FALSE(user_files().write("save.json", text));
@@ -154,7 +154,7 @@ void replace_at(const Dict& record, const std::string& path, const Value& with) 
 }
 
 // A save that parses but holds anything anywhere must neither end the program nor the game.
-TEST_F(Service, SavesFullOfWrongValuesCanBePlayed) {
+TEST_F(Service, saves_full_of_wrong_values_can_be_played) {
   GameCore rich;
   rich.state = DevStates::mid_game();
   rich.grant({{"hero:sokol", 1}, {"boost_prod", 2}, {"shield_8h", 1}}, {}, false);
@@ -195,7 +195,7 @@ TEST_F(Service, SavesFullOfWrongValuesCanBePlayed) {
   });
 }
 
-TEST_F(Service, GamesWithoutAClockGoOn) {
+TEST_F(Service, games_without_a_clock_go_on) {
   for (const char* clock : {"0", "null", "1e300", "\"noon\""}) {
     ASSERT_FALSE(user_files().write("save.json", "{\"v\":1,\"clock\":" + std::string(clock) + "}"));
     Game game({false, path});
@@ -203,7 +203,7 @@ TEST_F(Service, GamesWithoutAClockGoOn) {
   }
 }
 
-TEST_F(Service, FailedSavesAreToldAndTriedAgain) {
+TEST_F(Service, failed_saves_are_told_and_tried_again) {
   std::vector<std::string> lines;
   LogSink sink =
       replace_log_sink([&lines](LogLevel, std::string_view line) { lines.emplace_back(line); });
@@ -214,7 +214,7 @@ TEST_F(Service, FailedSavesAreToldAndTriedAgain) {
   EXPECT_NE(lines[0].find("failed to save the game: "), std::string::npos);
 }
 
-TEST_F(Service, CommandsAreHeardBeforeTheyReturn) {
+TEST_F(Service, commands_are_heard_before_they_return) {
   Game game({false, path});
   Listener listener(game);
   EXPECT_FALSE(game.act("build", {{"slot", "hq"}}).ok());
@@ -246,7 +246,7 @@ Task<void> ask(Game& game, std::vector<bool>& answers) {
   answers.push_back(result.ok());
 }
 
-TEST_F(Service, OnlineCommandsGoToTheServer) {
+TEST_F(Service, online_commands_go_to_the_server) {
   FakeLink link;
   Game game({true, path}, &link);
   Listener listener(game);
@@ -270,7 +270,7 @@ TEST_F(Service, OnlineCommandsGoToTheServer) {
   EXPECT_EQ(listener.heard.size(), 1u);
 }
 
-TEST_F(Service, ServerStatesReplaceTheGame) {
+TEST_F(Service, server_states_replace_the_game) {
   FakeLink link;
   Game game({true, path}, &link);
   Listener listener(game);
@@ -289,7 +289,7 @@ TEST_F(Service, ServerStatesReplaceTheGame) {
   EXPECT_NEAR(game.now(), 1002, 1e-4);
 }
 
-TEST_F(Service, TheLanguageIsKept) {
+TEST_F(Service, the_language_is_kept) {
   {
     Lang lang;
     EXPECT_EQ(lang.locale(), "en");
@@ -306,7 +306,7 @@ TEST_F(Service, TheLanguageIsKept) {
   again.set_locale("en");
 }
 
-TEST_F(Service, PushedSettingsSurviveARestart) {
+TEST_F(Service, pushed_settings_survive_a_restart) {
   RemoteSettings settings;
   settings.store(Dict{{"intro", true}, {"alarm_glow", 1}});
   settings.store("nonsense");
@@ -321,7 +321,7 @@ TEST_F(Service, PushedSettingsSurviveARestart) {
   EXPECT_FALSE(broken.get_bool("intro", true));  // read again
 }
 
-TEST_F(Service, TheSavePathCanBeChosen) {
+TEST_F(Service, the_save_path_can_be_chosen) {
   EXPECT_EQ(GameSetup::from(CommandLine({"--save=/a", "--save=/b"}), false).save_path, "/b");
   EXPECT_EQ(GameSetup::from(CommandLine(), true).save_path, files.path + "/kelbrin_online.json");
 }

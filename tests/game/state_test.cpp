@@ -8,7 +8,7 @@ namespace {
 
 constexpr double DAY = 86400;
 
-TEST(State, RollsRepeatFromTheStoredSeed) {
+TEST(State, rolls_repeat_from_the_stored_seed) {
   GameCore core;
   EXPECT_DOUBLE_EQ(core.rand(), 1103527590 / 2147483648.0);
   EXPECT_DOUBLE_EQ(core.rand(), 377401575 / 2147483648.0);
@@ -23,7 +23,7 @@ TEST(State, RollsRepeatFromTheStoredSeed) {
   }
 }
 
-TEST(State, WeightedPicksFollowTheWeights) {
+TEST(State, weighted_picks_follow_the_weights) {
   struct Row {
     double weight;
     int id;
@@ -38,7 +38,7 @@ TEST(State, WeightedPicksFollowTheWeights) {
   EXPECT_EQ(core.pick_weighted(weightless).id, 8);
 }
 
-TEST(State, PaymentIsAllOrNothing) {
+TEST(State, payment_is_all_or_nothing) {
   GameCore core;
   core.add_res("gold", 99.99995);
   core.add_res("steel", 5);
@@ -50,7 +50,7 @@ TEST(State, PaymentIsAllOrNothing) {
   EXPECT_EQ(core.res("gold"), 0);
 }
 
-TEST(State, RewardsReachTheirPlace) {
+TEST(State, rewards_reach_their_place) {
   Player player;
   GameCore& core = player.core;
   const double gold = core.res("gold");
@@ -71,14 +71,14 @@ TEST(State, RewardsReachTheirPlace) {
   EXPECT_EQ(core.rewards.size(), 1u);
 }
 
-TEST(State, EmptyItemStacksDisappear) {
+TEST(State, empty_item_stacks_disappear) {
   GameCore core;
   core.add_item("rename", 2);
   core.add_item("rename", -2);
   EXPECT_FALSE(core.section("items").has("rename"));
 }
 
-TEST(State, CountersKnowTodayAndEver) {
+TEST(State, counters_know_today_and_ever) {
   Player player;
   player.core.count("collect", 2);
   player.core.advance(DAY);
@@ -87,7 +87,7 @@ TEST(State, CountersKnowTodayAndEver) {
   EXPECT_EQ(player.core.section("daily").dict("counters").whole("collect"), 3);
 }
 
-TEST(State, TopicsKeepTheirFirstPlace) {
+TEST(State, topics_keep_their_first_place) {
   GameCore core;
   for (const char* topic : {"res", "mail", "res"}) core.touch(topic);
   EXPECT_EQ(core.dirty, (std::vector<std::string>{"res", "mail"}));
@@ -96,7 +96,7 @@ TEST(State, TopicsKeepTheirFirstPlace) {
   EXPECT_EQ(core.now(), 100);
 }
 
-TEST(State, WrongKindsReadAsEmpty) {
+TEST(State, wrong_kinds_read_as_empty) {
   GameCore core;
   core.state = {{"res", List{1, 2}}, {"items", "many"}, {"clock", "late"}, {"rng", Dict{}}};
   EXPECT_EQ(core.res("gold"), 0);

@@ -20,7 +20,7 @@
 namespace kelbrin {
 namespace {
 
-TEST(Tables, NumbersAreShort) {
+TEST(Tables, numbers_are_short) {
   const std::pair<double, const char*> CASES[] = {{999, "999"}, {1000, "1K"},     {1500, "1.5K"},
                                                   {1999, "2K"}, {123456, "123K"}, {-1500, "-1.5K"},
                                                   {0.7, "0"},   {2.5e9, "2.5B"},  {1e6, "1M"}};
@@ -29,14 +29,14 @@ TEST(Tables, NumbersAreShort) {
             "1.3K gold · 2 diamonds");
 }
 
-TEST(Tables, AmountsKeepTwoDigits) {
+TEST(Tables, amounts_keep_two_digits) {
   const std::pair<double, int64_t> CASES[] = {{99.5, 100},      {125, 130},     {1049, 1000},
                                               {1050, 1100},     {12345, 12000}, {0.4, 0},
                                               {9.99e5, 1000000}};
   for (const auto& [value, nice] : CASES) EXPECT_EQ(Buildings::nice(value), nice) << value;
 }
 
-TEST(Tables, BuildingsCostAndLast) {
+TEST(Tables, buildings_cost_and_last) {
   struct Case {
     const char* type;
     int64_t level;
@@ -72,7 +72,7 @@ TEST(Tables, BuildingsCostAndLast) {
   }
 }
 
-TEST(Tables, HeadquartersAskForBuildingsThatExist) {
+TEST(Tables, headquarters_ask_for_buildings_that_exist) {
   // By target level from 2 on, with research and heroes switched off.
   const char* WANTED[] = {"refinery_1", "barracks",  "steel_1", "hospital", "factory", "comms",
                           "factory",    "command",   "power",   "barracks", "factory", "factory",
@@ -93,7 +93,7 @@ TEST(Tables, HeadquartersAskForBuildingsThatExist) {
     EXPECT_TRUE(Buildings::def(slot.type)) << slot.id;
 }
 
-TEST(Tables, SwitchesHideWhatTheyGovern) {
+TEST(Tables, switches_hide_what_they_govern) {
   const std::pair<const char*, bool> TARGETS[] = {
       {"screen.store:supply", true}, {"screen.research", false}, {"screen.mail", true},
       {"slot:lab", false},           {"slot:refinery_1", true},  {"", true}};
@@ -102,7 +102,7 @@ TEST(Tables, SwitchesHideWhatTheyGovern) {
   EXPECT_TRUE(Features::on("something else"));
 }
 
-TEST(Tables, TroopsCost) {
+TEST(Tables, troops_cost) {
   EXPECT_EQ(Troops::batch_cost("tank_3", 100),
             (Dict{{"gold", 4531}, {"steel", 2091}, {"oil", 1046}}));
   EXPECT_EQ(Troops::batch_cost("tank_3", 1), (Dict{{"gold", 46}, {"steel", 21}, {"oil", 11}}));
@@ -123,7 +123,7 @@ TEST(Tables, TroopsCost) {
   }
 }
 
-TEST(Tables, ResearchCostsAndTells) {
+TEST(Tables, research_costs_and_tells) {
   EXPECT_EQ(Research::cost("build_speed", 10), (Dict{{"gold", 34000}}));
   EXPECT_EQ(Research::cost("tesla_tech", 10),
             (Dict{{"gold", 170000}, {"steel", 86000}, {"oil", 52000}}));
@@ -139,7 +139,7 @@ TEST(Tables, ResearchCostsAndTells) {
   EXPECT_TRUE(Research::in_branch("peace").empty());
 }
 
-TEST(Tables, ItemsSayWhatTheyDo) {
+TEST(Tables, items_say_what_they_do) {
   const std::tuple<const char*, const char*, const char*> CASES[] = {
       {"speed_24h", "Speedup 24h", "Cuts any timer by 1d."},
       {"build_8h", "Build speedup 8h", "Cuts building by 8h."},
@@ -164,7 +164,7 @@ TEST(Tables, ItemsSayWhatTheyDo) {
   }
 }
 
-TEST(Tables, HeroesGrow) {
+TEST(Tables, heroes_grow) {
   int64_t to_first_cap = 0;
   for (int64_t level = 1; level < 20; ++level) to_first_cap += Heroes::xp_to_next(level);
   EXPECT_EQ(to_first_cap, 33567);
@@ -182,7 +182,7 @@ TEST(Tables, HeroesGrow) {
   }
 }
 
-TEST(Tables, QuestsGoOnForEver) {
+TEST(Tables, quests_go_on_for_ever) {
   EXPECT_EQ(Quests::main_quest(37).title, "Clear conquest stage 20"_t);
   EXPECT_EQ(Quests::main_quest(38).title, "Upgrade HQ to Lv. 11");
   EXPECT_EQ(Quests::main_quest(38).reward.bundle(), (Dict{{"gold", 42000}, {"diamonds", 210}}));
@@ -193,7 +193,7 @@ TEST(Tables, QuestsGoOnForEver) {
 }
 
 // Everything that is given away or sold must be something.
-TEST(Tables, RewardsExist) {
+TEST(Tables, rewards_exist) {
   const auto expect = [](const Amounts& amounts) {
     for (const Amount& amount : amounts) {
       const bool hero = amount.id.starts_with("hero:") && Heroes::def(amount.id.substr(5));
@@ -216,7 +216,7 @@ TEST(Tables, RewardsExist) {
   }
 }
 
-TEST(Tables, VipPays) {
+TEST(Tables, vip_pays) {
   EXPECT_EQ(Shop::vip_chest(0), Dict());
   EXPECT_EQ(Shop::vip_chest(2), (Dict{{"speed_5m", 4}, {"gold_10k", 1}}));
   EXPECT_EQ(Shop::vip_chest(12), (Dict{{"speed_5m", 14},
@@ -229,7 +229,7 @@ TEST(Tables, VipPays) {
   EXPECT_EQ(Shop::vip_perk(5, "all_def"), 0);
 }
 
-TEST(Tables, BotsAreTheSamePeopleEverywhere) {
+TEST(Tables, bots_are_the_same_people_everywhere) {
   EXPECT_EQ(Bots::unit(0, 0), 0);
   EXPECT_NEAR(Bots::unit(1, 2), 0.555873, 1e-6);
   EXPECT_NEAR(Bots::unit(1, 43), 0.997510, 1e-6);
@@ -250,7 +250,7 @@ TEST(Tables, BotsAreTheSamePeopleEverywhere) {
   EXPECT_EQ(Bots::alliance_tag(-1), "FRT");
 }
 
-TEST(Tables, HelpIsThere) {
+TEST(Tables, help_is_there) {
   EXPECT_EQ(Tips::card("hq").icon, "base/art/buildings/hq_t0.png");
   EXPECT_EQ(Tips::card("collect").icon, "ui/hud_icons/resource_gold.png");
   EXPECT_TRUE(Tips::card("nothing").title.empty());
@@ -261,7 +261,7 @@ TEST(Tables, HelpIsThere) {
   EXPECT_FALSE(Guide::has("nothing"));
 }
 
-TEST(Tables, TanksHelpSquads) {
+TEST(Tables, tanks_help_squads) {
   const std::vector<std::string> kinds = Tech::kinds();
   ASSERT_FALSE(kinds.empty());
   EXPECT_FALSE(Tech::name_of(kinds[0]).empty());
@@ -272,7 +272,7 @@ TEST(Tables, TanksHelpSquads) {
   EXPECT_EQ(MarchSkins::vehicles("alliance", 5000), 1);
 }
 
-TEST(Tables, TimesAreShort) {
+TEST(Tables, times_are_short) {
   const std::pair<double, const char*> DURATIONS[] = {
       {0, "0s"},       {-5, "0s"},       {59.2, "1m"}, {3660, "1h 1m"},
       {3661, "1h 1m"}, {90000, "1d 1h"}, {86459, "1d"}};

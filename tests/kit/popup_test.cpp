@@ -125,7 +125,7 @@ TEST_F(PopupTest, cover_counts_only_while_it_is_seen) {
   EXPECT_FALSE(UiCover::at({150, 150}));
 }
 
-// ── Device ───────────────────────────────────────────────────────────────────────────────────────
+// ── Device ──────────────────────────────────────────────────────────────────────────────────────
 
 struct Phone : Device {
   Rect window() const override { return whole; }

@@ -141,7 +141,7 @@ TEST_F(TilesTest, segments_hide_when_there_is_no_choice) {
   EXPECT_TRUE(segments->visible());
 }
 
-// ── Drawn controls ───────────────────────────────────────────────────────────────────────────────
+// ── Drawn controls ──────────────────────────────────────────────────────────────────────────────
 
 class WheelTest : public Headless {
  protected:

@@ -20,7 +20,7 @@ class ClientTest : public testing::Test {
   OwnFiles files;
 };
 
-TEST_F(ClientTest, WhereThePlayerPlays) {
+TEST_F(ClientTest, where_the_player_plays) {
   const struct {
     std::vector<std::string> words;
     bool online;
@@ -40,7 +40,7 @@ TEST_F(ClientTest, WhereThePlayerPlays) {
   EXPECT_GT(split_address(NetConfig::server({})).port, 0);
 }
 
-TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
+TEST_F(ClientTest, the_identity_stays_on_the_device_and_is_private) {
   const std::string id = Identity(CommandLine()).id();
   EXPECT_EQ(id.size(), 16u);
   {
@@ -70,13 +70,13 @@ TEST_F(ClientTest, TheIdentityStaysOnTheDeviceAndIsPrivate) {
   EXPECT_EQ(user_files().list("").size(), 2u);
 }
 
-TEST_F(ClientTest, OfflineThereIsNobody) {
+TEST_F(ClientTest, offline_there_is_nobody) {
   const Net net(CommandLine({"--save=x"}));
   EXPECT_FALSE(net.enabled());
   EXPECT_EQ(net.my_id() + net.session.player_key(), "");
 }
 
-TEST_F(ClientTest, MentionsOfAName) {
+TEST_F(ClientTest, mentions_of_a_name) {
   const std::pair<const char*, bool> cases[] = {
       {"@Rex", true},         {"hi @rex!", true}, {"＠REX, come", true}, {"@rexa @rex", true},
       {"@rexa", false},       {"@rex9", false},   {"@rex_", false},      {"rex", false},
@@ -88,7 +88,7 @@ TEST_F(ClientTest, MentionsOfAName) {
   EXPECT_FALSE(ChatBoard::mentions("@ hello", " "));
 }
 
-TEST_F(ClientTest, SeenMarksBelongToThePlayer) {
+TEST_F(ClientTest, seen_marks_belong_to_the_player) {
   const auto look = [&](const char* id, const auto& check) {
     Net net(CommandLine({"--net=127.0.0.1:1", std::string("--net-id=") + id}));
     Game game({.online = true, .save_path = files.path + "/save.json"}, &net);

@@ -108,7 +108,7 @@ class Crash : public OnlinePlay {
   }
 };
 
-TEST_F(Crash, NothingIsLostOrDoubledWhenTheServerDies) {
+TEST_F(Crash, nothing_is_lost_or_doubled_when_the_server_dies) {
   setup.storage = files.path + "/server.sqlite";
   setup.save_seconds = 0.05;
   start_server();

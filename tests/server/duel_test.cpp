@@ -123,7 +123,7 @@ class DuelPlay : public OnlinePlay {
   std::vector<std::unique_ptr<Pilot>> pilots;
 };
 
-TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
+TEST_F(DuelPlay, a_whole_duel_over_a_bad_network) {
   // Thin armour, so that the fight does not take minutes.
   const std::string tank = Tanks::first();
   const Dict balance{
@@ -163,7 +163,7 @@ TEST_F(DuelPlay, AWholeDuelOverABadNetwork) {
   for (const auto& relay : relays) EXPECT_GT(relay->lost, 10);
 }
 
-TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
+TEST_F(DuelPlay, a_lost_link_pauses_the_duel_and_the_ladder_goes_on) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   pilots.push_back(std::make_unique<Pilot>(anna));
@@ -187,7 +187,7 @@ TEST_F(DuelPlay, ALostLinkPausesTheDuelAndTheLadderGoesOn) {
   EXPECT_TRUE(anna.net.duels.duel_result.ranked);
 }
 
-TEST_F(DuelPlay, TheSearchBringsTwoPlayersTogether) {
+TEST_F(DuelPlay, the_search_brings_two_players_together) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");

@@ -61,7 +61,7 @@ constexpr std::string_view TO_SERVER =
 {"t":"duel_leave"}
 {"t":"duel_again","yes":true})";
 
-TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
+TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
   setup.links.web_port = free_port();
   setup.storage = files.path + "/server.sqlite";
   start_server();
@@ -119,7 +119,7 @@ TEST_F(OnlinePlay, TheServerReadsAnythingAndServesTheOthers) {
 }
 
 // Who asks faster than he reads, or never reads at all, must not fill the server's memory.
-TEST_F(OnlinePlay, TheServerDropsWhoDoesNotRead) {
+TEST_F(OnlinePlay, the_server_drops_who_does_not_read) {
   setup.links.web_port = free_port();
   start_server();
   OnlineClient& anna = join("a1", "Anna");
@@ -195,7 +195,7 @@ constexpr std::string_view TO_CLIENT =
 {"t":"duel_again","yes":true}
 {"t":"welcome","key":"","admin":false,"now":1760000000,"settings":{},"duel":false,"players":[{"id":"b2","name":"Boris","cell":[3,4]}],"marches":{"b2":[]},"you":{"cell":[5,5]},"state":{"v":1,"clock":1760000000}})";
 
-TEST_F(OnlinePlay, TheClientReadsAnything) {
+TEST_F(OnlinePlay, the_client_reads_anything) {
   start_enet();
   const ENetAddress any{ENET_HOST_ANY, 0};
   ENetHost* host = enet_host_create(&any, 4, ENET_CHANNELS, 0, 0);

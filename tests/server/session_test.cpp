@@ -9,7 +9,7 @@
 namespace kelbrin {
 namespace {
 
-TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
+TEST_F(OnlinePlay, commands_change_the_same_state_on_both_sides) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");
@@ -46,7 +46,7 @@ TEST_F(OnlinePlay, CommandsChangeTheSameStateOnBothSides) {
   ASSERT_TRUE(run([&] { return !anna.notices.empty(); }));
 }
 
-TEST_F(OnlinePlay, KeysNamesAndSecondDevices) {
+TEST_F(OnlinePlay, keys_names_and_second_devices) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   const std::string key = anna.net.session.player_key();
@@ -73,7 +73,7 @@ TEST_F(OnlinePlay, KeysNamesAndSecondDevices) {
       << "the first device is back at signing in";
 }
 
-TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
+TEST_F(OnlinePlay, comes_back_after_a_restart_without_losing_anything) {
   setup.storage = files.path + "/server.sqlite";
   setup.save_seconds = 0.1;
   start_server();
@@ -103,7 +103,7 @@ TEST_F(OnlinePlay, ComesBackAfterARestartWithoutLosingAnything) {
   EXPECT_EQ(anna.net.chat.chats.dict("group:2").text("title"), "Friends");
 }
 
-TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
+TEST_F(OnlinePlay, chats_reach_the_right_people) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");
@@ -136,7 +136,7 @@ TEST_F(OnlinePlay, ChatsReachTheRightPeople) {
   EXPECT_TRUE(run([&] { return boris.net.chat.chats.size() == ServerChat::MOST_GROUPS + 1; }));
 }
 
-TEST_F(OnlinePlay, SupportCallsAndModeration) {
+TEST_F(OnlinePlay, support_calls_and_moderation) {
   setup.admins = {"Anna"};
   start_server();
   OnlineClient& anna = join("a1", "Anna");
@@ -193,7 +193,7 @@ TEST_F(OnlinePlay, SupportCallsAndModeration) {
   EXPECT_FALSE(boris.net.connected());
 }
 
-TEST_F(OnlinePlay, AnAdminsNameIsForTheServersOwnMachine) {
+TEST_F(OnlinePlay, an_admins_name_is_for_the_servers_own_machine) {
   setup.admins = {"Anna"};
   setup.links.web_port = free_port();
   start_server();
@@ -207,7 +207,7 @@ TEST_F(OnlinePlay, AnAdminsNameIsForTheServersOwnMachine) {
   EXPECT_TRUE(join("a1", "Anna").net.session.admin);
 }
 
-TEST_F(OnlinePlay, WhoNeverSignsInIsDroppedAfterAWhile) {
+TEST_F(OnlinePlay, who_never_signs_in_is_dropped_after_a_while) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   NetLink idle;
@@ -220,7 +220,7 @@ TEST_F(OnlinePlay, WhoNeverSignsInIsDroppedAfterAWhile) {
   EXPECT_TRUE(anna.net.connected());
 }
 
-TEST_F(OnlinePlay, EveryBotHasANameOfItsOwn) {
+TEST_F(OnlinePlay, every_bot_has_a_name_of_its_own) {
   setup.bots = 60;
   start_server();
   std::set<std::string> names;
@@ -229,7 +229,7 @@ TEST_F(OnlinePlay, EveryBotHasANameOfItsOwn) {
   EXPECT_EQ(names.size(), 60u);
 }
 
-TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {
+TEST_F(OnlinePlay, sleep_is_no_silence_but_a_silent_server_is_left) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   time.sleep(6);
@@ -245,7 +245,7 @@ TEST_F(OnlinePlay, SleepIsNoSilenceButASilentServerIsLeft) {
   EXPECT_TRUE(run([&] { return anna.net.connected(); }));
 }
 
-TEST_F(OnlinePlay, PlaysOverAWebSocketToo) {
+TEST_F(OnlinePlay, plays_over_a_web_socket_too) {
   setup.links.web_port = free_port();
   start_server();
   OnlineClient& anna = join("a1", "Anna");
@@ -263,7 +263,7 @@ TEST_F(OnlinePlay, PlaysOverAWebSocketToo) {
   EXPECT_TRUE(run([&] { return !boris.net.chat.world_chat.empty(); }));
 }
 
-TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
+TEST_F(OnlinePlay, the_self_check_passes_beside_others) {
   setup.links.web_port = free_port();
   start_server();
   OnlineClient& anna = join("a1", "Anna");
@@ -275,7 +275,7 @@ TEST_F(OnlinePlay, TheSelfCheckPassesBesideOthers) {
   EXPECT_EQ(anna.net.others.players.size(), 2u);
 }
 
-TEST_F(OnlinePlay, AllianceIsOneRecordForItsMembers) {
+TEST_F(OnlinePlay, alliance_is_one_record_for_its_members) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");

@@ -15,7 +15,7 @@ class StoragePlay : public OnlinePlay {
   Folder folder() const { return Folder(files.path); }
 };
 
-TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
+TEST_F(StoragePlay, a_damaged_file_is_refused_and_left_alone) {
   constexpr size_t PAGE = 4096;
   setup.bots = 12;
   start_server();
@@ -64,7 +64,7 @@ TEST_F(StoragePlay, ADamagedFileIsRefusedAndLeftAlone) {
   EXPECT_TRUE(GameServer().start(setup)) << "an account without its game would begin a new one";
 }
 
-TEST_F(StoragePlay, ACopyOfTheRunningFileIsAWholeOne) {
+TEST_F(StoragePlay, a_copy_of_the_running_file_is_a_whole_one) {
   ManualClock time;
   Clock* before = replace_clock(&time);
   Storage storage;
@@ -85,7 +85,7 @@ TEST_F(StoragePlay, ACopyOfTheRunningFileIsAWholeOne) {
   replace_clock(before);
 }
 
-TEST_F(StoragePlay, AStopThatCannotSaveSaysSo) {
+TEST_F(StoragePlay, a_stop_that_cannot_save_says_so) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   ASSERT_TRUE(ask(anna, "avatar", {{"index", 3}}));

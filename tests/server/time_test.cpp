@@ -19,7 +19,7 @@ class SetClock : public Clock {
   double passed = 0, set_by = 0;
 };
 
-TEST(ServerClock, AClockThatIsSetWrongAndRightAgainChangesNothing) {
+TEST(ServerClock, a_clock_that_is_set_wrong_and_right_again_changes_nothing) {
   SetClock machine;
   ServerClock games;
   games.start(0);
@@ -44,7 +44,7 @@ TEST(ServerClock, AClockThatIsSetWrongAndRightAgainChangesNothing) {
   EXPECT_GE(games.time(), last + 500);
 }
 
-TEST(PasswordChecks, GuessingGetsSlowAndHoldsUpNobodyElse) {
+TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
   SetClock machine;
   PasswordChecks checks;
   // Lets everything happen that happens at this moment.

@@ -142,7 +142,7 @@ class Person {
   Random random_;
 };
 
-TEST_F(OnlinePlay, ThirtyPeopleShareOneWorldForAnHour) {
+TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
   setup.storage = files.path + "/server.sqlite";
   setup.bots = 4;
   start_server();

@@ -23,7 +23,7 @@ class HttpTest : public testing::Test {
   HttpClient client;
 };
 
-TEST_F(HttpTest, ThreeSeparateOutcomes) {
+TEST_F(HttpTest, three_separate_outcomes) {
   host.pages["/page"] = std::string(100000, 'x');
   const auto page = client.get(host.url + "/page");
   const HttpAnswer good = finish(*page);
@@ -40,7 +40,7 @@ TEST_F(HttpTest, ThreeSeparateOutcomes) {
   EXPECT_FALSE(finish(*client.get(host.url + "/page")).ok());
 }
 
-TEST_F(HttpTest, LimitsEndATransfer) {
+TEST_F(HttpTest, limits_end_a_transfer) {
   host.pages["/page"] = std::string(100000, 'x');
   const HttpAnswer large = finish(*client.get(host.url + "/page", {.most_bytes = 5000}));
   EXPECT_NE(large.result, 0);
@@ -54,7 +54,7 @@ TEST_F(HttpTest, LimitsEndATransfer) {
   EXPECT_NE(slow->answer.peek()->result, 0);
 }
 
-TEST_F(HttpTest, ReportsCarryHeadersAndOutliveNobody) {
+TEST_F(HttpTest, reports_carry_headers_and_outlive_nobody) {
   host.pages["/mark"] = "thanks";
   const HttpOptions options{.headers = {{"X-Kelbrin-Id", "ann"}}};
   EXPECT_EQ(finish(*client.post(host.url + "/mark", "report", options)).body, "thanks");

@@ -76,7 +76,7 @@ class LinkTest : public testing::Test {
   }
 };
 
-TEST_F(LinkTest, MessagesTravelEncryptedBothWays) {
+TEST_F(LinkTest, messages_travel_encrypted_both_ways) {
   const ServerCertificate certificate = make_certificate(TLS_NAME);
   trust(certificate);
   Server server(certificate);
@@ -102,7 +102,7 @@ TEST_F(LinkTest, MessagesTravelEncryptedBothWays) {
   }
 }
 
-TEST_F(LinkTest, WrongCertificatesAreRefusedWithAReason) {
+TEST_F(LinkTest, wrong_certificates_are_refused_with_a_reason) {
   const ServerCertificate right = make_certificate(TLS_NAME),
                           wrong_name = make_certificate("other.game"),
                           stranger = make_certificate(TLS_NAME);
@@ -123,7 +123,7 @@ TEST_F(LinkTest, WrongCertificatesAreRefusedWithAReason) {
   }
 }
 
-TEST_F(LinkTest, AFriendsServerIsKnownByItsFingerprint) {
+TEST_F(LinkTest, a_friends_server_is_known_by_its_fingerprint) {
   const ServerCertificate right = make_certificate(TLS_NAME), stranger = make_certificate(TLS_NAME);
   for (const bool ipv4_only : {false, true}) {
     no_ipv6 = ipv4_only;
@@ -140,7 +140,7 @@ TEST_F(LinkTest, AFriendsServerIsKnownByItsFingerprint) {
   no_ipv6 = false;
 }
 
-TEST_F(LinkTest, AFloodOfRubbishLeavesRoomForPlayers) {
+TEST_F(LinkTest, a_flood_of_rubbish_leaves_room_for_players) {
   const ServerCertificate certificate = make_certificate(TLS_NAME);
   trust(certificate);
   Server server(certificate);
@@ -161,7 +161,7 @@ TEST_F(LinkTest, AFloodOfRubbishLeavesRoomForPlayers) {
   close(socket);
 }
 
-TEST_F(LinkTest, PlainTextPeersAreRefusedWithAReason) {
+TEST_F(LinkTest, plain_text_peers_are_refused_with_a_reason) {
   std::vector<std::string> lines;
   const LogSink before =
       replace_log_sink([&](LogLevel, std::string_view line) { lines.emplace_back(line); });
@@ -202,7 +202,7 @@ TEST_F(LinkTest, PlainTextPeersAreRefusedWithAReason) {
   close(socket);
 }
 
-TEST_F(LinkTest, ForgedDatagramsDoNotDisturbOthers) {
+TEST_F(LinkTest, forged_datagrams_do_not_disturb_others) {
   const ServerCertificate certificate = make_certificate(TLS_NAME);
   trust(certificate);
   Server server(certificate);
@@ -241,7 +241,7 @@ TEST_F(LinkTest, ForgedDatagramsDoNotDisturbOthers) {
   close(socket);
 }
 
-TEST_F(LinkTest, AddressesThatCannotBeUsed) {
+TEST_F(LinkTest, addresses_that_cannot_be_used) {
   NetLink link;
   EXPECT_FALSE(link.connect_to("somewhere"));
   EXPECT_FALSE(link.connect_to(":10567"));
@@ -252,7 +252,7 @@ TEST_F(LinkTest, AddressesThatCannotBeUsed) {
   EXPECT_EQ(NetLink::web_url("ws://127.0.0.1:8770/ws"), "ws://127.0.0.1:8770/ws");
 }
 
-TEST_F(LinkTest, WebSocketsCarryMessagesOfAllSizes) {
+TEST_F(LinkTest, web_sockets_carry_messages_of_all_sizes) {
   WebSocketListener listener;
   ASSERT_EQ(listener.listen(0).reason(), "");
   auto client =
@@ -297,7 +297,7 @@ int connect_plainly(int port) {
   return socket;
 }
 
-TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
+TEST_F(LinkTest, broken_web_socket_peers_are_dropped) {
   WebSocketListener listener;
   ASSERT_EQ(listener.listen(0).reason(), "");
   const std::string huge = "\x82\xFF\x7F\xFF\xFF\xFF\xFF\xFF\xFF\xFF";
@@ -319,7 +319,7 @@ TEST_F(LinkTest, BrokenWebSocketPeersAreDropped) {
 }
 
 // Whoever talks without listening must not fill the memory, nor outstay the goodbye.
-TEST_F(LinkTest, WebSocketPeersThatNeverReadAreDropped) {
+TEST_F(LinkTest, web_socket_peers_that_never_read_are_dropped) {
   WebSocketListener listener;
   ASSERT_EQ(listener.listen(0).reason(), "");
   const WebSocketLimits limits{.outbound_bytes = 16 << 20, .handshake_time = 2};

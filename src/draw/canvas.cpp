@@ -41,6 +41,7 @@ void Canvas::begin(const Transform& to_screen, bool crisp) {
   glyphs_.clear();
   texts_.clear();
   meshes_.clear();
+  masks_.clear();
   bounds_ = {};
   to_screen_ = to_screen;
   const double scale = std::sqrt(std::abs(to_screen.determinant()));
@@ -51,7 +52,15 @@ void Canvas::begin(const Transform& to_screen, bool crisp) {
   transform_ = {};
   material_ = nullptr;
   sampling_ = {};
+  mask_ = -1;
   glow_ = false;
+}
+
+void Canvas::set_mask(const TextureRef& texture, const Rect& rect) {
+  mask_ = texture ? int16_t(masks_.size()) : int16_t(-1);
+  if (texture) {
+    masks_.push_back({texture, transform_ * Transform{{rect.w, 0}, {0, rect.h}, rect.position()}});
+  }
 }
 
 bool Canvas::same_size(const Transform& to_screen) const {
@@ -75,8 +84,8 @@ Canvas::Command& Canvas::command(Command::Kind kind, const TextureRef& texture, 
     Command& last = commands_.back();
     const bool fits =
         plain || last.plain || (last.texture == texture && last.sampling == sampling_);
-    if (fits && last.kind == kind && last.glow == glow_ && last.material == material_ &&
-        kind <= Command::Kind::QUADS) {
+    if (fits && last.kind == kind && last.glow == glow_ && last.mask == mask_ &&
+        last.material == material_ && kind <= Command::Kind::QUADS) {
       if (last.plain && !plain) {
         last.texture = texture;
         last.sampling = sampling_;
@@ -90,6 +99,7 @@ Canvas::Command& Canvas::command(Command::Kind kind, const TextureRef& texture, 
   fresh.glow = glow_;
   fresh.plain = plain;
   fresh.sampling = sampling_;
+  fresh.mask = mask_;
   fresh.first_vertex = uint32_t(vertices_.size());
   fresh.first_index = uint32_t(indices_.size());
   fresh.texture = texture;

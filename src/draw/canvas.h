@@ -65,6 +65,8 @@ class Canvas {
   // Null: the material of the element.
   void set_material(std::shared_ptr<const Material> material) { material_ = std::move(material); }
   void set_sampling(const Sampling& sampling) { sampling_ = sampling; }
+  // Only where that picture, stretched over the rectangle, is opaque. Null ends it.
+  void set_mask(const TextureRef& texture, const Rect& rect = {});
   // Adds light instead of covering what lies beneath.
   void set_glow(bool glow) { glow_ = glow; }
 
@@ -128,10 +130,15 @@ class Canvas {
     bool glow = false;
     bool plain = true;  // no vertex looks at the texture, so any will do
     Sampling sampling;
+    int16_t mask = -1;  // in `masks_`
     uint32_t first_vertex = 0, vertex_count = 0;
     uint32_t first_index = 0, index_count = 0;
     TextureRef texture;
     std::shared_ptr<const Material> material;
+  };
+  struct Mask {
+    TextureRef texture;
+    Transform place;  // of its unit square
   };
   struct PlacedMesh {
     MeshRef mesh;
@@ -173,6 +180,7 @@ class Canvas {
   std::vector<Glyph> glyphs_;
   std::vector<Text> texts_;
   std::vector<PlacedMesh> meshes_;
+  std::vector<Mask> masks_;
   Rect bounds_;
 
   Transform to_screen_;
@@ -182,6 +190,7 @@ class Canvas {
   Transform transform_;
   std::shared_ptr<const Material> material_;
   Sampling sampling_;
+  int16_t mask_ = -1;
   bool glow_ = false;
 };
 

@@ -95,7 +95,7 @@ void Renderer::Card::use_parameters(const Material& material) {
     const ShaderParameter& parameter = parameters[i];
     if (parameter.type == ShaderParameter::Type::TEXTURE) {
       const TextureRef& texture = material.textures_[i];
-      if (unit < MOST_UNITS)
+      if (unit < MASK_UNIT)
         use_texture(unit++, texture ? *texture : *Texture::white(), parameter.sampling);
       continue;
     }
@@ -125,20 +125,26 @@ void Renderer::Card::use_parameters(const Material& material) {
   }
 }
 
-void Renderer::Card::use(const DrawKey& key) {
+void Renderer::Card::use(const DrawKey& key, const Clip* clip) {
   const Material* material = key.material;
   const Shader* shader = material ? material->shader_.get() : standard.get();
-  if (!shader->compile()) {
+  const bool masked = clip && clip->mask;
+  if (!shader->compile(masked)) {
     // What cannot be painted its own way is painted plain.
     material = nullptr;
     shader = standard.get();
-    shader->compile();
+    shader->compile(masked);
   }
-  if (program != shader->program_.get()) {
-    program = shader->program_.get();
+  if (program != shader->programs_[masked].get()) {
+    program = shader->programs_[masked].get();
     glUseProgram(program->name);
   }
   use_texture(0, key.texture ? *key.texture : *Texture::white(), key.sampling);
+  if (masked) {
+    use_texture(MASK_UNIT, *clip->mask, {});
+    glUniform4fv(program->mask_axes, 1, clip->axes);
+    glUniform2fv(program->mask_origin, 1, clip->origin);
+  }
   if (material) use_parameters(*material);
 }
 
@@ -152,15 +158,18 @@ void Renderer::Card::place(const float* axes, const float* origin) {
 
 // ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
-void Renderer::Card::submit(Stream& stream, int width, int height, bool window) {
+void Renderer::Card::submit(Stream& stream, int width, int height, bool window,
+                            const Transform& to_field) {
   prepare();
   forget();
   if (stream.calls.empty()) return;
   const float down = window ? -1.0f : 1.0f;  // windows count their rows from the bottom
-  const SharedValues values{{2.0f / float(width), down * 2.0f / float(height), -1, -down},
-                            float(shader_globals().time),
-                            shader_globals().world_shadow,
-                            {}};
+  const SharedValues values{
+      {2.0f / float(width), down * 2.0f / float(height), -1, -down},
+      float(shader_globals().time),
+      shader_globals().world_shadow,
+      {float(to_field.origin.x), float(to_field.origin.y)},
+      {float(to_field.x.x), float(to_field.x.y), float(to_field.y.x), float(to_field.y.y)}};
   glBindBuffer(GL_UNIFORM_BUFFER, shared);
   glBufferData(GL_UNIFORM_BUFFER, sizeof(values), &values, GL_DYNAMIC_DRAW);
   glBindBufferBase(GL_UNIFORM_BUFFER, SHARED_BINDING, shared);
@@ -172,13 +181,14 @@ void Renderer::Card::submit(Stream& stream, int width, int height, bool window) 
   glDisable(GL_CULL_FACE);
   int clip = -1;
   for (const DrawCall& call : stream.calls) {
-    use(call.key);
+    const Clip* limit = call.key.clip < 0 ? nullptr : &stream.clips[size_t(call.key.clip)];
+    use(call.key, limit);
     if (call.key.clip != clip) {
       clip = call.key.clip;
-      if (clip < 0) {
+      if (!limit || limit->everywhere) {
         glDisable(GL_SCISSOR_TEST);
       } else {
-        const auto& [left, top, right, bottom] = stream.clips[size_t(clip)];
+        const auto& [left, top, right, bottom] = limit->sides;
         glEnable(GL_SCISSOR_TEST);
         glScissor(left, window ? height - bottom : top, std::max(0, right - left),
                   std::max(0, bottom - top));

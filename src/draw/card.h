@@ -8,7 +8,7 @@ namespace kelbrin {
 
 // What the card holds at the moment, so that only differences are sent.
 struct Renderer::Card {
-  static constexpr int MOST_UNITS = 16;  // textures at once
+  static constexpr int MOST_UNITS = MASK_UNIT + 1;  // textures at once
   // Buffers take turns: one is filled while the card may still read the others.
   struct Buffers {
     GLuint vertex_array = 0, vertices = 0, indices = 0;
@@ -28,11 +28,11 @@ struct Renderer::Card {
   GLuint unit_samplers[MOST_UNITS] = {};
 
   // Draws the calls of a stream into the present target.
-  void submit(Stream& stream, int width, int height, bool window);
+  void submit(Stream& stream, int width, int height, bool window, const Transform& to_field);
   void prepare();
   void forget();
   void upload(Pile<CardVertex>& vertices, Pile<uint32_t>& indices);
-  void use(const DrawKey& key);
+  void use(const DrawKey& key, const Clip* clip);
   void use_texture(int unit, const Texture& texture, const Sampling& sampling);
   void use_parameters(const Material& material);
   void place(const float* axes, const float* origin);

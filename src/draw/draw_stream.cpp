@@ -24,9 +24,23 @@ int Renderer::Stream::clip_number(const Rect& clip) {
                                     int(std::lround(clip.bottom()))};
   // Few areas clip, and their children come one after the other.
   for (size_t i = clips.size(); i-- > 0;) {
-    if (clips[i] == sides) return int(i);
+    if (clips[i].sides == sides && !clips[i].mask) return int(i);
   }
-  clips.push_back(sides);
+  clips.push_back({.sides = sides});
+  return int(clips.size() - 1);
+}
+
+int Renderer::Stream::masked_clip(int clip, const Texture& mask, const Transform& to_px) {
+  Clip masked = clip < 0 ? Clip{.everywhere = true} : clips[size_t(clip)];
+  const Transform from_px = to_px.inverse();
+  masked.mask = &mask;
+  masked.axes[0] = float(from_px.x.x);
+  masked.axes[1] = float(from_px.x.y);
+  masked.axes[2] = float(from_px.y.x);
+  masked.axes[3] = float(from_px.y.y);
+  masked.origin[0] = float(from_px.origin.x);
+  masked.origin[1] = float(from_px.origin.y);
+  clips.push_back(masked);
   return int(clips.size() - 1);
 }
 

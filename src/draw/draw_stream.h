@@ -78,6 +78,14 @@ struct DrawKey {
   }
 };
 
+// What limits drawing: a rectangle, a picture that lets through only where it is opaque, or both.
+struct Clip {
+  std::array<int, 4> sides = {0, 0, 0, 0};  // left, top, right, bottom, in px of the target
+  bool everywhere = false;                  // no rectangle
+  const Texture* mask = nullptr;
+  float axes[4] = {}, origin[2] = {};  // from px of the target to the mask
+};
+
 struct MeshDraw {
   const Mesh* mesh;
   float axes[4], origin[2], tint[4];
@@ -109,7 +117,7 @@ struct Renderer::Stream {
   Pile<uint32_t> order;  // of pieces
   Pile<SortUnit> units;
   std::vector<DrawKey> keys;
-  std::vector<std::array<int, 4>> clips;  // left, top, right, bottom
+  std::vector<Clip> clips;
   std::vector<MeshDraw> meshes;
   std::vector<uint32_t> sorted_since;  // first unit of each open sorted container
   bool piece_open = false;             // the last piece may still grow
@@ -120,6 +128,8 @@ struct Renderer::Stream {
 
   void clear();
   int clip_number(const Rect& clip);
+  // The clip of that number (-1: none), and a picture that covers the unit square of `to_px`.
+  int masked_clip(int clip, const Texture& mask, const Transform& to_px);
   // A place for vertices that are drawn after everything so far.
   CardVertex* quads(const DrawKey& key, size_t count) {
     const uint32_t number = key_number(key);

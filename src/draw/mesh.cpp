@@ -2,10 +2,38 @@
 #include "draw/mesh.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "draw/shader_program.h"
 
 namespace kelbrin {
+
+std::vector<Vertex> clipped(std::span<const Vertex> convex, const Rect& rect) {
+  // How far inside each side of the rectangle a corner lies.
+  const std::array<double (*)(const Vertex&, const Rect&), 4> insides = {
+      [](const Vertex& v, const Rect& r) { return v.x - r.x; },
+      [](const Vertex& v, const Rect& r) { return r.right() - v.x; },
+      [](const Vertex& v, const Rect& r) { return v.y - r.y; },
+      [](const Vertex& v, const Rect& r) { return r.bottom() - v.y; }};
+  std::vector<Vertex> outline(convex.begin(), convex.end());
+  for (const auto inside : insides) {
+    const std::vector<Vertex> before = std::exchange(outline, {});
+    for (size_t i = 0; i < before.size(); ++i) {
+      const Vertex &a = before[i], &b = before[(i + 1) % before.size()];
+      const double from = inside(a, rect), to = inside(b, rect);
+      if (from >= 0) outline.push_back(a);
+      if ((from > 0 && to < 0) || (from < 0 && to > 0)) {
+        const auto t = float(from / (from - to));
+        const auto mix = [t](float p, float q) { return p + (q - p) * t; };
+        outline.push_back(
+            {mix(a.x, b.x), mix(a.y, b.y), mix(a.u, b.u), mix(a.v, b.v), a.color.mix(b.color, t)});
+      }
+    }
+  }
+  if (outline.size() < 3) outline.clear();
+  return outline;
+}
 
 Mesh::Mesh(Triangles triangles) : triangles_(std::move(triangles)) {
   Vec2 least{1e30, 1e30}, most{-1e30, -1e30};

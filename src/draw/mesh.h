@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "core/geometry.h"
@@ -32,6 +33,10 @@ struct Triangles {
   }
   bool empty() const { return indices.empty(); }
 };
+
+// The part of a convex outline that lies in a rectangle, its picture coordinates and colours mixed
+// at the new corners. Empty when there is none.
+std::vector<Vertex> clipped(std::span<const Vertex> convex, const Rect& rect);
 
 // Triangles that stay on the graphics card: build them once, draw them under any transform. For
 // ground meshes of thousands of vertices; small things are cheaper in a canvas.

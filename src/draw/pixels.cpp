@@ -66,6 +66,24 @@ void Pixels::blend(const Pixels& from, int x, int y) {
 
 namespace {
 
+// What a texel weighs at a distance, and how many texels away it still counts.
+struct Kernel {
+  double reach;
+  double (*weight)(double distance);
+};
+constexpr double LOBES = 3;
+double sinc(double x) {
+  return x == 0 ? 1 : std::sin(PI * x) / (PI * x);
+}
+// By Scaling.
+constexpr Kernel KERNELS[] = {{1, [](double d) { return std::max(1e-6, 1 - d); }},
+                              {2,
+                               [](double d) {
+                                 return d < 1 ? 1 - (2.5 - 1.5 * d) * d * d
+                                              : 2 + ((2.5 - 0.5 * d) * d - 4) * d;
+                               }},
+                              {LOBES, [](double d) { return sinc(d) * sinc(d / LOBES); }}};
+
 // Which source texels make one texel of the result, along one axis. When shrinking, all that it
 // covers.
 struct Taps {
@@ -73,8 +91,8 @@ struct Taps {
   std::vector<float> weights;
 };
 
-std::vector<Taps> taps(int from, int to) {
-  const double step = double(from) / to, reach = std::max(1.0, step);
+std::vector<Taps> taps(int from, int to, const Kernel& kernel) {
+  const double step = double(from) / to, width = std::max(1.0, step), reach = kernel.reach * width;
   std::vector<Taps> all(to);
   for (int i = 0; i < to; ++i) {
     const double centre = (i + 0.5) * step - 0.5;
@@ -84,7 +102,7 @@ std::vector<Taps> taps(int from, int to) {
     one.first = first;
     double sum = 0;
     for (int k = first; k <= last; ++k) {
-      one.weights.push_back(float(std::max(1e-6, 1 - std::abs(k - centre) / reach)));
+      one.weights.push_back(float(kernel.weight(std::abs(k - centre) / width)));
       sum += one.weights.back();
     }
     for (float& weight : one.weights) weight = float(weight / sum);
@@ -94,13 +112,14 @@ std::vector<Taps> taps(int from, int to) {
 
 }  // namespace
 
-Pixels Pixels::scaled(int width, int height) const {
+Pixels Pixels::scaled(int width, int height, Scaling by) const {
   if (empty() || width <= 0 || height <= 0) return {};
   // Rows first, then columns, with colours weighted by their opacity.
   struct Sum {
     float r = 0, g = 0, b = 0, a = 0;
   };
-  const auto across = taps(width_, width), down = taps(height_, height);
+  const Kernel& kernel = KERNELS[int(by)];
+  const auto across = taps(width_, width, kernel), down = taps(height_, height, kernel);
   std::vector<Sum> rows(size_t(width) * height_);
   for (int y = 0; y < height_; ++y) {
     const Texel* source = &data_[size_t(y) * width_];

@@ -19,6 +19,9 @@ struct Texel {
   bool operator==(const Texel&) const = default;
 };
 
+// How texels mix when a picture changes its size: softly, evenly, or as sharp as it can be.
+enum class Scaling : uint8_t { BILINEAR, CUBIC, LANCZOS };
+
 class Pixels {
  public:
   // No side of a packaged picture is longer.
@@ -53,7 +56,7 @@ class Pixels {
   // Puts another picture here, replacing or covering what is there.
   void copy(const Pixels& from, int x, int y);
   void blend(const Pixels& from, int x, int y);
-  Pixels scaled(int width, int height) const;
+  Pixels scaled(int width, int height, Scaling by = Scaling::BILINEAR) const;
 
  private:
   bool inside(int x, int y) const { return x >= 0 && y >= 0 && x < width_ && y < height_; }

@@ -41,6 +41,7 @@ void Renderer::begin(const RenderTarget* target, int width, int height, const Co
   width_ = width;
   height_ = height;
   counts_ = {};
+  field_ = {};
   stream_->clear();
   GlyphAtlas::get().make_room();
   if (target) {
@@ -116,7 +117,11 @@ void Renderer::draw(const Canvas& canvas, const Transform& given, const DrawStat
   const int clip = state.clipped ? stream_->clip_number(state.clip) : -1;
   for (const Canvas::Command& command : canvas.commands_) {
     const Material* material = command.material ? command.material.get() : state.material;
-    const DrawKey key{command.texture.get(), material, command.sampling, command.plain, clip};
+    DrawKey key{command.texture.get(), material, command.sampling, command.plain, clip};
+    if (command.mask >= 0) [[unlikely]] {
+      const Canvas::Mask& mask = canvas.masks_[size_t(command.mask)];
+      key.clip = stream_->masked_clip(clip, *mask.texture, to_screen * mask.place);
+    }
     const TintBits tint = tint_bits(state.tint, command.glow);
     using Kind = Canvas::Command::Kind;
     if (command.kind == Kind::TEXT) {
@@ -184,7 +189,7 @@ void Renderer::end_sorted() {
 
 void Renderer::end() {
   stream_->join_pieces();
-  card_->submit(*stream_, width_, height_, target_ == nullptr);
+  card_->submit(*stream_, width_, height_, target_ == nullptr, field_.inverse());
   counts_.draw_calls = uint32_t(stream_->calls.size());
   counts_.vertices = uint32_t(stream_->vertices.size());
   if (target_) target_->resolve();

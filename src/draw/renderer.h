@@ -42,6 +42,9 @@ class Renderer {
   void begin(const RenderTarget* target, int width, int height,
              const Color& background = {0, 0, 0, 0});
   void end();
+  // How the field lies in the target: shaders ask for the point of it that they paint. Without a
+  // call it lies there px for px.
+  void place_field(const Transform& to_target) { field_ = to_target; }
 
   // Textures, materials and meshes of the record must live until `end`.
   void draw(const Canvas& canvas, const Transform& to_screen, const DrawState& state = {});
@@ -73,6 +76,7 @@ class Renderer {
   Counts counts_;
   const RenderTarget* target_ = nullptr;
   int width_ = 0, height_ = 0;
+  Transform field_;
   std::unique_ptr<Stream> stream_;  // what is to be drawn
   std::unique_ptr<Card> card_;      // the graphics card's side
 };

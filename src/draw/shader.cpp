@@ -21,24 +21,37 @@ layout(std140) uniform Shared {
   vec4 to_square;
   float TIME;
   float WORLD_SHADOW;
+  vec2 FIELD_ORIGIN;
+  vec4 FIELD_AXES;
 };
 )";
 
+// The engine's own words are capitals, so that parameters may have any other name.
 constexpr const char* VERTEX = R"(
 layout(location = 0) in vec2 point;
 layout(location = 1) in vec2 uv;
 layout(location = 2) in vec4 color;
 layout(location = 3) in vec4 tint;
-uniform vec4 axes;
-uniform vec2 origin;
+uniform vec4 MESH_AXES;
+uniform vec2 MESH_ORIGIN;
 out vec2 UV;
 out vec4 COLOR;
+out vec2 PLACE;
+#ifdef MASKED
+uniform vec4 MASK_AXES;
+uniform vec2 MASK_ORIGIN;
+out vec2 MASK_UV;
+#endif
 flat out vec4 inherited;
 void main() {
   UV = uv;
   COLOR = color;
   inherited = tint / 4096.0;
-  vec2 place = axes.xy * point.x + axes.zw * point.y + origin;
+  vec2 place = MESH_AXES.xy * point.x + MESH_AXES.zw * point.y + MESH_ORIGIN;
+  PLACE = FIELD_AXES.xy * place.x + FIELD_AXES.zw * place.y + FIELD_ORIGIN;
+#ifdef MASKED
+  MASK_UV = MASK_AXES.xy * place.x + MASK_AXES.zw * place.y + MASK_ORIGIN;
+#endif
   gl_Position = vec4(place * to_square.xy + to_square.zw, 0.0, 1.0);
 }
 )";
@@ -49,8 +62,16 @@ constexpr const char* FRAGMENT = R"(
 uniform sampler2D PICTURE;
 in vec2 UV;
 in vec4 COLOR;
+in vec2 PLACE;
 flat in vec4 inherited;
 out vec4 painted;
+#ifdef MASKED
+uniform sampler2D MASK;
+in vec2 MASK_UV;
+#define SEEN texture(MASK, MASK_UV).a
+#else
+#define SEEN 1.0
+#endif
 #define TINT vec4(inherited.rgb, abs(inherited.a))
 vec4 texel(vec2 uv) { return uv.x < -1e8 ? vec4(1.0) : texture(PICTURE, uv, -0.5); }
 vec4 finish(vec4 color) {
@@ -226,12 +247,14 @@ const ShaderParameter* Shader::parameter(std::string_view name) const {
   return nullptr;
 }
 
-bool Shader::compile() const {
+bool Shader::compile(bool masked) const {
   if (!gl::context()) return false;
-  if (program_ && program_->context == gl::context()) return !program_->broken;
-  program_ = std::make_unique<Program>();
-  program_->context = gl::context();
-  std::string fragment = std::string(SHARED) + FRAGMENT;
+  std::unique_ptr<Program>& program = programs_[masked];
+  if (program && program->context == gl::context()) return !program->broken;
+  program = std::make_unique<Program>();
+  program->context = gl::context();
+  const std::string shared = std::string(SHARED) + (masked ? "#define MASKED\n" : "");
+  std::string fragment = shared + FRAGMENT;
   for (const ShaderParameter& parameter : parameters_) {
     fragment +=
         std::string("uniform ") + TYPES[int(parameter.type)].declared + " " + parameter.name;
@@ -239,21 +262,26 @@ bool Shader::compile() const {
     fragment += ";\n";
   }
   // Faults are reported with the line numbers of the file.
-  fragment += "#line 1\n" + body_ + "\nvoid main() { painted = paint(); }\n";
-  program_->name = build_program((std::string(SHARED) + VERTEX).c_str(), fragment.c_str(), name_);
-  program_->broken = program_->name == 0;
-  if (program_->broken) return false;
+  fragment += "#line 1\n" + body_ + "\nvoid main() { painted = paint() * SEEN; }\n";
+  program->name = build_program((shared + VERTEX).c_str(), fragment.c_str(), name_);
+  program->broken = program->name == 0;
+  if (program->broken) return false;
 
-  const GLuint name = program_->name;
+  const GLuint name = program->name;
   glUniformBlockBinding(name, glGetUniformBlockIndex(name, "Shared"), SHARED_BINDING);
-  program_->axes = glGetUniformLocation(name, "axes");
-  program_->origin = glGetUniformLocation(name, "origin");
+  program->axes = glGetUniformLocation(name, "MESH_AXES");
+  program->origin = glGetUniformLocation(name, "MESH_ORIGIN");
   glUseProgram(name);
   glUniform1i(glGetUniformLocation(name, "PICTURE"), 0);
+  if (masked) {
+    program->mask_axes = glGetUniformLocation(name, "MASK_AXES");
+    program->mask_origin = glGetUniformLocation(name, "MASK_ORIGIN");
+    glUniform1i(glGetUniformLocation(name, "MASK"), MASK_UNIT);
+  }
   GLint unit = 1;
   for (const ShaderParameter& parameter : parameters_) {
     const GLint place = glGetUniformLocation(name, parameter.name.c_str());
-    program_->places.push_back(place);
+    program->places.push_back(place);
     if (parameter.type == ShaderParameter::Type::TEXTURE) glUniform1i(place, unit++);
   }
   return true;

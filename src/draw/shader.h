@@ -10,6 +10,7 @@
 // `paint` answers colour × opacity, with opacity; an opacity of 0 adds light. It may read
 //   UV COLOR TINT      the vertex's own numbers, and what the element inherits
 //   TIME WORLD_SHADOW  the program-wide values
+//   PLACE              the point of the field that is being painted, in its px
 //   PICTURE            the texture being drawn; texel(uv) reads it, white where there is none
 //   picture_color()    what is drawn without a shader: picture × vertex colour × tint
 //   blend(color)       a plain colour made ready to be answered, tint included
@@ -60,8 +61,9 @@ class Shader {
   const std::string& name() const { return name_; }
   const std::vector<ShaderParameter>& parameters() const { return parameters_; }
   const ShaderParameter* parameter(std::string_view name) const;
-  // Compiles now instead of at the first drawing.
-  bool compile() const;
+  // Compiles now instead of at the first drawing. What is drawn through a mask has a program of its
+  // own.
+  bool compile(bool masked = false) const;
 
  private:
   friend class Renderer;
@@ -72,7 +74,7 @@ class Shader {
   std::string body_;
   std::vector<ShaderParameter> parameters_;
   struct Program;
-  mutable std::unique_ptr<Program> program_;
+  mutable std::unique_ptr<Program> programs_[2];
 };
 
 }  // namespace kelbrin

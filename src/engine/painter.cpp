@@ -2,6 +2,7 @@
 #include "engine/painter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "engine/control.h"
@@ -13,11 +14,27 @@ namespace kelbrin {
 
 void Painter::paint(Tree& tree, Renderer& renderer) {
   renderer_ = &renderer;
-  const Transform view = Transform::scale({tree.pixels(), tree.pixels()});
-  canvas(tree.root(), {.transform = view * tree.camera_transform()});
+  const Transform view = Transform::scale({tree.pixels(), tree.pixels()}),
+                  field = view * tree.camera_transform();
+  renderer.place_field(field);
+  canvas(tree.root(), {.transform = field});
   for (Layer* layer : tree.layers()) {
     if (layer->seen()) canvas(*layer, {.transform = view});
   }
+}
+
+Pixels Painter::picture(Element& field, const Rect& part, double scale, const Filter& shown,
+                        Renderer& renderer) {
+  const RenderTarget target(int(std::ceil(part.w * scale)), int(std::ceil(part.h * scale)));
+  const Transform to_target = Transform::scale({scale, scale}) * Transform::move(-part.position());
+  renderer_ = &renderer;
+  filter_ = &shown;
+  renderer.begin(&target, target.width(), target.height());
+  renderer.place_field(to_target * field.canvas_transform().inverse());
+  canvas(field, {.transform = to_target * field.local_transform().inverse()});
+  renderer.end();
+  filter_ = nullptr;
+  return target.read();
 }
 
 void Painter::canvas(Element& root, const Place& place) {
@@ -52,7 +69,7 @@ void Painter::Place::enter(const Place& outer, const Element& element) {
 }
 
 void Painter::walk(Element& element, const Place& outer) {
-  if (!element.visible_ || element.is(Kind::LAYER)) return;
+  if (!element.visible_ || element.is(Kind::LAYER) || !passes(element)) return;
   Place place = outer;
   place.enter(outer, element);
   if (element.draw_order_ != 0) {
@@ -106,7 +123,7 @@ void Painter::replay(Element& element, const Place& place) {
   }
   if (!recorded) return;
   // After a zoom, a growing panel or a change of the window the next frame has sharp edges again.
-  if (element.record_->outgrown(place.transform)) element.redraw();
+  if (!filter_ && element.record_->outgrown(place.transform)) element.redraw();
   renderer_->draw(*element.record_, place.transform, state);
 }
 
@@ -120,7 +137,7 @@ void Painter::sorted(Element& container, const Place& place, const Transform& to
     // Fields have thousands of children, far apart in memory.
     if (i + AHEAD < children.size()) children[i + AHEAD]->fetch_ahead();
     Element* child = children[i];
-    if (!child->visible_ || child->behind_parent_) continue;
+    if (!child->visible_ || child->behind_parent_ || !passes(*child)) continue;
     renderer_->sort_key((to_sorter * child->position_).y);
     const bool leaf = child->children_.empty() && !child->clips_;
     if (child->draw_order_ != 0 || !(leaf || child->depth_sorted_)) {

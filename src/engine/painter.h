@@ -4,6 +4,7 @@
 // element, then its children. Depth-sorted containers draw their children by y.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "draw/renderer.h"
@@ -17,6 +18,13 @@ class Painter {
  public:
   // The whole view, into the target that the renderer has begun.
   void paint(Tree& tree, Renderer& renderer);
+
+  // Is an element drawn, with all that lies in it?
+  using Filter = std::function<bool(const Element&)>;
+  // A picture of a part of a field, in the field's own px, as far as the filter lets it through.
+  // Not while the renderer draws something else.
+  Pixels picture(Element& field, const Rect& part, double scale, const Filter& shown,
+                 Renderer& renderer);
 
  private:
   // How an element's surroundings reach it.
@@ -39,7 +47,10 @@ class Painter {
   void replay(Element& element, const Place& place);
   void sorted(Element& container, const Place& place, const Transform& to_sorter);
 
+  bool passes(const Element& element) const { return !filter_ || (*filter_)(element); }
+
   Renderer* renderer_ = nullptr;
+  const Filter* filter_ = nullptr;  // only for pictures
   // Elements with draw numbers wait here until the rest of their canvas is drawn.
   std::vector<HeldBack> held_back_;
 };

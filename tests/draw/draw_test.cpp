@@ -287,6 +287,69 @@ TEST_F(Draw, clips_regions_and_hidden_records) {
   EXPECT_EQ(screen->renderer().counts().draw_calls, 0u);
 }
 
+// Shaders know where on the field they paint, whatever way the picture takes to the screen.
+TEST_F(Draw, shaders_ask_for_their_place_on_the_field) {
+  const auto material = std::make_shared<Material>(Shader::from_source("place", R"(
+    //@param vec2 origin
+    vec4 paint() { return vec4((PLACE - origin) / 100.0, 0.0, 1.0); })"));
+  material->set("origin", Vec2{1000, 2000});
+  Triangles square;
+  for (const Vec2 p : {Vec2{0, 0}, {20, 0}, {20, 20}, {0, 20}}) {
+    square.vertices.push_back({float(p.x), float(p.y), NO_PICTURE, 0, {}});
+  }
+  square.indices = {0, 1, 2, 0, 2, 3};
+  Canvas canvas;
+  canvas.rect({0, 0, 20, 20}, {});
+  canvas.set_transform(Transform::move({20, 0}));
+  canvas.mesh(std::make_shared<Mesh>(square));
+  const Transform field = Transform::scale({2, 2}) * Transform::move({-1000, -2000});
+  Renderer& renderer = screen->renderer();
+  renderer.begin(screen->target(), SIDE, SIDE);
+  renderer.place_field(field);
+  renderer.draw(canvas, field * Transform::move({1005, 2010}), {.material = material.get()});
+  renderer.end();
+  const Pixels drawn = screen->capture();
+  for (const int x : {15, 55}) {  // once as a mesh
+    EXPECT_NEAR(drawn.at(x, 30).r, 2.55 * (x + 0.5) / 2, 1);
+    EXPECT_NEAR(drawn.at(x, 30).g, 2.55 * 30.5 / 2, 1);
+  }
+}
+
+TEST_F(Draw, masks_let_through_where_their_picture_is_opaque) {
+  Pixels half(8, 8, GREEN);
+  for (int y = 0; y < 8; ++y) {
+    for (int x = 4; x < 8; ++x) half.set(x, y, {});
+  }
+  const TextureRef mask = Texture::from_pixels(half);
+  Canvas canvas;
+  canvas.rect({0, 0, 64, 64}, GREEN_COLOR);
+  canvas.set_transform(Transform::move({10, 10}));
+  canvas.set_mask(mask, {0, 0, 20, 20});
+  canvas.rect({0, 0, 20, 20}, RED_COLOR);
+  canvas.set_mask(nullptr);
+  canvas.rect({0, 30, 20, 5}, RED_COLOR);
+  const Pixels drawn =
+      picture(canvas, Transform::scale({1.5, 1}), {.clipped = true, .clip = {0, 15, 64, 49}});
+  EXPECT_EQ(drawn.at(18, 20), RED);
+  EXPECT_EQ(drawn.at(40, 20), GREEN);
+  EXPECT_EQ(drawn.at(40, 42), RED);
+  EXPECT_EQ(drawn.at(18, 14), BLACK) << "the clip counts too";
+}
+
+TEST(Outline, clipping_mixes_picture_coordinates_and_colours) {
+  const Vertex triangle[] = {
+      {0, 0, 0, 0, {0, 0, 0, 1}}, {10, 0, 1, 0, {1, 0, 0, 1}}, {0, 10, 0, 1, {0, 1, 0, 1}}};
+  const std::vector<Vertex> part = clipped(triangle, {2, -5, 3, 10});
+  ASSERT_EQ(part.size(), 4u);
+  for (const Vertex& v : part) {
+    EXPECT_TRUE(v.x == 2 || v.x == 5);
+    EXPECT_TRUE(v.y == 0 || v.y == 5) << v.y;
+    EXPECT_FLOAT_EQ(v.u, v.x / 10);
+    EXPECT_FLOAT_EQ(v.color.g, v.y / 10);
+  }
+  EXPECT_TRUE(clipped(triangle, {8, 8, 5, 5}).empty());
+}
+
 TEST_F(Draw, off_screen_pictures_are_textures) {
   RenderTarget target(16, 16, 4);
   Renderer& renderer = screen->renderer();

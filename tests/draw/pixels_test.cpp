@@ -76,5 +76,25 @@ TEST(Pixels, scaling_weighs_colours_by_their_opacity) {
   }
 }
 
+TEST(Pixels, finer_scaling_keeps_ramps_and_steepens_borders) {
+  Pixels step(16, 1, {0, 0, 0, 255}), ramp(16, 1);
+  for (int x = 0; x < 16; ++x) {
+    if (x >= 8) step.set(x, 0, {200, 0, 0, 255});
+    ramp.set(x, 0, {uint8_t(x * 10), 0, 0, 255});
+  }
+  int soft_rise = 0;
+  for (const Scaling by : {Scaling::BILINEAR, Scaling::CUBIC, Scaling::LANCZOS}) {
+    for (int x = 16; x < 48; ++x) {
+      EXPECT_NEAR(ramp.scaled(64, 1, by).at(x, 0).r, (x + 0.5) / 4 * 10 - 5, 2) << int(by);
+    }
+    const Pixels large = step.scaled(64, 1, by);
+    const int rise = large.at(33, 0).r - large.at(30, 0).r;
+    if (by == Scaling::BILINEAR) soft_rise = rise;
+    EXPECT_GE(rise, soft_rise + (by == Scaling::BILINEAR ? 0 : 10)) << int(by);
+    EXPECT_EQ(large.at(0, 0).r, 0);
+    EXPECT_EQ(large.at(63, 0).r, 200);
+  }
+}
+
 }  // namespace
 }  // namespace kelbrin

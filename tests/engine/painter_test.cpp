@@ -172,5 +172,25 @@ TEST_F(Painting, the_camera_moves_the_field_but_no_layer) {
   EXPECT_EQ(camera->centre(), (Vec2{1080, 1080}));
 }
 
+// What a filter lets through of a field, wherever the camera looks.
+TEST_F(Painting, parts_of_a_field_become_pictures) {
+  Element* field = root().add<Element>()->position({500, 0});
+  field->add<Square>(RED)->position({1000, 1000});
+  Element* others = field->add<Element>()->depth_sorted(true);
+  others->add<Square>(BLUE)->position({1010, 1000})->name("other");
+  others->add<Square>(GREEN)->position({1020, 1000});
+  draw();
+  const auto shot = [&](std::string_view hidden) {
+    picture = app->painter().picture(
+        *field, {990, 990, 40, 20}, 0.5,
+        [hidden](const Element& element) { return !element.is_named(hidden); },
+        app->screen().renderer());
+    EXPECT_EQ(picture.width(), 20);
+    return at(2, 5) + at(7, 5) + at(18, 5);
+  };
+  EXPECT_EQ(shot("nothing"), "rbg");
+  EXPECT_EQ(shot("other"), "rrg");
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -21,6 +21,15 @@ import plan
 MAX_SIDE = 4096  # px
 MAX_ART_BYTES = 80e6
 MAX_BASE_BYTES = 120e6  # textures of the base field that are loaded together
+GENERATED = (  # in iso_v2/art: only the generated base loads these, and no painted ground
+    "cliff_fill.png",
+    "fall_v3",
+    "ground",
+    "plateau_set",
+    "props",
+    "water_bed",
+    "water_shore",
+)
 WIDEST_VIEW = (1250, 2432)  # field px: a 1440 px wide phone where single density starts to blur
 PICTURES = (".png", ".jpg", ".webp")
 
@@ -360,11 +369,15 @@ def main():
 
     ground = check_tiles(base / "art/tiles.json")
     others = [*buildings.glob("*_t0.png"), *(root / "base/art").glob("*.png")]
-    others += [*(root / "iso_v2/art").rglob("*.png")]
-    standing = sum(texture_bytes(path) for path in others)
+    art = root / "iso_v2/art"
+    things = [*art.rglob("*.png")]
+    generated = [path for path in things if path.relative_to(art).parts[0] in GENERATED]
+    others += [path for path in things if path not in generated]
+    standing, land = (sum(map(texture_bytes, paths)) for paths in (others, generated))
     print(f"base scene: {ground / 1e6:.0f} MB ground, {standing / 1e6:.0f} MB things; ", end="")
+    print(f"generated one: {(standing + land) / 1e6:.0f} MB; ", end="")
     print(f"art on disk: {art_bytes / 1e6:.1f} MB")
-    if ground + standing > MAX_BASE_BYTES:
+    if standing + max(ground, land) > MAX_BASE_BYTES:
         fault(base, f"the base takes over {MAX_BASE_BYTES / 1e6:.0f} MB of textures")
     if art_bytes > MAX_ART_BYTES:
         fault(root, f"art takes over {MAX_ART_BYTES / 1e6:.0f} MB")

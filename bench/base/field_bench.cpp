@@ -15,7 +15,6 @@
 #include "engine/app.h"
 #include "engine/loader.h"
 #include "engine/scenes.h"
-#include "fields/cell_map.h"
 #include "game/catalogue/buildings.h"
 #include "game/dev_states.h"
 #include "shell/client.h"
@@ -24,6 +23,7 @@
 #include "shell/program.h"
 #include "shell/resource_panel.h"
 #include "shell/splash_screen.h"
+#include "terrain/cell_map.h"
 
 namespace kelbrin {
 namespace {

@@ -6,7 +6,7 @@
 #include "core/projection.h"
 #include "engine/scenes.h"
 #include "engine/tree.h"
-#include "fields/terrain.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 

@@ -9,10 +9,10 @@
 #include "base/tank_view.h"
 #include "base/traffic.h"
 #include "engine/element.h"
-#include "fields/cell_map.h"
 #include "fields/field_camera.h"
 #include "fields/tile_picture.h"
 #include "shell/field_protocol.h"
+#include "terrain/cell_map.h"
 
 namespace kelbrin {
 

@@ -18,7 +18,6 @@
 #include "fields/building_art.h"
 #include "fields/field_camera.h"
 #include "fields/field_signs.h"
-#include "fields/layout.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
@@ -26,6 +25,7 @@
 #include "game/rules/quest_rules.h"
 #include "kit/popups.h"
 #include "shell/client.h"
+#include "terrain/layout.h"
 
 namespace kelbrin {
 

@@ -8,8 +8,8 @@
 #include "fields/base_fx.h"
 #include "fields/building_art.h"
 #include "fields/building_part.h"
-#include "fields/layout.h"
 #include "game/catalogue/buildings.h"
+#include "terrain/layout.h"
 
 namespace kelbrin {
 

@@ -9,7 +9,7 @@
 #include "engine/emitter.h"
 #include "engine/sprite.h"
 #include "fields/base_fx.h"
-#include "fields/layout.h"
+#include "terrain/layout.h"
 
 namespace kelbrin {
 

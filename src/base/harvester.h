@@ -9,7 +9,7 @@
 
 #include "base/driver.h"
 #include "engine/element.h"
-#include "fields/cell_map.h"
+#include "terrain/cell_map.h"
 
 namespace kelbrin {
 

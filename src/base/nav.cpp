@@ -4,9 +4,10 @@
 #include <limits>
 #include <memory>
 
-#include "fields/layout.h"
-#include "fields/map_objects.h"
-#include "fields/terrain.h"
+#include "terrain/cubes.h"
+#include "terrain/layout.h"
+#include "terrain/map_objects.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 
@@ -16,6 +17,7 @@ namespace {
 std::vector<Cell> occupied_cells() {
   std::vector<Cell> cells;
   for (const IsoObject& object : IsoV2Objects::catalog()) {
+    if (object.kind == "edge") continue;  // cliffs close cells of their own
     if (!object.slot.empty() && !IsoV2Layout::slot_active(object.slot)) continue;
     cells.insert(cells.end(), object.cells.begin(), object.cells.end());
   }
@@ -48,9 +50,9 @@ std::vector<Cell> changing_cells() {
 
 IsoV2Nav& IsoV2Nav::shared() {
   static std::unique_ptr<IsoV2Nav> nav;
-  static const IsoV2CellMap* made_for = nullptr;
-  if (!nav || made_for != IsoV2Terrain::cell_map()) {
-    made_for = IsoV2Terrain::cell_map();
+  static int made_for = 0;  // version of the ground
+  if (!nav || made_for != IsoV2Terrain::version()) {
+    made_for = IsoV2Terrain::version();
     nav.reset(new IsoV2Nav);
   }
   return *nav;
@@ -59,7 +61,10 @@ IsoV2Nav& IsoV2Nav::shared() {
 IsoV2Nav::IsoV2Nav() {
   const Cell size = IsoV2Terrain::size();
   cells_ = {0, 0, size.x, size.y};
-  test_ = [](Cell cell) { return IsoV2Terrain::walkable(cell.centre()); };
+  test_ = [](Cell cell) {
+    const bool cliff = !IsoV2Terrain::cell_map() && IsoV2Cubes::closed(cell);
+    return !cliff && IsoV2Terrain::walkable(cell.centre());
+  };
   build();
   for (const Cell cell : occupied_cells()) {
     if (cells_.contains(cell)) open_[index(cell)] = false;

@@ -5,10 +5,10 @@
 #include "core/projection.h"
 #include "engine/animation.h"
 #include "engine/sprite.h"
-#include "fields/layout.h"
-#include "fields/map_objects.h"
 #include "fields/prop_art.h"
-#include "fields/terrain.h"
+#include "terrain/layout.h"
+#include "terrain/map_objects.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 

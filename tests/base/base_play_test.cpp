@@ -7,11 +7,11 @@
 #include "core/random.h"
 #include "engine/headless.h"
 #include "engine/layer.h"
-#include "fields/layout.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "kit/popups.h"
 #include "shell/client.h"
+#include "terrain/layout.h"
 
 namespace kelbrin {
 namespace {

@@ -10,13 +10,13 @@
 #include "core/projection.h"
 #include "engine/app.h"
 #include "fields/building_part.h"
-#include "fields/layout.h"
-#include "fields/terrain.h"
 #include "game/catalogue/buildings.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "kit/services.h"
 #include "shell/client.h"
+#include "terrain/layout.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 namespace {

@@ -4,9 +4,9 @@
 #include "base/tank_view.h"
 #include "core/random.h"
 #include "engine/headless.h"
-#include "fields/layout.h"
-#include "fields/terrain.h"
 #include "game/catalogue/buildings.h"
+#include "terrain/layout.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 namespace {

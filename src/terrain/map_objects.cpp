@@ -1,0 +1,115 @@
+#include "terrain/map_objects.h"
+
+#include "core/projection.h"
+#include "engine/sprite.h"
+#include "fields/prop_art.h"
+#include "terrain/layout.h"
+#include "terrain/terrain.h"
+
+namespace kelbrin::IsoV2Objects {
+
+namespace {
+
+std::vector<Cell> block(Cell corner, Cell size) {
+  std::vector<Cell> cells;
+  for (int y = 0; y < size.y; ++y) {
+    for (int x = 0; x < size.x; ++x) cells.push_back(corner + Cell{x, y});
+  }
+  return cells;
+}
+
+Vec2 real(Cell cell) {
+  return {double(cell.x), double(cell.y)};
+}
+
+IsoObject made(std::string_view kind, std::string_view sprite, Vec2 foot, Vec2 anchor_at) {
+  const IsoV2Art::Prop* prop = IsoV2Art::find(sprite);
+  return {.kind = kind,
+          .name = std::string(sprite),
+          .texture = IsoV2Art::texture(sprite),
+          .anchor = prop ? prop->anchor : Vec2(),
+          .anchor_at = anchor_at,
+          .scale = prop ? prop->scale : 1,
+          .foot = foot,
+          .lift = IsoV2Terrain::height_at(foot),
+          .cells = {}};
+}
+
+Cell footprint(std::string_view sprite) {
+  const IsoV2Art::Prop* prop = IsoV2Art::find(sprite);
+  return prop ? prop->footprint : Cell{1, 1};
+}
+
+std::vector<IsoObject> objects_of_map() {
+  std::vector<IsoObject> objects;
+  for (const IsoV2Layout::DrillSpot& spot : IsoV2Layout::drill_cells()) {
+    if (IsoV2Art::has(spot.sprite)) {
+      objects.push_back(decor_object(spot.cell, spot.sprite, true, "drill"));
+    }
+  }
+  return objects;
+}
+
+}  // namespace
+
+const std::vector<IsoObject>& catalog() {
+  static IsoV2Terrain::Made<std::vector<IsoObject>> known;
+  return known.get(objects_of_map);
+}
+
+IsoObject cell_object(std::string_view kind, Cell cell, std::string_view sprite, bool blocks) {
+  IsoObject object = made(kind, sprite, cell.centre(), real(cell));
+  if (blocks) object.cells = {cell};
+  return object;
+}
+
+// Without pictures of rocks there is nothing to see, but the cell stays closed.
+IsoObject rock_object(Cell cell, int variant) {
+  const std::vector<std::string_view> rocks = IsoV2Art::names("rocks");
+  return cell_object("rock", cell,
+                     rocks.empty() ? std::string_view() : rocks[modulo(variant, rocks.size())]);
+}
+
+IsoObject tree_object(Cell cell, std::string_view sprite) {
+  const Cell size = footprint(sprite);
+  const Vec2 foot = real(cell) + real(size) / 2;
+  IsoObject object = made("tree", sprite, foot, foot);
+  object.cells = block(cell, size);
+  return object;
+}
+
+// Stands on the last cell of its footprint, nearest to the viewer.
+IsoObject shore_object(Cell cell, std::string_view sprite) {
+  const Cell size = footprint(sprite);
+  const Vec2 foot = real(cell + size) - Vec2{0.5, 0.5};
+  IsoObject object = made("shore", sprite, foot, foot);
+  object.cells = block(cell, size);
+  return object;
+}
+
+IsoObject decor_object(Cell cell, std::string_view sprite, bool blocks, std::string_view kind) {
+  const Cell size = footprint(sprite);
+  IsoObject object = made(kind, sprite, real(cell) + real(size) / 2, real(cell));
+  if (blocks) object.cells = block(cell, size);
+  return object;
+}
+
+IsoObject blocker_object(Cell cell, Cell size) {
+  IsoObject object = made("blocker", {}, real(cell) + real(size) / 2, real(cell));
+  object.name = "blocker";
+  object.cells = block(cell, size);
+  return object;
+}
+
+std::unique_ptr<Sprite> make_sprite(const IsoObject& object) {
+  auto sprite = std::make_unique<Sprite>(object.texture);
+  const Vec2 place = IsoV2Math::project(object.foot) + Vec2{0, object.order};
+  const Vec2 target = IsoV2Math::project(object.anchor_at, object.lift);
+  sprite->mark("iso_object", object.kind)
+      ->centred(false)
+      ->offset((target - place) / object.scale - object.anchor);
+  sprite->position(place)->scale(object.scale);
+  return sprite;
+}
+
+}  // namespace kelbrin::IsoV2Objects

@@ -1,0 +1,185 @@
+// The map file: what is read from good and bad ones, and how it is written.
+#include <gtest/gtest.h>
+
+#include "core/json.h"
+#include "own_files.h"
+#include "terrain/bridge.h"
+#include "terrain/grid_plateau.h"
+#include "terrain/grid_water.h"
+#include "terrain/layout.h"
+#include "terrain/maps.h"
+#include "terrain/placement.h"
+#include "terrain/terrain.h"
+
+namespace kelbrin {
+namespace {
+
+// Everything that the game asks of a map, so that nothing in it may crash.
+void ask_everything() {
+  IsoV2Terrain::height_at({70, 70});
+  IsoV2Layout::buildings();
+  IsoV2Layout::trees();
+  IsoV2Layout::shore_props();
+  IsoV2Layout::decor();
+  IsoV2Layout::big_rocks();
+  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+    tier.cubes();
+    tier.ends();
+    for (const TierTile& tile : tier.tiles()) {
+      if (!tile.has_edge()) continue;
+      tier.occluders(tile);
+      tier.backing(tile, IsoV2GridPlateau::case_normal(tile.kind));
+    }
+  }
+  for (const Cell square : IsoV2Bridge::cells()) IsoV2Bridge::deck(square);
+}
+
+TEST(MapData, takes_any_file) {
+  const OwnFiles files;
+  const std::string absurd[] = {
+      "",
+      "no json",
+      "[1, 2]",
+      "{}",
+      R"({"plateau": 5, "water": [1], "roads": {}, "trees": "many", "slots": 3, "source": "cells"})",
+      R"({"plateau": {"mask": 7, "origin": "here"}, "water": {"mask": []}, "bridge": {"mask": [3, null]}})",
+      R"({"source": "cells", "slots": {"hq": [1e300, -1e300], "lab": [159, 159], "power": []},
+          "roads": [[0, 0, 1e18, 1e18], [5, 5, -3, 2], [1], 7], "marks": [["a", 2, "t"], [1e99, 0, "S"], [3, 4]]})",
+      R"({"rocks": [[1e300, 5, 2], [20, 20, -1e300], []], "trees": [[5, 5, "no such tree"], [1e9, 1, "tree_bush_1"]],
+          "decor": [[1]], "shore": [[-5, -5, 3, 4]]})",
+      R"({"plateau": {"origin": [1e18, -1e18], "mask": ["XXnn", "", "XX"]}, "water": {"origin": [0.5, null], "mask": ["W"]}})",
+      R"({"plateau": {"origin": [41, 41], "mask": ["nnee", "nnww", "s#Xw", "SNEW"]},
+          "plateau3": {"mask": ["X"]}, "ridge": {"origin": [60, 60], "mask": ["#X#", "XXX", "#n#"]},
+          "falls": {"origin": [40, 40], "mask": ["FFFFFFFF", "FFFFFFFF", "FFFFFFFF"]},
+          "bridge": {"origin": [40, 40], "mask": ["BBBBBBBB", "B"]}})",
+  };
+  for (const std::string& text : absurd) {
+    SCOPED_TRACE(text);
+    ASSERT_FALSE(Folder(files.path).write("map.json", text));
+    IsoV2MapData::override = files.path + "/map.json";
+    IsoV2MapData::refresh();
+    ask_everything();
+  }
+  IsoV2MapData::override = files.path + "/missing.json";
+  IsoV2MapData::refresh();
+  ask_everything();
+  EXPECT_TRUE(IsoV2Terrain::in_water({101.5, 91.5})) << "a map without water has the built-in lake";
+  EXPECT_EQ(IsoV2GridPlateau::tiers().size(), 1u);
+  IsoV2MapData::override.clear();
+  IsoV2MapData::refresh();
+}
+
+TEST(MapData, layers_as_large_as_the_world_cost_no_more) {
+  const OwnFiles files;
+  const std::vector<std::string> rows(5000, std::string(5000, 'n'));
+  const OwnMap map({{"plateau", layer({0, 0}, rows)}, {"water", layer({0, 0}, rows)}});
+  ask_everything();
+  EXPECT_LE(IsoV2MapData::grid("plateau")->size().y, 512);
+}
+
+TEST(MapData, is_written_for_people_and_read_back) {
+  const OwnFiles files;
+  const OwnMap map({{"water", layer({3, 4}, {"W.", "."})},
+                    {"edges", Dict{{"t2_1", "c09b"}, {"t-1_5@2", "c03a"}}},
+                    {"rocks", List{List{1.0, 2.0, 0.5}, List{4, 5, 1}}},
+                    {"source", "cells"}});
+  const std::string first = files.path + "/first.json", second = files.path + "/second.json";
+  ASSERT_FALSE(IsoV2MapData::save(first));
+  const std::string text = *packaged_files().read(first);
+  EXPECT_EQ(text, R"({
+  "edges": {
+    "t-1_5@2": "c03a",
+    "t2_1": "c09b"
+  },
+  "rocks": [
+    [1,2,0.5],
+    [4,5,1]
+  ],
+  "source": "cells",
+  "water": {
+    "origin": [3,4],
+    "mask": [
+      "W.",
+      "."
+    ]
+  }
+}
+)");
+  EXPECT_EQ(*parse_json_dict(text), IsoV2MapData::data());
+  ASSERT_FALSE(IsoV2MapData::save(second));
+  EXPECT_EQ(*packaged_files().read(second), text);
+  EXPECT_TRUE(IsoV2MapData::save("/proc/none/map.json"));
+}
+
+TEST(MapData, other_land_is_seen_at_once_and_the_same_land_is_kept) {
+  const OwnFiles files;
+  const OwnMap map({{"plateau", layer({11, 11}, {"XX", "XX"})}});
+  const int before = IsoV2Terrain::version();
+  EXPECT_EQ(IsoV2Terrain::height_at({13, 13}), 3);
+  const IsoV2PlateauTier* tier = IsoV2GridPlateau::tier(1);
+
+  Dict more = IsoV2MapData::data().copy();
+  more.set("rocks", List{List{30, 30, 1}});
+  IsoV2MapData::replace(more);
+  IsoV2MapData::reset_caches();
+  EXPECT_EQ(IsoV2GridPlateau::tier(1), tier);
+  ASSERT_EQ(IsoV2Layout::rocks().size(), 1u);
+  EXPECT_GT(IsoV2Terrain::version(), before);
+
+  more.set("plateau", layer({21, 21}, {"XX", "XX"}));
+  IsoV2MapData::replace(more);
+  IsoV2MapData::reset_caches();
+  EXPECT_EQ(IsoV2Terrain::height_at({13, 13}), 0);
+  EXPECT_EQ(IsoV2Terrain::height_at({23, 23}), 3);
+}
+
+TEST(GridWater, depth_and_corners) {
+  const OwnFiles files;
+  const OwnMap map({{"water", layer({0, 0}, {"W"})}});
+  EXPECT_EQ(IsoV2GridWater::water_depth({1, 1}), 1);
+  EXPECT_EQ(IsoV2GridWater::water_depth({2.5, 1}), -0.5);
+  EXPECT_EQ(IsoV2GridWater::water_depth({40, 40}), -6);
+  EXPECT_EQ(IsoV2GridWater::water_depth({2, 1}), 0);
+  std::string corners;
+  for (const auto& [corner, quarters] : IsoV2GridWater::corners()) {
+    corners += std::to_string(corner.x) + std::to_string(corner.y) + quarters + " ";
+  }
+  EXPECT_EQ(corners, "00b 10l 01r 11t ");
+  // Vehicles keep half a cell away from the water, boats and planes do not.
+  EXPECT_FALSE(IsoV2Terrain::walkable({2.4, 1}));
+  EXPECT_TRUE(IsoV2Terrain::walkable({2.4, 1}, false));
+  EXPECT_TRUE(IsoV2Terrain::walkable({2.5, 1}));
+  EXPECT_FALSE(IsoV2Terrain::walkable({-1, 1}, false));
+}
+
+TEST(Bridge, lies_as_high_as_the_ground_it_meets) {
+  const OwnFiles files;
+  const OwnMap map({{"plateau", layer({1, 1}, {"XX", "XX"})},
+                    {"water", layer({1, 1}, {".....", "..W..", "....."})},
+                    {"bridge", layer({1, 1}, {".", ".BBB.", "", "", "B"})}});
+  EXPECT_EQ(IsoV2Bridge::deck({1, 1}), 3);
+  EXPECT_EQ(IsoV2Bridge::deck({3, 1}), 3);
+  EXPECT_EQ(IsoV2Terrain::height_at({8, 4}), 3);
+  EXPECT_EQ(IsoV2Bridge::height({2, 10}), 0);
+  EXPECT_EQ(IsoV2Bridge::height({2, 8}), -1);
+  EXPECT_TRUE(IsoV2Terrain::walkable({6, 4})) << "over the water";
+  EXPECT_EQ(IsoV2Bridge::span({2, 1}), (Cell{1, 0}));
+}
+
+TEST(Bridge, runs_between_its_two_banks) {
+  const OwnFiles files;
+  const std::vector<std::string> bridge{"...", ".B.", "..."};
+  const std::pair<std::vector<std::string>, Cell> cases[] = {
+      {{".W.", "...", ".W."}, {1, 0}},
+      {{"...", "W.W", "..."}, {0, 1}},
+      {{".W.", "W.W", ".W."}, {1, 0}},
+      {{"...", "...", "..."}, {1, 0}},
+  };
+  for (const auto& [water, span] : cases) {
+    const OwnMap map({{"water", layer({1, 1}, water)}, {"bridge", layer({1, 1}, bridge)}});
+    EXPECT_EQ(IsoV2Bridge::span({1, 1}), span);
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

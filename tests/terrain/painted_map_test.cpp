@@ -1,0 +1,97 @@
+// The painted map: which cells are open, and what lies where.
+#include <gtest/gtest.h>
+
+#include "core/files.h"
+#include "terrain/layout.h"
+#include "terrain/terrain.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr int SIDE = 12;
+
+// A map of one ground with some cells changed: {x, y} → letter and level digit.
+struct Change {
+  Cell cell;
+  char type, level;
+};
+IsoV2CellMap made(std::initializer_list<Change> changes) {
+  std::string types(SIDE * SIDE, 'g'), levels(SIDE * SIDE, '3');
+  for (const Change& change : changes) {
+    types[change.cell.y * SIDE + change.cell.x] = change.type;
+    levels[change.cell.y * SIDE + change.cell.x] = change.level;
+  }
+  IsoV2CellMap map;
+  EXPECT_FALSE(map.load({{"w", SIDE}, {"h", SIDE}, {"types", types}, {"levels", levels}}, {}));
+  return map;
+}
+
+int closed_cells(const IsoV2CellMap& map) {
+  int count = 0;
+  for (int y = 0; y < SIDE; ++y) {
+    for (int x = 0; x < SIDE; ++x) count += !map.open({x, y});
+  }
+  return count;
+}
+
+TEST(PaintedMap, cells_close_by_what_the_picture_shows) {
+  EXPECT_EQ(closed_cells(made({})), 0);
+  EXPECT_EQ(closed_cells(made({{{5, 5}, 'w', '3'}})), 1);
+  EXPECT_EQ(closed_cells(made({{{5, 5}, 'r', '3'}})), 9);
+
+  // A cell two levels up hides the one behind it, and its sides count as stone.
+  const IsoV2CellMap raised = made({{{5, 5}, 'g', '5'}});
+  EXPECT_EQ(raised.seen({5, 5}), '|');
+  EXPECT_FALSE(raised.open({5, 5}));
+  EXPECT_FALSE(raised.open({4, 4}));
+  EXPECT_FALSE(raised.open({3, 3}));
+  EXPECT_TRUE(raised.open({7, 7}));
+  EXPECT_TRUE(raised.open({1, 1}));
+}
+
+TEST(PaintedMap, refuses_what_is_no_map) {
+  const std::string ground(4, 'g');
+  for (const Dict& cells : {Dict{}, Dict{{"w", 2}, {"h", 2}, {"types", ground}},
+                            Dict{{"w", -2}, {"h", -2}, {"types", ground}, {"levels", "3333"}},
+                            Dict{{"w", 2}, {"h", 2}, {"types", ground}, {"levels", "33x3"}}}) {
+    IsoV2CellMap map;
+    EXPECT_TRUE(map.load(cells, {}));
+    EXPECT_FALSE(map.open({0, 0}));
+  }
+}
+
+TEST(PaintedMap, packaged_map_has_room_for_the_whole_base) {
+  set_file_roots(TEST_ASSETS, "/tmp");
+  IsoV2Terrain::use_old_world(false);
+  const IsoV2CellMap& map = IsoV2CellMap::base();
+  EXPECT_TRUE(IsoV2Terrain::walkable(map.tank_start()));
+  for (const auto& plot : IsoV2Layout::buildings()) {
+    EXPECT_TRUE(IsoV2Layout::on_map(plot.slot)) << plot.slot;
+    for (int y = plot.footprint.y; y < plot.footprint.bottom(); ++y) {
+      for (int x = plot.footprint.x; x < plot.footprint.right(); ++x) {
+        EXPECT_TRUE(map.open({x, y})) << plot.slot << " at " << x << ", " << y;
+      }
+    }
+  }
+  ASSERT_EQ(IsoV2Layout::drill_cells().size(), 1u);
+  EXPECT_LT(IsoV2Layout::ore_distance(IsoV2Layout::ore()[0].centre), -2);
+
+  // Once the layout follows the game, only built plots count.
+  IsoV2Layout::pads_follow_game = true;
+  IsoV2Layout::built_slots = {"hq"};
+  EXPECT_TRUE(IsoV2Layout::slot_active("hq"));
+  EXPECT_FALSE(IsoV2Layout::slot_active("power"));
+  IsoV2Layout::pads_follow_game = false;
+  IsoV2Layout::built_slots.clear();
+  IsoV2Terrain::use_old_world(true);
+  EXPECT_FALSE(IsoV2Terrain::cell_map());
+}
+
+TEST(PaintedMap, placement_numbers_are_the_same_everywhere) {
+  EXPECT_EQ(IsoV2Layout::hash01({0, 0}, 0), 0);
+  EXPECT_EQ(IsoV2Layout::hash01({1, 0}, 0), 0.3225203243902683);
+  EXPECT_EQ(IsoV2Layout::hash01({159, 159}, 74), 0.5743727688169354);
+}
+
+}  // namespace
+}  // namespace kelbrin

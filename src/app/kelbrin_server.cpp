@@ -21,6 +21,14 @@ namespace {
 
 volatile std::sig_atomic_t stopped = 0;
 constexpr double FRAME = 1.0 / 40;
+constexpr KnownSwitch SWITCHES[] = {
+    {"port", "--port=10567       for players' games"},
+    {"ws-port", "--ws-port=8770     for browsers; 0: none"},
+    {"storage", "--storage=FILE     where everything is kept"},
+    {"bots", "--bots=8           computer generals"},
+    {"admin", "--admin=NAME       may moderate; repeats; signed up from this machine"},
+    {"server", ""},  // what chose this program
+};
 
 // The certificate of the last run, or a new one. Clients on this machine trust it through the
 // user's folder.
@@ -57,12 +65,7 @@ void say_how_to_join(const GameServer& server, const ServerCertificate& certific
 int main(int count, char** words) {
   const CommandLine line(count, words);
   set_command_line(line);
-  if (line.has("help")) {
-    log_info("server",
-             "--port=10567 --ws-port=8770 (0: no browsers) --storage=FILE --bots=N --admin=NAME "
-             "(repeats; signed up from this machine)");
-    return 0;
-  }
+  if (const auto code = answer_help(line, SWITCHES)) return *code;
   const auto port = number(line, "port", 10567, 65535),
              web_port = number(line, "ws-port", WebGate::PORT, 65535),
              bots = number(line, "bots", 8, 1000);

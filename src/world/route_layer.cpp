@@ -86,6 +86,16 @@ void draw_badge(Canvas& canvas, const RouteColumn& column, const GameCore& core)
 
 }  // namespace
 
+// From afar a squad near home stands beside the sign of the base instead of on it.
+Vec2 clear_of(Vec2 home, const RouteColumn& column, double zoom) {
+  constexpr double ROOM = 78;  // view units
+  const Vec2 at = IsoV2Math::project(column.at);
+  if (at.distance(home) * zoom >= ROOM) return at;
+  const Vec2 way = IsoV2Math::project(column.to) - IsoV2Math::project(column.from);
+  return home + (column.moving && column.from != column.to ? way.normalized() : Vec2{1, 0}) *
+                    (column.march.view("phase") == "back" ? -ROOM : ROOM) / zoom;
+}
+
 // Counts in view units: the layer scales it back.
 class RouteLayer::Badges : public Element {
  public:
@@ -98,13 +108,14 @@ class RouteLayer::Badges : public Element {
     const Rect seen = routes_.camera_.seen_rect().grown(100 / zoom);
     // The player's own squads, the first ones, lie on top.
     const GameCore& core = game().core;
+    const Vec2 home = IsoV2Math::project(WorldRoutes::home_point(core));
     for (const RouteColumn& column : std::views::reverse(routes_.columns_)) {
       const bool own = !column.march.empty();
       Vec2 at = IsoV2Math::project(column.at);
       if (column.parked && !far) {
         at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, PARKED_RISE / zoom};
-      } else if (own && !far) {
-        at.y -= BADGE_RISE / zoom;
+      } else if (own) {
+        at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
       }
       if (!seen.contains(at)) continue;
       canvas.set_transform(Transform::move(at * zoom));

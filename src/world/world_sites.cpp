@@ -61,6 +61,7 @@ bool moves(std::string_view type) {
 
 constexpr std::string_view ORE[] = {"ore_a", "ore_b", "ore_c"};
 constexpr Vec2 HEAPS[] = {{-0.9, -0.4}, {0.3, -1.0}, {0.8, 0.4}, {-0.3, 0.8}, {0.1, 0.0}};
+constexpr int DERRICK_TIERS = 2;  // the largest never stands in the open
 constexpr std::string_view CAMPS[] = {"camp_t0", "camp_t1", "camp_t2"};
 
 }  // namespace
@@ -178,7 +179,8 @@ void WorldSites::build_site(const WorldSite& site) {
           add_prop(*thing.group, ORE[i % std::size(ORE)], centre + HEAPS[i]);
         }
       } else if (site.res == Res::OIL) {
-        add_building(*thing.group, "derrick", level < 3 ? 0 : 1, 0.75, centre, true);
+        add_building(*thing.group, "derrick", level < 3 ? 0 : DERRICK_TIERS - 1, 0.75, centre,
+                     true);
       } else {
         add_prop(*thing.group, level < 4 ? "scrap_t0" : "scrap_t1", centre);
       }
@@ -280,15 +282,15 @@ void WorldSites::show_only(const Rect& seen) {
 Resources WorldSites::resources() {
   Resources files;
   for (const auto& [name, frame] : WorldArt::manifest()) files.emplace_back(frame.path);
-  const auto add = [&files](std::string_view type) {
-    for (int tier = 0; tier < int(Buildings::TIER_FROM.size()); ++tier) {
+  const auto add = [&files](std::string_view type, int tiers = int(Buildings::TIER_FROM.size())) {
+    for (int tier = 0; tier < tiers; ++tier) {
       const std::vector<std::string> pictures = BuildingArt::files(type, tier);
       // The building comes first, then what moves on it.
       const size_t count = moves(type) ? pictures.size() : std::min<size_t>(pictures.size(), 1);
       files.insert(files.end(), pictures.begin(), pictures.begin() + ptrdiff_t(count));
     }
   };
-  add("derrick");
+  add("derrick", DERRICK_TIERS);
   for (const Piece& piece : PLAYERS_BASE) add(piece.type);
   for (const auto& layout : BASE_LAYOUTS) {
     for (const SideBuilding& building : layout) add(building.type);

@@ -15,6 +15,7 @@ from emitters import add_glints, add_glow
 from grade import bleed, grade_picture, resize, save_png
 from models import armour, emblem, gunnery, items, people, signals
 from models.busts import bust
+from models.events import EVENTS
 from models.tanks import DUEL_TANKS, duel_tank
 from models.troops import INFANTRY
 from palette import PAINTS
@@ -114,6 +115,7 @@ AVATARS = {
 LARGE_TILES = {f"items/{name}/icon": tile._replace(samples=200) for name, tile in ITEMS.items()}
 LARGE_TILES.update({f"units/troops/{name}/icon": tile for name, tile in TROOPS.items()})
 LARGE_TILES.update(HEROES)
+LARGE_TILES.update({f"events/{name}/icon": Tile(draw) for name, draw in EVENTS.items()})
 LARGE_TILES.update(
     {f"units/tanks/{name}/icon": Tile(partial(duel_tank, name=name)) for name in DUEL_TANKS}
 )

@@ -48,4 +48,12 @@ ModelRef model(const ModuleFile& file) {
   return file.packaged ? Model::load(file.path) : downloaded(file.path, read_model);
 }
 
+TextureRef texture(std::string_view kind, std::string_view id, std::string_view name) {
+  return texture(Modules::file(Modules::find(kind, id), name));
+}
+
+ModelRef model(std::string_view kind, std::string_view id, std::string_view name) {
+  return model(Modules::file(Modules::find(kind, id), name));
+}
+
 }  // namespace kelbrin::ModuleArt

@@ -1,6 +1,6 @@
 // Pictures and models that content modules bring along, packaged or downloaded:
 //
-//   ModuleArt::texture(Modules::file(Modules::find("tanks", tank.id), tank.icon))
+//   ModuleArt::texture("tanks", tank.id, tank.icon)
 //
 // Everything is loaded once and shared, and failures are remembered, until the modules are read
 // again. What is held then stays as it is.
@@ -15,5 +15,8 @@ namespace kelbrin::ModuleArt {
 // Null for an empty path, a missing file and a damaged one.
 TextureRef texture(const ModuleFile& file);
 ModelRef model(const ModuleFile& file);
+// A file that the module of that kind and id names.
+TextureRef texture(std::string_view kind, std::string_view id, std::string_view name);
+ModelRef model(std::string_view kind, std::string_view id, std::string_view name);
 
 }  // namespace kelbrin::ModuleArt

@@ -92,6 +92,11 @@ void PageBody::open(std::string view) {
   area_->scroll_to(place.column);
 }
 
+void PageBody::enter(std::string view) {
+  places_.erase(view);
+  open(std::move(view));
+}
+
 bool PageBody::back_to(std::string_view view) {
   if (view_ == view) return false;
   open(std::string(view));

@@ -65,6 +65,8 @@ class PageBody : public Column {
 
   // Fills the page now, for one of its inner views. Each of them keeps its own scroll place.
   void open(std::string view = {});
+  // The same from its top: for what one looks into and leaves again, like a letter.
+  void enter(std::string view);
   const std::string& view() const { return view_; }
   // Opens that view unless it is open; then false.
   bool back_to(std::string_view view);

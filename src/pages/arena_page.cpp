@@ -150,8 +150,8 @@ std::unique_ptr<TabStrip> ArenaPage::tank_picker() {
   auto picker = std::make_unique<TabStrip>();
   std::vector<Option> options;
   for (const TankKind& tank : Tanks::kinds()) {
-    const ModuleFile icon = Modules::file(Modules::find("tanks", tank.id), tank.icon);
-    options.push_back({.id = tank.id, .title = {}, .icon = ModuleArt::texture(icon)});
+    options.push_back(
+        {.id = tank.id, .title = {}, .icon = ModuleArt::texture("tanks", tank.id, tank.icon)});
   }
   picker->set_items(std::move(options));
   picker->select(net().duels.arena_tank());

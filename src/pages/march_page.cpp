@@ -180,8 +180,7 @@ void MarchPage::show_tanks() {
   Row* choice = about->add(row(8));
   for (const TankKind& kind : Tanks::kinds()) {
     const bool chosen = kind.id == tank_;
-    const TextureRef picture =
-        ModuleArt::texture(Modules::file(Modules::find("tanks", kind.id), kind.icon));
+    const TextureRef picture = ModuleArt::texture("tanks", kind.id, kind.icon);
     const std::string name((Tech::name_of(kind.id).shown()));
     choice->add(pic_button(chosen ? "✓ " + name : name, picture, chosen, {0, 112}, 18))
         ->disabled(away.contains(kind.id))

@@ -11,6 +11,7 @@
 #include "pages/building_page.h"
 #include "pages/chat_page.h"
 #include "pages/conquest_page.h"
+#include "pages/events_page.h"
 #include "pages/guide_page.h"
 #include "pages/heroes_page.h"
 #include "pages/inventory_page.h"
@@ -46,6 +47,7 @@ void add_pages() {
   add<AlertsPage>("screens/hunt");
   add<StorePage>("screens/store");
   add<InventoryPage>("screens/inventory");
+  add<EventsPage>("screens/events");
   add<RewardsPage>("screens/rewards");
   add<MailPage>("screens/mail");
   add<ProfilePage>("screens/profile");

@@ -25,7 +25,7 @@ ModelRef UnitView3D::scene_for(std::string_view troop_class) {
 ModelRef UnitView3D::tank(std::string_view kind) {
   const TankKind* tank = Tanks::find(kind);
   if (!tank) return nullptr;
-  return ModuleArt::model(Modules::file(Modules::find("tanks", tank->id), tank->model));
+  return ModuleArt::model("tanks", tank->id, tank->model);
 }
 
 std::unique_ptr<UnitView3D> UnitView3D::make(ModelRef model, double height) {

@@ -1,6 +1,5 @@
 #include "pages/vehicles_page.h"
 
-#include "content/modules.h"
 #include "duel/duel_effects.h"
 #include "kit/module_art.h"
 #include "kit/selectors.h"
@@ -22,8 +21,7 @@ void VehiclesPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
   std::vector<Option> tanks;
   for (const TankKind& tank : Tanks::kinds()) {
-    const ModuleFile icon = Modules::file(Modules::find("tanks", tank.id), tank.icon);
-    tanks.push_back({tank.id, tank.name, ModuleArt::texture(icon)});
+    tanks.push_back({tank.id, tank.name, ModuleArt::texture("tanks", tank.id, tank.icon)});
   }
   auto* tabs = body_->head()->add<TabStrip>();
   tabs->set_items(std::move(tanks));

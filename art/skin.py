@@ -21,18 +21,15 @@ TAB_ARROW = (
     ' stroke-width="2" stroke-linejoin="round"/>',
 )
 GRABBER = (
-    (40, 40),
-    '<radialGradient id="s" cx=".5" cy=".62" r=".55"><stop offset=".6" stop-opacity=".5"/>'
+    (52, 52),
+    '<radialGradient id="s" cx=".5" cy=".56" r=".5"><stop offset=".7" stop-opacity=".55"/>'
     '<stop offset="1" stop-opacity="0"/></radialGradient>'
-    '<linearGradient id="k" x2="0" y2="1"><stop stop-color="#F8FAFC"/>'
-    '<stop offset="1" stop-color="#9FB0C0"/></linearGradient>'
-    '<linearGradient id="h" x2="0" y2="1"><stop stop-color="#1780DF"/>'
-    '<stop offset="1" stop-color="#0662CD"/></linearGradient>'
-    '<circle cx="20" cy="21" r="19" fill="url(#s)"/>'
-    '<circle cx="20" cy="20" r="16" fill="url(#k)" stroke="#0B1622" stroke-width="2"/>'
-    '<path d="M7.5 17a13 13 0 0 1 25 0" fill="none" stroke="#fff" stroke-width="1.6"/>'
-    '<circle cx="20" cy="20" r="7" fill="url(#h)" stroke="#0B1622" stroke-opacity=".55"'
-    ' stroke-width="1.5"/>',
+    '<linearGradient id="k" x2="0" y2="1"><stop stop-color="#F5A74E"/>'
+    '<stop offset="1" stop-color="#DB7F29"/></linearGradient>'
+    '<rect y="2" width="52" height="50" rx="14" fill="url(#s)"/>'
+    '<rect x="5" y="4" width="42" height="42" rx="11" fill="url(#k)" stroke="#F2C33F"'
+    ' stroke-width="2"/><path d="M14 7.5h24" stroke="#fff" stroke-opacity=".45"'
+    ' stroke-width="2" stroke-linecap="round"/>',
 )
 CHECK_BOX = (
     '<linearGradient id="f" x2="0" y2="1"><stop stop-color="#{top}"/>'

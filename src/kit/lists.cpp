@@ -49,7 +49,7 @@ ContentButton* CardGrid::add_card(const TileRow& row) {
       ->ellipsis();
   if (!row.note.empty()) {
     card->content()
-        ->add(UiKit::label(row.note, 17, UiKit::DIM, true))
+        ->add(UiKit::label(row.note, 17, row.note_color, true))
         ->align(TextAlign::CENTRE)
         ->most_lines(2)
         ->ellipsis();

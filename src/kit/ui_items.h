@@ -8,6 +8,7 @@
 
 #include "engine/control.h"
 #include "game/amounts.h"
+#include "kit/chrome.h"
 
 namespace kelbrin {
 
@@ -26,6 +27,7 @@ struct TileRow {
     double value = 0, goal = 1;
   };
   Text note = {};                         // below the title
+  Color note_color = Chrome::TEXT_DIM;    // card
   bool locked = false;                    // card: dimmed
   bool spacer = false;                    // card: an empty place
   std::optional<Progress> progress = {};  // row: a bar

@@ -89,16 +89,16 @@ Column* list(Element* container) {
   return column;
 }
 
-void pair_grid(Column* column, const std::vector<PairItem>& items, int columns, int size) {
+void pair_grid(Column* column, const std::vector<PairItem>& items,
+               const std::vector<double>& shares, int size) {
   column->gap(GAP_TIGHT);
-  const size_t across = std::max(columns, 1);
-  for (size_t first = 0; first < items.size(); first += across) {
+  for (size_t first = 0; first < items.size(); first += shares.size()) {
     if (first > 0) column->add<Plate>()->look("RowRule")->pointer(Pointer::IGNORE);
     Row* line = column->add<Row>()->gap(GAP_TIGHT);
-    for (size_t i = first; i < first + across; ++i) {
+    for (size_t i = first; i < first + shares.size(); ++i) {
       if (i > first) line->add<Plate>()->look("RowRuleV")->pointer(Pointer::IGNORE);
       // Cells behind the last item stay empty, so that all lines have the same columns.
-      Row* cell = line->add<Row>()->gap(8)->expand_x();
+      Row* cell = line->add<Row>()->gap(8)->expand_x(shares[i - first]);
       if (i >= items.size()) continue;
       const PairItem& item = items[i];
       cell->add(label(item.key, size, DIM, true))->expand_x();

@@ -54,8 +54,9 @@ struct PairItem {
   Text key, value;
   Color color = TEXT;
 };
-// Fills a column with a ruled grid of keys and values.
-void pair_grid(Column* column, const std::vector<PairItem>& items, int columns = 2, int size = 20);
+// Fills a column with a ruled grid of keys and values; its columns have these shares of the width.
+void pair_grid(Column* column, const std::vector<PairItem>& items,
+               const std::vector<double>& shares = {1, 1}, int size = 20);
 
 // ── Buttons ─────────────────────────────────────────────────────────────────────────────────────
 // A second line says how long it takes: add(button("Upgrade"_t, RED))->note("2 h 40 m").

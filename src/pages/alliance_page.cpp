@@ -29,23 +29,6 @@ namespace {
 constexpr std::string_view HUB = "hub";
 constexpr int64_t OFFLINE_PLACES = 50;
 
-struct Tile {
-  std::string_view id;
-  MessageId title;
-  std::string_view icon;
-};
-constexpr Tile TILES[] = {
-    {"rally", "Rallies"_t, "ui/hud_icons_actions/activity.png"},
-    {"help", "Help"_t, "items/builder_48h/icon.png"},
-    {"tech", "Tech"_t, "items/xp/icon.png"},
-    {"gifts", "Gifts"_t, "ui/hud_icons/rewards.png"},
-    {"store", "Shop"_t, "ui/hud_icons_actions/offers.png"},
-    {"members", "Members"_t, "units/troops/inf_5/icon.png"},
-    {"rating", "Ranking"_t, "items/vip_1000/icon.png"},
-    {"chat", "Chat"_t, "ui/hud_icons/chat.png"},
-    {"guide", "How it works"_t, "ui/hud_icons/quests.png"},
-};
-
 std::string tagged(std::string_view tag, std::string_view name) {
   return harmless("[" + std::string(tag) + "] " + std::string(name));
 }
@@ -73,18 +56,25 @@ int badge_of(std::string_view section) {
 }  // namespace
 
 const AlliancePage::Section AlliancePage::SECTIONS[] = {
-    {"rally", "Rallies"_t, &AlliancePage::show_rallies},
-    {"help", "Help"_t, &AlliancePage::show_help},
-    {"tech", "Alliance tech"_t, &AlliancePage::show_tech},
-    {"gifts", "Gifts"_t, &AlliancePage::show_gifts},
-    {"store", "Alliance shop"_t, &AlliancePage::show_store},
-    {"members", "Members"_t, &AlliancePage::show_members},
-    {"rating", "Alliance ranking"_t, &AlliancePage::show_ranking},
+    {"rally", "Rallies"_t, "ui/hud_icons_actions/activity.png", "Rallies"_t,
+     &AlliancePage::show_rallies},
+    {"help", "Help"_t, "items/builder_48h/icon.png", "Help"_t, &AlliancePage::show_help},
+    {"tech", "Tech"_t, "items/xp/icon.png", "Alliance tech"_t, &AlliancePage::show_tech},
+    {"gifts", "Gifts"_t, "ui/hud_icons/rewards.png", "Gifts"_t, &AlliancePage::show_gifts},
+    {"store", "Shop"_t, "ui/hud_icons_actions/offers.png", "Alliance shop"_t,
+     &AlliancePage::show_store},
+    {"members", "Members"_t, "units/troops/inf_5/icon.png", "Members"_t,
+     &AlliancePage::show_members},
+    {"rating", "Ranking"_t, "items/vip_1000/icon.png", "Alliance ranking"_t,
+     &AlliancePage::show_ranking},
+    {"chat", "Chat"_t, "ui/hud_icons/chat.png"},
+    {"guide", "How it works"_t, "ui/hud_icons/quests.png"},
 };
 
+// Null for what is no view of this page.
 const AlliancePage::Section* AlliancePage::section_of(std::string_view id) {
   const auto* found = std::ranges::find(SECTIONS, id, &Section::id);
-  return found == std::end(SECTIONS) ? nullptr : found;
+  return found == std::end(SECTIONS) || !found->show ? nullptr : found;
 }
 
 Text AlliancePage::info_text() const {
@@ -327,9 +317,10 @@ void AlliancePage::add_help_all(Text none) {
 
 void AlliancePage::show_tiles() {
   Grid* grid = body_->column()->add<Grid>(2)->gaps(GAP, GAP);
-  for (const Tile& tile : TILES) {
-    grid->add(wide_tile(PngTex::load_png(tile.icon), tile.title, {}, 104, badge_of(tile.id)))
-        ->on_press([this, id = std::string(tile.id)] {
+  for (const Section& section : SECTIONS) {
+    grid->add(
+            wide_tile(PngTex::load_png(section.icon), section.tile, {}, 104, badge_of(section.id)))
+        ->on_press([this, id = std::string(section.id)] {
           if (id == "chat") return page_requested("screen.chat", {{"tab", "alliance"}});
           if (id == "guide") return page_requested("screen.guide", {{"topic", "alliance"}});
           body_->open(id);

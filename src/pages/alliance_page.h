@@ -71,10 +71,13 @@ class AlliancePage : public Page {
   void show_store();
   void add_help_all(Text none);
 
+  // A tile of the hub. One without a title of its own leads to another page.
   struct Section {
     std::string_view id;
-    MessageId title;
-    void (AlliancePage::*show)();
+    MessageId tile;
+    std::string_view icon;
+    MessageId title = {};
+    void (AlliancePage::*show)() = nullptr;
   };
   static const Section SECTIONS[];
   static const Section* section_of(std::string_view id);

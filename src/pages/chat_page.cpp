@@ -353,6 +353,7 @@ void ChatPage::open_talk(const std::string& id, const std::string& name, std::st
   if (channel.empty() && !net().session.admin && id != ChatTalks::ADMIN) {
     channel = net().chat.chat_dm_id(id);
   }
+  menu_->close();  // its entries were for the talk before
   talk_ = Talk{id, name, std::move(channel)};
   picking_.reset();
   renaming_ = false;

@@ -121,6 +121,7 @@ void HeroesPage::show_roster() {
       cards.push_back(std::move(card));
     } else {
       card.note = I18n::fmt("Lv. %d %s"_t, {HeroRules::level(core, hero.id), star_text(hero.id)});
+      card.note_color = GOLD;
       cards.insert(cards.begin() + owned++, std::move(card));
     }
   }
@@ -179,13 +180,15 @@ void HeroesPage::show_training(const Hero& hero) {
     body_->column()->add(remark("Level cap: needs the next star."_t, GOLD));
   } else {
     const int64_t xp = HeroRules::xp(core, hero.id), next = Heroes::xp_to_next(level);
-    body_->column()->add(progress(static_cast<double>(xp), static_cast<double>(next),
-                                  I18n::fmt("XP %d / %d"_t, {xp, next})));
+    body_->column()
+        ->add(progress(static_cast<double>(xp), static_cast<double>(next),
+                       I18n::fmt("XP %d / %d"_t, {xp, next})))
+        ->look("ExpProgress");
   }
   Row* manuals = body_->column()->add(row(GAP_TIGHT));
   for (std::string_view item : MANUALS) {
     const int64_t count = core.item_count(item);
-    manuals->add(button(std::string(Items::tag_of(item)) + " ×" + std::to_string(count)))
+    manuals->add(button(Items::tag_of(item) + " ×" + std::to_string(count)))
         ->disabled(capped || count <= 0)
         ->expand_x()
         ->on_press([id = hero.id, item] {

@@ -253,20 +253,21 @@ void MarchPage::set_troop(const std::string& troop, int64_t amount, AmountRow& r
 void MarchPage::update() {
   const GameCore& core = game().core;
   const int64_t size = ArmyRules::size_of(troops_);
+  // The second column is for long values, like the forecast.
   std::vector<PairItem> items = {
+      {"March slots"_t, std::to_string(MarchRules::marches(core).size()) + " / " +
+                            std::to_string(MarchRules::limit(core))},
       {"Soldiers in squad"_t,
        I18n::fmt("%s / %s"_t, {grouped(size), grouped(ArmyRules::march_limit(core))}),
        size > 0 ? GOLD : LACK},
-      {"Squad power"_t, grouped(Battle::army_power(troops_))},
-      {"March slots"_t, std::to_string(MarchRules::marches(core).size()) + " / " +
-                            std::to_string(MarchRules::limit(core))}};
+      {"Squad power"_t, grouped(Battle::army_power(troops_))}};
   if (target_->kind == WorldSite::Kind::FIELD) {
     add_gathering(items);
   } else if (size > 0) {
     items.push_back(forecast());
   }
   summary_->clear();
-  pair_grid(summary_, items);
+  pair_grid(summary_, items, {2, 3});
   send_->disabled(size == 0 || blocked_ || asking_);
 }
 

@@ -138,7 +138,7 @@ void StorePage::show_merchant() {
   const GameCore& core = game().core;
   const int64_t refresh = ShopRules::merchant_refresh_price(core);
   Row* head = card(body_->column())->add(row());
-  auto* left = head->add(label({}, 24, TEXT, true))->expand_x()->font(Font::bold());
+  auto* left = head->add(label({}, 22, TEXT, true))->expand_x()->font(Font::bold());
   count_down(left, 0);
   const std::string price = refresh > 0 ? std::to_string(refresh) + " ◆" : I18n::text("free"_t);
   head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), refresh > 0 ? GOLDEN : GREEN,

@@ -1,9 +1,9 @@
 // The body of a page: scroll places, refreshing, and where its parts lie in the window.
 #include "kit/page_body.h"
 
-#include "engine/device.h"
 #include "engine/text_field.h"
 #include "kit_app.h"
+#include "screen_keyboard.h"
 
 namespace kelbrin {
 namespace {
@@ -72,15 +72,7 @@ TEST_F(PageBodyTest, scrolls_from_edge_to_edge_with_the_foot_below) {
 }
 
 TEST_F(PageBodyTest, keyboard_lifts_the_foot_while_a_field_is_edited) {
-  struct Phone : Device {
-    bool has_screen_keyboard() const override { return true; }
-    double screen_height() const override { return 2560; }
-    double keyboard_height() const override { return edits ? 1000 : 0; }
-    void show_keyboard(const KeyboardRequest&) override { edits = true; }
-    void hide_keyboard() override { edits = false; }
-    bool edits = false;
-  } phone;
-  Device* before = replace_device(&phone);
+  const ScreenKeyboard phone(2560, 1000);
   open(720, 1280);
   auto* field = body->column()->add<TextField>();
   const double foot = body->find<Button>("Go")->view_rect().y;
@@ -91,7 +83,6 @@ TEST_F(PageBodyTest, keyboard_lifts_the_foot_while_a_field_is_edited) {
   field->drop_focus();
   frames(4);
   EXPECT_EQ(body->find<Button>("Go")->view_rect().y, foot);
-  replace_device(before);
 }
 
 TEST_F(PageBodyTest, wide_pages_have_two_columns_that_a_thumb_scrolls_on_either_side) {

@@ -4,6 +4,7 @@
 #include "game/rules/alliance_rules.h"
 #include "game/rules/guild_rules.h"
 #include "game/rules/rally_rules.h"
+#include "game/rules/world_map.h"
 #include "online_page_test.h"
 
 namespace kelbrin {
@@ -18,6 +19,34 @@ class Alliance : public PageTest {
 };
 
 TEST_F(Alliance, pictures) {
+  const double now = state.num("clock");
+  const std::string camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id,
+                    base = WorldMap::nearest(game().core, {WorldSite::Kind::BASE}).at(0)->id;
+  const auto rally = [&](int id, const char* leader, const std::string& site, double launch) {
+    return Dict{{"id", id},
+                {"leader", leader},
+                {"site", site},
+                {"level", 12},
+                {"start", now - 300},
+                {"launch", now + launch},
+                {"arrive", now + launch + 600},
+                {"power", 48000},
+                {"with", List()}};
+  };
+  const List log{
+      Dict{{"site", camp},
+           {"level", 21},
+           {"leader", "Granite"},
+           {"win", true},
+           {"with", List{"A", "B"}}},
+      Dict{{"site", base}, {"level", 24}, {"leader", "Достопримечательность"}, {"with", List()}}};
+  state.own_dict("guild").set("rallies", List{rally(3, "Granite", camp, 300),
+                                              rally(4, "Достопримечательность", base, -60)});
+  state.own_dict("guild").set("rally_log", log);
+  state.own_dict("alliance")
+      .set("gifts",
+           List{Dict{{"id", 1}, {"kind", "chest_common"}, {"from", "Granite"}},
+                Dict{{"id", 2}, {"kind", "chest_hero"}, {"from", "Достопримечательность"}}});
   for (const char* tab : {"hub", "rally", "help", "tech", "gifts", "store", "members", "rating"}) {
     save(std::string("alliance_") + tab, "screen.alliance", {{"tab", tab}});
   }

@@ -4,7 +4,7 @@
 #include "engine/scenes.h"
 #include "game/rules/arena_rules.h"
 #include "kit/lists.h"
-#include "page_test.h"
+#include "online_page_test.h"
 #include "pages/arena_page.h"
 
 namespace kelbrin {
@@ -69,6 +69,33 @@ TEST_F(ArenaTest, searches_and_cancels) {
   tell({});
   EXPECT_EQ(window->all_below<LoadingRows>().size(), 1);
   EXPECT_FALSE(button("Battle: " + ArenaRules::bot_name(1))->disabled());
+}
+
+class ServedArena : public OnlinePageTest {};
+
+TEST_F(ServedArena, pictures) {
+  save("arena_loading", "screen.arena", {}, [] {
+    net().duels.arena = Dict();
+    net().duels.arena_changed.raise();
+  });
+  save("arena_nobody", "screen.arena", {}, [] {
+    net().duels.arena = {{"rows", List()}, {"ladder", false}, {"tries", 4}};
+    net().duels.arena_waiting = true;
+    net().duels.arena_changed.raise();
+  });
+}
+
+TEST_F(ServedArena, shows_the_ranking_of_the_server) {
+  show("screen.arena");
+  EXPECT_EQ(window->all_below<LoadingRows>().size(), 1);
+  ASSERT_TRUE(run([this] { return reads("Kestrel (you)"); }));
+  EXPECT_TRUE(reads("Boar"));
+  EXPECT_TRUE(window->all_below<LoadingRows>().empty());
+  EXPECT_FALSE(button("Battle: " + ArenaRules::bot_name(1))->disabled());
+  const std::string other_tank = Tanks::kinds().at(1).id;
+  ASSERT_NE(net().duels.arena_tank(), other_tank);
+  press_control(window->all_below<TabStrip>().at(0)->all_below<Button>().at(1));
+  ASSERT_TRUE(run([&] { return net().duels.arena_tank() == other_tank; }));
 }
 
 TEST_F(ArenaTest, takes_the_tapped_tank_and_no_other) {

@@ -4,8 +4,10 @@
 #include "kit/selectors.h"
 #include "online/chat_ids.h"
 #include "online_page_test.h"
+#include "pages/admin_player_card.h"
 #include "pages/chat_log.h"
 #include "pages/say_bar.h"
+#include "screen_keyboard.h"
 
 namespace kelbrin {
 namespace {
@@ -162,10 +164,57 @@ TEST_F(Chat, a_new_group_opens_by_itself) {
   EXPECT_TRUE(reads("New group"));
 }
 
+TEST_F(Chat, what_is_written_stays_above_the_keyboard) {
+  const ScreenKeyboard phone(1560, 620);
+  show();
+  List lines;
+  for (int i = 1; i <= 30; ++i) lines.add(message(i, "a", "Boar", "Line " + std::to_string(i), i));
+  net().chat.world_chat = lines;
+  net().chat.world_chat_changed();
+  frames();
+  bar().show_emoji(true);
+  frames();
+  press_control(bar().field());
+  EXPECT_FALSE(bar().shows_emoji()) << "the keyboard takes its place";
+  const double above = 1560 - 620;
+  EXPECT_LE(bar().view_rect().bottom(), above);
+  EXPECT_GT(bar().view_rect().bottom(), above - 60);
+  const Rect newest = line("Line 30")->view_rect();
+  EXPECT_LE(newest.bottom(), bar().view_rect().y);
+  EXPECT_GT(newest.bottom(), bar().view_rect().y - 80);
+  // A tap beside the bar's field keeps it up, so that several lines can follow each other.
+  say("On my way");
+  ASSERT_TRUE(run([this] { return line("On my way") != nullptr; }));
+  EXPECT_LE(line("On my way")->view_rect().bottom(), bar().view_rect().y);
+}
+
 class AdminChat : public Chat {
  protected:
   AdminChat() { player = "Chief"; }
 };
+
+TEST_F(AdminChat, pictures) {
+  const Dict player{{"id", "2b1c77e0"},
+                    {"name", "Достопримечательность"},
+                    {"seen", clock().unix_time() - 7200},
+                    {"banned", true},
+                    {"device", "Linux · 1080×2340"},
+                    {"birthday", "2001-07-15"},
+                    {"gender", "f"},
+                    {"joined", clock().unix_time() - 9e6},
+                    {"hq", 17},
+                    {"power", 1284300},
+                    {"troops", 48210},
+                    {"gold", 12400000},
+                    {"steel", 8200000},
+                    {"oil", 3700000},
+                    {"diamonds", 4320},
+                    {"alliance", "[STL] Steel Dawn"},
+                    {"buildings", List{"hq 17", "barracks 16", "factory 15", "artillery 15",
+                                       "hospital 12", "depot 14", "power 17", "comms 9"}}};
+  save("admin_card", "screen.chat", {{"tab", "private"}},
+       [&] { AdminPlayerCard::open(*window->page(), player); });
+}
 
 TEST_F(AdminChat, answers_and_bans_a_player) {
   other->chat.admin_chat_send("Help me");

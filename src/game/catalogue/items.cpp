@@ -1,5 +1,6 @@
 #include "game/catalogue/items.h"
 
+#include "core/text.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
@@ -146,9 +147,8 @@ std::string name_of(std::string_view id) {
   if (is_shard(id)) return I18n::fmt("Tokens: %s"_t, {Heroes::name_of(hero_of(id))});
   const Item* item = def(id);
   if (!item) return std::string(id);
-  std::string name = I18n::text(item->name);
-  if (!item->tag.empty()) name.append(" ").append(item->tag);
-  return name;
+  const std::string name = I18n::text(item->name), tag = tag_of(id);
+  return tag.empty() ? name : name + " " + tag;
 }
 
 Text about(std::string_view id) {
@@ -186,9 +186,12 @@ int grade_of(std::string_view id) {
   return item ? item->grade : 0;
 }
 
-std::string_view tag_of(std::string_view id) {
+std::string tag_of(std::string_view id) {
   const Item* item = def(id);
-  return item ? item->tag : std::string_view();
+  const std::string_view tag = item ? item->tag : std::string_view();
+  const MessageId time = tag.ends_with('m') ? "%dm"_t : tag.ends_with('h') ? "%dh"_t : MessageId();
+  if (time.empty()) return std::string(tag);
+  return I18n::fmt(time, {read_whole(tag.substr(0, tag.size() - 1))});
 }
 
 ItemUse use_of(std::string_view id) {

@@ -73,7 +73,8 @@ std::string name_of(std::string_view id);
 Text about(std::string_view id);
 std::string_view cat_of(std::string_view id);
 int grade_of(std::string_view id);
-std::string_view tag_of(std::string_view id);
+// Its size: "10K", "+25%", "8h"; the units of times are translated.
+std::string tag_of(std::string_view id);
 // For hero tokens the target points into the given id.
 ItemUse use_of(std::string_view id);
 std::string icon_path(std::string_view id);

@@ -1,15 +1,21 @@
 """Where every picture of the battlefield lies on the sheet, and where it hangs on the field.
 
 A map point (x, y) at height h is drawn at ((x - y) * 32, (x + y) * 16 - 32 * h). A picture covers a box of
-ground and heights around its base point, with a margin of 2 px; that fixes its size and its offset.
+ground and heights around its base point, with a margin of 2 px; that fixes its size and its offset. The sheet
+holds only the part of it that shows something.
 """
 
+import json
 import math
+from pathlib import Path
+
+import numpy as np
 
 from objects import DECKS, EDGE_BANDS, FLAT, LEVEL, OBJECTS, RAILING, RUIN_HEIGHT, STANDING
 
-SHEET_WIDTH = 2048
+SHEET_WIDTH = 1792  # the width that leaves the least room free
 MARGIN, GAP = 2, 2
+SEEN = Path(__file__).with_name("seen.json")  # name → [x, y, w, h] in its picture; sheet.py measures them
 
 
 def box(area, low, high):
@@ -64,11 +70,19 @@ def edges():
 
 
 def pack():
-    """Name → {"region", "offset"}: tallest first, in rows. Answers the sheet's height too."""
-    frames, x, y, row = {}, 0, 0, 0
-    for name, (offset, (w, h)) in sorted(pictures().items(), key=lambda item: (-item[1][1][1], item[0])):
-        if x + w > SHEET_WIDTH:
-            x, y, row = 0, y + row + GAP, 0
-        frames[name] = dict(region=[x, y, w, h], offset=offset)
-        x, row = x + w + GAP, max(row, h)
-    return frames, y + row
+    """Name → {"region", "offset"}: tallest first, each as high up as it fits. Answers the sheet's height too."""
+    boxes, seen = pictures(), json.loads(SEEN.read_text())
+    frames, filled = {}, np.zeros(SHEET_WIDTH + GAP, int)  # how far down each column is taken
+    for name, (left, top, w, h) in sorted(seen.items(), key=lambda item: (-item[1][3], -item[1][2], item[0])):
+        steps = np.flatnonzero(np.diff(filled)) + 1
+        starts = [x for x in {0, *steps, *(steps - w - GAP)} if 0 <= x <= SHEET_WIDTH - w]
+
+        def place(x):
+            below = filled[x : x + w + GAP]
+            return below.max(), (below.max() - below).sum(), x
+
+        y, _, x = map(int, min(map(place, starts)))
+        filled[x : x + w + GAP] = y + h + GAP
+        offset = boxes[name][0]
+        frames[name] = dict(region=[x, y, w, h], offset=[offset[0] + left, offset[1] + top])
+    return frames, int(filled.max()) - GAP

@@ -61,13 +61,32 @@ def picture(name, offset, size, raw, ground):
     return pixels
 
 
+def seen_part(pixels):
+    """[x, y, w, h] of what shows anything, in px of single density."""
+    (top, bottom), (left, right) = (
+        (int(lines[0]) // 2, int(lines[-1]) // 2 + 1)
+        for lines in (np.flatnonzero(pixels[..., 3].max(axis) > 0.5 / TONES) for axis in (1, 0))
+    )
+    return [left, top, right - left, bottom - top]
+
+
 def pack_atlas(raw, assets):
+    ground = assets / "world3d/ground/ground_layers.png"
+    made = {name: picture(name, *box, raw, ground) for name, box in layout.pictures().items()}
+    write_atlas(made, assets)
+
+
+def write_atlas(made, assets):
+    """Packs the finished pictures; `write.py` tells the game where they lie now."""
+    seen = {name: seen_part(pixels) for name, pixels in made.items()}
+    rows = ",\n ".join(f'"{name}": {json.dumps(part)}' for name, part in seen.items())
+    layout.SEEN.write_text(f"{{\n {rows}\n}}\n", encoding="utf-8")
     frames, height = layout.pack()
     sheet = np.zeros((height * 2, layout.SHEET_WIDTH * 2, 4), np.float32)
     for name, frame in frames.items():
         x, y, w, h = (2 * n for n in frame["region"])
-        ground = assets / "world3d/ground/ground_layers.png"
-        sheet[y : y + h, x : x + w] = bleed(picture(name, frame["offset"], frame["region"][2:], raw, ground))
+        left, top = (2 * n for n in seen[name][:2])
+        sheet[y : y + h, x : x + w] = bleed(made[name])[top : top + h, left : left + w]
     save_webp(assets / "world3d/atlas@2x.png", np.round(sheet * TONES) / TONES)
 
 

@@ -20,12 +20,12 @@ vec4 frame(float number) {
 vec4 ball() {
   float last = grid.x * grid.y - 1.0, now = clamp(COLOR.r, 0.0, 1.0) * last;
   vec4 data = mix(frame(floor(now)), frame(min(floor(now) + 1.0, last)), fract(now));
-  float soft = max(0.75 * fwidth(data.a), 0.02);
-  float cover = smoothstep(0.5 - soft, 0.5 + soft, data.a);
+  float soft = max(0.75 * fwidth(data.b), 0.02);
+  float cover = smoothstep(0.5 - soft, 0.5 + soft, data.b);
   float heat = data.r / gmax;
   vec3 smoke = mix(SOOT, SMOKE, clamp(1.5 * data.g - 0.30, 0.0, 1.0));
   vec3 color = mix(smoke, fire(heat * (0.50 + 0.88 * data.g)), smoothstep(0.15, 0.28, heat));
-  color *= mix(0.45, 1.0, smoothstep(0.5, 0.66, data.a + 0.3 * heat));  // a dark rim round smoke
+  color *= mix(0.45, 1.0, smoothstep(0.5, 0.66, data.b + 0.3 * heat));  // a dark rim round smoke
   return blend(vec4(color, cover * COLOR.a));
 }
 

@@ -28,9 +28,9 @@ vec4 looped(sampler2D sheet, vec2 at) {
 }
 // Weak flames shrink into themselves.
 vec4 flame(vec4 data, float level, float power) {
-  float soft = max(0.75 * fwidth(data.a), 0.02);
-  float cover = smoothstep(0.5 - soft, 0.5 + soft, data.a - 0.45 * (1.0 - power));
-  float heat = data.r * (0.86 + 0.14 * smoothstep(0.5, 0.74, data.a)) * (0.8 + 0.2 * power);
+  float soft = max(0.75 * fwidth(data.b), 0.02);
+  float cover = smoothstep(0.5 - soft, 0.5 + soft, data.b - 0.45 * (1.0 - power));
+  float heat = data.r * (0.86 + 0.14 * smoothstep(0.5, 0.74, data.b)) * (0.8 + 0.2 * power);
   return vec4(hot(heat, level), cover);
 }
 

@@ -65,7 +65,10 @@ void thick_of_a_fight(benchmark::State& state) {
   }
   state.counters["longest_ms"] = longest * 1000;
   state.counters["draw_calls"] = most_calls;
-  state.counters["texture_MB"] = double(Texture::bytes_on_card()) / 1e6;
+  // Without the picture that stands for the window.
+  const Screen& screen = app->screen();
+  const double window = 4.0 * screen.pixel_width() * screen.pixel_height();
+  state.counters["texture_MB"] = (double(Texture::bytes_on_card()) - window) / 1e6;
 }
 BENCHMARK(thick_of_a_fight)->Iterations(600)->Unit(benchmark::kMillisecond);
 

@@ -166,7 +166,7 @@ MaterialRef material(Kind kind) {
   if (!material) return nullptr;
   material->set("fire_map", Flames::fire_map(FX));
   if (const FxBoomSheet* sheet = sheet_of(kind)) {
-    material->set("sheet", Texture::load(file_of(*sheet), PictureUse::DATA));
+    material->set("sheet", Texture::load(file_of(*sheet), PictureUse::COARSE_DATA));
     material->set("grid", Vec2{double(sheet->grid.columns), double(sheet->grid.rows)});
     material->set("gmax", float(sheet->gmax));
     material->set("bright", float(Fx::find(FX)->boom->bright));
@@ -178,7 +178,7 @@ Resources resources() {
   Resources files{std::string(SHADER) + ".glsl"};
   for (size_t kind = 0; kind < KINDS.size(); ++kind) {
     if (const FxBoomSheet* sheet = sheet_of(Kind(kind))) {
-      files.emplace_back(file_of(*sheet), PictureUse::DATA);
+      files.emplace_back(file_of(*sheet), PictureUse::COARSE_DATA);
     }
   }
   return files;

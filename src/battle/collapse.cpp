@@ -24,7 +24,7 @@ std::string dust_file(const FxCollapse& look) {
 Resources Collapse::resources() {
   Resources files{std::string(HOUSE) + ".glsl", std::string(DUST) + ".glsl"};
   if (const FxCollapse* look = content()) {
-    files.emplace_back(dust_file(*look), PictureUse::DATA);
+    files.emplace_back(dust_file(*look), PictureUse::COARSE_DATA);
   }
   return files;
 }
@@ -57,7 +57,7 @@ Collapse::Collapse(const FxCollapse& look, TextureRef sheet, const AtlasFrame& f
     house_->set("c_right", right - frame.offset);
   }
   if (behind_) {
-    behind_->set("sheet", Texture::load(dust_file(look), PictureUse::DATA));
+    behind_->set("sheet", Texture::load(dust_file(look), PictureUse::COARSE_DATA));
     behind_->set("grid", Vec2{double(look.grid.columns), double(look.grid.rows)});
     behind_->set("frames", float(look.frames));
     behind_->set("tint", std::array<float, 3>{look.tint.r, look.tint.g, look.tint.b});

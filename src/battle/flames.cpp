@@ -21,7 +21,7 @@ struct Sheets {
   std::string folder;
   FxFlame flame;
   TextureRef load(const std::string& file) const {
-    return Texture::load(folder + file, PictureUse::DATA);
+    return Texture::load(folder + file, PictureUse::COARSE_DATA);
   }
 };
 
@@ -127,9 +127,9 @@ Resources resources() {
   Resources files{std::string(STANDING) + ".glsl", std::string(STREAM) + ".glsl"};
   if (const auto sheets = sheets_of(FIRE)) {
     for (const std::string& sheet : sheets->flame.sheets) {
-      files.emplace_back(sheets->folder + sheet, PictureUse::DATA);
+      files.emplace_back(sheets->folder + sheet, PictureUse::COARSE_DATA);
     }
-    files.emplace_back(sheets->folder + sheets->flame.jet_sheet, PictureUse::DATA);
+    files.emplace_back(sheets->folder + sheets->flame.jet_sheet, PictureUse::COARSE_DATA);
   }
   return files;
 }

@@ -10,11 +10,14 @@ namespace kelbrin {
 
 const TexelFacts& texel_facts(TexelFormat format) {
   // By TexelFormat.
-  static constexpr TexelFacts FACTS[] = {
-      {4, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE}, {4, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
-      {3, 3, GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE},   {2, 2, GL_RG8, GL_RG, GL_UNSIGNED_BYTE},
-      {1, 1, GL_R8, GL_RED, GL_UNSIGNED_BYTE},     {8, 0, GL_RG32F, GL_RG, GL_FLOAT},
-      {16, 0, GL_RGBA16F, GL_RGBA, GL_FLOAT}};
+  static constexpr TexelFacts FACTS[] = {{4, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
+                                         {4, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
+                                         {3, 3, GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE},
+                                         {2, 2, GL_RG8, GL_RG, GL_UNSIGNED_BYTE},
+                                         {1, 1, GL_R8, GL_RED, GL_UNSIGNED_BYTE},
+                                         {8, 0, GL_RG32F, GL_RG, GL_FLOAT},
+                                         {16, 0, GL_RGBA16F, GL_RGBA, GL_FLOAT},
+                                         {2, 0, GL_RGB565, GL_RGB, GL_UNSIGNED_SHORT_5_6_5}};
   return FACTS[int(format)];
 }
 
@@ -24,6 +27,18 @@ void premultiply(uint8_t* texels, size_t count) {
     if (a == 255) continue;
     for (int k = 0; k < 3; ++k) texels[k] = uint8_t((texels[k] * a + 127) / 255);
   }
+}
+
+std::vector<uint8_t> coarse(const Pixels& pixels) {
+  const size_t count = size_t(pixels.width()) * pixels.height();
+  std::vector<uint8_t> texels(count * 2);
+  const uint8_t* from = pixels.data();
+  for (size_t i = 0; i < count; ++i, from += 4) {
+    const auto bits = uint16_t((from[0] * 31 + 127) / 255 << 11 | (from[1] * 63 + 127) / 255 << 5 |
+                               (from[3] * 31 + 127) / 255);
+    std::memcpy(&texels[2 * i], &bits, 2);
+  }
+  return texels;
 }
 
 namespace {

@@ -14,7 +14,7 @@ enum class TexelFormat : uint8_t;
 
 struct TexelFacts {
   int size;      // bytes of a texel in memory
-  int channels;  // bytes of colour; 0 for real numbers
+  int channels;  // bytes of colour; 0 for other numbers
   GLint inside;
   GLenum layout, kind;
 };
@@ -22,6 +22,9 @@ const TexelFacts& texel_facts(TexelFormat format);
 
 // Multiplies colours by their opacity, in place.
 void premultiply(uint8_t* texels, size_t count);
+
+// Red, green and opacity in 5, 6 and 5 bits.
+std::vector<uint8_t> coarse(const Pixels& pixels);
 
 // All smaller levels of a picture, one after the other down to a single texel. Only for formats
 // whose channels are bytes.

@@ -93,12 +93,14 @@ std::string Texture::file() const {
 TextureRef Texture::load(std::string_view path, PictureUse use) {
   static ResourceCache<Texture> pictures, numbers;
   const bool data = use >= PictureUse::DATA;
-  const bool scaled = use != PictureUse::UNSCALED && use != PictureUse::DATA;
+  const bool scaled = use <= PictureUse::TAPPED || use == PictureUse::SCALED_DATA;
   const TextureRef texture = (data ? numbers : pictures).get(path, [&]() -> TextureRef {
     TextureRef made(new Texture);
     made->path_ = path;
     made->in_file_ = true;
-    made->format_ = data ? TexelFormat::RGBA8 : TexelFormat::PICTURE;
+    made->format_ = use == PictureUse::COARSE_DATA ? TexelFormat::COARSE
+                    : data                         ? TexelFormat::RGBA8
+                                                   : TexelFormat::PICTURE;
     made->density_ = packaged_files().exists(dense_name(path)) ? 2 : 1;
     made->scaled_ = scaled;
     const auto pixels = Pixels::load(made->file());
@@ -170,6 +172,8 @@ void Texture::fill(const Pixels& pixels) const {
   if (facts.channels == 4) {
     texels_.assign(pixels.data(), pixels.data() + count * 4);
     if (format_ == TexelFormat::PICTURE) premultiply(texels_.data(), count);
+  } else if (format_ == TexelFormat::COARSE) {
+    texels_ = coarse(pixels);
   } else {
     texels_.resize(count * facts.size);
     for (size_t i = 0; i < count; ++i) {

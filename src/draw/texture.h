@@ -29,7 +29,9 @@ struct Sampling {
 
 // What the texels of a data texture are. PICTURE is colour with opacity; all others reach the
 // shader byte for byte, without premultiplying.
-enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F };
+// COARSE holds red, green and opacity of a picture in 16 bits; a shader reads them as red, green
+// and blue.
+enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F, COARSE };
 
 // What a packaged picture is for.
 enum class PictureUse : uint8_t {
@@ -37,6 +39,7 @@ enum class PictureUse : uint8_t {
   TAPPED,       // the same, and `opaque_at` will be asked
   UNSCALED,     // drawn near its own size: does without smaller levels
   DATA,         // its channels are numbers for a shader
+  COARSE_DATA,  // the same for sheets of fire and smoke: half as large, see TexelFormat::COARSE
   SCALED_DATA,  // the same for a ground seen from afar: MIPMAP finds smaller levels
 };
 

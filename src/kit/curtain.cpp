@@ -10,7 +10,8 @@ namespace kelbrin {
 namespace {
 constexpr const char *LEFT_CLOUD = "ui/skin/cloud_left.png",
                      *RIGHT_CLOUD = "ui/skin/cloud_right.png";
-}
+constexpr PictureUse USE = PictureUse::UNSCALED;  // the screen is larger than they are
+}  // namespace
 
 CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
   visible(false);
@@ -24,12 +25,12 @@ CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
 void CloudCurtain::on_enter() {
   number(UiLayers::CLOUDS);
   tree()->view_resized.connect(this, &CloudCurtain::place_halves);
-  if (!pictures_) pictures_ = Loader::load({LEFT_CLOUD, RIGHT_CLOUD});
+  if (!pictures_) pictures_ = Loader::load({{LEFT_CLOUD, USE}, {RIGHT_CLOUD, USE}});
 }
 
 Task<> CloudCurtain::close() {
-  left_->texture(Texture::load(LEFT_CLOUD));
-  right_->texture(Texture::load(RIGHT_CLOUD));
+  left_->texture(Texture::load(LEFT_CLOUD, USE));
+  right_->texture(Texture::load(RIGHT_CLOUD, USE));
   closed_ = 0;
   place_halves();
   visible(true);

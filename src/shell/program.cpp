@@ -54,7 +54,7 @@ bool Program::open(const Screen::Options& screen) {
   // Decoded while the window opens.
   Resources first = SplashScreen::pictures({double(screen.width), double(screen.height)});
   for (const char* cloud : {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"}) {
-    first.emplace_back(cloud);
+    first.emplace_back(cloud, PictureUse::UNSCALED);
   }
   ahead_.push_back(Loader::load(first));
 

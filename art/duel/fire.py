@@ -184,14 +184,16 @@ SHEETS = {  # file: columns, frames, function of the time, whether the last fram
     "wreck": (8, 32, lambda t: burning(t, (200, 200), (100, 165), 42, 150, 5, 14), True),
     "jet": (8, 32, lambda t: rolling(t, (128, 128), (64, 77), 42, 17), False),
     "dust": (8, 32, lambda t: dust(t, (256, 192), (128, 138), 88), False),
+    "new_boom": (8, 64, lambda t: blast(t, (128, 128), (64, 98), 32, 27, 0.6, 12), False),
 }
+PLACES = {"dust": "collapse/dust.png", "new_boom": "../probes/explosion/boom_sheet.png"}  # others: in "fire"
 
 
 def main(folder, *names):
     for name in names or SHEETS:
         columns, count, draw, loops = SHEETS[name]
         frames = [draw(i / (count if loops else count - 1)) for i in range(count)]
-        path = Path(folder) / ("collapse" if name == "dust" else "fire") / f"{name}.png"
+        path = Path(folder) / PLACES.get(name, f"fire/{name}.png")
         save_webp(path, sheet(frames, columns))
         print("wrote", path, flush=True)
 

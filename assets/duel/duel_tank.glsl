@@ -13,6 +13,14 @@ vec3 team_paint(vec3 color) {
   return mix(color, painted, smoothstep(0.16, 0.30, strength));
 }
 
+// The colour of fire or acid only plays over the team's paint: multiplied it would turn blue to mud.
+vec3 lit(vec3 color) {
+  vec3 light = COLOR.rgb;
+  float high = max(light.r, max(light.g, light.b)), low = min(light.r, min(light.g, light.b));
+  float glow = recolor ? smoothstep(0.15, 0.45, (high - low) / max(high, 0.001)) : 0.0;
+  return color * mix(light, vec3(high), 0.6 * glow) + 0.2 * glow * light;
+}
+
 vec4 paint() {
   vec4 picture = texel(UV);
   vec3 color = picture.rgb / max(picture.a, 0.001);
@@ -23,5 +31,5 @@ vec4 paint() {
     shadow = max(shadow, texture(PICTURE, UV - vec2(0.0085, 0.006) * float(i)).a);
   }
   float below = 0.42 * shadow * (1.0 - picture.a);
-  return finish(vec4(color * COLOR.rgb * picture.a, picture.a + below) * COLOR.a);
+  return finish(vec4(lit(color) * picture.a, picture.a + below) * COLOR.a);
 }

@@ -19,11 +19,13 @@ struct Line {
   double x, baseline, width;
   float size;
   TextAlign align = TextAlign::LEFT;
+  const Font* font = nullptr;
 };
 void write(Canvas& canvas, std::string_view text, const Line& line, const Color& color) {
   constexpr float OUTLINE = 3;
-  canvas.text_line(text, {line.x, line.baseline}, {.size = line.size, .outline = OUTLINE}, color,
-                   line.align, float(line.width));
+  canvas.text_line(text, {line.x, line.baseline},
+                   {.font = line.font, .size = line.size, .outline = OUTLINE}, color, line.align,
+                   float(line.width));
 }
 
 std::string stars(int count) {
@@ -60,17 +62,20 @@ void DuelBar::on_draw(Canvas& canvas) {
   if (foe.ping >= 0) draw_ping(canvas, {w - EDGE - 102, inset + 6}, foe.ping);
   const double my_name = show_ping ? EDGE + PING_W : EDGE;
   const double foe_end = w - EDGE - (foe.ping >= 0 ? PING_W : 0);
-  write(canvas, me.name, {my_name, inset + 36, mid - GAP - my_name, 24}, DuelColors::ME);
-  write(canvas, foe.name, {mid + GAP, inset + 36, foe_end - mid - GAP, 24, TextAlign::RIGHT},
+  const Font* bold = &Font::bold();
+  write(canvas, me.name, {my_name, inset + 36, mid - GAP - my_name, 24, TextAlign::LEFT, bold},
+        DuelColors::ME);
+  write(canvas, foe.name, {mid + GAP, inset + 36, foe_end - mid - GAP, 24, TextAlign::RIGHT, bold},
         DuelColors::FOE);
 
   const double bar = mid - GAP - EDGE;
   draw_hp(canvas, {EDGE, top, bar, BAR_H}, me, DuelColors::ME, false);
   draw_hp(canvas, {mid + GAP, top, bar, BAR_H}, foe, DuelColors::FOE, true);
   const int whole = int(std::clamp(seconds, 0.0, 1e6));
-  write(canvas, "VS", {mid - GAP, top + 22, 2 * GAP, 30, TextAlign::CENTRE}, {1, 0.85f, 0.35f});
+  write(canvas, "VS", {mid - GAP, top + 22, 2 * GAP, 30, TextAlign::CENTRE, bold},
+        {1, 0.85f, 0.35f});
   write(canvas, kelbrin::fill("%d:%02d", {whole / 60, whole % 60}),
-        {mid - GAP, top + 56, 2 * GAP, 22, TextAlign::CENTRE}, {});
+        {mid - GAP, top + 56, 2 * GAP, 22, TextAlign::CENTRE, bold}, {});
   write(canvas, stars(me.star), {EDGE, top + 56, 0, 20}, GOLD);
   write(canvas, stars(foe.star), {mid + GAP, top + 56, 0, 20}, GOLD);
 
@@ -89,8 +94,8 @@ void DuelBar::on_draw(Canvas& canvas) {
 
   if (notice_left_ <= 0) return;
   const auto shown = float(std::min(1.0, notice_left_ / 0.4));
-  canvas.text_line(notice_, {0, h + 70}, {.size = 40, .outline = 4}, {1, 0.9f, 0.35f, shown},
-                   TextAlign::CENTRE, float(w), {0, 0, 0, shown});
+  canvas.text_line(notice_, {0, h + 70}, {.font = bold, .size = 40, .outline = 4},
+                   {1, 0.9f, 0.35f, shown}, TextAlign::CENTRE, float(w), {0, 0, 0, shown});
 }
 
 void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,

@@ -56,7 +56,8 @@ class Table {
   explicit Table(Column& column) : column_(column) {}
 
   void row(Text label, const std::array<std::string, 2>& values,
-           const std::array<Color, 2>& colors = {}, int size = 22) {
+           const std::array<Color, 2>& colors = {}, int size = 22,
+           const Font& font = Font::text()) {
     auto* panel = column_.add<Panel>();
     panel->own("panel", rounded({1, 1, 1, striped_ ? 0.06f : 0.0f}, 6, {10, 3, 6, 3}));
     striped_ = !striped_;
@@ -66,6 +67,7 @@ class Table {
       line->add<Label>(values[side], size, colors[side])
           ->align(TextAlign::CENTRE)
           ->ellipsis()
+          ->font(font)
           ->least({VALUE_WIDTH, 0});
     }
   }
@@ -89,7 +91,7 @@ DuelEndPanel::DuelEndPanel() {
   auto* parts = panel->add<Flow>()->gaps(32, 18)->align(Fit::CENTRE);
   result_ = parts->add<Column>()->gap(14);
   result_->least({480, 0})->fit_y(Fit::CENTRE);
-  title_ = result_->add<Label>(Text(), 56, PLAIN)->align(TextAlign::CENTRE);
+  title_ = result_->add<Label>(Text(), 56, PLAIN)->align(TextAlign::CENTRE)->font(Font::bold());
   reason_ = result_->add<Label>(Text(), 26, PLAIN)->align(TextAlign::CENTRE)->wrap();
   time_ = result_->add<Label>(Text(), 22, DIM)->align(TextAlign::CENTRE);
   buttons_ = result_->add<Row>()->gap(16);
@@ -155,7 +157,7 @@ void DuelEndPanel::add_stats(Column& into, const Menu& menu, const DuelTables& t
   const auto each = [&](Text label, auto value) {
     table.row(std::move(label), {value(0), value(1)});
   };
-  table.row({}, menu.names, {DuelColors::ME, DuelColors::FOE}, 24);
+  table.row({}, menu.names, {DuelColors::ME, DuelColors::FOE}, 24, Font::bold());
   table.divider();
   row("Shots"_t, "shots");
   if (numbers.at(0, "shots") != numbers.at(0, "shells") ||

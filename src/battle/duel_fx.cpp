@@ -19,9 +19,18 @@ constexpr double SHELL_TAIL = 1.2;                // cells
 constexpr double SCORCH = 20, DEATH_SCORCH = 60;  // px, of a blast of calibre 1 and of a tank
 constexpr double DUST_LIFE = 1.1;                 // seconds
 constexpr std::string_view DUST_SHADER = "duel/duel_dust", BIG = "nuke";
-// By their number in the dust's shader.
-constexpr std::string_view MATERIALS[] = {"stone", "wood", "brick", "concrete"};
 constexpr double ROCK_DUST = 190, HIT_DUST = 70, BREAK_DUST = 160;  // px a cell
+
+// The big blast burns like fire of this level.
+int big_level() {
+  return std::clamp(DuelEffects::weapon_look(BIG).fire_level.value_or(Elements::MAX), 1,
+                    Elements::MAX);
+}
+const ElementLook& big_fire() {
+  static const ElementLook USUAL{.hot = {1, 0.82f, 0.4f}, .cold = {0.9f, 0.32f, 0.06f}};
+  const ElementKind* fire = Elements::find("fire");
+  return fire ? fire->looks[big_level() - 1] : USUAL;
+}
 
 // An outline on the ground: half as high as wide.
 void draw_ring(Canvas& canvas, Vec2 at, double radius, const Color& color, double width = 2) {
@@ -92,6 +101,17 @@ void DuelFx::death(Vec2 at, int fire_level) {
   burst("death", at);
   bursts_.back().fire_level = fire_level;
   marks_->add_scorch(on_ground(at), DEATH_SCORCH);
+}
+
+Smolder* DuelFx::wreck(Vec2 at, int fire_level) {
+  constexpr FireSpot ON_HULL{{-6, -26}, 36};
+  auto* fire = field_.objects().add<Smolder>(
+      Smolder::Look{.puffs = 5, .smoke_size = 3.4, .smoke_rise = 70, .flame = Flames::WRECK},
+      fire_level);
+  // Right before its tank in the order of depth.
+  fire->position({IsoV2Math::project(at).x, World3dMap::sort_y(at) + 1});
+  fire->burn({{on_ground(at) - fire->position() + ON_HULL.at, ON_HULL.size}}, 0, true);
+  return fire;
 }
 
 void DuelFx::cloud(Vec2 at, double radius, double seconds, int tank) {
@@ -194,7 +214,7 @@ void DuelFx::gather() {
     if (burst.kind->boom == Boom::Kind::FRAG) {
       const DuelFragments::Look look{.at = in_air(burst.at),
                                      .caliber = caliber(burst),
-                                     .reach = weapon(burst.star, burst.tank).radius,
+                                     .reach = weapon(burst).radius,
                                      .seed = burst.at.x * 3.7 + burst.at.y};
       depth_.add(
           burst.at,
@@ -217,10 +237,16 @@ const DuelWeapon& DuelFx::weapon(int star, int tank) const {
   return tables_.weapon(std::max(tank, 0), std::max(star, 1));
 }
 
+// The big blast is one weapon's, whoever is named with it.
+const DuelWeapon& DuelFx::weapon(const Burst& burst) const {
+  const int big = burst.kind->name == BIG ? tables_.weapon_index(BIG) : -1;
+  return big >= 0 ? tables_.weapons[big] : weapon(burst.star, burst.tank);
+}
+
 // How large a weapon's explosions are.
 double DuelFx::caliber(const Burst& burst) const {
   if (burst.kind->name == "death") return 1;
-  const DuelWeapon& gun = weapon(burst.star, burst.tank);
+  const DuelWeapon& gun = weapon(burst);
   return DuelEffects::weapon_look(gun.id).boom.value_or(
       std::clamp(std::sqrt(std::max(gun.dmg, 0.0) / 6), 0.75, 1.5));
 }
@@ -246,8 +272,8 @@ void DuelFx::draw_shell(Canvas& canvas, const Shell& shell) const {
                          look.color->darken(0.75f));
   }
   if (gun.id == BIG) {
-    constexpr Color HOT{1, 0.82f, 0.4f}, COLD{0.9f, 0.32f, 0.06f};
-    return draw_fireball(canvas, shell, radius, HOT, COLD.darken(0.4f));
+    const ElementLook& fire = big_fire();
+    return draw_fireball(canvas, shell, radius, fire.hot, fire.cold.darken(0.4f));
   }
   if (shell.star == 1 && !look.shell) {
     canvas.segment(in_air(shell.at - shell.way * 0.8), head, {1, 0.85f, 0.35f, 0.8f}, 2.5);
@@ -292,10 +318,7 @@ void DuelFx::draw_boom(Canvas& canvas, const Burst& burst) const {
       .level = Flames::level_share(burst.fire_level),
       .seed = burst.at.x * 3.7 + burst.at.y,
       .extras = !in_sky && kind != Boom::Kind::NUKE};
-  if (kind == Boom::Kind::NUKE) {
-    look.level =
-        Flames::level_share(DuelEffects::weapon_look(BIG).fire_level.value_or(Elements::MAX));
-  }
+  if (kind == Boom::Kind::NUKE) look.level = Flames::level_share(big_level());
   static Triangles quads;
   quads.clear();
   Boom::add(quads, kind, burst.age, look);
@@ -325,7 +348,7 @@ void DuelFx::draw_fade(Canvas& canvas, const Burst& burst) const {
 
 void DuelFx::draw_acid(Canvas& canvas, const Burst& burst) const {
   const double k = burst.age / burst.kind->life;
-  const double radius = weapon(burst.star, burst.tank).radius;
+  const double radius = weapon(burst).radius;
   const double size = std::clamp((radius > 0 ? radius : 1.6) / 1.6, 0.5, 2.5);
   const Vec2 at = in_air(burst.at);
   draw_ring(canvas, on_ground(burst.at), (20 + 50 * k) * size,
@@ -345,16 +368,16 @@ void DuelFx::draw_pick(Canvas& canvas, const Burst& burst) const {
 
 // The light of the big blast on the ground, its shock ring and the first white moment.
 void DuelFx::draw_big_flash(Canvas& canvas, const Burst& burst) const {
-  constexpr Color HOT{1, 0.82f, 0.4f};
   constexpr double RING = 0.6, CORE = 0.25;  // seconds
+  const Color hot = big_fire().hot;
   const double age = burst.age, glow = clamp01(1 - age / burst.kind->life);
-  const double cells = weapon(burst.star, burst.tank).radius;
+  const double cells = weapon(burst).radius;
   const double radius = cells * 32 * std::numbers::sqrt2;
   const auto ease = [](double x) { return 1 - (1 - x) * (1 - x); };
   const Vec2 at = in_air(burst.at, 0);
   const double lit = radius * (0.55 + 0.45 * ease(std::min(age / 0.5, 1.0)));
-  canvas.ellipse(at, {lit, lit / 2}, HOT.with_opacity(float(0.28 * glow)));
-  const Color core = HOT.lighten(0.65f);
+  canvas.ellipse(at, {lit, lit / 2}, hot.with_opacity(float(0.28 * glow)));
+  const Color core = hot.lighten(0.65f);
   if (const double w = age / RING; w < 1) {
     draw_ring(canvas, at, radius * ease(w), core.with_opacity(float(1 - w)), 7 * (1 - w) + 1.5);
   }

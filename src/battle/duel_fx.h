@@ -46,9 +46,12 @@ class DuelFx : public Element {
   // Kinds are those of the fight's events; the tank is the shooter's kind, or -1.
   void burst(std::string_view kind, Vec2 at, int star = 0, int tank = -1);
   void death(Vec2 at, int fire_level);
+  // The fire on what is left of a tank; it burns until it is freed.
+  Smolder* wreck(Vec2 at, int fire_level);
   // A cloud of gas above burning ground.
   void cloud(Vec2 at, double radius, double seconds, int tank);
-  // Dust of a thing that many cells wide; materials as the fight's tables name them.
+  // Dust of a thing that many cells wide; unknown materials count as the first one.
+  static constexpr std::string_view MATERIALS[] = {"stone", "wood", "brick", "concrete"};
   void dust(Vec2 at, double cells, std::string_view material, bool broke);
   // As large as there is open ground for it, at least half that size.
   void crater(Vec2 at, double cells, std::string_view key = {});
@@ -94,6 +97,7 @@ class DuelFx : public Element {
   };
 
   const DuelWeapon& weapon(int star, int tank) const;
+  const DuelWeapon& weapon(const Burst& burst) const;
   double caliber(const Burst& burst) const;
   Vec2 on_ground(Vec2 at) const;
   Vec2 in_air(Vec2 at, double above = fly) const;

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/duel_dev_stats.h"
 #include "draw/canvas.h"
 #include "engine/device.h"
 #include "engine/picture.h"
 #include "engine/tree.h"
+#include "kit/dev_mode.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
@@ -15,18 +17,19 @@ namespace kelbrin {
 
 namespace {
 
-// A door and the way out of it.
-class ExitIcon : public Control {
+// A door and the way out of it stand before the text.
+class LeaveButton : public Button {
  public:
-  ExitIcon() {
-    least({40, 42});
-    pointer(Pointer::IGNORE);
+  LeaveButton() : Button("Surrender"_t) {
+    look(UiKit::RED)->least({0, UiKit::TOUCH})->font_size(22);
   }
 
  protected:
+  double sign_width() const override { return 36; }
   void on_draw(Canvas& canvas) override {
     constexpr double WIDTH = 3;
-    const Vec2 c = size() / 2;
+    Button::on_draw(canvas);
+    const Vec2 c{34, size().y / 2};
     const std::array<Vec2, 4> door{c + Vec2{2, -13}, c + Vec2{-14, -13}, c + Vec2{-14, 13},
                                    c + Vec2{2, 13}};
     const std::array<Vec2, 3> head{c + Vec2{8, -6}, c + Vec2{14, 0}, c + Vec2{8, 6}};
@@ -57,7 +60,8 @@ class DuelHud::Shout : public Control {
     if (text_.empty()) return;
     constexpr Color GOLD{1, 0.92f, 0.55f}, DARK{0.1f, 0.08f, 0.05f};
     constexpr size_t SHORT = 12;  // bytes: numbers and the call to fight
-    const TextStyle style{.size = text_.size() > SHORT ? 52.0f : 150.0f, .outline = 7};
+    const TextStyle style{
+        .font = &Font::bold(), .size = text_.size() > SHORT ? 52.0f : 150.0f, .outline = 7};
     const TextLayout layout(text_, style, {.width = float(size().x), .align = TextAlign::CENTRE});
     canvas.set_transform(Transform::move(size() / 2) * Transform::scale({grown_, grown_}));
     canvas.text(layout, {-size().x / 2, -layout.size().y / 2}, GOLD, DARK);
@@ -68,13 +72,15 @@ class DuelHud::Shout : public Control {
   double grown_ = 1;
 };
 
-DuelHud::DuelHud(DuelSeat seat) : Layer(UiLayers::DUEL_HUD) {
+DuelHud::DuelHud(DuelSeat seat, Element& field) : Layer(UiLayers::DUEL_HUD) {
   white_ = add<Drawing>([](Canvas& canvas, Vec2 size) { canvas.rect({0, 0, size.x, size.y}, {}); });
   white_->fill()->visible(false);
   bar_ = add<DuelBar>();
-  leave_ = add(UiKit::button("Surrender"_t, UiKit::RED, {160, UiKit::TOUCH}, 22));
-  leave_->on_press([this] { ask_surrender(); });
+  leave_ = add<LeaveButton>()->on_press([this] { ask_surrender(); });
   if (auto made = DuelControls::make()) controls_ = add(std::move(made));
+  dev_ = add(UiKit::button("DEV", UiKit::DARK, {84, UiKit::TOUCH}, 22));
+  dev_->on_press([] { DevMode::sheet.toggle(); })->visible(DevMode::sheet.allowed());
+  stats_ = add<DuelDevStats>(field);
   minimap_ = add<DuelMinimap>(seat);
   pointer_ = add<DuelFoePointer>();
   shout_ = add<Shout>();
@@ -84,6 +90,7 @@ DuelHud::DuelHud(DuelSeat seat) : Layer(UiLayers::DUEL_HUD) {
   if (!controls_) return;
   controls_->block(*bar_);
   controls_->block(*leave_);
+  controls_->block(*dev_);
 }
 
 void DuelHud::on_enter() {
@@ -99,6 +106,9 @@ void DuelHud::build() {
   bar_->place({insets.left, 0, view.x - insets.left - insets.right, top});
   const Vec2 exit = leave_->least_size();
   leave_->place({view.x - insets.right - 12 - exit.x, top + 12, exit.x, exit.y});
+  const Vec2 dev = dev_->least_size();
+  dev_->place({insets.left + 12, top + 12, dev.x, dev.y});
+  stats_->position({insets.left + 12, top + 12 + dev.y + 8});
   const Vec2 map = minimap_->least_size();
   minimap_->place({view.x - insets.right - 8 - map.x, top + 24 + exit.y, map.x, map.y});
   pointer_->margins = {insets.left + 30, float(top + 30), insets.right + 30, insets.bottom + 40};

@@ -12,9 +12,11 @@
 
 namespace kelbrin {
 
+class DuelDevStats;
+
 class DuelHud : public Layer {
  public:
-  explicit DuelHud(DuelSeat seat);
+  DuelHud(DuelSeat seat, Element& field);
   std::string_view kind() const override { return "DuelHud"; }
 
   DuelBar* bar() { return bar_; }
@@ -54,7 +56,8 @@ class DuelHud : public Layer {
   Control* white_;
   double dazzled_ = 0, dazzled_for_ = 0;  // strength, and seconds since then
   DuelBar* bar_;
-  Button* leave_;
+  Button *leave_, *dev_;
+  DuelDevStats* stats_;
   DuelControls* controls_ = nullptr;
   DuelMinimap* minimap_;
   DuelFoePointer* pointer_;

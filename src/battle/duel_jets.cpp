@@ -16,7 +16,7 @@ constexpr double BALL_EVERY = 0.03, BALL_END = 0.15;  // seconds; at least betwe
 constexpr int MOST_BALLS = 36;                        // in flight over the whole range
 constexpr double BALL_SIDE = 5.98;                    // of its quad, times its radius
 constexpr double FOOT = 0.6;                          // share of a quad above its point
-constexpr double LICK_SIZE = 150, LICK_LIFE = 0.9, LICK_EVERY = 0.14, LICK_LIGHT = 0.35;
+constexpr double LICK_EVERY = 0.14, LICK_LIGHT = 0.35;
 constexpr double DRIFT_TIME = 0.15;  // seconds over which a tank's speed is taken
 constexpr int FIRST_FRAME = 4, FRAMES = 20, LAST_FRAME = 31, OFFSETS = 4;  // of the sheet
 

@@ -30,7 +30,9 @@ class DuelJets {
   };
   std::vector<Jet> jets;
 
-  // Flames that lick up at a point, so large (px) and so long.
+  // Flames that lick up at a point, so large (px) and so long; where a stream touches the foe they
+  // have this size and life.
+  static constexpr double LICK_SIZE = 150, LICK_LIFE = 0.9;
   void bloom(Vec2 at, std::string_view element, int level, double size, double seconds,
              double lift = 0);
 

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/duel_dev_stats.h"
+#include "battle/duel_grid_view.h"
+#include "battle/duel_script.h"
+#include "content/content_pack.h"
 #include "core/format.h"
 #include "core/log.h"
 #include "core/projection.h"
@@ -10,13 +14,13 @@
 #include "duel/duel_balance.h"
 #include "duel/duel_contact.h"
 #include "duel/duel_host.h"
-#include "engine/app.h"
 #include "engine/device.h"
 #include "engine/layer.h"
 #include "engine/scenes.h"
 #include "engine/waits.h"
 #include "game/i18n.h"
 #include "kit/curtain.h"
+#include "kit/dev_mode.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_layers.h"
 #include "shell/client.h"
@@ -98,20 +102,22 @@ DuelScreen::DuelScreen(DuelDemo demo)
 void DuelScreen::on_ready() {
   build_hud();
   if (!is_demo_) connect_net();
+  add_dev_tools();
   fixed_steps(true);
   frame_steps(true);
-  if (!demo_.picture.empty()) start(play_script());
 }
 
 void DuelScreen::build_hud() {
-  hud_ = add<DuelHud>(seat_);
+  hud_ = add<DuelHud>(seat_, *field_);
   aim_ = views_[seat_.side]->add<DuelAimMark>(field_->map());
   if (controls()) controls()->fire.connect(this, &DuelScreen::ask_shot);
   const Dict foe = is_demo_ ? Dict{{"name", tr("Target"_t)}} : net().duels.duel.dict("foe");
   hud_->bar()->me.name = nick(game().core.state.dict("profile").text("name", tr("You"_t)));
   hud_->bar()->foe.name = nick(foe.text("name", tr("Opponent"_t)));
-  hud_->bar()->show_ping = !is_demo_;
+  hud_->bar()->show_ping = !is_demo_ || demo_.pings;
+  if (is_demo_ && demo_.pings) hud_->bar()->me.ping = (*demo_.pings)[0];
   hud_->surrendered.connect(*this, [this] {
+    if (fps_) fps_->finish("surrender");
     if (!is_demo_) net().duels.duel_leave();
     leave();
   });
@@ -137,6 +143,8 @@ void DuelScreen::connect_net() {
   duels.duel_state.connect(*this, take_host);
   duels.duel_ended.connect(*this, [this](int winner, const std::string& why) { end(winner, why); });
   duels.duel_again_vote.connect(this, &DuelScreen::take_vote);
+  // It may have ended behind the clouds.
+  if (!duels.duel_live()) return end(duels.duel_result.winner, duels.duel_result.why);
   start(announce());
 }
 
@@ -154,6 +162,7 @@ void DuelScreen::on_leave() {
 
 void DuelScreen::on_fixed_step(double seconds) {
   if (over_) return;
+  const DuelDevStats::Step step("physics");
   if (!is_demo_ && net().duels.duel_wait.side >= 0) sim_->start_in = DuelSim::WAITING;
   const DuelInput input = read_input();
   if (is_demo_) {
@@ -207,23 +216,31 @@ void DuelScreen::send_pose(double seconds) {
 // ── What the host says ──────────────────────────────────────────────────────────────────────────
 
 void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) {
+  const DuelDevStats::Step step("state");
   const bool from_host = source == DuelPrediction::Source::HOST;
+  host_turret_ = state.tanks[seat_.side].turret;
   if (from_host) sim_->start_in = state.start_in;
   const Vec2 before = own_->tank.pos;
   const DuelPrediction::Change change = own_->take(*sim_, state, seat_.side, source);
   glide_ = glide_ - change.shove;
   tell(change);
   if (from_host && change.jump > NOTE_JUMP) {
-    net().duels.duel_note(fill("jump of %.2f cells at %.2f, %.2f, input %d, known %d",
-                               {change.jump, before.x, before.y, own_->last_input(),
-                                state.ack ? (*state.ack)[seat_.side] : int64_t{-1}}));
+    const Vec2 host = state.tanks[seat_.side].pos;
+    net().duels.duel_note(
+        fill("рывок %.2f клетки у (%.2f, %.2f), ход %d, сервер дошёл до %d, сервер (%.2f, %.2f), "
+             "FPS %d",
+             {change.jump, before.x, before.y, own_->last_input(),
+              state.ack ? (*state.ack)[seat_.side] : int64_t{-1}, host.x, host.y,
+              1 / std::max(tree()->time().real, 0.001)}));
   }
   const DuelSnapshot::Tank& foe = state.tanks[1 - seat_.side];
   foe.apply_pose(foe_);
   foe.apply_condition(foe_);
   if (!foe_shown_) foe_shown_ = SentPose{foe_.pos, foe_.heading, foe_.turret};
   if (from_host) sim_->apply_stages(state.stages);
-  hud_->bar()->foe.ping = from_host ? state.ping[1 - seat_.side] : -1;
+  hud_->bar()->foe.ping = from_host     ? state.ping[1 - seat_.side]
+                          : demo_.pings ? (*demo_.pings)[1]
+                                        : -1;
   hud_->minimap()->items.clear();
   for (const DuelSnapshot::Item& item : state.items) {
     hud_->minimap()->items.push_back({item.kind, seat_.point(item.pos)});
@@ -269,6 +286,7 @@ std::array<DuelTankState, 2> DuelScreen::tanks_as_seen() const {
 }
 
 void DuelScreen::on_frame(double seconds) {
+  const DuelDevStats::Step step("process");
   const double share = std::min(1.0, FOLLOW * seconds);
   follow_foe(share);
   glide_ = glide_ * (1 - share);
@@ -399,6 +417,7 @@ Vec2 DuelScreen::on_map(Vec2 way) const {
 
 void DuelScreen::end(int winner, std::string_view why) {
   if (std::exchange(over_, true)) return;
+  if (fps_) fps_->finish(why);
   const bool burnt = why == "hp" && (winner == 0 || winner == 1);
   if (burnt) (winner == seat_.side ? foe_ : own_->tank).hp = 0;
   for (DuelTankState* tank : {&own_->tank, &foe_}) {
@@ -474,49 +493,40 @@ void DuelScreen::leave() {
   }
 }
 
-// ── The scripted run ────────────────────────────────────────────────────────────────────────────
+// ── For developers ───────────────────────────────────────────────────────────────────────────────
 
-Task<> DuelScreen::play_script() {
-  constexpr double SEGMENT = 1.2, CLIMB = 2.5, AIM = 0.8, LONG_AIM = 1.6;
-  const DuelDemo::Script& script = demo_.script;
-  const Vec2 view = tree()->view_size(), aim = script.aim.value_or(Vec2{0, -80});
-  co_await seconds(1);
-  if (!controls()) {
-    save_picture();
-  } else if (!script.drive.empty()) {
-    if (script.aim) controls()->probe_aim({view.x * 0.75, view.y * 0.72}, aim);
-    for (const Vec2 way : script.drive) {
-      controls()->probe_drive(way);
-      co_await seconds(SEGMENT);
-    }
-  } else if (script.wait) {
-    co_await seconds(*script.wait);
-  } else {
-    if (!script.stand) {
-      controls()->probe_drive({0, -1});
-      co_await seconds(CLIMB);
-      controls()->probe_drive({});
-    }
-    controls()->probe_aim({view.x * 0.6, view.y * 0.5}, aim);
-    co_await seconds(script.stand ? LONG_AIM : AIM);
-    controls()->probe_let_go();
-    co_await seconds(script.fly);
-  }
-  co_await frame_drawn();
-  save_picture();
+void DuelScreen::add_dev_tools() {
+  if (!demo_.picture.empty() || !demo_.film.empty()) add<DuelScript>(*this, demo_);
+  if (!demo_.debug) return;
+  const std::string host = !demo_.fps_host.empty() ? demo_.fps_host
+                           : is_demo_              ? std::string()
+                                                   : ContentPack::dev_host();
+  if (!host.empty()) fps_ = add<FightFps>(host);
+  if (!is_demo_ && !DevMode::sheet.allowed()) return;
+  const auto path_end = [this](Vec2 from, Vec2 way, double reach) {
+    return seat_.point(sim_->beam_path(seat_.point(from), seat_.way(way), reach, false).to);
+  };
+  Element& over = field_->overlays();
+  over.add<DuelDevLines>(*sim_, path_end, [this] { return dev_view(); });
+  over.add<DuelGridView>(seat_, is_demo_ && demo_.grid);
+  if (!is_demo_) return;
+  if (demo_.lines) DuelDevLines::shown = true;
+  if (demo_.burn) DuelScript::burn(*this, *demo_.burn);
+  if (demo_.sheet) later([] { DevMode::sheet.toggle(); });
 }
 
-void DuelScreen::save_picture() {
-  App* app = App::current();
-  if (!app) return;
-  const std::vector<uint8_t> png = app->picture().png();
-  const std::string_view bytes(reinterpret_cast<const char*>(png.data()), png.size());
-  const Failure failure = Folder(".").write(demo_.picture, bytes);
-  if (failure) log_error("duel", failure.about(demo_.picture).reason());
-  const DuelTankState& own = own_->tank;
-  log_info("duel", fill("picture %s, own tank at %.1f, %.1f, hit points %d / %d",
-                        {demo_.picture, own.pos.x, own.pos.y, own.hp, foe_.hp}));
-  app->quit(failure ? 1 : 0);
+DuelDevLines::View DuelScreen::dev_view() const {
+  DuelDevLines::View view{
+      .me = seat_.body(own_->tank.body()),
+      .foe = seat_.body(foe_.body()),
+      .turret = seat_.angle(own_->tank.turret),
+      .host_turret = seat_.angle(is_demo_ ? own_->tank.turret : host_turret_),
+      .foe_shown = seat_.point(foe_as_seen().pos),
+      .weapon = sim_->tables().weapon_id(own_->tank.kind, own_->tank.star),
+      .ping = is_demo_ ? -1 : int(net().session.ping_ms),
+  };
+  for (const DuelFx::Shell& shell : show_->fx().shells) view.shells.push_back(shell.at);
+  return view;
 }
 
 void add_battle_scenes() {

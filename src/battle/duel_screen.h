@@ -9,9 +9,11 @@
 #include <optional>
 
 #include "battle/duel_demo.h"
+#include "battle/duel_dev_lines.h"
 #include "battle/duel_hud.h"
 #include "battle/duel_show.h"
 #include "battle/duel_tank_view.h"
+#include "battle/fight_fps.h"
 #include "battle/world3d_field.h"
 #include "duel/duel_prediction.h"
 #include "duel/duel_sim.h"
@@ -33,11 +35,20 @@ class DuelScreen : public Element {
   const DuelSeat& seat() const { return seat_; }
   DuelSim& sim() { return *sim_; }
   const DuelTankState& own() const { return own_->tank; }
+  const DuelTankState& foe() const { return foe_; }  // as the host reported it last
+  DuelTankState foe_as_seen() const;
   World3dField& field() { return *field_; }
   DuelHud& hud() { return *hud_; }
   DuelControls* controls() { return hud_->controls(); }
+  DuelShow& show() { return *show_; }
   DuelFx& fx() { return show_->fx(); }
   bool over() const { return over_; }
+
+  // What the player's thumb asks for: granted when the weapon is ready.
+  void ask_shot();
+  void end(int winner, std::string_view why);
+  // Seconds that the fight has lasted.
+  void clock(double seconds) { clock_ = seconds; }
 
  protected:
   void on_ready() override;
@@ -54,14 +65,12 @@ class DuelScreen : public Element {
   DuelInput read_input();
   void step_demo(const DuelInput& input, double seconds);
   void send_pose(double seconds);
-  void ask_shot();
 
   void take(const DuelSnapshot& state, DuelPrediction::Source source);
   void take_stages();
   void take_deaths();
 
   // Each frame.
-  DuelTankState foe_as_seen() const;
   std::array<DuelTankState, 2> tanks_as_seen() const;  // by side
   void follow_foe(double share);
   void place_tanks();
@@ -73,16 +82,14 @@ class DuelScreen : public Element {
   // A way on the screen as one on the map, of the same length.
   Vec2 on_map(Vec2 way) const;
 
-  void end(int winner, std::string_view why);
   Task<> show_end(bool won, std::string why);
   DuelEndPanel::Menu end_menu(std::string_view why) const;
   void fight_again();
   void take_vote(bool yes);
   void leave();
 
-  // The scripted run that takes a picture.
-  Task<> play_script();
-  void save_picture();
+  void add_dev_tools();
+  DuelDevLines::View dev_view() const;
 
   DuelDemo demo_;
   bool is_demo_;
@@ -90,7 +97,8 @@ class DuelScreen : public Element {
   std::unique_ptr<DuelSim> sim_;
   DuelSeat seat_;
   std::optional<DuelPrediction> own_;
-  DuelTankState foe_;                  // as the host reported it last
+  double host_turret_ = 0;  // of the own tank
+  DuelTankState foe_;
   std::optional<SentPose> foe_shown_;  // on its way there
 
   World3dField* field_ = nullptr;
@@ -100,6 +108,7 @@ class DuelScreen : public Element {
   std::array<bool, 2> burnt_ = {};  // whose death has been shown, by side
   DuelHud* hud_ = nullptr;
   DuelAimMark* aim_ = nullptr;
+  FightFps* fps_ = nullptr;
   Vec2 glide_;  // what is left to be shown of the foe's pushing, cells
 
   bool shot_asked_ = false;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "battle/smolder.h"
 #include "core/projection.h"
 #include "duel/duel_effects.h"
 #include "duel/duel_table.h"
@@ -83,12 +82,16 @@ void DuelShow::take_event(const DuelEvent& event, std::span<const Rect> changed,
   // A hit names the tank that was hit, everything else the one that shot.
   const bool hit = event.kind == "hit" && event.side >= 0;
   const int shooter = hit ? 1 - side : side;
-  fx_->burst(event.kind, at, event.star, event.side < 0 ? -1 : sim.tanks[shooter].kind);
+  const int tank = event.side < 0 ? -1 : sim.tanks[shooter].kind;
+  if (event.kind == "nuke") return big_blast(at, event.star, tank);
+  fx_->burst(event.kind, at, event.star, tank);
   if (hit) views_[side]->hit();
-  if (event.kind == "nuke") {
-    fx_->crater(at, DuelEffects::weapon_look("nuke").crater.value_or(0));
-    shake = SHAKE;
-  }
+}
+
+void DuelShow::big_blast(Vec2 at, int star, int tank) {
+  fx_->burst("nuke", at, star, tank);
+  fx_->crater(at, DuelEffects::weapon_look("nuke").crater.value_or(0));
+  shake = SHAKE;
 }
 
 void DuelShow::take_zone(const DuelEvent& event) {
@@ -214,12 +217,7 @@ void DuelShow::death(int side, const std::array<DuelTankState, 2>& tanks) {
   const Vec2 at = views_[side]->at();
   sound("tank_death", dead.pos);
   fx_->death(at, level);
-  auto* wreck = field_.objects().add<Smolder>(
-      Smolder::Look{.puffs = 5, .smoke_size = 3.4, .smoke_rise = 70, .flame = Flames::WRECK},
-      level);
-  wreck->position(views_[side]->position() + Vec2{0, 1});
-  const Vec2 ground = IsoV2Math::project(at, field_.map().height_at(at)) - wreck->position();
-  wreck->burn({{ground + Vec2{-6, -26}, 36}}, 0, true);
+  fx_->wreck(at, level);
   shake = SHAKE;
 }
 

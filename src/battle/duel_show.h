@@ -24,6 +24,8 @@ class DuelShow {
   void show_weapons(const std::array<DuelTankState, 2>& tanks);
   // The own weapon has fired: a beam without charge is seen at once.
   void foresee(const DuelTankState& own);
+  // Shakes the picture and leaves a crater, at a point as it is shown.
+  void big_blast(Vec2 at, int star = 0, int tank = -1);
   // A tank burns out.
   void death(int side, const std::array<DuelTankState, 2>& tanks);
   void stop_fight();

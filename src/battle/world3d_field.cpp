@@ -1,6 +1,7 @@
 #include "battle/world3d_field.h"
 
 #include "battle/collapse.h"
+#include "battle/fire_scorch.h"
 #include "battle/world3d_decor.h"
 #include "battle/world3d_fire.h"
 #include "battle/world3d_ground.h"
@@ -111,12 +112,13 @@ void World3dField::set_burning(int row, bool on) {
 }
 
 void World3dField::show_fire(int number, Row& row) {
+  constexpr double CHARRED = 0.7;
   const PlacedObject& object = map_->placed[number];
   const auto look = World3dFire::look(object.id, row.stage, row.burning);
   const AtlasFrame* frame = World3dLayer::row_frame(object, row.stage);
   if (!look || !frame || !frame->drawable || !sheet_) {
     if (row.fire) std::exchange(row.fire, nullptr)->free();
-    return;
+    return FireScorch::apply(*row.sprite, {}, 0);
   }
   if (!row.fire) row.fire = objects_->add<Smolder>(Smolder::Look{});
   World3dFire::Fires fires = World3dFire::fires(*sheet_, *frame, *look, grain_of(object));
@@ -124,6 +126,7 @@ void World3dField::show_fire(int number, Row& row) {
   const Vec2 corner = IsoV2Math::project(origin, map_->height_at(origin)) + frame->offset;
   // In front of its own house, behind what stands before that.
   row.fire->position(IsoV2Math::project(origin + size_of(*frame) / 2) + Vec2{0, 0.5});
+  FireScorch::apply(*row.sprite, fires.spots, CHARRED, row.burning ? 1 : 0);
   for (FireSpot& spot : fires.spots) spot.at += corner - row.fire->position();
   row.fire->burn(std::move(fires.spots), fires.least_smoke, row.burning);
 }

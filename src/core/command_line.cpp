@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/build_facts.h"
 #include "core/log.h"
 
 namespace kelbrin {
@@ -50,6 +51,7 @@ std::vector<std::string> CommandLine::values(std::string_view name) const {
 std::optional<int> answer_help(const CommandLine& line, std::span<const KnownSwitch> known) {
   const auto is_known = [known](const std::string& name) {
     return name == "help" || std::ranges::any_of(known, [&name](const KnownSwitch& one) {
+             if (one.debug && !DEBUG_BUILD) return false;
              return one.name.ends_with('-') ? name.starts_with(one.name) : name == one.name;
            });
   };

@@ -33,6 +33,7 @@ class CommandLine {
 struct KnownSwitch {
   std::string_view name;
   std::string_view use;  // a line of "--help"; empty: for developers, not listed
+  bool debug = false;    // there is no such switch in release builds
 };
 // Answers "--help" and names a switch that the program does not know. With a code as answer the
 // program is to end.

@@ -14,6 +14,11 @@ double finite(const Value& value, double otherwise = 0) {
   const double number = value.num(otherwise);
   return std::isfinite(number) ? number : otherwise;
 }
+// No map is larger: a wild number must not carry anything out of reach.
+Vec2 point(const Value& x, const Value& y) {
+  constexpr double FAR = 1000;
+  return {std::clamp(finite(x), -FAR, FAR), std::clamp(finite(y), -FAR, FAR)};
+}
 int small(const Value& value, int otherwise = 0) {
   return static_cast<int>(std::clamp<int64_t>(value.whole(otherwise), -1'000'000, 1'000'000));
 }
@@ -46,7 +51,7 @@ DuelSnapshot::Tank read_tank(const List& row, int effects) {
   // Positions of the columns behind the effects.
   const int charge = 7 + effects, level = charge + 4, loads = level + effects;
   const auto size = static_cast<int>(row.size());
-  DuelSnapshot::Tank tank{.pos = {finite(row[0]), finite(row[1])},
+  DuelSnapshot::Tank tank{.pos = point(row[0], row[1]),
                           .heading = finite(row[2]),
                           .turret = finite(row[3]),
                           .hp = small(row[4]),
@@ -104,13 +109,13 @@ std::optional<DuelEvent> DuelSnapshot::read_event(const Value& value, const Duel
   const List row = value.list();
   if (row.size() < 4 || !row[0].is_text()) return {};
   DuelEvent event{.kind = row[0].text(),
-                  .at = {finite(row[1]), finite(row[2])},
+                  .at = point(row[1], row[2]),
                   .side = std::clamp(small(row[3], -1), -1, 1),
                   .star = std::clamp(small(row[4]), 0, 5)};
   if (event.kind == "stage") {
     if (row.size() >= 7) event.stage = DuelEvent::Stage{small(row[5], -1), small(row[6])};
   } else if (row.size() >= 7) {
-    event.to = Vec2(finite(row[5]), finite(row[6]));
+    event.to = point(row[5], row[6]);
   }
   if (const int element = row.size() >= 10 ? tables.element_slot(row[8].view()) : -1;
       element >= 0) {
@@ -169,7 +174,7 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const Dict& record, const DuelTab
   for (const Value& value : record.list("shells")) {
     const List row = value.list();
     if (row.size() < 5) continue;
-    state.shells.push_back({{finite(row[0]), finite(row[1])},
+    state.shells.push_back({point(row[0], row[1]),
                             {finite(row[2]), finite(row[3])},
                             side_of(row[4]),
                             star_of(row[5])});
@@ -179,7 +184,7 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const Dict& record, const DuelTab
     if (row.size() < 3) continue;
     const int kind =
         std::clamp(small(row[0]), 0, static_cast<int>(std::size(DuelSim::ITEM_KINDS)) - 1);
-    state.items.push_back({DuelSim::ITEM_KINDS[kind], {finite(row[1]), finite(row[2])}});
+    state.items.push_back({DuelSim::ITEM_KINDS[kind], point(row[1], row[2])});
   }
   // A row that is no event still has its number.
   for (const Value& value : record.list("ev"))
@@ -191,7 +196,7 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const Dict& record, const DuelTab
   state.burning = whole_list(record["bf"]);
   if (const List shoved = record.list("sh"); shoved.size() == 4) {
     for (int side = 0; side < 2; ++side)
-      state.shoved[side] = {finite(shoved[2 * side]), finite(shoved[2 * side + 1])};
+      state.shoved[side] = point(shoved[2 * side], shoved[2 * side + 1]);
   }
   if (const List ack = record.list("ack");
       ack.size() == 2 && ack[0].is_number() && ack[1].is_number()) {

@@ -18,6 +18,7 @@ class Sprite : public Element {
   Sprite* texture(TextureRef texture);
   // The part that is drawn, in the texture's logical px; an empty one stands for the whole. It may
   // reach beyond the texture.
+  const Rect& region() const { return region_; }
   Sprite* region(const Rect& region);
   // Cuts the region into frames of equal size, counted by rows.
   Sprite* sheet(int columns, int rows);

@@ -10,6 +10,13 @@
 
 namespace kelbrin {
 
+// The developer sheet lies above every folder that has a button for it. Builds with developer tools
+// set these two; without them it is never allowed.
+struct DevSheetDoor {
+  bool (*allowed)() = [] { return false; };
+  void (*toggle)() = [] {};
+};
+
 class DevMode : public Element {
  public:
   static constexpr std::array SCALES = {0.25, 0.5, 1.0, 2.0, 4.0};
@@ -19,6 +26,8 @@ class DevMode : public Element {
   std::string_view kind() const override { return "DevMode"; }
   // The one of the running tree; null when there is none.
   static DevMode* find();
+
+  static inline DevSheetDoor sheet;
 
   bool enabled() const { return enabled_; }
   void set_enabled(bool on);

@@ -25,9 +25,7 @@ std::string_view pick(bool desktop_browser, bool browser, bool desktop, const Co
 }
 
 std::string_view folder() {
-  static const std::string_view folder =
-      pick(DESKTOP_BROWSER, BROWSER_BUILD, DESKTOP_BUILD, command_line());
-  return folder;
+  return pick(DESKTOP_BROWSER, BROWSER_BUILD, DESKTOP_BUILD, command_line());
 }
 
 std::unique_ptr<Element> make(std::string_view module, std::string_view file) {

@@ -130,6 +130,7 @@ void DuelClient::on_welcome(const Dict& welcome) {
 void DuelClient::give_up() {
   over_ = true;
   duel_wait = {};
+  duel_result = {.why = "gone"};
   duel_ended.raise(-1, "gone");
 }
 
@@ -170,6 +171,7 @@ void DuelClient::on_duel_start(const Dict& message) {
     duel.set("map", DuelMap::DEFAULT);
   over_ = false;
   duel_wait = {};
+  duel_result = {};
   away_left_ = DuelHost::AWAY_WAIT;
   fire_count_ = 0;
   duel_invite = Dict();
@@ -213,10 +215,14 @@ void DuelClient::on_duel_wait(const Dict& message) {
 void DuelClient::on_duel_end(const Dict& message) {
   over_ = true;
   duel_wait = {};
-  duel_result = {message.list("stats"), message.num("time"), duel.flag("ranked"),
-                 message.num("arena"), message.flag("again", true)};
-  duel_ended.raise(static_cast<int>(std::clamp<int64_t>(message.whole("winner", -1), -1, 1)),
-                   message.text("why"));
+  duel_result = {static_cast<int>(std::clamp<int64_t>(message.whole("winner", -1), -1, 1)),
+                 message.text("why"),
+                 message.list("stats"),
+                 message.num("time"),
+                 duel.flag("ranked"),
+                 message.num("arena"),
+                 message.flag("again", true)};
+  duel_ended.raise(duel_result.winner, duel_result.why);
 }
 
 void DuelClient::on_duel_again(const Dict& message) {

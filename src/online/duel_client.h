@@ -44,7 +44,9 @@ class DuelClient : public NetPart {
   };
   Wait duel_wait;
   struct Result {
-    List stats;  // of side 0 and 1
+    int winner = -1;
+    std::string why;  // empty while the duel runs
+    List stats;       // of side 0 and 1; empty when the host did not tell the end
     double time = 0;
     bool ranked = false;
     double arena = 0;  // this player's star change

@@ -1,5 +1,6 @@
 #include "shell/program.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "core/build_facts.h"
@@ -36,6 +37,18 @@ bool has_display() {
   return false;
 }
 
+std::string_view first_scene() {
+  if (DEBUG_BUILD && command_line().has("shots")) return "probes/fx_gallery/fx_gallery";
+  return command_line().has("duel-demo") ? Net::DUEL_SCENE : StudioIntro::SCENE;
+}
+
+// Runs for pictures end the program when they have them.
+bool plays_by_itself() {
+  constexpr std::string_view RUNS[] = {"shot", "shots", "duel-nuke"};
+  return first_scene() != StudioIntro::SCENE &&
+         std::ranges::any_of(RUNS, [](std::string_view run) { return command_line().has(run); });
+}
+
 void add_shell_scenes() {
   scenes().add(std::string(StudioIntro::SCENE), {[] { return std::make_unique<StudioIntro>(); }});
   scenes().add(std::string(GameShell::SCENE), {[] { return std::make_unique<GameShell>(); }});
@@ -69,12 +82,11 @@ bool Program::open(const Screen::Options& screen) {
   tree.root().add<SoundService>();
   tree.root().add<Client>(command_line());
   ahead_.push_back(Loader::load(GameShell::boot_resources()));
-  return tree.stage().change(command_line().has("duel-demo") ? Net::DUEL_SCENE
-                                                             : StudioIntro::SCENE);
+  return tree.stage().change(first_scene());
 }
 
 int Program::run() {
-  if (!unseen_) return app_->run();
+  if (!unseen_ || plays_by_itself()) return app_->run();
   log_info("start", "no display: one picture instead of a window");
   return go_to_game() ? save_picture() : 1;
 }

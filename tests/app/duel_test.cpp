@@ -1,14 +1,85 @@
-// A duel from the search for an opponent to the way back, on a real server.
+// Duels on real servers, as they are seen and fought: from the search for an opponent to the way
+// back, over bad links and lost ones.
 #include <chrono>
 #include <thread>
 
+#include <sys/wait.h>
+
 #include "battle/duel_screen.h"
+#include "core/json.h"
+#include "core/projection.h"
+#include "duel/duel_balance.h"
+#include "duel/duel_bot.h"
+#include "fast_clock.h"
 #include "player.h"
+#include "server/relay.h"
 
 namespace kelbrin {
 namespace {
 
-class Duel : public Player {
+// How far a tank on the screen moves beyond what it can drive in a frame. After a stall the own one
+// makes up for some steps at once and the foe for everything; that is no jump.
+class Jumps {
+ public:
+  explicit Jumps(double longest_frame) : longest_frame_(longest_frame) {}
+  void look(Vec2 at, double speed, double frame) {
+    const double driven = speed * (std::min(frame, longest_frame_) + Tree::FIXED_STEP);
+    if (last_) farthest = std::max(farthest, at.distance(*last_) - driven);
+    last_ = at;
+  }
+  double farthest = 0;  // cells
+
+ private:
+  double longest_frame_;
+  std::optional<Vec2> last_;
+};
+constexpr double OWN_MOST = Tree::MOST_FIXED_STEPS * Tree::FIXED_STEP, FOE_MOST = 60;  // seconds
+
+// Two thumbs on the glass that do what a good player wants.
+class Thumbs {
+ public:
+  Thumbs(Tree& tree, DuelScreen& duel)
+      : tree_(tree), duel_(duel), mind_(duel.sim().tables(), -1, 1 + duel.seat().side) {}
+
+  void play(double seconds) {
+    const int side = duel_.seat().side;
+    DuelSim& sim = duel_.sim();
+    sim.tanks = {duel_.own(), duel_.own()};
+    sim.tanks[1 - side] = duel_.foe_as_seen();
+    const DuelInput wanted = sim.frozen() ? DuelInput{} : mind_.think(sim, side, seconds);
+    hold(DRIVE, 0.25, on_screen(wanted.move) * 60);
+    // A shot leaves when the thumb is lifted.
+    if (wanted.fire) hold(AIM, 0.75, {});
+    hold(AIM, 0.75, on_screen(wanted.aim) * 80);
+  }
+  void lift() {
+    hold(DRIVE, 0.25, {});
+    hold(AIM, 0.75, {});
+  }
+
+ private:
+  enum Finger { DRIVE, AIM };
+  Vec2 on_screen(Vec2 way) const {
+    if (way == Vec2{}) return {};
+    return IsoV2Math::project(duel_.seat().way(way)).normalized() * std::min(way.length(), 1.0);
+  }
+  void hold(Finger finger, double across, Vec2 way) {
+    const Vec2 base = tree_.view_size() * Vec2{across, 0.8};
+    const bool down = way != Vec2{};
+    if (down != down_[finger])
+      tree_.input().touch(finger, base + (down ? Vec2{} : last_[finger]), down);
+    if (down) tree_.input().drag(finger, base + way);
+    down_[finger] = down;
+    last_[finger] = way;
+  }
+  Tree& tree_;
+  DuelScreen& duel_;
+  DuelBot mind_;
+  bool down_[2] = {};
+  Vec2 last_[2];
+};
+
+class DuelTest : public Player {
  protected:
   DuelScreen* duel() { return scene() ? scene()->as<DuelScreen>() : nullptr; }
   // The server's clock is the real one, and both sides of a fight must agree about time.
@@ -19,44 +90,209 @@ class Duel : public Player {
       std::this_thread::sleep_for(std::chrono::milliseconds(8));
       const double now = clock.steady();
       if (now > end) return false;
-      server->frame();
+      if (server) server->frame();
       tree().frame(now - std::exchange(last, now));
       tree().frame_drawn();
     }
     return true;
   }
+  void search_opponent() {
+    net().duels.arena_find();
+    ASSERT_TRUE(live([this] { return duel() != nullptr; }));
+  }
 };
 
-TEST_F(Duel, an_arena_fight_is_fought_on_screen) {
+TEST_F(DuelTest, an_arena_fight_is_fought_on_screen) {
   start_server();
   open(1560, 720);
   sign_up("Anna");
   ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
-  net().duels.arena_find();
-  ASSERT_TRUE(live([this] { return duel() != nullptr; }));
+  search_opponent();
   EXPECT_FALSE(duel()->is_demo());
   EXPECT_EQ(net().duels.duel.whole("grid"), int64_t{duel()->sim().grid().sign()});
   ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); })) << "the host lets them begin";
 
   const Vec2 start = duel()->own().pos;
-  double largest_jump = 0;
-  Vec2 last = start;
+  Jumps jumps(OWN_MOST);
   duel()->controls()->probe_drive({0, -1});
   ASSERT_TRUE(live([&] {
-    const Vec2 at = duel()->own().pos;
-    // Beyond what the tank drives in a frame, which is long on a busy machine.
-    constexpr double FASTEST = 4;  // cells a second
-    const double driven = FASTEST * tree().time().real;
-    largest_jump = std::max(largest_jump, at.distance(std::exchange(last, at)) - driven);
-    return at.distance(start) > 3;
+    jumps.look(duel()->own().pos, duel()->sim().speed_of(duel()->own()), tree().time().real);
+    return duel()->own().pos.distance(start) > 3;
   }));
-  EXPECT_LT(largest_jump, 0.5) << "the own tank is not corrected";
+  EXPECT_LT(jumps.farthest, 0.05) << "the own tank is not corrected";
   duel()->controls()->probe_drive({});
   save("duel_online");
 
   duel()->hud().surrendered.raise();
   ASSERT_TRUE(live([this] { return scene()->as<GameShell>() != nullptr; }));
   EXPECT_TRUE(live([] { return !net().duels.duel_live(); }));
+}
+
+// The link may die before the fight, during it, and while its end is being told.
+TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
+  FastClock time;
+  replace_clock(&time);
+  const std::pair<const char*, std::function<bool()>> phases[] = {
+      {"waiting", [this] { return duel()->sim().start_in < 0; }},
+      {"counting down", [this] { return duel()->sim().start_in > 0; }},
+      {"fighting", [this] { return !duel()->sim().frozen(); }},
+      {"over", [this] { return duel()->over(); }}};
+  start_server();
+  open(360, 640);
+  sign_up("Anna");
+  for (const auto& [name, reached] : phases) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(live([this] { return net().connected() && scene()->as<GameShell>(); }));
+    search_opponent();
+    if (std::string_view(name) == "over") {
+      ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); }));
+      net().duels.duel_leave();
+    }
+    ASSERT_TRUE(live(reached));
+    const bool was_over = duel()->over();
+    stop_server();
+    ASSERT_TRUE(live([] { return !net().connected(); }));
+    if (!was_over) {
+      EXPECT_EQ(net().duels.duel_wait.side, duel()->seat().side) << "the link may come back";
+      time.sleep(DuelHost::AWAY_WAIT + 1);
+      ASSERT_TRUE(live([this] { return duel()->over(); }));
+    }
+    const char* reason = was_over ? "You left the battle." : "Connection to the server was lost.";
+    ASSERT_TRUE(live([&] { return shows(reason); }));
+    start_server();
+    ASSERT_TRUE(live([this] { return button_called("Retreat") != nullptr; }));
+    if (std::string_view(name) == "fighting") save("duel_lost_link");
+    press_on(button_called("Retreat"));
+    ASSERT_TRUE(live([this] { return duel() == nullptr; }));
+  }
+  replace_clock(nullptr);
+}
+
+// Two programs and a server, each a process of its own, over links of 200 ms that lose, double and
+// overtake: the whole fight by touches, then a rematch.
+class TwoPlayers : public DuelTest {
+ protected:
+  // One of the programs. Answers whether all was well.
+  bool play(const std::string& name, const std::string& foe, const std::string& address) {
+    const std::string folder = home + "_" + name;
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy(home, folder,
+                          std::filesystem::copy_options::recursive |
+                              std::filesystem::copy_options::overwrite_existing);
+    set_file_roots(TEST_ASSETS, folder);
+    set_command_line(CommandLine({"--net=" + address, "--net-id=" + name, "--touch"}));
+    open(1560, 720);
+    fight(name, foe);
+    program.reset();
+    std::filesystem::remove_all(folder);
+    return !HasFailure();
+  }
+
+  void fight(const std::string& name, const std::string& foe) {
+    sign_up(name);
+    ASSERT_TRUE(live([this] { return net().connected() && scene()->as<GameShell>(); }));
+    double called = -10;
+    ASSERT_TRUE(live(
+        [&] {
+          DuelClient& duels = net().duels;
+          if (name < foe && system_clock().steady() > called + 3) {
+            called = system_clock().steady();
+            duels.duel_call(foe);
+          }
+          if (!duels.duel_invite.empty()) duels.duel_answer(true);
+          return duel() != nullptr;
+        },
+        120));
+    ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); }, 60));
+    answers_at_once();
+    fight_it_out(name);
+    ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }, 30));
+    save("duel_over_" + name);
+
+    const Weak<DuelScreen> first = duel();
+    press_on(button_called("Again"));
+    ASSERT_TRUE(live([&] { return !first && duel() && !duel()->sim().frozen(); }, 60))
+        << "both want a rematch";
+    if (name < foe) {
+      duel()->hud().surrendered.raise();
+    } else {
+      ASSERT_TRUE(live([this] { return shows("The opponent left the battle."); }, 30));
+    }
+  }
+
+  // The tank turns or drives in the frame in which the thumb moves.
+  void answers_at_once() {
+    const DuelTankState before = duel()->own();
+    Thumbs thumbs(tree(), *duel());
+    tree().input().touch(0, {300, 600}, true);
+    tree().input().drag(0, {300, 540});
+    tree().frame(1.0 / 60);
+    EXPECT_TRUE(duel()->own().pos != before.pos || duel()->own().heading != before.heading);
+    tree().input().touch(0, {300, 540}, false);
+  }
+
+  void fight_it_out(const std::string& name) {
+    Thumbs thumbs(tree(), *duel());
+    Jumps own(OWN_MOST), foe(FOE_MOST);
+    int frames = 0;
+    ASSERT_TRUE(live(
+        [&] {
+          const double frame = tree().time().real;
+          const auto look = [&](Jumps& jumps, int side, const DuelTankState& tank) {
+            const auto* view = duel()->field().units().children()[side]->as<DuelTankView>();
+            jumps.look(view->at(), duel()->sim().speed_of(tank), frame);
+          };
+          const int side = duel()->seat().side;
+          look(own, side, duel()->own());
+          look(foe, 1 - side, duel()->foe());
+          if (++frames == 150) save("duel_by_thumbs_" + name);
+          if (duel()->over()) return true;
+          thumbs.play(frame);
+          return false;
+        },
+        240));
+    thumbs.lift();
+    EXPECT_EQ(net().duels.duel_result.time > 0, true);
+    EXPECT_LT(own.farthest, 0.25) << "cells, the own tank";
+    EXPECT_LT(foe.farthest, 0.5) << "cells, the foe";
+    std::printf("%s: farthest jump own %.3f, foe %.3f cells\n", name.c_str(), own.farthest,
+                foe.farthest);
+  }
+};
+
+TEST_F(TwoPlayers, fight_a_whole_duel_over_a_bad_network) {
+  // Thin armour, so that the fight does not take minutes.
+  const std::string tank = Tanks::first();
+  const double armour = std::floor(DuelBalance::base("tanks", tank, "hp") / 4);
+  const Dict balance{{"tanks", Dict{{tank, Dict{{"hp", armour}}}}}};
+  std::filesystem::create_directories(home);
+  {
+    Storage storage;
+    ASSERT_FALSE(storage.open(home + "/server.sqlite"));
+    ASSERT_FALSE(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}));
+  }
+  start_server();
+  const std::array<std::string, 2> names{"Anna", "Boris"};
+  Relay relays[2]{Relay(server->port(), 1), Relay(server->port(), 2)};
+  std::array<pid_t, 2> players{};
+  for (const int i : {0, 1}) {
+    players[i] = fork();
+    if (players[i] != 0) continue;
+    server.release();  // it is the other process's
+    _exit(play(names[i], names[1 - i], relays[i].address()) ? 0 : 1);
+  }
+  for (std::array<int, 2> ended{}; !ended[0] || !ended[1];) {
+    server->frame();
+    for (const int i : {0, 1}) {
+      relays[i].poll();
+      int status = 0;
+      if (ended[i] || waitpid(players[i], &status, WNOHANG) != players[i]) continue;
+      ended[i] = 1;
+      EXPECT_EQ(status, 0) << names[i];
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  for (const Relay& relay : relays) EXPECT_GT(relay.lost, 10);
 }
 
 }  // namespace

@@ -1,20 +1,6 @@
 // The battlefield: what it is made of, and how it looks.
-#include <filesystem>
-#include <fstream>
-
-#include <gtest/gtest.h>
-
-#include "battle/duel_screen.h"
-#include "battle/world3d_ground.h"
-#include "battle/world3d_shadows.h"
 #include "battle/world3d_shore.h"
-#include "core/files.h"
-#include "core/messages.h"
-#include "core/projection.h"
-#include "duel/world3d_layer.h"
-#include "engine/app.h"
-#include "kit/services.h"
-#include "shell/client.h"
+#include "battle_screen.h"
 
 namespace kelbrin {
 namespace {
@@ -57,35 +43,6 @@ TEST(Shore, depth_grows_from_the_shore) {
   EXPECT_EQ(at(40, 40), 251);  // half a px less than the greatest depth
   EXPECT_EQ(at(9, 40), at(40, 9));
 }
-
-// A fight's screen without a display.
-class Battle : public testing::Test {
- protected:
-  void open(int width, int height, std::vector<std::string> switches = {}) {
-    set_file_roots(TEST_ASSETS, "/tmp");
-    add_battle_scenes();
-    app = App::open({.title = "duel", .width = width, .height = height, .offscreen = true});
-    ASSERT_TRUE(app) << "no way to draw";
-    messages().load_packaged();
-    ASSERT_TRUE(start_kit(app->tree()));
-    const std::string save = "/tmp/kelbrin_battle_test.json";
-    std::filesystem::remove(save);
-    app->tree().root().add<Client>(CommandLine({"--save=" + save}));
-    switches.push_back("--duel-demo");
-    duel = app->tree().root().add<DuelScreen>(DuelDemo(CommandLine(switches)));
-  }
-  void play(double seconds) {
-    for (double t = 0; t < seconds; t += 1.0 / 60) app->frame(1.0 / 60);
-  }
-  void save(const std::string& name) {
-    std::filesystem::create_directories(TEST_PICTURES);
-    const std::vector<uint8_t> png = app->picture().png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
-  }
-  std::unique_ptr<App> app;
-  DuelScreen* duel = nullptr;
-};
 
 TEST_F(Battle, a_demo_fight_is_driven_and_looked_at) {
   open(1560, 720, {"--duel-at=29,27.6", "--duel-foe-at=21.8,28", "--duel-foe-tank=flame"});
@@ -160,6 +117,17 @@ TEST_F(Battle, the_thick_of_a_fight) {
   app->resize(1560, 720);
   play(0.03);
   save("duel_fight");
+}
+
+TEST_F(Battle, developers_see_cells_hulls_and_ways_of_shots) {
+  open(1560, 720,
+       {"--duel-at=29,27.6", "--duel-foe-at=23,28.6", "--duel-tank=laser", "--duel-grid",
+        "--duel-lines", "--duel-burn=acid:2:1.5", "--duel-ping=42,168"});
+  pass(0.4);
+  play(0.01);
+  EXPECT_GT(duel->fx().burn.burning(), 5);
+  save("duel_dev_aids");
+  DuelDevLines::shown = false;
 }
 
 TEST_F(Battle, the_end_is_told_with_numbers) {

@@ -1,55 +1,18 @@
 // Modules with absurd numbers and messages full of nonsense: the fight goes on, nothing hangs or
 // breaks.
 #include <cmath>
-#include <limits>
 
 #include "core/clock.h"
 #include "duel/duel_host.h"
 #include "duel/duel_snapshot.h"
 #include "duel_fixture.h"
+#include "spoiler.h"
 
 namespace kelbrin {
 namespace {
 
-const Value NONSENSE[] = {nullptr,
-                          true,
-                          0,
-                          -1,
-                          1e300,
-                          -1e300,
-                          1e-300,
-                          std::numeric_limits<double>::infinity(),
-                          std::nan(""),
-                          std::numeric_limits<int64_t>::max(),
-                          std::numeric_limits<int64_t>::min(),
-                          "",
-                          "bot_1",
-                          "../../etc",
-                          List{},
-                          List{1e300, std::nan("")},
-                          Dict{},
-                          Dict{{"yes", true}}};
-
 class HostileTest : public DuelTest {
  protected:
-  const Value& nonsense() { return NONSENSE[random.below(std::size(NONSENSE))]; }
-  // Replaces about one value in `rarity`, at any depth.
-  Value spoiled(const Value& value, int rarity) {
-    if (random.below(rarity) == 0) return nonsense().deep_copy();
-    if (value.is_list()) {
-      List result;
-      for (const Value& entry : value.list()) result.add(spoiled(entry, rarity));
-      if (random.below(rarity) == 0 && !result.empty()) result.resize(random.below(result.size()));
-      return result;
-    }
-    if (value.is_dict()) {
-      Dict result;
-      const Dict source = value.dict();
-      for (const auto& [key, entry] : source) result.set(key, spoiled(entry, rarity));
-      return result;
-    }
-    return value;
-  }
   // Every number of a module becomes the same one.
   static Value with_numbers(const Value& value, double number) {
     if (value.is_number()) return number;
@@ -64,7 +27,7 @@ class HostileTest : public DuelTest {
     for (const auto& [key, entry] : source) result.set(key, with_numbers(entry, number));
     return result;
   }
-  Random random{77};
+  Spoiler spoiler{77};
 };
 
 TEST_F(HostileTest, absurd_tanks_still_fight) {
@@ -128,9 +91,11 @@ TEST_F(HostileTest, nonsense_in_messages_ends_no_match) {
                    {"pg", 9},           {"s", List{0, 0}}};
   const char* others[] = {"duel_call", "duel_answer", "duel_note", "duel_again", "duel_ready"};
   for (int i = 0; i < 20000; ++i) {
-    Dict message = spoiled(input, 6).dict();
-    message.set("t", i % 5 ? Value("duel_input") : Value(others[random.below(std::size(others))]));
-    for (const char* key : {"to", "from", "yes", "text", "tank"}) message.set(key, nonsense());
+    Dict message = spoiler.spoiled(input, 6).dict();
+    message.set(
+        "t", i % 5 ? Value("duel_input") : Value(others[spoiler.random.below(std::size(others))]));
+    for (const char* key : {"to", "from", "yes", "text", "tank"})
+      message.set(key, spoiler.nonsense());
     host.on_message(i % 2 ? "ann" : "bob", message);
     if (i % 8 == 0) {
       time.advance(STEP);
@@ -138,7 +103,7 @@ TEST_F(HostileTest, nonsense_in_messages_ends_no_match) {
     }
     if (!host.in_match("ann")) host.start("ann", "bob");  // somebody was shot
     // The client reads what it gets as warily.
-    if (const auto read = DuelSnapshot::read(spoiled(state, 20).dict(), *tables)) {
+    if (const auto read = DuelSnapshot::read(spoiler.spoiled(state, 20).dict(), *tables)) {
       DuelSim copy = fight("heavy", "laser");
       copy.apply_stages(read->stages);
     }

@@ -1,0 +1,33 @@
+// For developers: the cells of a duel as its rules see them. What closes a cell to tanks or to
+// shots, water, and the outlines at which shots end.
+#pragma once
+
+#include "battle/duel_seat.h"
+#include "engine/element.h"
+
+namespace kelbrin {
+
+class DuelGridView : public Element {
+ public:
+  // Water has a switch of its own; closed cells and lines follow the developer's switches.
+  static inline bool water = false;
+
+  // `always`: shows everything, whatever the switches say.
+  DuelGridView(DuelSeat seat, bool always);
+  std::string_view kind() const override { return "DuelGridView"; }
+
+ protected:
+  void on_frame(double seconds) override;
+  void on_draw(Canvas& canvas) override;
+
+ private:
+  enum Layers : uint8_t { NOTHING = 0, CLOSED = 1, WATER = 2, LINES = 4, ALL = 7 };
+  int wanted() const;
+  void draw_cell(Canvas& canvas, Cell cell) const;
+
+  DuelSeat seat_;
+  bool always_;
+  int layers_ = NOTHING;
+};
+
+}  // namespace kelbrin

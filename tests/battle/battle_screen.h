@@ -1,0 +1,56 @@
+// A fight's screen without a display.
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+
+#include <gtest/gtest.h>
+
+#include "battle/duel_screen.h"
+#include "core/files.h"
+#include "core/messages.h"
+#include "engine/app.h"
+#include "kit/services.h"
+#include "shell/client.h"
+
+namespace kelbrin {
+
+class Battle : public testing::Test {
+ protected:
+  void open(int width, int height, std::vector<std::string> switches = {}) {
+    set_file_roots(TEST_ASSETS, "/tmp");
+    add_battle_scenes();
+    app = App::open({.title = "duel", .width = width, .height = height, .offscreen = true});
+    ASSERT_TRUE(app) << "no way to draw";
+    messages().load_packaged();
+    ASSERT_TRUE(start_kit(app->tree()));
+    const std::string save = "/tmp/kelbrin_battle_test.json";
+    std::filesystem::remove(save);
+    app->tree().root().add<Client>(CommandLine({"--save=" + save}));
+    show(std::move(switches));
+  }
+  // A demo fight, with the developer's aids; or the duel that waits in `net()`.
+  void show(std::vector<std::string> switches, bool demo = true) {
+    if (duel) duel->free();
+    if (demo) switches.push_back("--duel-demo");
+    duel = app->tree().root().add<DuelScreen>(DuelDemo(CommandLine(switches), true));
+  }
+  void play(double seconds) {
+    for (double t = 0; t < seconds; t += 1.0 / 60) app->frame(1.0 / 60);
+  }
+  // The same without drawing, which takes much longer.
+  void pass(double seconds) {
+    for (double t = 0; t < seconds; t += 1.0 / 60) app->tree().frame(1.0 / 60);
+  }
+  void save(const std::string& name) { save(name, app->picture()); }
+  static void save(const std::string& name, const Pixels& picture) {
+    std::filesystem::create_directories(TEST_PICTURES);
+    const std::vector<uint8_t> png = picture.png();
+    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
+        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+  }
+  std::unique_ptr<App> app;
+  DuelScreen* duel = nullptr;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,104 @@
+// What a match host may tell the duel's screen, and what the screen makes of it.
+#include "battle_screen.h"
+#include "duel/duel_balance.h"
+#include "duel/duel_bot.h"
+#include "spoiler.h"
+
+namespace kelbrin {
+namespace {
+
+// Two bots fight; the screen is told of it as by a server.
+class HostedFight : public Battle {
+ protected:
+  void begin(int side) {
+    if (!app) open(390, 180);
+    host = std::make_unique<DuelSim>(DuelMap::named("isles"), DuelBalance::tables(),
+                                     std::array<std::string, 2>{"heavy", "flame"}, 5);
+    for (const int whose : {0, 1}) bots[whose].emplace(host->tables(), -1, 1 + whose);
+    number = 0;
+    net().duels.on_message({{"t", "duel_start"},
+                            {"match", ++match},
+                            {"side", side},
+                            {"map", "isles"},
+                            {"grid", host->grid().sign()},
+                            {"foe", Dict{{"name", "General Ivar"}}},
+                            {"tanks", List{"heavy", "flame"}},
+                            {"state", host->snapshot()}});
+    if (!left_early) return show({}, false);
+    net().duels.on_message({{"t", "duel_end"}, {"winner", side}, {"why", "left"}});
+    show({}, false);
+  }
+  Dict step() {
+    constexpr double STEP = 0.05;
+    std::array<DuelInput, 2> inputs;
+    for (const int side : {0, 1}) inputs[side] = bots[side]->think(*host, side, STEP);
+    host->step(STEP, inputs);
+    Dict state = host->snapshot();
+    state.set("n", ++number);
+    state.set("e0", number * 100);
+    state.set("ack", List{0, 0});
+    state.set("ping", List{42, 68});
+    return state;
+  }
+  std::unique_ptr<DuelSim> host;
+  std::array<std::optional<DuelBot>, 2> bots;
+  int64_t match = 0, number = 0;
+  bool left_early = false;  // the foe leaves while the clouds are closed
+};
+
+TEST_F(HostedFight, a_foe_who_leaves_before_the_field_is_seen_has_lost) {
+  left_early = true;
+  begin(1);
+  pass(0.1);
+  EXPECT_TRUE(duel->over());
+  EXPECT_TRUE(duel->hud().end()->visible());
+}
+
+TEST_F(HostedFight, snapshots_of_any_shape_are_survived) {
+  Spoiler spoiler(3);
+  for (const int side : {0, 1}) {
+    begin(side);
+    for (int i = 0; i < 400; ++i) {
+      if (host->winner >= 0) begin(side);
+      const Dict state = step();
+      // The host's numbers are believed, so a wild one may stay; the next good one mends it.
+      net().duels.duel_state(spoiler.spoiled(state, 12).dict());
+      if (i % 5 == 0) net().duels.duel_state(Dict());
+      if (i % 50 == 0) {
+        app->frame(0.05);
+      } else {
+        app->tree().frame(0.05);
+      }
+      ASSERT_TRUE(std::isfinite(duel->own().pos.x + duel->own().heading)) << i;
+      ASSERT_TRUE(std::isfinite(duel->foe_as_seen().pos.x)) << i;
+    }
+    // After all that it shows what is so.
+    for (int i = 0; i < 60; ++i) {
+      net().duels.duel_state(step());
+      app->tree().frame(0.05);
+    }
+    EXPECT_LT(duel->foe_as_seen().pos.distance(host->tanks[1 - side].pos), 1);
+    EXPECT_EQ(duel->foe().hp, host->tanks[1 - side].hp);
+  }
+}
+
+// The same moment from both sides: the field is turned, so that both players drive up.
+TEST_F(HostedFight, each_side_sees_itself_below) {
+  for (const int side : {0, 1}) {
+    begin(side);
+    app->resize(1560, 720);
+    for (int i = 0; i < 20; ++i) {
+      host->tanks[side].pos = {29, 27.6};
+      host->tanks[1 - side].pos = {21.8, 28};
+      Dict state = step();
+      state.remove("ack");  // the screen comes to where the host has put it
+      net().duels.duel_state(state);
+      pass(0.05);
+    }
+    play(0.01);
+    save("duel_side_" + std::to_string(side));
+  }
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -43,6 +43,13 @@ constexpr double hash01(int64_t x, int64_t y, int64_t salt) {
   return unit_of(wrap_abs(h ^ (h >> 16)));
 }
 
+// Colours by which developers tell the cells of a map apart.
+constexpr int64_t cell_mix(int64_t x, int64_t y) {
+  int64_t h = wrap_mul(x, 73856093) ^ wrap_mul(y, 19349663);
+  h = wrap_mul(h ^ (h >> 13), 1274126177);
+  return (h ^ (h >> 16)) & 0x7fffffff;
+}
+
 // Hash for everything that only has to be stable: FNV-1a over the bytes with a final mix.
 constexpr uint32_t mix32(uint32_t h) {
   h = (h ^ (h >> 16)) * 0x85ebca6bu;

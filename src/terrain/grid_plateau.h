@@ -2,12 +2,18 @@
 // ridge that has cliffs but adds no height.
 #pragma once
 
-#include <utility>
+#include <optional>
+#include <string_view>
 #include <vector>
 
 #include "terrain/plateau_tier.h"
 
-namespace kelbrin::IsoV2GridPlateau {
+namespace kelbrin {
+
+struct IsoObject;
+struct PlateauArtSet;
+
+namespace IsoV2GridPlateau {
 
 inline constexpr int LEVELS = 3;
 
@@ -37,4 +43,22 @@ bool blocks(Vec2 point);
 // Does the water come near the tile with this origin?
 bool wet(Vec2 origin);
 
-}  // namespace kelbrin::IsoV2GridPlateau
+// ── Pictures ──
+inline constexpr std::string_view DIR = "iso_v2/art/plateau_set/";
+inline constexpr std::string_view MODULE_DIR = "iso_v2/art/module_set/";  // with the cube model
+// Null when none are packaged: then there are no cliffs to see, and plateaus hide nothing.
+const PlateauArtSet* art();
+// The cliffs of all tiers.
+std::vector<IsoObject> objects();
+
+// ── Points of the screen ──
+// The highest tier in front of a point for what stands at that height; 0: none.
+int hides_level(Vec2 screen, double lift);
+inline bool hides(Vec2 screen) {
+  return hides_level(screen, 0) > 0;
+}
+// The map point seen there, if it lies on a plateau.
+std::optional<Vec2> surface_under(Vec2 screen);
+
+}  // namespace IsoV2GridPlateau
+}  // namespace kelbrin

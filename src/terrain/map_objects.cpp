@@ -1,9 +1,13 @@
 #include "terrain/map_objects.h"
 
+#include <span>
+
 #include "core/projection.h"
 #include "engine/sprite.h"
 #include "fields/prop_art.h"
+#include "terrain/grid_plateau.h"
 #include "terrain/layout.h"
+#include "terrain/placement.h"
 #include "terrain/terrain.h"
 
 namespace kelbrin::IsoV2Objects {
@@ -40,12 +44,57 @@ Cell footprint(std::string_view sprite) {
   return prop ? prop->footprint : Cell{1, 1};
 }
 
-std::vector<IsoObject> objects_of_map() {
-  std::vector<IsoObject> objects;
+void add_drill(std::vector<IsoObject>& objects) {
   for (const IsoV2Layout::DrillSpot& spot : IsoV2Layout::drill_cells()) {
     if (IsoV2Art::has(spot.sprite)) {
       objects.push_back(decor_object(spot.cell, spot.sprite, true, "drill"));
     }
+  }
+}
+
+void add_rocks(std::vector<IsoObject>& objects) {
+  if (!IsoV2Art::names("rocks").empty()) {
+    for (const IsoV2Layout::LayoutRock& rock : IsoV2Layout::rocks()) {
+      objects.push_back(rock_object(rock.cell, rock.variant));
+    }
+  }
+  const std::vector<std::string_view> boulders = IsoV2Art::names("shore", "boulder");
+  if (boulders.empty()) return;
+  for (const IsoV2Layout::LayoutRock& rock : IsoV2Layout::big_rocks()) {
+    objects.push_back(shore_object(rock.cell, boulders[modulo(rock.variant, boulders.size())]));
+  }
+}
+
+void add_decor(std::vector<IsoObject>& objects) {
+  for (const IsoV2Layout::LayoutDecor& decor : IsoV2Layout::decor()) {
+    if (!IsoV2Art::has(decor.sprite)) continue;
+    const bool pylon = decor.sprite.starts_with("pylon");
+    objects.push_back(
+        decor_object(decor.cell, decor.sprite, decor.blocks, pylon ? "pylon" : "decor"));
+    if (pylon) objects.back().slot = "power";
+  }
+}
+
+// The painted map shows everything else itself.
+std::vector<IsoObject> objects_of_map() {
+  std::vector<IsoObject> objects;
+  if (IsoV2Terrain::cell_map()) {
+    add_drill(objects);
+    return objects;
+  }
+  objects = IsoV2GridPlateau::objects();
+  const size_t cliffs = objects.size();
+  add_rocks(objects);
+  add_decor(objects);
+  add_drill(objects);
+  for (const IsoV2Layout::ShoreProp& prop : IsoV2Layout::shore_props()) {
+    objects.push_back(shore_object(prop.cell, prop.sprite));
+  }
+  for (const IsoV2Layout::LayoutTree& tree : IsoV2Layout::trees()) {
+    objects.push_back(tree_object(tree.cell, tree.sprite));
+  }
+  for (IsoObject& object : std::span(objects).subspan(cliffs)) {
+    object.behind = behind_level(object.foot, object.lift);
   }
   return objects;
 }
@@ -99,6 +148,17 @@ IsoObject blocker_object(Cell cell, Cell size) {
   object.name = "blocker";
   object.cells = block(cell, size);
   return object;
+}
+
+int behind_level(Vec2 foot, double lift) {
+  if (IsoV2Terrain::cell_map()) return 0;
+  return IsoV2GridPlateau::hides_level(IsoV2Math::project(foot, lift), lift);
+}
+
+std::string layer_of(int level) {
+  if (level == UNDER_DECK) return "UnderDeck";
+  if (level == 0) return "Objects";
+  return level == 1 ? "Behind" : "Behind" + std::to_string(level);
 }
 
 std::unique_ptr<Sprite> make_sprite(const IsoObject& object) {

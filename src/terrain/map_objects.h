@@ -3,20 +3,32 @@
 // out.
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "core/geometry.h"
 #include "draw/texture.h"
+#include "terrain/plateau_tier.h"
 
 namespace kelbrin {
 
 class Sprite;
 
+// How the picture of a straight cliff is bent to the wall beside a ramp. In px of the picture.
+struct CliffWedge {
+  std::array<Vec2, 2> rim_from, rim_to;  // ends of its upper rim
+  Vec2 face;                             // from the rim down to the foot: out and down
+  Vec2 face_out, face_down;
+  Vec2 cliff;  // height of the wall at both ends, from 0 to 1
+};
+
 struct IsoObject {
-  std::string_view kind;  // "tree", "rock", "shore", "decor", "drill", "blocker", "piece"
+  std::string_view kind;  // "tree", "rock", "shore", "decor", "pylon", "drill", "blocker",
+                          // "piece", "edge"
   std::string name;       // of the picture
   TextureRef texture;     // null: unseen, but its cells are closed
   Vec2 anchor;            // px of the picture that lies on `anchor_at`
@@ -27,9 +39,26 @@ struct IsoObject {
   double order = 0;         // px added to that for the order of drawing
   std::vector<Cell> cells;  // closed to vehicles
   std::string slot = {};    // the building plot it belongs to: closed only while that is in use
+  Rect region = {};         // part of the picture that is drawn; empty: all of it
+  int behind = 0;           // its layer, see `layer_of`
+
+  // The rest is only for cliffs, which are of the kind "edge".
+  bool is_edge() const { return kind == "edge"; }
+  Cell tile = {};
+  int level = 1;      // of the tier
+  bool away = false;  // shows only its far side
+  std::optional<CliffWedge> wedge = {};
+  // On the screen:
+  std::vector<Quad> backing = {};                   // soil behind the picture
+  std::vector<Quad> turf = {};                      // the same for its rim
+  std::vector<std::array<Vec2, 2>> face_rims = {};  // upper rims of the faces in view
+  std::vector<OccluderTriangle> occluders = {};     // ground that lies before it
 };
 
 namespace IsoV2Objects {
+
+// The layer of what lies under the decks of bridges.
+inline constexpr int UNDER_DECK = 99;
 
 // What stands on the map in use; made at the first question after a change of map.
 const std::vector<IsoObject>& catalog();
@@ -42,6 +71,14 @@ IsoObject shore_object(Cell cell, std::string_view sprite);
 IsoObject decor_object(Cell cell, std::string_view sprite, bool blocks,
                        std::string_view kind = "decor");
 IsoObject blocker_object(Cell cell, Cell size);
+
+// Which plateau tier hides what stands on a point at a height, in levels; 0: none.
+int behind_level(Vec2 foot, double lift);
+// The layer of a field that such things are drawn in: "Objects", "Behind", "Behind2", …
+std::string layer_of(int level);
+inline std::string layer_name(Vec2 foot, double lift) {
+  return layer_of(behind_level(foot, lift));
+}
 
 // A sprite that lies where the object stands, marked with "iso_object" and its kind.
 std::unique_ptr<Sprite> make_sprite(const IsoObject& object);

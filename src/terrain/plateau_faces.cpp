@@ -1,5 +1,7 @@
 // What goes behind and over the picture of a plateau's edge.
 #include <algorithm>
+#include <bit>
+#include <cmath>
 
 #include "core/projection.h"
 #include "terrain/grid_plateau.h"
@@ -17,10 +19,17 @@ struct IsoV2PlateauTier::Face {
   Vec2 normal;  // away from the tier
 
   bool seen() const { return !faces_away(normal); }
-  // Moved outward by cells.
-  Vec2 rim_a(double by = 0) const { return IsoV2Math::project(a + normal * by, ha); }
-  Vec2 rim_b(double by = 0) const { return IsoV2Math::project(b + normal * by, hb); }
+  Vec2 rim_a() const { return IsoV2Math::project(a, ha); }
+  Vec2 rim_b() const { return IsoV2Math::project(b, hb); }
 };
+
+// Points of the map on the screen, as high as the top.
+Quad IsoV2PlateauTier::on_top(const Quad& points) const {
+  Quad screen;
+  std::ranges::transform(points, screen.begin(),
+                         [this](Vec2 point) { return IsoV2Math::project(point, top()); });
+  return screen;
+}
 
 std::vector<IsoV2PlateauTier::Face> IsoV2PlateauTier::faces(const TierTile& tile) const {
   const std::vector<Vec2> path = edge_path(tile);
@@ -71,20 +80,30 @@ std::vector<std::array<Vec2, 2>> IsoV2PlateauTier::face_rims(const TierTile& til
   return rims;
 }
 
-std::vector<Quad> IsoV2PlateauTier::top_backing(const TierTile& tile) const {
-  constexpr double SOLID = 0.42, STRIP = 0.6;  // cells: how far the two bands reach
+// The turf of a picture stands out over the edge, and its corners are round.
+std::vector<Quad> IsoV2PlateauTier::turf(const TierTile& tile) const {
+  constexpr double RIM = 0.28, BEND = 0.5, ROUND = 0.5;  // cells
+  const int high_corners = std::popcount(unsigned(tile.kind));
+  const Vec2 middle = tile.origin + Vec2{1, 1};
   std::vector<Quad> quads;
   for (const Face& face : faces(tile)) {
     if (face.seen()) continue;
-    for (const auto [near, far] : {std::pair(0.0, SOLID), std::pair(SOLID, STRIP)}) {
-      quads.push_back({face.rim_a(near), face.rim_b(near), face.rim_b(far), face.rim_a(far)});
-    }
+    const auto end = [&](Vec2 point, Vec2 inward) {
+      return high_corners == 1 && point == middle ? point + inward * ROUND : point;
+    };
+    const Vec2 a = end(face.a, face.along), b = end(face.b, -face.along), out = face.normal * RIM;
+    quads.push_back(on_top({a, b, b + out, a + out}));
+  }
+  if (high_corners == 3) {
+    const Vec2 normal = case_normal(tile.kind);
+    const Vec2 x{std::copysign(BEND, normal.x), 0}, y{0, std::copysign(BEND, normal.y)};
+    quads.push_back(on_top({middle, middle + x, middle + x + y, middle + y}));
   }
   return quads;
 }
 
 std::vector<OccluderTriangle> IsoV2PlateauTier::occluders(const TierTile& tile) const {
-  constexpr double AHEAD = 6, SIDE = 3;  // cells before a cliff, and past its ends
+  constexpr double AHEAD = 6, SIDE = 5;  // cells before a cliff, and past its ends
   std::vector<OccluderTriangle> triangles;
   if (flat_) return triangles;
   std::vector<Face> lines = faces(tile);
@@ -120,7 +139,7 @@ std::vector<OccluderTriangle> IsoV2PlateauTier::occluders(const TierTile& tile) 
 
   // 1. Tops.
   for (const TierTile& other : tiles_) {
-    if (other.top.size() < 3 || !ahead(other.top) || wet(other.origin)) continue;
+    if (other.top.size() < 3 || !ahead(other.top)) continue;
     add(other.top, std::vector(other.top.size(), top()), std::vector(other.top.size(), 1.0));
   }
   // 2. Ramps, lit by their slope except where they are level with the ground.

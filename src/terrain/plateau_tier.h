@@ -153,8 +153,8 @@ class IsoV2PlateauTier {
   std::vector<Quad> backing(const TierTile& tile, Vec2 normal) const;
   // The upper rims of the faces that can be seen.
   std::vector<std::array<Vec2, 2>> face_rims(const TierTile& tile) const;
-  // For each far side two bands on the top, one solid and one that fades out.
-  std::vector<Quad> top_backing(const TierTile& tile) const;
+  // What the picture's turf, which is full of gaps, needs behind it beyond the top.
+  std::vector<Quad> turf(const TierTile& tile) const;
   std::vector<OccluderTriangle> occluders(const TierTile& tile) const;
 
  private:
@@ -165,6 +165,7 @@ class IsoV2PlateauTier {
   void find_segments();
   TierTile made(Cell tile, int kind, int top_kind) const;
   std::vector<Face> faces(const TierTile& tile) const;
+  Quad on_top(const Quad& points) const;
 
   int level_;
   bool flat_, walls_;

@@ -114,9 +114,9 @@ TEST(PlateauTier, pieces_round_a_picture_lie_where_the_cliff_is) {
   EXPECT_EQ(wall[0][0], IsoV2Math::project(front.a, 3));
   EXPECT_EQ(wall[0][3], IsoV2Math::project(front.a + Vec2{0, 0.7}, 0));
   EXPECT_EQ(tier.face_rims(front).size(), 1u);
-  EXPECT_TRUE(tier.top_backing(front).empty());
+  EXPECT_TRUE(tier.turf(front).empty());
   EXPECT_TRUE(tier.face_rims(back).empty());
-  ASSERT_EQ(tier.top_backing(back).size(), 2u);
+  EXPECT_EQ(tier.turf(back).size(), 1u);
   EXPECT_TRUE(tier.occluders(front).empty()) << "nothing of the plateau lies before its front";
 }
 

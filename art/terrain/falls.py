@@ -125,7 +125,9 @@ def paint(seed=5):
     lay(picture, tones(1.55 + 1.7 * light, soft=0.25), cover)
     still = np.dstack([np.broadcast_to(WATER[2], picture.shape[:2] + (3,)), sheet])
     pool, none = white * (1 - sheet), np.zeros(shape, np.float32)
-    falling = np.dstack([sheet, np.clip(down / HIGH, 0, 1), none, none + 1])
+    # Mist rises where the way down ends: round the foot, and nowhere else.
+    near = np.clip(1 - (down - HIGH - 8) / 36, 0, 1) * np.clip(inside / 24 + 0.5, 0, 1)
+    falling = np.dstack([sheet, np.clip(down / HIGH, 0, 1) * near, none, none + 1])
     flowing = np.dstack(
         [np.clip(inside / 256, 0, 1), none + 0.5, 0.5 + 0.5 * sheet, np.maximum(sheet, pool)]
     )

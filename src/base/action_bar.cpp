@@ -4,7 +4,6 @@
 
 #include "base/building_view.h"
 #include "core/message_id.h"
-#include "core/projection.h"
 #include "engine/animation.h"
 #include "engine/tree.h"
 #include "game/catalogue/buildings.h"
@@ -106,7 +105,7 @@ void BaseActionBar::refresh(const GameCore& core) {
 void BaseActionBar::show_for(const BuildingView& view, const GameCore& core) {
   slot_id_ = view.slot_id();
   fill(actions(core, slot_id_));
-  position(IsoV2Math::project(view.rect().real().end()));
+  position(view.on_field(view.rect().real().end()));
   visible(true);
   animate(row_)
       .to(opacity_of(row_), 1, 0.18, Curve::BACK_OUT)

@@ -26,6 +26,8 @@
 #include "kit/popups.h"
 #include "shell/client.h"
 #include "terrain/layout.h"
+#include "terrain/map_objects.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 
@@ -85,6 +87,7 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   if (!IsoV2Layout::ore().empty()) {
     ore_ = add<BaseFields>(*parent()->child("Ground"), *parent()->child("Objects"));
   }
+  wires_.emplace(*parent());
   guide_ = signs_->add<GuideArrow>();
   guide_->visible(false)->draw_order(BuildingOverlay::ACTIONS);
   bar_ = signs_->add<BaseActionBar>();
@@ -102,10 +105,13 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
 }
 
 void BaseView::add_plots() {
-  Element* buildings = parent()->at("Objects/Buildings");
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (!IsoV2Layout::on_map(slot.id) || !Features::slot(slot.id)) continue;
-    auto* view = buildings->add<BuildingView>(slot.id);
+    const Vec2 foot = IsoV2Layout::slot_rect(slot.id).real().centre();
+    const int hidden = IsoV2Objects::behind_level(foot, IsoV2Terrain::height_at(foot));
+    auto* view =
+        parent()->at(IsoV2Objects::layer_of(hidden) + "/Buildings")->add<BuildingView>(slot.id);
+    view->behind(hidden > 0);
     auto* overlay = signs_->add<BuildingOverlay>(*view);
     overlay->collect_pressed.connect(
         *this, [this](std::string slot_id) { start(collect(std::move(slot_id))); });
@@ -146,7 +152,10 @@ void BaseView::refresh() {
   }
   const bool other_plots = built != IsoV2Layout::built_slots;
   IsoV2Layout::built_slots = std::move(built);
-  if (other_plots) IsoV2Nav::shared().refresh_slots();
+  if (other_plots) {
+    IsoV2Nav::shared().refresh_slots();
+    wires_->refresh();
+  }
   for (Plot& plot : plots_) refresh_plot(plot);
   bar_->refresh(core);
   point_the_way();
@@ -193,7 +202,8 @@ void BaseView::show_unloaded(Plot& plot) {
   const double since = plot.unloaded_at < 0 ? core.now() - FIRST_TRIP : plot.unloaded_at;
   plot.unloaded_at = core.now();
   const double made = BaseRules::rate(core, plot.view->slot_id()) * (core.now() - since) / HOUR;
-  const Vec2 ground = IsoV2Math::project(plot.truck->driver().position());
+  const Vec2 at = plot.truck->driver().position();
+  const Vec2 ground = IsoV2Math::project(at, IsoV2Terrain::height_at(at));
   if (std::round(made) > 0) float_text(std::round(made), Res::GOLD, ground - Vec2{0, 70});
 }
 
@@ -260,7 +270,7 @@ void BaseView::rest_unseen() {
   for (const Plot& plot : plots_) {
     const double half = (plot.view->rect().w + plot.view->rect().h) * IsoV2Math::HALF_CELL.x / 2;
     constexpr double ABOVE = 320;  // chimneys and their smoke
-    const Vec2 foot = plot.view->position();
+    const Vec2 foot = plot.view->on_field(plot.view->rect().real().centre());
     const Rect place{foot.x - half, foot.y - ABOVE, 2 * half, ABOVE + half};
     plot.view->visible(place.grown(32).overlaps(seen));
   }
@@ -321,7 +331,7 @@ void BaseView::select(std::string_view slot_id) {
 // edge, where it cannot, the actions themselves move up.
 void BaseView::look_at(const BuildingView& view) {
   constexpr double STEP = 12;
-  const Vec2 middle = IsoV2Math::project(view.rect().real().centre(), 1);
+  const Vec2 middle = view.on_field(view.rect().real().centre(), 1);
   const Vec2 size = tree()->view_size();
   const double zoom = camera_->zoom();
   bar_->raise(0);

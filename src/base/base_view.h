@@ -3,12 +3,14 @@
 // beside "Camera", "Objects" and "Overlays".
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "base/building_view.h"
+#include "base/power_line.h"
 #include "engine/loader.h"
 #include "shell/field_protocol.h"
 
@@ -76,6 +78,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   std::vector<Plot> plots_;  // never changes after the start
   std::shared_ptr<IsoV2Traffic> traffic_;
   BaseFields* ore_ = nullptr;  // null on a map without ore
+  std::optional<PowerLine> wires_;
   FieldCamera* camera_ = nullptr;
   Element* signs_ = nullptr;
   BaseActionBar* bar_ = nullptr;

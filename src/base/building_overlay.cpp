@@ -4,7 +4,6 @@
 
 #include "base/building_view.h"
 #include "core/message_id.h"
-#include "core/projection.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
@@ -176,7 +175,7 @@ void BuildingOverlay::zoom(double zoom) {
 
 void BuildingOverlay::place() {
   position(view_.top_point());
-  const Vec2 south = IsoV2Math::project(view_.rect().real().end());
+  const Vec2 south = view_.on_field(view_.rect().real().end());
   const Vec2 below = (south - position()) * zoom_;
   tag_->place({below.x, below.y + TAG_GAP, 0, 0});
 }

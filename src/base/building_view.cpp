@@ -9,7 +9,9 @@
 #include "fields/building_art.h"
 #include "fields/building_part.h"
 #include "game/catalogue/buildings.h"
+#include "terrain/grid_plateau.h"
 #include "terrain/layout.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 
@@ -60,7 +62,8 @@ class Outline : public Element {
 BuildingView::BuildingView(std::string_view slot_id)
     : slot_id_(slot_id),
       type_id_(Buildings::type_of(slot_id)),
-      rect_(IsoV2Layout::slot_rect(slot_id)) {
+      rect_(IsoV2Layout::slot_rect(slot_id)),
+      ground_(IsoV2Terrain::height_at(rect_.real().centre())) {
   name("Building_" + slot_id_);
   position(IsoV2Math::project(rect_.real().centre()));
   body_holder_ = add<Element>();
@@ -69,8 +72,8 @@ BuildingView::BuildingView(std::string_view slot_id)
 
 // ── Places ──────────────────────────────────────────────────────────────────────────────────────
 
-Vec2 BuildingView::local(Vec2 point, double height) const {
-  return IsoV2Math::project(point, height) - position();
+Vec2 BuildingView::on_field(Vec2 point, double height) const {
+  return IsoV2Math::project(point, ground_ + height);
 }
 
 BuildingView::Corners BuildingView::corners(double inset, double height) const {
@@ -97,13 +100,13 @@ double BuildingView::art_height() const {
       built_ ? BuildingArt::body(type_id_, tier_) : BuildingArt::body(site_id(), 0);
   if (!art.texture) return box_height();
   const double over_corner = (art.anchor.y - art.top) * BuildingArt::SCALE;
-  return (over_corner - corners(0)[0].y) / IsoV2Math::LEVEL_HEIGHT;
+  return (over_corner - corners(0)[0].y) / IsoV2Math::LEVEL_HEIGHT - ground_;
 }
 
 Vec2 BuildingView::top_point() const {
   const double height =
       built_ || building_ ? std::clamp(art_height(), LOT_HEIGHT, ROOF_CAP) : LOT_HEIGHT;
-  return IsoV2Math::project(rect_.real().centre(), height + SIGN_GAP);
+  return on_field(rect_.real().centre(), height + SIGN_GAP);
 }
 
 std::string BuildingView::site_id() const {
@@ -210,6 +213,7 @@ void BuildingView::on_frame(double seconds) {
 // ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool BuildingView::hit(Vec2 point, double slack) const {
+  if (behind_ && IsoV2GridPlateau::hides(point)) return false;
   const Vec2 own = point - position();
   if (!body_) return built_ ? point_in_polygon(own, block(box_height())) : hit_lot(own);
   if (building_ && hit_lot(own)) return true;

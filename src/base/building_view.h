@@ -28,8 +28,11 @@ class BuildingView : public Element {
   // Has anything to show: an unlocked lot, a site or a building.
   bool shown() const { return built_ || building_ || open_; }
 
-  // A map point at a height, in this view's coordinates.
-  Vec2 local(Vec2 point, double height = 0) const;
+  // Does a plateau stand before the plot? Then a part of it cannot be tapped.
+  void behind(bool on) { behind_ = on; }
+  // A map point at a height over the plot's ground, on the field and in this view's coordinates.
+  Vec2 on_field(Vec2 point, double height = 0) const;
+  Vec2 local(Vec2 point, double height = 0) const { return on_field(point, height) - position(); }
   // The point of the field over which the building's signs stand.
   Vec2 top_point() const;
 
@@ -66,6 +69,8 @@ class BuildingView : public Element {
 
   std::string slot_id_, type_id_;
   CellRect rect_;  // in cells
+  double ground_;  // height of the ground there, in levels
+  bool behind_ = false;
   int64_t level_ = 0;
   int tier_ = -1;  // of the art that stands there
   bool open_ = false, building_ = false, built_ = false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/nav.h"
+#include "base/on_ground.h"
 #include "core/files.h"
 #include "core/json_file.h"
 #include "core/projection.h"
@@ -106,8 +107,9 @@ BaseHarvester::BaseHarvester(std::shared_ptr<IsoV2Traffic> traffic, std::string_
       driver_(std::move(traffic), GAIT, FIRST_RANK + index, dock_, (ore_centre() - dock_).angle()),
       next_target_(size_t(2 * index)) {
   name("Harvester_" + slot_);
-  truck_ = add(sprite_of(art().truck));
-  drum_sprite_ = add(sprite_of(art().drum));
+  body_ = add<Element>();
+  truck_ = body_->add(sprite_of(art().truck));
+  drum_sprite_ = body_->add(sprite_of(art().drum));
   frame_steps(true);
   go_to_ore();
   show();
@@ -211,7 +213,7 @@ void BaseHarvester::raise(std::string_view effect, double ahead, double height) 
   const Vec2 way = Vec2::from_angle(driver_.heading()) * ahead;
   if (auto made = BaseFx::make(effect, IsoV2Math::project(way) - Vec2{0, height})) {
     if (auto* particles = made->as<Emitter>()) particles->leaves_behind(true);
-    effect_ = add(std::move(made));
+    effect_ = body_->add(std::move(made));
   }
 }
 
@@ -230,7 +232,9 @@ void BaseHarvester::settle_effect() {
 }
 
 void BaseHarvester::show() {
-  position(IsoV2Math::project(driver_.position()));
+  follow_ground(*this, driver_.position());
+  const GroundPose pose = pose_at(driver_.position());
+  body_->position({0, -pose.height * IsoV2Math::LEVEL_HEIGHT})->rotation(pose.tilt);
   const TruckArt& pictures = art();
   const int step =
       int(modulo(int64_t(std::lround(driver_.heading() / TAU * pictures.steps)), pictures.steps));

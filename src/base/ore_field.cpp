@@ -25,7 +25,7 @@ std::string drill_frame(int number) {
 
 }  // namespace
 
-BaseFields::BaseFields(Element& ground, Element& objects) {
+BaseFields::BaseFields(Element& ground, Element& objects) : objects_(objects) {
   name("Fields");
   Element* layer = ground.add<Element>()->name("Ore")->depth_sorted(true);
   for (const Spot& spot : ore_spots()) {
@@ -37,10 +37,18 @@ BaseFields::BaseFields(Element& ground, Element& objects) {
   for (int i = 0; i < MOST_FRAMES && IsoV2Art::has(drill_frame(i)); ++i) {
     frames_.push_back(IsoV2Art::texture(drill_frame(i)));
   }
+  find_drill();
   for (const IsoObject& object : IsoV2Objects::catalog()) {
-    if (object.kind == "drill") drill_ = objects.add(IsoV2Objects::make_sprite(object));
+    if (object.kind == "drill" && !drill_) drill_ = objects.add(IsoV2Objects::make_sprite(object));
   }
   frame_steps(true);
+}
+
+void BaseFields::find_drill() {
+  const auto found = std::ranges::find_if(objects_.children(), [](const Element* object) {
+    return object->mark("iso_object").view() == "drill";
+  });
+  if (found != objects_.children().end()) drill_ = (*found)->as<Sprite>();
 }
 
 // Dense in the middle, thin towards the edge, and always the same.
@@ -92,6 +100,7 @@ int BaseFields::count() const {
 
 void BaseFields::on_frame(double seconds) {
   clock_ += seconds;
+  if (!drill_) find_drill();
   if (drill_ && !frames_.empty()) {
     drill_->texture(frames_[size_t(clock_ * DRILL_FPS) % frames_.size()]);
   }

@@ -41,7 +41,10 @@ class BaseFields : public Element {
     double back = -1;  // when it grows again; below 0 while it is there
   };
   std::vector<Lump> ore_;
-  Sprite* drill_ = nullptr;
+  void find_drill();
+
+  Element& objects_;
+  Weak<Sprite> drill_;  // a layer may make its sprites anew
   std::vector<TextureRef> frames_;
   double clock_ = 0;
 };

@@ -1,9 +1,11 @@
 #include "base/tank_view.h"
 
 #include "base/nav.h"
+#include "base/on_ground.h"
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "engine/sprite.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 
@@ -27,8 +29,9 @@ class GoalRing : public Element {
 IsoV2TankView::IsoV2TankView(std::shared_ptr<IsoV2Traffic> traffic, Vec2 start)
     : driver_(std::move(traffic), GAIT, RANK, start, PI / 2), art_(IsoV2VehicleArt::named(ASSET)) {
   goal_ = add<GoalRing>();
-  hull_ = add<Sprite>();
-  turret_ = add<Sprite>();
+  body_ = add<Element>();
+  hull_ = body_->add<Sprite>();
+  turret_ = body_->add<Sprite>();
   frame_steps(true);
   show();
 }
@@ -59,9 +62,14 @@ void IsoV2TankView::on_frame(double seconds) {
 }
 
 void IsoV2TankView::show() {
-  position(IsoV2Math::project(driver_.position()));
+  follow_ground(*this, driver_.position());
+  const GroundPose pose = pose_at(driver_.position());
+  body_->position({0, -pose.height * IsoV2Math::LEVEL_HEIGHT})->rotation(pose.tilt);
   goal_->visible(driver_.moving());
-  if (goal_->visible()) goal_->position(IsoV2Math::project(driver_.goal()) - position());
+  if (goal_->visible()) {
+    const Vec2 goal = driver_.goal();
+    goal_->position(IsoV2Math::project(goal, IsoV2Terrain::height_at(goal)) - position());
+  }
   if (!art_ || !art_->is_ready()) return;
   const int step = art_->yaw_step(driver_.heading());
   art_->show(*hull_, art_->frame(IsoV2VehicleArt::BODY, step));

@@ -3,7 +3,6 @@
 #include <span>
 
 #include "core/projection.h"
-#include "engine/sprite.h"
 #include "fields/prop_art.h"
 #include "terrain/grid_plateau.h"
 #include "terrain/layout.h"
@@ -159,17 +158,6 @@ std::string layer_of(int level) {
   if (level == UNDER_DECK) return "UnderDeck";
   if (level == 0) return "Objects";
   return level == 1 ? "Behind" : "Behind" + std::to_string(level);
-}
-
-std::unique_ptr<Sprite> make_sprite(const IsoObject& object) {
-  auto sprite = std::make_unique<Sprite>(object.texture);
-  const Vec2 place = IsoV2Math::project(object.foot) + Vec2{0, object.order};
-  const Vec2 target = IsoV2Math::project(object.anchor_at, object.lift);
-  sprite->mark("iso_object", object.kind)
-      ->centred(false)
-      ->offset((target - place) / object.scale - object.anchor);
-  sprite->position(place)->scale(object.scale);
-  return sprite;
 }
 
 }  // namespace kelbrin::IsoV2Objects

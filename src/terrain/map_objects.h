@@ -22,8 +22,8 @@ class Sprite;
 struct CliffWedge {
   std::array<Vec2, 2> rim_from, rim_to;  // ends of its upper rim
   Vec2 face;                             // from the rim down to the foot: out and down
-  Vec2 face_out, face_down;
-  Vec2 cliff;  // height of the wall at both ends, from 0 to 1
+  Vec2 face_down;                        // only down
+  Vec2 cliff;                            // height of the wall at both ends, from 0 to 1
 };
 
 struct IsoObject {
@@ -48,6 +48,8 @@ struct IsoObject {
   int level = 1;      // of the tier
   bool away = false;  // shows only its far side
   std::optional<CliffWedge> wedge = {};
+  // Where a ramp lies before a corner, from px to px of the picture: what is below is hidden.
+  std::optional<std::array<Vec2, 2>> floor_line = {};
   // On the screen:
   std::vector<Quad> backing = {};                   // soil behind the picture
   std::vector<Quad> turf = {};                      // the same for its rim

@@ -78,7 +78,7 @@ class Builder {
  private:
   static std::pair<int, int> key(Cell tile) { return {tile.x, tile.y}; }
 
-  // ── Runs: modules that belong side by side ─────────────────────────────────────────────────────
+  // ── Runs: modules that belong side by side ────────────────────────────────────────────────────
 
   bool may_run(Cell at, int kind) const {
     const TierTile* tile = tier_.tile(at);
@@ -117,7 +117,7 @@ class Builder {
     }
   }
 
-  // ── Modules ────────────────────────────────────────────────────────────────────────────────────
+  // ── Modules ───────────────────────────────────────────────────────────────────────────────────
 
   // Those that close a cliff line on a side; with 0 those that go on.
   Variants of_case(int kind, char low) const {
@@ -147,7 +147,7 @@ class Builder {
     return true;
   }
 
-  // ── Records ────────────────────────────────────────────────────────────────────────────────────
+  // ── Records ───────────────────────────────────────────────────────────────────────────────────
 
   IsoObject& add(std::string_view name, const CliffPicture& picture, Vec2 origin, Cell tile) {
     objects_.push_back({.kind = "edge",
@@ -225,7 +225,32 @@ class Builder {
 
     const CliffPicture& picture = art->without_rim ? *art->without_rim : art->picture;
     IsoObject& object = add(tile, name, *art, picture);
-    if (straight) object.wedge = wedge(tile, art->normal, picture);
+    if (straight) {
+      object.wedge = wedge(tile, art->normal, picture);
+    } else if (!object.away) {
+      object.floor_line = floor_line(tile, picture);
+    }
+  }
+
+  // The foot of the half that stands at a ramp, from the tile's border to its middle.
+  std::optional<std::array<Vec2, 2>> floor_line(const TierTile& tile,
+                                                const CliffPicture& picture) const {
+    const Vec2 end = tile.cliff[0] < tile.cliff[2] ? tile.a : tile.b;
+    const Vec2 middle = tile.origin + Vec2{1, 1}, along = end - middle;
+    for (int k = 0; k < 4; ++k) {
+      const TierRamp* ramp = tier_.ramp_of(tile.tile + CORNER[k]);
+      if (!ramp || tile.kind >> k & 1) continue;
+      Vec2 out{along.y, -along.x};
+      if (out.dot(CORNER_AT[k] - Vec2{1, 1}) < 0) out = -out;
+      if (faces_away(out)) return {};
+      const auto foot = [&](Vec2 point) {
+        const Vec2 at = point - tile.origin + out * DROP;
+        return picture.anchor +
+               IsoV2Math::project(at, ramp_floor(*ramp, point) - tile.base) / art_.scale;
+      };
+      return std::array{foot(end), foot(middle)};
+    }
+    return {};
   }
 
   CliffWedge wedge(const TierTile& tile, Vec2 normal, const CliffPicture& picture) const {
@@ -237,7 +262,6 @@ class Builder {
     return {.rim_from = {rim(tile.a, HEIGHT), rim(tile.b, HEIGHT)},
             .rim_to = {rim(tile.a, tile.rim[0] - tile.base), rim(tile.b, tile.rim[1] - tile.base)},
             .face = out + down,
-            .face_out = out,
             .face_down = down,
             .cliff = Vec2{tile.cliff[0], tile.cliff[2]} / HEIGHT};
   }

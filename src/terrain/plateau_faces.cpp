@@ -24,7 +24,7 @@ struct IsoV2PlateauTier::Face {
 };
 
 // Points of the map on the screen, as high as the top.
-Quad IsoV2PlateauTier::on_top(const Quad& points) const {
+Quad IsoV2PlateauTier::at_top(const Quad& points) const {
   Quad screen;
   std::ranges::transform(points, screen.begin(),
                          [this](Vec2 point) { return IsoV2Math::project(point, top()); });
@@ -92,12 +92,12 @@ std::vector<Quad> IsoV2PlateauTier::turf(const TierTile& tile) const {
       return high_corners == 1 && point == middle ? point + inward * ROUND : point;
     };
     const Vec2 a = end(face.a, face.along), b = end(face.b, -face.along), out = face.normal * RIM;
-    quads.push_back(on_top({a, b, b + out, a + out}));
+    quads.push_back(at_top({a, b, b + out, a + out}));
   }
   if (high_corners == 3) {
     const Vec2 normal = case_normal(tile.kind);
     const Vec2 x{std::copysign(BEND, normal.x), 0}, y{0, std::copysign(BEND, normal.y)};
-    quads.push_back(on_top({middle, middle + x, middle + x + y, middle + y}));
+    quads.push_back(at_top({middle, middle + x, middle + x + y, middle + y}));
   }
   return quads;
 }

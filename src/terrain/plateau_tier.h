@@ -165,7 +165,7 @@ class IsoV2PlateauTier {
   void find_segments();
   TierTile made(Cell tile, int kind, int top_kind) const;
   std::vector<Face> faces(const TierTile& tile) const;
-  Quad on_top(const Quad& points) const;
+  Quad at_top(const Quad& points) const;
 
   int level_;
   bool flat_, walls_;

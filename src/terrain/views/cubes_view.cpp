@@ -80,7 +80,7 @@ Color lit(const Color& color, Vec3 a, Vec3 b, Vec3 c) {
   return {color.r * k, color.g * k, color.b * k, color.a};
 }
 
-// ── The tier's own surface ───────────────────────────────────────────────────────────────────────
+// ── The tier's own surface ──────────────────────────────────────────────────────────────────────
 
 class CubeMesh {
  public:
@@ -245,7 +245,7 @@ class CubeMesh {
   IsoV2Cubes::Mesh2D mesh_;
 };
 
-// ── Volumes ──────────────────────────────────────────────────────────────────────────────────────
+// ── Volumes ─────────────────────────────────────────────────────────────────────────────────────
 
 // Things that stand on the tier. The first one also has those that stand beside all of them.
 std::vector<Cell> decor_cells(const IsoV2PlateauTier& tier) {
@@ -317,7 +317,7 @@ Volumes volumes_of(const IsoV2PlateauTier& tier, bool blocked_visible) {
 
 }  // namespace
 
-// ── Views ────────────────────────────────────────────────────────────────────────────────────────
+// ── Views ───────────────────────────────────────────────────────────────────────────────────────
 
 // Drawn over the pictures, so it cannot be the view itself.
 class IsoV2CubesView::Over : public Element {

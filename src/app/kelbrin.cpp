@@ -1,6 +1,8 @@
 // links: app
 // The game.
 #include "app/all_scenes.h"
+#include "base/editor_preview.h"
+#include "core/build_facts.h"
 #include "core/command_line.h"
 #include "shell/program.h"
 
@@ -54,6 +56,7 @@ constexpr KnownSwitch SWITCHES[] = {
     {"frames", ""},
     {"iso-v2", ""},
     {"map-file", ""},
+    {"map-preview", ""},
     {"mark-host", ""},
     {"net-", ""},
     {"reflect-dump", ""},
@@ -70,6 +73,9 @@ constexpr KnownSwitch SWITCHES[] = {
 int main(int count, char** words) {
   set_command_line({count, words});
   if (const auto code = answer_help(command_line(), SWITCHES)) return *code;
+  if (DEBUG_BUILD && command_line().has("map-preview")) {
+    return BaseEditorPreview::save_picture(command_line().value("map-preview"));
+  }
   add_all_scenes();
   Program program;
   return program.open() ? program.run() : 1;

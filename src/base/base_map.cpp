@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/base_water.h"
+#include "base/iso_warmup.h"
+#include "base/iso_world.h"
 #include "core/projection.h"
 #include "engine/scenes.h"
 #include "engine/tree.h"
@@ -12,17 +14,6 @@ namespace kelbrin {
 
 namespace {
 const std::string PICTURE = std::string(IsoV2CellMap::DIR) + "art/";
-}
-
-IsoV2BaseMap::IsoV2BaseMap() {
-  ground_ = add<Element>()->name("Ground");
-  Element* objects = add<Element>()->name("Objects")->depth_sorted(true);
-  objects->add<Element>()->name("Buildings")->depth_sorted(true);
-  add<Element>()->name("Overlays");
-  view_ = add<BaseView>();
-  view_->name("BaseView");
-  camera_ = add<FieldCamera>();
-  camera_->name("Camera");
 }
 
 Resources IsoV2BaseMap::resources() {
@@ -51,13 +42,7 @@ void IsoV2BaseMap::on_leave() {
 void IsoV2BaseMap::on_ready() {
   build_picture();
   place_camera();
-  // What stands on the plots needs the ground and the camera.
-  const auto traffic = std::make_shared<IsoV2Traffic>();
-  view_->start_up(traffic);
-  tank_ = at("Objects")->add<IsoV2TankView>(traffic, map().tank_start());
-  tank_->name("Units");
-  view_->plots_changed.connect(*tank_, [this] { tank_->nav_changed(); });
-  camera_->field_tapped.connect(this, &IsoV2BaseMap::tap);
+  populate(map().tank_start());
   if (picture_) picture_->load_view();
 }
 
@@ -67,11 +52,6 @@ void IsoV2BaseMap::build_picture() {
   picture_ = ground_->add<TilePicture>(std::move(*table));
   picture_->name("Picture")->position(map().picture_origin());
   ground_->add<IsoV2BaseWater>(picture_->size(), PICTURE)->position(picture_->position());
-}
-
-// Buildings come first; a tap on open ground sends the tank there.
-void IsoV2BaseMap::tap(Vec2 point) {
-  if (!view_->tap(canvas_transform().inverse() * point)) tank_->tap(surface_at(point));
 }
 
 void IsoV2BaseMap::place_camera() {
@@ -88,18 +68,17 @@ Vec2 IsoV2BaseMap::surface_at(Vec2 canvas_point) const {
   return map().contains(Cell::of(point)) ? point : Vec2{-1, -1};
 }
 
-FieldState IsoV2BaseMap::save_state() const {
-  return camera_->view_state();
-}
-
 void IsoV2BaseMap::restore_state(const FieldState& state) {
-  camera_->restore_view(state);
+  BaseField::restore_state(state);
   if (picture_ && in_tree()) picture_->load_view();
 }
 
 void add_base_scenes() {
   scenes().add(std::string(IsoV2BaseMap::SCENE),
                {[] { return std::make_unique<IsoV2BaseMap>(); }, &IsoV2BaseMap::resources});
+  scenes().add(std::string(IsoWorld::SCENE), {.build = [] { return std::make_unique<IsoWorld>(); },
+                                              .resources = &IsoWorld::resources,
+                                              .warm_up = &IsoV2Warmup::start});
 }
 
 }  // namespace kelbrin

@@ -20,6 +20,9 @@ namespace kelbrin {
 struct Scene {
   std::function<std::unique_ptr<Element>()> build;  // null when it cannot be built
   std::function<Resources()> resources = {};        // to load before building
+  // Starts long work that building would otherwise have to wait for. The scene is built, and
+  // nothing touches what it is about, once that is done.
+  std::function<BackgroundTaskRef()> warm_up = {};
   bool offline = false;                             // makes no sense with a game server
 };
 

@@ -23,6 +23,17 @@ Resources resources_of(std::string_view scene) {
   return found && found->resources ? found->resources() : Resources{};
 }
 
+BackgroundTaskRef warm_up(std::string_view scene) {
+  const Scene* found = scenes().find(scene);
+  return found && found->warm_up ? found->warm_up() : nullptr;
+}
+
+// The field that the next shell starts with.
+std::string_view boot_field() {
+  return GameShell::start_field.empty() ? HudChrome::MODE_BASE
+                                        : std::string_view(GameShell::start_field);
+}
+
 template <class Ability>
 Ability* offered_by(Element* element) {
   return dynamic_cast<Ability*>(element);
@@ -45,9 +56,12 @@ std::string_view GameShell::hud_mode(std::string_view field) {
 
 Resources GameShell::boot_resources() {
   Resources resources = HudChrome::pictures();
-  const std::string_view field = start_field.empty() ? HudChrome::MODE_BASE : start_field;
-  std::ranges::move(resources_of(route_for(field)), std::back_inserter(resources));
+  std::ranges::move(resources_of(route_for(boot_field())), std::back_inserter(resources));
   return resources;
+}
+
+BackgroundTaskRef GameShell::warm_up_boot() {
+  return warm_up(route_for(boot_field()));
 }
 
 // ── Start ───────────────────────────────────────────────────────────────────────────────────────
@@ -157,6 +171,9 @@ Task<> GameShell::change(std::string target) {
   const std::string previous = field_id_;
   drop_field();
   co_await next_frame();
+  if (const BackgroundTaskRef warming = warm_up(route_for(target))) {
+    co_await until([&warming] { return warming->done(); });
+  }
 
   const bool built = build_field(target);
   std::string failure;

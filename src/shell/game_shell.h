@@ -41,6 +41,8 @@ class GameShell : public Element {
   static std::string_view hud_mode(std::string_view field);
   // What the first field needs, to be loaded ahead.
   static Resources boot_resources();
+  // Starts what else it needs; null for nothing.
+  static BackgroundTaskRef warm_up_boot();
 
   HudChrome& hud() { return *hud_; }
   const std::string& field_id() const { return field_id_; }

@@ -184,6 +184,12 @@ Task<> SplashScreen::load() {
   for (const std::string& path : field->failed()) {
     log_error("scene", fill("resource %s failed to load", {path}));
   }
+  if (const BackgroundTaskRef warming = GameShell::warm_up_boot()) {
+    while (!warming->done()) {
+      raise_bar(SHARE_SCENES + SHARE_DATA * warming->progress());
+      co_await next_frame();
+    }
+  }
   raise_bar(SHARE_SCENES + SHARE_DATA);
   co_await frames(2);
 }

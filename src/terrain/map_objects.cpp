@@ -98,11 +98,16 @@ std::vector<IsoObject> objects_of_map() {
   return objects;
 }
 
+IsoV2Terrain::Made<std::vector<IsoObject>> known;
+
 }  // namespace
 
 const std::vector<IsoObject>& catalog() {
-  static IsoV2Terrain::Made<std::vector<IsoObject>> known;
   return known.get(objects_of_map);
+}
+
+void clear() {
+  known.drop();
 }
 
 IsoObject cell_object(std::string_view kind, Cell cell, std::string_view sprite, bool blocks) {

@@ -64,6 +64,8 @@ inline constexpr int UNDER_DECK = 99;
 
 // What stands on the map in use; made at the first question after a change of map.
 const std::vector<IsoObject>& catalog();
+// Gives back what it keeps of the graphics card: only on the main thread.
+void clear();
 
 IsoObject cell_object(std::string_view kind, Cell cell, std::string_view sprite,
                       bool blocks = true);

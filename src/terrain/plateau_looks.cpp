@@ -57,7 +57,10 @@ std::optional<Vec2> surface_under(Vec2 screen) {
   constexpr double STEPS = 32;  // a level
   for (double h = max_height(); h > 0; h -= 1 / STEPS) {
     const Vec2 point = IsoV2Math::unproject(screen, h);
-    if (covers(point) && height(point) >= h - 1 / STEPS) return point;
+    if (!covers(point) || height(point) < h - 1 / STEPS) continue;
+    // What rises higher at once is the face of a cliff.
+    if (height(point) > h + 0.2) return {};
+    return point;
   }
   return {};
 }

@@ -3,6 +3,8 @@
 // with its plateaus, bridges and lake.
 #pragma once
 
+#include <atomic>
+#include <mutex>
 #include <optional>
 
 #include "terrain/cell_map.h"
@@ -19,21 +21,31 @@ const IsoV2CellMap* cell_map();
 int version();
 void changed();
 
-// Something made of the ground: at the first question, and anew once the ground has changed.
+// Something made of the ground: at the first question, and anew once the ground has changed. Several
+// threads may ask at once; the ground changes only while none does.
 template <class T>
 class Made {
  public:
   const T& get(auto make) {
-    if (!value_ || made_for_ != version()) {
-      value_ = make();
-      made_for_ = version();
+    if (made_for_.load(std::memory_order_acquire) != version()) {
+      const std::lock_guard lock(making_);
+      if (made_for_.load(std::memory_order_relaxed) != version()) {
+        value_ = make();
+        made_for_.store(version(), std::memory_order_release);
+      }
     }
     return *value_;
   }
+  void drop() {
+    value_.reset();
+    made_for_ = NEVER;
+  }
 
  private:
+  static constexpr int NEVER = -1;
   std::optional<T> value_;
-  int made_for_ = 0;
+  std::atomic<int> made_for_ = NEVER;
+  std::mutex making_;
 };
 
 Cell size();

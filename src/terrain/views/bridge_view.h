@@ -18,7 +18,7 @@ class IsoV2BridgeView : public Element {
   explicit IsoV2BridgeView(bool under) : under_(under) {}
   std::string_view kind() const override { return "IsoV2BridgeView"; }
 
-  // After a change of the terrain.
+  // Once the layers of the field are there, and after a change of the terrain.
   void rebuild();
 
   // Points lie on the map, heights are levels.
@@ -35,7 +35,6 @@ class IsoV2BridgeView : public Element {
   static std::vector<Pier> piers_of(Cell cell);
 
  protected:
-  void on_enter() override { rebuild(); }
   void on_draw(Canvas& canvas) override;
 
  private:

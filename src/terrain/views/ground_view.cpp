@@ -114,6 +114,18 @@ TextureRef IsoV2GroundView::material_map3() {
   return data_texture(land_maps().zones);
 }
 
+Resources IsoV2GroundView::resources() {
+  return {"iso_v2/ground.glsl",
+          "iso_v2/cliff_water.glsl",
+          "iso_v2/waterline.glsl",
+          "iso_v2/shore.glsl",
+          {"iso_v2/art/ground/layers.png", PictureUse::SCALED_DATA},
+          {"iso_v2/art/ground/spots.png", PictureUse::SCALED_DATA},
+          {"iso_v2/art/water_shore/tex/ripple.png", PictureUse::SCALED_DATA},
+          {"iso_v2/art/water_shore/tex/mist.png", PictureUse::SCALED_DATA},
+          "iso_v2/art/fall_v3/kit.png"};
+}
+
 IsoV2GroundView::IsoV2GroundView() {
   Triangles square;
   constexpr double FROM = -SKIRT, TO = IsoV2Terrain::SIZE.x + SKIRT;

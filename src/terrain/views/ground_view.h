@@ -5,6 +5,7 @@
 #include "draw/material.h"
 #include "draw/mesh.h"
 #include "engine/element.h"
+#include "engine/loader.h"
 #include "terrain/views/map_host.h"
 
 namespace kelbrin {
@@ -23,6 +24,8 @@ class IsoV2GroundView : public Element, public GridSurface {
 
   IsoV2GroundView();
   std::string_view kind() const override { return "IsoV2GroundView"; }
+  // What land and water are painted with, to load it ahead.
+  static Resources resources();
 
   // After a change of the terrain.
   void refresh_terrain();

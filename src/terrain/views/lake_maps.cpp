@@ -190,13 +190,20 @@ std::vector<Vec2> island_cores() {
   return cores;
 }
 
+// Water passes between stems and pebbles: they raise no ring.
+bool parts_water(const IsoObject& object) {
+  const IsoV2Art::Prop* art = IsoV2Art::find(object.name);
+  return IsoV2Waterline::touches_water(object) && art && art->kind != "reed" &&
+         art->kind != "pebbles";
+}
+
 // Where something rises from the lake: things on level ground, and the cliffs above its shore.
 std::vector<Vec2> waterlines(const LakeField& lake) {
   constexpr double THING = -0.3, CLIFF = 0.2;  // cells of water that it needs there
   std::vector<Vec2> points;
   if (lake.level == 0) {
     for (const IsoObject& object : IsoV2Objects::catalog()) {
-      if (!IsoV2Waterline::touches_water(object)) continue;
+      if (!parts_water(object)) continue;
       for (const Vec2 point : IsoV2Waterline::contact_points(object)) {
         if (lake.depth_at(point) > THING) points.push_back(point);
       }
@@ -216,7 +223,7 @@ std::vector<Vec2> waterlines(const LakeField& lake) {
 
 TextureRef islands(const LakeField& lake) {
   const Pixels map =
-      IsoV2BakeCache::image({"islands", 1, List{key_of(lake.place), lake.level}}, [&lake] {
+      IsoV2BakeCache::image({"islands", 2, List{key_of(lake.place), lake.level}}, [&lake] {
         const Cell size = size_of(lake.place, RES);
         const auto cores = seed_distances(island_cores(), lake.place, size, RES),
                    lines = seed_distances(waterlines(lake), lake.place, size, RES);

@@ -7,6 +7,7 @@
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "draw/pixels.h"
+#include "engine/loader.h"
 #include "engine/sprite.h"
 #include "fields/water_look.h"
 #include "terrain/grid_plateau.h"
@@ -41,16 +42,26 @@ TextureRef art(std::string_view name) {
 // That of the lake on the ground, which holds it; others are copies.
 std::weak_ptr<Material> lake_material;
 
+// What the lake on the ground is drawn with besides packaged pictures.
+struct LakeParts {
+  int made_for = IsoV2Terrain::version();
+  std::shared_ptr<const LakeField> lake = lake_field();
+  std::optional<PlacedPicture> bed;
+  TextureRef islands, plateau, beach;
+  MeshRef surface;
+};
+std::optional<LakeParts> warmed;
+
 void set_texture(Material& material, const std::string& name, TextureRef texture) {
   material.set("has_" + name, texture ? 1.0f : 0.0f);
   material.set(name, std::move(texture));
 }
 
-void describe(Material& material, const LakeField& lake) {
+void describe(Material& material, const LakeField& lake, TextureRef islands) {
   material.set("field_origin", lake.place.position());
   material.set("field_size", lake.place.size());
   material.set("field_range", float(RANGE));
-  material.set("islands", islands(lake));
+  material.set("islands", std::move(islands));
 }
 
 // A square counts when it has water, or lies beside some.
@@ -97,6 +108,20 @@ MeshRef surface(const LakeField& lake) {
     }
   }
   return std::make_shared<Mesh>(std::move(mesh));
+}
+
+// The bed takes as long as all the rest.
+LakeParts make_parts() {
+  LakeParts parts;
+  if (!parts.lake) return parts;
+  const BackgroundTaskRef bed = Loader::run(
+      "lake bed", [&parts](BackgroundTask&) { parts.bed = bake_bed(parts.lake->place); }, true);
+  parts.islands = islands(*parts.lake);
+  parts.plateau = plateau_map(parts.lake->place);
+  parts.beach = beach_map(parts.lake->place);
+  parts.surface = surface(*parts.lake);
+  bed->join();
+  return parts;
 }
 
 class Surface : public Element {
@@ -193,45 +218,50 @@ TextureRef variation() {
   return Texture::load("iso_v2/art/ground/spots.png", PictureUse::SCALED_DATA);
 }
 
+void warm() {
+  warmed = make_parts();
+}
+
 void build(Element& ground) {
   const Element* standing = ground.child(NODES[0]);
   if (standing && standing->mark(MADE_FOR).whole() == IsoV2Terrain::version()) return;
   for (const std::string_view name : NODES) {
     if (Element* old = ground.child(name)) old->free();
   }
-  const std::shared_ptr<const LakeField> lake = lake_field();
-  const MaterialRef material = lake ? Material::load(SHADER) : nullptr;
+  if (!warmed || warmed->made_for != IsoV2Terrain::version()) warmed = make_parts();
+  // Only the lake holds on to them: other fields need the room.
+  const LakeParts parts = std::move(*std::exchange(warmed, std::nullopt));
+  const MaterialRef material = parts.lake ? Material::load(SHADER) : nullptr;
   if (!material) return;
+  const LakeField& lake = *parts.lake;
   lake_material = material;
-  describe(*material, *lake);
+  describe(*material, lake, parts.islands);
   material->set("ripple", Texture::load(RIPPLE, PictureUse::SCALED_DATA));
   material->set("mist", Texture::load(MIST, PictureUse::SCALED_DATA));
   material->set("variation", variation());
-  const std::optional<PlacedPicture> bed = bake_bed(lake->place);
-  set_texture(*material, "bed", bed ? bed->texture : nullptr);
-  if (bed) {
-    material->set("bed_origin", bed->origin);
-    material->set("bed_size", bed->size);
+  set_texture(*material, "bed", parts.bed ? parts.bed->texture : nullptr);
+  if (parts.bed) {
+    material->set("bed_origin", parts.bed->origin);
+    material->set("bed_size", parts.bed->size);
   }
   set_texture(*material, "flow", art("flow_map.png"));
-  material->set("plateau", plateau_map(lake->place));
+  material->set("plateau", parts.plateau);
   material->set("plateau_range", float(PLATEAU_RANGE));
-  set_texture(*material, "beach_map", beach_map(lake->place));
+  set_texture(*material, "beach_map", parts.beach);
   material->set("beach_max", float(BEACH_MAX));
   material->set("live", live ? 1.0f : 0.0f);
 
   const std::optional<PlacedPicture> baked = IsoV2ReflectBake::cached();
   const bool bakes = !baked && IsoV2ReflectBake::can_build() && ground.in_tree() && ground.parent();
   apply_reflection(baked);
-  const MeshRef mesh = surface(*lake);
   const bool whole = baked || bakes;
-  ground.add<Surface>(*lake, mesh, material, whole ? WHOLE : BELOW)
+  ground.add<Surface>(lake, parts.surface, material, whole ? WHOLE : BELOW)
       ->name(NODES[0])
       ->mark(MADE_FOR, IsoV2Terrain::version());
   if (bakes) IsoV2ReflectBake::start(*ground.parent());
   if (whole) return;
-  add_reflections(*ground.add<Element>()->name(NODES[1]), *lake);
-  ground.add<Surface>(*lake, mesh, material->copy(), ABOVE)->name(NODES[2]);
+  add_reflections(*ground.add<Element>()->name(NODES[1]), lake);
+  ground.add<Surface>(lake, parts.surface, material->copy(), ABOVE)->name(NODES[2]);
 }
 
 void build_tops(Element& world) {
@@ -248,7 +278,7 @@ void build_tops(Element& world) {
     const MaterialRef first = lake_material.lock();
     if (lake && first) {
       const MaterialRef material = first->copy();
-      describe(*material, *lake);
+      describe(*material, *lake, islands(*lake));
       for (const std::string name : {"bed", "flow", "beach_map"}) {
         set_texture(*material, name, nullptr);
       }

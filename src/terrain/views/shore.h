@@ -39,6 +39,8 @@ struct LakeField {
 // Null where there is no lake.
 std::shared_ptr<const LakeField> lake_field(int level = 0);
 
+// Makes what the lake is drawn with ahead of `build`, on any thread.
+void warm();
 // Makes the lake under a ground view; one that still fits the terrain stays.
 void build(Element& ground);
 // Makes the lakes on the tops of a world's plateau views, and the crests of their waterfalls.

@@ -1,0 +1,112 @@
+#include "base/editor_preview.h"
+
+#include "base/iso_warmup.h"
+#include "base/iso_world.h"
+#include "base/ore_field.h"
+#include "core/files.h"
+#include "core/log.h"
+#include "core/projection.h"
+#include "engine/app.h"
+#include "engine/sprite.h"
+#include "fields/building_art.h"
+#include "fields/vehicle_art.h"
+#include "game/catalogue/buildings.h"
+#include "terrain/layout.h"
+#include "terrain/map_objects.h"
+#include "terrain/terrain.h"
+#include "terrain/views/reflect_bake.h"
+
+namespace kelbrin::BaseEditorPreview {
+
+namespace {
+
+std::string named(std::string_view what) {
+  return std::string(PREFIX) + "_" + std::string(what);
+}
+
+void place_building(Element& world, const IsoV2Layout::LayoutBuilding& lot) {
+  const int tier = Buildings::tier(LEVEL);
+  const BuildingArt::Body art = BuildingArt::body(lot.kind, tier);
+  if (!art.texture) return;
+  const Rect rect = lot.footprint.real();
+  const double height = IsoV2Terrain::height_at(rect.centre());
+  Element* layer =
+      world.at(IsoV2Objects::layer_name(rect.centre(), height) + std::string("/Buildings"));
+  if (!layer) return;
+  Element* holder = layer->add<Element>()->name(named(lot.slot));
+  holder->position(IsoV2Math::project(rect.centre()));
+  const Vec2 corner = IsoV2Math::project(rect.position(), height) - holder->position() -
+                      art.anchor * BuildingArt::SCALE;
+  holder->add<Sprite>(art.texture)->centred(false)->position(corner)->scale(BuildingArt::SCALE);
+  for (const BuildingArt::Part* part : BuildingArt::parts(lot.kind, tier)) {
+    holder->add<Sprite>(BuildingArt::texture(part->file))
+        ->sheet(part->columns, (part->count + part->columns - 1) / part->columns)
+        ->centred(false)
+        ->position(corner + part->offset * BuildingArt::SCALE)
+        ->scale(BuildingArt::SCALE * part->scale);
+  }
+}
+
+void place_tank(Element& world) {
+  const auto art = IsoV2VehicleArt::named(IsoV2TankView::ASSET);
+  Element* layer = world.at("Objects/Buildings");
+  if (!art || !art->is_ready() || !layer) return;
+  const Vec2 at = IsoWorld::TANK_START;
+  Element* holder = layer->add<Element>()->name(named("Tank"))->position(IsoV2Math::project(at));
+  const Vec2 ground = IsoV2Math::project(at, IsoV2Terrain::height_at(at)) - holder->position();
+  const int step = art->yaw_step(PI / 2);
+  art->show(*holder->add<Sprite>(), art->frame(IsoV2VehicleArt::BODY, step), ground);
+  art->show(*holder->add<Sprite>(), art->frame(IsoV2VehicleArt::TURRET, step),
+            ground + art->mount_offset(step));
+}
+
+void place_ore(Element& world) {
+  Element* ground = world.child("Ground");
+  if (!ground || IsoV2Layout::from_cells()) return;
+  Element* layer = ground->add<Element>()->name(named("Ore"))->depth_sorted(true);
+  for (const BaseFields::Spot& spot : BaseFields::ore_spots()) {
+    Sprite* lump = layer->add(IsoV2Objects::make_sprite(
+        IsoV2Objects::cell_object("piece", spot.cell, spot.sprite, false)));
+    lump->position(lump->position() + IsoV2Math::project(spot.shift));
+  }
+}
+
+}  // namespace
+
+void build_now(Element& world) {
+  clear(world);
+  for (const IsoV2Layout::LayoutBuilding& lot : IsoV2Layout::buildings()) {
+    if (IsoV2Layout::on_map(lot.slot)) place_building(world, lot);
+  }
+  place_ore(world);
+  place_tank(world);
+}
+
+void clear(Element& world) {
+  for (Element* layer : world.all_below<Element>()) {
+    if (layer->name().starts_with(PREFIX)) layer->free();
+  }
+}
+
+int save_picture(std::string_view path) {
+  constexpr int WIDTH = 2560, HEIGHT = 1280;
+  const auto app = App::open({.title = "", .width = WIDTH, .height = HEIGHT, .offscreen = true});
+  if (!app) return 1;
+  IsoV2Warmup::start()->join();
+  auto* world = app->tree().root().add<IsoWorld>(IsoWorld::STILL);
+  const Rect all = IsoV2Terrain::frame_rect();
+  world->camera().zoom_min = 0;
+  world->restore_state({{"zoom", app->tree().view_size().x / all.w}});
+  // The lake gets its mirror only after some frames.
+  do {
+    app->frame(1.0 / 60);
+  } while (IsoV2ReflectBake::busy());
+  app->frame(1.0 / 60);
+  const std::vector<uint8_t> png = app->picture().png();
+  const Failure failure =
+      user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()});
+  if (failure) log_error("terrain", failure.about(path).reason());
+  return failure ? 1 : 0;
+}
+
+}  // namespace kelbrin::BaseEditorPreview

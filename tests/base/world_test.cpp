@@ -1,0 +1,168 @@
+// The generated base with pictures, without a display.
+#include <filesystem>
+#include <fstream>
+
+#include <gtest/gtest.h>
+
+#include "base/editor_preview.h"
+#include "base/iso_warmup.h"
+#include "base/iso_world.h"
+#include "core/files.h"
+#include "core/messages.h"
+#include "core/projection.h"
+#include "engine/app.h"
+#include "engine/loader.h"
+#include "game/catalogue/buildings.h"
+#include "game/commands.h"
+#include "game/dev_states.h"
+#include "kit/services.h"
+#include "own_files.h"
+#include "shell/client.h"
+#include "terrain/bake_cache.h"
+#include "terrain/grid_plateau.h"
+#include "terrain/terrain.h"
+#include "terrain/views/reflect_bake.h"
+
+namespace kelbrin {
+namespace {
+
+class World : public testing::Test {
+ protected:
+  void open(int width, int height, const Dict& state = GameCommands::new_state()) {
+    app = App::open({.title = "world", .width = width, .height = height, .offscreen = true});
+    ASSERT_TRUE(app) << "no way to draw";
+    messages().load_packaged();
+    ASSERT_TRUE(start_kit(app->tree()));
+    Client* client =
+        app->tree().root().add<Client>(CommandLine({"--save=" + files.path + "/save.json"}));
+    client->game.load_state(state);
+    IsoV2Warmup::start()->join();
+    field = app->tree().root().add<IsoWorld>();
+  }
+  void look_at(Vec2 point, double zoom) {
+    const Vec2 at = IsoV2Math::project(point);
+    field->restore_state({{"camera", List{at.x, at.y}}, {"zoom", zoom}});
+  }
+  void frames(int count) {
+    while (count-- > 0) app->frame(0.1);
+  }
+  void save(const std::string& name) {
+    std::filesystem::create_directories(TEST_PICTURES);
+    const std::vector<uint8_t> png = app->picture().png();
+    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
+        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+  }
+
+  OwnFiles files;
+  std::unique_ptr<App> app;
+  IsoWorld* field = nullptr;
+};
+
+Dict grown() {
+  Dict state = GameCommands::new_state();
+  Dict slots;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    slots.set(slot.id, Dict{{"level", 22}, {"since", state.num("clock") - 9000}});
+  }
+  state.set("slots", slots);
+  return state;
+}
+
+TEST_F(World, pictures_from_near_and_far) {
+  struct Shot {
+    const char* name;
+    int width, height;
+    Vec2 at;
+    double zoom;
+  };
+  for (const Shot& shot : {Shot{"world_rest", 1080, 1920, {72, 66}, 0.8},
+                           Shot{"world_near", 1920, 1080, {86.8, 66.6}, 1.4},
+                           Shot{"world_far", 1920, 1080, {79.3, 63.7}, 0.5}}) {
+    open(240, 240, grown());
+    frames(8);  // until the lake has its mirror
+    app->resize(shot.width, shot.height);
+    look_at(shot.at, shot.zoom);
+    frames(2);
+    save(shot.name);
+    app = nullptr;
+  }
+}
+
+// The first time everything is made and kept; then it is read; a damaged file is made anew.
+TEST_F(World, looks_the_same_from_the_cache) {
+  const std::string folder = files.path + "/" + std::string(IsoV2BakeCache::LOCAL);
+  const auto picture = [this] {
+    open(480, 480);
+    look_at({86, 92}, 0.8);
+    frames(10);
+    EXPECT_FALSE(IsoV2ReflectBake::busy());
+    const Pixels seen = app->picture();
+    app = nullptr;
+    return seen;
+  };
+  const Pixels made = picture();
+  EXPECT_GE(std::distance(std::filesystem::directory_iterator(folder), {}), 4);
+  const auto same = [&made](const Pixels& other) {
+    int different = 0;
+    for (int y = 0; y < made.height(); ++y) {
+      for (int x = 0; x < made.width(); ++x) {
+        different += std::abs(made.at(x, y).g - other.at(x, y).g) > 8;
+      }
+    }
+    return different < made.width();
+  };
+  EXPECT_TRUE(same(picture()));
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    std::filesystem::resize_file(entry.path(), entry.file_size() / 2);
+  }
+  EXPECT_TRUE(same(picture()));
+}
+
+TEST_F(World, taps_find_the_ground_that_is_seen) {
+  open(480, 480);
+  int tops = 0, faces = 0;
+  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+    for (const TierTile& tile : tier.tiles()) {
+      const Vec2 middle = tile.origin + Vec2{1, 1},
+                 normal = IsoV2GridPlateau::case_normal(tile.kind);
+      if (tile.top.size() == 4 && tile.kind == 15) {
+        const Vec2 found = field->surface_at(IsoV2Math::project(middle, tier.top()));
+        const bool seen = found.distance(middle) < 0.1,
+                   behind = found.x < 0 || IsoV2GridPlateau::height(found) > tier.top();
+        EXPECT_TRUE(seen || behind) << middle.x << " " << middle.y;
+        tops += seen;
+      } else if (tile.part == TierTile::Part::FULL && normal == Vec2{0, 1}) {
+        const Vec2 rock = IsoV2Math::project(middle, tier.base() + 1.5);
+        faces += field->surface_at(rock).x < 0;
+      }
+    }
+  }
+  EXPECT_GT(tops, 50);
+  EXPECT_GT(faces, 10);
+  EXPECT_LT(field->surface_at({99999, 0}).x, 0);
+}
+
+TEST_F(World, rests_while_nothing_changes) {
+  open(480, 480);
+  look_at({86, 92}, 1);
+  frames(12);
+  const size_t layers = field->child_count();
+  for (int i = 0; i < 5; ++i) {
+    field->camera().pan_by({10, 3});
+    frames(1);
+    EXPECT_EQ(app->tree().counts().recorded, 0u);
+  }
+  field->rebuild_terrain();
+  frames(1);
+  EXPECT_EQ(field->child_count(), layers);
+}
+
+TEST_F(World, map_authors_see_it_without_a_game) {
+  const std::string path = std::string(TEST_PICTURES) + "/map_preview.png";
+  std::filesystem::remove(path);
+  EXPECT_EQ(BaseEditorPreview::save_picture(path), 0);
+  EXPECT_TRUE(std::filesystem::exists(path));
+}
+
+}  // namespace
+}  // namespace kelbrin

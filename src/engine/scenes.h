@@ -23,7 +23,7 @@ struct Scene {
   // Starts long work that building would otherwise have to wait for. The scene is built, and
   // nothing touches what it is about, once that is done.
   std::function<BackgroundTaskRef()> warm_up = {};
-  bool offline = false;                             // makes no sense with a game server
+  bool offline = false;  // makes no sense with a game server
 };
 
 // Everything that can be built by its path: screens, pages, fields.

@@ -21,8 +21,8 @@ const IsoV2CellMap* cell_map();
 int version();
 void changed();
 
-// Something made of the ground: at the first question, and anew once the ground has changed. Several
-// threads may ask at once; the ground changes only while none does.
+// Something made of the ground: at the first question, and anew once the ground has changed.
+// Several threads may ask at once; the ground changes only while none does.
 template <class T>
 class Made {
  public:

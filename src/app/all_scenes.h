@@ -3,6 +3,8 @@
 
 #include "base/base_map.h"
 #include "battle/duel_screen.h"
+#include "core/build_facts.h"
+#include "devtools/devtools.h"
 #include "pages/pages.h"
 #include "world/world_view.h"
 
@@ -13,6 +15,7 @@ inline void add_all_scenes() {
   add_world_scenes();
   add_battle_scenes();
   add_pages();
+  if constexpr (DEBUG_BUILD) add_devtools();
 }
 
 }  // namespace kelbrin

@@ -22,9 +22,8 @@ struct Map {
 constexpr Map MAPS[] = {{"water_map", PictureUse::DATA},      {"water_clean", PictureUse::UNSCALED},
                         {"reflection", PictureUse::UNSCALED}, {"ripple", PictureUse::DATA},
                         {"mist", PictureUse::DATA},           {"fall_map", PictureUse::DATA}};
-constexpr std::string_view SAVED = "water_tuning.json";
-constexpr std::string_view WATER = "iso_v2/base_map/base_water",
-                           CURRENT = "iso_v2/base_map/base_water_layers";
+constexpr std::string_view WATER = WaterTuningValues::SHADER,
+                           CURRENT = WaterTuningValues::CURRENT_SHADER;
 
 std::string path_of(const std::string& folder, const Map& map) {
   return folder + map.name + ".png";
@@ -69,7 +68,7 @@ std::map<std::array<int64_t, 3>, Triangles> read_meshes(const std::string& folde
 }  // namespace
 
 IsoV2BaseWater::IsoV2BaseWater(Vec2 picture_size, const std::string& folder) {
-  name("Water")->join(GROUP);
+  name("Water")->join(WaterTuningValues::GROUP);
   water_ = Material::load(WATER);
   current_ = Material::load(CURRENT);
   if (!water_ || !current_) return;
@@ -84,9 +83,7 @@ IsoV2BaseWater::IsoV2BaseWater(Vec2 picture_size, const std::string& folder) {
     return;
   }
   if (!water_->texture("reflection")) water_->set("reflect_shore", 0.0f);
-  for (const auto& [name, value] : read_json_dict(user_files(), SAVED).value_or(Dict())) {
-    set_param(name, value.num());
-  }
+  for (const auto& [name, value] : WaterTuningValues::load_saved()) set_param(name, value.num());
   IsoV2WaterLook& look = IsoV2WaterLook::current();
   look.mark_v3(*this);
   for (const MaterialRef& material : {water_, current_}) {
@@ -108,7 +105,10 @@ Resources IsoV2BaseWater::resources(const std::string& folder) {
 }
 
 void IsoV2BaseWater::set_param(std::string_view name, double value) {
-  if (water_ && !name.starts_with("lake_")) water_->set(name, float(value));
+  if (name.starts_with(WaterTuningValues::LAKE)) return;
+  for (const MaterialRef& material : {water_, current_}) {
+    if (material) material->set(name, float(value));
+  }
 }
 
 void IsoV2BaseWater::on_enter() {

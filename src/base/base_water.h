@@ -10,13 +10,12 @@
 #include "draw/mesh.h"
 #include "engine/element.h"
 #include "engine/loader.h"
+#include "fields/water_tuning.h"
 
 namespace kelbrin {
 
-class IsoV2BaseWater : public Element {
+class IsoV2BaseWater : public Element, public TunedWater {
  public:
-  static constexpr std::string_view GROUP = "base_water";
-
   // Over a picture of that size; `folder` holds the maps of the water. Without them nothing is
   // drawn, and the painted water shows.
   IsoV2BaseWater(Vec2 picture_size, const std::string& folder);
@@ -24,8 +23,7 @@ class IsoV2BaseWater : public Element {
 
   // The maps, to load them ahead.
   static Resources resources(const std::string& folder);
-  // A number of the water's shader, as developers tune it.
-  void set_param(std::string_view name, double value);
+  void set_param(std::string_view name, double value) override;
 
  protected:
   void on_enter() override;

@@ -21,7 +21,8 @@ namespace kelbrin {
 class DuelFx : public Element {
  public:
   // Height of shells and beams above the plateau, in levels; developers change it.
-  static inline double fly = 0.7;
+  static constexpr double FLY_BASE = 0.7;
+  static inline double fly = FLY_BASE;
 
   DuelFx(World3dField& field, DuelSeat seat);
   std::string_view kind() const override { return "DuelFx"; }

@@ -67,6 +67,11 @@ void set_ramp_color(std::string_view element, int level, size_t index, Color col
   ++tuned().version;
 }
 
+void reset_ramps() {
+  tuned().ramps.clear();
+  ++tuned().version;
+}
+
 Dict ramp_diff() {
   Dict changes;
   for (const auto& [element, levels] : tuned().ramps) {

@@ -17,6 +17,8 @@ std::vector<Color> ramp(std::string_view element, int level);
 std::vector<Color> base_ramp(std::string_view element, int level);
 // Ignored where the ramp has no such colour.
 void set_ramp_color(std::string_view element, int level, size_t index, Color color);
+// All of them are as loaded again.
+void reset_ramps();
 // {element: {"★LEVEL": [[r, g, b], …]}} of every ramp that has been changed.
 Dict ramp_diff();
 

@@ -1,4 +1,4 @@
-// Digests as lower-case hexadecimal texts.
+// Digests as lower-case hexadecimal texts, and bytes as Base64.
 #pragma once
 
 #include <cstdint>
@@ -12,6 +12,7 @@ std::string sha256(std::string_view bytes);
 std::string md5_of_text(std::string_view text);
 
 std::string to_hex(std::string_view bytes);
+std::string base64(std::string_view bytes);
 // Random bytes of the system, fit for keys.
 std::string random_bytes(size_t count);
 // For a generator that shall run differently each time.

@@ -60,6 +60,12 @@ Look& Look::set(std::string_view item, LookItems::Item value) {
   return *this;
 }
 
+Look& Look::drop_constant(std::string_view item) {
+  items_.remove(item, LookItems::Item(0).index());
+  theme().changed();
+  return *this;
+}
+
 Look& Theme::look(std::string_view name) {
   const auto found = looks_.find(name);
   if (found != looks_.end()) return *found->second;

@@ -76,6 +76,7 @@ class Look {
   Look& box(std::string_view item, BoxRef box) { return set(item, std::move(box)); }
   Look& color(std::string_view item, const Color& color) { return set(item, color); }
   Look& constant(std::string_view item, int value) { return set(item, value); }
+  Look& drop_constant(std::string_view item);
   Look& font(const Font& font) { return set("font", &font); }
   Look& font_size(int size) { return set("font_size", size); }
   Look& picture(std::string_view item, TextureRef texture) { return set(item, std::move(texture)); }

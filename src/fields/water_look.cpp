@@ -48,6 +48,12 @@ bool declares(std::string_view shader, std::string_view name) {
   return with_parameter(shader, name, [](const ShaderParameter* p) { return p != nullptr; });
 }
 
+// A value that no shader of this build has changes nothing.
+bool is_declared(const IsoV2WaterLook::Place& place) {
+  const auto& [shader, name] = place;
+  return declares(shader, name) || (shader == "base" && declares("layers", name));
+}
+
 IsoV2WaterLook::Setting declared_value(std::string_view shader, std::string_view name) {
   if (shader == "base" && !declares(shader, name)) shader = "layers";
   return with_parameter(shader, name, [](const ShaderParameter* p) -> IsoV2WaterLook::Setting {
@@ -188,7 +194,8 @@ void IsoV2WaterLook::set_value(std::string_view shader, std::string_view paramet
 std::string IsoV2WaterLook::changed_text() const {
   Dict text;
   for (const auto& [place, value] : values_) {
-    if (nearly_same(value, declared_value(place.first, place.second))) continue;
+    if (nearly_same(value, declared_value(place.first, place.second)) || !is_declared(place))
+      continue;
     text.set(place.first + ":" + place.second, written(value));
   }
   return to_json(text);

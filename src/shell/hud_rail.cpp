@@ -4,7 +4,9 @@
 
 #include "core/message_id.h"
 #include "game/catalogue/features.h"
+#include "kit/dev_mode.h"
 #include "kit/popups.h"
+#include "shell/client.h"
 
 namespace kelbrin {
 
@@ -46,6 +48,25 @@ HudRail::HudRail() {
     UiCover::add(button);
     buttons_.push_back({row.screen, button});
   }
+}
+
+void HudRail::on_ready() {
+  if (DEBUG_BUILD) add_developer_badge();
+}
+
+// Opens the developer sheet, for those who may use it.
+void HudRail::add_developer_badge() {
+  constexpr double HEIGHT = 48;
+  auto* badge = add<Button>()->name("Developer")->look("RailButton");
+  badge->icon(Texture::load("ui/hud_icons_actions/dev.png"))
+      ->icon_side(Button::Icon::MIDDLE)
+      ->icon_fits()
+      ->least({RailButton::SIDE, HEIGHT});
+  badge->on_press([] { DevMode::sheet.toggle(); });
+  UiCover::add(badge);
+  const auto show = [badge] { badge->visible(DevMode::sheet.allowed()); };
+  net().session.admin_changed.connect(*badge, show);
+  show();
 }
 
 RailButton* HudRail::button(std::string_view screen) const {

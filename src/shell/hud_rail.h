@@ -36,7 +36,12 @@ class HudRail : public Column {
 
   Signal<std::string> pressed;  // screen id
 
+ protected:
+  void on_ready() override;
+
  private:
+  void add_developer_badge();
+
   struct Entry {
     std::string_view screen;
     RailButton* button;

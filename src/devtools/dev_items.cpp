@@ -1,0 +1,129 @@
+#include "devtools/dev_items.h"
+
+#include "core/format.h"
+#include "core/projection.h"
+#include "devtools/dev_sheet.h"
+#include "devtools/map_point.h"
+#include "engine/tree.h"
+#include "fields/field_camera.h"
+#include "fields/tune.h"
+#include "terrain/terrain.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr Color SIL_FRAME{0.75f, 0.75f, 0.75f}, SIL_TOP{0.35f, 0.9f, 0.45f},
+    SIL_LOW{0.3f, 0.85f, 0.85f}, SIL_FOOT{1, 0.1f, 0.1f};
+constexpr Vec2 CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+
+}  // namespace
+
+// The frame of a picture and the cells below it, above everything on the field.
+class Silhouette : public Element {
+ public:
+  Silhouette() { draw_order(4095); }
+  std::string_view kind() const override { return "Silhouette"; }
+  void show(const std::optional<IsoObject>& item) {
+    item_ = item;
+    redraw();
+  }
+
+ protected:
+  void on_draw(Canvas& canvas) override {
+    if (!item_) return;
+    for (const Cell cell : item_->cells) draw_cell(canvas, cell);
+    if (item_->texture) canvas.rect_outline(MapPoint::frame_of(*item_), SIL_FRAME, 1.5);
+    canvas.disc(IsoV2Math::project(item_->anchor_at, item_->lift), 2.5, SIL_FOOT);
+  }
+
+ private:
+  // A box as high as the thing, in whole levels.
+  void draw_cell(Canvas& canvas, Cell cell) const {
+    const double ground = std::max(0.0, IsoV2Terrain::height_at(cell.centre()));
+    const double high = item_->texture ? item_->texture->size().y * item_->scale : 0;
+    const double top = ground + std::max(1.0, std::round(high / IsoV2Math::LEVEL_HEIGHT));
+    std::vector<Vec2> low, above;
+    for (int i = 0; i <= 4; ++i) {
+      const Vec2 corner = Vec2{double(cell.x), double(cell.y)} + CORNERS[i % 4];
+      low.push_back(IsoV2Math::project(corner, ground));
+      above.push_back(IsoV2Math::project(corner, top));
+      canvas.segment(low.back(), above.back(), Color{}.with_opacity(0.5f), 1);
+    }
+    canvas.stroke(low, SIL_LOW, 1.5);
+    canvas.stroke(above, SIL_TOP, 1.5);
+  }
+
+  std::optional<IsoObject> item_;
+};
+
+void DevItems::drop() {
+  if (silhouette_) silhouette_->free();
+}
+
+void DevItems::pick(Vec2 place) {
+  constexpr double SAME = 30;  // view units between taps that mean the same point
+  const MapPoint::SeenField seen = MapPoint::seen_field();
+  if (!seen) return;
+  const Transform to_view = sheet_.tree()->camera_transform();
+  const bool again = last_tap_ && (to_view * *last_tap_).distance(to_view * place) < SAME;
+  index_ = again ? index_ + 1 : 0;
+  last_tap_ = place;
+  last_point_ = MapPoint::describe(*seen.field, place, seen.camera->zoom());
+
+  const List cell = last_point_.list("cell");
+  const auto found = MapPoint::items_at(seen.field->canvas_transform().inverse() * place);
+  if (found.empty()) {
+    item_.reset();
+    sheet_.status(fill("Под пальцем нет предмета · клетка %s,%s", {cell[0], cell[1]}));
+  } else {
+    index_ %= found.size();
+    item_ = *found[index_].item;
+    sheet_.status(fill("Выбран %d из %d под пальцем · клетка %s,%s",
+                       {index_ + 1, found.size(), cell[0], cell[1]}));
+  }
+  name_ = item_ ? item_->name : std::string();
+  if (!silhouette_ || silhouette_->parent() != seen.field) {
+    if (silhouette_) silhouette_->free();
+    silhouette_ = seen.field->add<Silhouette>();
+  }
+  redraw();
+  sheet_.refresh();
+}
+
+std::string DevItems::title() const {
+  if (!item_) {
+    return "Коснитесь предмета на карте. Ещё тап туда же — следующий под пальцем.";
+  }
+  return fill("%s · вид %s · %s",
+              {name_.empty() ? "?" : name_, IsoV2Tune::kind_key(name_, item_->kind), item_->kind});
+}
+
+std::string DevItems::key() const {
+  return whole_kind_ ? "kind:" + IsoV2Tune::kind_key(name_, item_->kind) : "sprite:" + name_;
+}
+
+double DevItems::shift(double Vec2::* axis) const {
+  return item_ ? IsoV2Tune::shift_of(key()).*axis : 0;
+}
+
+void DevItems::set_shift(double Vec2::* axis, double px) {
+  if (!item_) return;
+  Vec2 shift = IsoV2Tune::shift_of(key());
+  shift.*axis = px;
+  IsoV2Tune::set_shift(key(), shift);
+  sheet_.tree()->each_in_group<Tuned>(IsoV2Tune::SPRITE_GROUP,
+                                      [](Tuned& sprite) { sprite.tune_changed(); });
+  redraw();
+}
+
+void DevItems::show_space(bool on) {
+  shows_space_ = on;
+  redraw();
+}
+
+void DevItems::redraw() {
+  if (silhouette_) silhouette_->show(shows_space_ ? item_ : std::nullopt);
+}
+
+}  // namespace kelbrin

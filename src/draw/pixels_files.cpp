@@ -137,6 +137,7 @@ std::vector<uint8_t> Pixels::png() const {
   image.width = width_;
   image.height = height_;
   image.format = PNG_FORMAT_RGBA;
+  image.flags = PNG_IMAGE_FLAG_FAST;  // somebody waits for the picture
   png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
   std::vector<uint8_t> file(size);
   if (empty() || !png_image_write_to_memory(&image, file.data(), &size, 0, data(), 0, nullptr))

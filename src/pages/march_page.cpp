@@ -261,13 +261,15 @@ void MarchPage::update() {
        I18n::fmt("%s / %s"_t, {grouped(size), grouped(ArmyRules::march_limit(core))}),
        size > 0 ? GOLD : LACK},
       {"Squad power"_t, grouped(Battle::army_power(troops_))}};
+  bool loses = false;
   if (target_->kind == WorldSite::Kind::FIELD) {
     add_gathering(items);
   } else if (size > 0) {
-    items.push_back(forecast());
+    items.push_back(forecast(loses));
   }
   summary_->clear();
   pair_grid(summary_, items, {2, 3});
+  if (loses) summary_->add(remark("The enemy is stronger: train more soldiers first."_t));
   send_->disabled(size == 0 || blocked_ || asking_);
 }
 
@@ -282,7 +284,7 @@ void MarchPage::add_gathering(std::vector<PairItem>& items) const {
 }
 
 // Battles know no chance: a march by itself will end just so.
-PairItem MarchPage::forecast() const {
+PairItem MarchPage::forecast(bool& loses) const {
   Dict ours = troops_.copy();
   if (joins_rally()) {
     const double power = std::max(rally_.num("power"), 1.0);
@@ -294,7 +296,8 @@ PairItem MarchPage::forecast() const {
   for (const std::string& hero : heroes_) heroes.add(hero);
   const Dict report = Battle::fight(Battle::player_side(game().core, ours, heroes, tank_),
                                     WorldMap::site_army(*target_));
-  if (!report.flag("win")) return {"Battle forecast"_t, "defeat"_t, LACK};
+  loses = !report.flag("win");
+  if (loses) return {"Battle forecast"_t, "defeat"_t, LACK};
   const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));
   return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {grouped(lost)}), OK};
 }

@@ -35,7 +35,7 @@ class MarchPage : public Page {
   // What follows from the squad; anew whenever a count changes.
   void update();
   void add_gathering(std::vector<UiKit::PairItem>& items) const;
-  UiKit::PairItem forecast() const;
+  UiKit::PairItem forecast(bool& loses) const;
   Text blocker() const;
   Task<> send();
 

@@ -1,31 +1,21 @@
 // A new player follows the main quests by tapping only what is on the screen: the quest strip, what
 // it leads to, and there the button that does it; on the world map a site, and the button of its
 // card. Each quest leaves a picture: pictures/quest_*.png.
-//
-// The run ends with the quests, or at the first one whose page this build does not have.
 #include "core/text.h"
 #include "fast_clock.h"
+#include "game/i18n.h"
+#include "game/rules/guild_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/quest_rules.h"
 #include "game/rules/world_map.h"
 #include "player.h"
-#include "shell/hud_screens.h"
-#include "shell/page_window.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
 namespace {
 
-// The run must get further: the next quest, "Join an alliance", fails. Online no button is found
-// that helps, offline its reward does not come after joining.
-constexpr int QUESTS = 14;
-
-// A quest begins with what is to be done, and so do the buttons that do it: "Train 20 infantry" is
-// done with "Train". These read otherwise.
-struct OtherWord {
-  std::string_view quest, button;
-};
-constexpr OtherWord OTHER_WORDS[] = {{"Build", "Upgrade"}};
+// Up to "Reach 50,000 power", which no single button brings about.
+constexpr int QUESTS = 25;
 
 struct Way {
   const char* language;
@@ -59,47 +49,36 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
   bool done() { return QuestRules::main_done(game().core); }
   std::string title() { return std::string(QuestRules::current(game().core)->title.shown()); }
 
-  // False when the quest leads to a page that is not there yet.
-  bool do_quest();
-  bool page_missing();
+  void do_quest();
   bool press_what_helps();
   void send_squad(WorldView& world);
   void train_more();
   void come_back_later();
+  void found_alliance();
   void claim();
+  void take_rewards();
 
   FastClock time_;
 };
 
-bool QuestWay::page_missing() {
-  const HudScreen* screen = find_hud_screen(hud().pages().screen());
-  return hud().is_overlay_open() && (!screen || !scenes().exists(screen->scene));
-}
-
-bool QuestWay::do_quest() {
+void QuestWay::do_quest() {
   constexpr int MOST_STEPS = 12;
   for (int step = 0; step < MOST_STEPS && !done(); ++step) {
     tap("QuestStrip", true);
     frames(40);
     until([this] { return !shell().switching(); });
-    if (page_missing()) return false;
     if (!hud().is_overlay_open()) {
       if (auto* world = shell().field()->as<WorldView>()) send_squad(*world);
-      if (HasFailure()) return true;
+      if (HasFailure()) return;
     }
     // From the base to the page, and there the button itself, or what it still needs.
-    for (int depth = 0; depth < 5 && press_what_helps(); ++depth) {
-      frames(30);
-      if (page_missing()) return false;
-    }
-    if (step == 0) {
-      save("quest_" + name_of(GetParam()) + "_" + std::to_string(quest()));
-    }
+    for (int depth = 0; depth < 5 && press_what_helps(); ++depth) frames(30);
+    if (step == 0) save("quest_" + name_of(GetParam()) + "_" + std::to_string(quest()));
     while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
+    take_rewards();
     come_back_later();
   }
   EXPECT_TRUE(done()) << "cannot be reached by tapping: " << title();
-  return true;
 }
 
 // To the weakest of the sites nearby that the quest is about. A squad on its way is waited for.
@@ -129,10 +108,10 @@ void QuestWay::send_squad(WorldView& world) {
   tap("march", true);
   frames(30);
   ASSERT_TRUE(hud().is_overlay_open());
-  save(picture + "_squad");
-  if (shows("defeat") || shows("No army — train soldiers in the barracks and factories.")) {
-    return train_more();
-  }
+  const bool weak =
+      shows("defeat") || shows("No army — train soldiers in the barracks and factories.");
+  save(picture + (weak ? "_weak" : "_squad"));
+  if (weak) return train_more();
   Button* march = button_called("March");
   ASSERT_TRUE(march) << title();
   press_on(march, true);
@@ -142,35 +121,50 @@ void QuestWay::send_squad(WorldView& world) {
 
 // The forecast of a battle is never wrong.
 void QuestWay::train_more() {
+  constexpr int BATCHES = 4;
   while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
   tap("screen.troops", true);
   frames(30);
-  Button* train = button_called("Train");
-  ASSERT_TRUE(train) << "no way to a stronger squad";
-  press_on(train, true);
-  frames(30);
+  for (int batch = 0; batch < BATCHES; ++batch) {
+    Button* train = button_called("Train");
+    ASSERT_TRUE(train) << "no way to a stronger squad";
+    press_on(train, true);
+    come_back_later();
+  }
   while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
 }
 
 void QuestWay::come_back_later() {
-  constexpr double HOUR = 3600;
+  constexpr double HOUR = 3600, SERVERS_TURN = 1;
+  frames(10);  // what was asked for is answered
+  if (done()) return;
   time_.skip(HOUR);
-  frames(60);
-  if (!GetParam().online) return;
-  // The server has a clock of its own, and takes a moment to tell what has happened.
-  constexpr double MOMENT = 1.5;
-  time_.sleep(HOUR);
-  const double end = time_.steady() + MOMENT;
-  until([&] { return done() || time_.steady() > end; });
+  if (GetParam().online) {
+    time_.sleep(HOUR);
+    time_.hurry(SERVERS_TURN);
+    const Dict before = game().core.state;
+    const double end = time_.steady() + SERVERS_TURN;
+    until([&] { return !game().core.state.same(before) || time_.steady() > end; });
+  }
+  frames(30);
+}
+
+// Where nobody has founded an alliance yet, somebody has to be the first.
+void QuestWay::found_alliance() {
+  write("NewName", "Falcons");
+  write("NewTag", "FLC");
+  press_on(button_called(I18n::fmt("Create · %d diamonds"_t, {GuildRules::CREATE_COST})));
 }
 
 bool QuestWay::press_what_helps() {
+  if (seen("NewName")) return found_alliance(), true;
+  // A quest begins with what is to be done, and so do the buttons that do it: "Train 20 infantry"
+  // is done with "Train". A building may need another one first.
   const std::string verb = title().substr(0, title().find(' '));
-  std::vector<std::string_view> captions = {verb};
-  for (const OtherWord& other : OTHER_WORDS) {
-    if (other.quest == verb) captions.push_back(other.button);
+  std::vector<std::string_view> captions = {verb, "Go", "Free"};
+  if (QuestRules::current(game().core)->goal.kind == QuestGoal::Kind::SLOT) {
+    captions = {"Upgrade", "Build", "Go", "Free"};
   }
-  captions.insert(captions.end(), {"Go", "Free"});
   for (const std::string_view caption : captions) {
     if (Control* button = button_called(caption)) return press_on(button), true;
   }
@@ -182,21 +176,20 @@ void QuestWay::claim() {
   tap("QuestStrip", true);
   ASSERT_TRUE(until([&] { return quest() > before && seen("RewardOk"); })) << title();
   frames(30);
+  take_rewards();
+}
+
+void QuestWay::take_rewards() {
   while (seen("RewardOk")) tap("RewardOk"), frames(2);
 }
 
 TEST_P(QuestWay, leads_a_new_player_on) {
-  int finished = 0;
-  while (finished < QUESTS && QuestRules::current(game().core)) {
-    if (!do_quest()) {
-      std::cout << name_of(GetParam()) << ": " << finished << " quests, then the way of \""
-                << title() << "\" is missing\n";
-      break;
-    }
+  for (int finished = 0; finished < QUESTS; ++finished) {
+    ASSERT_TRUE(QuestRules::current(game().core));
+    do_quest();
     if (HasFailure()) return;
     claim();
     if (HasFailure()) return;
-    ++finished;
   }
 }
 

@@ -9,6 +9,7 @@
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/quest_rules.h"
 #include "kit/ui_kit.h"
 
 namespace kelbrin {
@@ -38,6 +39,12 @@ constexpr Action ACTIONS[] = {
 constexpr double ROW_Y = 44;
 constexpr double ITEM_WIDTH = 84, SIDE = 70, MAIN_SIDE = 80;
 constexpr Color SHADE{0.004f, 0.063f, 0.11f};
+
+// Does the main quest count this action?
+bool asked_for(const GameCore& core, std::string_view action) {
+  const std::optional<Quest> quest = QuestRules::current(core);
+  return quest && quest->goal.target == action && !QuestRules::main_done(core);
+}
 
 }  // namespace
 
@@ -72,26 +79,36 @@ std::vector<std::string_view> BaseActionBar::actions(const GameCore& core,
 
 void BaseActionBar::fill(std::vector<std::string_view> ids) {
   row_->clear();
-  for (const std::string_view id : ids) {
-    const Action& known = *std::ranges::find(ACTIONS, id, &Action::id);
-    const bool main = row_->child_count() == 1;
-    const double side = main ? MAIN_SIDE : SIDE;
-    auto* item = row_->add<Column>()->gap(2)->align(Fit::END)->least({ITEM_WIDTH, 0});
-    item->pointer(Pointer::IGNORE);
-    auto* button = item->add<Button>()->look(main ? "FieldMainButton" : "FieldButton");
-    button->icon(Texture::load(known.icon))->icon_fits()->icon_side(Button::Icon::MIDDLE);
-    button->least({side, side})->fit_x(Fit::CENTRE)->pivot({side / 2, side / 2});
-    button->on_press([this, id = std::string(id)] { action(slot_id_, id); });
-    item->add<Label>(known.caption, 18, UiKit::TEXT)
-        ->font(Font::bold())
-        ->outline(4, SHADE)
-        ->align(TextAlign::CENTRE);
-  }
+  move_row(-row_->offsets().left);
+  for (const std::string_view id : ids) add_item(id);
   shown_ = std::move(ids);
 }
 
-// A button under the player's finger stays until it is released, and none moves aside for the first
-// unit that can be collected.
+void BaseActionBar::add_item(std::string_view id) {
+  const Action& known = *std::ranges::find(ACTIONS, id, &Action::id);
+  const bool main = row_->child_count() == 1;
+  const double side = main ? MAIN_SIDE : SIDE;
+  auto* item = row_->add<Column>()->gap(2)->align(Fit::END)->least({ITEM_WIDTH, 0});
+  item->pointer(Pointer::IGNORE);
+  auto* button = item->add<Button>()->look(main ? "FieldMainButton" : "FieldButton");
+  button->icon(Texture::load(known.icon))->icon_fits()->icon_side(Button::Icon::MIDDLE);
+  button->least({side, side})->fit_x(Fit::CENTRE)->pivot({side / 2, side / 2});
+  button->on_press([this, id = std::string(id)] { action(slot_id_, id); });
+  item->add<Label>(known.caption, 18, UiKit::TEXT)
+      ->font(Font::bold())
+      ->outline(4, SHADE)
+      ->align(TextAlign::CENTRE);
+}
+
+void BaseActionBar::move_row(double by) {
+  Edges place = row_->offsets();
+  place.left += float(by);
+  place.right += float(by);
+  row_->offsets(place);
+}
+
+// A button under the player's finger stays until it is released, and none moves aside when there is
+// something to collect at last.
 void BaseActionBar::refresh(const GameCore& core) {
   if (!visible() || tree()->input().pointer_down()) return;
   std::vector<std::string_view> ids = actions(core, slot_id_);
@@ -99,7 +116,13 @@ void BaseActionBar::refresh(const GameCore& core) {
     std::erase(all, "collect");
     return all;
   };
-  if (lasting(ids) != lasting(shown_)) fill(std::move(ids));
+  if (lasting(ids) != lasting(shown_)) return fill(std::move(ids));
+  if (ids.size() <= shown_.size()) return;
+  const double before = row_->least_width();
+  add_item(ids.back());
+  move_row((row_->least_width() - before) / 2);
+  shown_ = std::move(ids);
+  if (asked_for(core, shown_.back())) pulse(shown_.size() - 1);
 }
 
 void BaseActionBar::show_for(const BuildingView& view, const GameCore& core) {
@@ -125,9 +148,13 @@ void BaseActionBar::zoom(double zoom) {
   scale(1 / std::max(zoom, 0.05));
 }
 
-void BaseActionBar::point_at_main() {
-  if (row_->child_count() < 2) return;
-  Element* button = row_->children()[1]->children()[0];
+void BaseActionBar::point_out(const GameCore& core) {
+  if (shown_.size() < 2) return;
+  pulse(asked_for(core, shown_.back()) ? shown_.size() - 1 : 1);
+}
+
+void BaseActionBar::pulse(size_t item) {
+  Element* button = row_->children()[item]->children()[0];
   animate(button)
       .to(scale_of(button), 1.18, 0.28, Curve::SINE_IN_OUT)
       .next()
@@ -138,7 +165,7 @@ void BaseActionBar::point_at_main() {
 Rect BaseActionBar::room() const {
   if (!visible()) return {};
   const Vec2 size = row_->least_size();
-  return {-size.x / 2, raised_->position().y + ROW_Y, size.x, size.y};
+  return {row_->offsets().left - size.x / 2, raised_->position().y + ROW_Y, size.x, size.y};
 }
 
 }  // namespace kelbrin

@@ -27,8 +27,8 @@ class BaseActionBar : public Element {
   void zoom(double zoom);
   // Moves the buttons up by that many view units, where something else lies over their place.
   void raise(double up) { raised_->position({0, -up}); }
-  // Draws the eye to the main button.
-  void point_at_main();
+  // Draws the eye to the main button, or to the one that the main quest asks for.
+  void point_out(const GameCore& core);
   // What it takes around the plot's south corner, in view units; empty while hidden.
   Rect room() const;
 
@@ -36,6 +36,9 @@ class BaseActionBar : public Element {
 
  private:
   void fill(std::vector<std::string_view> ids);
+  void add_item(std::string_view id);
+  void move_row(double by);
+  void pulse(size_t item);
 
   std::vector<std::string_view> shown_;
   Element* raised_;

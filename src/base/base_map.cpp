@@ -18,7 +18,7 @@ const std::string PICTURE = std::string(IsoV2CellMap::DIR) + "art/";
 
 Resources IsoV2BaseMap::resources() {
   Resources files = BaseView::resources();
-  std::ranges::copy(IsoV2BaseWater::resources(PICTURE), std::back_inserter(files));
+  std::ranges::move(IsoV2BaseWater::resources(PICTURE), std::back_inserter(files));
   const auto table = TileTable::load(PICTURE);
   if (!table) return files;
   const Tree& tree = Tree::current();
@@ -27,7 +27,6 @@ Resources IsoV2BaseMap::resources() {
   const Vec2 corner = IsoV2Math::project(map.home()) - map.picture_origin() - size / 2;
   std::ranges::move(table->files({corner.x, corner.y, size.x, size.y}, tree.pixels()),
                     std::back_inserter(files));
-  std::ranges::move(IsoV2BaseWater::resources(PICTURE), std::back_inserter(files));
   return files;
 }
 

@@ -138,6 +138,10 @@ BaseView::Plot* BaseView::plot(std::string_view slot_id) {
 // ── In step with the game ───────────────────────────────────────────────────────────────────────
 
 void BaseView::hear(std::string topic) {
+  // Another state altogether: nothing in it has just been built or brought.
+  if (topic == ChangeTopic::ALL) {
+    for (Plot& plot : plots_) plot.seen_level = -1, plot.unloaded_at = -1;
+  }
   if (std::ranges::find(TOPICS, topic) != std::end(TOPICS)) refresh();
 }
 
@@ -351,7 +355,7 @@ void BaseView::look_at(const BuildingView& view) {
 void BaseView::focus_slot(std::string_view slot_id) {
   if (!plot(slot_id)) return;
   select(slot_id);
-  bar_->point_at_main();
+  bar_->point_out(game().core);
   guided_ = slot_id;
   point_the_way();
 }

@@ -129,7 +129,10 @@ void HudChrome::connect_parts() {
   pages_->page_requested.connect(*this, open);
   pages_->goto_requested.connect(*this,
                                  [this](const std::string& place) { go_to_page_place(place); });
-  pages_->changed.connect(*this, [this](bool is_open) { overlay_changed(is_open); });
+  pages_->changed.connect(*this, [this](bool is_open) {
+    place_news();
+    overlay_changed(is_open);
+  });
   resources_->page_requested.connect(*this, open);
 }
 
@@ -145,12 +148,19 @@ void HudChrome::place() {
   toast_->fit(view, safe);
   drawer_->fit(view, safe);
   place_hud_part(HudPart::RAIL, rail_, view, safe);
-  place_hud_part(HudPart::NEWS, news_, view, safe);
+  place_news();
   place_hud_part(HudPart::QUEST, strip_, view, safe);
   place_hud_part(HudPart::CHAT, chat_, view, safe);
   place_hud_part(HudPart::MAIL, mail_, view, safe);
   for (Control* part : floating_) part->visible(shown_)->opacity(shown_ ? 1 : 0);
   if (!strip_->has_row()) strip_->visible(false);
+}
+
+void HudChrome::place_news() {
+  const bool on_page = pages_->is_open();
+  news_->slim(on_page);
+  place_hud_part(on_page ? HudPart::PAGE_NEWS : HudPart::NEWS, news_, tree()->view_size(),
+                 SafeInsets::margins(tree()));
 }
 
 void HudChrome::slide_in() {

@@ -18,6 +18,7 @@ enum class HudPart : uint8_t {
   MAIL,
   FOOTER,
   NEWS,
+  PAGE_NEWS,  // while a page is open: on its title bar, where it covers nothing that can be pressed
   TOAST,
 };
 

@@ -29,27 +29,30 @@ void LoadCounters::apply_switches() {
   const bool on = switches.show_stats() || (switches.enabled() && switches.show_coordinates());
   visible(on);
   frame_steps(on);
+  if (!on) {
+    stats_.reset();
+  } else if (!stats_) {
+    stats_.emplace(*tree());
+  }
 }
 
 void LoadCounters::on_frame(double) {
   constexpr double EVERY = 0.5;  // seconds
-  const double real = tree()->time().real;
-  ++frames_;
-  time_ += real;
-  worst_ = std::max(worst_, real);
+  time_ += tree()->time().real;
   if (const auto stats = net().session.link_stats()) {
     worst_ping_ = std::max<double>(worst_ping_, stats->rtt);
   }
   if (time_ < EVERY) return;
   write();
-  time_ = worst_ = worst_ping_ = 0;
-  frames_ = 0;
+  time_ = worst_ping_ = 0;
 }
 
 void LoadCounters::write() {
   const DevMode& switches = *DevMode::find();
   std::string lines;
-  if (switches.show_stats()) lines = frames_line() + "\n" + link_line(worst_ping_);
+  if (switches.show_stats()) {
+    lines = frames_line(stats_->read()) + "\n" + memory_line() + "\n" + link_line(worst_ping_);
+  }
   if (switches.enabled() && switches.show_coordinates()) {
     if (!lines.empty()) lines += "\n";
     lines += camera_line();
@@ -57,17 +60,23 @@ void LoadCounters::write() {
   text(lines);
 }
 
-std::string LoadCounters::frames_line() const {
+std::string LoadCounters::frames_line(const FrameStats::Reading& frames) {
   const DevMode& switches = *DevMode::find();
   App* app = App::current();
   const auto on = [](bool value) { return value ? "on" : "OFF"; };
-  constexpr double MB = 1e6;
-  return kelbrin::fill("%d fps · worst %.0f ms · calls %d · glass %s · water %s\n",
-                       {frames_ / time_, worst_ * 1000,
-                        app ? app->screen().renderer().counts().draw_calls : 0,
-                        on(switches.show_glass()), on(switches.show_water())}) +
-         kelbrin::fill("video %.0f MB · elements %d",
-                       {double(Texture::bytes_on_card()) / MB, tree()->counts().elements});
+  return kelbrin::fill(
+      "%d fps · worst %.0f ms · calls %d · glass %s · water %s",
+      {frames.rate(), frames.worst * 1000, app ? app->screen().renderer().counts().draw_calls : 0,
+       on(switches.show_glass()), on(switches.show_water())});
+}
+
+std::string LoadCounters::memory_line() {
+  constexpr double MIB = 1048576;
+  App* app = App::current();
+  const uint32_t in_tree = Tree::current().counts().elements;
+  return kelbrin::fill("%s · video %.0f · memory %.0f MB · nodes %d · orphans %d",
+                       {app ? app->screen().adapter() : "", double(Texture::bytes_on_card()) / MIB,
+                        heap_in_use() / MIB, in_tree, Element::alive() - in_tree});
 }
 
 std::string LoadCounters::camera_line() const {

@@ -2,6 +2,9 @@
 // Debug builds only; shown by the developer's switches.
 #pragma once
 
+#include <optional>
+
+#include "engine/frame_stats.h"
 #include "engine/label.h"
 
 namespace kelbrin {
@@ -18,13 +21,13 @@ class LoadCounters : public Label {
  private:
   void apply_switches();
   void write();
-  std::string frames_line() const;
+  static std::string frames_line(const FrameStats::Reading& frames);
+  static std::string memory_line();
   std::string camera_line() const;
   static std::string link_line(double worst_ping);
 
-  // Since the last reading.
-  double time_ = 0, worst_ = 0, worst_ping_ = 0;
-  int frames_ = 0;
+  std::optional<FrameStats> stats_;   // while they show
+  double time_ = 0, worst_ping_ = 0;  // since the last reading
 };
 
 }  // namespace kelbrin

@@ -44,20 +44,29 @@ TextureRef picture(const std::string& path) {
 }  // namespace
 
 NewsBanner::NewsBanner() {
-  constexpr double ICON = 56;
   using namespace UiKit;
   pointer(Pointer::IGNORE);
   card_ = add<Panel>()->look("NewsCard")->name("NewsCard")->anchors({0, 0, 1, 0})->visible(false);
   card_->pointer(Pointer::STOP)->pointer_shape(PointerShape::HAND);
   Row* line = card_->add(row(14));
-  Control* sign = line->add<Control>()->least({ICON, ICON})->fit_y(Fit::CENTRE);
-  sign->pointer(Pointer::IGNORE);
-  icon_ = sign->add(icon(nullptr, ICON))->fill();
-  mark_ = sign->add(label({}, 42))->align(TextAlign::CENTRE)->fill();
+  sign_ = line->add<Control>()->fit_y(Fit::CENTRE)->pointer(Pointer::IGNORE);
+  icon_ = sign_->add(icon(nullptr, 0))->fill();
+  mark_ = sign_->add(label({}, 42))->align(TextAlign::CENTRE)->fill();
   Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
   title_ = texts->add(label({}, 22))->font(Font::bold())->ellipsis();
-  text_ = texts->add(label({}, 19, Color::rgb(0xDFE7F1), true))->most_lines(2)->ellipsis();
+  text_ = texts->add(label({}, 19, Color::rgb(0xDFE7F1), true))->ellipsis();
   loot_ = texts->add(row(14));
+  slim(false);
+}
+
+void NewsBanner::slim(bool on) {
+  constexpr double ICON = 56, SLIM_ICON = 42;
+  slim_ = on;
+  const double side = on ? SLIM_ICON : ICON;
+  sign_->least({side, side});
+  title_->font_size(on ? 20 : 22);
+  text_->font_size(on ? 17 : 19)->most_lines(on ? 1 : 2);
+  loot_->visible(!on && loot_->child_count() > 0);
 }
 
 void NewsBanner::on_ready() {
@@ -141,7 +150,7 @@ void NewsBanner::fill_card() {
     chip->add(UiKit::label("+" + Res::short_text(double(loot.whole(item.id))), 20, UiKit::GOLD))
         ->font(Font::bold());
   }
-  loot_->visible(!rows.empty());
+  loot_->visible(!slim_ && !rows.empty());
 }
 
 }  // namespace kelbrin

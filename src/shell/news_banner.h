@@ -22,6 +22,8 @@ class NewsBanner : public Control {
   // Kind, title and text, perhaps a picture, a target and loot. When too much waits, the oldest is
   // dropped.
   void push(const Dict& item);
+  // Lower and without loot, to lie on the title bar of a page.
+  void slim(bool on);
   // What is on the screen; empty when nothing is.
   const Dict& showing() const { return item_; }
 
@@ -39,13 +41,14 @@ class NewsBanner : public Control {
   void tap();
 
   Panel* card_;
+  Control* sign_;
   Picture* icon_;
   Label *mark_, *title_, *text_;
   Row* loot_;
   std::deque<Dict> waiting_;
   Dict item_;
   double shown_ = 0;  // seconds
-  bool leaving_ = false;
+  bool leaving_ = false, slim_ = false;
   Animation slide_;
 };
 

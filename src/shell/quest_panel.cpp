@@ -173,9 +173,9 @@ void QuestPanel::add_rows(const std::vector<QuestBoardRow>& rows, Text if_none) 
 }
 
 void QuestPanel::add_row(const QuestBoardRow& quest) {
-  constexpr double HEIGHT = 142;
+  constexpr double HEIGHT = 142, PLAIN_HEIGHT = 96;  // with rewards, without
   Panel* panel = list_->add<Panel>()->look(quest.done ? "QuestRowDone" : "QuestRow");
-  panel->least({0, HEIGHT})->pointer(Pointer::PASS);
+  panel->pointer(Pointer::PASS);
   Row* line = panel->add(row(14));
   Column* column = line->add<Column>()->gap(8)->align(Fit::CENTRE)->expand_x();
   column->add(label(kelbrin::fill("%s (%s)", {quest.title, quest.progress}), 22, TEXT, true))
@@ -186,7 +186,9 @@ void QuestPanel::add_row(const QuestBoardRow& quest) {
     const int64_t amount = quest.rewards.whole(rewards[i].id);
     if (amount > 0) tiles->add(reward_tile(rewards[i], Res::short_text(double(amount))));
   }
-  tiles->visible(tiles->child_count() > 0);
+  const bool rewarded = tiles->child_count() > 0;
+  tiles->visible(rewarded);
+  panel->least({0, rewarded ? HEIGHT : PLAIN_HEIGHT});
 
   const bool can_act = quest.done || quest.go;
   const Text caption = quest.done ? Text("Claim"_t) : quest.go ? Text("Go"_t) : Text("—");

@@ -1,7 +1,7 @@
 // Sound effects by name. They are listed, with their recordings, in "sound/sounds.json":
 //
-//   "duel.shot":   {"files": ["shot_1.wav", "shot_2.wav"], "db": -4, "pitch": [0.95, 1.05], "max":
-//   6} "duel.engine": {"files": ["engine.wav"], "loop": true, "level_db": [-16, -8]}
+//   "duel.shot": {"files": ["shot_1.wav", "shot_2.wav"], "db": -4, "pitch": [0.95, 1.05]}
+//   "duel.engine": {"files": ["engine.wav"], "loop": true, "level_db": [-16, -8]}
 //
 // A name that the list lacks is cut at its last point until it is found: "duel" can serve every
 // "duel.…". Missing sounds, a missing device and a player who wants silence are ordinary cases:

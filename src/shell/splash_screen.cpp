@@ -31,7 +31,9 @@ constexpr std::string_view ART = "ui/splash.png", WIDE_ART = "ui/splash_wide.jpg
 struct Band {
   float top, bottom;
 };
-constexpr Band LOGO_BAND{0.55f, 0.81f}, LOGO_BAND_TOP{0.02f, 0.3f}, LOGO_BAND_FORM{0.015f, 0.2f};
+constexpr Band LOGO_BAND{0.55f, 0.81f}, LOGO_BAND_TOP{0.02f, 0.3f};
+// Over the form; in a tall view the language has no room beside it, only above.
+constexpr Band LOGO_BAND_FORM{0.08f, 0.24f}, LOGO_BAND_FORM_TOP{0.015f, 0.2f};
 // Where Start and the loading box have their middle, likewise: between the logo of a tall view and
 // the lower edge.
 constexpr float FOOT = 0.905f;
@@ -123,7 +125,9 @@ void SplashScreen::fit() {
   const std::string_view art = art_for(view);
   if (!art_->texture() || art_->texture()->path() != art) art_->texture(Texture::load(art));
 
-  const Band band = form_shown_ ? LOGO_BAND_FORM : is_wide(view) ? LOGO_BAND_TOP : LOGO_BAND;
+  const bool wide = is_wide(view);
+  const Band band = form_shown_ ? (wide ? LOGO_BAND_FORM_TOP : LOGO_BAND_FORM)
+                                : (wide ? LOGO_BAND_TOP : LOGO_BAND);
   logo_->anchors({0, band.top, 1, band.bottom})->offsets({});
   constexpr float BAR_WIDTH = 560;
   start_->anchors({0.5f, FOOT, 0.5f, FOOT})->offsets({})->growth(CENTRE);

@@ -10,7 +10,7 @@ namespace kelbrin {
 Toast::Toast() : Layer(UiLayers::HUD_MODAL) {
   constexpr int MOST_LINES = 4;
   visible(false);
-  card_ = add<Panel>()->look("Toast")->growth({0.5, 1})->pointer(Pointer::IGNORE);
+  card_ = add<Panel>()->look("Toast")->pointer(Pointer::IGNORE);
   text_ = card_->add(UiKit::label({}, 22))->name("ToastText")->align(TextAlign::CENTRE);
   text_->most_lines(MOST_LINES);
 }
@@ -32,6 +32,8 @@ void Toast::show(std::string_view text, double seconds) {
 
 void Toast::fit(Vec2 view, const Edges& safe) {
   place_hud_part(HudPart::TOAST, card_, view, safe);
+  // In wide views it begins above the quest strip, beside the buttons under a building.
+  card_->growth({hud_shape(view) == HudShape::WIDE ? 0 : 0.5, 1});
 }
 
 }  // namespace kelbrin

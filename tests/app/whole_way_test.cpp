@@ -101,7 +101,15 @@ void WholeWay::look_at_resources() {
 
 void WholeWay::open_every_page() {
   tap("screen.troops", true);
+  game().news_posted(Dict{{"kind", "attack"},
+                          {"title", "A squad is marching on your base!"},
+                          {"text", "[STL] Pine Lv. 5 reaches your base in 6 min."},
+                          {"icon", "ui/hud_icons_actions/alarm.png"}});
   frames(20);
+  const Rect news = seen("NewsCard")->view_rect();
+  for (Button* button : hud().pages().all_below<Button>()) {
+    EXPECT_FALSE(button->seen() && button->view_rect().overlaps(news)) << button->name();
+  }
   station("page");
   tap("Back", true);
   ASSERT_TRUE(until([this] { return !hud().is_overlay_open(); }));

@@ -142,7 +142,7 @@ TEST_F(BasePlay, actions_stay_off_the_display) {
   }
 }
 
-TEST_F(BasePlay, new_levels_are_celebrated_but_not_the_first_sight) {
+TEST_F(BasePlay, new_levels_are_celebrated_but_not_another_state) {
   Element* signs = field->child("Overlays");
   const auto bursts = [signs] {
     return std::ranges::count_if(signs->children(),
@@ -150,6 +150,9 @@ TEST_F(BasePlay, new_levels_are_celebrated_but_not_the_first_sight) {
   };
   EXPECT_EQ(bursts(), 0);
   game().load_state(with(DevStates::mid_game(), "depot", 10, 0));
+  EXPECT_EQ(bursts(), 0);
+  ASSERT_TRUE(game().act("build_diamonds", {{"slot", "hq"}}));
+  frames(20);
   EXPECT_EQ(bursts(), 1);
 }
 

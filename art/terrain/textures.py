@@ -39,7 +39,7 @@ def grass(seed=5):
     tufts = noise(size, 110, 9, 3)
     spots = rng.random((BLADES, 2)) * size
     for x, y in spots[np.argsort(spots[:, 1])]:  # those nearer to the viewer last
-        tuft = np.clip(tufts[int(y), int(x)], 0, 1)
+        tuft = np.clip(tufts[int(y), int(x)], 0.34, 1)  # nowhere bald
         if tuft < 0.10 + 0.42 * rng.random():
             continue
         high, half = PX * rng.uniform(2.4, 6.0) * (0.5 + 1.0 * tuft), PX * rng.uniform(0.40, 0.72)

@@ -98,6 +98,7 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   game().changed.connect(this, &BaseView::hear);
   every(REFRESH_STEP, [this] { refresh(); });
   refresh();
+  wires_->refresh();
   frame_steps(true);
   if (guide_->visible() && BaseRules::hq(game().core) <= FIRST_LOOK_HQ) {
     camera_->nudge_to(guide_->position() + Vec2{0, 60}, 0);

@@ -4,6 +4,7 @@
 #include "draw/canvas.h"
 #include "engine/sprite.h"
 #include "terrain/cube_look.h"
+#include "terrain/layout.h"
 #include "terrain/map_objects.h"
 #include "terrain/views/ground_view.h"
 #include "terrain/views/waterline.h"
@@ -22,7 +23,8 @@ void IsoV2ObjectsView::rebuild() {
   for (const IsoObject& object : IsoV2Objects::catalog()) {
     if (object.behind != behind_level_ || !object.texture) continue;
     if (object.is_edge() && IsoV2Cubes::edges_hidden()) continue;
-    add(IsoV2Objects::make_sprite(object));
+    const bool in_use = object.slot.empty() || IsoV2Layout::slot_active(object.slot);
+    add(IsoV2Objects::make_sprite(object))->visible(in_use);
   }
 }
 

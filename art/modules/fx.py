@@ -17,7 +17,8 @@ FX = {
                    sheets=dict(tank="tank.png", ground="ground.png", wreck="wreck.png"),
                    gain=dict(tank=1.0, ground=1.0, wreck=1.0),
                    loop_grid=[8, 4], loop=1.3, jet_sheet="jet.png", grid=[8, 4]),
-        jet=jet([[1.0, 0.85, 0.4, 0.9], [0.9, 0.35, 0.1, 0.6], [0.2, 0.18, 0.17, 0.0]], amount=18, rise=-70.0),
+        jet=jet([[1.0, 0.85, 0.4, 0.9], [0.9, 0.35, 0.1, 0.6], [0.2, 0.18, 0.17, 0.0]], amount=18, rise=-70.0,
+                top=True),
         boom=dict(sheets=dict(frag=boom_sheet("boom_frag.png", (-64, -104, 128, 128)),
                               hit=boom_sheet("boom_hit.png", (-96, -140, 192, 192)),
                               death=boom_sheet("boom_death.png", (-200, -310, 400, 400)),
@@ -27,7 +28,7 @@ FX = {
     "collapse": dict(
         collapse=dict(sheet="dust.png", grid=[8, 4], cell=[256, 192], frames=32, foot=192, dust_size=1.2,
                       dust_y=0.1, origin_y=0.8, tint=[1.0, 0.98, 0.94], lead=0.15, time=1.1, dust_len=2.0,
-                      dust_grow=0.7, depth=0.9, shift=4, tilt=3, shake=3, distort=1),
+                      dust_grow=0.7, depth=1.13, shift=4, tilt=3, shake=3, distort=1),
     ),
     "boost": dict(jet=jet([[0.8, 0.95, 1.0, 0.9], [0.3, 0.6, 1.0, 0.5], [0.2, 0.3, 0.6, 0.0]], jets=2,
                           gap=18.0, speed=130.0, rise=0.0, life=0.35, size=0.35, grow=0.4)),

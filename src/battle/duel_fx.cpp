@@ -114,9 +114,9 @@ Smolder* DuelFx::wreck(Vec2 at, int fire_level) {
   return fire;
 }
 
-void DuelFx::cloud(Vec2 at, double radius, double seconds, int tank) {
-  const TankLook& look = DuelEffects::tank(tables_.tanks[tank].id);
-  clouds_.push_back({at, radius, seconds, look.ultimate.value_or(Color{})});
+void DuelFx::cloud(Vec2 at, double radius, double seconds, int tank, std::string_view look) {
+  const TankLook& paint = DuelEffects::tank(tables_.tanks[tank].id);
+  clouds_.push_back({at, radius, seconds, paint.ultimate.value_or(Color{}), look == "gas"});
 }
 
 void DuelFx::dust(Vec2 at, double cells, std::string_view material, bool broke) {
@@ -431,19 +431,19 @@ void DuelFx::draw_item(Canvas& canvas, const Item& item) const {
 }
 
 void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
-  constexpr int PUFFS = 14;
+  const int puffs = cloud.gas ? 14 : 9;
   constexpr double LIFT = 0.9, FADE = 1.5;  // levels; its last seconds
   const double base = field_.map().height_at(cloud.at) + LIFT;
-  const double strength = 0.65 * clamp01(cloud.left / FADE);
-  for (int i = 0; i < PUFFS; ++i) {
-    const double angle = TAU * i / PUFFS + 0.25 * clock_ + 0.6 * std::sin(1.9 * i);
+  const double strength = (cloud.gas ? 0.65 : 1.5) * clamp01(cloud.left / FADE);
+  for (int i = 0; i < puffs; ++i) {
+    const double angle = TAU * i / puffs + 0.25 * clock_ + 0.6 * std::sin(1.9 * i);
     const double share = 0.618 * i - std::floor(0.618 * i);
     const Vec2 drift{std::sin(0.6 * clock_ + 2.1 * i), std::cos(0.5 * clock_ + 1.3 * i)};
     const Vec2 point =
         cloud.at + Vec2::from_angle(angle) * cloud.radius * (0.25 + 0.55 * share) + drift * 0.25;
     const double height = base + 0.25 * std::sin(0.8 * clock_ + 1.7 * i) + (i % 3 == 0 ? 0.3 : 0);
-    const double size =
-        26 * (0.8 + 0.3 * std::sin(1.2 * clock_ + i)) * std::clamp(cloud.radius / 1.6, 0.8, 2.2);
+    const double size = (cloud.gas ? 26 : 22) * (0.8 + 0.3 * std::sin(1.2 * clock_ + i)) *
+                        std::clamp(cloud.radius / 1.6, 0.8, 2.2);
     const Vec2 at = IsoV2Math::project(point, height);
     const auto puff = [&](Vec2 centre, double radius, const Color& color, double opacity) {
       canvas.disc(centre, radius, color.with_opacity(float(opacity * strength)));

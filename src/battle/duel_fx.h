@@ -49,8 +49,8 @@ class DuelFx : public Element {
   void death(Vec2 at, int fire_level);
   // The fire on what is left of a tank; it burns until it is freed.
   Smolder* wreck(Vec2 at, int fire_level);
-  // A cloud of gas above burning ground.
-  void cloud(Vec2 at, double radius, double seconds, int tank);
+  // A cloud above burning ground: "gas" is thin and wide, any other look thick.
+  void cloud(Vec2 at, double radius, double seconds, int tank, std::string_view look);
   // Dust of a thing that many cells wide; unknown materials count as the first one.
   static constexpr std::string_view MATERIALS[] = {"stone", "wood", "brick", "concrete"};
   void dust(Vec2 at, double cells, std::string_view material, bool broke);
@@ -90,6 +90,7 @@ class DuelFx : public Element {
     Vec2 at;
     double radius, left;
     Color color;
+    bool gas;
   };
   struct Dust {
     Vec2 at;

@@ -198,6 +198,7 @@ void DuelScreen::step_demo(const DuelInput& input, double seconds) {
   if (const auto state = DuelSnapshot::read(sim_->snapshot(), sim_->tables())) {
     take(*state, DuelPrediction::Source::LOCAL);
   }
+  if (over_) return;
   own_->tank = sim_->tanks[seat_.side];
   take_deaths();
 }

@@ -146,9 +146,10 @@ void DuelScript::burn(DuelScreen& duel, const DuelDemo::Burn& fire) {
   }
   const int acid = tables.tank_index("acid");
   if (fire.element != "acid" || acid < 0) return;
-  if (DuelEffects::weapon_look(tables.weapon(acid, fire.level).id).cloud.empty()) return;
+  const std::string& cloud = DuelEffects::weapon_look(tables.weapon(acid, fire.level).id).cloud;
+  if (cloud.empty()) return;
   duel.fx().cloud(own, std::max(fire.radius, 1.0), tables.elements[element].at(fire.level).time,
-                  acid);
+                  acid, cloud);
 }
 
 // ── Measuring ────────────────────────────────────────────────────────────────────────────────────

@@ -103,9 +103,10 @@ void DuelShow::take_zone(const DuelEvent& event) {
   fx_->burn.paint(seat_.point(event.to.value_or(event.at)), at, zone.radius, zone.element,
                   zone.level, side);
   const DuelWeapon& weapon = sim.tables().weapons[weapon_of(event)];
-  if (weapon.element == zone.element && !DuelEffects::weapon_look(weapon.id).cloud.empty()) {
+  const std::string& cloud = DuelEffects::weapon_look(weapon.id).cloud;
+  if (weapon.element == zone.element && !cloud.empty()) {
     fx_->cloud(at, zone.radius, sim.tables().elements[zone.element].at(zone.level).time,
-               sim.tanks[side].kind);
+               sim.tanks[side].kind, cloud);
   }
 }
 

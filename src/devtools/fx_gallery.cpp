@@ -335,8 +335,9 @@ void FxGallery::paint_ground(const Spot& spot, std::string_view element) {
     duel_->fx().burn.paint(at - half, at + half, THIN, slot, level_, 0);
   }
   if (element != "acid" || acid < 0) return;
-  if (DuelEffects::weapon_look(tables.weapon(acid, level_).id).cloud.empty()) return;
-  duel_->fx().cloud(spot.at, WIDTH, tables.elements[slot].at(level_).time, acid);
+  const std::string& cloud = DuelEffects::weapon_look(tables.weapon(acid, level_).id).cloud;
+  if (cloud.empty()) return;
+  duel_->fx().cloud(spot.at, WIDTH, tables.elements[slot].at(level_).time, acid, cloud);
 }
 
 // ── Each frame ───────────────────────────────────────────────────────────────────────────────────

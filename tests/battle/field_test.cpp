@@ -1,6 +1,7 @@
 // The battlefield: what it is made of, and how it looks.
 #include "battle/world3d_shore.h"
 #include "battle_screen.h"
+#include "game/lang.h"
 
 namespace kelbrin {
 namespace {
@@ -131,29 +132,35 @@ TEST_F(Battle, developers_see_cells_hulls_and_ways_of_shots) {
 }
 
 TEST_F(Battle, the_end_is_told_with_numbers) {
-  open(180, 390, {"--duel-tank=heavy"});
-  DuelSim& sim = duel->sim();
-  sim.stats[0] = {
-      .shots = 14, .shells = 17, .hits = 11, .dmg = 100, .taken = 58, .picked = {3, 0, 1, 0}};
-  sim.stats[0].by[0] = {6, 6, 4, 24};
-  sim.stats[1] = {.shots = 11, .shells = 11, .hits = 5, .dmg = 58, .taken = 100};
-  sim.stats[1].by[0] = {7, 7, 3, 18};
-  play(0.05);
-  sim.tanks[1].hp = 0;
-  sim.winner = 0;
-  app->tree().time_scale(10);
-  play(0.3);
-  EXPECT_TRUE(duel->over());
-  EXPECT_FALSE(duel->hud().end()->visible()) << "first one looks at the burning tank";
-  play(0.6);
-  app->tree().time_scale(1);
-  EXPECT_TRUE(duel->hud().end()->visible());
-  app->resize(720, 1560);
-  play(0.05);
-  save("duel_end");
-  app->resize(1560, 720);
-  play(0.05);
-  save("duel_end_wide");
+  open(180, 390);
+  for (const std::string language : {"ru", "en"}) {
+    lang().set_locale(language);
+    show({"--duel-tank=heavy", "--duel-effect=burn,boost"});
+    DuelSim& sim = duel->sim();
+    sim.stats[0] = {
+        .shots = 14, .shells = 17, .hits = 11, .dmg = 100, .taken = 58, .picked = {3, 0, 1, 0}};
+    sim.stats[0].by[0] = {6, 6, 4, 24};
+    sim.stats[1] = {.shots = 11, .shells = 11, .hits = 5, .dmg = 58, .taken = 100};
+    sim.stats[1].by[0] = {7, 7, 3, 18};
+    pass(0.3);
+    app->resize(720, 1560);
+    play(0.01);
+    save("duel_upright_" + language);
+    sim.tanks[1].hp = 0;
+    sim.winner = 0;
+    app->tree().time_scale(10);
+    pass(0.3);
+    EXPECT_TRUE(duel->over());
+    EXPECT_FALSE(duel->hud().end()->visible()) << "first one looks at the burning tank";
+    pass(0.6);
+    app->tree().time_scale(1);
+    EXPECT_TRUE(duel->hud().end()->visible());
+    play(0.01);
+    save("duel_end_" + language);
+    app->resize(1560, 720);
+    play(0.01);
+    save("duel_end_wide_" + language);
+  }
 }
 
 }  // namespace

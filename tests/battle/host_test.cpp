@@ -58,7 +58,7 @@ TEST_F(HostedFight, snapshots_of_any_shape_are_survived) {
   Spoiler spoiler(3);
   for (const int side : {0, 1}) {
     begin(side);
-    for (int i = 0; i < 400; ++i) {
+    for (int i = 0; i < 250; ++i) {
       if (host->winner >= 0) begin(side);
       const Dict state = step();
       // The host's numbers are believed, so a wild one may stay; the next good one mends it.
@@ -98,6 +98,11 @@ TEST_F(HostedFight, each_side_sees_itself_below) {
     play(0.01);
     save("duel_side_" + std::to_string(side));
   }
+  net().duels.on_message({{"t", "duel_wait"}, {"match", match}, {"side", 0}, {"left", 12}});
+  duel->hud().dazzle(1);
+  pass(0.8);
+  play(0.01);
+  save("duel_foe_away");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "core/json.h"
 #include "core/log.h"
 #include "core/record_file.h"
+#include "terrain/grid_plateau.h"
 #include "terrain/lake_field.h"
 #include "terrain/map_data.h"
 
@@ -93,8 +94,14 @@ std::string text_md5(std::string_view path) {
 }
 
 std::string map_signature() {
-  return std::to_string(VERSION) + "|" + text_md5(IsoV2MapData::file_path()) + "|" +
-         text_md5(IsoV2LakeField::META);
+  // Tools put other plateaus in place of the map's own.
+  std::string plateaus;
+  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+    plateaus += std::to_string(tier.origin().x) + "," + std::to_string(tier.origin().y) + "\n";
+    for (const std::string& row : tier.mask()) plateaus += row + "\n";
+  }
+  return std::to_string(VERSION) + "|" + IsoV2MapData::digest() + "|" + md5_of_text(plateaus) +
+         "|" + text_md5(IsoV2LakeField::META);
 }
 
 std::string file_name(const Entry& entry) {

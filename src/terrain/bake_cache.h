@@ -37,7 +37,7 @@ void store_image(const Entry& entry, const Pixels& picture);
 // The same for values of any kind.
 Value data(const Entry& entry, const std::function<Value()>& build);
 
-// Changes with the map and the lake's picture.
+// Changes with the map in use, its plateaus and the lake's picture.
 std::string map_signature();
 std::string text_md5(std::string_view path);
 std::string file_name(const Entry& entry);

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "core/command_line.h"
+#include "core/digest.h"
 #include "core/files.h"
 #include "core/json.h"
 #include "core/log.h"
@@ -35,6 +36,7 @@ constexpr std::string_view LAND[] = {"plateau", "plateau2", "plateau3", "ridge",
 struct Map {
   bool loaded = false;
   Dict data;
+  std::string digest;
   std::map<std::string, GridLayer, std::less<>> layers;
   std::string land;  // text of its layers at the last reset
 } map;
@@ -54,6 +56,7 @@ GridLayer layer_of(const Dict& from) {
 void take(Dict data) {
   map.loaded = true;
   map.data = std::move(data);
+  map.digest = md5_of_text(to_json(map.data));
   map.layers.clear();
   for (const auto& [key, value] : map.data) {
     if (key != "slots" && key != "edges" && value.is_dict() && !value.dict().empty()) {
@@ -96,6 +99,11 @@ const GridLayer* grid(std::string_view key) {
   if (!map.loaded) load();
   const auto found = map.layers.find(key);
   return found == map.layers.end() ? nullptr : &found->second;
+}
+
+const std::string& digest() {
+  if (!map.loaded) load();
+  return map.digest;
 }
 
 std::string_view edge(std::string_view tile_key) {

@@ -62,6 +62,9 @@ const GridLayer* grid(std::string_view key);
 // The cliff picture chosen by hand for a tile; empty where none is.
 std::string_view edge(std::string_view tile_key);
 
+// Changes with anything in the map.
+const std::string& digest();
+
 // The following serve tools. Another map in memory, with everything made from the old one still
 // there until `reset_caches`.
 void replace(Dict map);

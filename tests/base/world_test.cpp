@@ -7,6 +7,7 @@
 #include "base/editor_preview.h"
 #include "base/iso_warmup.h"
 #include "base/iso_world.h"
+#include "base/nav.h"
 #include "core/files.h"
 #include "core/messages.h"
 #include "core/projection.h"
@@ -19,7 +20,11 @@
 #include "own_files.h"
 #include "shell/client.h"
 #include "terrain/bake_cache.h"
+#include "terrain/bridge.h"
+#include "terrain/cube_look.h"
 #include "terrain/grid_plateau.h"
+#include "terrain/grid_water.h"
+#include "terrain/layout.h"
 #include "terrain/terrain.h"
 #include "terrain/views/reflect_bake.h"
 
@@ -116,6 +121,106 @@ TEST_F(World, looks_the_same_from_the_cache) {
     std::filesystem::resize_file(entry.path(), entry.file_size() / 2);
   }
   EXPECT_TRUE(same(picture()));
+}
+
+// Draws what the ground answers: cells at their height, blue for water, red where nobody may drive,
+// yellow for roads; and cliffs with their rims and feet.
+class Answers : public Element {
+ protected:
+  void on_draw(Canvas& canvas) override {
+    constexpr Color WATER{0.1f, 0.3f, 1, 0.45f}, CLOSED{1, 0.1f, 0.1f, 0.4f},
+        ROAD{1, 0.9f, 0.2f, 0.45f}, OPEN{1, 1, 1, 0.16f}, RIM{1, 1, 0, 1}, FOOT{1, 0.5f, 0, 1};
+    IsoV2Cubes::Mesh2D mesh;
+    for (int y = 0; y < IsoV2Terrain::SIZE.y; ++y) {
+      for (int x = 0; x < IsoV2Terrain::SIZE.x; ++x) {
+        const Cell cell{x, y};
+        const Vec2 middle = cell.centre();
+        if (hidden(middle)) continue;
+        std::array<Vec3, 4> corners;
+        for (size_t k = 0; k < 4; ++k) {
+          const Vec2 corner = middle + (IsoV2GridPlateau::CORNER_AT[k] - Vec2{1, 1}) * 0.42;
+          corners[k] = {corner.x, corner.y, IsoV2Terrain::height_at(corner)};
+        }
+        const bool wet = IsoV2Terrain::in_water(middle) && !IsoV2Bridge::on(cell);
+        mesh.face(corners, wet                                      ? WATER
+                           : !IsoV2Nav::shared().is_open(cell)      ? CLOSED
+                           : IsoV2Layout::road_distance(middle) < 0 ? ROAD
+                                                                    : OPEN);
+      }
+    }
+    for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+      for (const CliffSegment& cliff : tier.cliff_segments()) {
+        const auto line = [&](double ha, double hb, const Color& color) {
+          mesh.line({cliff.a.x, cliff.a.y, ha}, {cliff.b.x, cliff.b.y, hb}, 3, color);
+        };
+        line(tier.top(), tier.top(), RIM);
+        line(tier.top() - cliff.ha, tier.top() - cliff.hb, FOOT);
+      }
+    }
+    mesh.draw(canvas);
+  }
+
+ public:
+  static bool hidden(Vec2 point) {
+    const double height = IsoV2Terrain::height_at(point);
+    return IsoV2GridPlateau::hides_level(IsoV2Math::project(point, height), height) > 0;
+  }
+};
+
+// Water is blue, land is not, tops are green and cliffs are grey, wherever the ground says so.
+// Signs and things that stand there hide some of it.
+TEST_F(World, shows_what_the_ground_answers) {
+  open(1920, 1080);
+  look_at({79.3, 63.7}, 0.5);
+  frames(10);
+  const Pixels seen = app->picture();
+  struct Count {
+    int right = 0, all = 0;
+    double share() const { return double(right) / std::max(all, 1); }
+  };
+  Count water, land, tops, cliffs;
+  const auto look = [&](Count& count, Vec2 point, double height, auto is_right) {
+    const Vec2 at = field->to_view(IsoV2Math::project(point, height));
+    const Vec2 px = at * app->tree().pixels();
+    if (!Rect{0, 0, double(seen.width()), double(seen.height())}.contains(px)) return;
+    ++count.all;
+    count.right += is_right(seen.at(int(px.x), int(px.y)));
+  };
+  const auto blue = [](Texel texel) { return texel.b > texel.r + 20; };
+  const auto green = [](Texel texel) { return texel.g > texel.b + 20; };
+  const auto grey = [](Texel texel) {
+    return std::max({texel.r, texel.g, texel.b}) - std::min({texel.r, texel.g, texel.b}) < 40;
+  };
+  for (int y = 0; y < IsoV2Terrain::SIZE.y; ++y) {
+    for (int x = 0; x < IsoV2Terrain::SIZE.x; ++x) {
+      const Vec2 point = Cell{x, y}.centre();
+      const double depth = IsoV2GridWater::water_depth(point),
+                   height = IsoV2Terrain::height_at(point);
+      if (Answers::hidden(point) || IsoV2Bridge::on({x, y})) continue;
+      if (depth > 1) look(water, point, height, blue);
+      if (depth < -1.5) look(land, point, height, [&](Texel texel) { return !blue(texel); });
+      if (depth < -1.5 && IsoV2GridPlateau::distance(point) < -1) look(tops, point, height, green);
+    }
+  }
+  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+    for (const TierTile& tile : tier.tiles()) {
+      const Vec2 normal = IsoV2GridPlateau::case_normal(tile.kind);
+      const bool face =
+          tile.part == TierTile::Part::FULL && (normal == Vec2{0, 1} || normal == Vec2{1, 0});
+      if (face && !tier.falls_at(tile.tile)) {
+        look(cliffs, tile.origin + Vec2{1, 1} + normal * 0.4, tier.base() + 1.2, grey);
+      }
+    }
+  }
+  EXPECT_GT(water.all, 150);
+  EXPECT_GT(cliffs.all, 15);
+  EXPECT_GT(water.share(), 0.9);
+  EXPECT_GT(land.share(), 0.93);
+  EXPECT_GT(tops.share(), 0.8);
+  EXPECT_GT(cliffs.share(), 0.85);
+  field->add<Answers>();
+  frames(1);
+  save("world_answers");
 }
 
 TEST_F(World, taps_find_the_ground_that_is_seen) {

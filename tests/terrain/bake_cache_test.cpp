@@ -1,5 +1,6 @@
 // What was computed once is read back, unless anything about it has changed or is broken.
 #include "terrain/bake_cache.h"
+#include "terrain/grid_plateau.h"
 
 #include <gtest/gtest.h>
 
@@ -35,15 +36,18 @@ TEST(BakeCache, keeps_until_anything_has_changed) {
   const OwnFiles files;
   EXPECT_TRUE(built(PICTURE));
   EXPECT_FALSE(built(PICTURE));
-  EXPECT_TRUE(built({"test", 4, List{1, 2}})) << "another version";
   EXPECT_TRUE(built({"test", 3, List{1, 3}})) << "made of something else";
   EXPECT_TRUE(built({"test", 3, List{}}));
   EXPECT_TRUE(built({"test", 3})) << "nothing is no empty list";
 
-  ASSERT_FALSE(Folder(files.path).write("map.json", "{}"));
-  IsoV2MapData::override = files.path + "/map.json";
-  EXPECT_TRUE(built(PICTURE)) << "another map";
-  IsoV2MapData::override.clear();
+  {
+    const OwnMap map({{"rocks", List{List{20, 20, 1}}}});
+    EXPECT_TRUE(built(PICTURE)) << "another map";
+    IsoV2GridPlateau::use({{11, 11}, {"XX", "XX"}});
+    EXPECT_TRUE(built(PICTURE)) << "other plateaus";
+  }
+  EXPECT_FALSE(built(PICTURE));
+  EXPECT_TRUE(built({"test", 4, List{1, 2}})) << "another version";
 
   IsoV2BakeCache::enabled = false;
   EXPECT_TRUE(built(PICTURE));

@@ -1,10 +1,10 @@
 // What was computed once is read back, unless anything about it has changed or is broken.
 #include "terrain/bake_cache.h"
-#include "terrain/grid_plateau.h"
 
 #include <gtest/gtest.h>
 
 #include "own_files.h"
+#include "terrain/grid_plateau.h"
 #include "terrain/maps.h"
 
 namespace kelbrin {

@@ -7,14 +7,18 @@
 #include "engine/tree.h"
 #include "fields/field_camera.h"
 #include "fields/tune.h"
+#include "terrain/grid_plateau.h"
+#include "terrain/plateau_art.h"
 #include "terrain/terrain.h"
+#include "terrain/views/cube_frames_view.h"
 
 namespace kelbrin {
 
 namespace {
 
 constexpr Color SIL_FRAME{0.75f, 0.75f, 0.75f}, SIL_TOP{0.35f, 0.9f, 0.45f},
-    SIL_LOW{0.3f, 0.85f, 0.85f}, SIL_FOOT{1, 0.1f, 0.1f};
+    SIL_LOW{0.3f, 0.85f, 0.85f}, SIL_WALL{1, 0.78f, 0.2f}, SIL_PRISM{1, 1, 1, 0.75f},
+    SIL_FOOT{1, 0.1f, 0.1f};
 constexpr Vec2 CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
 
 }  // namespace
@@ -32,7 +36,13 @@ class Silhouette : public Element {
  protected:
   void on_draw(Canvas& canvas) override {
     if (!item_) return;
-    for (const Cell cell : item_->cells) draw_cell(canvas, cell);
+    const PlateauArtSet* art = item_->is_edge() ? IsoV2GridPlateau::art() : nullptr;
+    const EdgeArt* module = art ? art->edge(item_->name) : nullptr;
+    if (module && module->footprint) {
+      draw_module(canvas, *module);
+    } else {
+      for (const Cell cell : item_->cells) draw_cell(canvas, cell);
+    }
     if (item_->texture) canvas.rect_outline(MapPoint::frame_of(*item_), SIL_FRAME, 1.5);
     canvas.disc(IsoV2Math::project(item_->anchor_at, item_->lift), 2.5, SIL_FOOT);
   }
@@ -41,8 +51,7 @@ class Silhouette : public Element {
   // A box as high as the thing, in whole levels.
   void draw_cell(Canvas& canvas, Cell cell) const {
     const double ground = std::max(0.0, IsoV2Terrain::height_at(cell.centre()));
-    const double high = item_->texture ? item_->texture->size().y * item_->scale : 0;
-    const double top = ground + std::max(1.0, std::round(high / IsoV2Math::LEVEL_HEIGHT));
+    const double top = ground + IsoV2CubeFramesView::box_height(*item_);
     std::vector<Vec2> low, above;
     for (int i = 0; i <= 4; ++i) {
       const Vec2 corner = Vec2{double(cell.x), double(cell.y)} + CORNERS[i % 4];
@@ -52,6 +61,47 @@ class Silhouette : public Element {
     }
     canvas.stroke(low, SIL_LOW, 1.5);
     canvas.stroke(above, SIL_TOP, 1.5);
+  }
+
+  // A cliff: the squares of its tile that are up or low, its wall, and the room around it.
+  void draw_module(Canvas& canvas, const EdgeArt& module) const {
+    constexpr double HIGH = IsoV2GridPlateau::HEIGHT;
+    const CellRect room = *module.footprint;
+    for (int y = room.y; y < room.bottom(); ++y) {
+      for (int x = room.x; x < room.right(); ++x) {
+        const int corner = y < 1 ? (x < 1 ? 1 : 2) : (x < 1 ? 8 : 4);
+        const bool up = module.kind & corner;
+        const std::vector<Vec2> square = outline({double(x), double(y), 1, 1}, up ? HIGH : 0);
+        const Color color = up ? SIL_TOP : SIL_LOW;
+        canvas.polygon(std::span(square).first(4), color.with_opacity(0.18f));
+        canvas.stroke(square, color.with_opacity(0.8f), 1);
+      }
+    }
+    std::vector<Vec2> wall = {module.a, {1, 1}, module.b};
+    if (IsoV2GridPlateau::is_straight(module.kind)) wall.erase(wall.begin() + 1);
+    for (size_t i = 0; i + 1 < wall.size(); ++i) {
+      const std::array face = {at(wall[i], HIGH), at(wall[i + 1], HIGH), at(wall[i + 1], 0),
+                               at(wall[i], 0), at(wall[i], HIGH)};
+      canvas.polygon(std::span(face).first(4), SIL_WALL.with_opacity(0.22f));
+      canvas.stroke(face, SIL_WALL, 2);
+    }
+    const std::vector<Vec2> low = outline(room.real(), 0), above = outline(room.real(), HIGH + 1);
+    canvas.stroke(low, SIL_PRISM, 1.5);
+    canvas.stroke(above, SIL_PRISM, 1.5);
+    for (size_t i = 0; i < 4; ++i) {
+      canvas.segment(low[i], above[i], SIL_PRISM.with_opacity(0.5f), 1);
+    }
+  }
+  // Points and closed outlines in cells from the thing's own place, at a height above it.
+  Vec2 at(Vec2 point, double height) const {
+    return IsoV2Math::project(item_->anchor_at + point, item_->lift + height);
+  }
+  std::vector<Vec2> outline(const Rect& cells, double height) const {
+    std::vector<Vec2> points;
+    for (int i = 0; i <= 4; ++i) {
+      points.push_back(at(cells.position() + CORNERS[i % 4] * cells.size(), height));
+    }
+    return points;
   }
 
   std::optional<IsoObject> item_;
@@ -95,8 +145,11 @@ std::string DevItems::title() const {
   if (!item_) {
     return "Коснитесь предмета на карте. Ещё тап туда же — следующий под пальцем.";
   }
-  return fill("%s · вид %s · %s",
-              {name_.empty() ? "?" : name_, IsoV2Tune::kind_key(name_, item_->kind), item_->kind});
+  const PlateauArtSet* art = item_->is_edge() ? IsoV2GridPlateau::art() : nullptr;
+  const EdgeArt* module = art ? art->edge(name_) : nullptr;
+  return fill("%s · вид %s · %s%s",
+              {name_.empty() ? "?" : name_, IsoV2Tune::kind_key(name_, item_->kind), item_->kind,
+               module && module->number >= 0 ? fill(" · лист №%03d", {module->number}) : ""});
 }
 
 std::string DevItems::key() const {

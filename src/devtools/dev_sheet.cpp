@@ -69,6 +69,7 @@ Dict DevSheet::report_tune() {
 DevSheet::DevSheet() : Layer(UiLayers::DEV_SHEET), items_(*this) {
   name("DevSheet")->pause(Pause::RUNS);
   frame_steps(true)->early_input(true);
+  water_save_ = add<LateSave>([] { return IsoV2WaterLook::current().save_user(); });
   root_ = add<Control>()->fill()->pointer(Pointer::IGNORE);
   build_sheet();
   build_top();
@@ -293,6 +294,11 @@ void DevSheet::put_marks(bool on) {
   }
   update_taps();
   update_top();
+}
+
+void DevSheet::reset_water() {
+  water_save_->drop();
+  IsoV2WaterLook::current().reset();
 }
 
 // ── Place ────────────────────────────────────────────────────────────────────────────────────────

@@ -14,6 +14,7 @@
 #include "devtools/dev_items.h"
 #include "devtools/dev_switch.h"
 #include "devtools/dev_tabs.h"
+#include "devtools/late_save.h"
 #include "devtools/mark_panel.h"
 #include "engine/animation.h"
 #include "engine/layer.h"
@@ -50,6 +51,9 @@ class DevSheet : public Layer {
   // Closes the sheet and goes to a scene, behind the curtain or at once.
   void leave_for(std::string_view scene, bool curtain = true);
 
+  // The water's look has changed: it is to be kept.
+  void keep_water() { water_save_->ask(); }
+  void reset_water();
   DevItems& items() { return items_; }
   // Null while no marks are put.
   IsoV2MarkPanel* marks() const { return marks_.get(); }
@@ -103,6 +107,7 @@ class DevSheet : public Layer {
   static inline std::map<std::string, std::string, std::less<>> last_chip_;
   static inline bool full_ = false;
 
+  LateSave* water_save_;
   Control* root_;
   Panel* top_;
   Label* status_;

@@ -1,4 +1,5 @@
 // The tabs that change the game and the numbers of the duel.
+#include "battle/duel_dev_lines.h"
 #include "battle/duel_fx.h"
 #include "battle/duel_tank_view.h"
 #include "content/element_ramps.h"
@@ -174,7 +175,13 @@ std::vector<DevRow> effect_rows(DevSheet& sheet) {
 }
 
 std::vector<DevRow> shot_rows(DevSheet& sheet) {
-  std::vector<DevRow> rows;
+  std::vector<DevRow> rows = {
+      DevGroup{"На арене"},
+      DevToggle{"Линии прицела", [] { return DuelDevLines::shown; },
+                [](bool on) { DuelDevLines::shown = on; }},
+      DevNote{"Жёлтый пунктир — путь выстрела по башне телефона, красный — по башне сервера; белая "
+              "рамка — корпус с запасом попадания снаряда, голубая — луча; красный крестик — "
+              "соперник по серверу; точка на земле под снарядом решает попадание."}};
   add_buttons(rows, sheet);
   rows.push_back(DevGroup{"Попадание (сервер)"});
   add_numbers(rows, HITS, "shot", "shot");

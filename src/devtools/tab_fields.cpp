@@ -2,13 +2,15 @@
 #include <algorithm>
 
 #include "core/format.h"
-#include "core/log.h"
 #include "devtools/dev_sheet.h"
 #include "draw/shader.h"
 #include "engine/tree.h"
 #include "fields/tune.h"
 #include "fields/water_look.h"
 #include "kit/dev_mode.h"
+#include "terrain/cube_look.h"
+#include "terrain/views/overlays.h"
+#include "terrain/views/view_mode.h"
 
 namespace kelbrin {
 
@@ -50,8 +52,34 @@ void add_switches(std::vector<DevRow>& rows, std::span<const Switch> switches) {
   }
 }
 
-std::vector<DevRow> view_rows() {
-  std::vector<DevRow> rows = {DevGroup{"Слои поверх карты"}};
+// The same for the generated terrain, whose field follows at once.
+struct TerrainSwitch {
+  const char* title;
+  bool (*get)();
+  void (*set)(bool on, MapHost* field);
+  const char* hint = "";
+};
+constexpr TerrainSwitch TERRAIN[] = {
+    {"Зоны верха и низа", [] { return IsoV2Cubes::look.shells; }, IsoV2Cubes::set_shells, "shells"},
+    {"Рамки спрайтов", [] { return IsoV2Cubes::look.frames; }, IsoV2Cubes::set_frames, "frames"},
+    {"Клетки воды", IsoV2WaterCellsView::shown, IsoV2WaterCellsView::set_shown},
+};
+
+std::vector<DevRow> view_rows(DevSheet& sheet) {
+  using IsoV2ViewMode::Mode;
+  const auto field = [&sheet] { return IsoV2ViewMode::world_of(*sheet.tree()); };
+  DevChoice modes{{},
+                  [] { return double(IsoV2ViewMode::current()); },
+                  [field](double mode) { IsoV2ViewMode::apply(Mode(int(mode)), field()); }};
+  for (const std::string_view label : IsoV2ViewMode::LABELS) {
+    modes.options.emplace_back(label, double(modes.options.size()));
+  }
+  std::vector<DevRow> rows = {DevGroup{"Графика", "view_mode"}, modes,
+                              DevGroup{"Слои поверх карты"}};
+  for (const TerrainSwitch& row : TERRAIN) {
+    rows.push_back(
+        DevToggle{row.title, row.get, [&row, field](bool on) { row.set(on, field()); }, row.hint});
+  }
   add_switches(rows, LAYERS);
   rows.push_back(DevGroup{"Нагрузка"});
   add_switches(rows, LOAD);
@@ -74,14 +102,11 @@ std::vector<DevRow> view_rows() {
 
 using WaterLook = IsoV2WaterLook;
 
-void set_look(const WaterLook::Row& row, const WaterLook::Setting& value) {
-  WaterLook::current().set_value(row.shader, row.parameter, value);
-  if (const Failure failure = WaterLook::current().save_user()) {
-    log_warning("water", failure.reason());
-  }
-}
-
-DevRow look_row(const WaterLook::Row& row) {
+DevRow look_row(DevSheet& sheet, const WaterLook::Row& row) {
+  const auto set = [&sheet, &row](const WaterLook::Setting& value) {
+    WaterLook::current().set_value(row.shader, row.parameter, value);
+    sheet.keep_water();
+  };
   const std::string title = title_of(row.label);
   const std::string hint = std::string(row.shader) + ":" + std::string(row.parameter);
   const auto base = [&row] { return WaterLook::current().default_of(row.shader, row.parameter); };
@@ -91,8 +116,7 @@ DevRow look_row(const WaterLook::Row& row) {
       const Color* found = std::get_if<Color>(&setting);
       return found ? *found : Color();
     };
-    return DevColor{title, [=] { return color(base()); }, [=] { return color(now()); },
-                    [&row](const Color& value) { set_look(row, value); }, hint};
+    return DevColor{title, [=] { return color(base()); }, [=] { return color(now()); }, set, hint};
   }
   const auto number = [](const WaterLook::Setting& setting) {
     const double* found = std::get_if<double>(&setting);
@@ -108,14 +132,14 @@ DevRow look_row(const WaterLook::Row& row) {
                                 : 3,
                    [=] { return number(base()); },
                    [=] { return number(now()); },
-                   [&row](double value) { set_look(row, value); },
+                   set,
                    hint};
 }
 
-std::vector<DevRow> look_rows(std::string_view section) {
+std::vector<DevRow> look_rows(DevSheet& sheet, std::string_view section) {
   std::vector<DevRow> rows;
   for (const WaterLook::Row& row : WaterLook::catalog()) {
-    if (section_of(row.label) == section) rows.push_back(look_row(row));
+    if (section_of(row.label) == section) rows.push_back(look_row(sheet, row));
   }
   return rows;
 }
@@ -171,24 +195,24 @@ std::vector<DevRow> item_rows(DevItems& items) {
 
 }  // namespace
 
-std::vector<DevChip> DevTabs::view(DevSheet&) {
-  return {{"", view_rows}};
+std::vector<DevChip> DevTabs::view(DevSheet& sheet) {
+  return {{"", [&sheet] { return view_rows(sheet); }}};
 }
 
-std::vector<DevChip> DevTabs::water(DevSheet&) {
+std::vector<DevChip> DevTabs::water(DevSheet& sheet) {
   std::vector<DevChip> chips;
   for (const WaterLook::Row& row : WaterLook::catalog()) {
     const std::string section(section_of(row.label));
     const bool known = std::ranges::find(chips, section, &DevChip::title) != chips.end();
     if (known || section == FALLS_SECTION) continue;
-    chips.push_back({section, [section] { return look_rows(section); }});
+    chips.push_back({section, [&sheet, section] { return look_rows(sheet, section); }});
   }
   return chips;
 }
 
 std::vector<DevChip> DevTabs::falls(DevSheet& sheet) {
   return {{"Форма", [&sheet] { return shape_rows(sheet); }},
-          {"Вид", [] { return look_rows(FALLS_SECTION); }}};
+          {"Вид", [&sheet] { return look_rows(sheet, FALLS_SECTION); }}};
 }
 
 std::vector<DevChip> DevTabs::item(DevSheet& sheet) {

@@ -8,7 +8,6 @@
 #include "devtools/theme_tune.h"
 #include "duel/duel_balance.h"
 #include "fields/tune.h"
-#include "fields/water_look.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
 
@@ -93,7 +92,7 @@ int64_t tune_count() {
 Task<> reset_all(DevSheet& sheet) {
   const bool balance_too = DuelBalance::count() > 0;
   IsoV2Tune::reset();
-  IsoV2WaterLook::current().reset();
+  sheet.reset_water();
   DuelBalance::apply({});
   DevThemeTune::reset();
   Elements::reset_ramps();

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/json.h"
-#include "core/log.h"
 #include "engine/button.h"
 #include "engine/device.h"
 #include "engine/scroll_area.h"
@@ -110,6 +109,7 @@ IsoV2WaterTuner::IsoV2WaterTuner()
   constexpr Color GROUND{0.03f, 0.06f, 0.1f, 0.97f};
   constexpr float TOP = 0.55f;  // share of the view
   name("WaterTuner")->pause(Pause::RUNS);
+  save_ = add<LateSave>([this] { return WaterTuningValues::save(values_); });
   Panel* panel = add<Panel>()->anchors({0, TOP, 1, 1})->pointer(Pointer::STOP);
   panel->own("panel", std::make_shared<FlatBox>(BoxLook{.fill = GROUND}, Edges::all(12)));
   UiCover::add(panel);
@@ -149,9 +149,7 @@ double IsoV2WaterTuner::value(const std::string& name, double otherwise) const {
 void IsoV2WaterTuner::set(const std::string& name, double value) {
   values_.set(name, value);
   push(name, value);
-  if (const Failure failure = WaterTuningValues::save(values_)) {
-    log_warning("water", failure.reason());
-  }
+  save_->ask();
 }
 
 void IsoV2WaterTuner::push(const std::string& name, double value) {
@@ -170,6 +168,7 @@ void IsoV2WaterTuner::copy() const {
 
 void IsoV2WaterTuner::reset() {
   values_ = Dict();
+  save_->drop();
   WaterTuningValues::forget();
   for (const ShaderParameter& row : WaterTuningValues::parameters()) push(row.name, row.initial[0]);
   list_->refresh();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "devtools/dev_rows.h"
+#include "devtools/late_save.h"
 #include "engine/layer.h"
 
 namespace kelbrin {
@@ -24,6 +25,7 @@ class IsoV2WaterTuner : public Layer {
   void reset();
 
   Dict values_;
+  LateSave* save_;
   DevList* list_;
 };
 

@@ -96,6 +96,11 @@ double num(std::string_view component, std::string_view param, double base) {
                                : std::clamp(found->second, row->least, row->greatest);
 }
 
+double falls(std::string_view param) {
+  const auto row = std::ranges::find(ROWS, param, &Row::param);
+  return row == std::end(ROWS) ? 0 : num(FALLS, param, row->base);
+}
+
 void set_num(std::string_view component, std::string_view param, double value, double base) {
   if (!std::isfinite(value)) return;
   const std::string key = key_of(component, param);

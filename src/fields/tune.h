@@ -41,6 +41,8 @@ std::span<const Row> catalog();
 // The tuned number, held within its row's range; the base where there is none.
 double num(std::string_view component, std::string_view param, double base);
 void set_num(std::string_view component, std::string_view param, double value, double base);
+// A number of the waterfalls, by its row.
+double falls(std::string_view param);
 
 // Pictures of one thing share its kind: "edge_09_v3" and all its other variants are "edge_09".
 std::string kind_key(std::string_view name, std::string_view kind);

@@ -4,6 +4,7 @@
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "fields/water_look.h"
+#include "fields/water_tuning.h"
 #include "terrain/views/falls.h"
 
 namespace kelbrin {
@@ -40,6 +41,9 @@ MaterialRef curtain_material() {
   material->set("water_clean", texture(FOLDER, "water_clean.png", PictureUse::UNSCALED));
   material->set("ripple", texture(WAVES, "ripple.png", PictureUse::DATA));
   material->set("mist", texture(WAVES, "mist.png", PictureUse::DATA));
+  for (const auto& [name, value] : WaterTuningValues::load_saved()) {
+    if (!name.starts_with(WaterTuningValues::LAKE)) material->set(name, float(value.num()));
+  }
   IsoV2WaterLook::current().track(material, "base");
   shared = material;
   return material;
@@ -84,7 +88,7 @@ void add_strip(Triangles& mesh, const Falls::Face& face, float kind, const Borde
 
 // Where water tips over. It begins and ends a little beyond the chain.
 void add_lip(Triangles& mesh, Falls::Face face) {
-  const double longer = IsoV2FallsView::LIP_EXTEND;
+  const double longer = IsoV2Tune::falls("LIP_EXTEND");
   const Vec2 along = (face.b - face.a).normalized() * longer;
   if (face.u0 == 0) {
     face.a = face.a - along;
@@ -95,8 +99,8 @@ void add_lip(Triangles& mesh, Falls::Face face) {
     face.u1 += longer / face.run;
   }
   const double height = face.flat ? 0 : face.top;
-  add_strip(mesh, face, LIP, {-IsoV2FallsView::LIP_NEAR, height, 0},
-            {IsoV2FallsView::LIP_FAR, height, 1});
+  add_strip(mesh, face, LIP, {-IsoV2Tune::falls("LIP_NEAR"), height, 0},
+            {IsoV2Tune::falls("LIP_FAR"), height, 1});
 }
 
 // Foam in the pool, and the dark gap before it where the ground is level.
@@ -106,10 +110,10 @@ void add_pool(Triangles& mesh, const Falls::Face& face) {
     add_strip(mesh, face, FOAM, {hidden - 0.3, face.low, 0.4}, {hidden + 2.4, face.low, 1});
     return;
   }
-  add_strip(mesh, face, FOAM, {IsoV2FallsView::FOAM_FROM, face.low, 0},
-            {IsoV2FallsView::FOAM_TO, face.low, 1});
-  add_strip(mesh, face, SHADE, {IsoV2FallsView::LIP_FAR, face.low, 0},
-            {IsoV2FallsView::GAP, face.low, 1});
+  add_strip(mesh, face, FOAM, {IsoV2Tune::falls("FOAM_FROM"), face.low, 0},
+            {IsoV2Tune::falls("FOAM_TO"), face.low, 1});
+  add_strip(mesh, face, SHADE, {IsoV2Tune::falls("LIP_FAR"), face.low, 0},
+            {IsoV2Tune::falls("GAP"), face.low, 1});
 }
 
 void add_mist(Triangles& mesh, const Falls::Face& face) {
@@ -117,7 +121,7 @@ void add_mist(Triangles& mesh, const Falls::Face& face) {
     add_strip(mesh, face, MIST, {0.5, face.top + 1.1, 0}, {1.3, face.low, 1});
     return;
   }
-  const double from = IsoV2FallsView::FOAM_FROM;
+  const double from = IsoV2Tune::falls("FOAM_FROM");
   add_strip(mesh, face, MIST, {from + 0.6, face.low + (face.top - face.low) / 2, 0},
             {from + 0.4, face.low, 1});
 }
@@ -131,6 +135,7 @@ IsoV2FallsView::IsoV2FallsView(int level, bool crest_only)
     own_material(std::move(material));
   }
   curtain_ = add<Curtain>()->name("Kit");
+  join(IsoV2Tune::FALLS_GROUP);
 }
 
 void IsoV2FallsView::on_enter() {
@@ -145,7 +150,8 @@ void IsoV2FallsView::rebuild() {
   Triangles curtains;
   if (kit().there()) {
     for (const Falls::Run& run : Falls::runs(faces)) {
-      if (!crest_only_ || !run.flat) Falls::add_curtain(curtains, kit(), run, DROP, crest_only_);
+      if (!crest_only_ || !run.flat)
+        Falls::add_curtain(curtains, kit(), run, IsoV2Tune::falls("DROP"), crest_only_);
     }
   }
   if (!curtains.empty()) curtain_->material(curtain_material());

@@ -1,18 +1,16 @@
 // The waterfalls of one plateau tier. Edges that face the viewer get the painted curtain; of others
 // one sees the water tip over, and foam and mist beyond. A second view, above the tier's top, draws
-// only the crest.
+// only the crest. How the water tips over is tuned: IsoV2Tune::falls.
 #pragma once
 
 #include "draw/mesh.h"
 #include "engine/element.h"
+#include "fields/tune.h"
 
 namespace kelbrin {
 
-class IsoV2FallsView : public Element {
+class IsoV2FallsView : public Element, public Tuned {
  public:
-  // How water tips over, in cells from the edge.
-  static constexpr double LIP_NEAR = 1.6, LIP_FAR = 0.3, LIP_EXTEND = 0.4, GAP = 0.55,
-                          FOAM_FROM = 0.35, FOAM_TO = 2, DROP = 0.7;
   static constexpr double MAX_RUN = 64;  // cells; longer chains look the same to the shader
 
   IsoV2FallsView(int level, bool crest_only);
@@ -20,6 +18,7 @@ class IsoV2FallsView : public Element {
 
   // After a change of the terrain.
   void rebuild();
+  void tune_changed() override { rebuild(); }
 
  protected:
   void on_enter() override;

@@ -3,6 +3,7 @@
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "engine/sprite.h"
+#include "fields/tune.h"
 #include "terrain/cube_look.h"
 #include "terrain/layout.h"
 #include "terrain/map_objects.h"
@@ -136,16 +137,38 @@ MaterialRef at_ramp(const MaterialRef& cliff, const IsoObject& object) {
   return material;
 }
 
+// A sprite that developers shift while they look at it.
+class TunedSprite : public Sprite, public Tuned {
+ public:
+  TunedSprite(const IsoObject& object, Vec2 offset)
+      : Sprite(object.texture), name_(object.name), kind_(object.kind), offset_(offset) {
+    scale(object.scale)->join(IsoV2Tune::SPRITE_GROUP);
+    tune_changed();
+  }
+  void tune_changed() override {
+    offset(offset_ + IsoV2Tune::sprite_shift(name_, kind_) / scale().x);
+  }
+
+ private:
+  std::string name_;
+  std::string_view kind_;
+  Vec2 offset_;
+};
+
+std::unique_ptr<Sprite> sprite_of(const IsoObject& object, Vec2 offset) {
+  if (IsoV2Tune::enabled) return std::make_unique<TunedSprite>(object, offset);
+  auto sprite = std::make_unique<Sprite>(object.texture);
+  sprite->offset(offset);
+  return sprite;
+}
+
 }  // namespace
 
 std::unique_ptr<Sprite> IsoV2Objects::make_sprite(const IsoObject& object) {
-  auto sprite = std::make_unique<Sprite>(object.texture);
   const Vec2 place = IsoV2Math::project(object.foot) + Vec2{0, object.order};
   const Vec2 target = IsoV2Math::project(object.anchor_at, object.lift);
-  sprite->mark("iso_object", object.kind)
-      ->centred(false)
-      ->region(object.region)
-      ->offset((target - place) / object.scale - object.anchor);
+  auto sprite = sprite_of(object, (target - place) / object.scale - object.anchor);
+  sprite->mark("iso_object", object.kind)->centred(false)->region(object.region);
   sprite->position(place)->scale(object.scale);
   if (!object.texture) return sprite;
   MaterialRef material = IsoV2Waterline::material_for(object);

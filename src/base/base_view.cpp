@@ -234,8 +234,11 @@ void BaseView::point_the_way() {
   if (!found || found->view->building()) {
     guide_->visible(false);
   } else {
+    // In a low view it comes nearer, to be seen over the building in the middle.
+    constexpr double MOST_SHARE = 0.145;
+    const double most = std::min(GuideArrow::LIFT, tree()->view_size().y * MOST_SHARE);
     guide_->show_at(found->view->top_point(),
-                    found->view->level() > 0 ? GuideArrow::LIFT : GuideArrow::LOT_LIFT);
+                    found->view->level() > 0 ? most : GuideArrow::LOT_LIFT);
   }
 }
 

@@ -32,6 +32,7 @@ void QuestStrip::set_row(const std::optional<QuestBoardRow>& row) {
   section_->text(row->section);
   title_->text(row->title);
   count_->text(row->progress)->visible(!row->done);
+  look(row->done ? "QuestStripDone" : "HudButton");
 }
 
 }  // namespace kelbrin

@@ -123,6 +123,21 @@ TEST_F(BasePlay, open_actions_follow_the_game) {
   EXPECT_EQ(bar->find("Row")->child_count(), before - 1);  // nothing is left to upgrade
 }
 
+// The others stay where the player may be about to tap.
+TEST_F(BasePlay, collecting_joins_the_open_actions) {
+  play(with(DevStates::mid_game(), "refinery_1", 1, 0));
+  Element* row = field->at<BaseActionBar>("Overlays/ActionBar")->find("Row");
+  base->select("refinery_1");
+  frames(60);
+  ASSERT_EQ(row->child_count(), 2);
+  auto* upgrade = static_cast<Control*>(row->children()[1]);
+  const double place = upgrade->view_rect().x;
+  game().load_state(with(DevStates::mid_game(), "refinery_1", 1, 600));
+  frames(2);
+  EXPECT_EQ(row->child_count(), 3);
+  EXPECT_NEAR(upgrade->view_rect().x, place, 0.5);
+}
+
 // Whatever the zoom, and also at the field's edge, where the camera cannot follow.
 TEST_F(BasePlay, actions_stay_off_the_display) {
   constexpr double DISPLAY = 980;

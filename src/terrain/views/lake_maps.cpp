@@ -72,13 +72,17 @@ struct BedSet {
 
 }  // namespace
 
+// Half as many px as the field has: more would not be seen through the waves.
 std::optional<PlacedPicture> bake_bed(const Rect& place) {
+  constexpr double DENSITY = 0.5;
   const BedSet set;
   if (set.files.empty()) return std::nullopt;
   const Vec2 x = place.position(), y = place.end();
   const Vec2 low{IsoV2Math::project({x.x, y.y}).x, IsoV2Math::project(x).y},
       high{IsoV2Math::project({y.x, x.y}).x, IsoV2Math::project(y).y};
-  Pixels bed(int(std::ceil(high.x - low.x)), int(std::ceil(high.y - low.y)));
+  const Vec2 size{std::ceil(high.x - low.x), std::ceil(high.y - low.y)};
+  const double scale = set.scale * DENSITY;
+  Pixels bed(int(std::ceil(size.x * DENSITY)), int(std::ceil(size.y * DENSITY)));
   std::map<std::string, Pixels> pieces;
   for (const IsoV2GridWater::ShoreCorner& shore : IsoV2GridWater::corners()) {
     const auto found = set.files.find("bed_" + shore.quarters);
@@ -88,16 +92,16 @@ std::optional<PlacedPicture> bake_bed(const Rect& place) {
     const auto [piece, fresh] = pieces.try_emplace(file);
     if (fresh) {
       if (const auto whole = Pixels::load(std::string(BedSet::FOLDER) + file)) {
-        piece->second =
-            whole->scaled(int(std::lround(whole->width() * set.scale)),
-                          int(std::lround(whole->height() * set.scale)), Scaling::LANCZOS);
+        piece->second = whole->scaled(int(std::lround(whole->width() * scale)),
+                                      int(std::lround(whole->height() * scale)), Scaling::LANCZOS);
       }
     }
-    const Vec2 at = IsoV2Math::project(real(IsoV2GridWater::corner_point(shore.corner))) - low -
-                    set.anchor * set.scale;
+    const Vec2 at =
+        (IsoV2Math::project(real(IsoV2GridWater::corner_point(shore.corner))) - low) * DENSITY -
+        set.anchor * scale;
     bed.blend(piece->second, int(std::lround(at.x)), int(std::lround(at.y)));
   }
-  return PlacedPicture{Texture::from_pixels(bed), low, {double(bed.width()), double(bed.height())}};
+  return PlacedPicture{Texture::from_pixels(bed), low, size};
 }
 
 // ── Beach ────────────────────────────────────────────────────────────────────────────────────────

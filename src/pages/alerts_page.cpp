@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/text.h"
 #include "game/catalogue/buildings.h"
 #include "game/i18n.h"
 #include "game/rules/base_rules.h"
@@ -17,14 +18,11 @@
 namespace kelbrin {
 
 using namespace UiKit;
+using Chrome::grouped_number;
 
 namespace {
 
 constexpr std::string_view SHIELD = "shield_8h";
-
-std::string grouped(int64_t number) {
-  return Chrome::grouped_number(number);
-}
 
 // The player's squads that can be called back.
 std::vector<int64_t> squads_away() {
@@ -107,7 +105,7 @@ void AlertsPage::show_call(const UrgentCall& call) {
 }
 
 void AlertsPage::show_challenge() {
-  const std::string name = net().duels.duel_invite.text("name");
+  const std::string name = harmless(net().duels.duel_invite.text("name"));
   Row* answers = add_card(WarAlerts::ATTACK_ICON, "Duel challenge"_t, GOLD,
                           I18n::fmt("%s challenges you to a tank duel, just for fun."_t, {name}))
                      ->add(row());
@@ -139,15 +137,16 @@ void AlertsPage::show_protection() {
                     "raise a shield or recall squads."_t);
   }
   const int64_t depot = BaseRules::level(core, "depot");
-  rows->add(
-      pair("Troop power at home"_t, grouped(Battle::army_power(WarRules::defenders(core))), TEXT));
+  rows->add(pair("Troop power at home"_t,
+                 grouped_number(Battle::army_power(WarRules::defenders(core))), TEXT));
   rows->add(pair("Storm towers knock out"_t,
-                 I18n::fmt("up to %s raid power"_t, {grouped(WarRules::tesla_power(core))}), TEXT));
-  rows->add(pair(
-      "Warehouse protects"_t,
-      depot > 0 ? Text(grouped(Buildings::protected_amount(depot)) + " " + tr("of each resource"_t))
-                : Text("warehouse not built"_t),
-      TEXT));
+                 I18n::fmt("up to %s raid power"_t, {grouped_number(WarRules::tesla_power(core))}),
+                 TEXT));
+  rows->add(pair("Warehouse protects"_t,
+                 depot > 0 ? Text(grouped_number(Buildings::protected_amount(depot)) + " " +
+                                  tr("of each resource"_t))
+                           : Text("warehouse not built"_t),
+                 TEXT));
   if (newbie) return;
   const int64_t shields = core.item_count(SHIELD);
   const Text raise = shields > 0 ? Text(I18n::fmt("Raise shield for 8 h (have: %d)"_t, {shields}))
@@ -165,8 +164,8 @@ void AlertsPage::show_raid(const WarAlert& alert) {
     if (raid.dict().whole("id") != alert.id) continue;
     const int64_t power = Battle::army_power(raid.dict().dict("troops"));
     const int64_t defense = WarRules::defense_power(core);
-    rows->add(pair("Raid power"_t, grouped(power), LACK));
-    rows->add(pair("Your defense"_t, grouped(defense), defense >= power ? OK : LACK));
+    rows->add(pair("Raid power"_t, grouped_number(power), LACK));
+    rows->add(pair("Your defense"_t, grouped_number(defense), defense >= power ? OK : LACK));
   }
   const auto away = static_cast<int64_t>(squads_away().size());
   Row* ways = rows->add(row());
@@ -189,8 +188,8 @@ void AlertsPage::show_rally(const WarAlert& alert) {
   add_countdown(rows, gathering ? "Marches in "_t : "At target in "_t, alert.end);
   if (!rally.empty()) {
     const int64_t garrison = WorldMap::army_power(RallyRules::target_army(rally));
-    rows->add(pair("Rally power"_t, grouped(rally.whole("power")), OK));
-    rows->add(pair("Target garrison"_t, grouped(garrison), LACK));
+    rows->add(pair("Rally power"_t, grouped_number(rally.whole("power")), OK));
+    rows->add(pair("Target garrison"_t, grouped_number(garrison), LACK));
   }
   rows->add(button(alert.joined ? "You're in the rally"_t : "Join with squad"_t, RED))
       ->disabled(alert.joined || !gathering)

@@ -23,6 +23,7 @@
 namespace kelbrin {
 
 using namespace UiKit;
+using Chrome::grouped_number;
 
 namespace {
 
@@ -31,10 +32,6 @@ constexpr int64_t OFFLINE_PLACES = 50;
 
 std::string tagged(std::string_view tag, std::string_view name) {
   return harmless("[" + std::string(tag) + "] " + std::string(name));
-}
-
-std::string grouped(int64_t number) {
-  return Chrome::grouped_number(number);
 }
 
 // On a tile: a number, or below 0 a plain dot.
@@ -159,7 +156,7 @@ void AlliancePage::show_ranking() {
     line->add(label(std::to_string(place + 1) + ".", first ? 28 : 22, first ? MEDALS[place] : DIM))
         ->font(Font::bold())
         ->least({48, 0});
-    line->add(pair(one.name, grouped(one.power), TEXT))->expand_x()->fit_y(Fit::CENTRE);
+    line->add(pair(one.name, grouped_number(one.power), TEXT))->expand_x()->fit_y(Fit::CENTRE);
     if (mine) line->all_below<PairRow>().front()->key()->color(OK);
     ++place;
   }
@@ -193,9 +190,9 @@ void AlliancePage::show_simulated(const std::vector<Standing>& all, bool allowed
   std::ranges::sort(rows, {}, &Standing::key);
   for (const Standing& one : rows) {
     const bool best = one.key == Bots::MY_ALLIANCE;
-    const std::string note =
-        I18n::fmt("Power %s · %d members%s"_t,
-                  {grouped(one.power), Bots::MEMBERS, best ? I18n::text(" · recommended"_t) : ""});
+    const std::string note = I18n::fmt(
+        "Power %s · %d members%s"_t,
+        {grouped_number(one.power), Bots::MEMBERS, best ? I18n::text(" · recommended"_t) : ""});
     item_row(body_->column(), {.id = one.name, .title = one.name, .note = note})
         ->add(small_button("Join"_t, best ? LIGHT : DARK))
         ->disabled(!allowed)
@@ -216,7 +213,7 @@ void AlliancePage::show_founded(const std::vector<Standing>& all, bool allowed) 
         {.title = one.name,
          .about = I18n::fmt("Leader %s · %d / %d · power %s"_t,
                             {harmless(one.record.text("leader")), one.record.whole("people"),
-                             GuildRules::MAX_PEOPLE, grouped(one.power)})});
+                             GuildRules::MAX_PEOPLE, grouped_number(one.power)})});
     Row* line = about->add(row());
     line->add(label(open ? "Open to join"_t : "By application"_t, 22, open ? OK : GOLD, true))
         ->expand_x();
@@ -292,7 +289,7 @@ void AlliancePage::show_card() {
   Column* about = head_card(body_->side(), std::move(head));
   about->add(label(full_name(), 26, GOLD, true))->font(Font::bold());
   about->add(pair("Leader"_t, leader, TEXT));
-  about->add(pair("Alliance power"_t, grouped(known ? mine->power : 0), TEXT));
+  about->add(pair("Alliance power"_t, grouped_number(known ? mine->power : 0), TEXT));
   about->add(pair("Members"_t, members, TEXT));
   if (game().online()) {
     const int64_t rank = GuildRules::rank(AllianceRules::guild(core), net().my_id());
@@ -301,7 +298,7 @@ void AlliancePage::show_card() {
   }
   about->add(
       pair("Ranking place"_t, I18n::fmt("%d of %d"_t, {place_among(all), all.size()}), TEXT));
-  about->add(pair("Your alliance points"_t, grouped(AllianceRules::points(core))));
+  about->add(pair("Your alliance points"_t, grouped_number(AllianceRules::points(core))));
 }
 
 void AlliancePage::add_help_all(Text none) {

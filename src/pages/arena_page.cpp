@@ -5,6 +5,7 @@
 
 #include "content/tanks.h"
 #include "core/command_line.h"
+#include "core/text.h"
 #include "game/catalogue/tech.h"
 #include "game/i18n.h"
 #include "game/rules/arena_rules.h"
@@ -68,7 +69,7 @@ void add_general(Element* place, const Dict& general, const BoxRef& box) {
       ->align(TextAlign::CENTRE)
       ->least({64, 0});
 
-  std::string name = general.text("name", tr("General"_t));
+  std::string name = harmless(general.text("name", tr("General"_t)));
   const std::string id = general.text("id");
   if (!id.empty() && id == net().my_id()) name += tr(" (you)"_t);
   Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/tanks.h"
+#include "core/text.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/resources.h"
@@ -23,14 +24,11 @@
 namespace kelbrin {
 
 using namespace UiKit;
+using Chrome::grouped_number;
 
 namespace {
 
 constexpr size_t MOST_HEROES = 3;
-
-std::string grouped(int64_t number) {
-  return Chrome::grouped_number(number);
-}
 
 double gather_rate(const WorldSite& site) {
   return WorldMap::gather_rate(site.level) * (1 + Bonus::value(game().core, "gather_speed"));
@@ -104,8 +102,8 @@ void MarchPage::show_target() {
   const std::string name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   Column* about = head_card(body_->side(), {.title = I18n::fmt("%s · Lv. %d"_t, {name, level})});
   if (joins_rally()) {
-    about->add(pair("Rally leader"_t, rally_.text("leader"), TEXT));
-    about->add(pair("Rally squad power"_t, grouped(rally_.whole("power")), OK));
+    about->add(pair("Rally leader"_t, harmless(rally_.text("leader")), TEXT));
+    about->add(pair("Rally squad power"_t, grouped_number(rally_.whole("power")), OK));
     about->add(
         pair("Marches in"_t, clock_text(std::max(rally_.num("launch") - core.now(), 0.0)), TEXT));
     about->add(
@@ -115,7 +113,7 @@ void MarchPage::show_target() {
   }
   const auto show_enemy = [&](MessageId title, const Dict& army, MessageId loot,
                               const RewardBundle& reward) {
-    about->add(pair(title, grouped(WorldMap::army_power(army)), LACK));
+    about->add(pair(title, grouped_number(WorldMap::army_power(army)), LACK));
     about->add(label(tr(loot) + UiItems::bundle_text(reward), 22, TEXT, true));
   };
   switch (target_->kind) {
@@ -220,7 +218,7 @@ void MarchPage::show_troops() {
       any = true;
       const std::string icon = Troops::icon_path(troop);
       // The name is bolder than the rest of the line.
-      const std::string note = I18n::fmt("%s · have %s"_t, {"", grouped(have)});
+      const std::string note = I18n::fmt("%s · have %s"_t, {"", grouped_number(have)});
       auto* row = rows->add<AmountRow>(
           AmountRow::Troop{Texture::exists(icon) ? Texture::load(icon) : nullptr,
                            Troops::name_of(troop), note},
@@ -258,9 +256,9 @@ void MarchPage::update() {
       {"March slots"_t, std::to_string(MarchRules::marches(core).size()) + " / " +
                             std::to_string(MarchRules::limit(core))},
       {"Soldiers in squad"_t,
-       I18n::fmt("%s / %s"_t, {grouped(size), grouped(ArmyRules::march_limit(core))}),
+       I18n::fmt("%s / %s"_t, {grouped_number(size), grouped_number(ArmyRules::march_limit(core))}),
        size > 0 ? GOLD : LACK},
-      {"Squad power"_t, grouped(Battle::army_power(troops_))}};
+      {"Squad power"_t, grouped_number(Battle::army_power(troops_))}};
   bool loses = false;
   if (target_->kind == WorldSite::Kind::FIELD) {
     add_gathering(items);
@@ -299,7 +297,7 @@ PairItem MarchPage::forecast(bool& loses) const {
   loses = !report.flag("win");
   if (loses) return {"Battle forecast"_t, "defeat"_t, LACK};
   const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));
-  return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {grouped(lost)}), OK};
+  return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {grouped_number(lost)}), OK};
 }
 
 Text MarchPage::blocker() const {

@@ -109,6 +109,20 @@ TEST_F(Alliance, leaving_shows_the_others_and_joining_the_same_view_again) {
   EXPECT_TRUE(reads("Online: "));
 }
 
+TEST_F(Alliance, disbands_while_its_page_asks_a_question) {
+  open("screen.alliance", {{"tab", "members"}});
+  press("Leave alliance");
+  state.remove("alliance");
+  state.remove("guild");
+  game().load_state(state);
+  frames();
+  EXPECT_TRUE(reads(" · recommended"));
+  for (Button* one : window->all_below<Button>()) {
+    if (one->seen() && one->is_named("CardAction")) press_control(one);
+  }
+  EXPECT_EQ(notice, "You're not in an alliance");
+}
+
 class Guild : public OnlinePageTest {
  protected:
   void grow(const std::string& id) {

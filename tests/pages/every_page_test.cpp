@@ -1,23 +1,40 @@
 // What holds for every page.
+#include "core/random.h"
 #include "engine/scenes.h"
+#include "game/rules/world_map.h"
 #include "page_test.h"
 #include "shell/hud_screens.h"
 
 namespace kelbrin {
 namespace {
 
+// What lies behind the first view of a page.
+constexpr std::pair<std::string_view, std::string_view> INNER_VIEWS[] = {
+    {"screen.troops", "hospital"},  {"screen.troops", "tank"},     {"screen.heroes", "squad"},
+    {"screen.heroes", "recruit"},   {"screen.store", "diamonds"},  {"screen.store", "supply"},
+    {"screen.store", "merchant"},   {"screen.store", "vip"},       {"screen.inventory", "speed"},
+    {"screen.inventory", "other"},  {"screen.alliance", "rally"},  {"screen.alliance", "help"},
+    {"screen.alliance", "tech"},    {"screen.alliance", "gifts"},  {"screen.alliance", "store"},
+    {"screen.alliance", "members"}, {"screen.alliance", "rating"}, {"screen.events", "marauders"},
+    {"screen.events", "drill"},     {"screen.events", "muster"},   {"screen.speedup", "build:hq"},
+};
+
 class EveryPage : public PageTest {
  protected:
   void open_all() {
     for (const HudScreen& screen : HUD_SCREENS) {
-      if (!scenes().exists(screen.scene)) continue;
-      SCOPED_TRACE(screen.id);
-      window->open(std::string(screen.id), {{"id", -5}, {"tab", 3}, {"site", "nowhere"}});
-      frames(3);
-      game().changed(std::string(ChangeTopic::ALL));
-      frames(3);
-      EXPECT_TRUE(window->page());
+      if (scenes().exists(screen.scene)) try_out(screen.id, 3);
     }
+    for (const auto& [screen, tab] : INNER_VIEWS) try_out(screen, tab);
+  }
+  void try_out(std::string_view screen, const Value& tab) {
+    SCOPED_TRACE(screen);
+    window->open(std::string(screen),
+                 {{"id", -5}, {"tab", tab}, {"timer", tab}, {"site", "nowhere"}});
+    frames(3);
+    game().changed(std::string(ChangeTopic::ALL));
+    frames(3);
+    EXPECT_TRUE(window->page());
   }
 };
 
@@ -33,6 +50,64 @@ TEST_F(EveryPage, opens_over_a_state_with_missing_or_absurd_sections) {
       if (kept || !absurd.is_nothing()) damaged.set(key, kept ? value : absurd);
     }
     game().load_state(damaged.deep_copy());
+    open_all();
+  }
+}
+
+// The same, deeper down: single values are of another kind or absurd.
+Value damaged(const Value& value, kelbrin::Random& random) {
+  static const Value ABSURD[] = {Value(),         Value(-1),         Value(1e300),
+                                 Value("%s%d\n"), Value(List{1, 2}), Value(Dict{{"id", -7}})};
+  if (random.between(0, 1) < 0.06) return ABSURD[random.below(std::size(ABSURD))];
+  if (value.is_dict()) {
+    Dict copy;
+    const Dict dict = value.dict();
+    for (const auto& [key, one] : dict) copy.set(key, damaged(one, random));
+    return copy;
+  }
+  if (!value.is_list()) return value;
+  List copy;
+  for (const Value& one : value.list()) copy.add(damaged(one, random));
+  return copy;
+}
+
+TEST_F(EveryPage, opens_over_absurd_values) {
+  Features::reveal_all(true);
+  // As much as can be going on.
+  const double now = state.num("clock");
+  const std::string camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id,
+                    base = WorldMap::nearest(game().core, {WorldSite::Kind::BASE}).at(0)->id;
+  const Dict army{{"inf_4", 40}, {"tank_4", 30}};
+  const Dict report{{"win", true}, {"mine", army}, {"enemy", army}, {"a_losses", army}};
+  state.set("mail", List{Dict{{"id", 1}, {"title", "Hi"}, {"attach", army}, {"time", now}},
+                         Dict{{"id", 2}, {"kind", "report"}, {"report", report}}});
+  state.set("wounded", army);
+  state.set("training", Dict{{"barracks", Dict{{"troop", "inf_4"},
+                                               {"count", 60},
+                                               {"start", now - 60},
+                                               {"end", now + 900},
+                                               {"total", 960}}}});
+  state.set("items", Dict{{"speed_1h", 4}, {"gold_1k", 12}, {"shard_kira", 7}, {"shield_8h", 1}});
+  const Dict rally{{"id", 3},      {"leader", "Granite"}, {"site", camp},  {"level", 12},
+                   {"start", now}, {"launch", now + 300}, {"power", 4800}, {"with", List()}};
+  state.set("guild", Dict{{"rallies", List{rally}},
+                          {"rally_log", List{Dict{{"site", base}, {"with", List{"A"}}}}}});
+  state.set("war", Dict{{"attacks", List{Dict{{"id", 5},
+                                              {"site", base},
+                                              {"level", 11},
+                                              {"troops", army},
+                                              {"arrive", now + 400}}}}});
+  state.set("events",
+            Dict{{"marauders", Dict{{"day", 20455}, {"points", 350}, {"claimed", List{0}}}},
+                 {"muster", Dict{{"streak", 9}}}});
+  for (const int seed : {1, 2, 3, 4}) {
+    SCOPED_TRACE(seed);
+    kelbrin::Random random(seed);
+    Dict changed;
+    for (const auto& [key, value] : state) {
+      changed.set(key, key == "clock" || key == "v" ? value : damaged(value, random));
+    }
+    game().load_state(changed);
     open_all();
   }
 }

@@ -320,7 +320,7 @@ void AlliancePage::show_tiles() {
         ->on_press([this, id = std::string(section.id)] {
           if (id == "chat") return page_requested("screen.chat", {{"tab", "alliance"}});
           if (id == "guide") return page_requested("screen.guide", {{"topic", "alliance"}});
-          body_->open(id);
+          body_->enter(id);
         });
   }
 }

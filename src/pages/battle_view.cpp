@@ -10,10 +10,10 @@
 #include "game/catalogue/troops.h"
 #include "game/i18n.h"
 #include "kit/safe_insets.h"
-#include "kit/tile_ground.h"
 #include "kit/tiles.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
+#include "pages/replay_ground.h"
 
 namespace kelbrin {
 
@@ -30,26 +30,6 @@ int64_t sum(const Dict& counts) {
   return all;
 }
 
-// Dusk over trodden grass: darker far away, with patches of earth.
-void draw_ground(Canvas& canvas, Vec2 size) {
-  constexpr int BANDS = 12;
-  constexpr Color EARTH{0.36f, 0.3f, 0.2f, 0.3f}, GRASS{0.3f, 0.36f, 0.16f, 0.28f};
-  const double height = size.y / BANDS;
-  for (int i = 0; i < BANDS; ++i) {
-    const auto k = static_cast<float>(i);
-    const Color band{0.16f + 0.02f * k, 0.17f + 0.018f * k, 0.12f + 0.01f * k};
-    canvas.rect({0, i * height, size.x, height + 1}, band.darken(0.35f));
-  }
-  Random random(7);
-  for (int i = 0; i < 46; ++i) {
-    const Vec2 at{random.between(0, size.x), random.between(0, size.y)};
-    const double reach = random.between(50, 190);
-    canvas.set_transform(Transform::move(at) * Transform::scale({reach, reach * 0.42}));
-    draw_glow(canvas, {}, 1, i % 3 == 0 ? EARTH : GRASS);
-  }
-  canvas.reset_transform();
-}
-
 }  // namespace
 
 BattleView::BattleView(const Dict& report, std::string title, RewardBundle reward)
@@ -62,6 +42,11 @@ BattleView::BattleView(const Dict& report, std::string title, RewardBundle rewar
       tank_(IsoV2VehicleArt::named("tank_heavy")),
       random_(random_seed()) {
   layer_ = add<Layer>(UiLayers::HUD_MODAL);
+  layer_
+      ->add<Drawing>([this](Canvas& canvas, Vec2 size) {
+        draw_replay_ground(canvas, size, ours_.anchor(size), theirs_.anchor(size));
+      })
+      ->fill();
   field_ = layer_->add<Drawing>([this](Canvas& canvas, Vec2 size) { draw(canvas, size); });
   field_->fill()->pointer(Pointer::STOP);
 }
@@ -192,7 +177,6 @@ void BattleView::show_result() {
 // ── Drawing ─────────────────────────────────────────────────────────────────────────────────────
 
 void BattleView::draw(Canvas& canvas, Vec2 size) {
-  draw_ground(canvas, size);
   for (const ReplayArmy* army : {&theirs_, &ours_}) {
     canvas.ellipse(army->anchor(size), {200, 100}, {0, 0, 0, 0.18f});
   }

@@ -127,7 +127,7 @@ void HeroesPage::show_roster() {
   }
   CardGrid* grid = body_->column()->add<CardGrid>(lies_wide(*this) ? 6 : 3);
   grid->selects(false)->card_height(CARD_H)->set_items(cards);
-  grid->picked.connect(*this, [this](const std::string& hero) { body_->open(hero); });
+  grid->picked.connect(*this, [this](const std::string& hero) { body_->enter(hero); });
   body_->column()->add(
       remark(I18n::fmt("%d of 12 in the lineup. Recruiting gives new heroes."_t, {owned}), DIM));
 }
@@ -281,7 +281,7 @@ void HeroesPage::show_place(Element* places, std::string_view hero, bool free_he
                      ->add<Column>()
                      ->gap(8);
   const auto pick = [this, free_heroes] {
-    if (free_heroes) body_->open(std::string(PICK));
+    if (free_heroes) body_->enter(std::string(PICK));
   };
   if (hero.empty()) {
     rows->add(button("+", NAVY, {TILE, TILE}, 56))->fit_x(Fit::CENTRE)->on_press(pick);

@@ -98,7 +98,7 @@ void MailPage::open_list(const std::string& list) {
 void MailPage::open_letter(int64_t id) {
   letter_ = id;
   game().act("mail_read", {{"id", id}, {"quiet", true}});
-  body_->open("letter " + std::to_string(id));
+  body_->enter("letter " + std::to_string(id));
 }
 
 void MailPage::fill() {

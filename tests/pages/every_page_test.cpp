@@ -55,7 +55,7 @@ TEST_F(EveryPage, opens_over_a_state_with_missing_or_absurd_sections) {
 }
 
 // The same, deeper down: single values are of another kind or absurd.
-Value damaged(const Value& value, kelbrin::Random& random) {
+Value damaged(const Value& value, Random& random) {
   static const Value ABSURD[] = {Value(),         Value(-1),         Value(1e300),
                                  Value("%s%d\n"), Value(List{1, 2}), Value(Dict{{"id", -7}})};
   if (random.between(0, 1) < 0.06) return ABSURD[random.below(std::size(ABSURD))];
@@ -102,7 +102,7 @@ TEST_F(EveryPage, opens_over_absurd_values) {
                  {"muster", Dict{{"streak", 9}}}});
   for (const int seed : {1, 2, 3, 4}) {
     SCOPED_TRACE(seed);
-    kelbrin::Random random(seed);
+    Random random(seed);
     Dict changed;
     for (const auto& [key, value] : state) {
       changed.set(key, key == "clock" || key == "v" ? value : damaged(value, random));

@@ -156,6 +156,8 @@ void PageBody::on_frame(double) {
 void PageBody::fit() {
   if (!in_tree()) return;
   constexpr float GAP = UiKit::GAP, FOOT_PAD = 14;
+  // The bar between two columns runs in the middle.
+  constexpr float BEHIND_BAR = (GAP - UiKit::SCROLLBAR) / 2;
   const Control* window = window_around(*this);
   const Box* box = window ? window->look_box("panel") : nullptr;
   Edges edge = box ? box->margin : Edges{};
@@ -190,10 +192,10 @@ void PageBody::fit() {
   halves_->margins({-edge.left, 0, -edge.right, keyboard - edge.bottom});
   if (both) {
     const double width = std::min(SIDE_WIDTH, std::floor((room - GAP) / 2));
-    side_area_->least({edge.left + width + GAP, 0});
-    pad(*side_area_, {edge.left, GAP, 0, std::max(edge.bottom, GAP)}, GAP);
+    side_area_->least({edge.left + width + GAP - BEHIND_BAR, 0});
+    pad(*side_area_, {edge.left, GAP, 0, std::max(edge.bottom, GAP)}, GAP - BEHIND_BAR);
   }
-  const float left = both ? 0 : edge.left + free;
+  const float left = both ? BEHIND_BAR : edge.left + free;
   pad(*area_, {left, GAP, safe.right, below}, edge.right + free - safe.right);
   // Beside a second column the buttons stand on the page's own ground.
   foot_plate_->look(both ? "PageFoot" : "FooterBar");

@@ -133,6 +133,33 @@ class Guild : public OnlinePageTest {
   }
 };
 
+TEST_F(Guild, pictures) {
+  const auto person = [](const char* name, int rank, int power, bool online = false) {
+    return Dict{{"name", name}, {"rank", rank}, {"power", power}, {"online", online}};
+  };
+  const Dict people{{net().my_id(), person("Kestrel", 5, 184620, true)},
+                    {"a", person("Granite", 4, 284300, true)},
+                    {"b", person("Достопримечательность", 3, 96400)},
+                    {"c", person("Boar", 1, 12480, true)}};
+  const Dict apps{{"d", Dict{{"name", "Превысокомногорассмотр"}, {"hq", 9}, {"power", 20480}}},
+                  {"e", Dict{{"name", "Vega"}, {"hq", 14}, {"power", 61200}}}};
+  const auto summary = [](const char* tag, const char* name, int power, bool open) {
+    return Dict{{"tag", tag},     {"name", name}, {"leader", "Granite"}, {"people", 23},
+                {"power", power}, {"open", open}, {"apps", List{"x"}}};
+  };
+  state.own_dict("world").set("alliances",
+                              Dict{{"1", summary("STL", "Steel Dawn", 1284300, true)},
+                                   {"2", summary("ДОМ", "Достопримечательности", 984300, false)}});
+  state.remove("alliance");
+  save("guild_found", "screen.alliance");
+  state.set("alliance", Dict{{"id", 1}, {"joined", 1}, {"points", 3480}});
+  state.set("guild", Dict{{"info", Dict{{"name", "Steel Dawn"}, {"tag", "STL"}, {"open", false}}},
+                          {"people", people},
+                          {"apps", apps}});
+  save("guild_hub", "screen.alliance");
+  save("guild_members", "screen.alliance", {{"tab", "members"}});
+}
+
 TEST_F(Guild, is_founded_joined_and_led) {
   grow(net().my_id());
   grow(other->my_id());

@@ -57,6 +57,9 @@ PageBody::PageBody(std::function<void()> fill) : fill_(std::move(fill)) {
   Column* foot = foot_room_->add<Column>()->gap(UiKit::GAP_TIGHT);
   foot_ = foot->add<Column>()->gap(UiKit::GAP_TIGHT);
   decisions_ = foot->add<Row>()->gap(GAP);
+  constexpr float FADE = 24, ABOVE = UiKit::GAP_TIGHT;
+  fade_ = foot->add<Plate>()->look("PageFade")->pointer(Pointer::IGNORE)->laid_out(false);
+  fade_->anchors({0, 0, 1, 0})->offsets({-2, -ABOVE - FADE, 2, -ABOVE});
 
   refresh_ = add<Refresh>([this] { this->fill(); });
   for (Element* part : std::initializer_list<Element*>{head_, side_, foot_, decisions_}) {
@@ -199,6 +202,7 @@ void PageBody::fit() {
   pad(*area_, {left, GAP, safe.right, below}, edge.right + free - safe.right);
   // Beside a second column the buttons stand on the page's own ground.
   foot_plate_->look(both ? "PageFoot" : "FooterBar");
+  fade_->visible(both);
   foot_room_->margins({left, both ? float(UiKit::GAP_TIGHT) : FOOT_PAD, edge.right + free,
                        safe.bottom + (both ? GAP : FOOT_PAD)});
 }

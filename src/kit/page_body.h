@@ -109,6 +109,7 @@ class PageBody : public Column {
   Margins* foot_room_;
   Column* foot_;
   Row* decisions_;
+  Plate* fade_;  // over what scrolls, above a foot without ground
   Refresh* refresh_;
 };
 

@@ -83,16 +83,16 @@ vec4 wall() {
   return picture * ease(-0.03, -0.01, beyond) * step(min(cliff.x, cliff.y), 0.2 + end) * ease(-px, px, end + 0.03 - deep);
 }
 
-// 0 where a ramp lies before the piece.
-float over_floor() {
+// 0 where a ramp lies before the piece; a shadow on it ends softly.
+float over_floor(float alpha) {
   vec2 at = UV * vec2(textureSize(PICTURE, 0)), along = floor_line.zw - floor_line.xy;
-  float share = (at.x - floor_line.x) / along.x;
-  return share > 1.0 ? 1.0 : ease(1.0, -1.0, at.y - floor_line.y - share * along.y);
+  float share = (at.x - floor_line.x) / along.x, beside = alpha > 0.7 ? step(1.0, share) : ease(0.5, 2.5, share);
+  return max(beside, ease(1.0, -1.0, at.y - floor_line.y - share * along.y));
 }
 
 vec4 paint() {
   vec4 picture = bent ? wall() : texel(UV);
-  if (floor_line != vec4(0.0)) picture *= over_floor();
+  if (floor_line != vec4(0.0)) picture *= over_floor(picture.a);
   vec3 color = picture.rgb / max(picture.a, 0.001);
   float green = ease(0.05, 0.13, (color.g - max(color.r, color.b)) / max(color.g, 0.001));
   color *= mix(vec3(1.0), meadow(map_point(PLACE, base_height + top_height)) / TURF, green);

@@ -9,6 +9,7 @@
 #include "engine/tree.h"
 #include "fields/prop_art.h"
 #include "kit/dev_mode.h"
+#include "terrain/cube_look.h"
 #include "terrain/grid_plateau.h"
 #include "terrain/map_objects.h"
 #include "terrain/plateau_art.h"
@@ -101,7 +102,10 @@ void IsoWorld::on_ready() {
     return;
   }
   populate(TANK_START);
-  view_->plots_changed.connect(land_, [this] { land_.refresh_pads(); });
+  view_->plots_changed.connect(land_, [this] {
+    land_.refresh_pads();
+    child("Blocked")->redraw();
+  });
   land_.refresh_pads();
 }
 
@@ -136,6 +140,10 @@ void IsoWorld::place_tiers() {
   keep("UnderDeck", true,
        [] { return std::make_unique<IsoV2ObjectsView>(IsoV2Objects::UNDER_DECK); });
   keep("Bridge", true, [] { return std::make_unique<IsoV2BridgeView>(false); });
+  // Cubes would cover the falls of their own tier.
+  for (IsoV2FallsView* falls : all_below<IsoV2FallsView>()) {
+    falls->draw_order(IsoV2Cubes::edges_hidden() ? 1 : 0);
+  }
   // Their piers and rails stand in the layers above.
   for (const std::string_view name : {"BridgeUnder", "Bridge"}) {
     child<IsoV2BridgeView>(name)->rebuild();

@@ -57,7 +57,7 @@ int hides_level(Vec2 screen, double lift);
 inline bool hides(Vec2 screen) {
   return hides_level(screen, 0) > 0;
 }
-// The map point seen there, if it lies on a plateau.
+// The map point seen there, if it lies on top of a plateau or on a ramp, not on a cliff's face.
 std::optional<Vec2> surface_under(Vec2 screen);
 
 }  // namespace IsoV2GridPlateau

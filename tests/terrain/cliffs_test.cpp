@@ -136,7 +136,7 @@ TEST(Cliffs, lie_in_the_layer_of_what_covers_them) {
 TEST(Plateaus, answers_for_the_screen_agree_with_the_land) {
   IsoV2Terrain::use_old_world(true);
   using namespace IsoV2GridPlateau;
-  int seen = 0, hidden = 0;
+  int seen = 0, hidden = 0, faces = 0;
   for (double y = 30.3; y < 110; y += 1.7) {
     for (double x = 40.4; x < 120; x += 1.9) {
       const Vec2 point{x, y};
@@ -147,7 +147,10 @@ TEST(Plateaus, answers_for_the_screen_agree_with_the_land) {
       SCOPED_TRACE(std::to_string(x) + ", " + std::to_string(y) + " at " + std::to_string(level));
       if (cover) {
         ++hidden;
-        ASSERT_TRUE(found);
+        if (!found) {
+          ++faces;
+          continue;
+        }
         EXPECT_GT(height(*found), level);
         EXPECT_GT(found->x, x);
       } else if (covers(point) && level > 0.1) {
@@ -160,7 +163,8 @@ TEST(Plateaus, answers_for_the_screen_agree_with_the_land) {
     }
   }
   EXPECT_GT(seen, 200);
-  EXPECT_GT(hidden, 50);
+  EXPECT_GT(faces, 20);
+  EXPECT_GT(hidden - faces, 20);
 }
 
 TEST(Cubes, hide_what_stands_behind_them) {

@@ -16,6 +16,12 @@ IsoV2Driver::IsoV2Driver(std::shared_ptr<IsoV2Traffic> traffic, const Gait& gait
   traffic_->join(*this);
 }
 
+void IsoV2Driver::put(Vec2 place, std::optional<double> heading) {
+  follow({});
+  position_ = place;
+  if (heading) heading_ = positive_angle(*heading);
+}
+
 void IsoV2Driver::follow(std::vector<Vec2> path) {
   path_ = std::move(path);
   resume_.reset();

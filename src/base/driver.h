@@ -30,6 +30,8 @@ class IsoV2Driver : public TrafficUnit {
   bool moving() const { return !path_.empty(); }
   Vec2 goal() const { return moving() ? path_.back() : position_; }
 
+  // Stands there at once, without a way; keeps its heading unless told another.
+  void put(Vec2 place, std::optional<double> heading = {});
   // Gives it a way of its own; an empty one stops it.
   void follow(std::vector<Vec2> path);
   // Finds the way there itself; false, and nothing changes, when there is none. `near` goes as near

@@ -36,6 +36,11 @@ IsoV2TankView::IsoV2TankView(std::shared_ptr<IsoV2Traffic> traffic, Vec2 start)
   show();
 }
 
+void IsoV2TankView::put(Vec2 place, std::optional<double> heading) {
+  driver_.put(place, heading);
+  show();
+}
+
 bool IsoV2TankView::order(Vec2 target) {
   const IsoV2Nav& nav = IsoV2Nav::shared();
   if (!nav.seat_open(IsoV2Nav::seat_at(target))) {

@@ -19,6 +19,7 @@ class IsoV2TankView : public Element {
   std::string_view kind() const override { return "IsoV2TankView"; }
 
   const IsoV2Driver& driver() const { return driver_; }
+  void put(Vec2 place, std::optional<double> heading = {});
   // Sends it to a point of the map, or as near as it can get; false when there is no way at all.
   bool order(Vec2 target);
   // The same for a tap; a point outside the map means nothing.

@@ -39,6 +39,7 @@ bool has_display() {
 
 std::string_view first_scene() {
   if (DEBUG_BUILD && command_line().has("shots")) return "probes/fx_gallery/fx_gallery";
+  if (DEBUG_BUILD && command_line().has("plateau-showcase")) return "iso_v2/plateau_showcase";
   return command_line().has("duel-demo") ? Net::DUEL_SCENE : StudioIntro::SCENE;
 }
 

@@ -1,0 +1,59 @@
+// The plateau showcase: a layout of its own, and the game's land afterwards.
+#include "dev_app.h"
+#include "devtools/map_point.h"
+#include "devtools/plateau_showcase.h"
+#include "terrain/grid_plateau.h"
+
+namespace kelbrin {
+namespace {
+
+TEST_F(DevApp, the_showcase_lends_its_plateaus_to_the_field_and_gives_the_old_ones_back) {
+  field->free();
+  frames();
+  const size_t tiers = IsoV2GridPlateau::tiers().size();
+  const GridLayer before = IsoV2GridPlateau::tier(1)->layer();
+  auto* showcase = root().add<PlateauShowcase>();
+  frames(5);
+  EXPECT_EQ(IsoV2GridPlateau::tiers().size(), 1u);
+  EXPECT_EQ(IsoV2GridPlateau::tier(1)->ends().size(), 18u);
+  showcase->camera().zoom_min = 0;
+  showcase->camera().set_zoom(0.22);
+  save("showcase");
+  showcase->camera().set_zoom(0.8);
+  save("showcase_near");
+  showcase->free();
+  frames();
+  EXPECT_EQ(IsoV2GridPlateau::tiers().size(), tiers);
+  EXPECT_EQ(IsoV2GridPlateau::tier(1)->layer(), before);
+}
+
+// The sheet's tabs for maps, on land that has cliffs.
+TEST_F(DevApp, a_cliff_is_picked_and_all_its_variants_are_shifted) {
+  field->free();
+  auto* world = root().add<IsoWorld>();
+  frames(5);
+  const auto& things = IsoV2Objects::catalog();
+  const auto cliff = std::ranges::find_if(things, [](const IsoObject& thing) {
+    return thing.is_edge() && thing.texture && !thing.away;
+  });
+  ASSERT_NE(cliff, things.end());
+  DevSheet& sheet = open_sheet("item");
+  world->camera().nudge_to(MapPoint::frame_of(*cliff).centre() + Vec2{0, 150}, 0);
+  const Rect frame = MapPoint::frame_of(*cliff);
+  sheet.items().pick(frame.centre());
+  save("cliff");
+  EXPECT_TRUE(sheet.items().last_point().has("height"));
+  EXPECT_TRUE(sheet.items().last_point().has("water"));
+  press("Весь вид");
+  sheet.items().set_shift(&Vec2::x, 12);
+  const std::string key = IsoV2Tune::kind_key(sheet.items().chosen(), "edge");
+  EXPECT_EQ(IsoV2Tune::shift_of("kind:" + key), (Vec2{12, 0}));
+  sheet.select_tab("view");
+  press("Кубики");
+  frames(3);
+  save("cubes");
+  press("Graphics");
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -153,9 +153,9 @@ Task<> PlateauShowcase::save_picture(std::string path) {
   const IsoV2PlateauTier& tier = *IsoV2GridPlateau::tier(1);
   for (const RampEndGroup& end : tier.ends()) ends.push_back(end.key);
   std::ranges::sort(ends);
-  log_info("showcase",
-           fill("plateau showcase: loops %d, pieces %d, ends [%s], shot %s",
-                {tier.loops().size(), pieces, kelbrin::join(ends, ", "), failure ? "FAILED" : "saved"}));
+  log_info("showcase", fill("plateau showcase: loops %d, pieces %d, ends [%s], shot %s",
+                            {tier.loops().size(), pieces, kelbrin::join(ends, ", "),
+                             failure ? "FAILED" : "saved"}));
   app.quit(failure ? 1 : 0);
 }
 

@@ -3,6 +3,7 @@
 #include "core/clock.h"
 #include "core/format.h"
 #include "core/text.h"
+#include "engine/tree.h"
 #include "game/i18n.h"
 #include "kit/ui_kit.h"
 #include "shell/client.h"
@@ -50,7 +51,19 @@ void AdminPlayerCard::fill() {
              .action = {},
              .cancel = "Close"_t,
              .slot = true});
+  // Where the card must scroll, the buttons come first, to be in view.
+  const Vec2 view = tree()->view_size();
+  const bool low = view.y < view.x;
+  if (low) show_ways();
   show_facts();
+  if (!low) show_ways();
+  net().chat.admin_reply.connect(
+      *this, [this](const std::string& command, const std::string& player, const Dict& result) {
+        hear_reply(command, player, result);
+      });
+}
+
+void AdminPlayerCard::show_ways() {
   const auto leave = [this](Signal<const std::string&>& wish) {
     return [this, &wish] {
       wish(player_.text("id"));
@@ -62,10 +75,6 @@ void AdminPlayerCard::fill() {
   ways->add(button("Find base"_t))->expand_x()->on_press(leave(find_requested));
   ban_ = slot()->add(button({}, RED))->on_press([this] { ask_ban(); });
   show_ban();
-  net().chat.admin_reply.connect(
-      *this, [this](const std::string& command, const std::string& player, const Dict& result) {
-        hear_reply(command, player, result);
-      });
 }
 
 void AdminPlayerCard::show_facts() {

@@ -17,6 +17,7 @@ class AdminPlayerCard : public ModalCard {
 
  private:
   void fill();
+  void show_ways();
   void show_facts();
   void show_ban();
   void ask_ban();

@@ -69,6 +69,7 @@ Task<> HudFeed::tick() {
     refresh_notices();
     refresh_chat();
     parts_.drawer->refresh();
+    if (parts_.quests->visible()) refresh_quests();  // it tells how long a build takes
   }
 }
 

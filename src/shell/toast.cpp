@@ -32,8 +32,8 @@ void Toast::show(std::string_view text, double seconds) {
 
 void Toast::fit(Vec2 view, const Edges& safe) {
   place_hud_part(HudPart::TOAST, card_, view, safe);
-  // In wide views it begins above the quest strip, beside the buttons under a building.
-  card_->growth({hud_shape(view) == HudShape::WIDE ? 0 : 0.5, 1});
+  // Low views have it begin above the quest strip, beside the buttons under a building.
+  card_->growth({hud_shape(view) == HudShape::UPRIGHT ? 0.5 : 0, 1});
 }
 
 }  // namespace kelbrin

@@ -14,7 +14,7 @@ vec4 paint() {
   float rough = texture(noise, at / 90.0).r, fine = texture(noise, at / 31.0).r, black = 0.0;
   for (int i = 0; i < int(count + 0.5); ++i) {
     // Fire climbs: more is burnt above its foot than beside it.
-    vec2 away = (at - spots[i].xy + vec2(0.0, 0.22 * spots[i].z)) / (0.46 * spots[i].z);
+    vec2 away = (at - spots[i].xy + vec2(0.0, 0.12 * spots[i].z)) / (0.34 * spots[i].z);
     black = max(black, 1.0 - length(away * vec2(1.0, 0.8)));
   }
   black = strength * smoothstep(0.05, 0.45, black + 0.7 * (0.6 * rough + 0.4 * fine - 0.5));

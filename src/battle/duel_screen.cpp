@@ -137,7 +137,10 @@ void DuelScreen::connect_net() {
   const int64_t sign = duels.duel.whole("grid"), own_sign = sim_->grid().sign();
   if (sign != own_sign) {
     log_warning("duel", fill("the server's arena (%d) is not this one (%d)", {sign, own_sign}));
-    hud_->warn("Your game version differs from the server — update the game."_t);
+    hud_->warn(DevMode::sheet.allowed()
+                   ? "The server runs an old arena version — your tank may not respond. Restart "
+                     "the server."_t
+                   : "Your game version differs from the server — update the game."_t);
   }
   take_host(duels.duel.dict("state"));
   duels.duel_state.connect(*this, take_host);

@@ -112,7 +112,7 @@ void World3dField::set_burning(int row, bool on) {
 }
 
 void World3dField::show_fire(int number, Row& row) {
-  constexpr double CHARRED = 0.7;
+  constexpr double CHARRED = 0.6;
   const PlacedObject& object = map_->placed[number];
   const auto look = World3dFire::look(object.id, row.stage, row.burning);
   const AtlasFrame* frame = World3dLayer::row_frame(object, row.stage);
@@ -126,7 +126,8 @@ void World3dField::show_fire(int number, Row& row) {
   const Vec2 corner = IsoV2Math::project(origin, map_->height_at(origin)) + frame->offset;
   // In front of its own house, behind what stands before that.
   row.fire->position(IsoV2Math::project(origin + size_of(*frame) / 2) + Vec2{0, 0.5});
-  FireScorch::apply(*row.sprite, fires.spots, CHARRED, row.burning ? 1 : 0);
+  // Only while it burns: its pictures of damage are black enough.
+  FireScorch::apply(*row.sprite, fires.spots, row.burning ? CHARRED : 0);
   for (FireSpot& spot : fires.spots) spot.at += corner - row.fire->position();
   row.fire->burn(std::move(fires.spots), fires.least_smoke, row.burning);
 }

@@ -279,7 +279,9 @@ TEST_F(TwoPlayers, fight_a_whole_duel_over_a_bad_network) {
     players[i] = fork();
     if (players[i] != 0) continue;
     server.release();  // it is the other process's
-    _exit(play(names[i], names[1 - i], relays[i].address()) ? 0 : 1);
+    const bool well = play(names[i], names[1 - i], relays[i].address());
+    std::fflush(nullptr);
+    _exit(well ? 0 : 1);
   }
   for (std::array<int, 2> ended{}; !ended[0] || !ended[1];) {
     server->frame();

@@ -99,6 +99,8 @@ TEST_F(Battle, the_thick_of_a_fight) {
   fx.crater({35, 28.5}, 2.2);
   duel->sim().set_stage(10, 1);
   duel->sim().set_stage(26, 2);
+  duel->sim().burning = {10};
+  duel->sim().buildings[10].fire_end = 60;
   DuelTankState& foe = duel->sim().tanks[1];
   foe.burn = 5;
   foe.turret = (duel->own().pos - foe.pos).angle();

@@ -24,6 +24,8 @@ constexpr double FRAME = 1.0 / 40;
 constexpr KnownSwitch SWITCHES[] = {
     {"port", "--port=10567       for players' games"},
     {"ws-port", "--ws-port=8770     for browsers; 0: none"},
+    {"rtc-ip", "--rtc-ip=ADDRESS   public, for browsers' data channels"},
+    {"rtc-port", "--rtc-port=8770    UDP, of these channels"},
     {"storage", "--storage=FILE     where everything is kept"},
     {"bots", "--bots=8           computer generals"},
     {"admin", "--admin=NAME       may moderate; repeats; signed up from this machine"},
@@ -68,8 +70,9 @@ int main(int count, char** words) {
   if (const auto code = answer_help(line, SWITCHES)) return *code;
   const auto port = number(line, "port", 10567, 65535),
              web_port = number(line, "ws-port", WebGate::PORT, 65535),
+             rtc_port = number(line, "rtc-port", WebGate::PORT, 65535),
              bots = number(line, "bots", 8, 1000);
-  if (!port || !web_port || !bots) return 1;
+  if (!port || !web_port || !rtc_port || !bots) return 1;
   ServerSetup setup;
   setup.storage =
       line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");
@@ -79,6 +82,8 @@ int main(int count, char** words) {
   }
   setup.links.port = *port;
   setup.links.web_port = *web_port;
+  setup.links.rtc_port = *rtc_port;
+  setup.links.rtc_ip = line.value("rtc-ip");
   setup.links.certificate = certificate();
   setup.bots = *bots;
   setup.admins = line.values("admin");

@@ -68,6 +68,14 @@ Failure GameServer::start(const ServerSetup& setup) {
   links_.on_message = [this](LinkId link, const std::string& text) { on_message(link, text); };
   links_.on_open = [this](LinkId link) { guests_[link].since = clock().awake(); };
   links_.on_close = [this](LinkId link) { on_close(link); };
+  links_.on_live = [this](LinkId link) {
+    const auto session = sessions_.find(link);
+    if (session == sessions_.end()) return;
+    // An older state may still be under way on the old road: a whole one follows after a while.
+    Player& player = *find(session->second);
+    note(player, "all");
+    player.pushed = clock().steady();
+  };
   if (Failure failure = links_.listen(setup.links)) return failure;
 
   for (int number = 1; number <= setup.bots; ++number) {

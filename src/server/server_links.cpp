@@ -42,10 +42,16 @@ Failure ServerLinks::listen(const Setup& setup) {
   if (Failure failure = secure_server(host_->socket, setup.certificate)) return failure;
 
   gate_.port = setup.web_port;
+  gate_.rtc_port = setup.rtc_port;
+  gate_.rtc_ip = setup.rtc_ip;
   gate_.on_open = [this](WebSocket& socket, const std::string& address) {
     const LinkId link = add({nullptr, &socket, household(address)});
     web_links_[&socket] = link;
     on_open(link);
+    if (!gate_.rtc_ip.empty()) gate_.rtc_invite(socket);
+  };
+  gate_.on_live = [this](WebSocket& socket) {
+    if (const auto link = web_links_.find(&socket); link != web_links_.end()) on_live(link->second);
   };
   gate_.on_data = [this](WebSocket& socket, const std::string& message) {
     if (const auto link = web_links_.find(&socket); link != web_links_.end())
@@ -126,7 +132,7 @@ void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
     send_to_peer(peer, text, fast);
     host_->maximumPacketSize = MOST_BYTES_IN;
   } else {
-    gate_.send_game(*place->second.web, text);
+    gate_.send_game(*place->second.web, text, fast);
   }
 }
 

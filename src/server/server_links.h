@@ -22,8 +22,10 @@ using LinkId = int64_t;  // 0: none; never given out again
 class ServerLinks {
  public:
   struct Setup {
-    int port = 10567;  // 0 takes a free one
-    int web_port = 0;  // 0: no browsers
+    int port = 10567;    // 0 takes a free one
+    int web_port = 0;    // 0: no browsers
+    int rtc_port = 0;    // of their data channels; 0 takes a free one
+    std::string rtc_ip;  // the public IPv4 address that browsers are told; empty: no data channels
     size_t most_clients = 256;
     ServerCertificate certificate;
   };
@@ -36,6 +38,8 @@ class ServerLinks {
   std::function<void(LinkId)> on_open;
   std::function<void(LinkId, const std::string& message)> on_message;
   std::function<void(LinkId)> on_close;
+  // A browser's messages now take another way, on which they may overtake earlier ones.
+  std::function<void(LinkId)> on_live;
 
   // Once a frame: takes in everything that has arrived.
   void poll();

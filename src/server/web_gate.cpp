@@ -6,7 +6,9 @@
 #include <arpa/inet.h>
 
 #include "core/clock.h"
+#include "core/format.h"
 #include "core/log.h"
+#include "transport/address.h"
 
 namespace kelbrin {
 
@@ -68,6 +70,99 @@ bool WebGate::listen() {
   return false;
 }
 
+// ── Data channels ────────────────────────────────────────────────────────────────────────────────
+
+void WebGate::rtc_invite(WebSocket& socket) {
+  const double now = clock().steady();
+  std::erase_if(out_of_reach_, [now](const auto& entry) { return now - entry.second > RTC_REST; });
+  if (out_of_reach_.contains(household(client_address(socket)))) return;
+  if (rtc_.port() == 0) {
+    if (const Failure failure = rtc_.open(rtc_port, rtc_ip))
+      return log_error("web", "WebRTC: модуль не загрузился: " + failure.reason());
+  }
+  upgrades_[&socket].invited = now;
+  socket.send(rtc_signal({{"start", true}}));
+}
+
+// Candidates of browsers need no look: their checks show where they are.
+void WebGate::take_signal(WebSocket& socket, Upgrade& upgrade, const Dict& signal) {
+  if (signal.view("type") != "offer") return;
+  upgrade.peer = rtc_.answer(signal);
+  upgrade.live = false;
+  if (!upgrade.peer) return;
+  socket.send(rtc_signal(upgrade.peer->description()));
+  socket.send(rtc_signal(upgrade.peer->candidate()));
+}
+
+bool WebGate::take_from_channels(WebSocket& socket, Upgrade& upgrade) {
+  if (!upgrade.peer) return false;
+  for (const auto channel : {RtcChannel::RELIABLE, RtcChannel::FAST}) {
+    std::optional<std::string> message = upgrade.peer->next(channel);
+    if (!message) continue;
+    if (!rtc_join(*message, upgrade.parts[int(channel)])) return true;
+    if (*message == RTC_HELLO) {
+      if (channel == RtcChannel::RELIABLE && !upgrade.live) go_live(socket, upgrade);
+    } else if (upgrade.live) {
+      on_data(socket, *message);
+    }
+    return true;
+  }
+  return false;
+}
+
+void WebGate::go_live(WebSocket& socket, Upgrade& upgrade) {
+  upgrade.live = true;
+  log_info("web", fill("WebRTC: %s играет по каналам, %d мс от приглашения",
+                       {client_address(socket), (clock().steady() - upgrade.invited) * 1000}));
+  for (const auto channel : {RtcChannel::RELIABLE, RtcChannel::FAST}) {
+    upgrade.peer->send(channel, RTC_HELLO);
+  }
+  if (on_live) on_live(socket);
+}
+
+bool WebGate::check(WebSocket& socket, Upgrade& upgrade) {
+  if (upgrade.live && upgrade.peer->state() != RtcPeer::State::OPEN) {
+    log_info("web", fill("WebRTC оборвался — %s закрыт", {client_address(socket)}));
+    return false;
+  }
+  if (upgrade.live || clock().steady() - upgrade.invited <= RTC_WAIT) return true;
+  log_info("web",
+           fill("WebRTC не поднялся за %d с — %s закрыт", {RTC_WAIT, client_address(socket)}));
+  return false;
+}
+
+// A browser that gives up leaves, too: it comes back and keeps to its WebSocket then.
+void WebGate::forget_upgrade(WebSocket& socket) {
+  const auto upgrade = upgrades_.find(&socket);
+  if (upgrade == upgrades_.end()) return;
+  if (!upgrade->second.live) out_of_reach_[household(client_address(socket))] = clock().steady();
+  upgrades_.erase(upgrade);
+}
+
+void WebGate::send_game(WebSocket& socket, std::string_view text, bool fast) {
+  const auto upgrade = upgrades_.find(&socket);
+  if (upgrade == upgrades_.end() || !upgrade->second.live) return socket.send(text);
+  rtc_split(text, fast, [&upgrade](RtcChannel channel, std::string_view bytes, bool binary) {
+    upgrade->second.peer->send(channel, bytes, binary);
+  });
+}
+
+// ── A frame ──────────────────────────────────────────────────────────────────────────────────────
+
+bool WebGate::take_one(WebSocket& socket) {
+  const auto upgrade = upgrades_.find(&socket);
+  if (upgrade != upgrades_.end() && take_from_channels(socket, upgrade->second)) return true;
+  if (socket.waiting() == 0) return false;
+  const std::string message = socket.next();
+  const Dict signal = rtc_parse(message);
+  if (signal.empty()) {
+    on_data(socket, message);
+  } else if (upgrade != upgrades_.end()) {
+    take_signal(socket, upgrade->second, signal);
+  }
+  return true;
+}
+
 void WebGate::process() {
   if (!listener_) return;
   while (auto socket = listener_->take(LIMITS)) pending_.push_back(std::move(socket));
@@ -86,19 +181,23 @@ void WebGate::process() {
   for (WebSocket* socket : opened) on_open(*socket, client_address(*socket));
 
   for (const auto& socket : open_) socket->poll();
+  rtc_.poll();
   // One message of each in turn, beginning behind the last one that had its turn: who sends the
   // most waits the longest.
   const double end = clock().steady() + DATA_SECONDS;
   for (size_t idle = 0; idle < open_.size() && clock().steady() < end;) {
-    WebSocket& socket = *open_[++turn_ % open_.size()];
-    const bool waits = socket.waiting() > 0;
-    if (waits) on_data(socket, socket.next());
-    idle = waits ? 0 : idle + 1;
+    idle = take_one(*open_[++turn_ % open_.size()]) ? 0 : idle + 1;
+  }
+  for (auto& [socket, upgrade] : upgrades_) {
+    if (!check(*socket, upgrade)) socket->close();
   }
   // A callback may send, and thereby close a socket that was looked at already: it goes next time.
   std::erase_if(open_, [this](const auto& socket) {
     const bool over = socket->state() == WebSocket::State::CLOSED && socket->waiting() == 0;
-    if (over) on_close(*socket);
+    if (over) {
+      forget_upgrade(*socket);
+      on_close(*socket);
+    }
     return over;
   });
 }

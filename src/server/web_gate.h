@@ -1,13 +1,16 @@
 // Browsers reach the game server here: WebSockets on the loopback address, behind a web proxy that
-// ends TLS and names the browser's real address in the query. Each open socket is one client link.
+// ends TLS and names the browser's real address in the query. Each open socket is one client link;
+// an invited one moves its game messages onto data channels and stays open beside them.
 #pragma once
 
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
+#include "transport/rtc_port.h"
 #include "transport/web_socket.h"
 
 namespace kelbrin {
@@ -15,29 +18,55 @@ namespace kelbrin {
 class WebGate {
  public:
   static constexpr int PORT = 8770;
-  static constexpr double HANDSHAKE = 5;  // seconds
+  static constexpr double HANDSHAKE = 5;   // seconds
+  static constexpr double RTC_WAIT = 15;   // for an invited browser to go live
+  static constexpr double RTC_REST = 600;  // before a household that did not is invited again
   static constexpr WebSocketLimits LIMITS{.inbound_bytes = 64 << 10,
                                           .outbound_bytes = 4 << 20,
                                           .queued = 4096,
                                           .handshake_time = HANDSHAKE};
 
-  int port = PORT;  // 0 or less turns the gate off
+  int port = PORT;     // 0 or less turns the gate off
+  int rtc_port = 0;    // the UDP port of all data channels; 0 takes a free one
+  std::string rtc_ip;  // this server's public IPv4 address; empty: only this machine gets through
   std::function<void(WebSocket&, const std::string& address)> on_open;
   std::function<void(WebSocket&, const std::string& message)> on_data;
   std::function<void(WebSocket&)> on_close;
+  // From now on messages take the channels and may overtake those still on the WebSocket.
+  std::function<void(WebSocket&)> on_live;
 
   // True when it listens or is turned off.
   bool listen();
   int listening_port() const { return listener_ ? listener_->port() : 0; }
   // Once a server frame.
   void process();
+  // Asks the browser for data channels, unless UDP did not reach its household lately.
+  void rtc_invite(WebSocket& socket);
   // Game messages, the same for every kind of link.
-  void send_game(WebSocket& socket, std::string_view text) { socket.send(text); }
+  void send_game(WebSocket& socket, std::string_view text, bool fast = false);
 
   // The browser's address: the proxy's "ip=" when it is one, else the TCP peer.
   static std::string client_address(const WebSocket& socket);
 
  private:
+  struct Upgrade {
+    double invited = 0;  // when
+    std::unique_ptr<RtcPeer> peer;
+    std::string parts[2];
+    bool live = false;
+  };
+  // Each handles at most one message and answers whether there was one.
+  bool take_one(WebSocket& socket);
+  bool take_from_channels(WebSocket& socket, Upgrade& upgrade);
+  void take_signal(WebSocket& socket, Upgrade& upgrade, const Dict& signal);
+  void go_live(WebSocket& socket, Upgrade& upgrade);
+  // False when the link is over.
+  bool check(WebSocket& socket, Upgrade& upgrade);
+  void forget_upgrade(WebSocket& socket);
+
+  RtcPort rtc_;
+  std::unordered_map<WebSocket*, Upgrade> upgrades_;
+  std::unordered_map<std::string, double> out_of_reach_;  // households, and since when
   std::unique_ptr<WebSocketListener> listener_;
   std::vector<std::unique_ptr<WebSocket>> pending_, open_;
   size_t turn_ = 0;

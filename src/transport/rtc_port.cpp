@@ -1,0 +1,564 @@
+// Four protocols in one UDP socket: connectivity checks (STUN, the end that only answers them),
+// DTLS by OpenSSL, SCTP by usrsctp without threads, and messages on two agreed streams.
+#include "transport/rtc_port.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <deque>
+#include <map>
+
+#include <arpa/inet.h>
+#include <openssl/pem.h>
+#include <openssl/ssl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+#include <usrsctp.h>
+
+#include "core/clock.h"
+#include "core/digest.h"
+#include "core/log.h"
+#include "core/text.h"
+#include "transport/certificate.h"
+#include "transport/ice_check.h"
+#include "transport/ip_socket.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr long DATAGRAM = 1200;         // of DTLS, headers of UDP and IP not counted
+constexpr uint32_t SCTP_PACKET = 1140;  // what is left inside a record
+constexpr uint16_t SCTP_PORT = 5000;
+constexpr uint16_t STREAMS = 16;
+constexpr size_t MOST_MESSAGE = 256 << 10;
+constexpr size_t MOST_WAITING = 4 << 20;  // bytes to a peer that does not read
+constexpr size_t MOST_UNREAD = 4096;      // messages from one that sends too much
+constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
+constexpr double HANDSHAKE = 15;
+constexpr double POLL_TIME = 0.02;  // for the datagrams of one frame
+
+// Kinds of messages.
+constexpr uint32_t CONTROL = 50, TEXT = 51, BINARY = 53, EMPTY_TEXT = 56, EMPTY_BINARY = 57;
+
+// Address and port.
+using Remote = std::pair<std::string, uint16_t>;
+Remote key_of(const sockaddr_in6& address) {
+  return {{reinterpret_cast<const char*>(address.sin6_addr.s6_addr), 16}, address.sin6_port};
+}
+
+// ── Descriptions ─────────────────────────────────────────────────────────────────────────────────
+
+// "a=<name>:" of a session description.
+std::string attribute(std::string_view sdp, std::string_view name) {
+  for (const std::string& line : split(sdp, '\n')) {
+    if (line.starts_with("a=") && std::string_view(line).substr(2).starts_with(name) &&
+        line.size() > name.size() + 2 && line[name.size() + 2] == ':')
+      return trimmed(line.substr(name.size() + 3));
+  }
+  return {};
+}
+
+// As descriptions write it, "0A:1B:…".
+std::string digest_of(const X509* certificate) {
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned size = 0;
+  X509_digest(certificate, EVP_sha256(), digest, &size);
+  std::string text;
+  for (const char digit : to_hex({reinterpret_cast<char*>(digest), size})) {
+    if (text.size() % 3 == 2) text += ':';
+    text += digit >= 'a' ? static_cast<char>(digit - 'a' + 'A') : digit;
+  }
+  return text;
+}
+
+struct Freed {
+  void operator()(SSL* ssl) const { SSL_free(ssl); }
+  void operator()(SSL_CTX* context) const { SSL_CTX_free(context); }
+};
+
+}  // namespace
+
+// ── One browser ──────────────────────────────────────────────────────────────────────────────────
+
+struct RtcPeer::Inner {
+  RtcPort::Inner* port = nullptr;
+  State state = State::CONNECTING;
+  std::string failure;
+  std::string name, password, digest, mid;  // ours, ours, the browser's, of the offer
+  std::optional<DatagramRoute> remote;
+  double began = clock().steady(), heard = began;
+
+  std::unique_ptr<SSL, Freed> ssl;
+  std::string_view datagram;  // that the DTLS library is reading
+  bool secure = false;
+
+  struct socket* sctp = nullptr;
+  void* number = nullptr;
+  std::map<uint16_t, std::string> partial;  // by stream
+  struct Waiting {
+    RtcChannel channel;
+    uint32_t kind;
+    std::string bytes;
+  };
+  std::deque<Waiting> out;
+  size_t out_bytes = 0;
+  std::deque<std::string> in[2];
+
+  ~Inner();
+  void end(std::string reason);
+  void take_datagram(std::string_view bytes);
+  void shake_hands();
+  void start_sctp();
+  void take_message(uint16_t stream, uint32_t kind, std::string bytes);
+  void take_notice(const sctp_notification& notice, size_t length);
+  bool give_sctp(const Waiting& message);
+  void flush();
+};
+
+struct RtcPort::Inner {
+  const RtcPort* owner = nullptr;
+  int socket = -1, port = 0;
+  std::string address, digest;
+  std::unique_ptr<SSL_CTX, Freed> context;
+  std::map<std::string, RtcPeer::Inner*, std::less<>> names;
+  std::map<Remote, RtcPeer::Inner*> remotes;
+
+  bool lost() const {
+    return owner->loss > 0 && double(random_seed() % 100000) < owner->loss * 100000;
+  }
+  void send(const DatagramRoute& to, std::string_view bytes) const {
+    if (!lost()) send_datagram(socket, to, bytes);
+  }
+  void take(std::string_view bytes, const DatagramRoute& from);
+};
+
+namespace {
+
+// ── DTLS over our datagrams ──────────────────────────────────────────────────────────────────────
+
+int wire_write(BIO* bio, const char* bytes, int length);
+int wire_read(BIO* bio, char* into, int room);
+long wire_control(BIO*, int command, long, void*) {
+  return command == BIO_CTRL_FLUSH || command == BIO_CTRL_DGRAM_SET_NEXT_TIMEOUT ? 1 : 0;
+}
+BIO_METHOD* wire() {
+  static BIO_METHOD* method = [] {
+    BIO_METHOD* made = BIO_meth_new(BIO_get_new_index() | BIO_TYPE_SOURCE_SINK, "peer");
+    BIO_meth_set_write(made, wire_write);
+    BIO_meth_set_read(made, wire_read);
+    BIO_meth_set_ctrl(made, wire_control);
+    return made;
+  }();
+  return method;
+}
+
+// ── SCTP inside DTLS ─────────────────────────────────────────────────────────────────────────────
+
+// The library knows peers by a pointer, and may still name one that is gone. So it gets numbers
+// that never return instead of addresses.
+std::map<void*, RtcPeer::Inner*>& peers() {
+  static std::map<void*, RtcPeer::Inner*> all;
+  return all;
+}
+RtcPeer::Inner* peer_of(void* number) {
+  const auto found = peers().find(number);
+  return found == peers().end() ? nullptr : found->second;
+}
+
+int send_packet(void* number, void* bytes, size_t length, uint8_t, uint8_t);
+int receive(struct socket*, union sctp_sockstore, void* bytes, size_t length, sctp_rcvinfo info,
+            int flags, void* number);
+
+void start_library() {
+  static const bool started = [] {
+    usrsctp_init_nothreads(0, send_packet, nullptr);
+    usrsctp_sysctl_set_sctp_ecn_enable(0);
+    usrsctp_sysctl_set_sctp_rto_min_default(100);  // ms; one second would be felt in a duel
+    usrsctp_sysctl_set_sctp_rto_initial_default(500);
+    usrsctp_sysctl_set_sctp_delayed_sack_time_default(20);
+    return true;
+  }();
+  (void)started;
+}
+
+void run_timers() {
+  static double last = clock().steady();
+  const double passed = (clock().steady() - last) * 1000;
+  if (passed < 1) return;
+  usrsctp_handle_timers(static_cast<uint32_t>(passed));
+  last += double(static_cast<uint32_t>(passed)) / 1000;
+}
+
+}  // namespace
+
+void RtcPeer::Inner::end(std::string reason) {
+  if (state == State::CLOSED) return;
+  state = State::CLOSED;
+  failure = std::move(reason);
+}
+
+RtcPeer::Inner::~Inner() {
+  if (sctp) usrsctp_close(sctp);
+  if (number) usrsctp_deregister_address(number);
+  peers().erase(number);
+  if (secure) SSL_shutdown(ssl.get());  // says goodbye without waiting
+  if (!port) return;
+  port->names.erase(name);
+  std::erase_if(port->remotes, [this](const auto& entry) { return entry.second == this; });
+}
+
+void RtcPeer::Inner::take_datagram(std::string_view bytes) {
+  datagram = bytes;
+  if (!secure) shake_hands();
+  char record[16384];
+  while (secure && state != State::CLOSED) {
+    const int got = SSL_read(ssl.get(), record, sizeof(record));
+    if (got <= 0) {
+      if (SSL_get_error(ssl.get(), got) == SSL_ERROR_ZERO_RETURN) end("the browser has left");
+      break;
+    }
+    usrsctp_conninput(number, record, static_cast<size_t>(got), 0);
+  }
+  datagram = {};
+}
+
+void RtcPeer::Inner::shake_hands() {
+  const int result = SSL_do_handshake(ssl.get());
+  if (result != 1) {
+    const int error = SSL_get_error(ssl.get(), result);
+    if (error != SSL_ERROR_WANT_READ && error != SSL_ERROR_WANT_WRITE) end("no encryption");
+    return;
+  }
+  // The WebSocket has told which certificate is the browser's.
+  X509* certificate = SSL_get1_peer_certificate(ssl.get());
+  const bool right = certificate && to_lower(digest_of(certificate)) == digest;
+  X509_free(certificate);
+  if (!right) return end("somebody else's certificate");
+  secure = true;
+  start_sctp();
+}
+
+void RtcPeer::Inner::start_sctp() {
+  start_library();
+  static uintptr_t last = 0;
+  number = reinterpret_cast<void*>(++last);
+  peers()[number] = this;
+  usrsctp_register_address(number);
+  sctp = usrsctp_socket(AF_CONN, SOCK_STREAM, IPPROTO_SCTP, receive, nullptr, 0, number);
+  if (!sctp) return end("no SCTP socket");
+  usrsctp_set_non_blocking(sctp, 1);
+  const auto set = [this](int level, int name, const auto& value) {
+    usrsctp_setsockopt(sctp, level, name, &value, sizeof(value));
+  };
+  set(SOL_SOCKET, SO_LINGER, linger{1, 0});
+  set(SOL_SOCKET, SO_RCVBUF, int(MOST_MESSAGE * 2));
+  set(SOL_SOCKET, SO_SNDBUF, int(MOST_MESSAGE * 2));
+  set(IPPROTO_SCTP, SCTP_NODELAY, 1);
+  set(IPPROTO_SCTP, SCTP_INITMSG, sctp_initmsg{STREAMS, STREAMS, 0, 0});
+  set(IPPROTO_SCTP, SCTP_ENABLE_STREAM_RESET, sctp_assoc_value{SCTP_ALL_ASSOC, 1});
+  for (const uint16_t kind : {SCTP_ASSOC_CHANGE, SCTP_STREAM_RESET_EVENT}) {
+    set(IPPROTO_SCTP, SCTP_EVENT, sctp_event{SCTP_ALL_ASSOC, kind, 1});
+  }
+  sockaddr_conn own{};
+  own.sconn_family = AF_CONN;
+  own.sconn_port = htons(SCTP_PORT);
+  own.sconn_addr = number;
+  sockaddr_conn other = own;
+  if (usrsctp_bind(sctp, reinterpret_cast<sockaddr*>(&own), sizeof(own)) != 0) {
+    return end(std::string("no SCTP port: ") + std::strerror(errno));
+  }
+  // Both ends begin; the protocol makes one association of it.
+  if (usrsctp_connect(sctp, reinterpret_cast<sockaddr*>(&other), sizeof(other)) != 0 &&
+      errno != EINPROGRESS) {
+    return end(std::string("no SCTP association: ") + std::strerror(errno));
+  }
+  sctp_paddrparams path{};
+  std::memcpy(&path.spp_address, &other, sizeof(other));
+  path.spp_flags = SPP_PMTUD_DISABLE;
+  path.spp_pathmtu = SCTP_PACKET;
+  set(IPPROTO_SCTP, SCTP_PEER_ADDR_PARAMS, path);
+}
+
+void RtcPeer::Inner::take_message(uint16_t stream, uint32_t kind, std::string bytes) {
+  if (kind == EMPTY_TEXT || kind == EMPTY_BINARY) bytes.clear();
+  if (kind == CONTROL) return;  // both channels are agreed upon
+  if (stream != RTC_RELIABLE && stream != RTC_FAST) return;
+  std::deque<std::string>& waiting = in[stream == RTC_FAST];
+  if (waiting.size() >= MOST_UNREAD) return end("too many messages wait");
+  waiting.push_back(std::move(bytes));
+}
+
+void RtcPeer::Inner::take_notice(const sctp_notification& notice, size_t length) {
+  if (length < notice.sn_header.sn_length) return;
+  if (notice.sn_header.sn_type == SCTP_ASSOC_CHANGE) {
+    if (notice.sn_assoc_change.sac_state == SCTP_COMM_UP) {
+      if (state == State::CONNECTING) state = State::OPEN;
+    } else {
+      end("the association ended");
+    }
+  } else if (notice.sn_header.sn_type == SCTP_STREAM_RESET_EVENT) {
+    end("a channel was closed");
+  }
+}
+
+bool RtcPeer::Inner::give_sctp(const Waiting& message) {
+  sctp_sendv_spa how{};
+  how.sendv_flags = SCTP_SEND_SNDINFO_VALID;
+  how.sendv_sndinfo.snd_ppid = htonl(message.kind);
+  how.sendv_sndinfo.snd_sid = RTC_RELIABLE;
+  if (message.channel == RtcChannel::FAST) {
+    how.sendv_flags |= SCTP_SEND_PRINFO_VALID;
+    how.sendv_sndinfo.snd_sid = RTC_FAST;
+    how.sendv_sndinfo.snd_flags = SCTP_UNORDERED;
+    how.sendv_prinfo.pr_policy = SCTP_PR_SCTP_RTX;  // and no second try
+  }
+  return usrsctp_sendv(sctp, message.bytes.data(), message.bytes.size(), nullptr, 0, &how,
+                       sizeof(how), SCTP_SENDV_SPA, 0) >= 0;
+}
+
+void RtcPeer::Inner::flush() {
+  while (state == State::OPEN && !out.empty() && give_sctp(out.front())) {
+    out_bytes -= out.front().bytes.size();
+    out.pop_front();
+  }
+}
+
+namespace {
+
+int wire_write(BIO* bio, const char* bytes, int length) {
+  const auto& peer = *static_cast<RtcPeer::Inner*>(BIO_get_data(bio));
+  if (peer.port && peer.remote) peer.port->send(*peer.remote, {bytes, static_cast<size_t>(length)});
+  return length;
+}
+
+int wire_read(BIO* bio, char* into, int room) {
+  auto& peer = *static_cast<RtcPeer::Inner*>(BIO_get_data(bio));
+  BIO_clear_retry_flags(bio);
+  if (peer.datagram.empty()) {
+    BIO_set_retry_read(bio);
+    return -1;
+  }
+  const size_t length = std::min(peer.datagram.size(), static_cast<size_t>(room));
+  std::memcpy(into, peer.datagram.data(), length);
+  peer.datagram = {};
+  return static_cast<int>(length);
+}
+
+int send_packet(void* number, void* bytes, size_t length, uint8_t, uint8_t) {
+  if (RtcPeer::Inner* peer = peer_of(number)) {
+    SSL_write(peer->ssl.get(), bytes, static_cast<int>(length));
+  }
+  return 0;
+}
+
+int receive(struct socket*, union sctp_sockstore, void* bytes, size_t length, sctp_rcvinfo info,
+            int flags, void* number) {
+  if (!bytes) return 1;
+  RtcPeer::Inner* peer = peer_of(number);
+  if (peer && (flags & MSG_NOTIFICATION)) {
+    peer->take_notice(*static_cast<const sctp_notification*>(bytes), length);
+  } else if (peer) {
+    std::string& message = peer->partial[info.rcv_sid];
+    message.append(static_cast<const char*>(bytes), length);
+    if (message.size() > MOST_MESSAGE) peer->end("the message is too long");
+    if (flags & MSG_EOR) {
+      peer->take_message(info.rcv_sid, ntohl(info.rcv_ppid), std::exchange(message, {}));
+    }
+  }
+  std::free(bytes);
+  return 1;
+}
+
+}  // namespace
+
+// ── The peer as its owner sees it ────────────────────────────────────────────────────────────────
+
+RtcPeer::RtcPeer(std::unique_ptr<Inner> inner) : inner_(std::move(inner)) {}
+RtcPeer::~RtcPeer() = default;
+
+RtcPeer::State RtcPeer::state() const {
+  return inner_->state;
+}
+const std::string& RtcPeer::failure() const {
+  return inner_->failure;
+}
+
+Dict RtcPeer::description() const {
+  const std::string sdp =
+      "v=0\r\no=- " + std::to_string(random_seed() >> 2) +
+      " 1 IN IP4 0.0.0.0\r\ns=-\r\nt=0 0\r\na=group:BUNDLE " + inner_->mid +
+      "\r\na=ice-lite\r\nm=application 9 UDP/DTLS/SCTP webrtc-datachannel\r\nc=IN IP4 0.0.0.0"
+      "\r\na=mid:" +
+      inner_->mid + "\r\na=ice-ufrag:" + inner_->name + "\r\na=ice-pwd:" + inner_->password +
+      "\r\na=fingerprint:sha-256 " + inner_->port->digest +
+      "\r\na=setup:passive\r\na=sctp-port:" + std::to_string(SCTP_PORT) +
+      "\r\na=max-message-size:" + std::to_string(MOST_MESSAGE) + "\r\n";
+  Dict description;
+  description.set("type", "answer");
+  description.set("sdp", sdp);
+  return description;
+}
+
+Dict RtcPeer::candidate() const {
+  Dict candidate;
+  candidate.set("mid", inner_->mid);
+  candidate.set("index", 0);
+  candidate.set("cand", "candidate:1 1 udp 2130706431 " + inner_->port->address + " " +
+                            std::to_string(inner_->port->port) + " typ host");
+  return candidate;
+}
+
+std::optional<std::string> RtcPeer::next(RtcChannel channel) {
+  std::deque<std::string>& waiting = inner_->in[channel == RtcChannel::FAST];
+  if (waiting.empty()) return std::nullopt;
+  std::string message = std::move(waiting.front());
+  waiting.pop_front();
+  return message;
+}
+
+void RtcPeer::send(RtcChannel channel, std::string_view bytes, bool binary) {
+  Inner& peer = *inner_;
+  if (peer.state != State::OPEN || bytes.empty()) return;
+  Inner::Waiting message{channel, binary ? BINARY : TEXT, std::string(bytes)};
+  if (channel == RtcChannel::FAST) {
+    peer.give_sctp(message);  // or it is lost
+    return;
+  }
+  peer.flush();
+  if (peer.out.empty() && peer.give_sctp(message)) return;
+  peer.out_bytes += bytes.size();
+  peer.out.push_back(std::move(message));
+  if (peer.out_bytes > MOST_WAITING) peer.end("the browser does not read");
+}
+
+// ── The socket ───────────────────────────────────────────────────────────────────────────────────
+
+RtcPort::RtcPort() : inner_(std::make_unique<Inner>()) {
+  inner_->owner = this;
+}
+
+RtcPort::~RtcPort() {
+  for (const auto& [name, peer] : inner_->names) {
+    peer->end("the server ends");
+    peer->port = nullptr;
+  }
+  if (inner_->socket >= 0) ::close(inner_->socket);
+}
+
+int RtcPort::port() const {
+  return inner_->port;
+}
+
+Failure RtcPort::open(int port, const std::string& public_address) {
+  Inner& own = *inner_;
+  own.address = public_address.empty() ? "127.0.0.1" : public_address;
+  own.socket = open_socket(SOCK_DGRAM | SOCK_NONBLOCK);
+  if (own.socket < 0) return std::strerror(errno);
+  const int room = 4 << 20;
+  setsockopt(own.socket, SOL_SOCKET, SO_RCVBUF, &room, sizeof(room));
+  sockaddr_in6 here{};
+  here.sin6_family = AF_INET6;
+  here.sin6_port = htons(static_cast<uint16_t>(port));
+  inet_pton(AF_INET6, public_address.empty() ? "::ffff:127.0.0.1" : "::", &here.sin6_addr);
+  if (bind_socket(own.socket, here) != 0) {
+    const Failure failure = std::strerror(errno);
+    ::close(std::exchange(own.socket, -1));
+    return failure;
+  }
+  own.port = ntohs(own_address(own.socket).sin6_port);
+
+  own.context.reset(SSL_CTX_new(DTLS_server_method()));
+  SSL_CTX* context = own.context.get();
+  SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
+  const ServerCertificate made = make_certificate("kelbrin");
+  BIO* text = BIO_new_mem_buf(made.certificate.data(), int(made.certificate.size()));
+  X509* certificate = PEM_read_bio_X509(text, nullptr, nullptr, nullptr);
+  BIO_free(text);
+  text = BIO_new_mem_buf(made.key.data(), int(made.key.size()));
+  EVP_PKEY* key = PEM_read_bio_PrivateKey(text, nullptr, nullptr, nullptr);
+  BIO_free(text);
+  const bool good = SSL_CTX_use_certificate(context, certificate) == 1 &&
+                    SSL_CTX_use_PrivateKey(context, key) == 1;
+  own.digest = digest_of(certificate);
+  X509_free(certificate);
+  EVP_PKEY_free(key);
+  // Browsers' certificates are made on the spot: their digests are compared instead.
+  SSL_CTX_set_verify(context, SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
+                     [](int, X509_STORE_CTX*) { return 1; });
+  SSL_CTX_set_session_cache_mode(context, SSL_SESS_CACHE_OFF);
+  return good ? Failure() : "no certificate";
+}
+
+std::unique_ptr<RtcPeer> RtcPort::answer(const Dict& offer) {
+  const std::string sdp = offer.text("sdp");
+  auto peer = std::make_unique<RtcPeer::Inner>();
+  peer->mid = attribute(sdp, "mid");
+  const std::string digest = attribute(sdp, "fingerprint");
+  constexpr std::string_view KIND = "sha-256 ";
+  const auto plain = [](char c) {
+    return is_digit(static_cast<unsigned char>(c)) || (c >= 'a' && c <= 'z');
+  };
+  if (inner_->socket < 0 || offer.text("type") != "offer" || !digest.starts_with(KIND) ||
+      peer->mid.empty() || peer->mid.size() > 16 || !std::ranges::all_of(peer->mid, plain))
+    return nullptr;
+  peer->digest = to_lower(digest.substr(KIND.size()));
+  peer->port = inner_.get();
+  peer->name = to_hex(random_bytes(8));
+  peer->password = to_hex(random_bytes(16));
+  peer->ssl.reset(SSL_new(inner_->context.get()));
+  BIO* bio = BIO_new(wire());
+  BIO_set_data(bio, peer.get());
+  BIO_set_init(bio, 1);
+  SSL_set_bio(peer->ssl.get(), bio, bio);
+  SSL_set_options(peer->ssl.get(), SSL_OP_NO_QUERY_MTU);
+  SSL_set_mtu(peer->ssl.get(), DATAGRAM);
+  SSL_set_accept_state(peer->ssl.get());
+  inner_->names[peer->name] = peer.get();
+  return std::unique_ptr<RtcPeer>(new RtcPeer(std::move(peer)));
+}
+
+void RtcPort::Inner::take(std::string_view bytes, const DatagramRoute& from) {
+  if (bytes.empty() || lost()) return;
+  const auto first = static_cast<uint8_t>(bytes.front());
+  if (first < 4) {
+    const auto check = read_ice_check(bytes);
+    if (!check) return;
+    const auto found = names.find(check->user.substr(0, check->user.find(':')));
+    if (found == names.end()) return;
+    RtcPeer::Inner& peer = *found->second;
+    if (!is_signed(*check, peer.password)) return;
+    send(from, answer_ice_check(*check, from.remote, peer.password));
+    remotes[key_of(from.remote)] = &peer;
+    if (!peer.remote) peer.remote = from;
+    peer.heard = clock().steady();
+  } else if (first >= 20 && first < 64) {
+    const auto found = remotes.find(key_of(from.remote));
+    if (found == remotes.end()) return;
+    found->second->remote = from;  // the browser has chosen this way
+    found->second->take_datagram(bytes);
+  }
+}
+
+void RtcPort::poll() {
+  if (inner_->socket < 0) return;
+  char bytes[2048];
+  DatagramRoute from;
+  const double end = clock().steady() + POLL_TIME;
+  while (clock().steady() < end) {
+    const ssize_t got = receive_datagram(inner_->socket, from, bytes, sizeof(bytes));
+    if (got < 0) break;
+    if (got <= ssize_t(sizeof(bytes))) inner_->take({bytes, static_cast<size_t>(got)}, from);
+  }
+  run_timers();
+  const double now = clock().steady();
+  for (const auto& [name, peer] : inner_->names) {
+    if (!peer->secure && peer->remote) DTLSv1_handle_timeout(peer->ssl.get());
+    peer->flush();
+    if (now - peer->heard > SILENCE) peer->end("the browser is silent");
+    if (peer->state == RtcPeer::State::CONNECTING && now - peer->began > HANDSHAKE)
+      peer->end("no direct way to the browser");
+  }
+}
+
+}  // namespace kelbrin

@@ -6,7 +6,7 @@ import sys
 
 root = pathlib.Path(__file__).resolve().parent.parent
 uses = {}
-for name, rest in re.findall(r"^kelbrin_library\((\w+)([^)]*)\)", (root / "CMakeLists.txt").read_text(), re.M):
+for name, rest in re.findall(r"^ *kelbrin_library\((\w+)([^)]*)\)", (root / "CMakeLists.txt").read_text(), re.M):
     uses[name] = {name}.union(*(uses[other] for other in re.findall(r"kelbrin_(\w+)", rest)))
 
 wrong = 0

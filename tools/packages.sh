@@ -4,7 +4,10 @@ BUILD_PACKAGES="clang-22 lld-22 libclang-rt-22-dev cmake ninja-build ccache pkg-
   libsdl2-dev libgles-dev libegl-dev libgl1-mesa-dri libfreetype-dev libharfbuzz-dev
   libpng-dev libjpeg62-turbo-dev libwebp-dev
   libssl-dev libzip-dev zlib1g-dev libzstd-dev libenet-dev libcurl4-openssl-dev libsqlite3-dev
+  libusrsctp-dev
   fonts-roboto-unhinted fonts-dejavu-core fonts-noto-color-emoji"
+WEB_PACKAGES="emscripten node-acorn binaryen llvm-22 libc++-22-dev-wasm32 libc++abi-22-dev-wasm32 dpkg-dev webp
+  libharfbuzz-bin"
 CHECK_PACKAGES="clang-format-22 libgtest-dev libgmock-dev libbenchmark-dev nlohmann-json3-dev"
 
 install_missing() {

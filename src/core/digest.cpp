@@ -1,22 +1,11 @@
-// Digests and random bytes by OpenSSL.
 #include "core/digest.h"
 
 #include <algorithm>
 #include <cstdlib>
 
-#include <openssl/evp.h>
-#include <openssl/rand.h>
+#include "core/system_digest.h"
 
 namespace kelbrin {
-
-namespace {
-std::string digest(const EVP_MD* kind, std::string_view bytes) {
-  unsigned char out[EVP_MAX_MD_SIZE];
-  unsigned length = 0;
-  if (EVP_Digest(bytes.data(), bytes.size(), out, &length, kind, nullptr) != 1) return {};
-  return to_hex({reinterpret_cast<char*>(out), length});
-}
-}  // namespace
 
 std::string to_hex(std::string_view bytes) {
   constexpr char HEX[] = "0123456789abcdef";
@@ -30,29 +19,34 @@ std::string to_hex(std::string_view bytes) {
 }
 
 std::string base64(std::string_view bytes) {
-  std::string out(4 * ((bytes.size() + 2) / 3) + 1, '\0');
-  const int length = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(out.data()),
-                                     reinterpret_cast<const unsigned char*>(bytes.data()),
-                                     static_cast<int>(bytes.size()));
-  out.resize(static_cast<size_t>(length));
+  constexpr char DIGITS[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  std::string out;
+  out.reserve((bytes.size() + 2) / 3 * 4);
+  for (size_t at = 0; at < bytes.size(); at += 3) {
+    const std::string_view group = bytes.substr(at, 3);
+    uint32_t bits = 0;
+    for (size_t i = 0; i < 3; ++i)
+      bits = bits << 8 | (i < group.size() ? static_cast<unsigned char>(group[i]) : 0);
+    for (size_t i = 0; i < 4; ++i)
+      out += i <= group.size() ? DIGITS[bits >> (18 - 6 * i) & 63] : '=';
+  }
   return out;
 }
 
 std::string sha256(std::string_view bytes) {
-  return digest(EVP_sha256(), bytes);
+  return to_hex(sha256_bytes(bytes));
 }
 
 std::string md5_of_text(std::string_view text) {
   std::string clean(text);
   std::erase(clean, '\r');
-  return digest(EVP_md5(), clean);
+  return to_hex(md5_bytes(clean));
 }
 
 std::string random_bytes(size_t count) {
   std::string bytes(count, '\0');
   // A system without randomness must not go on with keys that can be guessed.
-  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(count)) != 1)
-    std::abort();
+  if (!fill_randomly(bytes)) std::abort();
   return bytes;
 }
 

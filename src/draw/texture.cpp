@@ -6,10 +6,12 @@
 #include <cstring>
 #include <deque>
 
+#include "core/build_facts.h"
 #include "core/files.h"
 #include "core/lock.h"
 #include "core/log.h"
 #include "draw/gl.h"
+#include "draw/late_picture.h"
 #include "draw/resource_cache.h"
 #include "draw/texels.h"
 
@@ -76,6 +78,7 @@ class KeptPictures {
 Texture::Texture() : serial_(next_serial()) {}
 
 Texture::~Texture() {
+  LatePictures::forget(serial_);
   on_card_ -= counted_;
   if (name_ && context_ == gl::context()) glDeleteTextures(1, &name_);
 }
@@ -103,6 +106,10 @@ TextureRef Texture::load(std::string_view path, PictureUse use) {
                                                    : TexelFormat::PICTURE;
     made->density_ = packaged_files().exists(dense_name(path)) ? 2 : 1;
     made->scaled_ = scaled;
+    if (LatePictures::begin(made->serial_, made->file(), data, made->width_, made->height_)) {
+      KeptPictures::get().add(made, size_t(made->width_) * made->height_ * 4);
+      return made;
+    }
     const auto pixels = Pixels::load(made->file());
     if (!pixels) return nullptr;
     made->take(*pixels);
@@ -113,7 +120,8 @@ TextureRef Texture::load(std::string_view path, PictureUse use) {
   if (!texture) return nullptr;
   // Another user may have asked for less.
   if (scaled) texture->scaled_ = true;
-  if (use == PictureUse::TAPPED && !texture->mask()) {
+  // In browsers it is made at the first tap.
+  if (use == PictureUse::TAPPED && !BROWSER_BUILD && !texture->mask()) {
     if (const auto pixels = Pixels::load(texture->file())) {
       texture->keep_mask(std::make_shared<OpaqueMask>(*pixels));
     }
@@ -287,6 +295,10 @@ bool Texture::too_large() const {
 }
 
 uint32_t Texture::gl_name(bool smaller) const {
+  if (BROWSER_BUILD && !name_ && is_coming(*this)) {
+    static const TextureRef nothing = from_pixels(Pixels(1, 1));
+    return nothing->gl_name(smaller);
+  }
   while (send_part(smaller, SIZE_MAX)) {
   }
   return name_;
@@ -312,7 +324,9 @@ bool Texture::send_part(bool smaller, size_t most_bytes) const {
   } else {
     create();
   }
-  if (next_level_ == 0) {
+  if (complete()) {
+    // It came from the page in one piece.
+  } else if (next_level_ == 0) {
     if (too_large()) {
       send_shrunk();
     } else {
@@ -345,7 +359,13 @@ void Texture::create() const {
   changed_ = {};
   levels_ = false;
   // What a lost context had: packaged texels are read again; off-screen pictures begin clear.
-  if (texels_.empty() && in_file_) read_again();
+  if (texels_.empty() && in_file_) {
+    if (LatePictures::send(serial_)) {
+      next_level_ = 1;
+    } else {
+      read_again();
+    }
+  }
   if (target_) texels_.assign(size_t(width_) * height_ * 4, 0);
   KeptPictures::get().drop_oldest();
 }

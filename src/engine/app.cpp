@@ -17,6 +17,7 @@
 #include "engine/audio.h"
 #include "engine/device.h"
 #include "engine/loader.h"
+#include "engine/system_device.h"
 #include "engine/tooltips.h"
 
 namespace kelbrin {
@@ -26,82 +27,13 @@ constexpr double SHORT_SIDE = 720;  // view units
 App* in_use = nullptr;
 }  // namespace
 
-// What SDL knows of the device.
-class App::SystemDevice : public Device {
- public:
-  explicit SystemDevice(SDL_Window* window) : window_(window) {}
-
-  Rect window() const override {
-    int x = 0, y = 0, w = 0, h = 0;
-    SDL_GetWindowPosition(window_, &x, &y);
-    SDL_GL_GetDrawableSize(window_, &w, &h);
-    return {double(x), double(y), double(w), double(h)};
-  }
-  Rect safe_area() const override {
-    // A desktop reports the screen less its bars, which says nothing about the window.
-    if constexpr (DESKTOP_BUILD || BROWSER_BUILD) return window();
-    SDL_Rect area;
-    if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &area) != 0) return window();
-    return {double(area.x), double(area.y), double(area.w), double(area.h)};
-  }
-
-  std::string clipboard() const override {
-    char* text = SDL_GetClipboardText();
-    const std::string copy = text ? text : "";
-    SDL_free(text);
-    return copy.empty() ? Device::clipboard() : copy;
-  }
-  void set_clipboard(std::string_view text) override {
-    Device::set_clipboard(text);
-    SDL_SetClipboardText(std::string(text).c_str());
-  }
-  void open_address(std::string_view address) override {
-    SDL_OpenURL(std::string(address).c_str());
-  }
-
-  void vibrate(int milliseconds) override {
 #ifdef __EMSCRIPTEN__
-    EM_ASM(
-        {
-          if (navigator.vibrate) navigator.vibrate($0);
-        },
-        milliseconds);
-#else
-    // Only a phone shakes as a whole; on desktops this would be some gamepad.
-    if (!ANDROID_BUILD) return;
-    if (!motor_ && SDL_InitSubSystem(SDL_INIT_HAPTIC) == 0) {
-      motor_ = SDL_HapticOpen(0);
-      if (motor_) SDL_HapticRumbleInit(motor_);
-    }
-    if (motor_) SDL_HapticRumblePlay(motor_, 1, static_cast<uint32_t>(milliseconds));
+// Phones open their keyboard only inside the touch itself, not in the next frame.
+static std::function<void()> take_events;
+extern "C" EMSCRIPTEN_KEEPALIVE void kelbrin_touched() {
+  if (take_events) take_events();
+}
 #endif
-  }
-
-  bool has_screen_keyboard() const override { return SDL_HasScreenKeyboardSupport() == SDL_TRUE; }
-  void show_keyboard(const KeyboardRequest& request) override {
-    int points = 0;
-    SDL_GetWindowSize(window_, &points, nullptr);
-    const double unit = points / Tree::current().view_size().x;
-    const SDL_Rect field{int(request.field.x * unit), int(request.field.y * unit),
-                         int(request.field.w * unit), int(request.field.h * unit)};
-    SDL_SetTextInputRect(&field);
-    SDL_StartTextInput();
-  }
-  void hide_keyboard() override { SDL_StopTextInput(); }
-
-  void show_pointer(PointerShape shape) override {
-    static constexpr SDL_SystemCursor CURSORS[] = {SDL_SYSTEM_CURSOR_ARROW, SDL_SYSTEM_CURSOR_HAND,
-                                                   SDL_SYSTEM_CURSOR_IBEAM};
-    SDL_Cursor*& cursor = cursors_[static_cast<int>(shape)];
-    if (!cursor) cursor = SDL_CreateSystemCursor(CURSORS[static_cast<int>(shape)]);
-    if (cursor) SDL_SetCursor(cursor);
-  }
-
- private:
-  SDL_Window* window_;
-  SDL_Cursor* cursors_[3] = {};
-  SDL_Haptic* motor_ = nullptr;
-};
 
 std::unique_ptr<App> App::open(const Screen::Options& options) {
   // The engine makes its own copies between touch and mouse, and marks them.
@@ -115,13 +47,18 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
   app->screen_ = std::move(screen);
   replace_device(app->device_.get());
   in_use = app.get();
+#ifdef __EMSCRIPTEN__
+  take_events = [app = app.get()] { app->take_system_events(); };
+#endif
   app->fit_view();
   app->last_ = clock().steady();
   SDL_AddEventWatch(&App::hear_notice, app.get());
   // Where a keyboard would cover the screen, text fields ask for it.
   if (!SDL_HasScreenKeyboardSupport()) SDL_StartTextInput();
   app->tree_.root().add<Tooltips>();
-  app->tree_.hand_over.connect(app->tree_.root(), [] { Loader::poll(); });
+  // Without workers the loading itself has to fit into the frames.
+  constexpr double LOADING_SEC = BROWSER_BUILD ? 0.012 : 0.004;
+  app->tree_.hand_over.connect(app->tree_.root(), [] { Loader::poll(LOADING_SEC); });
   if (!options.offscreen) Audio::open();
   if (DEBUG_BUILD) {
     const std::string missing = from_characters(Font::text().missing(Font::NEEDED));
@@ -213,6 +150,7 @@ namespace {
 bool notice_of(const SDL_Event& event, Notice& notice) {
   switch (event.type) {
     case SDL_QUIT:
+    case SDL_APP_TERMINATING:  // all that a closing page says
       return notice = Notice::CLOSE, true;
     case SDL_APP_WILLENTERBACKGROUND:
       return notice = Notice::PAUSED, true;
@@ -224,6 +162,11 @@ bool notice_of(const SDL_Event& event, Notice& notice) {
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
         return notice = Notice::FOCUS_GAINED, true;
       }
+      // Another tab is in front: no frames come until this one returns.
+      if (BROWSER_BUILD && event.window.event == SDL_WINDOWEVENT_HIDDEN)
+        return notice = Notice::PAUSED, true;
+      if (BROWSER_BUILD && event.window.event == SDL_WINDOWEVENT_SHOWN)
+        return notice = Notice::RESUMED, true;
       return false;
     default:
       return false;

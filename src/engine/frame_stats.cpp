@@ -5,7 +5,7 @@
 
 #include "engine/tree.h"
 
-#if defined(__GLIBC__) || defined(__EMSCRIPTEN__)
+#if defined(__GLIBC__)
 #include <malloc.h>
 #endif
 
@@ -35,7 +35,8 @@ FrameStats::Reading FrameStats::read() {
 
 double heap_in_use() {
 #if defined(__EMSCRIPTEN__)
-  return mallinfo().uordblks;
+  constexpr double PAGE = 65536;  // the memory never shrinks
+  return static_cast<double>(__builtin_wasm_memory_size(0)) * PAGE;
 #elif defined(__GLIBC__)
   const struct mallinfo2 use = mallinfo2();
   return static_cast<double>(use.uordblks + use.hblkhd);

@@ -6,6 +6,8 @@
 
 #include <SDL_timer.h>
 
+#include "core/page.h"
+#include "draw/late_picture.h"
 #include "draw/model.h"
 #include "draw/shader.h"
 #include "engine/audio.h"
@@ -23,8 +25,9 @@ namespace kelbrin {
 struct Arrival {
   std::string path;
   std::shared_ptr<const void> held;
-  // Does one step of its way to the graphics card, and answers whether more are to come.
-  std::function<bool()> prepare;
+  enum class Step { WAITS, MORE, LAST };
+  // Does one step of its way to the graphics card.
+  std::function<Step()> prepare;
   LoadingRef loading;
 };
 
@@ -33,6 +36,9 @@ struct LoaderWork {
   static void run(BackgroundTask& task) {
     task.work_(task);
     task.done_.store(true, std::memory_order_release);
+  }
+  static bool can_begin(const BackgroundTask& task) {
+    return task.file_.empty() || is_at_hand(task.file_);
   }
   static void forget_work(BackgroundTask& task) { task.work_ = nullptr; }
   static BackgroundTaskRef make(std::string name, std::function<void(BackgroundTask&)> work,
@@ -58,25 +64,32 @@ struct LoaderWork {
 
 namespace {
 
+using Step = Arrival::Step;
+
 template <class T, class Prepare>
 void deliver(Arrival& arrival, const std::shared_ptr<T>& made, Prepare prepare) {
   arrival.held = made;
   if (made) arrival.prepare = [made, prepare] { return prepare(*made); };
 }
 
+Step send_part(const Texture& texture) {
+  if (is_coming(texture)) return Step::WAITS;
+  return texture.upload_part() ? Step::MORE : Step::LAST;
+}
+
 void load_one(const Resource& resource, Arrival& arrival) {
   const std::string& path = resource.path;
   constexpr std::string_view SHADER = ".glsl";
   if (path.ends_with(".glb")) {
-    deliver(arrival, Model::load(path), [](const Model& model) { return model.upload_part(); });
+    deliver(arrival, Model::load(path),
+            [](const Model& model) { return model.upload_part() ? Step::MORE : Step::LAST; });
   } else if (path.ends_with(".wav")) {
     arrival.held = Sound::load(path);
   } else if (path.ends_with(SHADER)) {
     deliver(arrival, Shader::load(path.substr(0, path.size() - SHADER.size())),
-            [](const Shader& shader) { return shader.compile(), false; });
+            [](const Shader& shader) { return shader.compile(), Step::LAST; });
   } else {
-    deliver(arrival, Texture::load(path, resource.use),
-            [](const Texture& texture) { return texture.upload_part(); });
+    deliver(arrival, Texture::load(path, resource.use), send_part);
   }
 }
 
@@ -188,9 +201,13 @@ void poll(double seconds) {
   const double end = seconds_now() + seconds;
   Queue& all = queue();
 #ifdef __EMSCRIPTEN__
-  while (!all.waiting.empty() && seconds_now() < end) {
-    BackgroundTaskRef task = std::move(all.waiting.front());
-    all.waiting.pop_front();
+  for (size_t next = 0; next < all.waiting.size() && seconds_now() < end;) {
+    if (!LoaderWork::can_begin(*all.waiting[next])) {
+      ++next;
+      continue;
+    }
+    const BackgroundTaskRef task = std::move(all.waiting[next]);
+    all.waiting.erase(all.waiting.begin() + std::ptrdiff_t(next));
     if (LoaderWork::take(*task)) LoaderWork::run(*task);
   }
 #else
@@ -212,10 +229,15 @@ void poll(double seconds) {
     task->finished.raise();
   }
   // At least one step a frame, however long the rest took.
-  while (!all.arrivals.empty()) {
-    const std::shared_ptr<Arrival> next = all.arrivals.front();
-    if (!next->prepare || !next->prepare()) {
-      all.arrivals.pop_front();
+  for (size_t i = 0; i < all.arrivals.size();) {
+    const std::shared_ptr<Arrival> next = all.arrivals[i];
+    const Step step = next->prepare ? next->prepare() : Step::LAST;
+    if (step == Step::WAITS) {
+      ++i;
+      continue;
+    }
+    if (step == Step::LAST) {
+      all.arrivals.erase(all.arrivals.begin() + std::ptrdiff_t(i));
       LoaderWork::finish(std::move(*next));
     }
     if (seconds_now() >= end) break;

@@ -8,6 +8,7 @@
 #include "core/json_file.h"
 #include "core/log.h"
 #include "draw/canvas.h"
+#include "draw/late_picture.h"
 #include "engine/camera.h"
 #include "engine/tree.h"
 
@@ -160,7 +161,8 @@ void TilePicture::take_arrivals(double seconds) {
   waiting_ = false;
   for (Tile& tile : tiles_) {
     if (!tile.request) continue;
-    if (!tile.task->done() || clock().steady() >= end) {
+    const TextureRef& arrived = tile.request->texture;
+    if (!tile.task->done() || (arrived && is_coming(*arrived)) || clock().steady() >= end) {
       waiting_ = true;
       continue;
     }

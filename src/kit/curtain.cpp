@@ -83,7 +83,11 @@ void Curtain::change_scene(std::string path) {
 }
 
 Task<> Curtain::change(std::string path) {
+  // What the scene needs loads while the clouds close, and stays until the scene holds it itself.
+  const Scene& scene = *scenes().find(path);
+  const LoadingRef resources = Loader::load(scene.resources ? scene.resources() : Resources{});
   co_await clouds_->close();
+  co_await until([&resources] { return resources->done(); });
   // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
   tree()->stage().change(path);
   co_await frames(1 + SETTLE_FRAMES);

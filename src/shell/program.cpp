@@ -11,12 +11,14 @@
 #include "core/messages.h"
 #include "game/lang.h"
 #include "kit/chrome.h"
+#include "kit/curtain.h"
 #include "kit/services.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
 #include "shell/sound_service.h"
 #include "shell/splash_screen.h"
 #include "shell/studio_intro.h"
+#include "shell/web_page.h"
 
 namespace kelbrin {
 
@@ -52,7 +54,8 @@ bool plays_by_itself() {
 
 void add_shell_scenes() {
   scenes().add(std::string(StudioIntro::SCENE), {[] { return std::make_unique<StudioIntro>(); }});
-  scenes().add(std::string(GameShell::SCENE), {[] { return std::make_unique<GameShell>(); }});
+  scenes().add(std::string(GameShell::SCENE),
+               {[] { return std::make_unique<GameShell>(); }, &GameShell::boot_resources});
 }
 
 }  // namespace
@@ -83,7 +86,12 @@ bool Program::open(const Screen::Options& screen) {
   tree.root().add<SoundService>();
   tree.root().add<Client>(command_line());
   ahead_.push_back(Loader::load(GameShell::boot_resources()));
-  return tree.stage().change(first_scene());
+  if (!BROWSER_BUILD || first_scene() == StudioIntro::SCENE)
+    return tree.stage().change(first_scene());
+  // What the scene needs is fetched first, behind the clouds.
+  WebPage::ready();
+  tree.root().child<Curtain>("Curtain")->change_scene(std::string(first_scene()));
+  return true;
 }
 
 int Program::run() {

@@ -8,6 +8,7 @@
 #include "core/format.h"
 #include "core/json_file.h"
 #include "core/log.h"
+#include "core/page.h"
 #include "core/settings_file.h"
 #include "engine/tree.h"
 
@@ -88,6 +89,9 @@ void SoundService::read_entry(const std::string& name, const Dict& row) {
 }
 
 void SoundService::load_files(const std::string& name, Entry& entry) {
+  // In browsers sounds come when they are first wanted; until then there is silence.
+  const auto comes = [](const std::string& file) { return !is_at_hand(std::string(FILES) + file); };
+  if (std::ranges::count_if(entry.names, comes) > 0) return;
   for (const std::string& file : std::exchange(entry.names, {})) {
     if (SoundRef sound = Sound::load(std::string(FILES) + file)) {
       entry.files.push_back(std::move(sound));

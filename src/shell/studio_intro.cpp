@@ -10,7 +10,7 @@ namespace kelbrin {
 
 void StudioIntro::on_ready() {
   if (App* app = App::current()) app->quit_on_back(false);
-  start(greet_page());
+  tree()->root().start(greet_page());  // the intro itself may be gone by then
   constexpr std::string_view SIGN = "ui/studio.png";
   const bool wanted = remote_settings().get_bool("intro", false) && Texture::exists(SIGN);
   if (TextureRef sign = wanted ? Texture::load(SIGN) : nullptr) {

@@ -19,7 +19,7 @@ class StudioIntro : public Element {
   void on_ready() override;
 
  private:
-  Task<> greet_page();
+  static Task<> greet_page();
   void show(TextureRef sign);
   void go_on();
 };

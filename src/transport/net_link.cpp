@@ -7,6 +7,7 @@
 #include "transport/address.h"
 #include "transport/enet_address.h"
 #include "transport/enet_link.h"
+#include "transport/rtc_frames.h"
 #include "transport/secure_sockets.h"
 #include "transport/web_socket.h"
 
@@ -116,7 +117,10 @@ void NetLink::poll_enet() {
 void NetLink::poll_web() {
   web_->poll();
   if (web_->state() == WebSocket::State::OPEN) state_ = State::OPEN;
-  while (web_->waiting() > 0) inbox_.push_back(web_->next());
+  while (web_->waiting() > 0) {
+    std::string message = web_->next();
+    if (rtc_parse(message).empty()) inbox_.push_back(std::move(message));  // no data channels here
+  }
   if (web_->state() == WebSocket::State::CLOSED) lose("WebSocket закрыт: " + web_->failure());
 }
 

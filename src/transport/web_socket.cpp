@@ -262,6 +262,12 @@ void WebSocket::read_request() {
   input_.erase(0, finish + 4);
   const auto words = split(head.substr(0, head.find("\r\n")), ' ');
   const std::string key = header(head, "Sec-WebSocket-Key");
+  if (words.size() == 3 && words[0] == "GET" && key.empty()) {
+    // A page asks whether its host has a game server.
+    output_ += "HTTP/1.1 204 No Content\r\nConnection: close\r\n\r\n";
+    closing_ = true;
+    return;
+  }
   if (words.size() != 3 || words[0] != "GET" || key.empty() ||
       header(head, "Sec-WebSocket-Version") != "13" ||
       to_lower(header(head, "Upgrade")) != "websocket") {

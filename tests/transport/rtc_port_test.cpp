@@ -52,7 +52,7 @@ TEST(RtcPort, offers_that_make_no_sense_get_no_answer) {
   for (const Dict& offer :
        {Dict(), Dict{{"type", "answer"}, {"sdp", OFFER}}, Dict{{"type", "offer"}, {"sdp", 7}},
         Dict{{"type", "offer"}, {"sdp", "a=mid:0\r\n"}},
-        Dict{{"type", "offer"}, {"sdp", "a=mid:0 \r\na=x:y\n" + OFFER}}}) {
+        Dict{{"type", "offer"}, {"sdp", "a=mid:<&>\r\n" + OFFER}}}) {
     EXPECT_FALSE(port.answer(offer));
   }
 }

@@ -1,0 +1,59 @@
+// Requests by the page's fetch.
+#include "core/json.h"
+#include "core/page.h"
+#include "transport/http.h"
+
+namespace kelbrin {
+
+namespace {
+constexpr int NO_ANSWER = 7;  // of the transfer's results: no connection
+}
+
+struct HttpClient::Request {
+  PageLink link;
+  std::shared_ptr<HttpTransfer> transfer = std::make_shared<HttpTransfer>();
+};
+
+HttpClient::HttpClient() : multi_(nullptr) {}
+HttpClient::~HttpClient() {
+  static_cast<void>(multi_);  // there is none
+}
+
+std::shared_ptr<HttpTransfer> HttpClient::get(std::string_view url, HttpOptions options) {
+  return begin(url, nullptr, std::move(options));
+}
+
+std::shared_ptr<HttpTransfer> HttpClient::post(std::string_view url, std::string body,
+                                               HttpOptions options) {
+  return begin(url, &body, std::move(options));
+}
+
+std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std::string* body,
+                                                HttpOptions options) {
+  Dict headers;
+  for (const auto& [name, value] : options.headers) headers.set(name, value);
+  const int link =
+      page_open_request(body ? "POST" : "GET", std::string(url).c_str(), to_json(headers).c_str(),
+                        body ? body->data() : nullptr, body ? static_cast<int>(body->size()) : 0,
+                        options.timeout, static_cast<double>(options.most_bytes));
+  requests_.push_back(std::unique_ptr<Request>(new Request{PageLink(link)}));
+  return requests_.back()->transfer;
+}
+
+void HttpClient::poll() {
+  // Who waits for an answer may begin requests or destroy this client, so answers are given last.
+  std::vector<std::pair<std::shared_ptr<HttpTransfer>, HttpAnswer>> done;
+  std::erase_if(requests_, [&](const auto& request) {
+    PageLink& link = request->link;
+    request->transfer->received_ = static_cast<int64_t>(page_link_received(link.number()));
+    if (link.state() != 2) return false;
+    auto body = link.next();
+    done.emplace_back(request->transfer, HttpAnswer{.result = body ? 0 : NO_ANSWER,
+                                                    .status = page_link_status(link.number()),
+                                                    .body = std::move(body).value_or("")});
+    return true;
+  });
+  for (auto& [transfer, answer] : done) transfer->answer.give(std::move(answer));
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,125 @@
+#!/usr/bin/env python3
+"""Plays the built page in headless Chromium: play_page.py PAGE SERVER PICTURES. Offline: start, base, a page, the
+world, a duel, the save that outlives a killed tab, the second tab. Then on a server, over its WebSocket and over data
+channels. Every station leaves a picture; the console must be free of errors."""
+import contextlib, json, os, pathlib, socket, subprocess, sys, tempfile, time
+sys.path.insert(0, str(pathlib.Path(__file__).parents[2] / 'web'))
+from browser import Browser
+from serve import Site
+
+MOST_BEFORE_PLAYING = 6e6  # bytes
+IDENTITY = 'Module.FS.readFile("/home/web_user/.local/share/kelbrin/net_id.cfg", { encoding: "utf8" })'
+SAVE = 'Module.FS.readFile("/home/web_user/kelbrin_save.json", { encoding: "utf8" })'
+page, server_program, pictures = sys.argv[1:4]
+pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
+
+
+stations = 0
+
+
+def station(browser, name):
+    global stations
+    stations += 1
+    browser.rest_for(1)
+    browser.picture('%s/%s.png' % (pictures, name))
+    if browser.errors(): sys.exit('%s: the console says\n%s' % (name, '\n'.join(map(str, browser.errors()))))
+    print('ok  ' + name, flush=True)
+
+
+def expect(true, what):
+    if not true: sys.exit('not so: ' + what)
+
+
+def play_offline(site, profile):
+    with Browser(profile=profile) as browser:
+        browser.open(site.url + '?save')
+        browser.see('Start')
+        bytes_sent = sum(site.sent.values())
+        print('Start after %.1f s and %.1f MB' % (time.time() - browser.began, bytes_sent / 1e6))
+        expect(bytes_sent < MOST_BEFORE_PLAYING, 'little travels before playing')
+        station(browser, 'start')
+        browser.tap('Start')
+        browser.see('screen.troops')
+        station(browser, 'base')
+        browser.tap('screen.troops')
+        browser.see('Back')
+        station(browser, 'page')
+        browser.tap('Back')
+        browser.tap('FieldToggle')
+        browser.wait('Module.pageFiles.opened.includes("world/art/noise.png")')
+        browser.rest_for(3)
+        station(browser, 'world')
+
+        back = browser.new_tab(site.url + '?save')
+        browser.wait('document.body.innerText.includes("another tab")')
+        back()
+        expect(browser.ask('argumentsOf("?net=wss://elsewhere/ws&trust=1&reg=x&touch", true)') == ['--touch'],
+               'addresses carry no server, account or trust')
+        browser.rest_for(1)
+        kept = json.loads(browser.ask(SAVE))
+        browser.kill()
+
+    with Browser(profile=profile) as browser:
+        browser.open(site.url + '?save&duel-demo')
+        browser.wait('Module.pageFiles.opened.includes("units/tanks/heavy/model.glb")')
+        expect(json.loads(browser.ask(SAVE))['profile']['created'] == kept['profile']['created'], 'the save outlives the killed browser')
+        browser.rest_for(4)
+        station(browser, 'duel')
+
+
+def free_port():
+    with socket.socket() as probe:
+        probe.bind(('127.0.0.1', 0))
+        return probe.getsockname()[1]
+
+
+@contextlib.contextmanager
+def running_server(folder, *switches):
+    port = free_port()
+    server = subprocess.Popen([server_program, '--port=0', '--ws-port=%d' % port, '--bots=2', '--storage=%s/server.sqlite' % folder, *switches],
+                              env={**os.environ, 'XDG_DATA_HOME': folder}, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    try:
+        for _ in range(600):
+            with socket.socket() as probe:
+                if probe.connect_ex(('127.0.0.1', port)) == 0: break
+            time.sleep(0.1)
+        yield port
+    finally:
+        server.terminate()
+        server.wait(30)
+
+
+def play_online(folder):
+    profile = folder + '/online'
+    with running_server(folder) as gate, Site(page, gate=gate) as site, Browser(profile=profile) as browser:
+        browser.open(site.url)
+        browser.tap('ModeSwitch')
+        for field, text in ('NameField', 'Kestrel'), ('PasswordField', 'secret1'):
+            browser.tap(field)
+            browser.type(text)
+        browser.tap('BirthDate')
+        browser.tap('BirthDate')
+        browser.tap('Consent')
+        station(browser, 'sign_up')
+        browser.tap('Send')
+        browser.see('screen.troops')
+        station(browser, 'online')
+        key = browser.ask(IDENTITY)
+        browser.rest_for(1)
+
+    # Known by the key that the browser has kept; now with data channels.
+    with running_server(folder, '--rtc-ip=127.0.0.1', '--rtc-port=%d' % free_port()) as gate, \
+            Site(page, gate=gate) as site, Browser(profile=profile) as browser:
+        browser.open(site.url)
+        browser.tap('Start')
+        print(browser.wait_line('WebRTC: ')[2])
+        expect(browser.ask(IDENTITY) == key, 'the browser has kept who plays')
+        browser.tap('screen.arena')
+        browser.see('Back')
+        station(browser, 'channels')
+
+
+with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder:
+    with Site(page) as site: play_offline(site, folder + '/offline')
+    play_online(folder)
+print('%d stations, pictures in %s' % (stations, pictures))

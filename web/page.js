@@ -1,0 +1,121 @@
+// Starts the game in its page: packaged files, the player's folder, arguments.
+//   ?save           plays offline, as does a host without a game server behind "ws"
+//   ?name=value…    reach the game as --name=value, on this very machine only
+'use strict';
+
+const HOME = '/home/web_user';
+const canvas = document.getElementById('canvas');
+const cover = document.getElementById('loading');  // goes when the game has drawn its first picture
+const bar = document.getElementById('bar');
+const shown = share => { bar.value = Math.max(bar.value, share); };
+const TEXTS = {  // all others are the game's own
+  en: { start: 'The game cannot start: ', tab: 'The game is open in another tab.', stop: 'The game has stopped. Please load the page anew.',
+        lost: 'This browser keeps nothing: what you reach offline is lost when the page closes.' },
+  ru: { start: 'Игра не запускается: ', tab: 'Игра уже открыта в другой вкладке.', stop: 'Игра остановилась. Перезагрузите страницу.',
+        lost: 'Браузер ничего не сохраняет: прогресс без сети пропадёт, когда страница закроется.' },
+}[navigator.language.startsWith('ru') ? 'ru' : 'en'];
+const stopped = text => {
+  cover.textContent = text;
+  document.body.append(cover);
+};
+const warn = text => {
+  const note = document.getElementById('note');
+  note.textContent = text;
+  note.hidden = false;
+  setTimeout(() => { note.hidden = true; }, 10000);
+};
+
+var Module = {
+  canvas,
+  noInitialRun: true,
+  print: text => console.log(text),
+  printErr: text => console.warn(text),
+};
+
+// A link that somebody sends must not lead the player's key or content elsewhere.
+const NEVER = /^(net|trust|reg|modules-host)/;
+
+function argumentsOf(query, hasServer) {
+  const words = [], here = ['localhost', '127.0.0.1', '[::1]'].includes(location.hostname);
+  for (const [name, value] of new URLSearchParams(query)) {
+    if (here && name != 'save' && !NEVER.test(name)) words.push('--' + name + (value ? '=' + value : ''));
+  }
+  return hasServer ? words : ['--save=' + HOME + '/kelbrin_save.json', ...words];
+}
+
+// Gates answer a plain request with a refusal; only hosts without one do not know the name.
+async function findServer() {
+  if (new URLSearchParams(location.search).has('save')) return false;
+  const answer = await fetch('ws', { cache: 'no-store' }).catch(() => null);
+  return answer?.status != 404;
+}
+
+// Two open pages would write over each other's save. One that is just closing gets its time.
+async function onlyPage() {
+  if (!navigator.locks) return true;
+  return new Promise(answer => navigator.locks.request('kelbrin', { signal: AbortSignal.timeout(3000) }, () => {
+    answer(true);
+    return new Promise(() => {});  // held as long as the page lives
+  }).catch(() => answer(false)));
+}
+
+(async () => {
+  navigator.storage?.persist?.();
+  const program = document.createElement('script');
+  const ready = new Promise((done, fail) => {
+    Module.onRuntimeInitialized = done;
+    Module.onAbort = what => fail(new Error(what));
+    program.onerror = () => fail(new Error('no program'));
+  });
+  program.src = 'kelbrin.js';
+  document.head.append(program);
+  const asked = findServer(), alone = onlyPage();
+  const files = Module.pageFiles = new PageFiles(await (await fetch('files.json', { cache: 'no-cache' })).json());
+  const art = innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png';
+  const [pack, picture] = await Promise.all([files.fetchStart(share => shown(0.9 * share)), files.fetchOne(art), ready]);
+  if (!await alone) return stopped(TEXTS.tab);
+  files.mount(Module.FS, '/assets');
+  files.unpack(pack);
+  files.fill(files.node('/assets/' + art), picture);
+  const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, () => warn(TEXTS.lost));
+  await folder.load();
+  shown(1);
+  window.kelbrinReady = () => cover.remove();
+  addEventListener('pointerdown', () => files.fetchSoon(), { once: true });  // the start has come by then
+  Module.callMain(argumentsOf(location.search, await asked));
+})().catch(error => stopped(TEXTS.start + error.message));
+addEventListener('error', e => {
+  if (e.error instanceof WebAssembly.RuntimeError) stopped(TEXTS.stop);
+});
+
+// Nobody hears a tab that is not in front.
+addEventListener('visibilitychange', () => {
+  const sound = Module.SDL2?.audioContext;
+  if (sound) document.hidden ? sound.suspend() : sound.resume();
+});
+
+// After the program's own listener on the canvas.
+addEventListener('touchend', () => Module._kelbrin_touched?.());
+
+// The browser keeps some keys for itself, and what is pasted comes from it.
+addEventListener('keydown', e => {
+  if (['F5', 'F11', 'F12'].includes(e.key) || ((e.ctrlKey || e.metaKey) && e.code == 'KeyV')) e.stopImmediatePropagation();
+}, true);
+addEventListener('paste', e => {
+  if (e.target.tagName != 'INPUT') Module.ccall('kelbrin_typed', null, ['string', 'number'], [e.clipboardData.getData('text'), 0]);
+});
+
+// The browser's back key goes to the game as long as it listens: a spare entry of the history catches it. Browsers
+// pass over entries that were made before the player touched the page.
+addEventListener('pointerdown', () => history.pushState(null, ''), { once: true, capture: true });
+addEventListener('popstate', () => {
+  if (!window.kelbrinBack) return history.back();
+  history.pushState(null, '');
+  window.kelbrinBack();
+});
+window.kelbrinLeave = () => { location.href = 'about:blank'; };
+// Which share of the page's height does the screen keyboard cover?
+window.kelbrinKeyboard = () => {
+  const seen = window.visualViewport;
+  return seen ? Math.max(0, 1 - seen.height * seen.scale / window.innerHeight) : 0;
+};

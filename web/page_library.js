@@ -1,0 +1,242 @@
+// What the program asks of the page, as C functions: src/core/page.h.
+// Queues of a link: 0 messages (a peer's reliable channel), 1 a peer's fast channel, 2 its signals.
+mergeInto(LibraryManager.library, {
+  $PageLinks: {
+    all: [null],  // number 0 means none
+    add: function (link) {
+      link.state = 0;
+      link.queues = [[], [], []];
+      link.bytes = 0;  // waiting
+      link.most = link.most || 8 << 20;
+      PageLinks.all.push(link);
+      return PageLinks.all.length - 1;
+    },
+    // A page in the background runs no frames: what nobody takes must not pile up for ever.
+    arrived: function (link, queue, data) {
+      var message = typeof data == 'string' ? new TextEncoder().encode(data) : new Uint8Array(data);
+      link.bytes += message.length;
+      if (link.bytes > link.most) return link.close();
+      link.queues[queue].push(message);
+    },
+  },
+
+  page_open_socket__deps: ['$PageLinks'],
+  page_open_socket: function (url) {
+    var socket;
+    try {
+      socket = new WebSocket(UTF8ToString(url));
+    } catch (e) {
+      return 0;
+    }
+    socket.binaryType = 'arraybuffer';
+    var link = {
+      send: function (queue, data) { socket.send(data); },
+      close: function () {
+        link.state = 2;
+        socket.close();
+      },
+      unsent: function () { return socket.bufferedAmount; },
+    };
+    socket.onopen = function () { link.state = 1; };
+    socket.onclose = socket.onerror = function () { link.state = 2; };
+    socket.onmessage = function (e) { PageLinks.arrived(link, 0, e.data); };
+    return PageLinks.add(link);
+  },
+
+  // The offering end of a direct connection. Its signals leave and arrive as JSON texts:
+  // {type, sdp} and {mid, index, cand}.
+  page_open_peer__deps: ['$PageLinks'],
+  page_open_peer: function () {
+    var link = {}, number = PageLinks.add(link);
+    var fail = function (e) {
+      if (link.state != 2) console.warn('[net] ' + e);
+      link.state = 2;
+    };
+    try {
+      var peer = new RTCPeerConnection({ iceServers: [] });
+      var make = function (name, id, queue, options) {
+        options.negotiated = true;
+        options.id = id;
+        var channel = peer.createDataChannel(name, options);
+        channel.binaryType = 'arraybuffer';
+        channel.onmessage = function (e) { PageLinks.arrived(link, queue, e.data); };
+        return channel;
+      };
+      var channels = [make('reliable', 1, 0, { ordered: true }), make('fast', 2, 1, { ordered: false, maxRetransmits: 0 })];
+    } catch (e) {
+      fail(e);
+      return number;
+    }
+    channels[0].onopen = function () { if (link.state == 0) link.state = 1; };
+    channels[0].onclose = function () { link.state = 2; };
+    peer.onconnectionstatechange = function () {
+      if (peer.connectionState == 'failed' || peer.connectionState == 'closed') link.state = 2;
+    };
+    peer.onicecandidate = function (e) {
+      if (!e.candidate || !e.candidate.candidate) return;
+      PageLinks.arrived(link, 2, JSON.stringify({ mid: e.candidate.sdpMid, index: e.candidate.sdpMLineIndex, cand: e.candidate.candidate }));
+    };
+    peer.createOffer().then(function (offer) {
+      return peer.setLocalDescription(offer).then(function () {
+        PageLinks.arrived(link, 2, JSON.stringify({ type: offer.type, sdp: offer.sdp }));
+      });
+    }).catch(fail);
+    // Candidates that overtake the answer would be refused, so everything waits for its turn.
+    var turn = Promise.resolve();
+    link.send = function (queue, data) {
+      if (queue == 2) {
+        var signal = JSON.parse(data);
+        turn = turn.then(function () {
+          return signal.sdp ? peer.setRemoteDescription({ type: signal.type, sdp: signal.sdp })
+            : peer.addIceCandidate({ candidate: signal.cand, sdpMid: signal.mid, sdpMLineIndex: signal.index });
+        }).catch(fail);
+      } else if (channels[queue].readyState == 'open') {
+        channels[queue].send(data);
+      }
+    };
+    link.close = function () {
+      link.state = 2;
+      peer.close();
+    };
+    link.unsent = function () { return channels[0].bufferedAmount; };
+    return number;
+  },
+
+  page_open_request__deps: ['$PageLinks'],
+  page_open_request: function (method, url, headers, body, bytes, seconds, most) {
+    var stop = new AbortController();
+    var link = { status: 0, received: 0, most: Infinity, close: function () { stop.abort(); } };
+    var number = PageLinks.add(link);
+    var timer = setTimeout(function () { stop.abort(); }, seconds * 1000);
+    var carried = JSON.parse(UTF8ToString(headers));
+    var options = {
+      method: UTF8ToString(method), headers: carried, signal: stop.signal, credentials: 'omit',
+      // Headers may be secret: such a request is never sent on to another address.
+      redirect: Object.keys(carried).length ? 'error' : 'follow',
+    };
+    if (body) options.body = HEAPU8.slice(body, body + bytes);
+    fetch(UTF8ToString(url), options).then(function (answer) {
+      link.status = answer.status;
+      var parts = [], reader = answer.body ? answer.body.getReader() : null;
+      var next = function () {
+        return reader ? reader.read().then(function (part) {
+          if (part.done) return;
+          link.received += part.value.length;
+          if (link.received > most) throw 'too long';
+          parts.push(part.value);
+          return next();
+        }) : Promise.resolve();
+      };
+      return next().then(function () { return new Blob(parts).arrayBuffer(); });
+    }).then(function (whole) {
+      PageLinks.arrived(link, 0, whole);
+    }).catch(function () {
+      link.status = 0;
+    }).then(function () {
+      clearTimeout(timer);
+      link.state = 2;
+    });
+    return number;
+  },
+
+  page_link_state__deps: ['$PageLinks'],
+  page_link_state: function (link) { return PageLinks.all[link].state; },
+  page_link_status__deps: ['$PageLinks'],
+  page_link_status: function (link) { return PageLinks.all[link].status; },
+  page_link_received__deps: ['$PageLinks'],
+  page_link_received: function (link) { return PageLinks.all[link].received; },
+  page_link_unsent__deps: ['$PageLinks'],
+  page_link_unsent: function (link) { return PageLinks.all[link].unsent(); },
+  page_link_waiting__deps: ['$PageLinks'],
+  page_link_waiting: function (link, queue) {
+    var messages = PageLinks.all[link].queues[queue];
+    return messages.length ? messages[0].length : -1;
+  },
+  page_link_take__deps: ['$PageLinks'],
+  page_link_take: function (link, queue, into) {
+    var message = PageLinks.all[link].queues[queue].shift();
+    PageLinks.all[link].bytes -= message.length;
+    HEAPU8.set(message, into);
+  },
+  page_link_send__deps: ['$PageLinks'],
+  page_link_send: function (link, queue, bytes, count, binary) {
+    PageLinks.all[link].send(queue, binary ? HEAPU8.slice(bytes, bytes + count) : UTF8ToString(bytes, count));
+  },
+  page_close_link__deps: ['$PageLinks'],
+  page_close_link: function (link) {
+    if (!PageLinks.all[link]) return;
+    PageLinks.all[link].close();
+    delete PageLinks.all[link];
+  },
+  page_origin: function (into, room) { return stringToUTF8(location.origin, into, room); },
+
+  // Is this packaged file here? If not, it is fetched now. (SDL's own scripts forget to name what they use.)
+  page_has_file__deps: ['$autoResumeAudioContext', '$dynCall'],
+  page_has_file: function (path) { return Module.pageFiles.has(UTF8ToString(path)) ? 1 : 0; },
+
+  page_picture_size: function (path, into) {
+    var size = Module.pageFiles.sizeOfPicture(UTF8ToString(path));
+    if (!size) return 0;
+    HEAP32[into >> 2] = size[0];
+    HEAP32[(into >> 2) + 1] = size[1];
+    return 1;
+  },
+  $PagePictures: { all: [null] },
+  page_open_picture__deps: ['$PagePictures'],
+  page_open_picture: function (path) {
+    var picture = { comes: true, bitmap: null, closed: false };
+    Module.pageFiles.decode(UTF8ToString(path)).then(function (bitmap) {
+      if (picture.closed) bitmap.close(); else picture.bitmap = bitmap;
+    }).catch(function (e) { console.warn('[files] ' + e); }).then(function () { picture.comes = false; });
+    PagePictures.all.push(picture);
+    return PagePictures.all.length - 1;
+  },
+  page_picture_comes__deps: ['$PagePictures'],
+  page_picture_comes: function (picture) { return PagePictures.all[picture].comes ? 1 : 0; },
+  page_send_picture__deps: ['$PagePictures'],
+  page_send_picture: function (picture) {
+    var bitmap = PagePictures.all[picture].bitmap;
+    if (!bitmap) return 0;
+    GLctx.texImage2D(GLctx.TEXTURE_2D, 0, GLctx.RGBA8, GLctx.RGBA, GLctx.UNSIGNED_BYTE, bitmap);
+    return 1;
+  },
+  page_close_picture__deps: ['$PagePictures'],
+  page_close_picture: function (picture) {
+    PagePictures.all[picture].closed = true;
+    if (PagePictures.all[picture].bitmap) PagePictures.all[picture].bitmap.close();
+    delete PagePictures.all[picture];
+  },
+
+  // Phones show their keyboard for real text fields only: an unseen one takes part in the typing.
+  $PageField: {
+    get: function () {
+      if (PageField.field) return PageField.field;
+      var field = PageField.field = document.createElement('input');
+      field.style.cssText = 'position: fixed; left: 0; top: 0; width: 1px; height: 1px; opacity: 0; border: 0; font-size: 16px';
+      field.autocapitalize = field.autocomplete = 'off';
+      field.oninput = function () { ccall('kelbrin_typed', null, ['string', 'number'], [field.value, 1]); };
+      field.onkeydown = field.onkeyup = field.onkeypress = function (e) {
+        if (e.key != 'Enter' && e.key != 'Escape') e.stopPropagation();  // it comes as text
+      };
+      document.body.append(field);
+      return field;
+    },
+  },
+  page_has_keyboard: function () { return matchMedia('(any-pointer: coarse)').matches ? 1 : 0; },
+  page_show_keyboard__deps: ['$PageField'],
+  page_show_keyboard: function (text, kind, most) {
+    var field = PageField.get();
+    field.type = ['text', 'text', 'email', 'password'][kind];
+    field.inputMode = ['text', 'numeric', 'email', 'text'][kind];
+    if (most) field.maxLength = most; else field.removeAttribute('maxlength');
+    field.value = UTF8ToString(text);
+    field.focus();
+  },
+  page_hide_keyboard__deps: ['$PageField'],
+  page_hide_keyboard: function () { PageField.get().blur(); },
+  page_show_pointer: function (shape) { Module.canvas.style.cursor = ['default', 'pointer', 'text'][shape]; },
+  page_vibrate: function (milliseconds) { if (navigator.vibrate) navigator.vibrate(milliseconds); },
+  page_copy: function (text) {
+    if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function () {});
+  },
+});

@@ -1,0 +1,18 @@
+# Browsers, from Debian 12's packages alone: clang compiles, em++ links (cmake/Platform/Emscripten.cmake).
+set(WEB ${CMAKE_CURRENT_LIST_DIR})
+set(LLVM 22)
+list(PREPEND CMAKE_MODULE_PATH ${WEB}/cmake)
+set(CMAKE_SYSTEM_NAME Emscripten)
+set(CMAKE_SYSTEM_VERSION 1)
+set(CMAKE_SYSTEM_PROCESSOR wasm32)
+set(CMAKE_C_COMPILER clang-${LLVM})
+set(CMAKE_CXX_COMPILER clang++-${LLVM})
+set(CMAKE_AR /usr/bin/llvm-ar-${LLVM} CACHE FILEPATH "")
+set(CMAKE_RANLIB /usr/bin/llvm-ranlib-${LLVM} CACHE FILEPATH "")
+set(CMAKE_C_COMPILER_TARGET wasm32-unknown-emscripten)
+set(CMAKE_CXX_COMPILER_TARGET wasm32-unknown-emscripten)
+set(CMAKE_SYSROOT /usr/share/emscripten/cache/sysroot)
+set(CMAKE_TRY_COMPILE_TARGET_TYPE STATIC_LIBRARY)
+# setjmp (picture libraries, FreeType) is made of calls into the page's script.
+set(CMAKE_C_FLAGS_INIT "-mllvm -enable-emscripten-sjlj")
+set(CMAKE_CXX_FLAGS_INIT "-mllvm -enable-emscripten-sjlj -stdlib++-isystem/usr/lib/llvm-${LLVM}/include/wasm32-wasi/c++/v1 -fno-exceptions -fno-threadsafe-statics")

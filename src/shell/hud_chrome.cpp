@@ -70,10 +70,10 @@ void HudChrome::build_parts() {
   pages_ = add<PageWindow>()->fill();
 
   Layer* modal = add<Layer>(UiLayers::HUD_MODAL);
+  news_ = modal->add<NewsBanner>();
   quests_ = modal->add<QuestPanel>();
   resources_ = modal->add<ResourcePanel>();
   rewards_ = modal->add<RewardPopup>();
-  news_ = modal->add<NewsBanner>();
   toast_ = add<Toast>();
   add<HudFeed>(*this, HudFeed::Parts{header_, strip_, quests_, chat_, drawer_, lamp_, news_});
   exit_ = add<ExitConfirm>();

@@ -16,8 +16,8 @@ namespace kelbrin {
 namespace {
 
 constexpr double SIGN = 96;
-constexpr float ABOVE_MIDDLE =
-    150;  // there ring and sign have their middle, and the dialog its edge
+// Of the view. There ring and sign have their own middle, and the dialog its upper edge.
+constexpr float ABOVE_MIDDLE = 150;
 
 std::unique_ptr<Plate> sign() {
   auto plate = std::make_unique<Plate>();

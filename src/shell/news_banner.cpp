@@ -4,6 +4,7 @@
 
 #include "core/files.h"
 #include "core/text.h"
+#include "engine/tree.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
 #include "kit/png_tex.h"
@@ -110,7 +111,10 @@ void NewsBanner::slide(float opacity, double height, Curve curve) {
                .to(bottom_of(card_), height, SLIDE, curve);
 }
 
+// A card that a window has covered waits until it can be read.
 void NewsBanner::on_frame(double seconds) {
+  const Control* there = tree()->input().control_at(card_->view_rect().centre());
+  if (there && there != card_ && !there->is_inside(*card_)) return;
   shown_ += seconds;
   if (shown_ >= HOLD) leave();
 }

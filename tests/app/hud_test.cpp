@@ -124,6 +124,10 @@ TEST_F(HudTest, news_come_one_by_one_and_lead_to_their_place) {
   frames(4 * 4 * 60);
   EXPECT_TRUE(news.showing().empty());
   news.push({{"title", "Victory"}, {"target", "mail:7"}, {"loot", Dict{{"gold", 5}, {"?", "x"}}}});
+  hud().show_reward("One", {{"gold", 100}});
+  frames(10 * 60);
+  EXPECT_EQ(news.showing().text("title"), "Victory") << "nobody could read it yet";
+  tap("RewardOk");
   frames(20);
   tap("NewsCard", true);
   EXPECT_EQ(hud().pages().screen(), "screen.mail");

@@ -9,6 +9,8 @@
 
 #include "base/base_map.h"
 #include "base/harvester.h"
+#include "base/iso_warmup.h"
+#include "base/iso_world.h"
 #include "core/files.h"
 #include "core/projection.h"
 #include "draw/texture.h"
@@ -23,7 +25,11 @@
 #include "shell/program.h"
 #include "shell/resource_panel.h"
 #include "shell/splash_screen.h"
+#include "terrain/bake_cache.h"
 #include "terrain/cell_map.h"
+#include "terrain/map_data.h"
+#include "terrain/terrain.h"
+#include "terrain/views/reflect_bake.h"
 
 namespace kelbrin {
 namespace {
@@ -61,10 +67,22 @@ App& app() {
   return program.app();
 }
 
-// Sweeps over the whole field, there and back, that many view units a second.
-void panning(benchmark::State& state, double zoom, double speed) {
+// The base in the game, painted or generated.
+BaseField& base_field(bool painted) {
   App& app = kelbrin::app();
-  auto* field = app.tree().stage().scene()->as<GameShell>()->field()->as<IsoV2BaseMap>();
+  auto* shell = app.tree().stage().scene()->as<GameShell>();
+  if (GameShell::base_v3 != painted) {
+    GameShell::base_v3 = painted;
+    shell->reopen_field();
+    while (shell->switching() || IsoV2ReflectBake::busy()) app.frame(0.1);
+  }
+  return *shell->field()->as<BaseField>();
+}
+
+// Sweeps over the whole field, there and back, that many view units a second.
+void panning(benchmark::State& state, double zoom, double speed, bool painted = true) {
+  BaseField* field = &base_field(painted);
+  App& app = kelbrin::app();
   field->restore_state({{"zoom", zoom}});
   for (int i = 0; i < 300; ++i) app.frame(1.0 / 60);
   double longest = 0, way = -speed / 60;
@@ -81,6 +99,7 @@ void panning(benchmark::State& state, double zoom, double speed) {
   constexpr size_t SCREEN = size_t(WIDTH) * HEIGHT * 4;  // a window has it from the system
   state.counters["longest_ms"] = longest * 1000;
   state.counters["texture_MB"] = double(most_bytes - SCREEN) / 1e6;
+  base_field(true);
 }
 
 void panning_base(benchmark::State& state) {
@@ -92,9 +111,17 @@ void fast_pan(benchmark::State& state) {
 void fast_pan_far_out(benchmark::State& state) {
   panning(state, 0.6, 9000);
 }
+void fast_pan_generated(benchmark::State& state) {
+  panning(state, 1, 9000, false);
+}
+void fast_pan_generated_far_out(benchmark::State& state) {
+  panning(state, 0.6, 9000, false);
+}
 BENCHMARK(panning_base)->Unit(benchmark::kMicrosecond);
 BENCHMARK(fast_pan)->Unit(benchmark::kMicrosecond);
 BENCHMARK(fast_pan_far_out)->Unit(benchmark::kMicrosecond);
+BENCHMARK(fast_pan_generated)->Unit(benchmark::kMicrosecond);
+BENCHMARK(fast_pan_generated_far_out)->Unit(benchmark::kMicrosecond);
 
 // Everything built, everything in view, four trucks and the driving tank.
 void full_base(benchmark::State& state) {
@@ -197,6 +224,44 @@ void load_cell_map(benchmark::State& state) {
   }
 }
 BENCHMARK(load_cell_map)->Unit(benchmark::kMillisecond);
+
+// The generated base, from the start of its warm-up to its first frame: with nothing kept from
+// earlier, and with everything.
+void generated_base(benchmark::State& state, bool kept) {
+  App& app = kelbrin::app();
+  const auto build = [&app] {
+    const BackgroundTaskRef warm = IsoV2Warmup::start();
+    warm->join();
+    Element* world = app.tree().root().add(std::make_unique<IsoWorld>());
+    app.frame(1.0 / 60);
+    return world;
+  };
+  const auto remove = [&app](Element* world) {
+    while (IsoV2ReflectBake::busy()) app.frame(1.0 / 60);
+    world->free();
+    app.frame(1.0 / 60);
+  };
+  if (kept) remove(build());
+  for (auto _ : state) {
+    state.PauseTiming();
+    if (!kept) (void)user_files().remove_tree(IsoV2BakeCache::LOCAL);
+    IsoV2MapData::refresh();
+    state.ResumeTiming();
+    Element* world = build();
+    state.PauseTiming();
+    remove(world);
+    state.ResumeTiming();
+  }
+  IsoV2Terrain::use_old_world(false);
+}
+BENCHMARK_CAPTURE(generated_base, from_nothing, false)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+BENCHMARK_CAPTURE(generated_base, from_the_cache, true)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 
 }  // namespace
 }  // namespace kelbrin

@@ -262,6 +262,25 @@ TEST_F(World, rests_while_nothing_changes) {
   EXPECT_EQ(field->child_count(), layers);
 }
 
+// Other fields need the room on the graphics card.
+TEST_F(World, gives_back_what_it_took) {
+  open(480, 480);
+  const auto most = [&] {
+    frames(12);
+    const size_t bytes = Texture::bytes_on_card();
+    field->free();
+    frames(2);
+    return bytes;
+  };
+  const size_t taken = most(), rest = Texture::bytes_on_card();
+  // The engine keeps small pictures for a while.
+  EXPECT_LT(rest, taken - 20'000'000);
+  IsoV2Warmup::start()->join();
+  field = app->tree().root().add<IsoWorld>();
+  most();
+  EXPECT_LT(Texture::bytes_on_card(), rest + 1'000'000);
+}
+
 TEST_F(World, map_authors_see_it_without_a_game) {
   const std::string path = std::string(TEST_PICTURES) + "/map_preview.png";
   std::filesystem::remove(path);

@@ -123,7 +123,10 @@ Resources IsoV2GroundView::resources() {
           {"iso_v2/art/ground/spots.png", PictureUse::SCALED_DATA},
           {"iso_v2/art/water_shore/tex/ripple.png", PictureUse::SCALED_DATA},
           {"iso_v2/art/water_shore/tex/mist.png", PictureUse::SCALED_DATA},
-          "iso_v2/art/fall_v3/kit.png"};
+          "iso_v2/falls.glsl",
+          "iso_v2/art/fall_v3/kit.png",
+          {"iso_v2/base_map/art/ripple.png", PictureUse::DATA},
+          {"iso_v2/base_map/art/mist.png", PictureUse::DATA}};
 }
 
 IsoV2GroundView::IsoV2GroundView() {

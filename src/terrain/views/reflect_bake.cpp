@@ -127,16 +127,17 @@ Pixels mirror(const Frame& frame, const Pixels& dry, const Pixels& flat) {
   return last->read();
 }
 
+// For those who want to see why the lake mirrors what it does.
 void dump(const Pixels& dry, const Pixels& flat, const Pixels& reflection) {
-  if (!command_line().has("reflect-dump")) return;
   std::string map = IsoV2MapData::file_path();
   map = map.substr(map.find_last_of('/') + 1);
-  const Folder folder =
-      Folder(command_line().value("reflect-dump")).inner(map.substr(0, map.rfind('.')));
-  for (const auto& [name, picture] :
-       {std::pair{"dry.png", &dry}, {"flat.png", &flat}, {"reflect.png", &reflection}}) {
-    const std::vector<uint8_t> png = picture->png();
-    (void)folder.write(name, {reinterpret_cast<const char*>(png.data()), png.size()});
+  for (const std::string& path : command_line().values("reflect-dump")) {
+    const Folder folder = Folder(path).inner(map.substr(0, map.rfind('.')));
+    for (const auto& [name, picture] :
+         {std::pair{"dry.png", &dry}, {"flat.png", &flat}, {"reflect.png", &reflection}}) {
+      const std::vector<uint8_t> png = picture->png();
+      (void)folder.write(name, {reinterpret_cast<const char*>(png.data()), png.size()});
+    }
   }
 }
 

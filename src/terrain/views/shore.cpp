@@ -46,7 +46,7 @@ std::weak_ptr<Material> lake_material;
 struct LakeParts {
   int made_for = IsoV2Terrain::version();
   std::shared_ptr<const LakeField> lake = lake_field();
-  std::optional<PlacedPicture> bed;
+  std::optional<PlacedPicture> bed, reflection;
   TextureRef islands, plateau, beach;
   MeshRef surface;
 };
@@ -110,17 +110,21 @@ MeshRef surface(const LakeField& lake) {
   return std::make_shared<Mesh>(std::move(mesh));
 }
 
-// The bed takes as long as all the rest.
+// The large pictures take as long as all the rest.
 LakeParts make_parts() {
   LakeParts parts;
   if (!parts.lake) return parts;
   const BackgroundTaskRef bed = Loader::run(
       "lake bed", [&parts](BackgroundTask&) { parts.bed = bake_bed(parts.lake->place); }, true);
+  const BackgroundTaskRef mirror = Loader::run(
+      "lake mirror", [&parts](BackgroundTask&) { parts.reflection = IsoV2ReflectBake::cached(); },
+      true);
   parts.islands = islands(*parts.lake);
   parts.plateau = plateau_map(parts.lake->place);
   parts.beach = beach_map(parts.lake->place);
   parts.surface = surface(*parts.lake);
   bed->join();
+  mirror->join();
   return parts;
 }
 
@@ -251,10 +255,10 @@ void build(Element& ground) {
   material->set("beach_max", float(BEACH_MAX));
   material->set("live", live ? 1.0f : 0.0f);
 
-  const std::optional<PlacedPicture> baked = IsoV2ReflectBake::cached();
-  const bool bakes = !baked && IsoV2ReflectBake::can_build() && ground.in_tree() && ground.parent();
-  apply_reflection(baked);
-  const bool whole = baked || bakes;
+  const bool bakes =
+      !parts.reflection && IsoV2ReflectBake::can_build() && ground.in_tree() && ground.parent();
+  apply_reflection(parts.reflection);
+  const bool whole = parts.reflection || bakes;
   ground.add<Surface>(lake, parts.surface, material, whole ? WHOLE : BELOW)
       ->name(NODES[0])
       ->mark(MADE_FOR, IsoV2Terrain::version());

@@ -55,6 +55,7 @@ constexpr KnownSwitch SWITCHES[] = {
     {"fps-host", "", true},
     {"frames", ""},
     {"iso-v2", ""},
+    {"lowpoly-demo", "", true},
     {"map-file", ""},
     {"map-preview", ""},
     {"mark-host", "", true},

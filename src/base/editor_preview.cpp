@@ -4,7 +4,6 @@
 #include "base/iso_world.h"
 #include "base/ore_field.h"
 #include "core/files.h"
-#include "core/log.h"
 #include "core/projection.h"
 #include "engine/app.h"
 #include "engine/sprite.h"
@@ -102,11 +101,7 @@ int save_picture(std::string_view path) {
     app->frame(1.0 / 60);
   } while (IsoV2ReflectBake::busy());
   app->frame(1.0 / 60);
-  const std::vector<uint8_t> png = app->picture().png();
-  const Failure failure =
-      user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()});
-  if (failure) log_error("terrain", failure.about(path).reason());
-  return failure ? 1 : 0;
+  return app->save_picture(user_files().full_path(path)) ? 0 : 1;
 }
 
 }  // namespace kelbrin::BaseEditorPreview

@@ -14,14 +14,6 @@ namespace kelbrin {
 
 namespace {
 
-bool save_picture(const std::string& file) {
-  const std::vector<uint8_t> png = App::current()->picture().png();
-  const Failure failure =
-      Folder(".").write(file, {reinterpret_cast<const char*>(png.data()), png.size()});
-  if (failure) log_error("duel", failure.about(file).reason());
-  return !failure;
-}
-
 std::string at_text(Vec2 at) {
   return fill("(%.1f, %.1f)", {at.x, at.y});
 }
@@ -91,7 +83,7 @@ Task<> DuelScript::play() {
 
 Task<> DuelScript::finish(std::string about) {
   co_await frame_drawn();
-  const bool saved = save_picture(demo_.picture);
+  const bool saved = App::current()->save_picture(demo_.picture);
   const DuelTankState &own = duel_.own(), &foe = duel_.foe();
   log_info("duel", fill("снимок %s%s, свой танк %s, жизнь %d / %d",
                         {demo_.picture, about, at_text(own.pos), own.hp, foe.hp}));
@@ -200,7 +192,7 @@ Task<> DuelScript::film() {
   for (size_t i = 0; i < std::size(MOMENTS); ++i) {
     co_await seconds(MOMENTS[i] - std::exchange(age, MOMENTS[i]));
     co_await frame_drawn();
-    save_picture(name + "_" + std::to_string(i) + ".png");
+    App::current()->save_picture(name + "_" + std::to_string(i) + ".png");
   }
   log_info("duel", fill("nuke: кадры %s_0…%d", {name, std::size(MOMENTS) - 1}));
   App::current()->quit();

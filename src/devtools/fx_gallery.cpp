@@ -407,13 +407,7 @@ Task<> FxGallery::save_pictures(std::string folder) {
     look(VIEWS[i]);
     co_await real_seconds(2.2);
     co_await frame_drawn();
-    const std::vector<uint8_t> png = App::current()->picture().png();
-    const std::string name = fill("g_%d.png", {i});
-    const Failure failure =
-        Folder(folder).write(name, {reinterpret_cast<const char*>(png.data()), png.size()});
-    if (!failure) continue;
-    log_error("gallery", failure.about(name).reason());
-    ++failed;
+    failed += !App::current()->save_picture(folder + fill("/g_%d.png", {i}));
   }
   App::current()->quit(failed > 0);
 }

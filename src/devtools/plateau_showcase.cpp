@@ -142,10 +142,7 @@ Task<> PlateauShowcase::save_picture(std::string path) {
   co_await seconds(1.2);
   co_await frame_drawn();
   App& app = *App::current();
-  const std::vector<uint8_t> png = app.picture().png();
-  const Failure failure =
-      Folder(".").write(path, {reinterpret_cast<const char*>(png.data()), png.size()});
-  if (failure) log_error("showcase", failure.about(path).reason());
+  const bool saved = app.save_picture(path);
 
   size_t pieces = 0;
   std::vector<std::string> ends;
@@ -155,8 +152,8 @@ Task<> PlateauShowcase::save_picture(std::string path) {
   std::ranges::sort(ends);
   log_info("showcase", fill("plateau showcase: loops %d, pieces %d, ends [%s], shot %s",
                             {tier.loops().size(), pieces, kelbrin::join(ends, ", "),
-                             failure ? "FAILED" : "saved"}));
-  app.quit(failure ? 1 : 0);
+                             saved ? "saved" : "FAILED"}));
+  app.quit(saved ? 0 : 1);
 }
 
 }  // namespace kelbrin

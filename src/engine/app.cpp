@@ -11,6 +11,7 @@
 
 #include "core/build_facts.h"
 #include "core/clock.h"
+#include "core/files.h"
 #include "core/log.h"
 #include "core/text.h"
 #include "draw/gl.h"
@@ -127,6 +128,14 @@ bool App::frame(double seconds) {
 void App::quit(int code) {
   quitting_ = true;
   exit_code_ = code;
+}
+
+bool App::save_picture(std::string_view path) const {
+  const std::vector<uint8_t> png = picture().png();
+  const Failure failure =
+      Folder(".").write(path, {reinterpret_cast<const char*>(png.data()), png.size()});
+  if (failure) log_error("picture", failure.about(path).reason());
+  return !failure;
 }
 
 void App::resize(int width, int height) {

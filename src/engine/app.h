@@ -46,6 +46,8 @@ class App {
   void resize(int width, int height);
   // The picture of the last frame.
   Pixels picture() const { return screen_->capture(); }
+  // Writes it as PNG; the log tells why it could not.
+  bool save_picture(std::string_view path) const;
   Color background{0, 0, 0, 1};
 
  private:

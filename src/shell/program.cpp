@@ -40,8 +40,14 @@ bool has_display() {
 }
 
 std::string_view first_scene() {
-  if (DEBUG_BUILD && command_line().has("shots")) return "probes/fx_gallery/fx_gallery";
-  if (DEBUG_BUILD && command_line().has("plateau-showcase")) return "iso_v2/plateau_showcase";
+  // The developer tools stand above this folder, and only in debug builds.
+  constexpr std::pair<std::string_view, std::string_view> TOOLS[] = {
+      {"shots", "probes/fx_gallery/fx_gallery"},
+      {"plateau-showcase", "iso_v2/plateau_showcase"},
+      {"lowpoly-demo", "iso_v2/lowpoly/lowpoly_demo"}};
+  for (const auto& [name, scene] : TOOLS) {
+    if (DEBUG_BUILD && command_line().has(name)) return scene;
+  }
   return command_line().has("duel-demo") ? Net::DUEL_SCENE : StudioIntro::SCENE;
 }
 
@@ -128,13 +134,8 @@ bool Program::go_to_game() {
 }
 
 int Program::save_picture() {
-  const std::vector<uint8_t> png = app_->picture().png();
   const std::string path = user_files().full_path("first_frame.png");
-  if (const Failure failure =
-          user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()})) {
-    log_error("start", failure.about(path).reason());
-    return 1;
-  }
+  if (!app_->save_picture(path)) return 1;
   log_info("start", "picture saved: " + path);
   return 0;
 }

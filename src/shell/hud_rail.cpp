@@ -51,22 +51,24 @@ HudRail::HudRail() {
 }
 
 void HudRail::on_ready() {
-  if (DEBUG_BUILD) add_developer_badge();
+  net().session.admin_changed.connect(this, &HudRail::show_developer_badge);
+  show_developer_badge();
 }
 
 // Opens the developer sheet, for those who may use it.
-void HudRail::add_developer_badge() {
+void HudRail::show_developer_badge() {
   constexpr double HEIGHT = 48;
-  auto* badge = add<Button>()->name("Developer")->look("RailButton");
-  badge->icon(Texture::load("ui/hud_icons_actions/dev.png"))
-      ->icon_side(Button::Icon::MIDDLE)
-      ->icon_fits()
-      ->least({RailButton::SIDE, HEIGHT});
-  badge->on_press([] { DevMode::sheet.toggle(); });
-  UiCover::add(badge);
-  const auto show = [badge] { badge->visible(DevMode::sheet.allowed()); };
-  net().session.admin_changed.connect(*badge, show);
-  show();
+  const bool allowed = DevMode::sheet.allowed();
+  if (allowed && !developer_) {
+    developer_ = add<Button>()->name("Developer")->look("RailButton");
+    developer_->icon(Texture::load("ui/hud_icons_actions/dev.png"))
+        ->icon_side(Button::Icon::MIDDLE)
+        ->icon_fits()
+        ->least({RailButton::SIDE, HEIGHT});
+    developer_->on_press([] { DevMode::sheet.toggle(); });
+    UiCover::add(developer_);
+  }
+  if (developer_) developer_->visible(allowed);
 }
 
 RailButton* HudRail::button(std::string_view screen) const {

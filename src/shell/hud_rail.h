@@ -40,13 +40,14 @@ class HudRail : public Column {
   void on_ready() override;
 
  private:
-  void add_developer_badge();
+  void show_developer_badge();
 
   struct Entry {
     std::string_view screen;
     RailButton* button;
   };
   std::vector<Entry> buttons_;
+  Button* developer_ = nullptr;  // made when somebody may use it
 };
 
 }  // namespace kelbrin

@@ -1,0 +1,70 @@
+// The developer sheet in the whole game: from its badge on a field to the other scenes and back.
+#include "devtools/dev_sheet.h"
+#include "devtools/devtools.h"
+#include "devtools/plateau_showcase.h"
+#include "engine/scroll_area.h"
+#include "fields/tune.h"
+#include "kit/dev_mode.h"
+#include "player.h"
+
+namespace kelbrin {
+namespace {
+
+// The tools are tried out in release builds too.
+class DeveloperTest : public Player {
+ protected:
+  void SetUp() override {
+    IsoV2Tune::enabled = true;
+    Player::SetUp();
+    add_devtools();
+    open(720, 1280);
+    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
+    splash()->enter_game();
+    frames(60);
+  }
+  void TearDown() override {
+    GameShell::base_v3 = true;
+    DevMode::sheet = {};
+    IsoV2Tune::enabled = DEBUG_BUILD;
+  }
+  void press_text(std::string_view text) {
+    for (Button* button : root().all_below<Button>()) {
+      if (!button->seen() || button->text().value() != text) continue;
+      if (auto* area = button->above<ScrollArea>()) area->show(*button), frames(2);
+      return press_on(button);
+    }
+    FAIL() << text;
+  }
+  bool reaches(std::string_view path) {
+    return until([&] { return tree().stage().path() == path && !tree().stage().changing(); });
+  }
+};
+
+TEST_F(DeveloperTest, badges_open_the_sheet_and_it_leads_to_the_other_scenes) {
+  save("devtools_badge");
+  tap("Developer");
+  ASSERT_TRUE(DevSheet::open());
+  tap("go");
+  press_text("Карта базы: v3 (нарисованная) — вернуться на v2");
+  ASSERT_TRUE(until([this] { return !shell().switching(); }));
+  EXPECT_TRUE(shell().field()->as<IsoWorld>());
+  EXPECT_TRUE(DevSheet::open()) << "stays while fields change";
+  press_text("Витрина плато: все формы и въезды");
+  ASSERT_TRUE(reaches(PlateauShowcase::SCENE));
+  EXPECT_FALSE(DevSheet::open());
+  tap("Back");
+  ASSERT_TRUE(reaches(GameShell::SCENE));
+  frames(90);
+  tap("Developer");
+  press_text("Пробный бой без сервера (мишень)");
+  ASSERT_TRUE(reaches(Net::DUEL_SCENE));
+  frames(180);
+  press_text("DEV");
+  ASSERT_TRUE(DevSheet::open());
+  tap("item");
+  tap("DevClose");
+  EXPECT_FALSE(DevSheet::open());
+}
+
+}  // namespace
+}  // namespace kelbrin

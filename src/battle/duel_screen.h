@@ -91,6 +91,8 @@ class DuelScreen : public Element {
   void add_dev_tools();
   DuelDevLines::View dev_view() const;
 
+  // Held for the whole fight: the first blast must not wait for its picture.
+  const LoadingRef files_ = Loader::load(resources());
   DuelDemo demo_;
   bool is_demo_;
   int64_t match_ = -1;

@@ -152,7 +152,7 @@ Value with_whole_numbers(const Value& value) {
   return std::abs(number - std::round(number)) < 1e-6 ? Value(to_nearest(number)) : value;
 }
 
-std::string quoted(std::string_view text) {
+std::string in_quotes(std::string_view text) {
   return to_json(Value(text));
 }
 
@@ -181,12 +181,12 @@ std::string entry(const std::string& key, const Value& value) {
   const Dict dict = value.dict();
   if (key == "edges" && value.is_dict()) {
     for (const std::string& tile : sorted_keys(dict)) {
-      items.push_back(quoted(tile) + ": " + to_json(dict[tile]));
+      items.push_back(in_quotes(tile) + ": " + to_json(dict[tile]));
     }
     return "{\n" + lines(items, "    ") + "  }";
   }
   if (!dict.has("mask")) return to_json(value);
-  for (const Value& row : dict.list("mask")) items.push_back(quoted(row.view()));
+  for (const Value& row : dict.list("mask")) items.push_back(in_quotes(row.view()));
   const Value origin = dict.has("origin") ? dict["origin"] : Value(List{0, 0});
   return "{\n    \"origin\": " + to_json(origin) + ",\n    \"mask\": [\n" + lines(items, "      ") +
          "    ]\n  }";
@@ -198,7 +198,7 @@ Failure save(std::string_view path) {
   take(with_whole_numbers(data()).dict());
   std::vector<std::string> entries;
   for (const std::string& key : sorted_keys(map.data)) {
-    entries.push_back(quoted(key) + ": " + entry(key, map.data[key]));
+    entries.push_back(in_quotes(key) + ": " + entry(key, map.data[key]));
   }
   const std::string target = path.empty() ? file_path() : std::string(path);
   return packaged_files().write(target, "{\n" + lines(entries, "  ") + "}\n");

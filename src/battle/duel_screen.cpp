@@ -208,7 +208,7 @@ void DuelScreen::step_demo(const DuelInput& input, double seconds) {
 
 void DuelScreen::send_pose(double seconds) {
   since_sent_ += seconds;
-  if (since_sent_ < SEND_EVERY) return;
+  if (since_sent_ < SEND_EVERY - 1e-9) return;
   since_sent_ = 0;
   const bool fire = std::exchange(shot_asked_, false);
   if (fire) show_->foresee(own_->tank);
@@ -294,6 +294,10 @@ void DuelScreen::on_frame(double seconds) {
   const double share = std::min(1.0, FOLLOW * seconds);
   follow_foe(share);
   glide_ = glide_ * (1 - share);
+  // The host tells it only so often.
+  for (DuelTankState* tank : {&own_->tank, &foe_}) {
+    if (!is_demo_) tank->charge = std::max(0.0, tank->charge - seconds);
+  }
   place_tanks();
   FieldCamera& camera = field_->camera();
   camera.position(camera.position().lerp(camera_goal(), std::min(1.0, CAMERA_FOLLOW * seconds)));

@@ -25,6 +25,7 @@
 #include "terrain/grid_plateau.h"
 #include "terrain/grid_water.h"
 #include "terrain/layout.h"
+#include "terrain/maps.h"
 #include "terrain/terrain.h"
 #include "terrain/views/reflect_bake.h"
 
@@ -279,6 +280,35 @@ TEST_F(World, gives_back_what_it_took) {
   field = app->tree().root().add<IsoWorld>();
   most();
   EXPECT_LT(Texture::bytes_on_card(), rest + 1'000'000);
+}
+
+TEST_F(World, shows_any_map) {
+  const auto full = [](char letter, Cell origin, size_t side) {
+    return layer(origin, std::vector<std::string>(side, std::string(side, letter)));
+  };
+  const Dict maps[] = {{},
+                       {{"plateau", full('X', {0, 0}, 80)},
+                        {"plateau2", full('n', {0, 0}, 80)},
+                        {"water", full('W', {-1024, -1024}, 256)},
+                        {"falls", full('F', {0, 0}, 80)},
+                        {"bridge", full('B', {-7, 3}, 300)}},
+                       {{"water", full('W', {40, 40}, 20)},
+                        {"bridge", layer({40, 40}, {"B.B.B", "", ".BBBB"})},
+                        {"plateau", layer({41, 39}, {"XsX", "nXe", "?X#"})},
+                        {"falls", layer({41, 39}, {"FFF", "F"})},
+                        {"trees", List{List{1e300, -4, "tree_pine_0"}, 5, List{}}},
+                        {"rocks", List{List{3, 3, -77}, "x"}},
+                        {"shore", List{List{60, 60, "nothing", 7}}}}};
+  for (const Dict& map : maps) {
+    const OwnMap used(map);
+    open(200, 200);
+    look_at({60, 60}, 0.6);
+    frames(8);
+    field->rebuild_terrain();
+    frames(2);
+    EXPECT_FALSE(IsoV2ReflectBake::busy());
+    app = nullptr;
+  }
 }
 
 TEST_F(World, map_authors_see_it_without_a_game) {

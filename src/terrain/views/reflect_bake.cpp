@@ -189,6 +189,11 @@ std::optional<Frame> frame() {
       wet = wet.united({top.x - square.x / 2, top.y, square.x, square.y});
     }
   }
+  // A map may have water far beyond the world.
+  constexpr Cell WORLD = IsoV2Terrain::SIZE;
+  wet = wet.clipped({IsoV2Math::project({0, double(WORLD.y)}).x, 0,
+                     (WORLD.x + WORLD.y) * IsoV2Math::HALF_CELL.x,
+                     (WORLD.x + WORLD.y) * IsoV2Math::HALF_CELL.y});
   if (wet.empty()) return std::nullopt;
   const Vec2 low{std::floor(wet.x - SIDE), std::floor(wet.y - ABOVE)},
       size = (wet.end() + Vec2{SIDE, SIDE} - low) * SCALE;

@@ -28,10 +28,8 @@ void frame_of_the_base(benchmark::State& state, std::string_view tab) {
   }
   for (int i = 0; i < 120; ++i) app->frame(1.0 / 60);
   for (auto _ : state) app->frame(1.0 / 60);
-  state.counters["recorded"] = app->tree().counts().recorded;
   state.counters["draw_calls"] = app->screen().renderer().counts().draw_calls;
-  state.counters["arranged"] = app->tree().counts().arranged;
-  state.counters["elements"] = app->tree().counts().elements;
+  state.counters["vertices"] = app->screen().renderer().counts().vertices;
 }
 BENCHMARK_CAPTURE(frame_of_the_base, closed, "")->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(frame_of_the_base, view, "view")->Unit(benchmark::kMicrosecond);

@@ -51,7 +51,7 @@ DevPayload balance_payload() {
 constexpr DevTab TABS[] = {
     {"go", "Переходы", DevTabs::go},
     {"view", "Вид", DevTabs::view},
-    {"water", "Вода", DevTabs::water, [] { return payload_of({"water"}); }},
+    {"water", "Вода", DevTabs::water, [] { return payload_of({"water"}); }, DevTabs::water_closing},
     {"falls", "Водопад", DevTabs::falls, [] { return payload_of({"component"}); }},
     {"item", "Предмет", DevTabs::item, [] { return payload_of({"sprite", "kind"}); }},
     {"game", "Игра", DevTabs::game},

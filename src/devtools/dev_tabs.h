@@ -41,6 +41,7 @@ namespace DevTabs {
 std::vector<DevChip> go(DevSheet& sheet);
 std::vector<DevChip> view(DevSheet& sheet);
 std::vector<DevChip> water(DevSheet& sheet);
+std::vector<DevRow> water_closing(DevSheet& sheet);
 std::vector<DevChip> falls(DevSheet& sheet);
 std::vector<DevChip> item(DevSheet& sheet);
 std::vector<DevChip> game(DevSheet& sheet);

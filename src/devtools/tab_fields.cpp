@@ -3,6 +3,9 @@
 
 #include "core/format.h"
 #include "devtools/dev_sheet.h"
+#include "devtools/map_point.h"
+#include "devtools/probe_lake.h"
+#include "devtools/water_tuner.h"
 #include "draw/shader.h"
 #include "engine/tree.h"
 #include "fields/tune.h"
@@ -208,6 +211,27 @@ std::vector<DevChip> DevTabs::water(DevSheet& sheet) {
     chips.push_back({section, [&sheet, section] { return look_rows(sheet, section); }});
   }
   return chips;
+}
+
+// Numbers that every build uses, and a lake to try them on.
+std::vector<DevRow> DevTabs::water_closing(DevSheet& sheet) {
+  const auto ground = [] {
+    const MapPoint::SeenField seen = MapPoint::seen_field();
+    return seen ? seen.field->child("Ground") : nullptr;
+  };
+  return {DevGroup{"Числа шейдеров (для всех сборок)"},
+          DevToggle{"Проба воды: озеро на карте базы",
+                    [ground] { return ground() && ground()->child("ProbeLake"); },
+                    [ground](bool on) {
+                      Element* land = ground();
+                      if (!land) return;
+                      if (Element* lake = land->child("ProbeLake")) lake->free();
+                      if (on) land->add<IsoV2ProbeLake>();
+                    }},
+          DevButton{"Все ползунки воды", [&sheet] {
+                      sheet.tree()->root().add<IsoV2WaterTuner>();
+                      sheet.close();
+                    }}};
 }
 
 std::vector<DevChip> DevTabs::falls(DevSheet& sheet) {

@@ -16,6 +16,8 @@ bool pads_follow_game = false;
 
 namespace {
 
+using IsoV2MapData::cell_of;
+
 constexpr double INFINITE = std::numeric_limits<double>::infinity();
 constexpr double BLEND = 2;     // cells over which neighbouring ore fields flow together
 constexpr double SIDEWALK = 1;  // paved cells beside roads
@@ -70,11 +72,6 @@ struct Plan {
   std::vector<CellRect> roads;
   std::vector<LayoutRock> rocks;
 };
-
-// Whole numbers from a map file, far outside the map at worst.
-Cell cell_of(const List& row) {
-  return Cell::of({row[0].num(-1), row[1].num(-1)});
-}
 
 Plan read_plan() {
   Plan plan{.from_cells = IsoV2MapData::data().view("source") == "cells"};

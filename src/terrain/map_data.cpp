@@ -95,6 +95,10 @@ List list(std::string_view key) {
   return data().list(key);
 }
 
+Cell cell_of(const List& row) {
+  return Cell::of({row[0].num(-1), row[1].num(-1)});
+}
+
 const GridLayer* grid(std::string_view key) {
   if (!map.loaded) load();
   const auto found = map.layers.find(key);

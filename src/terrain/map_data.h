@@ -56,6 +56,8 @@ std::string file_path();
 const Dict& data();
 bool has(std::string_view key);
 List list(std::string_view key);
+// The cell with which a row of such a list begins; one off the map when it names none.
+Cell cell_of(const List& row);
 // Null without such a layer. One without rows is a layer all the same: it says that nothing is
 // there.
 const GridLayer* grid(std::string_view key);

@@ -18,6 +18,7 @@ namespace kelbrin::IsoV2Layout {
 namespace {
 
 using IsoV2GridWater::water_depth;
+using IsoV2MapData::cell_of;
 
 constexpr CellRect WORLD{0, 0, IsoV2Terrain::SIZE.x, IsoV2Terrain::SIZE.y};
 constexpr double BEACH = 1.8;  // dry cells along the water
@@ -63,10 +64,6 @@ struct Fence {
 constexpr Fence FENCES[] = {{"fence_x", {67, 100}, {81, 100}},
                             {"fence_x", {89, 81}, {100, 81}},
                             {"fence_y", {42, 59}, {42, 64}}};
-
-Cell cell_of(const List& row) {
-  return Cell::of({row[0].num(-1), row[1].num(-1)});
-}
 
 // Things that stand on the ground, so that nothing is put over them.
 using Taken = CellGrid<bool>;

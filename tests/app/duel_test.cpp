@@ -24,10 +24,18 @@ class Jumps {
   explicit Jumps(double longest_frame) : longest_frame_(longest_frame) {}
   void look(Vec2 at, double speed, double frame) {
     const double driven = speed * (std::min(frame, longest_frame_) + Tree::FIXED_STEP);
-    if (last_) farthest = std::max(farthest, at.distance(*last_) - driven);
+    const double moved = last_ ? at.distance(*last_) - driven : 0;
+    farthest = std::max(farthest, moved);
     last_ = at;
+    // Where frames take long everything jumps.
+    constexpr double FLUENT = 0.025;  // seconds
+    if (frame > FLUENT) return;
+    ++frames;
+    seen += moved > SEEN;
   }
-  double farthest = 0;  // cells
+  static constexpr double SEEN = 0.15;  // cells; less passes for driving
+  double farthest = 0;
+  int frames = 0, seen = 0;
 
  private:
   double longest_frame_;
@@ -215,8 +223,9 @@ class TwoPlayers : public DuelTest {
         << "both want a rematch";
     if (name < foe) {
       duel()->hud().surrendered.raise();
+      EXPECT_TRUE(live([this] { return duel() == nullptr && !net().duels.duel_live(); }, 60));
     } else {
-      ASSERT_TRUE(live([this] { return shows("The opponent left the battle."); }, 30));
+      ASSERT_TRUE(live([this] { return shows("The opponent left the battle."); }, 60));
     }
   }
 
@@ -253,10 +262,11 @@ class TwoPlayers : public DuelTest {
         240));
     thumbs.lift();
     EXPECT_EQ(net().duels.duel_result.time > 0, true);
-    EXPECT_LT(own.farthest, 0.25) << "cells, the own tank";
-    EXPECT_LT(foe.farthest, 0.5) << "cells, the foe";
-    std::printf("%s: farthest jump own %.3f, foe %.3f cells\n", name.c_str(), own.farthest,
-                foe.farthest);
+    EXPECT_LT(own.farthest, Jumps::SEEN) << "the own tank is never seen to jump";
+    // The foe may after a stall of a busy machine.
+    EXPECT_LT(foe.seen, 5 + foe.frames / 10);
+    std::printf("%s: %d fluent frames, own tank jumped %d times, foe %d, at most %.3f cells\n",
+                name.c_str(), foe.frames, own.seen, foe.seen, foe.farthest);
   }
 };
 

@@ -17,6 +17,7 @@
 #include "terrain/terrain.h"
 #include "terrain/views/bridge_view.h"
 #include "terrain/views/cube_frames_view.h"
+#include "terrain/views/cubes_view.h"
 #include "terrain/views/falls_view.h"
 #include "terrain/views/ground_view.h"
 #include "terrain/views/objects_view.h"
@@ -201,12 +202,9 @@ std::vector<Cell> IsoWorld::surfaces() {
                                  return IsoV2GridPlateau::covers(at);
                                });
   };
-  constexpr Cell SIZE = IsoV2Terrain::SIZE;
-  for (int d = 0; d <= SIZE.x + SIZE.y - 2; ++d) {
-    for (int x = std::max(0, d - SIZE.y + 1); x < std::min(SIZE.x, d + 1); ++x) {
-      if (!hidden({x, d - x})) surfaces_->push_back({x, d - x});
-    }
-  }
+  back_to_front(IsoV2Terrain::SIZE, [&](Cell cell) {
+    if (!hidden(cell)) surfaces_->push_back(cell);
+  });
   return *surfaces_;
 }
 
@@ -221,10 +219,6 @@ Vec2 IsoWorld::surface_at(Vec2 canvas_point) const {
   // On a cliff's face that would lie inside the rock.
   const bool seen = IsoV2Terrain::contains(Cell::of(ground)) && !IsoV2GridPlateau::covers(ground);
   return seen ? ground : NOWHERE;
-}
-
-Cell IsoWorld::cell_at(Vec2 canvas_point) const {
-  return Cell::of(surface_at(canvas_point));
 }
 
 }  // namespace kelbrin

@@ -31,7 +31,6 @@ class IsoWorld : public BaseField, public MapHost {
 
   // A point on a plateau's top, or on the ground that no plateau hides.
   Vec2 surface_at(Vec2 canvas_point) const override;
-  Cell cell_at(Vec2 canvas_point) const;
 
   bool grid_visible() const override;
   void draw_grid_line(Canvas& canvas, const TerrainLine& line) const override;

@@ -181,6 +181,28 @@ TEST_F(SheetTest, closing_keeps_what_was_tuned_and_opening_remembers_the_place) 
   EXPECT_FALSE(DevSheet::open());
 }
 
+TEST_F(SheetTest, hints_open_and_close_by_their_sign_in_every_view) {
+  for (const auto& [width, height] : {std::pair{1560, 720}, {720, 1280}}) {
+    app->resize(width, height);
+    open_sheet("view");
+    frames();
+    const Rect view{0, 0, tree().view_size().x, tree().view_size().y};
+    const auto said = [&]() -> Label* {
+      for (Label* label : DevSheet::open()->all_below<Label>()) {
+        if (label->seen() && label->text().value() == dev_hint("view_mode")) return label;
+      }
+      return nullptr;
+    };
+    Control& sign = part(*shown_list(), "Hint");
+    press(sign);
+    ASSERT_TRUE(said()) << width;
+    EXPECT_TRUE(view.encloses(said()->view_rect())) << width;
+    save("hint_" + std::to_string(width));
+    press(sign);
+    EXPECT_FALSE(said()) << width;
+  }
+}
+
 TEST_F(SheetTest, the_grip_pulls_it_up_and_down) {
   DevSheet& sheet = open_sheet();
   Control& grip = *sheet.all_below<DevGrip>().front();

@@ -28,6 +28,10 @@ std::unique_ptr<Button> reset_button() {
   return button;
 }
 
+// What shows a row; one for each kind.
+template <class Data>
+class View;
+
 // Every row with a value: inset, ruled below, and with its title in front.
 class RowView : public Margins {
  public:
@@ -65,18 +69,20 @@ class RowView : public Margins {
   Label* title_ = nullptr;
 };
 
-class GroupView : public RowView {
+template <>
+class View<DevGroup> : public RowView {
  public:
-  GroupView(const DevGroup& row, DevList& list) : RowView(list, row.title, row.hint) {
+  View(const DevGroup& row, DevList& list) : RowView(list, row.title, row.hint) {
     margins({float(PAD_X), 22, float(PAD_X), 6});
     title_->font_size(20)->own("font_color", GROUP);
     title_->wrap(false);
   }
 };
 
-class ToggleView : public RowView {
+template <>
+class View<DevToggle> : public RowView {
  public:
-  ToggleView(const DevToggle& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
+  View(const DevToggle& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     switch_ = line_->add<DevSwitch>();
     switch_->toggled.connect(*this, [this](bool on) {
       row_.set(on);
@@ -91,9 +97,10 @@ class ToggleView : public RowView {
   DevSwitch* switch_;
 };
 
-class ChoiceView : public RowView {
+template <>
+class View<DevChoice> : public RowView {
  public:
-  ChoiceView(const DevChoice& row, DevList& list) : RowView(list, {}, {}), row_(row) {
+  View(const DevChoice& row, DevList& list) : RowView(list, {}, {}), row_(row) {
     line_->gap(6);
     for (const auto& [title, value] : row.options) {
       auto* button = line_->add<Button>(title)->expand_x();
@@ -119,9 +126,10 @@ class ChoiceView : public RowView {
   std::vector<Button*> buttons_;
 };
 
-class SliderView : public RowView {
+template <>
+class View<DevSlider> : public RowView {
  public:
-  SliderView(const DevSlider& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
+  View(const DevSlider& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     value_ = line_->add(UiKit::label({}, 22, TEXT));
     value_->fit_y(Fit::CENTRE);
     reset_ = line_->add(reset_button());
@@ -173,9 +181,10 @@ class SliderView : public RowView {
 };
 
 // The colour, and a slider for each channel below it.
-class ColorView : public RowView {
+template <>
+class View<DevColor> : public RowView {
  public:
-  ColorView(const DevColor& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
+  View(const DevColor& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     static constexpr std::pair<const char*, Color> TAGS[] = {
         {"R", {1, 0.55f, 0.55f}}, {"G", {0.55f, 0.9f, 0.55f}}, {"B", {0.55f, 0.72f, 1}}};
     reset_ = line_->add(reset_button());
@@ -238,16 +247,14 @@ class ColorView : public RowView {
   std::array<Label*, 3> numbers_;
 };
 
-class ButtonView : public Margins {
+template <>
+class View<DevButton> : public Margins {
  public:
-  ButtonView(const DevButton& row, DevList& list) : row_(row) {
+  View(const DevButton& row, DevList&) : row_(row) {
     margins({float(PAD_X), 6, float(PAD_X), 6});
     button_ = add<Button>()->look(row.destructive ? UiKit::RED : UiKit::DARK);
     button_->wrap()->font_size(22)->least({0, 64});
-    button_->on_press([this, &list] {
-      list.pressed();
-      press();
-    });
+    button_->on_press([this] { press(); });
   }
   std::string_view kind() const override { return "DevButton"; }
   void refresh() {
@@ -278,9 +285,10 @@ class ButtonView : public Margins {
   uint32_t presses_ = 0;
 };
 
-class NoteView : public Margins {
+template <>
+class View<DevNote> : public Margins {
  public:
-  NoteView(const DevNote& row, DevList&) : text_(row.text) {
+  View(const DevNote& row, DevList&) : text_(row.text) {
     margins({float(PAD_X), 8, float(PAD_X), 8});
     label_ = add(UiKit::label({}, row.target ? 20 : 19, row.target ? GROUP : MUTED, true));
   }
@@ -291,48 +299,13 @@ class NoteView : public Margins {
   Label* label_;
 };
 
-class BlockView : public Margins {
+template <>
+class View<DevBlock> : public Margins {
  public:
-  BlockView(const DevBlock& row, DevList&) {
+  View(const DevBlock& row, DevList&) {
     margins({float(PAD_X), 8, float(PAD_X), 8});
     row.build(*add<Column>()->gap(14));
   }
-};
-
-// Which view shows which row.
-template <class Row>
-struct ViewOf;
-template <>
-struct ViewOf<DevGroup> {
-  using Type = GroupView;
-};
-template <>
-struct ViewOf<DevNote> {
-  using Type = NoteView;
-};
-template <>
-struct ViewOf<DevToggle> {
-  using Type = ToggleView;
-};
-template <>
-struct ViewOf<DevChoice> {
-  using Type = ChoiceView;
-};
-template <>
-struct ViewOf<DevSlider> {
-  using Type = SliderView;
-};
-template <>
-struct ViewOf<DevColor> {
-  using Type = ColorView;
-};
-template <>
-struct ViewOf<DevButton> {
-  using Type = ButtonView;
-};
-template <>
-struct ViewOf<DevBlock> {
-  using Type = BlockView;
 };
 
 }  // namespace
@@ -342,7 +315,7 @@ DevList::DevList(const std::vector<DevRow>& rows) {
   for (const DevRow& row : rows) {
     std::visit(
         [this]<class Data>(const Data& data) {
-          auto* view = add<typename ViewOf<Data>::Type>(data, *this);
+          auto* view = add<View<Data>>(data, *this);
           if constexpr (requires { view->refresh(); }) {
             refreshers_.push_back([view] { view->refresh(); });
           }

@@ -100,7 +100,6 @@ class DevList : public Column {
   // By the developer; true when other rows may show something else now.
   Signal<bool> changed;
   Signal<Control*, std::string_view> hint_asked;  // the sign, and what it is to say
-  Signal<> pressed;                               // a button of these rows
 
  private:
   std::vector<std::function<void()>> refreshers_;

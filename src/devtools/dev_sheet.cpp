@@ -74,7 +74,7 @@ DevSheet::DevSheet() : Layer(UiLayers::DEV_SHEET), items_(*this) {
   build_sheet();
   build_top();
   hint_ = root_->add<Panel>()->own("panel", hint_box())->visible(false);
-  hint_->anchors({0, 0, 1, 0})->growth({0, 1})->pointer(Pointer::IGNORE);
+  hint_->anchors({0, 0, 1, 0})->pointer(Pointer::IGNORE);
   hint_text_ = hint_->add(line_of({0.23f, 0.16f, 0.03f}, 22));
   question_ = root_->add<ModalCard>();
   question_->confirmed.connect(*this, [this](const std::string&) {
@@ -349,8 +349,11 @@ void DevSheet::show_hint(Control* sign, std::string_view text) {
   if (hint_closed_.get() == sign) return;
   hint_of_ = sign;
   hint_text_->text(std::string(text));
-  const float bottom = sheet_->offsets().top - ABOVE;
-  hint_->offsets({EDGE, bottom, -EDGE, bottom})->visible(true);
+  // Above the sheet, or below the sign where the sheet leaves no room.
+  const double height = hint_->least_height(tree()->view_size().x - 2 * EDGE);
+  double top = sheet_->offsets().top - ABOVE - height;
+  if (top < SafeInsets::margins(tree()).top) top = sign->view_rect().bottom() + ABOVE;
+  hint_->offsets({EDGE, float(top), -EDGE, float(top + height)})->visible(true);
 }
 
 void DevSheet::hide_hint() {

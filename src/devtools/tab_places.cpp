@@ -145,6 +145,11 @@ std::vector<DevRow> service_rows(DevSheet& sheet) {
                 [&sheet] {
                   if (sheet.marks()) sheet.marks()->undo();
                 }},
+      DevButton{"Пометки без этого листа",
+                [&sheet] {
+                  sheet.tree()->root().add<IsoV2MarkPanel>();
+                  sheet.close();
+                }},
       DevGroup{"Подобранные числа", "reset_all"},
       DevButton{[] { return fill("Сбросить все настройки (%d)", {tune_count()}); },
                 [&sheet] { ask_to_reset(sheet); }, true},

@@ -182,10 +182,12 @@ TEST_F(SheetTest, closing_keeps_what_was_tuned_and_opening_remembers_the_place) 
 }
 
 TEST_F(SheetTest, hints_open_and_close_by_their_sign_in_every_view) {
-  for (const auto& [width, height] : {std::pair{1560, 720}, {720, 1280}}) {
+  for (const auto& [width, height] : {std::pair{1560, 720}, {720, 1280}, {1560, 720}}) {
     app->resize(width, height);
     open_sheet("view");
     frames();
+    press(*DevSheet::open()->all_below<DevGrip>().front());
+    frames(30);
     const Rect view{0, 0, tree().view_size().x, tree().view_size().y};
     const auto said = [&]() -> Label* {
       for (Label* label : DevSheet::open()->all_below<Label>()) {

@@ -16,7 +16,9 @@ class Site:
         threading.Thread(target=self.server.serve_forever, daemon=True).start()
 
     def __enter__(self): return self
-    def __exit__(self, *_): self.server.shutdown()
+    def __exit__(self, *_):
+        self.server.shutdown()
+        self.server.server_close()
 
 
 class Handler(http.server.SimpleHTTPRequestHandler):

@@ -151,7 +151,15 @@ class Browser:
             self.rest_for(0.2)
         raise TimeoutError('\n'.join(['never shown: ' + name, *map(str, self.lines[-20:])]))
 
-    def tap(self, name): self.click(*self.see(name))
+    def tap(self, name, opens=None):
+        """Taps again as long as what it opens does not show: a busy machine may lose a tap between two frames."""
+        for _ in range(10):
+            self.click(*self.see(name))
+            if not opens: return
+            for _ in range(25):
+                if self.place(opens): return
+                self.rest_for(0.2)
+        raise TimeoutError('%s does not open %s' % (name, opens))
 
     def click(self, x, y):
         if self.phone:

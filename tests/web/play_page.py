@@ -90,10 +90,10 @@ def running_server(folder, *switches):
 
 
 def play_online(folder):
-    profile = folder + '/online'
-    with running_server(folder) as gate, Site(page, gate=gate) as site, Browser(profile=profile) as browser:
+    profile, port = folder + '/online', free_port()  # browsers keep things by address and port
+    with running_server(folder) as gate, Site(page, port, gate) as site, Browser(profile=profile) as browser:
         browser.open(site.url)
-        browser.tap('ModeSwitch')
+        browser.tap('ModeSwitch', opens='BirthDate')
         for field, text in ('NameField', 'Kestrel'), ('PasswordField', 'secret1'):
             browser.tap(field)
             browser.type(text)
@@ -109,7 +109,7 @@ def play_online(folder):
 
     # Known by the key that the browser has kept; now with data channels.
     with running_server(folder, '--rtc-ip=127.0.0.1', '--rtc-port=%d' % free_port()) as gate, \
-            Site(page, gate=gate) as site, Browser(profile=profile) as browser:
+            Site(page, port, gate) as site, Browser(profile=profile) as browser:
         browser.open(site.url)
         browser.tap('Start')
         print(browser.wait_line('WebRTC: ')[2])

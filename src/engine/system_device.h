@@ -27,8 +27,9 @@ class App::SystemDevice : public Device {
 
  private:
   SDL_Window* window_;
-  SDL_Cursor* cursors_[3] = {};
-  _SDL_Haptic* motor_ = nullptr;
+  // Pages need neither.
+  [[maybe_unused]] SDL_Cursor* cursors_[3] = {};
+  [[maybe_unused]] _SDL_Haptic* motor_ = nullptr;
 };
 
 }  // namespace kelbrin

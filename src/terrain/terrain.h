@@ -4,9 +4,9 @@
 #pragma once
 
 #include <atomic>
-#include <mutex>
 #include <optional>
 
+#include "core/lock.h"
 #include "terrain/cell_map.h"
 
 namespace kelbrin::IsoV2Terrain {
@@ -28,7 +28,7 @@ class Made {
  public:
   const T& get(auto make) {
     if (made_for_.load(std::memory_order_acquire) != version()) {
-      const std::lock_guard lock(making_);
+      const Locked locked(making_);
       if (made_for_.load(std::memory_order_relaxed) != version()) {
         value_ = make();
         made_for_.store(version(), std::memory_order_release);
@@ -45,7 +45,7 @@ class Made {
   static constexpr int NEVER = -1;
   std::optional<T> value_;
   std::atomic<int> made_for_ = NEVER;
-  std::mutex making_;
+  Lock making_;
 };
 
 Cell size();

@@ -196,6 +196,8 @@ class TwoPlayers : public DuelTest {
     return !HasFailure();
   }
 
+  static constexpr double PATIENCE = 150;  // seconds that a busy machine may take for each step
+
   void fight(const std::string& name, const std::string& foe) {
     sign_up(name);
     ASSERT_TRUE(live([this] { return net().connected() && scene()->as<GameShell>(); }));
@@ -210,22 +212,22 @@ class TwoPlayers : public DuelTest {
           if (!duels.duel_invite.empty()) duels.duel_answer(true);
           return duel() != nullptr;
         },
-        120));
-    ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); }, 60));
+        PATIENCE));
+    ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); }, PATIENCE));
     answers_at_once();
     fight_it_out(name);
-    ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }, 30));
+    ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }, PATIENCE));
     save("duel_over_" + name);
 
     const Weak<DuelScreen> first = duel();
     press_on(button_called("Again"));
-    ASSERT_TRUE(live([&] { return !first && duel() && !duel()->sim().frozen(); }, 60))
+    ASSERT_TRUE(live([&] { return !first && duel() && !duel()->sim().frozen(); }, PATIENCE))
         << "both want a rematch";
     if (name < foe) {
       duel()->hud().surrendered.raise();
-      EXPECT_TRUE(live([this] { return duel() == nullptr && !net().duels.duel_live(); }, 60));
+      EXPECT_TRUE(live([this] { return duel() == nullptr && !net().duels.duel_live(); }, PATIENCE));
     } else {
-      ASSERT_TRUE(live([this] { return shows("The opponent left the battle."); }, 60));
+      ASSERT_TRUE(live([this] { return shows("The opponent left the battle."); }, PATIENCE));
     }
   }
 

@@ -144,7 +144,7 @@ void DevSheet::build_top() {
   top_ = root_->add<Panel>()->look("DropPanel")->anchors({0, 0, 1, 0})->visible(false);
   top_->pointer(Pointer::STOP);
   Column* column = top_->add<Column>()->gap(8);
-  status_ = column->add(line_of(DevLook::GROUP, 22))->name("DevStatus");
+  status_ = column->add(line_of(DevLook::GROUP, 22))->name("DevStatus")->visible(false);
   note_ = column->add<TextField>()->name("DevNote");
   note_->placeholder("заметка к отправке (можно пусто)")->least({0, 56});
 }

@@ -46,7 +46,7 @@ class DevSheet : public Layer {
   void refresh();
   // A line at the top of the screen, for a few seconds or until the next one.
   void flash(const std::string& text);
-  void status(const std::string& text) { status_->text(text); }
+  void status(const std::string& text) { status_->text(text)->visible(!text.empty()); }
   void ask(const ModalCardData& question, std::function<void()> action);
   // Closes the sheet and goes to a scene, behind the curtain or at once.
   void leave_for(std::string_view scene, bool curtain = true);

@@ -62,6 +62,7 @@ TEST_F(DeveloperTest, badges_open_the_sheet_and_it_leads_to_the_other_scenes) {
   press_text("DEV");
   ASSERT_TRUE(DevSheet::open());
   tap("item");
+  save("devtools_duel");
   tap("DevClose");
   EXPECT_FALSE(DevSheet::open());
 }

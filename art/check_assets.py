@@ -39,7 +39,6 @@ NAMED_FILE = re.compile(
 )
 FROM_BUILD = ("data/", "fonts/")  # the build fills them, and the check may run before it
 MAY_MISS = {
-    "ui/studio.png",  # no studio sign: the game starts without one
     "modules/state.json",  # the player's own file
 }
 

@@ -16,6 +16,7 @@ from grade import bleed, grade_picture, resize, save_png
 from models import armour, emblem, gunnery, items, people, signals
 from models.busts import bust
 from models.events import EVENTS
+from models.studio import studio_sign
 from models.tanks import DUEL_TANKS, duel_tank
 from models.troops import INFANTRY
 from palette import PAINTS
@@ -124,6 +125,7 @@ EXACT_TILES = {  # baked at their own size
     LOGO: Tile(
         emblem.logo, ((612, 92, 30), (300, 300, 26)), fill=0.97, size=(1024, 512), samples=200
     ),
+    "ui/studio": Tile(studio_sign, fill=0.62, size=(1080, 1080)),
     "ui/emblem/storm_gear": Tile(signals.storm_gear, ((92, 70, 16),), fill=0.96),
 }
 TILES = {**HUD_TILES, **LARGE_TILES, **EXACT_TILES, LAMP: Tile(signals.lamp_dome, fill=0.92)}

@@ -422,9 +422,11 @@ Resources BaseView::resources() {
     const std::string site = "site_" + std::to_string(std::max(width, height));
     add(BuildingArt::files(site, 0));
   }
-  for (const auto& more : {BaseFields::texture_paths(), BaseHarvester::texture_paths(),
-                           IsoV2VehicleArt::texture_paths(IsoV2TankView::ASSET)}) {
-    files.insert(files.end(), more.begin(), more.end());
+  std::ranges::copy(BaseFields::texture_paths(), std::back_inserter(files));
+  // Large sheets, as their vehicles load them: smaller levels would take a third more.
+  for (const auto& sheets :
+       {BaseHarvester::texture_paths(), IsoV2VehicleArt::texture_paths(IsoV2TankView::ASSET)}) {
+    for (const std::string& sheet : sheets) files.emplace_back(sheet, PictureUse::UNSCALED);
   }
   std::ranges::sort(files);
   files.erase(std::unique(files.begin(), files.end()), files.end());

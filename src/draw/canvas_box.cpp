@@ -202,7 +202,8 @@ void Canvas::box(const Rect& rect, const BoxLook& look) {
   for (int i = 0; i < 4; ++i) {
     const double radius = std::clamp(double(look.radius[i]), 0.0, std::min(outer.w, outer.h) / 2);
     corners.radius[i] = {radius, radius};
-    steps[i] = radius > 0 ? std::clamp(int(std::sqrt(radius / pixel()) * 2), 3, 16) : 0;
+    // At most a seventh of a pixel off the true arc, as discs are.
+    steps[i] = radius > 0 ? std::clamp(int(std::sqrt(radius / pixel()) * 1.5), 3, 16) : 0;
   }
   static Triangles made;
   made.clear();

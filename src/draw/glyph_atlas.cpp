@@ -9,7 +9,7 @@
 namespace kelbrin {
 
 namespace {
-constexpr int SIDE = 2048;
+constexpr int WIDTH = 2048, LEAST_HEIGHT = 1024, MOST_HEIGHT = 2048;
 constexpr float MOST_SIZE = 256;
 // Places between two pixels for which small letters are drawn one by one.
 constexpr int SHIFTS = 4;
@@ -21,8 +21,9 @@ GlyphAtlas& GlyphAtlas::get() {
   return atlas;
 }
 
-GlyphAtlas::GlyphAtlas()
-    : texture_(Texture::from_texels(SIDE, SIDE, std::vector<uint8_t>(SIDE * SIDE * 4))) {}
+GlyphAtlas::GlyphAtlas() {
+  start(LEAST_HEIGHT);
+}
 
 float GlyphAtlas::stepped(float size) {
   const float step = size < 32 ? 0.5f : size < 64 ? 1.0f : size < 128 ? 2.0f : 4.0f;
@@ -52,21 +53,21 @@ const GlyphSlot& GlyphAtlas::find(const FontFace& face, uint32_t glyph, float si
   slot.top = -float(picture.top);
   slot.width = float(picture.width);
   slot.height = float(picture.height);
-  slot.u0 = float(left) / SIDE;
-  slot.v0 = float(top) / SIDE;
-  slot.u1 = float(left + picture.width) / SIDE;
-  slot.v1 = float(top + picture.height) / SIDE;
+  slot.u0 = float(left) / WIDTH;
+  slot.v0 = float(top) / float(height_);
+  slot.u1 = float(left + picture.width) / WIDTH;
+  slot.v1 = float(top + picture.height) / float(height_);
   return slot;
 }
 
 bool GlyphAtlas::place(int width, int height, int& x, int& y) {
   constexpr int GAP = 1;
-  if (x_ + width + GAP > SIDE) {
+  if (x_ + width + GAP > WIDTH) {
     x_ = 0;
     y_ += row_height_;
     row_height_ = 0;
   }
-  if (y_ + height + GAP > SIDE) return false;
+  if (y_ + height + GAP > height_) return false;
   x = x_;
   y = y_;
   x_ += width + GAP;
@@ -75,14 +76,25 @@ bool GlyphAtlas::place(int width, int height, int& x, int& y) {
 }
 
 void GlyphAtlas::make_room() {
-  // A screen whose own letters nearly fill the texture must not draw them anew all the time.
-  constexpr int REST = 300;
+  // What fills so soon after a new start are the letters of the screen itself: they get a larger
+  // texture, as they must not be drawn anew all the time.
+  constexpr int SOON = 300;
   ++frames_;
-  if (!full_ && (y_ < SIDE * 3 / 4 || frames_ < REST)) return;
-  frames_ = 0;
+  if (!full_ && y_ < height_ * 3 / 4) return;
+  const bool soon = frames_ < SOON;
+  if (soon && !full_ && height_ == MOST_HEIGHT) return;
+  start(soon ? MOST_HEIGHT : height_);
+}
+
+void GlyphAtlas::start(int height) {
+  std::vector<uint8_t> clear(size_t(WIDTH) * height * 4);
+  if (height == height_) {
+    texture_->write(clear.data(), 0, 0, WIDTH, height);
+  } else {
+    texture_ = Texture::from_texels(WIDTH, height_ = height, std::move(clear));
+  }
   slots_.clear();
-  texture_->write(std::vector<uint8_t>(SIDE * SIDE * 4).data(), 0, 0, SIDE, SIDE);
-  x_ = y_ = row_height_ = 0;
+  x_ = y_ = row_height_ = frames_ = 0;
   full_ = false;
   ++version_;
 }

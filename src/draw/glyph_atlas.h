@@ -33,15 +33,18 @@ class GlyphAtlas {
   const TextureRef& texture() const { return texture_; }
   // Changes when all places change.
   uint32_t version() const { return version_; }
-  // Between two frames: starts anew when the texture is nearly full.
+  // Between two frames: starts anew when the texture is nearly full, with a larger one where a
+  // screen needs it.
   void make_room();
 
  private:
   GlyphAtlas();
+  void start(int height);
   bool place(int width, int height, int& x, int& y);
 
   TextureRef texture_;
-  uint32_t version_ = 1;
+  int height_ = 0;
+  uint32_t version_ = 0;
   std::unordered_map<uint64_t, GlyphSlot> slots_;
   int x_ = 0, y_ = 0, row_height_ = 0;
   bool full_ = false;

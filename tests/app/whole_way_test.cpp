@@ -141,7 +141,7 @@ void WholeWay::visit_the_world() {
   const double zoom = base_camera().zoom();
   station("panned");
   constexpr size_t SCREEN = 1080 * 2340 * 4;  // a window has it from the system
-  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 145'000'000);
+  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 130'000'000);
 
   tap("FieldToggle", true);
   frames(24);

@@ -117,6 +117,21 @@ TEST_F(Draw, many_units_keep_their_order) {
   for (int x = 0; x < SIDE; ++x) EXPECT_EQ(drawn.at(x, 4).r, 60 * (tops[x].number % 4) + 10) << x;
 }
 
+TEST_F(Draw, a_screen_of_large_letters_gets_room_for_them_all) {
+  constexpr std::string_view LETTERS = "ABDEGHKNO";
+  Canvas canvas;
+  uint32_t vertices = 0;
+  for (int size = 200; size < 256; size += 4) {  // each size has letters of its own
+    canvas.text(LETTERS, {}, {.font = &Font::bold(), .size = float(size)}, GREEN_COLOR);
+    vertices += 4 * uint32_t(LETTERS.size());
+  }
+  picture(canvas);  // finds the texture too small
+  for (int frame = 0; frame < 3; ++frame) {
+    picture(canvas);
+    EXPECT_EQ(screen->renderer().counts().vertices, vertices);
+  }
+}
+
 TEST_F(Draw, one_call_for_shapes_pictures_and_light_of_one_texture) {
   Canvas canvas;
   const TextureRef texture = plain_texture({100, 100, 100, 255});

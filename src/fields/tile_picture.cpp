@@ -177,8 +177,9 @@ void TilePicture::take_arrivals(double seconds) {
 
 void TilePicture::load_view() {
   choose_tiles(0);
+  // The other density may come later.
   for (const Tile& tile : tiles_) {
-    if (tile.request && tile.core.overlaps(view_)) tile.task->join();
+    if (tile.request && tile.grating == shown_ && tile.core.overlaps(view_)) tile.task->join();
   }
   take_arrivals(1e9);
 }

@@ -60,7 +60,6 @@ class DuelFx : public Element {
   void stop_fight();
 
   const DuelMarks& marks() const { return *marks_; }
-  size_t bursts() const { return bursts_.size(); }
 
  protected:
   void on_frame(double seconds) override;

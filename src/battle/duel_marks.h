@@ -22,7 +22,6 @@ class DuelMarks : public Element {
   void add_scorch(Vec2 at, double radius);
 
   size_t craters() const { return craters_.size(); }
-  size_t scorches() const { return scorches_.size(); }
 
  protected:
   void on_frame(double seconds) override;

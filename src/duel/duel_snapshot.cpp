@@ -10,9 +10,11 @@ namespace {
 
 constexpr int64_t MOST_EVENTS = int64_t{1} << 53;  // numbers of a match stay below
 
+// Nothing in a fight is larger: views count such numbers in whole ones.
 double finite(const Value& value, double otherwise = 0) {
+  constexpr double MOST = 1e9;
   const double number = value.num(otherwise);
-  return std::isfinite(number) ? number : otherwise;
+  return std::isfinite(number) ? std::clamp(number, -MOST, MOST) : otherwise;
 }
 // No map is larger: a wild number must not carry anything out of reach.
 Vec2 point(const Value& x, const Value& y) {

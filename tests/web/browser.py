@@ -151,6 +151,12 @@ class Browser:
             self.rest_for(0.2)
         raise TimeoutError('\n'.join(['never shown: ' + name, *map(str, self.lines[-20:])]))
 
+    def wait_gone(self, name):
+        end = time.time() + PATIENCE
+        while self.place(name):
+            if time.time() > end: raise TimeoutError('\n'.join(['never gone: ' + name, *map(str, self.lines[-20:])]))
+            self.rest_for(0.2)
+
     def tap(self, name, opens=None):
         """Taps again as long as what it opens does not show: a busy machine may lose a tap between two frames."""
         for _ in range(10):

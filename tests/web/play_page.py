@@ -10,6 +10,7 @@ from serve import Site
 MOST_BEFORE_PLAYING = 6e6  # bytes
 IDENTITY = 'Module.FS.readFile("/home/web_user/.local/share/kelbrin/net_id.cfg", { encoding: "utf8" })'
 SAVE = 'Module.FS.readFile("/home/web_user/kelbrin_save.json", { encoding: "utf8" })'
+CLOUD = 'Left'  # one half of what covers changes of scene and field
 page, server_program, pictures = sys.argv[1:4]
 pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
 
@@ -45,9 +46,9 @@ def play_offline(site, profile):
         browser.see('Back')
         station(browser, 'page')
         browser.tap('Back')
-        browser.tap('FieldToggle')
-        browser.wait('Module.pageFiles.opened.includes("world/art/noise.png")')
-        browser.rest_for(3)
+        browser.tap('FieldToggle', opens=CLOUD)
+        browser.wait_gone(CLOUD)
+        expect(browser.ask('Module.pageFiles.opened.includes("world/art/noise.png")'), 'the world is behind the clouds')
         station(browser, 'world')
 
         back = browser.new_tab(site.url + '?save')
@@ -62,6 +63,7 @@ def play_offline(site, profile):
     with Browser(profile=profile) as browser:
         browser.open(site.url + '?save&duel-demo')
         browser.wait('Module.pageFiles.opened.includes("units/tanks/heavy/model.glb")')
+        browser.wait_gone(CLOUD)
         expect(json.loads(browser.ask(SAVE))['profile']['created'] == kept['profile']['created'], 'the save outlives the killed browser')
         browser.rest_for(4)
         station(browser, 'duel')

@@ -165,7 +165,7 @@ void EventsPage::show_scoring(const EventKind& event) {
   }
   const EventPoints& table = EventRules::point_table(core, event.id);
   for (const auto& [action, points] : table.actions) {
-    const auto* known = std::ranges::find(Events::ACTIONS, action, &Events::Action::id);
+    const auto known = std::ranges::find(Events::ACTIONS, action, &Events::Action::id);
     const Text name = known == Events::ACTIONS.end() ? Text(action) : Text(known->label);
     rows->add(pair(name, "+" + grouped_number(points)));
   }

@@ -100,7 +100,7 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   refresh();
   wires_->refresh();
   frame_steps(true);
-  if (guide_->visible() && BaseRules::hq(game().core) <= FIRST_LOOK_HQ) {
+  if (guide_->visible() && !first_slot().empty()) {
     camera_->nudge_to(guide_->position() + Vec2{0, 60}, 0);
   }
 }
@@ -404,6 +404,11 @@ Task<> BaseView::collect(std::string slot_id) {
 }
 
 // ── Loading ahead ───────────────────────────────────────────────────────────────────────────────
+
+std::string BaseView::first_slot() {
+  const GameCore& core = game().core;
+  return BaseRules::hq(core) <= FIRST_LOOK_HQ ? QuestRules::main_slot(core) : std::string();
+}
 
 Resources BaseView::resources() {
   Resources files;

@@ -44,6 +44,8 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
 
   // The pictures that the player's buildings need, to load them ahead.
   static Resources resources();
+  // The plot that newcomers see first; empty for everybody else.
+  static std::string first_slot();
 
  protected:
   void on_frame(double seconds) override;

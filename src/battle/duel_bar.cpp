@@ -84,9 +84,8 @@ void DuelBar::on_draw(Canvas& canvas) {
     for (const DuelEffects::Active& effect : side.effects) {
       const EffectLook& look = DuelEffects::look(effect.id);
       const std::string_view label = look.label.empty() ? effect.id : look.label.shown();
-      write(canvas,
-            kelbrin::fill("%s %d s", {label, int(std::ceil(std::clamp(effect.left, 0.0, 1e6)))}),
-            line, look.color.value_or(Color{}));
+      write(canvas, kelbrin::fill("%s %d s", {label, int(std::ceil(effect.left))}), line,
+            look.color.value_or(Color{}));
       line.baseline += STEP;
     }
   };

@@ -10,6 +10,9 @@ SMALL = 20000  # bytes
 # Pictures whose channels are numbers for a shader must stay as they are.
 NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*', 'world/art/noise*',
            'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*', 'iso_v2/base_map/art/mist*']
+# The start needs Latin and Russian letters; all others come with the font of signs.
+CHARACTERS = {'text.ttf': '0020-024F,0400-045F,2000-2BFF', 'text_bold.ttf': '0020-024F,0400-045F,2000-2BFF',
+              'signs.ttf': '0250-03FF,0460-2BFF'}
 # Fetched after the start, so that pages open with their pictures.
 SOON = ['fonts/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*']
 
@@ -40,8 +43,8 @@ def packed(path):
         exact = len(data) < SMALL or matches(path.relative_to(assets).as_posix(), NUMBERS)
         kind = ['-lossless', '-exact', '-z', '6'] if exact else ['-q', '85', '-alpha_q', '90', '-m', '4']
         command = ['cwebp', '-quiet', *kind, str(path), '-o']
-    elif path.name == 'signs.ttf':  # letters have their own fonts
-        command = ['hb-subset', str(path), '--unicodes=2000-2BFF', '-o']
+    elif path.name in CHARACTERS:
+        command = ['hb-subset', str(path), '--unicodes=' + CHARACTERS[path.name], '-o']
     elif path.name == 'emoji.ttf':
         command = ['hb-subset', str(path), '--text=' + signs, '-o']
     else:

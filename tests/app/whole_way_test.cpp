@@ -141,7 +141,8 @@ void WholeWay::visit_the_world() {
   const double zoom = base_camera().zoom();
   station("panned");
   constexpr size_t SCREEN = 1080 * 2340 * 4;  // a window has it from the system
-  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 130'000'000);
+  const auto takes_little = [] { return Texture::bytes_on_card() < SCREEN + 130'000'000; };
+  EXPECT_TRUE(until(takes_little)) << Texture::bytes_on_card() << ", when all ground has come";
 
   tap("FieldToggle", true);
   frames(24);

@@ -167,10 +167,10 @@ Task<bool> MarkReports::post(std::string host, std::string body) {
 }
 
 bool MarkReports::keep(const std::string& body) {
-  const auto now = int64_t(system_clock().unix_time());
-  int64_t part = int64_t(system_clock().steady() * 1000) % 1000;
-  const auto name = [&] { return path_of(fill("%d_%d.json", {now, part})); };
-  while (user_files().exists(name())) ++part;
+  // In the order of their names the reports are sent in the order in which they were made.
+  auto moment = int64_t(system_clock().unix_time() * 1000);
+  const auto name = [&] { return path_of(fill("%d_%03d.json", {moment / 1000, moment % 1000})); };
+  while (user_files().exists(name())) ++moment;
   const Failure failure = user_files().write(name(), body);
   if (failure) log_error("mark", failure.about(name()).reason());
   return !failure;

@@ -8,32 +8,18 @@
 #include <vector>
 
 #include <fcntl.h>
-#include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
 #include <zip.h>
 
 #include "core/digest.h"
 #include "core/json.h"
+#include "local_host.h"
 
 namespace kelbrin {
 
-class ContentHost {
+class ContentHost : public LocalHost {
  public:
-  ContentHost() {
-    listener_ = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
-    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    bind(listener_, reinterpret_cast<sockaddr*>(&address), sizeof(address));
-    listen(listener_, 8);
-    socklen_t length = sizeof(address);
-    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &length);
-    url = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-  }
-  ~ContentHost() {
-    for (const auto& [client, text] : clients_) close(client);
-    close(listener_);
-  }
-
   using Files = std::vector<std::pair<std::string, std::string>>;
 
   static std::string zip(const Files& files) {
@@ -71,11 +57,7 @@ class ContentHost {
   // Takes requests and answers them; never waits.
   void poll() {
     if (!down) pages["/modules.json"] = to_json(Dict{{"modules", list}});
-    while (true) {
-      const int client = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK);
-      if (client < 0) break;
-      clients_[client];
-    }
+    accept_clients();
     for (auto client = clients_.begin(); client != clients_.end();) {
       char bytes[4096];
       const ssize_t got = read(client->first, bytes, sizeof(bytes));
@@ -90,7 +72,6 @@ class ContentHost {
     }
   }
 
-  std::string url;
   Dict list;
   std::map<std::string, std::string> pages;
   std::string cut_off;  // this page ends in the middle
@@ -125,8 +106,6 @@ class ContentHost {
     });
   }
 
-  int listener_;
-  std::map<int, std::string> clients_;
   std::vector<std::jthread> sending_;
 };
 

@@ -1,48 +1,29 @@
 // A developer host inside the test: takes reports between two frames and answers as it is told.
 #pragma once
 
-#include <functional>
-#include <map>
 #include <string>
 #include <vector>
 
-#include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include "core/text.h"
+#include "local_host.h"
 
 namespace kelbrin {
 
-class MarkHost {
+class MarkHost : public LocalHost {
  public:
-  MarkHost() {
-    listener_ = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
-    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    bind(listener_, reinterpret_cast<sockaddr*>(&address), sizeof(address));
-    listen(listener_, 8);
-    socklen_t length = sizeof(address);
-    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &length);
-    url = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-  }
-  ~MarkHost() {
-    for (const auto& [client, text] : clients_) close(client);
-    close(listener_);
-  }
-
   static std::string status(int code) {
     return "HTTP/1.1 " + std::to_string(code) + " X\r\nContent-Length: 0\r\n\r\n";
   }
 
-  std::string url;
   // What it says; nothing while it stalls.
   std::string answer = status(200);
   std::vector<std::string> heads, bodies;  // of whole requests
 
   void poll() {
-    for (int client; (client = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK)) >= 0;) {
-      clients_[client];
-    }
+    accept_clients();
     for (auto client = clients_.begin(); client != clients_.end();) {
       read_from(client->first, client->second);
       if (answer.empty() || !take(client->second)) {
@@ -73,9 +54,6 @@ class MarkHost {
     bodies.push_back(request.substr(end + 4));
     return true;
   }
-
-  int listener_;
-  std::map<int, std::string> clients_;
 };
 
 }  // namespace kelbrin

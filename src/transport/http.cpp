@@ -80,6 +80,8 @@ std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std:
   curl_easy_setopt(handle, CURLOPT_TIMEOUT_MS,
                    static_cast<long>(std::clamp(options.timeout, 0.1, 3600.0) * 1000));
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  // Without this, the end of a request waits for its name's look-up, however long that takes.
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
   curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Request::write);
   curl_easy_setopt(handle, CURLOPT_WRITEDATA, request.get());

@@ -1,9 +1,24 @@
 // Web requests against a small server in the same thread.
 #include "transport/http.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <netdb.h>
 
 #include "content/content_host.h"
+#include "core/clock.h"
+
+// The system's look-up, which takes long for one name.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
+                           addrinfo** found) {
+  if (name && std::string_view(name) == "slow.test") {
+    sleep(3);
+    return EAI_AGAIN;
+  }
+  static const auto system =
+      reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  return system(name, service, hints, found);
+}
 
 namespace kelbrin {
 namespace {
@@ -52,6 +67,26 @@ TEST_F(HttpTest, limits_end_a_transfer) {
   }
   ASSERT_TRUE(slow->answer.given());
   EXPECT_NE(slow->answer.peek()->result, 0);
+}
+
+TEST_F(HttpTest, a_name_that_takes_long_to_look_up_holds_up_no_frame) {
+  double longest = 0;
+  const auto timed = [&](const auto& call) {
+    const double start = clock().steady();
+    call();
+    longest = std::max(longest, clock().steady() - start);
+  };
+  auto other = std::make_unique<HttpClient>();
+  const auto late = client.get("http://slow.test/", {.timeout = 0.1});
+  const auto dropped = other->get("http://slow.test/");
+  other->poll();
+  for (int i = 0; i < 1000 && !late->answer.given(); ++i) {
+    timed([&] { client.poll(); });
+    usleep(1000);
+  }
+  EXPECT_TRUE(late->answer.given());
+  timed([&] { other = nullptr; });
+  EXPECT_LT(longest, 1.5);
 }
 
 TEST_F(HttpTest, reports_carry_headers_and_outlive_nobody) {

@@ -90,7 +90,7 @@ void Game::frame(double seconds) {
     GameCommands::tick(core_);
   }
   flush();
-  if (save_at_ >= 0 && clock().steady() >= save_at_) save();
+  if (save_at_ >= 0 && clock().steady() >= save_at_ && !saving_.busy()) start_saving();
 }
 
 void Game::catch_up() {
@@ -117,11 +117,17 @@ void Game::flush() {
 }
 
 void Game::save() {
+  start_saving();
+  saving_.finish();
+}
+
+void Game::start_saving() {
   save_at_ = -1;
   core_.state.set("saved_unix", clock().unix_time());
-  if (const Failure failure = HERE.write(save_path_, to_json(core_.state))) {
-    log_error("game", "failed to save the game: " + failure.reason());
-  }
+  saving_.start([path = save_path_, text = to_json(core_.state)] {
+    if (const Failure failure = HERE.write(path, text))
+      log_error("game", "failed to save the game: " + failure.reason());
+  });
 }
 
 CommandResult Game::act(std::string_view command, const Dict& args) {

@@ -8,6 +8,7 @@
 
 #include "core/command_line.h"
 #include "core/owner.h"
+#include "core/side_work.h"
 #include "core/signal.h"
 #include "core/task.h"
 #include "core/value.h"
@@ -73,6 +74,7 @@ class Game : public Owner {
   // The window closes, loses the focus, or the system pauses the program.
   void suspend() { save(); }
   void resume() { catch_up(); }
+  // Returns when the game is kept.
   void save();
 
   // Replaces the whole game, for developers.
@@ -90,6 +92,7 @@ class Game : public Owner {
   void restart();
   void catch_up();
   void flush();
+  void start_saving();
   CommandResult lost_link(const Dict& args);
 
   GameCore core_;
@@ -99,6 +102,7 @@ class Game : public Owner {
   double last_unix_ = 0;    // system time up to which the game clock has run
   double rules_timer_ = 0;  // frame time since the last rules step
   double save_at_ = -1;     // on the steady clock; below 0 when nothing is to be saved
+  SideWork saving_;
 };
 
 }  // namespace kelbrin

@@ -160,6 +160,7 @@ void ChatBoard::read_marks() {
   const std::string player = net_.my_id();
   if (world_seen_ >= 0 && marks_of_ == player) return;
   marks_of_ = player;
+  saving_.finish();
   const SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
   const std::string section = "chat_" + player;
   world_seen_ = std::max<int64_t>(0, to_whole(file.num(section, "world")));
@@ -167,13 +168,15 @@ void ChatBoard::read_marks() {
 }
 
 void ChatBoard::save_marks() {
+  saving_.finish();
   SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
   const std::string section = "chat_" + marks_of_;
   file.set(section, "world", world_seen_);
   file.set(section, "admin", admin_seen_);
-  if (const Failure failure = file.save(user_files(), SEEN_FILE)) {
-    log_warning("net", "the seen marks cannot be written: " + failure.reason());
-  }
+  saving_.start([text = file.written()] {
+    if (const Failure failure = user_files().write(SEEN_FILE, text))
+      log_warning("net", "the seen marks cannot be written: " + failure.reason());
+  });
 }
 
 }  // namespace kelbrin

@@ -93,10 +93,11 @@ void Chats::call_ack(std::string_view call) {
 int64_t Chats::chat_unread(std::string_view channel) const {
   const Dict entry = chats.dict(channel);
   const int64_t read = entry.whole("read");
+  const std::string own_id = session_.my_id();
   int64_t count = 0;
   for (const Value& line : entry.list("msgs")) {
     const Dict row = line.dict();
-    if (row.whole("id") > read && row.view("from") != session_.my_id()) ++count;
+    if (row.whole("id") > read && row.view("from") != own_id) ++count;
   }
   return count;
 }

@@ -14,6 +14,12 @@
 #include "game/rules/stats.h"
 #include "own_files.h"
 
+// A disk that can be slow.
+static std::atomic<useconds_t> disk_time = 0;
+extern "C" int fsync(int) {
+  return usleep(disk_time);
+}
+
 namespace kelbrin {
 namespace {
 
@@ -96,13 +102,19 @@ TEST_F(Service, the_clock_follows_real_time) {
 TEST_F(Service, saves_follow_the_last_change) {
   Game game({false, path});
   play(game, 3);  // the new game itself
+  game.save();
   ASSERT_FALSE(user_files().remove("save.json"));
   game.act("avatar", {{"index", 2}});
   play(game, 1.5);
   game.act("avatar", {{"index", 3}});
   play(game, 1.8);
   EXPECT_FALSE(user_files().exists("save.json"));
+  disk_time = 500'000;
+  const double start = system_clock().steady();
   play(game, 0.4);
+  EXPECT_LT(system_clock().steady() - start, 0.4) << "frames wait for the disk";
+  for (int i = 0; i < 5000 && saved().empty(); ++i) usleep(1000);
+  disk_time = 0;
   EXPECT_EQ(saved()["profile"].at_path("avatar").whole(), 3);
 }
 

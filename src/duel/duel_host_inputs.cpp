@@ -18,7 +18,10 @@ constexpr double VIEW_SLACK = 0.2;    // seconds that a view may lag behind more
 constexpr double SHORT_OF = 0.02;     // cells a cut move must lack to be reported
 constexpr double DESYNC_EVERY = 0.5;  // least seconds between two lines about one player
 constexpr const char* DESYNC_LOG = "duel_desync.log";
-constexpr size_t MOST_NOTE = 300;  // characters
+// A full log begins anew; the one before is kept.
+constexpr const char* FULL_LOG = "duel_desync.old.log";
+constexpr int64_t MOST_LOG = 4 << 20;  // bytes
+constexpr size_t MOST_NOTE = 300;      // characters
 // Inputs come 20 times a second; numbers far beyond that belong to another match.
 constexpr double MOST_INPUTS = 30, SPARE_INPUTS = 100;
 
@@ -219,8 +222,11 @@ void DuelHost::write_desync(const std::string& id, std::string_view text) {
   if (last.skipped > 0) line += fill(" (+%d похожих)", {last.skipped});
   last = {now(), 0};
   log_info("duel", fill("рассинхрон %s", {line}));
-  if (const Failure failure = user_files().append(DESYNC_LOG, line + "\n"))
-    log_warning("duel", failure.about(DESYNC_LOG).reason());
+  Failure failure;
+  if (user_files().size_of(DESYNC_LOG) > MOST_LOG)
+    failure = user_files().rename(DESYNC_LOG, FULL_LOG);
+  if (!failure) failure = user_files().append(DESYNC_LOG, line + "\n");
+  if (failure) log_warning("duel", failure.about(DESYNC_LOG).reason());
 }
 
 }  // namespace kelbrin

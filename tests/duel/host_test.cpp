@@ -289,6 +289,11 @@ TEST_F(HostTest, notes_cannot_forge_log_lines) {
   EXPECT_EQ(std::ranges::count(log, '\n'), 2);
   EXPECT_LT(log.size(), 600u);
   EXPECT_NE(log.find("(+1 похожих)"), std::string::npos);
+
+  ASSERT_FALSE(user_files().write("duel_desync.log", std::string(5 << 20, 'x')));
+  time.advance(1);
+  say("ann", {{"t", "duel_note"}});
+  EXPECT_LT(user_files().size_of("duel_desync.log"), 200) << "the log grows for ever";
 }
 
 }  // namespace

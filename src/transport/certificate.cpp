@@ -6,16 +6,15 @@
 #include <openssl/x509v3.h>
 
 #include "core/digest.h"
+#include "transport/tls.h"
 
 namespace kelbrin {
 
 namespace {
-std::string take_text(BIO* bio) {
+std::string text_of(BIO* bio) {
   char* data = nullptr;
   const long length = BIO_get_mem_data(bio, &data);
-  std::string text(data, static_cast<size_t>(length));
-  BIO_free(bio);
-  return text;
+  return {data, static_cast<size_t>(length)};
 }
 
 constexpr size_t FINGERPRINT_BYTES = 16;  // nobody finds a second certificate for so many
@@ -29,17 +28,14 @@ std::string fingerprint(const x509_st* certificate) {
 }
 
 std::string fingerprint(const std::string& certificate) {
-  BIO* text = BIO_new_mem_buf(certificate.data(), static_cast<int>(certificate.size()));
-  X509* read = PEM_read_bio_X509(text, nullptr, nullptr, nullptr);
-  const std::string made = fingerprint(read);
-  X509_free(read);
-  BIO_free(text);
-  return made;
+  return fingerprint(read_certificate(certificate).get());
 }
 
 ServerCertificate make_certificate(const std::string& name) {
-  EVP_PKEY* key = EVP_EC_gen("P-256");
-  X509* certificate = X509_new();
+  const Held<EVP_PKEY> made_key(EVP_EC_gen("P-256"));
+  const Held<X509> made(X509_new());
+  EVP_PKEY* key = made_key.get();
+  X509* certificate = made.get();
   X509_set_version(certificate, 2);
   uint64_t serial = 0;
   RAND_bytes(reinterpret_cast<unsigned char*>(&serial), sizeof(serial));
@@ -57,13 +53,10 @@ ServerCertificate make_certificate(const std::string& name) {
   X509_EXTENSION_free(names);
   X509_sign(certificate, key, EVP_sha256());
 
-  BIO* certificate_text = BIO_new(BIO_s_mem());
-  BIO* key_text = BIO_new(BIO_s_mem());
-  PEM_write_bio_X509(certificate_text, certificate);
-  PEM_write_bio_PrivateKey(key_text, key, nullptr, nullptr, 0, nullptr, nullptr);
-  X509_free(certificate);
-  EVP_PKEY_free(key);
-  return {take_text(certificate_text), take_text(key_text)};
+  const Held<BIO> certificate_text(BIO_new(BIO_s_mem())), key_text(BIO_new(BIO_s_mem()));
+  PEM_write_bio_X509(certificate_text.get(), certificate);
+  PEM_write_bio_PrivateKey(key_text.get(), key, nullptr, nullptr, 0, nullptr, nullptr);
+  return {text_of(certificate_text.get()), text_of(key_text.get())};
 }
 
 }  // namespace kelbrin

@@ -9,8 +9,7 @@
 #include <map>
 
 #include <arpa/inet.h>
-#include <openssl/pem.h>
-#include <openssl/ssl.h>
+#include <openssl/err.h>
 #include <sys/socket.h>
 #include <unistd.h>
 #include <usrsctp.h>
@@ -19,9 +18,9 @@
 #include "core/digest.h"
 #include "core/log.h"
 #include "core/text.h"
-#include "transport/certificate.h"
 #include "transport/ice_check.h"
 #include "transport/ip_socket.h"
+#include "transport/tls.h"
 
 namespace kelbrin {
 
@@ -72,16 +71,11 @@ std::string digest_of(const X509* certificate) {
   return text;
 }
 
-struct Freed {
-  void operator()(SSL* ssl) const { SSL_free(ssl); }
-  void operator()(SSL_CTX* context) const { SSL_CTX_free(context); }
-};
-
 }  // namespace
 
 // ── One browser ──────────────────────────────────────────────────────────────────────────────────
 
-struct RtcPeer::Inner {
+struct RtcPeer::Inner final : DatagramWire {
   RtcPort::Inner* port = nullptr;
   State state = State::CONNECTING;
   std::string failure;
@@ -89,8 +83,7 @@ struct RtcPeer::Inner {
   std::optional<DatagramRoute> remote;
   double began = clock().steady(), heard = began;
 
-  std::unique_ptr<SSL, Freed> ssl;
-  std::string_view datagram;  // that the DTLS library is reading
+  Held<SSL> ssl;
   bool secure = false;
 
   struct socket* sctp = nullptr;
@@ -106,6 +99,7 @@ struct RtcPeer::Inner {
   std::deque<std::string> in[2];
 
   ~Inner();
+  void send(std::string_view datagram) override;
   void end(std::string reason);
   void take_datagram(std::string_view bytes);
   void shake_hands();
@@ -120,7 +114,7 @@ struct RtcPort::Inner {
   const RtcPort* owner = nullptr;
   int socket = -1, port = 0;
   std::string address, digest;
-  std::unique_ptr<SSL_CTX, Freed> context;
+  Held<SSL_CTX> context;
   std::map<std::string, RtcPeer::Inner*, std::less<>> names;
   std::map<Remote, RtcPeer::Inner*> remotes;
 
@@ -134,24 +128,6 @@ struct RtcPort::Inner {
 };
 
 namespace {
-
-// ── DTLS over our datagrams ──────────────────────────────────────────────────────────────────────
-
-int wire_write(BIO* bio, const char* bytes, int length);
-int wire_read(BIO* bio, char* into, int room);
-long wire_control(BIO*, int command, long, void*) {
-  return command == BIO_CTRL_FLUSH || command == BIO_CTRL_DGRAM_SET_NEXT_TIMEOUT ? 1 : 0;
-}
-BIO_METHOD* wire() {
-  static BIO_METHOD* method = [] {
-    BIO_METHOD* made = BIO_meth_new(BIO_get_new_index() | BIO_TYPE_SOURCE_SINK, "peer");
-    BIO_meth_set_write(made, wire_write);
-    BIO_meth_set_read(made, wire_read);
-    BIO_meth_set_ctrl(made, wire_control);
-    return made;
-  }();
-  return method;
-}
 
 // ── SCTP inside DTLS ─────────────────────────────────────────────────────────────────────────────
 
@@ -208,11 +184,16 @@ RtcPeer::Inner::~Inner() {
   std::erase_if(port->remotes, [this](const auto& entry) { return entry.second == this; });
 }
 
+void RtcPeer::Inner::send(std::string_view datagram) {
+  if (port && remote) port->send(*remote, datagram);
+}
+
 void RtcPeer::Inner::take_datagram(std::string_view bytes) {
-  datagram = bytes;
+  incoming = bytes;
   if (!secure) shake_hands();
   char record[16384];
   while (secure && state != State::CLOSED) {
+    ERR_clear_error();
     const int got = SSL_read(ssl.get(), record, sizeof(record));
     if (got <= 0) {
       if (SSL_get_error(ssl.get(), got) == SSL_ERROR_ZERO_RETURN) end("the browser has left");
@@ -220,7 +201,7 @@ void RtcPeer::Inner::take_datagram(std::string_view bytes) {
     }
     usrsctp_conninput(number, record, static_cast<size_t>(got), 0);
   }
-  datagram = {};
+  incoming = {};
 }
 
 void RtcPeer::Inner::shake_hands() {
@@ -231,9 +212,8 @@ void RtcPeer::Inner::shake_hands() {
     return;
   }
   // The WebSocket has told which certificate is the browser's.
-  X509* certificate = SSL_get1_peer_certificate(ssl.get());
-  const bool right = certificate && to_lower(digest_of(certificate)) == digest;
-  X509_free(certificate);
+  const Held<X509> certificate(SSL_get1_peer_certificate(ssl.get()));
+  const bool right = certificate && to_lower(digest_of(certificate.get())) == digest;
   if (!right) return end("somebody else's certificate");
   secure = true;
   start_sctp();
@@ -325,25 +305,6 @@ void RtcPeer::Inner::flush() {
 }
 
 namespace {
-
-int wire_write(BIO* bio, const char* bytes, int length) {
-  const auto& peer = *static_cast<RtcPeer::Inner*>(BIO_get_data(bio));
-  if (peer.port && peer.remote) peer.port->send(*peer.remote, {bytes, static_cast<size_t>(length)});
-  return length;
-}
-
-int wire_read(BIO* bio, char* into, int room) {
-  auto& peer = *static_cast<RtcPeer::Inner*>(BIO_get_data(bio));
-  BIO_clear_retry_flags(bio);
-  if (peer.datagram.empty()) {
-    BIO_set_retry_read(bio);
-    return -1;
-  }
-  const size_t length = std::min(peer.datagram.size(), static_cast<size_t>(room));
-  std::memcpy(into, peer.datagram.data(), length);
-  peer.datagram = {};
-  return static_cast<int>(length);
-}
 
 int send_packet(void* number, void* bytes, size_t length, uint8_t, uint8_t) {
   if (RtcPeer::Inner* peer = peer_of(number)) {
@@ -472,22 +433,12 @@ Failure RtcPort::open(int port, const std::string& public_address) {
   SSL_CTX* context = own.context.get();
   SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
   const ServerCertificate made = make_certificate("kelbrin");
-  BIO* text = BIO_new_mem_buf(made.certificate.data(), int(made.certificate.size()));
-  X509* certificate = PEM_read_bio_X509(text, nullptr, nullptr, nullptr);
-  BIO_free(text);
-  text = BIO_new_mem_buf(made.key.data(), int(made.key.size()));
-  EVP_PKEY* key = PEM_read_bio_PrivateKey(text, nullptr, nullptr, nullptr);
-  BIO_free(text);
-  const bool good = SSL_CTX_use_certificate(context, certificate) == 1 &&
-                    SSL_CTX_use_PrivateKey(context, key) == 1;
-  own.digest = digest_of(certificate);
-  X509_free(certificate);
-  EVP_PKEY_free(key);
+  own.digest = digest_of(read_certificate(made.certificate).get());
   // Browsers' certificates are made on the spot: their digests are compared instead.
   SSL_CTX_set_verify(context, SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
                      [](int, X509_STORE_CTX*) { return 1; });
   SSL_CTX_set_session_cache_mode(context, SSL_SESS_CACHE_OFF);
-  return good ? Failure() : "no certificate";
+  return use_certificate(context, made) ? Failure() : "no certificate";
 }
 
 std::unique_ptr<RtcPeer> RtcPort::answer(const Dict& offer) {
@@ -507,11 +458,7 @@ std::unique_ptr<RtcPeer> RtcPort::answer(const Dict& offer) {
   peer->name = to_hex(random_bytes(8));
   peer->password = to_hex(random_bytes(16));
   peer->ssl.reset(SSL_new(inner_->context.get()));
-  BIO* bio = BIO_new(wire());
-  BIO_set_data(bio, peer.get());
-  BIO_set_init(bio, 1);
-  SSL_set_bio(peer->ssl.get(), bio, bio);
-  SSL_set_options(peer->ssl.get(), SSL_OP_NO_QUERY_MTU);
+  connect_wire(peer->ssl.get(), *peer);
   SSL_set_mtu(peer->ssl.get(), DATAGRAM);
   SSL_set_accept_state(peer->ssl.get());
   inner_->names[peer->name] = peer.get();

@@ -16,7 +16,6 @@
 #include <netinet/in.h>
 #include <openssl/err.h>
 #include <openssl/hmac.h>
-#include <openssl/ssl.h>
 #include <openssl/x509v3.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -29,6 +28,7 @@
 #include "transport/address.h"
 #include "transport/enet_address.h"
 #include "transport/ip_socket.h"
+#include "transport/tls.h"
 
 namespace kelbrin {
 
@@ -68,58 +68,7 @@ Address6 household(const RemoteKey& key) {
   return shared;
 }
 
-// ── OpenSSL over datagrams ──────────────────────────────────────────────────────────────────────
-
-// What one TLS session reads and writes: the datagram that has just come, and the way out.
-struct Wire {
-  int socket = -1;
-  DatagramRoute route;
-  std::string_view incoming;
-};
-
-int wire_write(BIO* bio, const char* data, int length) {
-  const auto* wire = static_cast<Wire*>(BIO_get_data(bio));
-  BIO_clear_retry_flags(bio);
-  const ssize_t sent =
-      send_datagram(wire->socket, wire->route, {data, static_cast<size_t>(length)});
-  // A full buffer or an unreachable peer is a lost datagram, nothing more.
-  return sent < 0 ? length : static_cast<int>(sent);
-}
-int wire_read(BIO* bio, char* data, int length) {
-  auto* wire = static_cast<Wire*>(BIO_get_data(bio));
-  BIO_clear_retry_flags(bio);
-  if (wire->incoming.empty()) {
-    BIO_set_retry_read(bio);
-    return -1;
-  }
-  const size_t count = std::min(wire->incoming.size(), static_cast<size_t>(length));
-  std::memcpy(data, wire->incoming.data(), count);
-  wire->incoming = {};  // what does not fit is lost, as with any datagram
-  return static_cast<int>(count);
-}
-long wire_control(BIO*, int command, long, void*) {
-  switch (command) {
-    case BIO_CTRL_FLUSH:
-    case BIO_CTRL_DGRAM_SET_NEXT_TIMEOUT:
-      return 1;
-    case BIO_CTRL_DGRAM_QUERY_MTU:
-      return LINK_MTU - 48;
-    case BIO_CTRL_DGRAM_GET_MTU_OVERHEAD:
-      return 48;  // IPv6 and UDP headers
-    default:
-      return 0;
-  }
-}
-BIO_METHOD* wire_method() {
-  static BIO_METHOD* method = [] {
-    BIO_METHOD* made = BIO_meth_new(BIO_get_new_index() | BIO_TYPE_SOURCE_SINK, "datagrams");
-    BIO_meth_set_write(made, wire_write);
-    BIO_meth_set_read(made, wire_read);
-    BIO_meth_set_ctrl(made, wire_control);
-    return made;
-  }();
-  return method;
-}
+// ── Sessions ────────────────────────────────────────────────────────────────────────────────────
 
 // Time between the repetitions of a handshake's datagrams. The usual doubling from one second on
 // would keep players waiting on bad networks, and long after a server has come back.
@@ -128,25 +77,14 @@ unsigned next_repetition(SSL*, unsigned last) {
   return last == 0 ? FIRST : std::min(2 * last, LONGEST);
 }
 
-std::string ssl_error_text() {
-  const unsigned long code = ERR_peek_last_error();
-  ERR_clear_error();
-  const char* reason = code ? ERR_reason_error_string(code) : nullptr;
-  return reason ? reason : "unknown reason";
-}
-
-struct FreeSsl {
-  void operator()(SSL* ssl) const { SSL_free(ssl); }
-  void operator()(SSL_CTX* context) const { SSL_CTX_free(context); }
-  void operator()(BIO* bio) const { BIO_free(bio); }
-  void operator()(X509* certificate) const { X509_free(certificate); }
-  void operator()(EVP_PKEY* key) const { EVP_PKEY_free(key); }
+struct SocketWire : DatagramWire {
+  int socket = -1;
+  DatagramRoute route;
+  void send(std::string_view datagram) override { send_datagram(socket, route, datagram); }
 };
-template <class T>
-using Held = std::unique_ptr<T, FreeSsl>;
 
 struct Session {
-  Wire wire;
+  SocketWire wire;
   Held<SSL> ssl;
   ENetAddress address{};  // held while the session lives
   bool open = false;
@@ -155,11 +93,7 @@ struct Session {
 
   Session(SSL_CTX* context, int socket) : ssl(SSL_new(context)) {
     wire.socket = socket;
-    BIO* bio = BIO_new(wire_method());
-    BIO_set_data(bio, &wire);
-    BIO_set_init(bio, 1);
-    SSL_set_bio(ssl.get(), bio, bio);
-    SSL_set_options(ssl.get(), SSL_OP_NO_QUERY_MTU);
+    connect_wire(ssl.get(), wire);
     DTLS_set_link_mtu(ssl.get(), LINK_MTU);
     DTLS_set_timer_cb(ssl.get(), next_repetition);
   }
@@ -227,7 +161,7 @@ int cookie_index() {
 bool make_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
   const auto* socket =
       static_cast<SecureSocket*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(ssl), cookie_index()));
-  const RemoteKey key = key_of(static_cast<Wire*>(BIO_get_data(SSL_get_rbio(ssl)))->route.remote);
+  const RemoteKey key = key_of(static_cast<const SocketWire&>(wire_of(ssl)).route.remote);
   unsigned char input[18];
   std::memcpy(input, key.address.data(), 16);
   std::memcpy(input + 16, &key.port, 2);
@@ -351,7 +285,7 @@ Heard read_session(Session& session, ENetBuffer& buffer, size_t& length, std::st
       const long verdict = SSL_get_verify_result(ssl);
       failure = verdict != X509_V_OK
                     ? std::string("certificate refused: ") + X509_verify_cert_error_string(verdict)
-                    : "handshake failed: " + ssl_error_text();
+                    : "handshake failed: " + tls_error();
       return Heard::END;
     } else {
       return Heard::NOTHING;
@@ -460,11 +394,6 @@ int is_trusted(X509_STORE_CTX* store, void* trusted) {
   return same;
 }
 
-Held<X509> read_certificate(std::string_view pem) {
-  const Held<BIO> bio(BIO_new_mem_buf(pem.data(), static_cast<int>(pem.size())));
-  return Held<X509>(PEM_read_bio_X509(bio.get(), nullptr, nullptr, nullptr));
-}
-
 }  // namespace
 
 Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
@@ -479,11 +408,11 @@ Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
     SSL_CTX_set_cert_verify_callback(context, is_trusted, &made->trusted);
   } else if (trust.authority.empty()) {
     if (SSL_CTX_set_default_verify_paths(context) != 1)
-      return "no trusted authorities: " + ssl_error_text();
+      return "no trusted authorities: " + tls_error();
   } else {
     const Held<X509> authority = read_certificate(trust.authority);
     if (!authority || X509_STORE_add_cert(SSL_CTX_get_cert_store(context), authority.get()) != 1) {
-      return "the trusted certificate cannot be read: " + ssl_error_text();
+      return "the trusted certificate cannot be read: " + tls_error();
     }
     // The development certificate may be trusted by itself, without an authority above it.
     X509_STORE_set_flags(SSL_CTX_get_cert_store(context), X509_V_FLAG_PARTIAL_CHAIN);
@@ -504,14 +433,8 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate) {
   made->context.reset(SSL_CTX_new(DTLS_server_method()));
   SSL_CTX* context = made->context.get();
   SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
-  const Held<X509> own = read_certificate(certificate.certificate);
-  const Held<BIO> bio(
-      BIO_new_mem_buf(certificate.key.data(), static_cast<int>(certificate.key.size())));
-  const Held<EVP_PKEY> key(PEM_read_bio_PrivateKey(bio.get(), nullptr, nullptr, nullptr));
-  if (!own || !key || SSL_CTX_use_certificate(context, own.get()) != 1 ||
-      SSL_CTX_use_PrivateKey(context, key.get()) != 1 || SSL_CTX_check_private_key(context) != 1) {
-    return "the certificate or its key cannot be used: " + ssl_error_text();
-  }
+  if (!use_certificate(context, certificate))
+    return "the certificate or its key cannot be used: " + tls_error();
   SSL_CTX_set_session_cache_mode(context, SSL_SESS_CACHE_OFF);  // every link begins anew
   SSL_CTX_set_ex_data(context, cookie_index(), made.get());
   SSL_CTX_set_cookie_generate_cb(context, write_cookie);

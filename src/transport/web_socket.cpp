@@ -13,7 +13,6 @@
 #include <netinet/tcp.h>
 #include <openssl/err.h>
 #include <openssl/evp.h>
-#include <openssl/ssl.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -23,6 +22,7 @@
 #include "core/text.h"
 #include "transport/address.h"
 #include "transport/ip_socket.h"
+#include "transport/tls.h"
 
 namespace kelbrin {
 
@@ -72,8 +72,6 @@ class WebSocket::Stream {
   Stream(const HostPort& target, bool secure)
       : lookup_(target), host_(target.host), secure_(secure) {}
   ~Stream() {
-    if (ssl_) SSL_free(ssl_);
-    if (context_) SSL_CTX_free(context_);
     if (socket_ >= 0) ::close(socket_);
   }
 
@@ -108,13 +106,13 @@ class WebSocket::Stream {
       connecting_ = false;
       if (secure_) start_tls();
     }
-    if (ssl_ && !SSL_is_init_finished(ssl_)) {
+    if (ssl_ && !SSL_is_init_finished(ssl_.get())) {
       ERR_clear_error();
-      const int result = SSL_connect(ssl_);
+      const int result = SSL_connect(ssl_.get());
       if (result == 1) return Result::READY;
-      const int error = SSL_get_error(ssl_, result);
+      const int error = SSL_get_error(ssl_.get(), result);
       if (error == SSL_ERROR_WANT_READ || error == SSL_ERROR_WANT_WRITE) return Result::WAIT;
-      const long verdict = SSL_get_verify_result(ssl_);
+      const long verdict = SSL_get_verify_result(ssl_.get());
       failure = verdict != X509_V_OK
                     ? std::string("certificate refused: ") + X509_verify_cert_error_string(verdict)
                     : "no secure connection";
@@ -130,7 +128,7 @@ class WebSocket::Stream {
       if (got > 0) return got;
       return got < 0 && (errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR) ? 0 : -1;
     }
-    return tls_result(SSL_read(ssl_, data, static_cast<int>(size)));
+    return tls_result(SSL_read(ssl_.get(), data, static_cast<int>(size)));
   }
   ssize_t write(std::string_view bytes) {
     if (!ssl_) {
@@ -138,25 +136,26 @@ class WebSocket::Stream {
       if (sent >= 0) return sent;
       return errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR ? 0 : -1;
     }
-    return tls_result(
-        SSL_write(ssl_, bytes.data(), static_cast<int>(std::min<size_t>(bytes.size(), 16384))));
+    return tls_result(SSL_write(ssl_.get(), bytes.data(),
+                                static_cast<int>(std::min<size_t>(bytes.size(), 16384))));
   }
 
  private:
   void start_tls() {
-    context_ = SSL_CTX_new(TLS_client_method());
-    SSL_CTX_set_min_proto_version(context_, TLS1_2_VERSION);
-    SSL_CTX_set_default_verify_paths(context_);
-    SSL_CTX_set_verify(context_, SSL_VERIFY_PEER, nullptr);
-    SSL_CTX_set_mode(context_, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
-    ssl_ = SSL_new(context_);
-    SSL_set_fd(ssl_, socket_);
-    SSL_set_tlsext_host_name(ssl_, host_.c_str());
-    SSL_set1_host(ssl_, host_.c_str());
+    const Held<SSL_CTX> context(SSL_CTX_new(TLS_client_method()));
+    SSL_CTX_set_min_proto_version(context.get(), TLS1_2_VERSION);
+    SSL_CTX_set_default_verify_paths(context.get());
+    SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, nullptr);
+    SSL_CTX_set_mode(context.get(),
+                     SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
+    ssl_.reset(SSL_new(context.get()));
+    SSL_set_fd(ssl_.get(), socket_);
+    SSL_set_tlsext_host_name(ssl_.get(), host_.c_str());
+    SSL_set1_host(ssl_.get(), host_.c_str());
   }
   ssize_t tls_result(int result) {
     if (result > 0) return result;
-    const int error = SSL_get_error(ssl_, result);
+    const int error = SSL_get_error(ssl_.get(), result);
     ERR_clear_error();
     return error == SSL_ERROR_WANT_READ || error == SSL_ERROR_WANT_WRITE ? 0 : -1;
   }
@@ -165,8 +164,7 @@ class WebSocket::Stream {
   std::string host_;
   bool secure_ = false, connecting_ = false;
   int socket_ = -1;
-  SSL_CTX* context_ = nullptr;
-  SSL* ssl_ = nullptr;
+  Held<SSL> ssl_;
 };
 
 WebSocket::WebSocket(WebSocketLimits limits) : limits_(limits), shaking_since_(clock().steady()) {}

@@ -1,0 +1,94 @@
+#include "transport/tls.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include <openssl/err.h>
+#include <openssl/pem.h>
+
+namespace kelbrin {
+
+namespace {
+
+constexpr long HEADERS = 48;  // bytes of IPv6 and UDP before each datagram
+
+int write_datagram(BIO* bio, const char* data, int length) {
+  BIO_clear_retry_flags(bio);
+  static_cast<DatagramWire*>(BIO_get_data(bio))->send({data, static_cast<size_t>(length)});
+  return length;  // a full buffer or an unreachable peer is a lost datagram, nothing more
+}
+
+int read_datagram(BIO* bio, char* into, int room) {
+  auto& wire = *static_cast<DatagramWire*>(BIO_get_data(bio));
+  BIO_clear_retry_flags(bio);
+  if (wire.incoming.empty()) {
+    BIO_set_retry_read(bio);
+    return -1;
+  }
+  const size_t count = std::min(wire.incoming.size(), static_cast<size_t>(room));
+  std::memcpy(into, wire.incoming.data(), count);
+  wire.incoming = {};
+  return static_cast<int>(count);
+}
+
+long control(BIO*, int command, long, void*) {
+  switch (command) {
+    case BIO_CTRL_FLUSH:
+    case BIO_CTRL_DGRAM_SET_NEXT_TIMEOUT:
+      return 1;
+    case BIO_CTRL_DGRAM_GET_MTU_OVERHEAD:
+      return HEADERS;
+    default:
+      return 0;
+  }
+}
+
+BIO_METHOD* wire_method() {
+  static BIO_METHOD* method = [] {
+    BIO_METHOD* made = BIO_meth_new(BIO_get_new_index() | BIO_TYPE_SOURCE_SINK, "datagrams");
+    BIO_meth_set_write(made, write_datagram);
+    BIO_meth_set_read(made, read_datagram);
+    BIO_meth_set_ctrl(made, control);
+    return made;
+  }();
+  return method;
+}
+
+Held<BIO> text_of(std::string_view pem) {
+  return Held<BIO>(BIO_new_mem_buf(pem.data(), static_cast<int>(pem.size())));
+}
+
+}  // namespace
+
+Held<X509> read_certificate(std::string_view pem) {
+  return Held<X509>(PEM_read_bio_X509(text_of(pem).get(), nullptr, nullptr, nullptr));
+}
+
+bool use_certificate(SSL_CTX* context, const ServerCertificate& own) {
+  const Held<X509> certificate = read_certificate(own.certificate);
+  const Held<EVP_PKEY> key(
+      PEM_read_bio_PrivateKey(text_of(own.key).get(), nullptr, nullptr, nullptr));
+  return certificate && key && SSL_CTX_use_certificate(context, certificate.get()) == 1 &&
+         SSL_CTX_use_PrivateKey(context, key.get()) == 1 && SSL_CTX_check_private_key(context) == 1;
+}
+
+void connect_wire(SSL* session, DatagramWire& wire) {
+  BIO* bio = BIO_new(wire_method());
+  BIO_set_data(bio, &wire);
+  BIO_set_init(bio, 1);
+  SSL_set_bio(session, bio, bio);
+  SSL_set_options(session, SSL_OP_NO_QUERY_MTU);
+}
+
+DatagramWire& wire_of(const SSL* session) {
+  return *static_cast<DatagramWire*>(BIO_get_data(SSL_get_rbio(session)));
+}
+
+std::string tls_error() {
+  const unsigned long code = ERR_peek_last_error();
+  ERR_clear_error();
+  const char* reason = code ? ERR_reason_error_string(code) : nullptr;
+  return reason ? reason : "unknown reason";
+}
+
+}  // namespace kelbrin

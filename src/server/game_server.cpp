@@ -100,7 +100,7 @@ void GameServer::frame() {
     next_rules_ = now + RULES_SECONDS;
     step_everybody();
     drop_idle_links();
-    chat_.tell_who_is_here();
+    chat_.tell_admins();
   }
   if (now >= next_bots_) {
     next_bots_ = now + BOT_SECONDS;

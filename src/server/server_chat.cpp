@@ -298,16 +298,12 @@ List ServerChat::threads() const {
   return threads;
 }
 
-void ServerChat::send_threads() {
-  presence_changed_ = false;
+void ServerChat::tell_admins() {
+  if (!std::exchange(threads_changed_, false)) return;
   const auto admins = world_.admins();
   if (admins.empty()) return;
   const Dict message{{"t", MessageKind::ADMIN_CHAT_ALL}, {"threads", threads()}};
   for (const std::string& admin : admins) world_.send(admin, message);
-}
-
-void ServerChat::tell_who_is_here() {
-  if (presence_changed_) send_threads();
 }
 
 void ServerChat::on_support(const std::string& player, const Dict& message, double now) {
@@ -325,7 +321,8 @@ void ServerChat::on_support(const std::string& player, const Dict& message, doub
   thread.set("unread", from_admin ? 0 : thread.whole("unread") + 1);
   unsaved = true;
   send_support(owner);
-  send_threads();
+  threads_changed_ = true;
+  if (from_admin) tell_admins();
 }
 
 void ServerChat::on_support_read(const std::string& player, const Dict& message, double) {
@@ -333,7 +330,8 @@ void ServerChat::on_support_read(const std::string& player, const Dict& message,
   if (!world_.is_admin(player) || !support_.has(with)) return;
   support_.own_dict(with).set("unread", 0);
   unsaved = true;
-  send_threads();
+  threads_changed_ = true;
+  tell_admins();
 }
 
 // ── Urgent calls ────────────────────────────────────────────────────────────────────────────────
@@ -426,8 +424,7 @@ void ServerChat::greet(const std::string& player) {
   world_.send(player, {{"t", MessageKind::WORLD_CHAT}, {"msgs", world_lines_}});
   sync(player);
   send_support(player);
-  if (world_.is_admin(player)) send_threads();
-  presence_changed_ = true;
+  threads_changed_ = true;
   send_calls(player);
 }
 

@@ -41,9 +41,10 @@ class ServerChat {
   bool on_message(const std::string& player, const Dict& message, double now);
   // Everything a player needs after signing in.
   void greet(const std::string& player);
-  void on_lost() { presence_changed_ = true; }
-  // The admins see in the support threads who is online; once a second.
-  void tell_who_is_here();
+  void on_lost() { threads_changed_ = true; }
+  // The admins hear of players' new support lines and of who is online together, once a second:
+  // whoever writes a lot must not drown them.
+  void tell_admins();
   // Send the channel lists again, after a change of alliance or rank.
   void sync(const std::string& player);
   void sync_guild(const std::string& key);
@@ -83,7 +84,6 @@ class ServerChat {
   void refuse(const std::string& player, MessageId text);
   void send_support(const std::string& player);
   List threads() const;
-  void send_threads();
   void send_calls(const std::string& player);
 
   World world_;
@@ -92,7 +92,7 @@ class ServerChat {
   Dict channels_;  // id → {title, owner, members (of groups), msgs, last, read: player → line}
   int64_t last_group_ = 0;
   Dict support_;  // player → {msgs, unread}
-  bool presence_changed_ = false;
+  bool threads_changed_ = false;
   List calls_;  // {id, from, text, role, to, acks: [names], open: [ids]}
   int64_t last_call_ = 0;
   std::map<std::string, double> last_world_post_, last_call_at_;  // on the steady clock

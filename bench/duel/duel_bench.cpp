@@ -80,7 +80,7 @@ void snapshot_there_and_back(benchmark::State& state) {
 void host_with_500_matches(benchmark::State& state) {
   fight("heavy", "heavy");
   ManualClock time;
-  replace_clock(&time);
+  const ClockInUse in_use(time);
   size_t bytes = 0;
   DuelHost host({.send =
                      [&](const std::string&, const Dict& message) {
@@ -108,7 +108,6 @@ void host_with_500_matches(benchmark::State& state) {
   state.counters["core share"] =
       benchmark::Counter(static_cast<double>(state.iterations()) * STEP,
                          benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
-  replace_clock(nullptr);
 }
 
 BENCHMARK(step_shells);

@@ -26,7 +26,6 @@ class Party {
  public:
   explicit Party(int people) {
     set_file_roots(BENCH_ASSETS, mkdtemp(folder_));
-    replace_clock(&time_);
     quiet_ = replace_log_sink([](LogLevel, std::string_view) {});
     const ServerCertificate certificate = make_certificate(TLS_NAME);
     if (user_files().write(NetLink::DEV_CERT, certificate.certificate)) std::abort();
@@ -49,7 +48,6 @@ class Party {
   }
   ~Party() {
     links.clear();
-    replace_clock(nullptr);
     replace_log_sink(quiet_);
     (void)Folder("/tmp").remove_tree(std::string(folder_).substr(5));
   }
@@ -75,6 +73,7 @@ class Party {
  private:
   char folder_[32] = "/tmp/kelbrin-bench-XXXXXX";
   ManualClock time_;
+  ClockInUse in_use_{time_};
   LogSink quiet_;
 };
 

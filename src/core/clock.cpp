@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <utility>
 
 #include <time.h>
 
@@ -52,10 +53,10 @@ Clock& clock() {
 const Clock& system_clock() {
   return the_system_clock;
 }
-Clock* replace_clock(Clock* clock) {
-  Clock* before = current;
-  current = clock ? clock : &the_system_clock;
-  return before;
+
+ClockInUse::ClockInUse(Clock& clock) : before_(std::exchange(current, &clock)) {}
+ClockInUse::~ClockInUse() {
+  current = before_;
 }
 
 int64_t day_of(double unix_time) {

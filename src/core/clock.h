@@ -24,8 +24,18 @@ class Clock {
 // The clock in use.
 Clock& clock();
 const Clock& system_clock();
-// Puts another clock in place, or the system's again with nullptr; answers the one before.
-Clock* replace_clock(Clock* clock);
+
+// Puts another clock in place of the one in use, for as long as this lives.
+class ClockInUse {
+ public:
+  explicit ClockInUse(Clock& clock);
+  ~ClockInUse();
+  ClockInUse(const ClockInUse&) = delete;
+  ClockInUse& operator=(const ClockInUse&) = delete;
+
+ private:
+  Clock* before_;
+};
 
 // A clock that stands still until it is moved.
 class ManualClock : public Clock {

@@ -90,13 +90,12 @@ class Thumbs {
 class DuelTest : public Player {
  protected:
   DuelScreen* duel() { return scene() ? scene()->as<DuelScreen>() : nullptr; }
-  // The server's clock is the real one, and both sides of a fight must agree about time.
+  // In real time, as both sides of a fight must agree about it.
   bool live(const std::function<bool()>& condition, double limit = 30) {
-    const Clock& clock = system_clock();
-    const double end = clock.steady() + limit;
-    for (double last = clock.steady(); !condition();) {
+    const double end = clock().steady() + limit;
+    for (double last = clock().steady(); !condition();) {
       std::this_thread::sleep_for(std::chrono::milliseconds(8));
-      const double now = clock.steady();
+      const double now = clock().steady();
       if (now > end) return false;
       if (server) server->frame();
       tree().frame(now - std::exchange(last, now));
@@ -139,7 +138,7 @@ TEST_F(DuelTest, an_arena_fight_is_fought_on_screen) {
 // The link may die before the fight, during it, and while its end is being told.
 TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
   FastClock time;
-  replace_clock(&time);
+  const ClockInUse in_use(time);
   const std::pair<const char*, std::function<bool()>> phases[] = {
       {"waiting", [this] { return duel()->sim().start_in < 0; }},
       {"counting down", [this] { return duel()->sim().start_in > 0; }},
@@ -173,7 +172,6 @@ TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
     press_on(button_called("Retreat"));
     ASSERT_TRUE(live([this] { return duel() == nullptr; }));
   }
-  replace_clock(nullptr);
 }
 
 // Two programs and a server, each a process of its own, over links of 200 ms that lose, double and

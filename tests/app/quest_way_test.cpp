@@ -33,7 +33,6 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
  protected:
   void SetUp() override {
     Player::SetUp();
-    replace_clock(&time_);
     if (GetParam().online) start_server();
     lang().set_locale(GetParam().language);
     open(GetParam().upright ? 720 : 1560, GetParam().upright ? 1560 : 720);
@@ -42,7 +41,6 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
   void TearDown() override {
     program.reset();
     server.reset();
-    replace_clock(nullptr);
   }
 
   int64_t quest() { return QuestRules::main_index(game().core); }
@@ -59,6 +57,7 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
   void take_rewards();
 
   FastClock time_;
+  ClockInUse in_use_{time_};
 };
 
 void QuestWay::do_quest() {

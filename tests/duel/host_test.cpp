@@ -10,11 +10,7 @@ namespace {
 
 class HostTest : public DuelTest {
  protected:
-  HostTest() {
-    replace_clock(&time);
-    make_host(map);
-  }
-  ~HostTest() override { replace_clock(nullptr); }
+  HostTest() { make_host(map); }
 
   void make_host(std::shared_ptr<const DuelMap> field) {
     host = std::make_unique<DuelHost>(
@@ -69,6 +65,7 @@ class HostTest : public DuelTest {
   }
 
   ManualClock time;
+  ClockInUse in_use{time};
   std::unique_ptr<DuelHost> host;
   std::vector<std::pair<std::string, Dict>> sent;
   int settled = 0;

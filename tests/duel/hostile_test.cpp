@@ -76,7 +76,7 @@ TEST_F(HostileTest, absurd_tanks_still_fight) {
 
 TEST_F(HostileTest, nonsense_in_messages_ends_no_match) {
   ManualClock time;
-  replace_clock(&time);
+  const ClockInUse in_use(time);
   Dict state;
   DuelHost host({.send =
                      [&](const std::string&, const Dict& message) {
@@ -112,7 +112,6 @@ TEST_F(HostileTest, nonsense_in_messages_ends_no_match) {
   for (const Value& row : state.list("tanks")) {
     EXPECT_TRUE(map->grid->fits({row.list()[0].num(), row.list()[1].num()}, 0.6));
   }
-  replace_clock(nullptr);
 }
 
 }  // namespace

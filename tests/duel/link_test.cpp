@@ -152,9 +152,8 @@ struct Scene {
 
 class LinkTest : public DuelTest {
  protected:
-  LinkTest() { replace_clock(&time); }
-  ~LinkTest() override { replace_clock(nullptr); }
   ManualClock time;
+  ClockInUse in_use{time};
 };
 
 // Drives around on its own: straight, turning, back, into walls.

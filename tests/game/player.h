@@ -8,12 +8,10 @@ namespace kelbrin {
 
 struct Player {
   ManualClock time;
-  Clock* before = replace_clock(&time);
+  ClockInUse in_use{time};
   GameCore core;
 
   Player() { GameCommands::start_new(core); }
-  Player(const Player&) = delete;
-  ~Player() { replace_clock(before); }
 
   CommandResult run(std::string_view command, const Dict& args = {}) {
     return GameCommands::run(core, command, args);

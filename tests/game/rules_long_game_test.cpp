@@ -32,7 +32,7 @@ class SharedWorld {
  public:
   explicit SharedWorld(int players) {
     ManualClock time(1'800'000'000);
-    Clock* before = replace_clock(&time);
+    const ClockInUse in_use(time);
     for (int i = 0; i < players; ++i) {
       auto player = std::make_unique<GameCore>();
       GameCommands::start_new(*player);
@@ -47,7 +47,6 @@ class SharedWorld {
       BotBrain::make(*player, i, i % 2);
       players_.push_back(std::move(player));
     }
-    replace_clock(before);
   }
 
   void run(double seconds) {

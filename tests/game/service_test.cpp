@@ -30,14 +30,10 @@ class Service : public testing::Test {
   OwnFiles files;
 
   Service() {
-    before = replace_clock(&time);
     sink = replace_log_sink([](LogLevel, std::string_view) {});
     path = files.path + "/save.json";
   }
-  ~Service() override {
-    replace_clock(before);
-    replace_log_sink(sink);
-  }
+  ~Service() override { replace_log_sink(sink); }
 
   // Frames of a tenth of a second.
   void play(Game& game, double seconds) {
@@ -52,7 +48,7 @@ class Service : public testing::Test {
 
   std::string path;
   ManualClock time;
-  Clock* before;
+  ClockInUse in_use{time};
   LogSink sink;
 };
 

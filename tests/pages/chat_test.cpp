@@ -249,7 +249,7 @@ TEST_F(Chat, a_lost_link_loses_no_text) {
 
 TEST_F(Chat, the_log_keeps_rows_that_stay) {
   ManualClock time(1'000'000);
-  Clock* before = replace_clock(&time);
+  const ClockInUse in_use(time);
   auto* log = root().add<ChatLog>();
   const auto marks = [log] {
     int count = 0;
@@ -286,7 +286,6 @@ TEST_F(Chat, the_log_keeps_rows_that_stay) {
   EXPECT_EQ(ChatLog::stamp(999'999), "13:46");
   EXPECT_EQ(ChatLog::stamp(1'000'000 - 5 * 86'400), "07.01 13:46");
   EXPECT_EQ(ChatLog::stamp(0), "");
-  replace_clock(before);
 }
 
 }  // namespace

@@ -70,7 +70,7 @@ TEST_F(StorePages, diamonds_decide_what_can_be_bought) {
 // What a button buys is what stands beside it, also when the stock has changed meanwhile.
 TEST_F(StorePages, merchant_stock_follows_the_clock) {
   ManualClock time(clock().unix_time());
-  Clock* const before = replace_clock(&time);
+  const ClockInUse in_use(time);
   open("screen.store", {{"tab", "merchant"}});
   const auto first_title = [] {
     const auto offers = ShopRules::merchant_offers(game().core);
@@ -84,7 +84,6 @@ TEST_F(StorePages, merchant_stock_follows_the_clock) {
     frames(80);
     EXPECT_TRUE(reads(first_title() + "\n"));
   } while (first_title() == old);
-  replace_clock(before);
 }
 
 }  // namespace

@@ -65,7 +65,6 @@ class OnlinePlay : public testing::Test {
   OwnFiles files;
 
   OnlinePlay() {
-    replace_clock(&time);
     quiet = replace_log_sink([this](LogLevel level, std::string_view line) {
       if (level == LogLevel::ERROR) errors.emplace_back(line);
     });
@@ -79,7 +78,6 @@ class OnlinePlay : public testing::Test {
     clients.clear();
     server.reset();
     replace_log_sink(quiet);
-    replace_clock(nullptr);
     for (const std::string& line : errors) ADD_FAILURE() << line;
   }
 
@@ -149,6 +147,7 @@ class OnlinePlay : public testing::Test {
   }
 
   FastClock time;
+  ClockInUse in_use{time};
   LogSink quiet;
   std::vector<std::string> errors;
   ServerCertificate certificate;

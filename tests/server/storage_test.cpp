@@ -66,7 +66,7 @@ TEST_F(StoragePlay, a_damaged_file_is_refused_and_left_alone) {
 
 TEST_F(StoragePlay, a_copy_of_the_running_file_is_a_whole_one) {
   ManualClock time;
-  Clock* before = replace_clock(&time);
+  const ClockInUse in_use(time);
   Storage storage;
   ASSERT_FALSE(storage.open(setup.storage));
   ASSERT_FALSE(storage.save({{"state", "a1", "{}"}}));
@@ -82,7 +82,6 @@ TEST_F(StoragePlay, a_copy_of_the_running_file_is_a_whole_one) {
     return whole ? found : 0;
   };
   EXPECT_TRUE(run([&] { return copied() == 2; }));
-  replace_clock(before);
 }
 
 TEST_F(StoragePlay, a_stop_that_cannot_save_says_so) {

@@ -10,8 +10,6 @@ namespace {
 // A machine whose clock can be set.
 class SetClock : public Clock {
  public:
-  SetClock() { replace_clock(this); }
-  ~SetClock() override { replace_clock(nullptr); }
   double unix_time() const override { return 1'760'000'000 + passed + set_by; }
   double steady() const override { return passed; }
   double awake() const override { return passed; }
@@ -21,6 +19,7 @@ class SetClock : public Clock {
 
 TEST(ServerClock, a_clock_that_is_set_wrong_and_right_again_changes_nothing) {
   SetClock machine;
+  const ClockInUse in_use(machine);
   ServerClock games;
   games.start(0);
   const double start = games.time();
@@ -46,6 +45,7 @@ TEST(ServerClock, a_clock_that_is_set_wrong_and_right_again_changes_nothing) {
 
 TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
   SetClock machine;
+  const ClockInUse in_use(machine);
   PasswordChecks checks;
   // Lets everything happen that happens at this moment.
   const auto settle = [&] {

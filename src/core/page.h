@@ -88,4 +88,14 @@ inline bool is_at_hand([[maybe_unused]] std::string_view packaged_path) {
 #endif
 }
 
+// "https://host:port" of the page around the program; empty without one.
+inline std::string page_host() {
+#ifdef __EMSCRIPTEN__
+  char origin[256];
+  return {origin, static_cast<size_t>(page_origin(origin, sizeof(origin)))};
+#else
+  return {};
+#endif
+}
+
 }  // namespace kelbrin

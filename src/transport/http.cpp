@@ -52,17 +52,8 @@ HttpClient::~HttpClient() {
   curl_multi_cleanup(multi_);
 }
 
-std::shared_ptr<HttpTransfer> HttpClient::get(std::string_view url, HttpOptions options) {
-  return begin(url, nullptr, std::move(options));
-}
-
-std::shared_ptr<HttpTransfer> HttpClient::post(std::string_view url, std::string body,
-                                               HttpOptions options) {
-  return begin(url, &body, std::move(options));
-}
-
 std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std::string* body,
-                                                HttpOptions options) {
+                                                const HttpOptions& options) {
   auto request = std::make_unique<Request>();
   const auto transfer = request->transfer;
   request->most_bytes = options.most_bytes;
@@ -103,12 +94,11 @@ std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std:
   return transfer;
 }
 
-void HttpClient::poll() {
-  if (requests_.empty()) return;
+HttpClient::Done HttpClient::take_done() {
+  if (requests_.empty()) return {};
   int running = 0;
   curl_multi_perform(multi_, &running);
-  // Who waits for an answer may begin requests or destroy this client, so answers are given last.
-  std::vector<std::pair<std::shared_ptr<HttpTransfer>, HttpAnswer>> done;
+  Done done;
   int left = 0;
   while (CURLMsg* message = curl_multi_info_read(multi_, &left)) {
     if (message->msg != CURLMSG_DONE) continue;
@@ -125,7 +115,7 @@ void HttpClient::poll() {
                                                    .body = std::move(request.body)});
     requests_.erase(found);
   }
-  for (auto& [transfer, answer] : done) transfer->answer.give(std::move(answer));
+  return done;
 }
 
 }  // namespace kelbrin

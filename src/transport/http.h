@@ -49,20 +49,28 @@ class HttpClient {
   HttpClient(const HttpClient&) = delete;
   HttpClient& operator=(const HttpClient&) = delete;
 
-  std::shared_ptr<HttpTransfer> get(std::string_view url, HttpOptions options = {});
-  std::shared_ptr<HttpTransfer> post(std::string_view url, std::string body,
-                                     HttpOptions options = {});
+  std::shared_ptr<HttpTransfer> get(std::string_view url, const HttpOptions& options = {}) {
+    return begin(url, nullptr, options);
+  }
+  std::shared_ptr<HttpTransfer> post(std::string_view url, const std::string& body,
+                                     const HttpOptions& options = {}) {
+    return begin(url, &body, options);
+  }
 
-  // Once a frame; never waits.
-  void poll();
+  // Once a frame; never waits. Who waits for an answer may begin requests or destroy this client.
+  void poll() {
+    for (auto& [transfer, answer] : take_done()) transfer->answer.give(std::move(answer));
+  }
   bool busy() const { return !requests_.empty(); }
 
  private:
   struct Request;
+  using Done = std::vector<std::pair<std::shared_ptr<HttpTransfer>, HttpAnswer>>;
   std::shared_ptr<HttpTransfer> begin(std::string_view url, const std::string* body,
-                                      HttpOptions options);
+                                      const HttpOptions& options);
+  Done take_done();
 
-  void* multi_;
+  [[maybe_unused]] void* multi_ = nullptr;  // curl's
   std::vector<std::unique_ptr<Request>> requests_;
 };
 

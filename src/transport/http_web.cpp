@@ -14,22 +14,11 @@ struct HttpClient::Request {
   std::shared_ptr<HttpTransfer> transfer = std::make_shared<HttpTransfer>();
 };
 
-HttpClient::HttpClient() : multi_(nullptr) {}
-HttpClient::~HttpClient() {
-  static_cast<void>(multi_);  // there is none
-}
-
-std::shared_ptr<HttpTransfer> HttpClient::get(std::string_view url, HttpOptions options) {
-  return begin(url, nullptr, std::move(options));
-}
-
-std::shared_ptr<HttpTransfer> HttpClient::post(std::string_view url, std::string body,
-                                               HttpOptions options) {
-  return begin(url, &body, std::move(options));
-}
+HttpClient::HttpClient() = default;
+HttpClient::~HttpClient() = default;
 
 std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std::string* body,
-                                                HttpOptions options) {
+                                                const HttpOptions& options) {
   Dict headers;
   for (const auto& [name, value] : options.headers) headers.set(name, value);
   const int link =
@@ -40,9 +29,8 @@ std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std:
   return requests_.back()->transfer;
 }
 
-void HttpClient::poll() {
-  // Who waits for an answer may begin requests or destroy this client, so answers are given last.
-  std::vector<std::pair<std::shared_ptr<HttpTransfer>, HttpAnswer>> done;
+HttpClient::Done HttpClient::take_done() {
+  Done done;
   std::erase_if(requests_, [&](const auto& request) {
     PageLink& link = request->link;
     request->transfer->received_ = static_cast<int64_t>(page_link_received(link.number()));
@@ -53,7 +41,7 @@ void HttpClient::poll() {
                                                     .body = std::move(body).value_or("")});
     return true;
   });
-  for (auto& [transfer, answer] : done) transfer->answer.give(std::move(answer));
+  return done;
 }
 
 }  // namespace kelbrin

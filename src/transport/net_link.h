@@ -1,36 +1,29 @@
 // One link to the game server: whole messages in and out, whatever carries them. Natively ENet over
-// UDP with DTLS; in browsers a WebSocket to the page's own host. A link is made anew for every
-// attempt.
+// UDP with DTLS; in browsers a WebSocket to the page's own host, and data channels once the server
+// asks for them. A link is made anew for every attempt.
 #pragma once
 
-#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
-namespace kelbrin {
+#include "transport/direct_link.h"
+#include "transport/inbox.h"
+#include "transport/web_socket.h"
 
-class WebSocket;
+namespace kelbrin {
 
 class NetLink {
  public:
   enum class State { CONNECTING, OPEN, CLOSED };
-  struct Stats {
-    int rtt = 0, jitter = 0;  // ms
-    double loss = 0;          // percent
-  };
+  using Stats = DirectLink::Stats;
 
   // The development certificate, below the user's folder.
   static constexpr const char* DEV_CERT = "tls/dev.crt";
   static constexpr const char* DEV_KEY = "tls/dev.key";
   // When set, this build takes the browsers' way.
   static inline bool force_web = false;
-
-  NetLink();
-  NetLink(const NetLink&) = delete;
-  NetLink& operator=(const NetLink&) = delete;
-  ~NetLink();
 
   // False, with `failure`, when the address cannot be used. A server without a certificate from a
   // known authority is trusted by its fingerprint.
@@ -39,15 +32,15 @@ class NetLink {
   void poll();
   State state() const { return state_; }
   // Messages stay readable after the link has closed.
-  size_t waiting() const { return inbox_.size(); }
-  std::string next_message();
+  size_t waiting() const { return inbox_.waiting(); }
+  std::string next_message() { return inbox_.next(); }
   // Does nothing unless the link is open. Fast messages may be lost, doubled and overtaken.
   void send_text(std::string_view text, bool fast = false);
   void close();
 
   // Of an open ENet link.
   std::optional<Stats> link_stats() const;
-  const char* transport() const { return web_ || is_web() ? "WebSocket" : "ENet"; }
+  const char* transport() const;
   const std::string& failure() const { return failure_; }
 
   static bool is_web();
@@ -56,17 +49,15 @@ class NetLink {
   static std::string web_url(std::string_view address);
 
  private:
-  struct EnetEnd;
-  bool start_enet_end(std::string_view address, std::string_view fingerprint);
-  void poll_enet();
-  void poll_web();
+  Failure poll_ways();
+  bool is_direct() const { return direct_ && direct_->live(); }
   void lose(std::string reason);
 
   State state_ = State::CLOSED;
   std::string failure_;
-  std::deque<std::string> inbox_;
-  std::unique_ptr<EnetEnd> enet_;
+  Inbox inbox_;
   std::unique_ptr<WebSocket> web_;
+  std::unique_ptr<DirectLink> direct_;
 };
 
 }  // namespace kelbrin

@@ -345,8 +345,7 @@ bool WebSocket::read_frame() {
       if (kind != CONTINUATION) message_kind_ = kind;
       message_ += payload;
       if (last) {
-        take_message(message_);
-        message_.clear();
+        take_message(std::exchange(message_, {}));
         message_kind_ = 0;
       }
       return state_ == State::OPEN;
@@ -362,23 +361,6 @@ bool WebSocket::read_frame() {
       end("broken frame");
       return false;
   }
-}
-
-void WebSocket::take_message(std::string_view payload) {
-  if (inbox_.size() >= limits_.queued ||
-      inbox_bytes_ + payload.size() > 2 * limits_.inbound_bytes) {
-    return end("too many messages wait");
-  }
-  inbox_bytes_ += payload.size();
-  inbox_.emplace_back(payload);
-}
-
-std::string WebSocket::next() {
-  if (inbox_.empty()) return {};
-  std::string message = std::move(inbox_.front());
-  inbox_.pop_front();
-  inbox_bytes_ -= message.size();
-  return message;
 }
 
 void WebSocket::write_frame(uint8_t kind, std::string_view payload) {

@@ -4,12 +4,12 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
 
 #include "core/failure.h"
+#include "transport/inbox.h"
 
 namespace kelbrin {
 
@@ -37,8 +37,8 @@ class WebSocket {
   const std::string& failure() const { return failure_; }
 
   // Whole text or binary messages; they stay readable after closing.
-  size_t waiting() const { return inbox_.size(); }
-  std::string next();
+  size_t waiting() const { return inbox_.waiting(); }
+  std::string next() { return inbox_.next(); }
   // Does nothing unless open. A connection whose queue is full is closed.
   void send(std::string_view text);
   void close(uint16_t code = 1000);
@@ -55,7 +55,13 @@ class WebSocket {
   void read_response();
   void read_frames();
   bool read_frame();
-  void take_message(std::string_view payload);
+  void take_message(std::string message) {
+    if (message.size() > limits_.inbound_bytes || inbox_.waiting() >= limits_.queued ||
+        inbox_.bytes() + message.size() > 2 * limits_.inbound_bytes) {
+      return end("too many messages wait");
+    }
+    inbox_.add(std::move(message));
+  }
   void write_frame(uint8_t kind, std::string_view payload);
   void say_goodbye(std::string_view reason);
 
@@ -71,8 +77,7 @@ class WebSocket {
   size_t read_ = 0;      // of the input, while its frames are read
   std::string message_;  // fragments collected so far
   uint8_t message_kind_ = 0;
-  std::deque<std::string> inbox_;
-  size_t inbox_bytes_ = 0;
+  Inbox inbox_;
   std::string request_path_, peer_address_, failure_;
 };
 

@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
-"""Packs the asset tree for the page: pack.py ASSETS START_LIST OUT
+"""Packs the page: pack.py ASSETS START_LIST PROGRAM OUT, with the program in the folder PROGRAM
 
-Every file goes under the digest of its bytes, so that browsers may keep it for ever; what the start needs also lies in
-one piece, in the order of its use. Pictures become WebP (the game tells kinds by content, not by name), large ones with
+Everything but index.html goes under the digest of its bytes, so that browsers may keep it for ever. What the start needs
+also lies in two pieces: tables, which the program reads itself, and pictures, in the order of their use. Pictures become WebP (the game tells kinds by content, not by name), large ones with
 a loss that nobody sees; fonts of signs keep those that the game shows."""
 import concurrent.futures, fnmatch, gzip, hashlib, json, os, pathlib, re, struct, subprocess, sys, tempfile
 
@@ -16,7 +16,7 @@ CHARACTERS = {'text.ttf': '0020-024F,0400-045F,2000-2BFF', 'text_bold.ttf': '002
 # Fetched after the start, so that pages open with their pictures.
 SOON = ['fonts/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*']
 
-assets, start_list, out = map(pathlib.Path, sys.argv[1:4])
+assets, start_list, program, out = map(pathlib.Path, sys.argv[1:5])
 store = out / 'files'
 made = out.parent / 'packed'          # what a source became, by its digest
 store.mkdir(parents=True, exist_ok=True)
@@ -82,9 +82,11 @@ def keep(data, suffix=''):
     name = 'files/' + digest(data) + suffix
     if not (out / name).exists():
         (out / name).write_bytes(data)
+    wanted.add(name)
     return name
 
 
+wanted = set()
 paths = sorted(p for p in assets.rglob('*') if p.is_file())
 with concurrent.futures.ThreadPoolExecutor(int(os.environ.get('JOBS', 3))) as pool:
     contents = dict(zip((p.relative_to(assets).as_posix() for p in paths), pool.map(packed, paths)))
@@ -92,19 +94,37 @@ with concurrent.futures.ThreadPoolExecutor(int(os.environ.get('JOBS', 3))) as po
 start = [name for name in contents if name.endswith(('.json', '.glsl', '.cfg', '.txt', '_theme'))]
 for line in start_list.read_text().split('\n'):
     start += [name for name in fnmatch.filter(contents, line) if name not in start]
+pictures = [name for name in start if is_picture(contents[name]) and not matches(name, NUMBERS)]
+tables = [name for name in start if name not in pictures]
 soon = [name for name in contents if matches(name, SOON) and name not in start]
-pack = gzip.compress(b''.join(contents[p] for p in start), 9, mtime=0)
-index = {'first': [keep(pack, '.pack'), len(pack)], 'start': start, 'soon': soon,
+
+
+def joined(names):
+    return b''.join(contents[name] for name in names)
+
+
+index = {'tables': tables, 'pictures': pictures, 'soon': soon,
          'files': {name: [keep(data), len(data), *size_of(data)] for name, data in contents.items()}}
-(out / 'files.json').write_text(json.dumps(index, ensure_ascii=False, separators=(',', ':')))
-wanted = {entry[0] for entry in index['files'].values()} | {index['first'][0]}
+made_here = {'tables.pack': gzip.compress(joined(tables), 9, mtime=0), 'pictures.pack': joined(pictures),
+             'files.json': json.dumps(index, ensure_ascii=False, separators=(',', ':')).encode()}
+
+
+def address_of(found):
+    name = found[2]
+    if name in contents: return '%s="%s"' % (found[1], index['files'][name][0])
+    data = made_here.get(name) or next(folder / name for folder in (program, pathlib.Path(__file__).parent) if (folder / name).exists()).read_bytes()
+    return '%s="%s"' % (found[1], keep(data, pathlib.Path(name).suffix))
+
+
+page = re.sub(r'\b(href|src)="([\w./]+)"', address_of, pathlib.Path(__file__).with_name('index.html').read_text())
+(out / 'index.html').write_text(page)
 for old in store.iterdir():
     if 'files/' + old.name not in wanted:
         old.unlink()
 
 
 def megabytes(names):
-    return sum(len(contents[name]) for name in names) / 1e6
+    return len(joined(names)) / 1e6
 
 
 print('page: %d files, %.1f MB; %.1f for the start, %.1f soon after' % (

@@ -59,6 +59,14 @@ async function onlyPage() {
   }).catch(() => answer(false)));
 }
 
+// What index.html names comes from the beginning, all at once.
+const address = name => document.getElementById(name).href;
+async function get(name) {
+  const answer = await fetch(address(name));
+  if (!answer.ok) throw new Error(name + ': ' + answer.status);
+  return answer;
+}
+
 (async () => {
   navigator.storage?.persist?.();
   const program = document.createElement('script');
@@ -67,16 +75,20 @@ async function onlyPage() {
     Module.onAbort = what => fail(new Error(what));
     program.onerror = () => fail(new Error('no program'));
   });
-  program.src = 'kelbrin.js';
+  Module.locateFile = () => address('code');
+  program.src = address('program');
   document.head.append(program);
-  const asked = findServer(), alone = onlyPage();
-  const files = Module.pageFiles = new PageFiles(await (await fetch('files.json', { cache: 'no-cache' })).json());
-  const art = innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png';
-  const [pack, picture] = await Promise.all([files.fetchStart(share => shown(0.9 * share)), files.fetchOne(art), ready]);
+  const asked = findServer(), alone = onlyPage(), tables = get('tables'), pictures = get('pictures');
+  const index = get('index').then(answer => answer.json());
+  // The graphics card wakes up while everything travels; the program finds this very context.
+  canvas.getContext('webgl2', { alpha: false, depth: false, antialias: false });
+  const decoder = new PictureDecoder(document.getElementById('decoder').src);
+  const files = Module.pageFiles = new PageFiles(await index, decoder, share => shown(0.9 * share));
+  files.takeFirst(innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png');
+  files.takePictures(pictures);
+  await Promise.all([files.takeTables(tables), ready]);
   if (!await alone) return stopped(TEXTS.tab);
-  files.mount(Module.FS, '/assets');
-  files.unpack(pack);
-  files.fill(files.node('/assets/' + art), picture);
+  files.mount(Module.FS, 'assets');
   const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, () => warn(TEXTS.lost));
   await folder.load();
   shown(1);

@@ -1,12 +1,18 @@
 #!/usr/bin/env python3
 """Serves the page on this machine: serve.py FOLDER [PORT [GATE]]. "/ws" goes on to the gate of a game server, and is
 unknown while there is none. Texts and programs travel compressed."""
-import functools, gzip, http.server, os, select, socket, sys, threading
+import functools, gzip, http.server, os, pathlib, select, socket, sys, threading
+
+
+COMPRESSED = ('.js', '.wasm', '.json', '.html')
 
 
 class Site:
     def __init__(self, folder, port=0, gate=0):
         self.sent = {}  # bytes by path
+        folder = pathlib.Path(folder).resolve()
+        for path in folder.rglob('*'):
+            if path.name.endswith(COMPRESSED): compressed(str(path), path.stat().st_mtime)  # nobody waits for that later
         handler = functools.partial(Handler, self, gate, directory=str(folder))
         self.server = http.server.ThreadingHTTPServer(('127.0.0.1', port), handler)
         self.server.daemon_threads = True
@@ -38,7 +44,7 @@ class Handler(http.server.SimpleHTTPRequestHandler):
         except OSError: return self.send_error(404)
         self.send_response(200)
         self.send_header('Content-Type', self.guess_type(path))
-        if path.endswith(('.js', '.wasm', '.json', '.html')):
+        if path.endswith(COMPRESSED):
             data = compressed(path, os.path.getmtime(path))
             self.send_header('Content-Encoding', 'gzip')
         self.send_header('Cache-Control', 'max-age=31536000, immutable' if '/files/' in self.path else 'no-cache')

@@ -60,7 +60,7 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
   // Without workers the loading itself has to fit into the frames.
   constexpr double LOADING_SEC = BROWSER_BUILD ? 0.012 : 0.004;
   app->tree_.hand_over.connect(app->tree_.root(), [] { Loader::poll(LOADING_SEC); });
-  if (!options.offscreen) Audio::open();
+  if (!options.offscreen && !BROWSER_BUILD) Audio::open();
   if (DEBUG_BUILD) {
     const std::string missing = from_characters(Font::text().missing(Font::NEEDED));
     if (!missing.empty()) log_warning("text", "no font has " + missing);
@@ -215,6 +215,7 @@ void App::take_system_events() {
   const auto at = [unit](int x, int y) { return Vec2{x * unit, y * unit}; };
   SDL_Event event;
   while (SDL_PollEvent(&event)) {
+    if (BROWSER_BUILD) open_sound(event.type);
     switch (event.type) {
       case SDL_QUIT:
         quit();
@@ -261,6 +262,14 @@ void App::take_system_events() {
         break;
     }
   }
+}
+
+// Pages may only sound once the player has touched them, and until then the device would hold up
+// the start.
+void App::open_sound(uint32_t event) {
+  if (sound_asked_) return;
+  sound_asked_ = event == SDL_MOUSEBUTTONUP || event == SDL_FINGERUP || event == SDL_KEYUP;
+  if (sound_asked_) Audio::open();
 }
 
 void App::take_key(const SDL_KeyboardEvent& key) {

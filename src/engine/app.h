@@ -55,6 +55,7 @@ class App {
   App() = default;
   static int hear_notice(void* self, SDL_Event* event);
   void take_system_events();
+  void open_sound(uint32_t event);
   void take_key(const SDL_KeyboardEvent& key);
   int finger_number(int64_t id, bool lifted);
   void fit_view();
@@ -68,7 +69,7 @@ class App {
   std::vector<int64_t> finger_ids_;
   double last_ = 0;
   int exit_code_ = 0;
-  bool quitting_ = false, quit_on_back_ = true;
+  bool quitting_ = false, quit_on_back_ = true, sound_asked_ = false;
 };
 
 }  // namespace kelbrin

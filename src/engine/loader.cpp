@@ -198,7 +198,8 @@ LoadingRef load(const Resources& resources) {
 }
 
 void poll(double seconds) {
-  const double end = seconds_now() + seconds;
+  constexpr double RUSHING = 0.1;
+  const double end = seconds_now() + (Rush::alive ? RUSHING : seconds);
   Queue& all = queue();
 #ifdef __EMSCRIPTEN__
   for (size_t next = 0; next < all.waiting.size() && seconds_now() < end;) {

@@ -86,6 +86,20 @@ LoadingRef load(const Resources& resources);
 // ready to be drawn, as much as fits into the time.
 void poll(double seconds = 0.004);
 
+// While one of these lives the player sees nothing move but a loading bar, if anything: frames may
+// take long, and loading may take most of them.
+class Rush {
+ public:
+  Rush() { ++alive; }
+  ~Rush() { --alive; }
+  Rush(const Rush&) = delete;
+  Rush& operator=(const Rush&) = delete;
+
+ private:
+  friend void poll(double);
+  static inline int alive = 0;
+};
+
 // Drops work that nobody has begun, waits for the rest and ends the threads.
 void stop();
 

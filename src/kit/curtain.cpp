@@ -87,10 +87,13 @@ Task<> Curtain::change(std::string path) {
   const Scene& scene = *scenes().find(path);
   const LoadingRef resources = Loader::load(scene.resources ? scene.resources() : Resources{});
   co_await clouds_->close();
-  co_await until([&resources] { return resources->done(); });
-  // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
-  tree()->stage().change(path);
-  co_await frames(1 + SETTLE_FRAMES);
+  {
+    const Loader::Rush rush;
+    co_await until([&resources] { return resources->done(); });
+    // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
+    tree()->stage().change(path);
+    co_await frames(1 + SETTLE_FRAMES);
+  }
   co_await clouds_->open();
   busy_ = false;
   idle();

@@ -148,6 +148,7 @@ void SplashScreen::fit() {
 // ── The steps ───────────────────────────────────────────────────────────────────────────────────
 
 Task<> SplashScreen::run() {
+  const Loader::Rush rush;
   co_await update_content();
   co_await load();
   if (scenes().exists(GameShell::SCENE)) co_await build_shell();

@@ -128,7 +128,7 @@ void Button::on_input(InputEvent& event) {
     down_ = false;
     redraw();
     up();
-    if (event.cancelled || !self || !in_tree() || !own_rect().contains(event.local)) return;
+    if (event.cancelled || !self || !seen() || !own_rect().contains(event.local)) return;
     act();
     if (self && in_tree()) pressed();
   }
@@ -413,7 +413,7 @@ void Link::on_input(InputEvent& event) {
   if (disabled_) return;
   if (event.left_pressed()) down_ = true;
   if (!event.left_released() || !std::exchange(down_, false)) return;
-  if (!event.cancelled && own_rect().contains(event.local)) pressed();
+  if (!event.cancelled && seen() && own_rect().contains(event.local)) pressed();
 }
 
 double Link::measure_width() const {

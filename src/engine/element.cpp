@@ -363,11 +363,13 @@ void Element::set_visible(bool on) {
   visible_ = on;
   if (parent_) parent_->children_altered();
   std::vector<Weak<Element>> changed;
-  if (tree_) update_seen(changed);
+  Tree* tree = tree_;
+  if (tree) update_seen(changed);
   if (changed.empty() || changed.front().get() != this) visibility_changed();
   for (auto& element : changed) {
     if (element) element->visibility_changed();
   }
+  if (tree && !on) tree->input_.drop_hidden_focus();
 }
 
 // Brings `seen_` up to date here and below, first all of it and then the signals, since their

@@ -352,6 +352,10 @@ void Input::set_focus(Control* control) {
   focus_changed();
 }
 
+void Input::drop_hidden_focus() {
+  if (focus_ && !focus_->seen()) set_focus(nullptr);
+}
+
 // Way and speed of the pointer. Several motions of one frame count together: the speed is the
 // frame's.
 void Input::measure_speed(InputEvent& event) {

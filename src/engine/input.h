@@ -128,7 +128,9 @@ class Input {
   Signal<> focus_changed;
 
  private:
+  friend class Element;
   friend class Tree;
+  void drop_hidden_focus();
   void deliver_waiting();
   void deliver(InputEvent& event);
   void deliver_touch(InputEvent& event);

@@ -329,5 +329,25 @@ TEST_F(Input_, the_tab_key_goes_round_the_fields_of_a_form) {
   EXPECT_TRUE(password->has_focus());
 }
 
+TEST_F(Input_, what_is_hidden_hears_neither_keys_nor_the_end_of_a_press) {
+  auto* form = root.add<Column>();
+  auto* name = form->add<TextField>("Anna");
+  int pressed = 0;
+  form->add<Button>("Send")->on_press([&] { ++pressed; })->least({100, 50});
+  frame();
+  name->take_focus();
+  const Vec2 send = form->children()[1]->as<Control>()->view_rect().centre();
+  tree.input().button(send, true);
+  frame();
+  form->visible(false);
+  EXPECT_EQ(tree.input().focus(), nullptr);
+  tree.input().button(send, false);
+  tree.input().type("lost");
+  tree.input().key(Key::TAB);
+  frame();
+  EXPECT_EQ(name->text(), "Anna");
+  EXPECT_EQ(pressed, 0);
+}
+
 }  // namespace
 }  // namespace kelbrin

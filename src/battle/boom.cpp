@@ -189,4 +189,38 @@ void add(Triangles& into, Kind kind, double age, const Look& look) {
   Builder(into, kind, age, look).build(sheet_of(kind));
 }
 
+void add_glow(Triangles& into, Vec2 at, double radius, double strength) {
+  Flames::add_quad(into, Rect::around(at, Vec2{2, 2} * radius), {0, 0, GLOW, float(strength)});
+}
+
+void add_muzzle(Triangles& into, double share, Vec2 at, Vec2 way, double size) {
+  struct Tongue {
+    double turn, length, width;
+  };
+  constexpr Tongue TONGUES[] = {{0, 64, 20}, {0.6, 36, 12}, {-0.6, 36, 12}};
+  const double left = 1 - share * share;
+  add_glow(into, at + way * 14 * size, (62 - 16 * share) * size, 1.5 * (1 - share));
+  for (const Tongue& tongue : TONGUES) {
+    const Vec2 toward = way.rotated(tongue.turn);
+    const double length = tongue.length * (1 - 0.6 * share) * size;
+    Flames::add_turned(into, at + toward * (0.42 * length + 18 * share * size),
+                       {length, tongue.width * (1 - 0.6 * share) * size}, toward.angle(),
+                       {1, 0, SOLID, float(left)});
+  }
+}
+
+void add_spark(Triangles& into, double share, Vec2 at, double size, double seed) {
+  constexpr int RAYS = 9;
+  const double left = 1 - share * share, core = 26 * (1 - 0.8 * share) * size;
+  add_glow(into, at, (44 + 14 * share) * size, 1.5 * (1 - share));
+  Flames::add_quad(into, Rect::around(at, {core, core}), {1, 0, SOLID, float(left)});
+  for (int i = 0; i < RAYS; ++i) {
+    const double own = dice(seed + 1.7 * i);
+    const Vec2 way = Vec2::from_angle(TAU * (i + 0.8 * own) / RAYS) * Vec2{1, 0.8};
+    const double flown = (6 + (26 + 26 * own) * ease_out(share)) * size;
+    const Vec2 ray = Vec2{20 - 13 * share, 4.5 - 2.5 * share} * size;
+    Flames::add_turned(into, at + way * flown, ray, way.angle(), {1, 0, SOLID, float(left)});
+  }
+}
+
 }  // namespace kelbrin::Boom

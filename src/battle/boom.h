@@ -26,4 +26,14 @@ struct Look {
 // What it consists of `age` seconds after it went off.
 void add(Triangles& into, Kind kind, double age, const Look& look);
 
+// ── Light alone ─────────────────────────────────────────────────────────────────────────────────
+// `share`: how much of it is over, 0 to 1. Sizes are those of explosions.
+
+// Fire that leaves a gun, toward `way` on the screen.
+void add_muzzle(Triangles& into, double share, Vec2 at, Vec2 way, double size);
+// A shot that steel throws back.
+void add_spark(Triangles& into, double share, Vec2 at, double size, double seed);
+// The light around something that glows, `radius` px wide.
+void add_glow(Triangles& into, Vec2 at, double radius, double strength);
+
 }  // namespace kelbrin::Boom

@@ -48,7 +48,12 @@ void DuelBar::notice(std::string text) {
 }
 
 void DuelBar::on_frame(double seconds) {
+  constexpr double SINK = 2.5, LEAST = 12;  // shares of the loss and hit points, a second
   notice_left_ = std::max(0.0, notice_left_ - seconds);
+  for (Side* side : {&me, &foe}) {
+    const double lost = side->seen_hp - side->hp;
+    side->seen_hp = side->hp + std::max(0.0, lost - std::max(SINK * lost, LEAST) * seconds);
+  }
   redraw();
 }
 
@@ -94,8 +99,14 @@ void DuelBar::on_draw(Canvas& canvas) {
 
   if (notice_left_ <= 0) return;
   const auto shown = float(std::min(1.0, notice_left_ / 0.4));
-  canvas.text_line(notice_, {0, h + 70}, {.font = bold, .size = 40, .outline = 4},
-                   {1, 0.9f, 0.35f, shown}, TextAlign::CENTRE, float(w), {0, 0, 0, shown});
+  const auto laid_out = [&](float size) {
+    return TextLayout(notice_, {.font = bold, .size = size, .outline = 4},
+                      {.width = float(free_width), .align = TextAlign::CENTRE});
+  };
+  TextLayout layout = laid_out(40);
+  if (layout.line_count() > 1) layout = laid_out(30);
+  canvas.text(layout, {mid - free_width / 2, h + 70 - layout.ascent()}, {1, 0.9f, 0.35f, shown},
+              {0, 0, 0, shown});
 }
 
 void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,
@@ -104,12 +115,16 @@ void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const 
   const double width = rect.w / SEGMENTS, each = std::max(side.most_hp, 1) / double(SEGMENTS);
   for (int i = 0; i < SEGMENTS; ++i) {
     const int place = from_right ? SEGMENTS - 1 - i : i;
-    const double full = clamp01((side.hp - place * each) / each);
     const Rect slot{rect.x + i * width + 1, rect.y, width - 2, rect.h};
+    const auto part = [&](double hp) {
+      const double full = clamp01((hp - place * each) / each);
+      return Rect{from_right ? slot.x + slot.w * (1 - full) : slot.x, slot.y, slot.w * full,
+                  slot.h};
+    };
     canvas.rect(slot, {0.18f, 0.18f, 0.2f});
-    if (full <= 0) continue;
-    const Rect filled{from_right ? slot.x + slot.w * (1 - full) : slot.x, slot.y, slot.w * full,
-                      slot.h};
+    const Rect filled = part(side.hp), lost = part(side.seen_hp);
+    if (lost.w > filled.w) canvas.rect(lost, {1, 0.95f, 0.8f, 0.9f});
+    if (filled.w <= 0) continue;
     canvas.rect(filled, color);
     canvas.rect({filled.x, filled.y, filled.w, filled.h * 0.35}, {1, 1, 1, 0.25f});
   }

@@ -29,11 +29,13 @@ class DuelBar : public Control {
     int hp = 100, most_hp = 100, star = 1;
     int ping = -1;  // ms; below 0: not measured
     std::vector<DuelEffects::Active> effects;
+    double seen_hp = 0;  // what was lost stays in sight for a moment
   };
   Side me, foe;
   bool show_ping = true;
-  double seconds = 0;  // of the fight
-  double inset = 0;    // height of the notch
+  double seconds = 0;     // of the fight
+  double inset = 0;       // height of the notch
+  double free_width = 0;  // below the bar, between what else stands there
 
   // Replaces the one before.
   void notice(std::string text);

@@ -190,6 +190,18 @@ void DuelBurn::place_flames() {
   }
 }
 
+// Share of its usual size.
+double DuelBurn::height_of(const Flame& flame) const {
+  constexpr double LOWEST = 0.42, BEHIND = -0.6, NEAR = 0.7, FAR = 2.3;  // cells
+  double share = 1;
+  for (const Vec2 tank : tanks) {
+    const Vec2 gap = flame.point - tank;
+    if (gap.x + gap.y < BEHIND) continue;
+    share = std::min(share, lerp(LOWEST, 1, clamp01((gap.length() - NEAR) / (FAR - NEAR))));
+  }
+  return share;
+}
+
 void DuelBurn::add_smoke() {
   if (flames_.empty() ||
       smokes_.size() >= std::clamp(cells_.size() / CELLS_FOR_SMOKE, LEAST_SMOKE, MOST_SMOKE)) {
@@ -228,7 +240,7 @@ void DuelBurn::gather(DuelDepth& depth) const {
           const Vec2 foot = IsoV2Math::project(flame.point, ground_.height_at(flame.point));
           static Triangles quad;
           quad.clear();
-          Flames::add_quad(quad, Flames::standing_on(foot, flame.side),
+          Flames::add_quad(quad, Flames::standing_on(foot, flame.side * height_of(flame)),
                            Flames::tongue(flame.phase, 0, Flames::GROUND, flame.opacity),
                            flame.mirrored);
           // The whole part of the picture's coordinates names the cell.

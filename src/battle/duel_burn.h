@@ -30,6 +30,9 @@ class DuelBurn {
   int burning() const { return map_.burning(now_); }
   size_t flames() const { return flames_.size(); }
 
+  // Tanks as they are shown: the flames before them stay low, so that they can be seen.
+  std::array<Vec2, 2> tanks;
+
   void step(double seconds);
   void gather(DuelDepth& depth) const;
 
@@ -51,6 +54,7 @@ class DuelBurn {
   double end_of(int cell) const { return map_.ends[cell]; }
   void sweep();
   void place_flames();
+  double height_of(const Flame& flame) const;
   void add_smoke();
 
   const DuelSim& sim_;

@@ -32,6 +32,12 @@ const ElementLook& big_fire() {
   return fire ? fire->looks[big_level() - 1] : USUAL;
 }
 
+// Every picture is put together in the same place.
+Triangles& quads() {
+  static Triangles quads;
+  return quads;
+}
+
 // An outline on the ground: half as high as wide.
 void draw_ring(Canvas& canvas, Vec2 at, double radius, const Color& color, double width = 2) {
   constexpr int POINTS = 24;
@@ -51,8 +57,8 @@ const DuelFx::Kind DuelFx::KINDS[] = {
     {.name = "death", .life = 1.6, .boom = Boom::Kind::DEATH},
     {.name = "frag", .life = 1.4, .boom = Boom::Kind::FRAG},
     {.name = BIG, .life = 1.2, .boom = Boom::Kind::NUKE, .draw = &DuelFx::draw_big_flash},
-    {.name = "shot", .life = 0.18, .draw = &DuelFx::draw_shot},
-    {.name = "spark", .life = 0.25, .draw = &DuelFx::draw_spark},
+    {.name = "shot", .life = 0.18, .draw = &DuelFx::draw_shot, .light = true},
+    {.name = "spark", .life = 0.25, .draw = &DuelFx::draw_spark, .light = true},
     {.name = "fade", .life = 0.5, .draw = &DuelFx::draw_fade},
     {.name = "acid", .life = 0.7, .draw = &DuelFx::draw_acid},
     {.name = "pick", .life = 0.5, .draw = &DuelFx::draw_pick},
@@ -81,7 +87,7 @@ DuelFx::DuelFx(World3dField& field, DuelSeat seat)
 
 // ── What happens ────────────────────────────────────────────────────────────────────────────────
 
-void DuelFx::burst(std::string_view kind, Vec2 at, int star, int tank) {
+void DuelFx::burst(std::string_view kind, Vec2 at, int star, int tank, Vec2 way) {
   std::string item;
   if (kind.starts_with("pick_")) {
     item = kind.substr(5);
@@ -91,7 +97,7 @@ void DuelFx::burst(std::string_view kind, Vec2 at, int star, int tank) {
   if (star == 1 && (kind == "hit" || kind == "blast" || kind == "fade")) kind = "spark";
   const auto* found = std::ranges::find(KINDS, kind, &Kind::name);
   if (found == std::end(KINDS)) return;
-  bursts_.push_back({found, at, 0, star, tank, std::move(item)});
+  bursts_.push_back({found, at, 0, star, tank, way, std::move(item)});
   if (found->scorch > 0) {
     marks_->add_scorch(on_ground(at), SCORCH * caliber(bursts_.back()) * found->scorch);
   }
@@ -104,13 +110,17 @@ void DuelFx::death(Vec2 at, int fire_level) {
 }
 
 Smolder* DuelFx::wreck(Vec2 at, int fire_level) {
-  constexpr FireSpot ON_HULL{{-6, -26}, 36};
+  constexpr FireSpot ON_HULL[] = {{{-6, -26}, 36}, {{15, -22}, 35}, {{-25, -18}, 30}};
   auto* fire = field_.objects().add<Smolder>(
       Smolder::Look{.puffs = 5, .smoke_size = 3.4, .smoke_rise = 70, .flame = Flames::WRECK},
       fire_level);
   // Right before its tank in the order of depth.
   fire->position({IsoV2Math::project(at).x, World3dMap::sort_y(at) + 1});
-  fire->burn({{on_ground(at) - fire->position() + ON_HULL.at, ON_HULL.size}}, 0, true);
+  std::vector<FireSpot> spots;
+  for (const FireSpot& spot : ON_HULL) {
+    spots.push_back({on_ground(at) - fire->position() + spot.at, spot.size});
+  }
+  fire->burn(std::move(spots), ON_HULL[0].size, true);
   return fire;
 }
 
@@ -190,6 +200,8 @@ void DuelFx::on_frame(double seconds) {
 
 // What is drawn refers to the lists: they stay as they are until the next frame.
 void DuelFx::gather() {
+  constexpr int LIGHT_PASS = DuelDepth::BOOM + int(Boom::Kind::HIT);
+  const MaterialRef light = Boom::material(Boom::Kind::HIT);
   for (const Item& item : items) {
     depth_.add(item.at, [this, item](Canvas& canvas) { draw_item(canvas, item); });
   }
@@ -198,13 +210,18 @@ void DuelFx::gather() {
     const double depth = std::min(World3dMap::sort_y(shell.at),
                                   World3dMap::sort_y(shell.at - shell.way * SHELL_TAIL));
     depth_.add_at(depth, [this, shell](Canvas& canvas) { draw_shell(canvas, shell); });
+    depth_.add_at(
+        depth, [this, shell](Canvas& canvas) { draw_glow(canvas, shell); }, LIGHT_PASS, light);
   }
   for (const Cloud& cloud : clouds_) {
     depth_.add(cloud.at, [this, cloud](Canvas& canvas) { draw_cloud(canvas, cloud); });
   }
   for (const Burst& burst : bursts_) {
     if (const auto draw = burst.kind->draw) {
-      depth_.add(burst.at, [this, draw, burst](Canvas& canvas) { (this->*draw)(canvas, burst); });
+      depth_.add(
+          burst.at, [this, draw, burst](Canvas& canvas) { (this->*draw)(canvas, burst); },
+          burst.kind->light ? LIGHT_PASS : int(DuelDepth::PLAIN),
+          burst.kind->light ? light : nullptr);
     }
     if (const auto boom = burst.kind->boom; boom && burst.age < Boom::life(*boom)) {
       depth_.add(
@@ -288,6 +305,12 @@ void DuelFx::draw_shell(Canvas& canvas, const Shell& shell) const {
   canvas.disc(head, radius, color);
 }
 
+void DuelFx::draw_glow(Canvas& canvas, const Shell& shell) const {
+  quads().clear();
+  Boom::add_glow(quads(), in_air(shell.at), 30, 0.9);
+  canvas.triangles(quads(), Texture::white());
+}
+
 void DuelFx::draw_fireball(Canvas& canvas, const Shell& shell, double radius, Color hot,
                            Color cold) const {
   constexpr int TAIL = 7;
@@ -319,25 +342,24 @@ void DuelFx::draw_boom(Canvas& canvas, const Burst& burst) const {
       .seed = burst.at.x * 3.7 + burst.at.y,
       .extras = !in_sky && kind != Boom::Kind::NUKE};
   if (kind == Boom::Kind::NUKE) look.level = Flames::level_share(big_level());
-  static Triangles quads;
-  quads.clear();
-  Boom::add(quads, kind, burst.age, look);
-  canvas.triangles(quads, Texture::white());
+  quads().clear();
+  Boom::add(quads(), kind, burst.age, look);
+  canvas.triangles(quads(), Texture::white());
 }
 
 void DuelFx::draw_shot(Canvas& canvas, const Burst& burst) const {
-  const double k = burst.age / burst.kind->life;
-  const double size = burst.star == 1 ? 7 : 14 * caliber(burst);
-  canvas.disc(in_air(burst.at), size * (1 - k) + 3, {1, 0.9f, 0.5f, float(1 - k)});
+  if (weapon(burst).jet) return;  // its stream is bright enough
+  const Vec2 way = IsoV2Math::project(burst.way).normalized();
+  quads().clear();
+  Boom::add_muzzle(quads(), burst.age / burst.kind->life, in_air(burst.at), way, caliber(burst));
+  canvas.triangles(quads(), Texture::white());
 }
 
 void DuelFx::draw_spark(Canvas& canvas, const Burst& burst) const {
-  const double k = burst.age / burst.kind->life;
-  const Vec2 at = in_air(burst.at);
-  for (int i = 0; i < 6; ++i) {
-    const Vec2 way = Vec2::from_angle(TAU * i / 6 + burst.at.x);
-    canvas.segment(at + way * 3, at + way * (5 + 12 * k), {1, 0.85f, 0.4f, float(1 - k)}, 2);
-  }
+  quads().clear();
+  Boom::add_spark(quads(), burst.age / burst.kind->life, in_air(burst.at), caliber(burst),
+                  burst.at.x);
+  canvas.triangles(quads(), Texture::white());
 }
 
 // A shell that ran out of range.
@@ -456,11 +478,11 @@ void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
 
 void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
   const Vec2 foot = on_ground(dust.at);
-  static Triangles quad;
-  quad.clear();
-  Flames::add_quad(quad, {foot.x - dust.size / 2, foot.y - 0.725 * dust.size, dust.size, dust.size},
+  quads().clear();
+  Flames::add_quad(quads(),
+                   {foot.x - dust.size / 2, foot.y - 0.725 * dust.size, dust.size, dust.size},
                    {float(dust.seed), float(dust.look) / 8, float(dust.age / DUST_LIFE), 1});
-  canvas.triangles(quad, Texture::white());
+  canvas.triangles(quads(), Texture::white());
 }
 
 }  // namespace kelbrin

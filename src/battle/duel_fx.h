@@ -44,8 +44,9 @@ class DuelFx : public Element {
   DuelJets jets;
   DuelBurn burn;
 
-  // Kinds are those of the fight's events; the tank is the shooter's kind, or -1.
-  void burst(std::string_view kind, Vec2 at, int star = 0, int tank = -1);
+  // Kinds are those of the fight's events; the tank is the shooter's kind, or -1; shots leave their
+  // gun along `way`.
+  void burst(std::string_view kind, Vec2 at, int star = 0, int tank = -1, Vec2 way = {});
   void death(Vec2 at, int fire_level);
   // The fire on what is left of a tank; it burns until it is freed.
   Smolder* wreck(Vec2 at, int fire_level);
@@ -60,6 +61,7 @@ class DuelFx : public Element {
   void stop_fight();
 
   const DuelMarks& marks() const { return *marks_; }
+  size_t bursts() const { return bursts_.size(); }
 
  protected:
   void on_frame(double seconds) override;
@@ -72,6 +74,7 @@ class DuelFx : public Element {
     Vec2 at;
     double age = 0;
     int star = 0, tank = -1;
+    Vec2 way = {};
     std::string item = {};
     int fire_level = 1;
   };
@@ -82,6 +85,7 @@ class DuelFx : public Element {
     double scale = 1;   // of the explosion
     double scorch = 0;  // times the usual mark
     void (DuelFx::*draw)(Canvas&, const Burst&) const = nullptr;
+    bool light = false;  // what it draws is light
     double whole_life() const { return boom ? std::max(life, Boom::life(*boom)) : life; }
   };
   static const Kind KINDS[];
@@ -106,6 +110,7 @@ class DuelFx : public Element {
 
   void gather();
   void draw_shell(Canvas& canvas, const Shell& shell) const;
+  void draw_glow(Canvas& canvas, const Shell& shell) const;
   void draw_fireball(Canvas& canvas, const Shell& shell, double radius, Color hot,
                      Color cold) const;
   void draw_boom(Canvas& canvas, const Burst& burst) const;

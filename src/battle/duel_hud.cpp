@@ -106,6 +106,7 @@ void DuelHud::build() {
   bar_->place({insets.left, 0, view.x - insets.left - insets.right, top});
   const Vec2 exit = leave_->least_size();
   leave_->place({view.x - insets.right - 12 - exit.x, top + 12, exit.x, exit.y});
+  bar_->free_width = bar_->size().x - 2 * (exit.x + 24);
   const Vec2 dev = dev_->least_size();
   dev_->place({insets.left + 12, top + 12, dev.x, dev.y});
   stats_->position({insets.left + 12, top + 12 + dev.y + 8});

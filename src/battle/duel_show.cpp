@@ -6,6 +6,7 @@
 #include "duel/duel_effects.h"
 #include "duel/duel_table.h"
 #include "duel/world3d_objects.h"
+#include "engine/tree.h"
 #include "shell/sound_service.h"
 
 namespace kelbrin {
@@ -77,15 +78,44 @@ void DuelShow::take_event(const DuelEvent& event, std::span<const Rect> changed,
       return fx_->dust(at, cells, material, false);
     }
   }
+  if (event.kind == "shot" && event.side >= 0) {
+    if (foreseen && side == seat_.side && is_echo()) return;
+    return shot(side, event.at, event.star);
+  }
   sound(event.kind, event.at);
   if (event.kind == "beam_hit") return fx_->beams.cut(side, at);
-  // A hit names the tank that was hit, everything else the one that shot.
-  const bool hit = event.kind == "hit" && event.side >= 0;
-  const int shooter = hit ? 1 - side : side;
-  const int tank = event.side < 0 ? -1 : sim.tanks[shooter].kind;
+  if (event.kind == "hit" && event.side >= 0) return take_hit(event);
+  const int tank = event.side < 0 ? -1 : sim.tanks[side].kind;
   if (event.kind == "nuke") return big_blast(at, event.star, tank);
   fx_->burst(event.kind, at, event.star, tank);
-  if (hit) views_[side]->hit();
+}
+
+// Does the host tell of the shot that was shown before it knew?
+bool DuelShow::is_echo() {
+  constexpr double LATEST = 1;  // seconds
+  const double shown = std::exchange(shot_shown_, -LATEST);
+  return fx_->tree()->time().now - shown < LATEST;
+}
+
+void DuelShow::shot(int side, Vec2 at, int star) {
+  constexpr double RECOIL = 5;  // px
+  const int tank = seat_.sim->tanks[side].kind;
+  const Vec2 way = Vec2::from_angle(views_[side]->turret());
+  sound("shot", at);
+  fx_->burst("shot", seat_.point(at), star, tank, way);
+  if (seat_.sim->tables().weapon(tank, star).jet) return;
+  views_[side]->jolt(IsoV2Math::project(way).normalized() * -RECOIL);
+}
+
+// A hit names the tank that was hit, everything else the one that shot.
+void DuelShow::take_hit(const DuelEvent& event) {
+  constexpr double PUSH = 6, OWN_SHAKE = 0.16;  // px, seconds
+  const int side = std::clamp(event.side, 0, 1);
+  DuelTankView &hit = *views_[side], &shooter = *views_[1 - side];
+  fx_->burst("hit", seat_.point(event.at), event.star, seat_.sim->tanks[1 - side].kind);
+  hit.hit();
+  hit.jolt(IsoV2Math::project(hit.at() - shooter.at()).normalized() * PUSH);
+  if (side == seat_.side) shake = std::max(shake, OWN_SHAKE);
 }
 
 void DuelShow::big_blast(Vec2 at, int star, int tank) {
@@ -189,6 +219,7 @@ void DuelShow::show_weapons(const std::array<DuelTankState, 2>& tanks) {
           {seat_.point(ray.from), seat_.point(to), id, tank.kind, tank.burn_hit});
     }
   }
+  fx_->burn.tanks = {seat_.point(tanks[0].pos), seat_.point(tanks[1].pos)};
   const DuelTankState& foe = tanks[1 - seat_.side];
   if (foe.hp > 0 && fx_->beams.any()) fx_->beams.touch(seat_.side, seat_.body(foe.body()));
 }
@@ -197,8 +228,12 @@ void DuelShow::foresee(const DuelTankState& own) {
   const DuelSim& sim = *seat_.sim;
   const int id = sim.tables().weapon_id(own.kind, own.star);
   const DuelWeapon& weapon = sim.tables().weapons[id];
-  if (!weapon.beam || sim.tables().shot.charge > 0) return;
   const Vec2 way = Vec2::from_angle(own.turret), from = own.pos + way * sim.tables().shot.muzzle;
+  if (!weapon.beam) {
+    shot_shown_ = fx_->tree()->time().now;
+    return shot(seat_.side, from, own.star);
+  }
+  if (sim.tables().shot.charge > 0) return;
   const Vec2 to = sim.beam_path(from, way, weapon.range, weapon.pierces).to;
   sound("beam", from);
   fx_->beams.launch_own({seat_.side, seat_.point(from), seat_.point(to), id, own.kind});

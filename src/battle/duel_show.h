@@ -22,10 +22,12 @@ class DuelShow {
   void take(const DuelSnapshot& state, std::span<const DuelEvent> events, bool foreseen);
   // Each frame, with both tanks as they are shown, in cells of the simulation.
   void show_weapons(const std::array<DuelTankState, 2>& tanks);
-  // The own weapon has fired: a beam without charge is seen at once.
+  // The own weapon has fired: that is seen and heard at once.
   void foresee(const DuelTankState& own);
   // Shakes the picture and leaves a crater, at a point as it is shown.
   void big_blast(Vec2 at, int star = 0, int tank = -1);
+  // Fire leaves a gun, at a point of the simulation.
+  void shot(int side, Vec2 at, int star);
   // A tank burns out.
   void death(int side, const std::array<DuelTankState, 2>& tanks);
   void stop_fight();
@@ -39,6 +41,8 @@ class DuelShow {
 
  private:
   void take_event(const DuelEvent& event, std::span<const Rect> changed, bool foreseen);
+  void take_hit(const DuelEvent& event);
+  bool is_echo();
   void take_zone(const DuelEvent& event);
   void take_stage(const DuelEvent& event);
   bool is_on_building(Vec2 at, std::string* material, double* cells) const;
@@ -50,6 +54,7 @@ class DuelShow {
   std::array<DuelTankView*, 2> views_;
   DuelFx* fx_;
   bool fighting_ = true;
+  double shot_shown_ = -1;  // when the own gun fired; the host tells of it later
   struct Motion {
     std::optional<Vec2> at;
     double turret = 0, speed = 0;

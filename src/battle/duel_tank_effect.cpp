@@ -1,5 +1,7 @@
 #include "battle/duel_tank_effect.h"
 
+#include <cmath>
+
 #include "battle/flames.h"
 #include "draw/canvas.h"
 #include "fields/base_fx.h"
@@ -55,7 +57,8 @@ void DuelTankEffect::add_part(const FxKind& kind) {
                     .acceleration = {0, jet.rise},
                     .scale_least = 0.85 * jet.size,
                     .scale_most = jet.size,
-                    .grow_to = jet.grow};
+                    .grow_to = jet.grow,
+                    .glow = jet.glow};
   for (size_t i = 0; i < jet.colors.size(); ++i) {
     look.colors.emplace_back(double(i) / double(std::max<size_t>(jet.colors.size() - 1, 1)),
                              jet.colors[i]);
@@ -76,6 +79,8 @@ void DuelTankEffect::steer(Vec2 back) {
       const double place = double(i) - double(jet.emitters.size() - 1) / 2;
       jet.emitters[i]->position(across * (jet.look.gap * place));
       ParticleLook& look = jet.emitters[i]->look();
+      // Together they fill the row, without stripes.
+      look.half_extents = Vec2{std::abs(across.x), std::abs(across.y)} * (jet.look.gap / 2);
       look.direction = way.angle() * 180 / PI;
       look.speed_least = 0.8 * speed;
       look.speed_most = speed;

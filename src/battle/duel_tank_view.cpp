@@ -77,8 +77,10 @@ Vec2 DuelTankView::foot() const {
 }
 
 void DuelTankView::on_frame(double seconds) {
+  constexpr double SETTLE = 14;  // share of a jolt, a second
   clock_ += seconds;
   flash_ = std::max(0.0, flash_ - seconds);
+  jolt_ = jolt_ * std::max(0.0, 1 - SETTLE * seconds);
   show_effects(seconds);
   redraw();
 }
@@ -136,7 +138,8 @@ void DuelTankView::on_draw(Canvas& canvas) {
   picture_.pose(heading_, turret_);
   canvas.set_material(material_);
   canvas.picture(picture_.texture(),
-                 Rect::around(ground, {DuelTankPicture::SIZE, DuelTankPicture::SIZE}), paint());
+                 Rect::around(ground + jolt_, {DuelTankPicture::SIZE, DuelTankPicture::SIZE}),
+                 paint());
 }
 
 }  // namespace kelbrin

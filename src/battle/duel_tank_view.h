@@ -52,6 +52,8 @@ class DuelTankView : public Element {
   Vec2 foot() const;
   // It has been hit: a white flash.
   void hit() { flash_ = FLASH; }
+  // A shot, its own or another's, throws it back by so many px before it settles again.
+  void jolt(Vec2 by) { jolt_ = by; }
 
   int hp = 100;  // 0: a wreck
   std::vector<DuelEffects::Active> effects;
@@ -76,6 +78,7 @@ class DuelTankView : public Element {
   std::map<std::string, DuelTankEffect*, std::less<>> shown_;
   std::optional<Vec2> last_;  // place on the screen
   Vec2 speed_;                // px a second, smoothed
+  Vec2 jolt_;
 };
 
 }  // namespace kelbrin

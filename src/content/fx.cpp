@@ -59,6 +59,7 @@ FxJet jet_of(const Dict& data) {
           .grow = finite(data, "grow", plain.grow),
           .gap = finite(data, "gap"),
           .top = data.flag("top"),
+          .glow = data.flag("glow"),
           .with = data.text("with")};
 }
 

@@ -40,7 +40,8 @@ struct FxJet {
   std::vector<Color> colors;  // over a particle's life
   double speed = 60, rise = -40, size = 0.5, grow = 1.5, gap = 0;
   bool top = false;
-  std::string with;  // a second jet shown together with it
+  bool glow = false;  // light instead of smoke
+  std::string with;   // a second jet shown together with it
 };
 
 struct FxBoomSheet {

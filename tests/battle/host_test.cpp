@@ -82,6 +82,23 @@ TEST_F(HostedFight, snapshots_of_any_shape_are_survived) {
   }
 }
 
+// The own gun does not wait for the host, whose account of the shot then adds nothing.
+TEST_F(HostedFight, an_own_shot_is_seen_at_once_and_only_once) {
+  begin(0);
+  const auto tell_of_shot = [this] {
+    Dict state = step();
+    state.set("ev", List{List{"shot", 29, 27, 0, 2}});
+    net().duels.duel_state(state);
+  };
+  duel->ask_shot();
+  pass(0.06);
+  EXPECT_EQ(duel->fx().bursts(), 1u);
+  tell_of_shot();
+  EXPECT_EQ(duel->fx().bursts(), 1u);
+  tell_of_shot();
+  EXPECT_EQ(duel->fx().bursts(), 2u) << "another one, of which this device knew nothing";
+}
+
 // The same moment from both sides: the field is turned, so that both players drive up.
 TEST_F(HostedFight, each_side_sees_itself_below) {
   for (const int side : {0, 1}) {

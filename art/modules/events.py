@@ -35,7 +35,7 @@ EVENTS = {
         about="Report for duty every day. A missed day costs nothing: the next reward waits for you.",
         how="Open the game every day",
         icon="icon.png", order=30, block="login_streak",
-        schedule=dict(weekdays=[0, 1, 2, 3, 4, 5, 6]),
+        schedule=dict(weekdays=[1, 2, 3, 4, 5, 6, 0]),
         rewards=[dict(gold_10k=2), dict(speed_5m=6), dict(steel_10k=2, oil_10k=1), dict(recruit_token=1),
                  dict(speed_1h=3), dict(chest_rare=2), dict(recruit_elite=1, diamonds_50=1)],
     ),

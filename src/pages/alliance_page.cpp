@@ -257,11 +257,10 @@ void AlliancePage::show_hub() {
                                AllianceRules::LEVEL_MAX);
   Column* notice = card(body_->side(), GAP_TIGHT);
   notice->add(label("Leader's notice: "_t, 22, GOLD))->font(Font::bold());
-  notice->add(label("\"" +
-                        I18n::text("Help each other build, on Fridays we hit raider camps "
-                                   "together. Join the rallies!"_t) +
-                        "\"",
-                    22, TEXT, true));
+  notice->add(label(
+      I18n::fmt("\"%s\""_t, {MessageArg::message("Help each other build, on Fridays we hit raider "
+                                                 "camps together. Join the rallies!"_t)}),
+      22, TEXT, true));
   add_help_all("Nobody needs help"_t);
   show_tiles();
   show_log(3, "Recent rallies"_t);

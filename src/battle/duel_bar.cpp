@@ -5,12 +5,14 @@
 
 #include "core/format.h"
 #include "draw/canvas.h"
+#include "game/i18n.h"
 
 namespace kelbrin {
 
 namespace {
 
 constexpr double PING_W = 112, GAP = 64, EDGE = 12, ROW = 56, BAR_H = 26;
+constexpr double COLUMN = 150;  // of effects
 constexpr int SEGMENTS = 10;
 constexpr Color GOLD{1, 0.85f, 0.3f};
 
@@ -84,18 +86,8 @@ void DuelBar::on_draw(Canvas& canvas) {
   write(canvas, stars(me.star), {EDGE, top + 56, 0, 20}, GOLD);
   write(canvas, stars(foe.star), {mid + GAP, top + 56, 0, 20}, GOLD);
 
-  constexpr double COLUMN = 208, STEP = 22;
-  const auto effects = [&](const Side& side, Line line) {
-    for (const DuelEffects::Active& effect : side.effects) {
-      const EffectLook& look = DuelEffects::look(effect.id);
-      const std::string_view label = look.label.empty() ? effect.id : look.label.shown();
-      write(canvas, kelbrin::fill("%s %d s", {label, int(std::ceil(effect.left))}), line,
-            look.color.value_or(Color{}));
-      line.baseline += STEP;
-    }
-  };
-  effects(me, {mid - COLUMN / 2, top + 84, COLUMN, 18, TextAlign::CENTRE});
-  effects(foe, {mid + GAP, top + 80, 0, 18});
+  draw_effects(canvas, me, mid - COLUMN / 2, -1);
+  draw_effects(canvas, foe, mid + GAP, 1);
 
   if (notice_left_ <= 0) return;
   const auto shown = float(std::min(1.0, notice_left_ / 0.4));
@@ -107,6 +99,24 @@ void DuelBar::on_draw(Canvas& canvas) {
   if (layout.line_count() > 1) layout = laid_out(30);
   canvas.text(layout, {mid - free_width / 2, h + 70 - layout.ascent()}, {1, 0.9f, 0.35f, shown},
               {0, 0, 0, shown});
+}
+
+// One below the clock or the stars. More of them close up in pairs, which stand side by side: all
+// keep to the bar.
+void DuelBar::draw_effects(Canvas& canvas, const Side& side, double x, int way) const {
+  constexpr double LOW = 10, STEP = 18;
+  const size_t count = side.effects.size();
+  for (size_t i = 0; i < count; ++i) {
+    const DuelEffects::Active& effect = side.effects[i];
+    const EffectLook& look = DuelEffects::look(effect.id);
+    const std::string label(look.label.empty() ? effect.id : look.label.shown());
+    const bool upper = i % 2 == 0 && count > 1;
+    const double baseline = size().y - (count > 1 ? 3 : LOW) - (upper ? STEP : 0);
+    const double left = x + way * COLUMN * double(i / 2);
+    write(canvas, I18n::fmt("%s %d s"_t, {label, int(std::ceil(effect.left))}),
+          {left, baseline, COLUMN, 18, way < 0 ? TextAlign::CENTRE : TextAlign::LEFT},
+          look.color.value_or(Color{}));
+  }
 }
 
 void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,
@@ -141,7 +151,7 @@ void DuelBar::draw_ping(Canvas& canvas, Vec2 at, int ping) const {
     canvas.rect({at.x + 10 + 9 * i, at.y + 35 - height, 6, height},
                 i < lit ? color : Color{1, 1, 1, 0.2f});
   }
-  write(canvas, ping < 0 ? "—" : kelbrin::fill("%d ms", {std::min(ping, 999)}),
+  write(canvas, ping < 0 ? "—" : I18n::fmt("%d ms"_t, {std::min(ping, 999)}),
         {at.x + 48, at.y + 29, 0, 18}, {});
 }
 

@@ -47,6 +47,7 @@ class DuelBar : public Control {
  private:
   void draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,
                bool from_right) const;
+  void draw_effects(Canvas& canvas, const Side& side, double x, int way) const;
   void draw_ping(Canvas& canvas, Vec2 at, int ping) const;
 
   std::string notice_;

@@ -187,6 +187,9 @@ void ArenaPage::show_ranking() {
 }
 
 void ArenaPage::show_own_place() {
+  // Whoever is alone in the ranking has just been shown.
+  const List rows = net().duels.arena.list("rows");
+  if (rows.size() == 1 && rows[0].dict().view("id") == net().my_id()) return;
   Dict me = net().duels.arena.dict("me").deep_copy();
   if (me.empty()) {
     me = {{"name", game().profile().text("name", tr("General"_t))},

@@ -96,6 +96,17 @@ TEST_F(ServedArena, shows_the_ranking_of_the_server) {
   ASSERT_NE(net().duels.arena_tank(), other_tank);
   press_control(window->all_below<TabStrip>().at(0)->all_below<Button>().at(1));
   ASSERT_TRUE(run([&] { return net().duels.arena_tank() == other_tank; }));
+
+  const auto own_rows = [this] {
+    return std::ranges::count_if(window->all_below<Label>(), [](const Label* label) {
+      return label->seen() && label->text().shown() == "Kestrel (you)";
+    });
+  };
+  EXPECT_EQ(own_rows(), 2) << "in the ranking, and below it, always in view";
+  net().duels.arena.set("rows", List{net().duels.arena["me"]});
+  net().duels.arena_changed.raise();
+  frames();
+  EXPECT_EQ(own_rows(), 1) << "alone";
 }
 
 TEST_F(ArenaTest, takes_the_tapped_tank_and_no_other) {

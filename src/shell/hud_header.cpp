@@ -1,5 +1,7 @@
 #include "shell/hud_header.h"
 
+#include <algorithm>
+
 #include "core/format.h"
 #include "engine/button.h"
 #include "engine/containers.h"
@@ -42,7 +44,7 @@ void HudHeader::add_resource(size_t place) {
   // The picture leans out of its cell.
   cell->add(UiKit::icon(Texture::load(Res::icon(id)), ICON))->pin(LEFT, {ICON, ICON}, {-14, -1});
   const bool sold = id == Res::DIAMONDS && Features::screen("screen.store");
-  amounts_[place] = cell->add(UiKit::label({}, 23))->font(Font::bold())->clipped();
+  amounts_[place] = cell->add(UiKit::label({}))->font(Font::bold())->clipped();
   amounts_[place]
       ->align(TextAlign::RIGHT)
       ->fill({float(ICON) - 18, 0, sold ? float(STORE) + 4 : 10, 2});
@@ -95,8 +97,11 @@ void HudHeader::refresh() {
   const GameCore& core = game().core;
   for (size_t i = 0; i < Res::ALL.size(); ++i) {
     const double amount = core.res(Res::ALL[i]);
-    amounts_[i]->text(Res::ALL[i] == Res::DIAMONDS ? Chrome::grouped_number(int64_t(amount))
-                                                   : Res::short_text(amount));
+    const std::string text = Res::ALL[i] == Res::DIAMONDS ? Chrome::grouped_number(int64_t(amount))
+                                                          : Res::short_text(amount);
+    // Millions of diamonds keep all their digits.
+    constexpr int SIZE = 23, FULL_SIZE = 7;  // characters that fit
+    amounts_[i]->text(text)->font_size(SIZE * FULL_SIZE / std::max(int(text.size()), FULL_SIZE));
   }
   face_->texture(Chrome::my_avatar(game().profile()));
   power_->text(Chrome::grouped_number(Stats::power(core)));

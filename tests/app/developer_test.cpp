@@ -1,7 +1,9 @@
 // The developer sheet in the whole game: from its badge on a field to the other scenes and back.
+#include "content/tanks.h"
 #include "devtools/dev_sheet.h"
 #include "devtools/devtools.h"
 #include "devtools/plateau_showcase.h"
+#include "duel/duel_balance.h"
 #include "engine/scroll_area.h"
 #include "fields/tune.h"
 #include "kit/dev_mode.h"
@@ -17,6 +19,8 @@ class DeveloperTest : public Player {
     IsoV2Tune::enabled = true;
     Player::SetUp();
     add_devtools();
+  }
+  void enter_offline() {
     open(720, 1280);
     ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
     splash()->enter_game();
@@ -41,6 +45,7 @@ class DeveloperTest : public Player {
 };
 
 TEST_F(DeveloperTest, badges_open_the_sheet_and_it_leads_to_the_other_scenes) {
+  enter_offline();
   save("devtools_badge");
   tap("Developer");
   ASSERT_TRUE(DevSheet::open());
@@ -65,6 +70,32 @@ TEST_F(DeveloperTest, badges_open_the_sheet_and_it_leads_to_the_other_scenes) {
   save("devtools_duel");
   tap("DevClose");
   EXPECT_FALSE(DevSheet::open());
+}
+
+// Servers take developers' numbers in debug builds only, and from nobody but an admin.
+TEST_F(DeveloperTest, an_admin_tunes_the_duels_of_the_server) {
+  if (!DEBUG_BUILD) GTEST_SKIP();
+  start_server();
+  open(720, 1280);
+  sign_up("Chief");
+  ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
+  const auto numbers = [] { return game().core.section("world").dict("balance"); };
+  const std::string tank = Tanks::kinds().front().id;
+  tap("Developer");
+  tap("balance");
+  DuelBalance::set_value("tanks", tank, "hp", 222);
+  press_text("Применить на сервере");
+  ASSERT_TRUE(until([&] { return !numbers().empty(); }));
+  ASSERT_TRUE(until([this] { return shows("сервер: отличий от кода 1"); }));
+  save("devtools_balance_sent");
+  EXPECT_EQ(numbers(), (Dict{{"tanks", Dict{{tank, Dict{{"hp", 222}}}}}}));
+  tap("DevClose");
+  DuelBalance::apply({});
+
+  net().duels.arena_find();
+  ASSERT_TRUE(until([] { return net().duels.duel.has("balance"); }));
+  EXPECT_EQ(DuelBalance::value("tanks", tank, "hp"), 222);
+  DuelBalance::apply({});
 }
 
 }  // namespace

@@ -54,6 +54,7 @@ class Player : public testing::Test {
     setup.storage = home + "/server.sqlite";
     setup.links = {.port = port_, .web_port = 0, .certificate = certificate_};
     setup.password_cost = 16;
+    setup.admins = {"Chief"};
     if (port_ == 0) {
       setup.links.certificate = certificate_ = make_certificate(TLS_NAME);
       EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate_.certificate));

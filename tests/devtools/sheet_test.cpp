@@ -156,6 +156,25 @@ TEST_F(SheetTest, numbers_are_found_where_the_game_reads_them) {
   EXPECT_EQ(water.front()->material()->number("ripple_speed"), 5);
 }
 
+// The server judges what "Применить" sends; a slider it refuses would be of no use.
+TEST_F(SheetTest, servers_take_every_number_that_a_slider_can_reach) {
+  DevSheet& sheet = open_sheet("balance");
+  int sliders = 0;
+  for (const DevChip& chip : dev_tabs()[6].chips(sheet)) {
+    for (const DevRow& row : chip.rows()) {
+      const auto* slider = std::get_if<DevSlider>(&row);
+      if (!slider) continue;
+      for (const double value : {slider->least, slider->greatest}) {
+        slider->set(value);
+        EXPECT_EQ(DuelBalance::problem(DuelBalance::diff()), "") << chip.title << slider->title;
+      }
+      slider->set(slider->base());
+      ++sliders;
+    }
+  }
+  EXPECT_GT(sliders, 100);
+}
+
 TEST_F(SheetTest, closing_keeps_what_was_tuned_and_opening_remembers_the_place) {
   open_sheet("balance");
   press("Огонь");

@@ -30,7 +30,7 @@ Dict long_game() {
   for (std::string_view troop : Troops::all_ids()) troops.set(troop, 12345);
   for (size_t i = 0; i < MailRules::MAX_MAIL; ++i) {
     MailRules::send(
-        core, "Victory", "The squad is on its way home.", {}, "report",
+        core, "Victory"_t, "The squad is on its way home."_t, {}, "report",
         {{"mine", troops.copy()}, {"enemy", troops.copy()}, {"a_losses", troops.copy()}});
   }
   return core.state;

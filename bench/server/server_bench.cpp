@@ -121,7 +121,7 @@ void changed_state_of_100_kb(benchmark::State& state) {
                                                         {"tank_1", random.below(400)},
                                                         {"power", random.unit()}});
     }
-    MailRules::send(core, "Victory: Raider camp Lv. 4", "Loot travels home with the squad.", {},
+    MailRules::send(core, "Victory: Raider camp Lv. 4"_t, "Loot travels home with the squad."_t, {},
                     "report", report);
   }
   int avatar = 0;

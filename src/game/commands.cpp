@@ -279,7 +279,7 @@ constexpr Command COMMANDS[] = {
     // Developers
     {"dev_grant",
      [](GameCore& c, const Dict& a) {
-       c.grant(a.dict("items"), "DEV", false);
+       c.grant(a.dict("items"), {}, false);
        return CommandResult::done();
      },
      {optional({"items", Kind::DICT})}},

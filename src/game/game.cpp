@@ -112,7 +112,7 @@ void Game::flush() {
     notice.raise(I18n::show(note, I18n::NOTE_FIELDS));
   }
   for (const RewardEntry& entry : std::exchange(core_.rewards, {}))
-    rewarded.raise(entry.title, entry.items);
+    rewarded.raise(entry.title.text(), entry.items);
   for (const Dict& item : std::exchange(core_.news, {})) news_posted.raise(item);
 }
 
@@ -168,8 +168,8 @@ void Game::apply_server(const ServerSnapshot& snapshot) {
     core_.notify(note.is_dict() ? note : snapshot.notices[i]);
   }
   for (const Value& reward : snapshot.rewards) {
-    const MessageId title = MessageId::from_data(reward.dict().view("title"));
-    core_.rewards.push_back({title, reward.dict().dict("items")});
+    const Dict record = reward.dict();
+    core_.rewards.push_back({Message::read(record, I18n::TITLE_FIELDS), record.dict("items")});
   }
   for (const Value& item : snapshot.news) core_.news.push_back(item.dict());
   flush();

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "core/command_line.h"
+#include "core/messages.h"
 #include "core/owner.h"
 #include "core/side_work.h"
 #include "core/signal.h"

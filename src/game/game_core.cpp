@@ -28,11 +28,12 @@ void GameCore::touch(std::string_view topic) {
   if (std::find(dirty.begin(), dirty.end(), topic) == dirty.end()) dirty.emplace_back(topic);
 }
 
-void GameCore::tell(std::string_view kind, const Text& title, const Text& text, const Dict& extra) {
+void GameCore::tell(std::string_view kind, const Message& title, const Message& text,
+                    const Dict& extra) {
   Dict item = extra.copy();
   item.set("kind", kind);
-  item.set("title", title.value());
-  item.set("text", text.value());
+  title.write(item, I18n::TITLE_FIELDS);
+  text.write(item, I18n::NOTE_FIELDS);
   news.push_back(std::move(item));
 }
 
@@ -86,7 +87,7 @@ void GameCore::add_item(std::string_view id, int64_t count) {
   touch(ChangeTopic::ITEMS);
 }
 
-void GameCore::grant(const RewardBundle& bundle, const Text& title, bool show) {
+void GameCore::grant(const RewardBundle& bundle, const Message& title, bool show) {
   for (auto [id, value] : bundle) {
     const int64_t amount = value.whole();
     if (amount <= 0) continue;

@@ -12,16 +12,16 @@
 #include <vector>
 
 #include "core/geometry.h"
-#include "core/messages.h"
 #include "core/value.h"
 #include "game/amounts.h"
 #include "game/change_topic.h"
+#include "game/i18n.h"
 
 namespace kelbrin {
 
 // A reward popup that waits to be shown.
 struct RewardEntry {
-  Text title;
+  Message title;
   RewardBundle items;
 };
 
@@ -58,7 +58,8 @@ class GameCore {
   void touch(std::string_view topic);
   void notify(Value notice) { notices.push_back(std::move(notice)); }
   // Kinds: "gather", "win", "loss", "home", "info", "attack". Other fields come from `extra`.
-  void tell(std::string_view kind, const Text& title, const Text& text, const Dict& extra = {});
+  void tell(std::string_view kind, const Message& title, const Message& text,
+            const Dict& extra = {});
 
   // The generator's state lies in the record, so a saved game repeats its rolls.
   double rand();  // in [0, 1)
@@ -88,7 +89,7 @@ class GameCore {
   int64_t item_count(std::string_view id) const { return state["items"].dict().whole(id); }
   void add_item(std::string_view id, int64_t count);
   // Gives resources, heroes and items; `show` also queues a reward popup.
-  void grant(const RewardBundle& bundle, const Text& title = {}, bool show = true);
+  void grant(const RewardBundle& bundle, const Message& title = {}, bool show = true);
 
   // Lifetime total.
   int64_t counter(std::string_view key) const { return state["counters"].dict().whole(key); }

@@ -19,6 +19,14 @@ struct Token {
   Render render;
 };
 
+// A message inside another one: its id, then its arguments.
+std::string filled(const Value& message) {
+  const List parts = message.list();
+  List args;
+  for (size_t i = 1; i < parts.size(); ++i) args.add(parts[static_cast<int64_t>(i)]);
+  return fmt(MessageId::from_data(parts[0].view()), args);
+}
+
 constexpr Token TOKENS[] = {
     {"b", [](const Value& id) { return Buildings::name_of(id.view()); }},
     {"t", [](const Value& id) { return Troops::name_of(id.view()); }},
@@ -28,6 +36,8 @@ constexpr Token TOKENS[] = {
     {"rl", [](const Value& id) { return Res::lower_name_of(id.view()); }},
     {"d", [](const Value& seconds) { return duration_text(seconds.num()); }},
     {"k", [](const Value& id) { return text(MessageId::from_data(id.view())); }},
+    {"a", [](const Value& resources) { return Res::amounts_text(resources.dict()); }},
+    {"m", filled},
 };
 
 // Only dictionaries name things; anything else goes into the format as it is.
@@ -75,3 +85,32 @@ std::string show(const Dict& message, const Fields& fields, MessageId fallback) 
 }
 
 }  // namespace kelbrin::I18n
+
+namespace kelbrin {
+
+Message Message::read(const Dict& record, const I18n::Fields& fields) {
+  const std::string_view id = record.view(fields.key);
+  if (id.empty()) return MessageId::from_data(record.view(fields.text));
+  return {MessageId::from_data(id), record.list(fields.args)};
+}
+
+void Message::write(Dict record, const I18n::Fields& fields) const {
+  if (args_.empty()) return record.set(fields.text, id_);
+  record.set(fields.text, text());
+  record.set(fields.key, id_);
+  record.set(fields.args, args_);
+}
+
+Message::operator Value() const {
+  if (args_.empty()) return MessageArg::message(MessageId::from_data(id_));
+  List parts{id_};
+  for (const Value& argument : args_) parts.add(argument);
+  return Dict{{"m", parts}};
+}
+
+Message operator+(const Message& first, const Message& second) {
+  if (first.empty() || second.empty()) return first.empty() ? second : first;
+  return {MessageId::from_data("%s%s"), {first, second}};
+}
+
+}  // namespace kelbrin

@@ -2,7 +2,7 @@
 //
 // A text without arguments travels as its id and is translated where it is shown. One with
 // arguments is filled where it is made, in English on a server, and takes its id and arguments
-// along, so that every reader fills it again in their own language.
+// along, so that every reader fills it again in their own language: Message is such a text.
 #pragma once
 
 #include <string>
@@ -40,6 +40,10 @@ inline Value duration(double seconds) {
 inline Value message(MessageId id) {
   return Dict{{"k", id.id()}};
 }
+// Resource id → amount: "12K steel, 300 oil".
+inline Value amounts(const Dict& resources) {
+  return Dict{{"a", resources}};
+}
 }  // namespace MessageArg
 
 namespace I18n {
@@ -50,6 +54,8 @@ struct Fields {
 };
 inline constexpr Fields ERROR_FIELDS = {"error", "error_key", "error_args"};
 inline constexpr Fields NOTE_FIELDS = {"text", "key", "args"};
+inline constexpr Fields TITLE_FIELDS = {"title", "title_key", "title_args"};
+inline constexpr Fields BODY_FIELDS = {"body", "body_key", "body_args"};
 
 // An id without a translation comes back unchanged.
 std::string text(MessageId key);
@@ -64,4 +70,28 @@ Dict note(MessageId key, const List& args = {});
 std::string show(const Dict& message, const Fields& fields = ERROR_FIELDS, MessageId fallback = {});
 
 }  // namespace I18n
+
+// A text for a record that is kept or sent. Names of players and other finished texts are
+// arguments.
+class Message {
+ public:
+  Message() = default;
+  Message(MessageId id, List args = {}) : id_(id.id()), args_(std::move(args)) {}
+  static Message read(const Dict& record, const I18n::Fields& fields);
+  // The finished text is for readers that know no ids, and for whoever looks into the record.
+  void write(Dict record, const I18n::Fields& fields) const;
+
+  bool empty() const { return id_.empty(); }
+  // In the language of this program.
+  std::string text() const { return I18n::fmt(MessageId::from_data(id_), args_); }
+  // An argument of another text.
+  operator Value() const;
+  // One after the other.
+  friend Message operator+(const Message& first, const Message& second);
+
+ private:
+  std::string id_;
+  List args_;
+};
+
 }  // namespace kelbrin

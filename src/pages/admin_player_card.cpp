@@ -101,7 +101,8 @@ void AdminPlayerCard::show_facts() {
     fact(I18n::fmt("Alliance: %s"_t, {alliance}));
   }
   std::vector<std::string> buildings;
-  for (const Value& building : player_.list("buildings")) buildings.push_back(building.text());
+  for (const Value& building : player_.list("buildings"))
+    buildings.push_back(I18n::fmt(MessageId::from_data("%s"), {building}));
   if (!buildings.empty()) fact(I18n::fmt("Base: %s"_t, {kelbrin::join(buildings, ", ")}));
   fact(I18n::fmt("id %s"_t, {player_.text("id")}), DIM);
 }

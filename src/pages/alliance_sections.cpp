@@ -36,6 +36,14 @@ std::string bonus_name(std::string_view key) {
   return name.empty() ? std::string(key) : I18n::text(name);
 }
 
+// Servers mark the bots among the allies in English.
+std::string signer(std::string_view signature) {
+  constexpr MessageId BOT = " · bot"_t;
+  std::string name = harmless(signature);
+  if (name.ends_with(BOT.id())) name = name.substr(0, name.size() - BOT.id().size()) + tr(BOT);
+  return name;
+}
+
 // Helps received, and how many a request can get.
 int64_t helps_of(const Dict& request) {
   return request.whole("got") + request.whole("left");
@@ -74,7 +82,8 @@ void AlliancePage::show_rally(Element* place, const Dict& rally) {
   CardHead head;
   head.picture = icon(PngTex::load_png("ui/hud_icons_actions/activity.png"), ICON);
   Column* about = head_card(place, std::move(head));
-  about->add(label(RallyRules::target_name(core, rally), 26, GOLD, true))->font(Font::bold());
+  about->add(label(RallyRules::target_name(core, rally).text(), 26, GOLD, true))
+      ->font(Font::bold());
   about->add(label(I18n::fmt("Led by %s"_t, {harmless(rally.text("leader"))}), 22, DIM, true));
   const double left = std::max(rally.num(gathers ? "launch" : "arrive") - core.now(), 0.0);
   about->add(pair(gathers ? "Marches in"_t : "At target in"_t, clock_text(left), TEXT));
@@ -126,7 +135,7 @@ void AlliancePage::show_help() {
   for (const Value& value : asks) {
     const Dict request = value.dict();
     rows->add(pair(
-        harmless(request.text("name")) + " — " + AllianceRules::timer_name(request.view("timer")),
+        signer(request.view("name")) + " — " + AllianceRules::timer_name(request.view("timer")),
         std::to_string(request.whole("got")) + "/" + std::to_string(helps_of(request)), TEXT));
   }
   add_help_all({});
@@ -149,7 +158,7 @@ void AlliancePage::show_timer(Element* place, const std::string& timer) {
       ->disabled(!AllianceRules::can_request(core, timer))
       ->on_press([timer] { game().act("alliance_help_request", {{"timer", timer}}); });
   std::vector<std::string> names;
-  for (const Value& name : request.list("names")) names.push_back(harmless(name.text()));
+  for (const Value& name : request.list("names")) names.push_back(signer(name.view()));
   if (names.empty()) return;
   about->add(label(I18n::fmt("Helped by: %s"_t, {kelbrin::join(names, ", ")}), 20, OK, true));
 }
@@ -199,7 +208,7 @@ void AlliancePage::show_gifts() {
     const Dict gift = value.dict();
     TileRow chest = UiItems::tile(gift.view("kind"));
     chest.title =
-        I18n::fmt("%s from %s"_t, {Items::name_of(gift.view("kind")), harmless(gift.text("from"))});
+        I18n::fmt("%s from %s"_t, {Items::name_of(gift.view("kind")), signer(gift.view("from"))});
     chest.note = {};
     item_row(body_->column(), chest);
   }

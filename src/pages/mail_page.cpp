@@ -31,11 +31,6 @@ bool claimed(const Dict& letter) {
   return letter.flag("claimed");
 }
 
-// The game writes its own letters as message ids; anything else is shown as it came.
-Text written(const Dict& letter, std::string_view part) {
-  return MessageId::from_data(letter.view(part));
-}
-
 std::unique_ptr<ContentButton> letter_row(const Dict& letter, double now) {
   constexpr double ICON = 44, GIFT = 52;
   const bool unread = !letter.flag("read"), battle = letter.view("kind") == "report";
@@ -47,7 +42,8 @@ std::unique_ptr<ContentButton> letter_row(const Dict& letter, double now) {
       ->tint(unread ? GOLD : DIM)
       ->fit_y(Fit::CENTRE);
   Column* texts = line->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
-  texts->add(label(written(letter, "title"), 24, unread ? GOLD : TEXT, true))->font(Font::bold());
+  texts->add(label(I18n::show(letter, I18n::TITLE_FIELDS), 24, unread ? GOLD : TEXT, true))
+      ->font(Font::bold());
   std::string note =
       I18n::fmt("%s ago"_t, {duration_text(std::max(now - letter.num("time"), 0.0))});
   if (!claimed(letter)) note += I18n::text(" · has attachment"_t);
@@ -148,12 +144,12 @@ void MailPage::show_list() {
 // ── A letter ────────────────────────────────────────────────────────────────────────────────────
 
 void MailPage::show_letter(const Dict& letter) {
-  title_changed(written(letter, "title"));
+  title_changed(I18n::show(letter, I18n::TITLE_FIELDS));
   const Dict report = letter.dict("report"), attach = letter.dict("attach");
   // A letter alone keeps the width that reads well.
   Column* text = card(report.empty() ? body_->column() : body_->side(), GAP_TIGHT);
-  text->add(label(written(letter, "title"), 26, TEXT, true))->font(Font::bold());
-  text->add(label(written(letter, "body"), 22, TEXT, true));
+  text->add(label(I18n::show(letter, I18n::TITLE_FIELDS), 26, TEXT, true))->font(Font::bold());
+  text->add(label(I18n::show(letter, I18n::BODY_FIELDS), 22, TEXT, true));
   if (!attach.empty()) text->add(tiles_flow(attach, 80));
   if (!report.empty()) show_battle(report);
 

@@ -77,7 +77,7 @@ void MarchPage::fill() {
     body_->column()->add(remark("Target not found"_t));
     return;
   }
-  const std::string name = WorldMap::site_name(target_, static_cast<double>(game().power()));
+  const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   title_changed(I18n::fmt(joins_rally() ? "Rally: %s"_t : "March: %s"_t, {name}));
   show_target();
   if (Features::on("heroes")) show_heroes();
@@ -99,7 +99,7 @@ void MarchPage::fill() {
 void MarchPage::show_target() {
   const GameCore& core = game().core;
   const int64_t level = target_->level;
-  const std::string name = WorldMap::site_name(target_, static_cast<double>(game().power()));
+  const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   Column* about = head_card(body_->side(), {.title = I18n::fmt("%s · Lv. %d"_t, {name, level})});
   if (joins_rally()) {
     about->add(pair("Rally leader"_t, harmless(rally_.text("leader")), TEXT));

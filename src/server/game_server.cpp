@@ -28,7 +28,7 @@ List buildings_of(const GameCore& core) {
   List lines;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (const int64_t level = BaseRules::level(core, slot.id); level > 0) {
-      lines.add(I18n::fmt("%s Lv. %d"_t, {Buildings::name_of(slot.type), level}));
+      lines.add(Message("%s Lv. %d"_t, {MessageArg::building(slot.type), level}));
     }
   }
   return lines;

@@ -208,8 +208,11 @@ void GameServer::push_state(Player& player) {
     notices.add(notice.is_dict() ? notice.dict()["text"] : notice);
     keys.add(notice.is_dict() ? notice : Value());
   }
-  for (const RewardEntry& reward : std::exchange(core.rewards, {}))
-    rewards.add(Dict{{"title", reward.title.value()}, {"items", reward.items}});
+  for (const RewardEntry& reward : std::exchange(core.rewards, {})) {
+    const Dict record{{"items", reward.items}};
+    reward.title.write(record, I18n::TITLE_FIELDS);
+    rewards.add(record);
+  }
   for (const Dict& item : std::exchange(core.news, {})) news.add(item);
   if (!player.link) return;
   player.pushed = clock().steady();

@@ -31,11 +31,6 @@ const NewsKind& kind_of(const Dict& item) {
   return found == std::end(KINDS) ? OTHER : *found;
 }
 
-// An id where there is one of that name, else a finished text.
-std::string told(const Dict& item, std::string_view key) {
-  return I18n::text(MessageId::from_data(item.view(key)));
-}
-
 // Servers name pictures too: only packaged ones are shown.
 TextureRef picture(const std::string& path) {
   if (path.empty() || !is_safe_path(path) || !Texture::exists(path)) return nullptr;
@@ -138,8 +133,8 @@ void NewsBanner::fill_card() {
   constexpr size_t MOST_TITLE = 80, MOST_TEXT = 200, MOST_CHIPS = 4;
   constexpr double CHIP = 30;
   const NewsKind& kind = kind_of(item_);
-  title_->text(harmless(told(item_, "title"), MOST_TITLE))->color(kind.color);
-  text_->text(harmless(told(item_, "text"), MOST_TEXT));
+  title_->text(harmless(I18n::show(item_, I18n::TITLE_FIELDS), MOST_TITLE))->color(kind.color);
+  text_->text(harmless(I18n::show(item_, I18n::NOTE_FIELDS), MOST_TEXT));
   const TextureRef shown = picture(item_.text("icon"));
   icon_->texture(shown)->visible(shown != nullptr);
   mark_->text(std::string(kind.mark))->color(kind.color)->visible(!shown);

@@ -67,7 +67,7 @@ void RewardPopup::next() {
     visible(false);
     return;
   }
-  const RewardEntry entry = std::move(waiting_.front());
+  const Waiting entry = std::move(waiting_.front());
   waiting_.pop_front();
   title_->text(entry.title.empty() ? Text("Received"_t) : entry.title);
   fill_tiles(entry.items);

@@ -7,7 +7,7 @@
 #include "engine/animation.h"
 #include "engine/containers.h"
 #include "engine/label.h"
-#include "game/game_core.h"
+#include "game/amounts.h"
 
 namespace kelbrin {
 
@@ -30,7 +30,11 @@ class RewardPopup : public Control {
   Label* title_;
   Flow* tiles_;
   Animation rise_;
-  std::deque<RewardEntry> waiting_;
+  struct Waiting {
+    Text title;
+    RewardBundle items;
+  };
+  std::deque<Waiting> waiting_;
 };
 
 }  // namespace kelbrin

@@ -65,7 +65,7 @@ MessageId phase_text(std::string_view phase) {
 CardContent squad(const GameCore& core, const Dict& march, double zoom) {
   constexpr double BADGE = 34;  // view units between the ground and the card
   const WorldSite* site = WorldMap::site(march.view("site"));
-  const std::string name = WorldMap::site_name(site, double(Stats::power(core)));
+  const Message name = WorldMap::site_name(site, double(Stats::power(core)));
   const std::string_view phase = march.view("phase");
   CardContent card{
       .title = I18n::fmt("Squad → %s Lv. %d"_t, {name, site ? site->level : 1}),

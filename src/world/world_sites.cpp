@@ -118,7 +118,8 @@ void WorldSites::refresh_site(const GameCore& core, const WorldSite& site, doubl
     thing.plate->set_dim(MarchRules::field_left(core, site.id) <= 0);
   } else {
     // Generals grow with the player.
-    thing.plate->setup(std::to_string(site.level), WorldMap::site_name(&site, power), GENERAL_NAME);
+    thing.plate->setup(std::to_string(site.level), WorldMap::site_name(&site, power).text(),
+                       GENERAL_NAME);
   }
 }
 

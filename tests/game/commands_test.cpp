@@ -221,8 +221,8 @@ TEST(Commands, all_lead_to_their_rules) {
   core.grant({{"shard_grach", 90}, {"shard_bury", 10}, {"build_1h", 5}, {"diamonds", 50000}}, {},
              false);
   core.section("wounded").set("inf_1", 50);
-  MailRules::send(core, "Gift", "", {{"gold", 5}});
-  MailRules::send(core, "Letter", "");
+  MailRules::send(core, "Gift"_t, ""_t, {{"gold", 5}});
+  MailRules::send(core, "Letter"_t, ""_t);
   const std::string camp = WorldMap::nearest(core, {WorldSite::Kind::CAMP}).front()->id;
 
   struct Step {

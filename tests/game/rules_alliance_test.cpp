@@ -238,7 +238,8 @@ TEST_F(Rallies, are_called_regularly) {
   EXPECT_GE(RallyRules::next_at(core) - core.now(), 5400);
   const Dict rally = RallyRules::list(core)[0].dict();
   EXPECT_EQ(core.news.back().text("text"), rally.text("leader") + " is rallying on " +
-                                               RallyRules::target_name(core, rally) + ". Join in!");
+                                               RallyRules::target_name(core, rally).text() +
+                                               ". Join in!");
 
   player.wait(600);
   EXPECT_EQ(join(rally, 100).error(), "The rally has already marched");

@@ -1,16 +1,21 @@
 // Bot players share one world for thirty game days, playing through the command table on a fast
 // clock.
+#include <cctype>
 #include <cmath>
 #include <cstdio>
 #include <map>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include <gtest/gtest.h>
 
 #include "core/clock.h"
 #include "core/json.h"
+#include "core/messages.h"
 #include "core/random.h"
+#include "core/text.h"
+#include "game/catalogue/bots.h"
 #include "game/commands.h"
 #include "game/game_core.h"
 #include "game/rules/alliance_rules.h"
@@ -18,6 +23,7 @@
 #include "game/rules/bot_brain.h"
 #include "game/rules/stats.h"
 #include "game/rules/war_alerts.h"
+#include "game/rules/war_rules.h"
 #include "game/rules/world_map.h"
 
 namespace kelbrin {
@@ -56,6 +62,8 @@ class SharedWorld {
   }
 
   const std::vector<std::unique_ptr<GameCore>>& players() const { return players_; }
+  // What the players were told on the way.
+  const std::vector<Dict>& news() const { return news_; }
 
  private:
   void step(GameCore& player) {
@@ -68,11 +76,12 @@ class SharedWorld {
     player.dirty.clear();
     player.notices.clear();
     player.rewards.clear();
-    player.news.clear();
+    for (Dict& item : std::exchange(player.news, {})) news_.push_back(std::move(item));
   }
 
   Dict world_, claimed_, guilds_;
   std::vector<std::unique_ptr<GameCore>> players_;
+  std::vector<Dict> news_;
 };
 
 // Every number of the record is finite and, except for the few that may be, not negative.
@@ -141,6 +150,62 @@ TEST(LongGame, loaded_game_goes_on_the_same) {
     }
   }
   EXPECT_EQ(to_json(played.state), to_json(loaded.state));
+}
+
+// The letters of a text that no Russian wrote, without names.
+std::string foreign_words(const std::string& text) {
+  static const std::set<std::string, std::less<>> NAMES = [] {
+    std::set<std::string, std::less<>> names{"VIP", "General"};
+    for (const std::string_view name : Bots::CALLSIGNS) names.emplace(name);
+    for (const BotAlliance& alliance : Bots::ALLIANCES) {
+      names.emplace(alliance.tag);
+      for (const std::string& word : split(alliance.name, ' ')) names.insert(word);
+    }
+    return names;
+  }();
+  std::string found, word;
+  for (const char letter : text + ".") {
+    if (std::isalpha(static_cast<unsigned char>(letter))) {
+      word += letter;
+    } else if (std::string whole = std::exchange(word, {});
+               whole.size() > 1 && !NAMES.contains(whole)) {
+      found += whole + " ";
+    }
+  }
+  return found;
+}
+
+// Servers write English. Whoever reads what they have kept reads it in their own language.
+TEST(LongGame, letters_and_news_are_read_in_the_readers_language) {
+  SharedWorld world(3);
+  world.run(2 * DAY);
+  for (const auto& player : world.players()) {
+    WarRules::launch(*player, STEP);
+    player->section("alliance").set("id", 1);
+    AllianceRules::leave(*player, "You were removed from the alliance."_t);
+  }
+  world.run(HOUR);
+
+  messages().load_packaged();
+  messages().set_language("ru");
+  std::set<std::string> kinds;
+  const auto check = [&kinds](const Dict& record, const I18n::Fields& fields) {
+    const Dict travelled = *parse_json_dict(to_json(record));
+    EXPECT_EQ(foreign_words(I18n::show(travelled, fields)), "") << to_json(record);
+    kinds.insert(record.text(fields.key, record.view(fields.text)));
+  };
+  for (const Dict& item : world.news()) {
+    check(item, I18n::TITLE_FIELDS);
+    check(item, I18n::NOTE_FIELDS);
+  }
+  for (const auto& player : world.players()) {
+    for (const Value& letter : player->list("mail")) {
+      check(letter.dict(), I18n::TITLE_FIELDS);
+      check(letter.dict(), I18n::BODY_FIELDS);
+    }
+  }
+  EXPECT_GT(kinds.size(), 20);
+  messages().set_language("en");
 }
 
 // Replaces one value somewhere inside by something that does not belong there.

@@ -32,7 +32,7 @@ TEST(QuestRules, the_chain_passes_over_what_is_switched_off) {
   core.section("slots").set("refinery_1", Dict{{"level", 1}});
   EXPECT_TRUE(QuestRules::has_claimable(core));
   ASSERT_TRUE(player.run("quest_claim"));
-  EXPECT_EQ(core.rewards.back().title, "Quest complete"_t);
+  EXPECT_EQ(core.rewards.back().title.text(), "Quest complete");
   EXPECT_EQ(QuestRules::current(core)->title, "Collect gold from the plant"_t);
 
   core.section("quests").set("main", 22);
@@ -83,7 +83,7 @@ TEST(QuestRules, missions_open_chests_until_midnight) {
 TEST(MailRules, letters_are_read_claimed_and_put_away) {
   Player player;
   GameCore& core = player.core;  // holds the welcome letter, number 1
-  MailRules::send(core, "Report", "…", {}, "report", {{"win", true}});
+  MailRules::send(core, "Report"_t, "…"_t, {}, "report", {{"win", true}});
   EXPECT_EQ(MailRules::unread(core), 2);
   EXPECT_EQ(player.run("mail_delete", {{"id", 1}}).error(), "Claim the attachment first");
   const double diamonds = core.res("diamonds");
@@ -98,18 +98,18 @@ TEST(MailRules, letters_are_read_claimed_and_put_away) {
   EXPECT_EQ(player.run("mail_read", {{"id", 1}}).error(), "No such mail");
   EXPECT_TRUE(player.run("mail_delete_all", {{"archive", true}}));
   EXPECT_TRUE(core.list("mail").empty());
-  EXPECT_EQ(MailRules::send(core, "Next", ""), 3);
+  EXPECT_EQ(MailRules::send(core, "Next"_t, ""_t), 3);
 }
 
 TEST(MailRules, a_full_box_drops_the_oldest_letter_that_is_done) {
   Player player;
   GameCore& core = player.core;
-  for (int i = 2; i <= 60; ++i) MailRules::send(core, "Supplies", "", {{"gold", 10}});
+  for (int i = 2; i <= 60; ++i) MailRules::send(core, "Supplies"_t, ""_t, {{"gold", 10}});
   player.run("mail_claim", {{"id", 30}});
-  MailRules::send(core, "One too many", "");
+  MailRules::send(core, "One too many"_t, ""_t);
   EXPECT_EQ(core.list("mail").size(), 60u);
   EXPECT_TRUE(MailRules::find(core, 30).empty());
-  MailRules::send(core, "Another", "", {{"gold", 10}});
+  MailRules::send(core, "Another"_t, ""_t, {{"gold", 10}});
   EXPECT_TRUE(MailRules::find(core, 1).empty());
 
   core.rewards.clear();
@@ -195,7 +195,7 @@ TEST(VipRules, levels_come_with_points) {
   core.notices.clear();
   VipRules::add_points(core, 1000);
   EXPECT_EQ(VipRules::level(core), 3);
-  EXPECT_EQ(core.notices, (std::vector<Value>{"VIP 3!"}));
+  EXPECT_EQ(core.notices, (std::vector<Value>{I18n::note("VIP %d!"_t, {3})}));
   EXPECT_TRUE(player.run("vip_chest"));
   EXPECT_FALSE(player.run("vip_chest"));
   VipRules::add_points(core, INT64_MAX / 2);

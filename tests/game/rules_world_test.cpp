@@ -160,8 +160,8 @@ TEST(WorldMap, sites_of_each_level_hold_their_army_and_loot) {
   EXPECT_DOUBLE_EQ(WorldMap::gather_rate(2), 8700);
   EXPECT_EQ(WorldMap::travel_seconds({0, 0}, {10, 0}, 0.25), 20);
   EXPECT_EQ(WorldMap::travel_seconds({0, 0}, {1, 0}), 5);
-  EXPECT_EQ(WorldMap::site_name(&WorldMap::sites()[0]), "[HWK] Frost");
-  EXPECT_EQ(WorldMap::site_name(nullptr), "Target");
+  EXPECT_EQ(WorldMap::site_name(&WorldMap::sites()[0]).text(), "[HWK] Frost");
+  EXPECT_EQ(WorldMap::site_name(nullptr).text(), "Target");
 }
 
 class Marches : public testing::Test {
@@ -307,8 +307,9 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   strong.wait(60);
   const Dict holder = world.dict("holders").dict(field.id);
   EXPECT_EQ(holder.view("who"), "strong");
-  EXPECT_EQ(strong.core.list("mail")[0].dict().text("title"),
-            "Field taken: " + WorldMap::site_name(&field) + " Lv. " + std::to_string(field.level));
+  EXPECT_EQ(
+      strong.core.list("mail")[0].dict().text("title"),
+      "Field taken: " + WorldMap::site_name(&field).text() + " Lv. " + std::to_string(field.level));
 
   weak.wait(60);
   const Dict beaten = MarchRules::marches(weak.core)[0].dict();

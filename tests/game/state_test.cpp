@@ -56,7 +56,7 @@ TEST(State, rewards_reach_their_place) {
   const double gold = core.res("gold");
   const Dict bundle = {
       {"gold", 2.7}, {"hero:sokol", 3}, {"chest_rare", 2}, {"speed_8h", 0}, {"oil", -5}};
-  core.grant(bundle, "Found");
+  core.grant(bundle, "Found"_t);
   EXPECT_EQ(core.res("gold"), gold + 2);
   EXPECT_EQ(core.res("oil"), 0);
   EXPECT_TRUE(core.section("heroes").has("sokol"));
@@ -64,10 +64,10 @@ TEST(State, rewards_reach_their_place) {
   EXPECT_EQ(core.item_count("chest_rare"), 2);
   EXPECT_FALSE(core.section("items").has("speed_8h"));
   ASSERT_EQ(core.rewards.size(), 1u);
-  EXPECT_EQ(core.rewards[0].title, "Found");
+  EXPECT_EQ(core.rewards[0].title.text(), "Found");
   EXPECT_EQ(core.rewards[0].items, bundle);
-  core.grant({}, "Nothing");
-  core.grant({{"gold", 1}}, "Silent", false);
+  core.grant({}, "Nothing"_t);
+  core.grant({{"gold", 1}}, "Silent"_t, false);
   EXPECT_EQ(core.rewards.size(), 1u);
 }
 

@@ -36,6 +36,17 @@ struct Unit {
 };
 constexpr Unit UNITS[] = {{1e9, 'B'}, {1e6, 'M'}, {1e3, 'K'}};
 
+std::string listed(const ResourceCost& amounts, std::string_view between) {
+  std::string text;
+  for (std::string_view id : ALL) {
+    const double amount = amounts.num(id);
+    if (amount <= 0) continue;
+    if (!text.empty()) text += between;
+    text += short_text(amount) + " " + lower_name_of(id);
+  }
+  return text;
+}
+
 }  // namespace
 
 std::string name_of(std::string_view id) {
@@ -67,14 +78,10 @@ std::string short_text(double number) {
 }
 
 std::string cost_text(const ResourceCost& cost) {
-  std::string text;
-  for (std::string_view id : ALL) {
-    const double amount = cost.num(id);
-    if (amount <= 0) continue;
-    if (!text.empty()) text += " · ";
-    text += short_text(amount) + " " + lower_name_of(id);
-  }
-  return text;
+  return listed(cost, " · ");
+}
+std::string amounts_text(const ResourceCost& amounts) {
+  return listed(amounts, ", ");
 }
 
 }  // namespace kelbrin::Res

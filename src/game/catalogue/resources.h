@@ -34,5 +34,7 @@ std::string_view icon(std::string_view id);
 std::string short_text(double number);
 // "1.3K gold · 810 steel".
 std::string cost_text(const ResourceCost& cost);
+// The same inside a sentence: "12K steel, 300 oil".
+std::string amounts_text(const ResourceCost& amounts);
 
 }  // namespace kelbrin::Res

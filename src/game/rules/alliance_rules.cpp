@@ -189,7 +189,7 @@ void enter(GameCore& core, int64_t id) {
     core.grant({{Res::DIAMONDS, 100}}, "Welcome to the alliance"_t);
   }
   MailRules::send(
-      core, I18n::fmt("Alliance %s"_t, {alliance_name(core)}),
+      core, {"Alliance %s"_t, {alliance_name(core)}},
       "Welcome, General! Ask for building help — allies will speed it up. Check the gifts "
       "and tech."_t);
   core.count("alliance_join");
@@ -198,7 +198,7 @@ void enter(GameCore& core, int64_t id) {
 
 void leave(GameCore& core, MessageId reason) {
   if (!joined(core)) return;
-  const std::string title = I18n::fmt("Alliance %s"_t, {alliance_name(core)});
+  const Message title{"Alliance %s"_t, {alliance_name(core)}};
   RallyRules::quit_all(core);
   if (live(core)) AllianceHelp::withdraw(core);
   Dict alliance = core.section("alliance");
@@ -274,7 +274,7 @@ CommandResult donate(GameCore& core, std::string_view id) {
   while (level < row->max && xp >= tech_need(level)) {
     xp -= tech_need(level++);
     core.notify(
-        I18n::fmt("Alliance tech \"%s\": Lv. %d"_t, {MessageArg::message(row->name), level}));
+        I18n::note("Alliance tech \"%s\": Lv. %d"_t, {MessageArg::message(row->name), level}));
   }
   core.section("guild").own_dict("tech").set(id, Dict{{"level", level}, {"xp", xp}});
   alliance.set("points", points(core) + POINTS_PER_DONATE);

@@ -120,7 +120,7 @@ CommandResult fight(GameCore& core) {
                     {"heroes", heroes}});
   if (report.flag("win")) {
     const RewardBundle reward = first_reward(number);
-    core.grant(reward, I18n::fmt("Stage %d cleared"_t, {number}), false);
+    core.grant(reward, {"Stage %d cleared"_t, {number}}, false);
     report.set("reward", reward);
     Dict section = core.section("conquest");
     if (!section.has("loot_since")) section.set("loot_since", core.now());

@@ -124,7 +124,7 @@ CommandResult claim(GameCore& core, std::string_view id, int64_t goal) {
     return CommandResult::refused("Not reached yet"_t);
   }
   claimed.add(goal);
-  core.grant(event.goals[goal].items, event.name);
+  core.grant(event.goals[goal].items, event.name.id());
   core.touch(ChangeTopic::EVENTS);
   return CommandResult::done();
 }
@@ -171,7 +171,7 @@ CommandResult claim_login(GameCore& core) {
   record.set("claimed_day", GameDays::day(core));
   if (state.index < static_cast<int64_t>(event.rewards.size())) {
     core.grant(event.rewards[state.index],
-               I18n::fmt("%s: day %d"_t, {MessageArg::message(event.name.id()), state.index + 1}));
+               {"%s: day %d"_t, {MessageArg::message(event.name.id()), state.index + 1}});
   }
   core.touch(ChangeTopic::EVENTS);
   return CommandResult::done();

@@ -29,13 +29,14 @@ void drop_one(List letters) {
 
 }  // namespace
 
-int64_t send(GameCore& core, const Text& title, const Text& body, const Dict& attach,
+int64_t send(GameCore& core, const Message& title, const Message& body, const Dict& attach,
              std::string_view kind, const Dict& report) {
   const int64_t id = core.state.whole("mail_seq") + 1;
   core.state.set("mail_seq", id);
-  Dict letter{
-      {"id", id},           {"kind", kind},  {"title", title.value()}, {"body", body.value()},
-      {"time", core.now()}, {"read", false}, {"attach", attach},       {"claimed", attach.empty()}};
+  Dict letter{{"id", id},      {"kind", kind},     {"time", core.now()},
+              {"read", false}, {"attach", attach}, {"claimed", attach.empty()}};
+  title.write(letter, I18n::TITLE_FIELDS);
+  body.write(letter, I18n::BODY_FIELDS);
   if (!report.empty()) letter.set("report", report);
   List letters = core.list("mail");
   letters.insert(0, letter);
@@ -76,7 +77,7 @@ CommandResult claim(GameCore& core, int64_t id) {
   if (letter.empty() || claimed(letter)) return CommandResult::refused("Nothing to claim"_t);
   letter.set("claimed", true);
   letter.set("read", true);
-  core.grant(letter.dict("attach"), MessageId::from_data(letter.view("title")));
+  core.grant(letter.dict("attach"), Message::read(letter, I18n::TITLE_FIELDS));
   core.touch(ChangeTopic::MAIL);
   return CommandResult::done();
 }

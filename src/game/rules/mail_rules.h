@@ -1,14 +1,14 @@
 // The mailbox: letters with attachments and battle reports.
 //
 // State: "mail" list of letters, newest first; "mail_seq" the last id given. A letter is {id, kind
-// ("system" or "report"), title, body, time, read, attach, claimed, report?, archived?}.
+// ("system" or "report"), title, body, time, read, attach, claimed, report?, archived?}. Title and
+// body are messages (I18n::TITLE_FIELDS, BODY_FIELDS).
 #pragma once
 
 #include <string_view>
 
-#include "core/messages.h"
 #include "core/value.h"
-#include "game/command_result.h"
+#include "game/i18n.h"
 
 namespace kelbrin {
 
@@ -19,7 +19,7 @@ namespace MailRules {
 constexpr size_t MAX_MAIL = 60;  // archived letters included
 
 // Answers the letter's id.
-int64_t send(GameCore& core, const Text& title, const Text& body, const Dict& attach = {},
+int64_t send(GameCore& core, const Message& title, const Message& body, const Dict& attach = {},
              std::string_view kind = "system", const Dict& report = {});
 // The letter, or an empty record.
 Dict find(const GameCore& core, int64_t id);

@@ -9,7 +9,6 @@
 #include "game/catalogue/resources.h"
 #include "game/catalogue/tech.h"
 #include "game/game_core.h"
-#include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
@@ -33,9 +32,9 @@ Dict own_world(GameCore& core, std::string_view key) {
 }
 
 // "Raider camp Lv. 12".
-std::string site_title(const GameCore& core, const WorldSite* site) {
+Message site_title(const GameCore& core, const WorldSite* site) {
   const auto power = static_cast<double>(Stats::power(core));
-  return I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(site, power), site ? site->level : 1});
+  return {"%s Lv. %d"_t, {WorldMap::site_name(site, power), site ? site->level : 1}};
 }
 
 std::string_view kind_name(WorldSite::Kind kind) {
@@ -82,13 +81,13 @@ void stop_gathering(GameCore& core, Dict march) {
 }
 
 // Fights with the squad, which keeps its survivors and its losses. The report names both sides.
-Dict fight(GameCore& core, Dict march, const Dict& enemy, std::string_view title) {
+Dict fight(GameCore& core, Dict march, const Dict& enemy, const Message& title) {
   const Dict troops = march.dict("troops");
   const List heroes = march.list("heroes");
   Dict report = Battle::fight(Battle::player_side(core, troops, heroes, march.view("tank")), enemy);
   take_casualties(march, report.dict("a_losses"));
-  report.merge(Dict{
-      {"mine", troops}, {"enemy", enemy.dict("troops")}, {"heroes", heroes}, {"title", title}});
+  report.merge(Dict{{"mine", troops}, {"enemy", enemy.dict("troops")}, {"heroes", heroes}});
+  title.write(report, I18n::TITLE_FIELDS);
   return report;
 }
 
@@ -96,14 +95,13 @@ Dict mail_link(int64_t letter) {
   return {{"target", "mail:" + std::to_string(letter)}};
 }
 
-int64_t send_report(GameCore& core, MessageId what, const std::string& title, MessageId body,
-                    const Dict& report) {
-  return MailRules::send(core, I18n::text(what) + title, body, {}, "report", report);
+int64_t send_report(GameCore& core, const Message& title, MessageId body, const Dict& report) {
+  return MailRules::send(core, title, body, {}, "report", report);
 }
 
 void attack_site(GameCore& core, Dict march, const WorldSite& site) {
   const bool is_base = site.kind == WorldSite::Kind::BASE;
-  const std::string title = site_title(core, &site);
+  const Message title = site_title(core, &site);
   const Dict report = fight(core, march, WorldMap::site_army(site), title);
   const bool win = report.flag("win");
   march.set("win", win);
@@ -112,10 +110,10 @@ void attack_site(GameCore& core, Dict march, const WorldSite& site) {
 
   if (!win) {
     const int64_t letter =
-        send_report(core, "Defeat: "_t, title,
+        send_report(core, "Defeat: "_t + title,
                     "The squad retreated. The wounded wait in the hospital."_t, report);
-    core.tell("loss", I18n::text("Defeat: "_t) + title,
-              I18n::fmt("The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt}),
+    core.tell("loss", "Defeat: "_t + title,
+              {"The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt}},
               mail_link(letter));
   } else {
     const RewardBundle loot =
@@ -125,18 +123,17 @@ void attack_site(GameCore& core, Dict march, const WorldSite& site) {
     core.count(is_base ? "raid_win" : "camp_win");
     const int64_t letter =
         is_base
-            ? send_report(core, "Raid succeeded: "_t, title,
+            ? send_report(core, "Raid succeeded: "_t + title,
                           "The general's warehouses are cracked open. Loot travels home with the "
                           "squad; the base is shielded for two hours."_t,
                           report)
-            : send_report(core, "Victory: "_t, title,
+            : send_report(core, "Victory: "_t + title,
                           "The camp is destroyed. Loot travels home with the squad."_t, report);
-    std::string text = I18n::text("Loot is heading to base. "_t);
-    text += march.dict("hurt").empty() ? I18n::text("No losses."_t)
-                                       : I18n::fmt("Wounded: %s."_t, {hurt});
+    const Message losses =
+        march.dict("hurt").empty() ? Message("No losses."_t) : Message("Wounded: %s."_t, {hurt});
     Dict extra = mail_link(letter);
     extra.set("loot", loot.copy());
-    core.tell("win", I18n::text("Victory! "_t) + title, text, extra);
+    core.tell("win", "Victory! "_t + title, "Loot is heading to base. "_t + losses, extra);
   }
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
 }
@@ -147,11 +144,11 @@ bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
   const Dict holder = holders.dict(site.id);
   if (holder.num("until") <= core.now() || holder.view("who") == core.who) return true;
 
-  const std::string title = site_title(core, &site);
+  const Message title = site_title(core, &site);
   if (AllianceRules::joined(core) &&
       holder.view("ally") == std::to_string(AllianceRules::index(core))) {
     core.tell("home", "An ally holds the field"_t,
-              I18n::fmt("An ally is gathering %s — the squad returns."_t, {title}));
+              {"An ally is gathering %s — the squad returns."_t, {title}});
     turn_home(core, march, march.num("travel"));
     return false;
   }
@@ -164,17 +161,17 @@ bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
                   {"by", core.section("profile").text("name", I18n::text("General"_t))}});
     holders.remove(site.id);
     const int64_t letter =
-        send_report(core, "Field taken: "_t, title,
+        send_report(core, "Field taken: "_t + title,
                     "The squad drove off the rival and started gathering."_t, report);
-    core.tell("win", I18n::text("Field taken: "_t) + title,
-              "Rival driven off, gathering started."_t, mail_link(letter));
+    core.tell("win", "Field taken: "_t + title, "Rival driven off, gathering started."_t,
+              mail_link(letter));
     return true;
   }
   const int64_t letter =
-      send_report(core, "Field not taken: "_t, title,
+      send_report(core, "Field not taken: "_t + title,
                   "The rival held the field. The wounded wait in the hospital."_t, report);
-  core.tell("loss", I18n::text("Field not taken: "_t) + title,
-            "The rival held the field; the squad returns."_t, mail_link(letter));
+  core.tell("loss", "Field not taken: "_t + title, "The rival held the field; the squad returns."_t,
+            mail_link(letter));
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
   return false;
 }
@@ -201,11 +198,9 @@ void start_gathering(GameCore& core, Dict march, const WorldSite& site) {
                                              march.view("tank"))},
                 {"until", march.num("work_end")}});
   core.tell(
-      "gather",
-      I18n::fmt("Gathering started: %s Lv. %d"_t, {WorldMap::site_name(&site), site.level}),
-      I18n::fmt(
-          "The squad will gather %s %s in %s."_t,
-          {Res::short_text(amount), MessageArg::lower_resource(site.res), minutes_text(seconds)}),
+      "gather", {"Gathering started: %s Lv. %d"_t, {WorldMap::site_name(&site), site.level}},
+      {"The squad will gather %s %s in %s."_t,
+       {Res::short_text(amount), MessageArg::lower_resource(site.res), minutes_text(seconds)}},
       {{"icon", Res::icon(site.res)}, {"target", "world:m" + std::to_string(march.whole("id"))}});
 }
 
@@ -228,9 +223,9 @@ void drive_off(GameCore& core, Dict march, const Dict& eviction) {
   stop_gathering(core, march);
   const WorldSite* site = WorldMap::site(march.view("site"));
   core.tell("loss", "Squad driven off a field"_t,
-            I18n::fmt("%s drove your squad off %s Lv. %d."_t,
-                      {eviction.text("by", I18n::text("Opponent"_t)), WorldMap::site_name(site),
-                       site ? site->level : 1}));
+            {"%s drove your squad off %s Lv. %d."_t,
+             {eviction.text("by", I18n::text("Opponent"_t)), WorldMap::site_name(site),
+              site ? site->level : 1}});
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
 }
 
@@ -257,15 +252,15 @@ void come_home(GameCore& core, const Dict& march) {
     ArmyRules::take_losses(core, hurt);
   }
 
-  const std::string title = site_title(core, WorldMap::site(march.view("site")));
+  const Message title = site_title(core, WorldMap::site(march.view("site")));
   const RewardBundle loot = march.dict("loot");
   if (loot.empty()) {
-    core.tell("home", "Squad returned"_t, I18n::fmt("From %s, no loot."_t, {title}));
+    core.tell("home", "Squad returned"_t, {"From %s, no loot."_t, {title}});
   } else {
     core.grant(loot, "Squad returned"_t, false);
     if (march.view("kind") == "field") core.count("gathered");
-    core.tell("home", "Squad returned"_t,
-              I18n::fmt("From %s: loot is in the warehouse."_t, {title}), {{"loot", loot.copy()}});
+    core.tell("home", "Squad returned"_t, {"From %s: loot is in the warehouse."_t, {title}},
+              {{"loot", loot.copy()}});
   }
   core.touch(ChangeTopic::MARCHES);
 }
@@ -518,10 +513,10 @@ void site_beaten(GameCore& core, std::string_view site, bool is_base) {
   }
 }
 
-std::string minutes_text(double seconds) {
+Message minutes_text(double seconds) {
   const int64_t minutes = std::max<int64_t>(1, to_whole(std::ceil(seconds / 60)));
-  if (minutes >= 60) return I18n::fmt("%d h %d min"_t, {minutes / 60, minutes % 60});
-  return I18n::fmt("%d min"_t, {minutes});
+  if (minutes >= 60) return {"%d h %d min"_t, {minutes / 60, minutes % 60}};
+  return {"%d min"_t, {minutes}};
 }
 
 }  // namespace kelbrin::MarchRules

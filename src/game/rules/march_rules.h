@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "core/value.h"
-#include "game/command_result.h"
+#include "game/i18n.h"
 
 namespace kelbrin {
 
@@ -48,7 +48,7 @@ void take_casualties(Dict march, const Dict& losses);
 // A site's absence after a victory: a camp leaves for a while, a base gets its shield.
 void site_beaten(GameCore& core, std::string_view site, bool is_base);
 // "%d h %d min" from an hour on, else "%d min"; minutes rounded up, at least 1.
-std::string minutes_text(double seconds);
+Message minutes_text(double seconds);
 
 }  // namespace MarchRules
 }  // namespace kelbrin

@@ -8,7 +8,6 @@
 #include "game/catalogue/bots.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
-#include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
@@ -133,10 +132,9 @@ void tell_news(GameCore& core) {
     if (id <= seen) continue;
     newest = std::max(newest, id);
     if (!gathering(core, rally)) continue;
-    core.tell(
-        "info", "Alliance rally"_t,
-        I18n::fmt("%s is rallying on %s. Join in!"_t, {rally["leader"], target_name(core, rally)}),
-        {{"icon", "ui/hud_icons_actions/activity.png"}, {"target", "screen.hunt"}});
+    core.tell("info", "Alliance rally"_t,
+              {"%s is rallying on %s. Join in!"_t, {rally["leader"], target_name(core, rally)}},
+              {{"icon", "ui/hud_icons_actions/activity.png"}, {"target", "screen.hunt"}});
   }
   if (newest == seen) return;
   alliance.set("rally_seen", newest);
@@ -240,10 +238,10 @@ Dict target_army(const Dict& rally) {
                                                      : WorldMap::camp_army(level);
 }
 
-std::string target_name(const GameCore& core, const Dict& rally) {
-  return I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(WorldMap::site(rally.view("site")),
-                                                       real(Stats::power(core))),
-                                   rally.whole("level", 1)});
+Message target_name(const GameCore& core, const Dict& rally) {
+  return {"%s Lv. %d"_t,
+          {WorldMap::site_name(WorldMap::site(rally.view("site")), real(Stats::power(core))),
+           rally.whole("level", 1)}};
 }
 
 MessageId can_join(const GameCore& core, int64_t id) {
@@ -290,27 +288,27 @@ void battle(GameCore& core, Dict march) {
 
   const double power = real(Battle::army_power(squad));
   const double share = std::max(MIN_SHARE, power / std::max(1.0, power + allies));
-  const std::string target = target_name(core, rally);
-  const std::string title = I18n::text("Alliance rally: "_t) + target;
+  const Message target = target_name(core, rally);
+  const Message title = "Alliance rally: "_t + target;
   report.merge(Dict{{"mine", squad},
                     {"enemy", enemy.dict("troops")},
                     {"heroes", heroes},
-                    {"title", title},
                     {"a_losses", losses},
                     {"allies", to_whole(allies)}});
+  title.write(report, I18n::TITLE_FIELDS);
   if (win) {
     march.set("loot", loot_share(site, level, share));
     if (site) MarchRules::site_beaten(core, site->id, is_base(site));
     core.count("rally_win");
   }
 
-  const Text body =
-      win ? Text(I18n::fmt(
+  const Message body =
+      win ? Message(
                 "The rally destroyed the target. Your loot share is %d %% by power contributed."_t,
-                {to_nearest(share * 100)}))
+                {to_nearest(share * 100)})
           : "The rally retreated. The wounded wait in the hospital."_t;
-  const int64_t letter = MailRules::send(
-      core, I18n::text(win ? "Victory: "_t : "Defeat: "_t) + title, body, {}, "report", report);
+  const int64_t letter = MailRules::send(core, (win ? "Victory: "_t : "Defeat: "_t) + title, body,
+                                         {}, "report", report);
   finish_part(core, rally, win);
   march.set("win", win);
   march.set("phase", "back");
@@ -319,12 +317,11 @@ void battle(GameCore& core, Dict march) {
   Dict extra{{"target", "mail:" + std::to_string(letter)}};
   if (win) {
     extra.set("loot", march.dict("loot").copy());
-    core.tell("win", I18n::text("Rally victory! "_t) + target,
-              "Your loot share is heading to base."_t, extra);
+    core.tell("win", "Rally victory! "_t + target, "Your loot share is heading to base."_t, extra);
   } else {
-    core.tell("loss", I18n::text("Rally retreated: "_t) + target,
-              I18n::fmt("Wounded: %s — they wait in the hospital."_t,
-                        {Res::short_text(real(ArmyRules::size_of(losses)))}),
+    core.tell("loss", "Rally retreated: "_t + target,
+              {"Wounded: %s — they wait in the hospital."_t,
+               {Res::short_text(real(ArmyRules::size_of(losses)))}},
               extra);
   }
   core.touch(ChangeTopic::ALLIANCE);

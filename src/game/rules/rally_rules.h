@@ -9,7 +9,7 @@
 
 #include "core/message_id.h"
 #include "core/value.h"
-#include "game/command_result.h"
+#include "game/i18n.h"
 
 namespace kelbrin {
 
@@ -28,7 +28,7 @@ Dict find(const GameCore& core, int64_t rally);
 bool gathering(const GameCore& core, const Dict& rally);
 bool joined(const GameCore& core, const Dict& rally);
 Dict target_army(const Dict& rally);
-std::string target_name(const GameCore& core, const Dict& rally);
+Message target_name(const GameCore& core, const Dict& rally);
 // Empty when the player may join, else the reason.
 MessageId can_join(const GameCore& core, int64_t rally);
 

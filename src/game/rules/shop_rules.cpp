@@ -105,7 +105,7 @@ CommandResult purchase(GameCore& core, std::string_view product) {
     count_one(times_bought, product);
   }
   core.grant(bundle->items.bundle(),
-             I18n::fmt("Purchase (test): %s"_t, {MessageArg::message(bundle->name)}));
+             {"Purchase (test): %s"_t, {MessageArg::message(bundle->name)}});
   return purchased(core, bundle->vip, bundle->price);
 }
 

@@ -28,7 +28,7 @@ void add_points(GameCore& core, int64_t amount) {
   const int64_t before = level(core);
   core.section("profile").set("vip_points", capped_add(points(core), amount));
   if (const int64_t now = level(core); now > before) {
-    core.notify(I18n::fmt("VIP %d!"_t, {now}));
+    core.notify(I18n::note("VIP %d!"_t, {now}));
     core.touch(ChangeTopic::BUILDS);  // the second builder comes with a VIP level
   }
   core.touch(ChangeTopic::PROFILE);
@@ -41,7 +41,7 @@ bool chest_ready(const GameCore& core) {
 CommandResult claim_chest(GameCore& core) {
   if (!chest_ready(core)) return CommandResult::refused("VIP chest already claimed today"_t);
   core.section("profile").set("vip_day", GameDays::day(core));
-  core.grant(Shop::vip_chest(level(core)), I18n::fmt("VIP chest %d"_t, {level(core)}));
+  core.grant(Shop::vip_chest(level(core)), {"VIP chest %d"_t, {level(core)}});
   core.touch(ChangeTopic::PROFILE);
   return CommandResult::done();
 }

@@ -48,7 +48,7 @@ WarAlert rally_row(const GameCore& core, const Dict& rally) {
   row.rally = true;
   row.id = rally.whole("id");
   row.joined = RallyRules::joined(core, rally);
-  row.title = I18n::text("Alliance rally: "_t) + RallyRules::target_name(core, rally);
+  row.title = ("Alliance rally: "_t + RallyRules::target_name(core, rally)).text();
   row.text = I18n::fmt(row.joined ? "Your squad is in the rally · led by %s"_t
                                   : "Led by %s · join with your squad"_t,
                        {rally["leader"]});

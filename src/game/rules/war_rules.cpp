@@ -9,7 +9,6 @@
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
-#include "game/i18n.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/battle.h"
@@ -120,29 +119,24 @@ Dict plunder(GameCore& core, double capacity) {
   return taken;
 }
 
-std::string taken_text(const Dict& taken) {
-  if (taken.empty()) return I18n::text("nothing — the warehouse protected everything"_t);
-  std::string text;
-  for (auto [resource, amount] : taken) {
-    if (!text.empty()) text += ", ";
-    text += Res::short_text(amount.num()) + " " + Res::lower_name_of(resource);
-  }
-  return text;
+Value taken_text(const Dict& taken) {
+  if (taken.empty()) return MessageArg::message("nothing — the warehouse protected everything"_t);
+  return MessageArg::amounts(taken);
 }
 
-int64_t send_letter(GameCore& core, MessageId what, const std::string& title, const Text& body,
+int64_t send_letter(GameCore& core, const Message& title, const Message& body,
                     const Dict& report = {}) {
-  return MailRules::send(core, I18n::text(what) + title, body, {}, "report", report);
+  return MailRules::send(core, title, body, {}, "report", report);
 }
 
 void resolve(GameCore& core, const Dict& raid) {
-  const std::string who = attacker_name(core, raid);
-  const std::string title = I18n::fmt("%s Lv. %d"_t, {who, raid.whole("level", 1)});
+  const Message who = attacker_name(core, raid);
+  const Message title{"%s Lv. %d"_t, {who, raid.whole("level", 1)}};
   if (shield_left(core) > 0) {
-    send_letter(core, "Shield repelled a raid: "_t, title,
+    send_letter(core, "Shield repelled a raid: "_t + title,
                 "The general's squad reached your base, but the camo net hid the "
                 "warehouses. The raid left empty-handed."_t);
-    core.tell("win", "The shield held"_t, I18n::fmt("%s left empty-handed."_t, {who}));
+    core.tell("win", "The shield held"_t, {"%s left empty-handed."_t, {who}});
     return;
   }
 
@@ -152,28 +146,25 @@ void resolve(GameCore& core, const Dict& raid) {
   const List heroes = free_heroes(core);
   Dict report = Battle::fight(Battle::player_side(core, home, heroes),
                               {{"troops", troops}, {"heroes", List()}, {"bonus", raid["bonus"]}});
-  report.merge(Dict{{"mine", home},
-                    {"enemy", troops},
-                    {"heroes", heroes},
-                    {"title", I18n::text("Base defense: "_t) + title},
-                    {"zapped", zapped}});
+  report.merge(Dict{{"mine", home}, {"enemy", troops}, {"heroes", heroes}, {"zapped", zapped}});
+  ("Base defense: "_t + title).write(report, I18n::TITLE_FIELDS);
 
   ArmyRules::Casualties casualties;
   if (const Dict losses = report.dict("a_losses"); !losses.empty()) {
     casualties = ArmyRules::take_losses(core, losses);
   }
   const std::string wounded = number(casualties.wounded), dead = number(casualties.dead);
-  const std::string towers = zapped.empty()
-                                 ? std::string()
-                                 : I18n::fmt("Storm towers knocked out %s soldiers on approach. "_t,
-                                             {number(ArmyRules::size_of(zapped))});
+  const Message towers = zapped.empty()
+                             ? Message()
+                             : Message("Storm towers knocked out %s soldiers on approach. "_t,
+                                       {number(ArmyRules::size_of(zapped))});
 
   if (report.flag("win")) {
     core.count("defense_win");
     const int64_t letter = send_letter(
-        core, "Defense held: "_t, title,
-        I18n::fmt("%sRaid repelled. Wounded: %s, killed: %s."_t, {towers, wounded, dead}), report);
-    core.tell("win", "Defense held!"_t, I18n::fmt("%s repelled. Wounded: %s."_t, {who, wounded}),
+        core, "Defense held: "_t + title,
+        {"%sRaid repelled. Wounded: %s, killed: %s."_t, {towers, wounded, dead}}, report);
+    core.tell("win", "Defense held!"_t, {"%s repelled. Wounded: %s."_t, {who, wounded}},
               {{"target", "mail:" + std::to_string(letter)}});
     return;
   }
@@ -187,13 +178,12 @@ void resolve(GameCore& core, const Dict& raid) {
   const Dict taken = plunder(core, carry);
   report.set("plunder", taken);
   const int64_t letter = send_letter(
-      core, "Base plundered: "_t, title,
-      I18n::fmt(
-          "%sThe defense fell. Taken: %s. Wounded: %s, killed: %s. The warehouse protects part of "
-          "your resources — upgrade it; the \"Camo net\" shield blocks raids."_t,
-          {towers, taken_text(taken), wounded, dead}),
+      core, "Base plundered: "_t + title,
+      {"%sThe defense fell. Taken: %s. Wounded: %s, killed: %s. The warehouse protects part of "
+       "your resources — upgrade it; the \"Camo net\" shield blocks raids."_t,
+       {towers, taken_text(taken), wounded, dead}},
       report);
-  core.tell("loss", "Raid on base"_t, I18n::fmt("%s took: %s."_t, {who, taken_text(taken)}),
+  core.tell("loss", "Raid on base"_t, {"%s took: %s."_t, {who, taken_text(taken)}},
             {{"target", "mail:" + std::to_string(letter)}});
 }
 
@@ -231,9 +221,9 @@ int64_t defense_power(const GameCore& core) {
   return Battle::army_power(core.section("troops")) + tesla_power(core);
 }
 
-std::string attacker_name(const GameCore& core, const Dict& raid) {
+Message attacker_name(const GameCore& core, const Dict& raid) {
   const WorldSite* site = WorldMap::site(raid.view("site"));
-  return site ? WorldMap::site_name(site, real(Stats::power(core))) : I18n::text("General"_t);
+  return site ? WorldMap::site_name(site, real(Stats::power(core))) : "General"_t;
 }
 
 void tick(GameCore& core) {
@@ -288,8 +278,8 @@ CommandResult launch(GameCore& core, double travel) {
                   {"arrive", core.now() + travel}};
   war(core).own_list("attacks").add(raid);
   core.tell("attack", "A squad is marching on your base!"_t,
-            I18n::fmt("%s Lv. %d reaches your base in %s."_t,
-                      {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}),
+            {"%s Lv. %d reaches your base in %s."_t,
+             {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}},
             {{"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}});
   core.touch(ChangeTopic::WAR);
   return CommandResult::done({{"id", seq}});

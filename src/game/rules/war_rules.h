@@ -7,7 +7,7 @@
 #include <string>
 
 #include "core/value.h"
-#include "game/command_result.h"
+#include "game/i18n.h"
 
 namespace kelbrin {
 
@@ -27,7 +27,7 @@ int64_t tesla_power(const GameCore& core);
 // A copy of the troops at home.
 Dict defenders(const GameCore& core);
 int64_t defense_power(const GameCore& core);
-std::string attacker_name(const GameCore& core, const Dict& raid);
+Message attacker_name(const GameCore& core, const Dict& raid);
 
 void tick(GameCore& core);
 // Sends a raid now; a travel time of 0 means the real one.

@@ -11,7 +11,6 @@
 #include "game/catalogue/resources.h"
 #include "game/catalogue/troops.h"
 #include "game/game_core.h"
-#include "game/i18n.h"
 #include "game/rules/battle.h"
 #include "game/rules/conquest_rules.h"
 #include "game/rules/world_generator.h"
@@ -171,19 +170,19 @@ MessageId field_about(std::string_view resource) {
   return "Oil right at the surface: the squad pumps it into barrels and brings it to base."_t;
 }
 
-std::string site_name(const WorldSite* site, double player_power) {
-  if (!site) return I18n::text("Target"_t);
+Message site_name(const WorldSite* site, double player_power) {
+  if (!site) return "Target"_t;
   switch (site->kind) {
     case WorldSite::Kind::FIELD:
-      if (site->res == Res::GOLD) return I18n::text("Ore field"_t);
-      return I18n::text(site->res == Res::STEEL ? "Scrapyard"_t : "Oil patch"_t);
+      if (site->res == Res::GOLD) return "Ore field"_t;
+      return site->res == Res::STEEL ? "Scrapyard"_t : "Oil patch"_t;
     case WorldSite::Kind::CAMP:
-      return I18n::text(camp_name(site->level));
+      return camp_name(site->level);
     case WorldSite::Kind::BASE:
       break;
   }
   const BotGeneral general = Bots::general(site->general, player_power);
-  return fill("[%s] %s", {general.tag, general.name});
+  return {MessageId::from_data("[%s] %s"), {general.tag, general.name}};
 }
 
 double travel_seconds(Cell from, Cell to, double speed_bonus) {

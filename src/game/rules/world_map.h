@@ -15,6 +15,7 @@
 #include "core/message_id.h"
 #include "core/value.h"
 #include "game/amounts.h"
+#include "game/i18n.h"
 
 namespace kelbrin {
 
@@ -81,7 +82,7 @@ MessageId camp_name(int64_t level);
 // One sentence about a kind of field.
 MessageId field_about(std::string_view resource);
 // For translated texts like "%s Lv. %d". No site is a "Target".
-std::string site_name(const WorldSite* site, double player_power = 0);
+Message site_name(const WorldSite* site, double player_power = 0);
 // One way, never below 5 seconds.
 double travel_seconds(Cell from, Cell to, double speed_bonus = 0);
 

@@ -10,9 +10,11 @@ const bar = document.getElementById('bar');
 const shown = share => { bar.value = Math.max(bar.value, share); };
 const TEXTS = {  // all others are the game's own
   en: { start: 'The game cannot start: ', tab: 'The game is open in another tab.', stop: 'The game has stopped. Please load the page anew.',
-        lost: 'This browser keeps nothing: what you reach offline is lost when the page closes.' },
+        none: 'This browser keeps nothing: what you reach offline is lost when the page closes.',
+        full: 'There is no room left on this device, so the game cannot save. Please free some.' },
   ru: { start: 'Игра не запускается: ', tab: 'Игра уже открыта в другой вкладке.', stop: 'Игра остановилась. Перезагрузите страницу.',
-        lost: 'Браузер ничего не сохраняет: прогресс без сети пропадёт, когда страница закроется.' },
+        none: 'Браузер ничего не сохраняет: прогресс без сети пропадёт, когда страница закроется.',
+        full: 'На устройстве нет места, и игра не может сохраниться. Освободите немного.' },
 }[navigator.language.startsWith('ru') ? 'ru' : 'en'];
 const stopped = text => {
   cover.textContent = text;
@@ -43,20 +45,21 @@ function argumentsOf(query, hasServer) {
   return hasServer ? words : ['--save=' + HOME + '/kelbrin_save.json', ...words];
 }
 
-// Gates answer a plain request with a refusal; only hosts without one do not know the name.
+// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it.
 async function findServer() {
   if (new URLSearchParams(location.search).has('save')) return false;
   const answer = await fetch('ws', { cache: 'no-store' }).catch(() => null);
-  return answer?.status != 404;
+  return answer?.status != 404 && answer?.status != 200;
 }
 
-// Two open pages would write over each other's save. One that is just closing gets its time.
+// Two open pages would write over each other's save. One that is just closing gets its time; a later one starts when the
+// first has closed.
 async function onlyPage() {
   if (!navigator.locks) return true;
   return new Promise(answer => navigator.locks.request('kelbrin', { signal: AbortSignal.timeout(3000) }, () => {
     answer(true);
     return new Promise(() => {});  // held as long as the page lives
-  }).catch(() => answer(false)));
+  }).catch(error => answer(error.name != 'TimeoutError')));  // others: a browser that keeps nothing has no locks either
 }
 
 // What index.html names comes from the beginning, all at once.
@@ -87,9 +90,12 @@ async function get(name) {
   files.takeFirst(innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png');
   files.takePictures(pictures);
   await Promise.all([files.takeTables(tables), ready]);
-  if (!await alone) return stopped(TEXTS.tab);
+  if (!await alone) {
+    navigator.locks.request('kelbrin', () => location.reload());
+    return stopped(TEXTS.tab);
+  }
   files.mount(Module.FS, 'assets');
-  const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, () => warn(TEXTS.lost));
+  const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, trouble => warn(TEXTS[trouble]));
   await folder.load();
   shown(1);
   window.kelbrinReady = () => cover.remove();
@@ -100,11 +106,13 @@ addEventListener('error', e => {
   if (e.error instanceof WebAssembly.RuntimeError) stopped(TEXTS.stop);
 });
 
-// Nobody hears a tab that is not in front.
-addEventListener('visibilitychange', () => {
+// Nobody hears a tab that is not in front. Sound may only begin within a touch, a click or a key; calls and alarms end it.
+const hear = () => {
   const sound = Module.SDL2?.audioContext;
-  if (sound) document.hidden ? sound.suspend() : sound.resume();
-});
+  if (sound && document.hidden) sound.suspend();
+  else if (sound && sound.state != 'running') sound.resume().catch(() => {});
+};
+for (const kind of ['visibilitychange', 'pointerdown', 'pointerup', 'touchend', 'keydown']) addEventListener(kind, hear, true);
 
 // After the program's own listener on the canvas.
 addEventListener('touchend', () => Module._kelbrin_touched?.());
@@ -114,7 +122,7 @@ addEventListener('keydown', e => {
   if (['F5', 'F11', 'F12'].includes(e.key) || ((e.ctrlKey || e.metaKey) && e.code == 'KeyV')) e.stopImmediatePropagation();
 }, true);
 addEventListener('paste', e => {
-  if (e.target.tagName != 'INPUT') Module.ccall('kelbrin_typed', null, ['string', 'number'], [e.clipboardData.getData('text'), 0]);
+  if (e.target.tagName != 'INPUT') Module.ccall('kelbrin_pasted', null, ['string'], [e.clipboardData.getData('text')]);
 });
 
 // The browser's back key goes to the game as long as it listens: a spare entry of the history catches it. Browsers
@@ -129,5 +137,5 @@ window.kelbrinLeave = () => { location.href = 'about:blank'; };
 // Which share of the page's height does the screen keyboard cover?
 window.kelbrinKeyboard = () => {
   const seen = window.visualViewport;
-  return seen ? Math.max(0, 1 - seen.height * seen.scale / window.innerHeight) : 0;
+  return seen ? Math.max(0, 1 - seen.height * seen.scale / canvas.clientHeight) : 0;
 };

@@ -207,34 +207,69 @@ mergeInto(LibraryManager.library, {
     delete PagePictures.all[picture];
   },
 
-  // Phones show their keyboard for real text fields only: an unseen one takes part in the typing.
+  // Phones show their keyboard for real text fields only: an unseen one takes part in the typing, with the same text and
+  // selection. One for each kind, as a keyboard that is already open keeps its kind.
   $PageField: {
-    get: function () {
-      if (PageField.field) return PageField.field;
-      var field = PageField.field = document.createElement('input');
+    all: [],
+    shown: null,
+    make: function (kind) {
+      var field = document.createElement('input');
       field.style.cssText = 'position: fixed; left: 0; top: 0; width: 1px; height: 1px; opacity: 0; border: 0; font-size: 16px';
+      field.type = kind == 3 ? 'password' : 'text';
+      field.inputMode = ['text', 'numeric', 'email', 'text'][kind];
       field.autocapitalize = field.autocomplete = 'off';
-      field.oninput = function () { ccall('kelbrin_typed', null, ['string', 'number'], [field.value, 1]); };
+      field.oninput = PageField.tell;
       field.onkeydown = field.onkeyup = field.onkeypress = function (e) {
-        if (e.key != 'Enter' && e.key != 'Escape') e.stopPropagation();  // it comes as text
+        if (['Enter', 'Escape', 'Tab'].indexOf(e.key) < 0) e.stopPropagation();  // it comes as text
       };
+      // A window that is left keeps its field; a keyboard that is put away does not.
+      field.onblur = function () {
+        if (PageField.shown != field || document.activeElement == field) return;
+        PageField.shown = null;
+        Module._kelbrin_keyboard_gone();
+      };
+      if (!PageField.all.length) document.addEventListener('selectionchange', PageField.tell);
       document.body.append(field);
-      return field;
+      return PageField.all[kind] = field;
+    },
+    // The game counts characters, the page halves of them.
+    tell: function () {
+      var field = PageField.shown;
+      if (!field || document.activeElement != field) return;
+      var characters = function (end) { return Array.from(field.value.slice(0, end)).length; };
+      ccall('kelbrin_edited', null, ['string', 'number', 'number'],
+            [field.value, characters(field.selectionStart), characters(field.selectionEnd)]);
     },
   },
   page_has_keyboard: function () { return matchMedia('(any-pointer: coarse)').matches ? 1 : 0; },
   page_show_keyboard__deps: ['$PageField'],
-  page_show_keyboard: function (text, kind, most) {
-    var field = PageField.get();
-    field.type = ['text', 'text', 'email', 'password'][kind];
-    field.inputMode = ['text', 'numeric', 'email', 'text'][kind];
+  page_show_keyboard: function (kind, most) {
+    var field = PageField.shown = PageField.all[kind] || PageField.make(kind);
     if (most) field.maxLength = most; else field.removeAttribute('maxlength');
-    field.value = UTF8ToString(text);
-    field.focus();
+    field.focus({ preventScroll: true });
   },
   page_hide_keyboard__deps: ['$PageField'],
-  page_hide_keyboard: function () { PageField.get().blur(); },
+  page_hide_keyboard: function () {
+    var field = PageField.shown;
+    PageField.shown = null;
+    if (field) field.blur();
+  },
+  page_set_edited__deps: ['$PageField'],
+  page_set_edited: function (text, from, to) {
+    var field = PageField.shown, value = UTF8ToString(text);
+    if (!field) return;
+    if (field.value != value) field.value = value;
+    var halves = function (characters) { return Array.from(value).slice(0, characters).join('').length; };
+    if (field.selectionStart != halves(from) || field.selectionEnd != halves(to)) field.setSelectionRange(halves(from), halves(to));
+  },
   page_show_pointer: function (shape) { Module.canvas.style.cursor = ['default', 'pointer', 'text'][shape]; },
+  page_taken_edges: function (into) {
+    var style = getComputedStyle(document.documentElement), page = Module.canvas;
+    ['left', 'top', 'right', 'bottom'].forEach(function (side, i) {
+      var taken = parseFloat(style.getPropertyValue('--taken-' + side)) || 0;
+      HEAPF32[(into >> 2) + i] = taken / (i % 2 ? page.clientHeight : page.clientWidth);
+    });
+  },
   page_vibrate: function (milliseconds) { if (navigator.vibrate) navigator.vibrate(milliseconds); },
   page_copy: function (text) {
     if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function () {});

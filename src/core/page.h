@@ -36,11 +36,15 @@ int page_picture_comes(int picture);  // 0: it is decoded, or cannot be
 int page_send_picture(int picture);
 void page_close_picture(int picture);
 
-// The on-screen keyboard, where the device has one. Its text comes back by kelbrin_typed.
+// The on-screen keyboard, where the device has one. What it makes of the text comes back by
+// kelbrin_edited.
 int page_has_keyboard();
-void page_show_keyboard(const char* text, int kind, int most_letters);
+void page_show_keyboard(int kind, int most_letters);
+void page_set_edited(const char* text, int from, int to);  // with the selection, in characters
 void page_hide_keyboard();
 void page_copy(const char* text);
+// What notches and rounded corners take: shares of the page's width and height.
+void page_taken_edges(float* left_top_right_bottom);
 void page_show_pointer(int shape);  // arrow, hand, text
 void page_vibrate(int milliseconds);
 }

@@ -26,14 +26,16 @@ class Device {
   virtual void vibrate(int /*milliseconds*/) {}
 
   struct KeyboardRequest {
+    explicit KeyboardRequest(const TextField& field);
     std::string text;
     Rect field;  // in view units
-    KeyboardKind kind = KeyboardKind::TEXT;
-    int greatest_length = 0;
-    int selection_begin = 0, selection_end = 0;
+    KeyboardKind kind;
+    int greatest_length, selection_begin, selection_end;
   };
   virtual bool has_screen_keyboard() const { return false; }
   virtual void show_keyboard(const KeyboardRequest&) {}
+  // The game itself has changed the text that is being edited.
+  virtual void renew_edited(const KeyboardRequest&) {}
   virtual void hide_keyboard() {}
   virtual double keyboard_height() const { return 0; }  // in screen pixels
 

@@ -22,6 +22,9 @@ class App::SystemDevice : public Device {
   void vibrate(int milliseconds) override;
   bool has_screen_keyboard() const override;
   void show_keyboard(const KeyboardRequest& request) override;
+#ifdef __EMSCRIPTEN__
+  void renew_edited(const KeyboardRequest& request) override;
+#endif
   void hide_keyboard() override;
   void show_pointer(PointerShape shape) override;
 

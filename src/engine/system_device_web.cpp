@@ -13,7 +13,11 @@ Rect App::SystemDevice::window() const {
   return {0, 0, double(w), double(h)};
 }
 Rect App::SystemDevice::safe_area() const {
-  return window();
+  float taken[4];  // left, top, right, bottom, in shares of the page
+  page_taken_edges(taken);
+  const Rect whole = window();
+  return {whole.w * taken[0], whole.h * taken[1], whole.w * (1 - taken[0] - taken[2]),
+          whole.h * (1 - taken[1] - taken[3])};
 }
 
 std::string App::SystemDevice::clipboard() const {
@@ -35,7 +39,11 @@ bool App::SystemDevice::has_screen_keyboard() const {
   return page_has_keyboard();
 }
 void App::SystemDevice::show_keyboard(const KeyboardRequest& request) {
-  page_show_keyboard(request.text.c_str(), int(request.kind), request.greatest_length);
+  page_show_keyboard(int(request.kind), request.greatest_length);
+  renew_edited(request);
+}
+void App::SystemDevice::renew_edited(const KeyboardRequest& request) {
+  page_set_edited(request.text.c_str(), request.selection_begin, request.selection_end);
 }
 void App::SystemDevice::hide_keyboard() {
   page_hide_keyboard();
@@ -44,13 +52,34 @@ void App::SystemDevice::show_pointer(PointerShape shape) {
   page_show_pointer(static_cast<int>(shape));
 }
 
-// The page's own text field has changed, or something was pasted.
-extern "C" EMSCRIPTEN_KEEPALIVE void kelbrin_typed(const char* text, int whole) {
+namespace {
+TextField* edited_field() {
   Control* focus = Tree::running() ? Tree::current().input().focus() : nullptr;
-  TextField* field = focus ? focus->as<TextField>() : nullptr;
-  if (!field || field->read_only()) return;
-  if (whole) field->select_all();
-  field->insert(text);
+  return focus ? focus->as<TextField>() : nullptr;
+}
+}  // namespace
+
+extern "C" {
+
+EMSCRIPTEN_KEEPALIVE void kelbrin_pasted(const char* text) {
+  if (TextField* field = edited_field()) field->insert(text);
+}
+
+// What the on-screen keyboard has made of the text.
+EMSCRIPTEN_KEEPALIVE void kelbrin_edited(const char* text, int from, int to) {
+  const Weak<TextField> field(edited_field());
+  if (!field) return;
+  if (field->text() != text) {
+    field->select_all();
+    field->insert(text);
+  }
+  if (field) field->select(from, to);
+}
+
+// The player has put the on-screen keyboard away.
+EMSCRIPTEN_KEEPALIVE void kelbrin_keyboard_gone() {
+  if (TextField* field = edited_field()) field->drop_focus();
+}
 }
 
 }  // namespace kelbrin

@@ -36,6 +36,7 @@ TextField* TextField::text(std::string text) {
   shift_ = 0;
   keep_caret_in_view();
   redraw();
+  if (has_focus()) device().renew_edited(Device::KeyboardRequest(*this));
   return this;
 }
 
@@ -141,6 +142,8 @@ void TextField::on_input(InputEvent& event) {
     move_caret(caret_at(event.local.x), true);
   } else if (event.left_released()) {
     selecting_ = false;
+    // The player may have put the keyboard away.
+    if (!event.cancelled) show_keyboard();
   }
 }
 
@@ -207,21 +210,20 @@ void TextField::on_focus(bool on) {
   frame_steps(on);
   blink_ = 0;
   redraw();
-  if (own_keyboard_ && device().has_screen_keyboard()) {
-    if (on) {
-      device().show_keyboard(
-          {text_, view_rect(), keyboard_, greatest_length_, selection_begin(), selection_end()});
-    } else {
-      device().hide_keyboard();
-    }
-  }
   if (on) {
+    show_keyboard();
     editing_began();
   } else {
+    if (own_keyboard_ && device().has_screen_keyboard()) device().hide_keyboard();
     anchor_ = caret_;
     selecting_ = false;
     editing_ended();
   }
+}
+
+void TextField::show_keyboard() {
+  if (!own_keyboard_ || !device().has_screen_keyboard()) return;
+  device().show_keyboard(Device::KeyboardRequest(*this));
 }
 
 void TextField::on_frame(double seconds) {

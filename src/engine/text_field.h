@@ -57,6 +57,7 @@ class TextField : public Control {
 
  private:
   void on_key(InputEvent& event);
+  void show_keyboard();
   std::string shown() const;
   const Box* state_box() const;
   Rect text_rect() const;

@@ -36,12 +36,7 @@ void KeyboardChain::begin(TextField& field) {
 
 void KeyboardChain::show(TextField& field) {
   if (!device().has_screen_keyboard()) return;
-  device().show_keyboard({.text = field.text(),
-                          .field = field.view_rect(),
-                          .kind = field.keyboard(),
-                          .greatest_length = field.greatest_length(),
-                          .selection_begin = field.selection_begin(),
-                          .selection_end = field.selection_end()});
+  device().show_keyboard(Device::KeyboardRequest(field));
   open_ = true;
   shown_kind_ = static_cast<int>(field.keyboard());
   shown(&field);

@@ -55,8 +55,8 @@ void Refresh::run() {
   }
   if (next) {
     if (device().has_screen_keyboard()) next->arrange_now();  // it asks where the field lies
-    next->text(text)->take_focus();
-    next->select(from, to);
+    next->text(text)->select(from, to);
+    next->take_focus();
   } else if (own_keyboard && !input.focus() && device().has_screen_keyboard()) {
     device().hide_keyboard();
   }

@@ -135,6 +135,7 @@ struct Phone : Device {
     calls += request.kind == KeyboardKind::PASSWORD ? 'p' : 't';
   }
   void hide_keyboard() override { calls += '-'; }
+  void renew_edited(const KeyboardRequest& request) override { calls += "=" + request.text; }
   double keyboard_height() const override { return 600; }
 
   Rect whole{0, 0, 1080, 1920}, safe{90, 60, 990, 1800};
@@ -183,6 +184,18 @@ TEST_F(DeviceTest, keyboard_stays_up_from_field_to_field) {
   name->take_focus();
   form->free();
   EXPECT_EQ(phone.calls, "ttppp-tt-");
+}
+
+TEST_F(DeviceTest, keyboard_hears_of_the_games_own_changes) {
+  auto* say = root.add<TextField>()->place({0, 0, 300, 60});
+  say->text("hello");
+  frame();
+  say->take_focus();
+  say->insert("!");  // its own work
+  say->text("");     // sent
+  EXPECT_EQ(phone.calls, "t=");
+  tap({50, 30});  // the player had put it away
+  EXPECT_EQ(phone.calls, "t=t");
 }
 
 TEST(PlatformVariantTest, variant_by_device_and_switches) {

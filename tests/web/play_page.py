@@ -56,7 +56,8 @@ def play_offline(site, profile):
         back()
         expect(browser.ask('argumentsOf("?net=wss://elsewhere/ws&trust=1&reg=x&touch", true)') == ['--touch'],
                'addresses carry no server, account or trust')
-        browser.rest_for(1)
+        browser.call('Storage.clearDataForOrigin', origin=site.url[:-1], storageTypes='all')
+        browser.rest_for(3)  # what was emptied while playing is written anew
         kept = json.loads(browser.ask(SAVE))
         browser.kill()
 

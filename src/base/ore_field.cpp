@@ -94,10 +94,6 @@ int BaseFields::collect(Vec2 point) {
   return taken;
 }
 
-int BaseFields::count() const {
-  return int(std::ranges::count_if(ore_, [](const Lump& lump) { return lump.back < 0; }));
-}
-
 void BaseFields::on_frame(double seconds) {
   clock_ += seconds;
   if (!drill_) find_drill();

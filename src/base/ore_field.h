@@ -28,7 +28,6 @@ class BaseFields : public Element {
 
   // Takes the lumps round a point of the map; answers how many.
   int collect(Vec2 point);
-  int count() const;  // present
   int total() const { return int(ore_.size()); }
 
  protected:

@@ -12,11 +12,6 @@ const ElementKind* ElementTable::find(std::string_view id) const {
   return module_data::find(kinds, id);
 }
 
-int ElementTable::slot(std::string_view id) const {
-  const ElementKind* kind = find(id);
-  return kind ? static_cast<int>(kind - kinds.data()) : -1;
-}
-
 namespace Elements {
 
 const std::vector<ElementKind>& kinds() {

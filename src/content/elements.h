@@ -36,7 +36,6 @@ struct ElementTable {
   std::vector<ElementKind> kinds;  // the position is the element's slot in the burning ground
 
   const ElementKind* find(std::string_view id) const;
-  int slot(std::string_view id) const;  // -1 when there is none
 };
 
 namespace Elements {

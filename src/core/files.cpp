@@ -108,9 +108,6 @@ std::string Folder::full_path(std::string_view path) const {
 bool Folder::exists(std::string_view path) const {
   return access(full_path(path).c_str(), F_OK) == 0;
 }
-bool Folder::is_folder(std::string_view path) const {
-  return folder_exists(full_path(path));
-}
 
 Result<std::string> Folder::read(std::string_view path) const {
   const int file = open(full_path(path).c_str(), O_RDONLY | O_CLOEXEC);

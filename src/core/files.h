@@ -26,7 +26,6 @@ class Folder {
   Folder inner(std::string_view path) const { return Folder(full_path(path)); }
 
   bool exists(std::string_view path) const;
-  bool is_folder(std::string_view path) const;
   Result<std::string> read(std::string_view path) const;
   // Names in order, without "." and "..".
   std::vector<std::string> list(std::string_view path) const;

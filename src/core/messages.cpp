@@ -39,10 +39,6 @@ std::string_view Messages::text(MessageId id) const {
   return found ? found->view() : id.id();
 }
 
-bool Messages::has(MessageId id) const {
-  return entry(id) != nullptr;
-}
-
 Messages& messages() {
   static Messages catalogue;
   return catalogue;

@@ -25,7 +25,6 @@ class Messages {
   // The text in the current language, valid until that language's texts are replaced; the id itself
   // when there is none.
   std::string_view text(MessageId id) const;
-  bool has(MessageId id) const;
 
   Signal<> changed;
 

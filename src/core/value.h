@@ -86,7 +86,6 @@ class Value {
 
   Kind kind() const { return kind_; }
   bool is_nothing() const { return kind_ == Kind::NOTHING; }
-  bool is_flag() const { return kind_ == Kind::FLAG; }
   bool is_number() const { return kind_ == Kind::WHOLE || kind_ == Kind::REAL; }
   bool is_text() const { return kind_ == Kind::TEXT; }
   bool is_list() const { return kind_ == Kind::LIST; }
@@ -112,10 +111,6 @@ class Value {
 
   // Numbers are compared as numbers (5 equals 5.0), containers member by member.
   bool operator==(const Value& other) const;
-  // Do both hold the very same container?
-  bool same_container(const Value& other) const {
-    return kind_ == other.kind_ && kind_ >= Kind::LIST && slot_.list == other.slot_.list;
-  }
   Value deep_copy() const;
 
   // Follows names and list positions through containers ("jet.near", "levels.2.dps"); a missing

@@ -40,9 +40,6 @@ class DuelFormulas {
   // What a custom text gives, whatever it is; nothing when the default is in use.
   std::optional<double> custom(Formula formula, std::initializer_list<double> values) const;
 
-  bool has_custom(Formula formula) const {
-    return custom_[static_cast<size_t>(formula)].has_value();
-  }
   const Dict& block() const { return block_; }
 
   // "" or why a block cannot be used.

@@ -57,7 +57,6 @@ class DuelSim {
   bool frozen() const { return start_in != 0; }
   const DuelMap& map() const { return *map_; }
   const DuelTables& tables() const { return *tables_; }
-  const std::shared_ptr<const DuelTables>& shared_tables() const { return tables_; }
   const DuelGrid& grid() const { return grid_; }
   const DuelTank& kind_of(const DuelTankState& tank) const { return tables_->tanks[tank.kind]; }
   const DuelWeapon& weapon_of(const DuelTankState& tank) const {

@@ -53,10 +53,6 @@ Property scale_of(Element* e) {
   return {e, "scale", [e] { return e->scale().x; }, [e](double v) { e->scale(v); }};
 }
 
-Property rotation_of(Element* e) {
-  return {e, "rotation", [e] { return e->rotation(); }, [e](double v) { e->rotation(v); }};
-}
-
 namespace {
 Property offset_of(Control* control, std::string_view name, float Edges::* edge) {
   return {control, name, [=] { return control->offsets().*edge; },

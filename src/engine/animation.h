@@ -46,7 +46,6 @@ Property opacity_of(Element* element);
 Property x_of(Element* element);
 Property y_of(Element* element);
 Property scale_of(Element* element);  // both ways, about the pivot
-Property rotation_of(Element* element);
 // The offsets of a control's four edges from their anchors.
 Property left_of(Control* control);
 Property top_of(Control* control);

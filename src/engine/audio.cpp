@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <set>
 #include <utility>
 
 #include <SDL.h>
@@ -35,14 +35,9 @@ struct SoundPlayer::Voice {
 
 class Mixer {
  public:
-  struct Bus {
-    bool muted = false;
-    double gain = 1;
-    double heard() const { return muted ? 0 : gain; }
-  };
   std::vector<std::weak_ptr<SoundPlayer::Voice>> voices;
   std::vector<std::shared_ptr<SoundPlayer::Voice>> ending;  // their players are gone, they fade out
-  std::map<std::string, Bus, std::less<>> buses;
+  std::set<std::string, std::less<>> muted;                 // buses
   SDL_AudioDeviceID device = 0;
 
   static Mixer& get() {
@@ -51,10 +46,8 @@ class Mixer {
   }
 
   void mix(std::span<float> out);
-  double bus_gain(std::string_view name) {
-    double gain = buses["Master"].heard();
-    if (name != "Master") gain *= buses[std::string(name)].heard();
-    return gain;
+  bool hears(std::string_view bus) const {
+    return !muted.contains(bus) && !muted.contains("Master");
   }
 
   struct Hold {
@@ -108,7 +101,7 @@ void Mixer::mix(std::span<float> out) {
         continue;
       }
       ++i;
-      const double wanted = voice->gain * bus_gain(voice->bus);
+      const double wanted = hears(voice->bus) ? voice->gain : 0;
       if (voice->cut) {
         add(block, *voice->cut, voice->cut_position, voice->pitch, false, voice->cut_gain, 0);
         voice->cut = nullptr;
@@ -134,7 +127,6 @@ void Mixer::mix(std::span<float> out) {
 SoundPlayer::SoundPlayer(std::string_view bus) : voice_(std::make_shared<Voice>()) {
   voice_->bus = bus;
   Mixer::Hold hold;
-  Mixer::get().buses[voice_->bus];
   Mixer::get().voices.push_back(voice_);
 }
 
@@ -153,7 +145,7 @@ void SoundPlayer::play(SoundRef sound, bool repeat, double from_second) {
   voice.position = std::max(from_second, 0.0) * Sound::RATE;
   voice.repeat = repeat;
   // The beginning of a recording must not be faded; one that is entered in its middle must.
-  voice.heard_gain = from_second > 0 ? 0 : voice.gain * Mixer::get().bus_gain(voice.bus);
+  voice.heard_gain = from_second > 0 || !Mixer::get().hears(voice.bus) ? 0 : voice.gain;
 }
 
 void SoundPlayer::stop() {
@@ -174,12 +166,6 @@ void SoundPlayer::set_gain(double factor) {
 void SoundPlayer::set_pitch(double factor) {
   Mixer::Hold hold;
   voice_->pitch = std::isfinite(factor) ? std::clamp(factor, 0.05, 16.0) : 1;
-}
-
-void SoundPlayer::set_bus(std::string_view bus) {
-  Mixer::Hold hold;
-  voice_->bus = bus;
-  Mixer::get().buses[voice_->bus];
 }
 
 // ── Device and buses ────────────────────────────────────────────────────────────────────────────
@@ -218,18 +204,11 @@ void close() {
 
 void set_muted(std::string_view bus, bool muted) {
   Mixer::Hold hold;
-  Mixer::get().buses[std::string(bus)].muted = muted;
-}
-
-bool muted(std::string_view bus) {
-  Mixer::Hold hold;
-  return Mixer::get().buses[std::string(bus)].muted;
-}
-
-void set_bus_gain(std::string_view bus, double factor) {
-  Mixer::Hold hold;
-  Mixer::get().buses[std::string(bus)].gain =
-      std::isfinite(factor) ? std::clamp(factor, 0.0, 8.0) : 0;
+  if (muted) {
+    Mixer::get().muted.emplace(bus);
+  } else {
+    Mixer::get().muted.erase(std::string(bus));
+  }
 }
 
 double decibels_to_gain(double decibels) {

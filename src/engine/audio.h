@@ -44,7 +44,6 @@ class SoundPlayer {
   bool playing() const;
   void set_gain(double factor);  // linear: 0 is silence
   void set_pitch(double factor);
-  void set_bus(std::string_view bus);
 
  private:
   friend class Mixer;
@@ -58,10 +57,8 @@ namespace Audio {
 bool open();
 void close();
 
-// Buses are made when first named; all send to "Master".
+// Whoever mutes "Master" mutes all.
 void set_muted(std::string_view bus, bool muted);
-bool muted(std::string_view bus);
-void set_bus_gain(std::string_view bus, double factor);
 
 double decibels_to_gain(double decibels);
 

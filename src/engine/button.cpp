@@ -211,9 +211,6 @@ Rect Button::icon_rect() const {
   Vec2 place = area.position();
   if (side_ == Icon::RIGHT) place.x = area.right() - size.x;
   if (side_ == Icon::ABOVE || side_ == Icon::MIDDLE) place.x += (area.w - size.x) / 2;
-  if (side_ == Icon::BESIDE) {
-    place.x += std::max((area.w - size.x - icon_gap() - caption_width()) / 2, 0.0);
-  }
   if (side_ != Icon::ABOVE) place.y += (area.h - size.y) / 2;
   return {std::floor(place.x), std::floor(place.y), size.x, size.y};
 }
@@ -282,7 +279,6 @@ void Button::on_draw(Canvas& canvas) {
     const double taken = icon.w + icon_gap();
     if (side_ == Icon::LEFT) room.x += taken;
     if (side_ == Icon::LEFT || side_ == Icon::RIGHT) room.w -= taken;
-    if (side_ == Icon::BESIDE) room = {icon.x + taken, room.y, caption_width(), room.h};
     if (side_ == Icon::ABOVE) {
       room.h -= icon.bottom() - room.y;
       room.y = icon.bottom();
@@ -386,12 +382,6 @@ Link* Link::text(Text text) {
   return this;
 }
 
-Link* Link::underlined(bool on) {
-  underlined_ = on;
-  redraw();
-  return this;
-}
-
 Link* Link::disabled(bool on) {
   disabled_ = on;
   down_ = false;
@@ -429,7 +419,6 @@ void Link::on_draw(Canvas& canvas) {
   const Vec2 place = (size() - text.size()) / 2;
   const Color color = look_color(disabled_ ? "font_disabled_color" : "font_color");
   canvas.text(text, place, color);
-  if (!underlined_) return;
   const double line = place.y + text.ascent() + 3;
   canvas.rect({place.x, std::round(line), text.size().x, 1}, color);
 }

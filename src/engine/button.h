@@ -14,7 +14,6 @@ class Button : public Control {
     RIGHT,
     ABOVE,
     MIDDLE,
-    BESIDE,  // right before the text, both together in the middle
   };
 
   explicit Button(Text text = {});
@@ -142,7 +141,6 @@ class Link : public Control {
   std::string_view kind() const override { return "Link"; }
   const Text& text() const { return text_; }
   Link* text(Text text);
-  Link* underlined(bool on);
   bool disabled() const { return disabled_; }
   Link* disabled(bool on);
   Link* on_press(std::function<void()> call);
@@ -158,7 +156,7 @@ class Link : public Control {
 
  private:
   Text text_;
-  bool underlined_ = true, down_ = false, disabled_ = false;
+  bool down_ = false, disabled_ = false;
 };
 
 }  // namespace kelbrin

@@ -15,10 +15,6 @@ void Camera::set_zoom(double zoom) {
   zoom_ = std::max(zoom, 1e-6);
 }
 
-bool Camera::is_current() const {
-  return tree() && tree()->camera() == this;
-}
-
 void Camera::make_current() {
   if (tree()) tree()->camera_ = this;
 }

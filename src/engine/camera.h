@@ -14,14 +14,12 @@ class Camera : public Element {
   double zoom() const { return zoom_; }
   virtual void set_zoom(double zoom);
   // Moves the picture without moving the camera: shaking.
-  Vec2 draw_offset() const { return draw_offset_; }
   void set_draw_offset(Vec2 offset) { draw_offset_ = offset; }
   // The view never leaves this part of the field; it is centred where the view is larger. Empty: no
   // limit.
   const Rect& limits() const { return limits_; }
   void set_limits(const Rect& limits) { limits_ = limits; }
 
-  bool is_current() const;
   void make_current();
   // What the middle of the view really shows, within the limits.
   Vec2 centre() const;

@@ -266,12 +266,6 @@ void Control::set_own(ItemName item, LookItems::Item value) {
   look_may_differ();
 }
 
-void Control::drop_own(ItemName item, const LookItems::Item& like) {
-  if (!own_) return;
-  own_->remove(item, like.index());
-  look_may_differ();
-}
-
 const LookItems& Control::resolved() const {
   const uint32_t version = theme().version();
   if (!resolved_ || resolved_version_ != version) {

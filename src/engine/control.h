@@ -104,7 +104,6 @@ class Control : public Element {
   auto* own(this auto& self, ItemName item, LookItems::Item value) {
     return self.set_own(item, std::move(value)), &self;
   }
-  void drop_own(ItemName item, const LookItems::Item& like);
   template <class T>
   bool has_own(ItemName item) const {
     return own_ && own_->find<T>(item);

@@ -227,11 +227,6 @@ void Element::move_to(int index) {
   parent_->children_changed();
 }
 
-void Element::move_before(const Element& sibling) {
-  if (sibling.parent_ != parent_ || &sibling == this) return;
-  move_to(sibling.index_ > index_ ? sibling.index_ - 1 : sibling.index_);
-}
-
 void Element::move_behind(const Element& sibling) {
   if (sibling.parent_ != parent_ || &sibling == this) return;
   move_to(sibling.index_ > index_ ? sibling.index_ : sibling.index_ + 1);
@@ -344,12 +339,6 @@ void Element::set_join(std::string_view group) {
   if (is_in(group)) return;
   extras().groups.emplace_back(group);
   if (tree_) tree_->groups_[std::string(group)].push_back(this);
-}
-
-void Element::quit(std::string_view group) {
-  if (!is_in(group)) return;
-  std::erase(extras_->groups, group);
-  if (tree_) std::erase(tree_->groups_[std::string(group)], this);
 }
 
 bool Element::is_in(std::string_view group) const {

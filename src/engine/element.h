@@ -111,7 +111,6 @@ class Element : public Owner {
 
   // Changes the place among the siblings; drawing follows. Negative positions count from the end.
   void move_to(int index);
-  void move_before(const Element& sibling);
   void move_behind(const Element& sibling);
   // Changes the parent without leaving and entering; keeps the place on the canvas unless told
   // otherwise.
@@ -162,7 +161,6 @@ class Element : public Owner {
   }
   // Members are reached through `Tree::group` while they are in the tree.
   auto* join(this auto& self, std::string_view group) { return self.set_join(group), &self; }
-  void quit(std::string_view group);
   bool is_in(std::string_view group) const;
 
   // ── Visibility ────────────────────────────────────────────────────────────────────────────────

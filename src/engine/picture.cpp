@@ -13,7 +13,6 @@ Picture::Picture(TextureRef texture, double least_side) : texture_(std::move(tex
 Picture* Picture::texture(TextureRef texture) {
   if (texture == texture_) return this;
   texture_ = std::move(texture);
-  if (own_size_) content_changed();
   redraw();
   return this;
 }
@@ -22,20 +21,6 @@ Picture* Picture::picture_fit(PictureFit fit) {
   fit_ = fit;
   redraw();
   return this;
-}
-
-Picture* Picture::own_size(bool on) {
-  own_size_ = on;
-  content_changed();
-  return this;
-}
-
-double Picture::measure_width() const {
-  return own_size_ && texture_ ? texture_->size().x : 0;
-}
-
-double Picture::measure_height(double) const {
-  return own_size_ && texture_ ? texture_->size().y : 0;
 }
 
 Rect Picture::drawn_rect() const {

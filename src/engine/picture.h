@@ -22,20 +22,15 @@ class Picture : public Control {
   Picture* texture(TextureRef texture);
   PictureFit picture_fit() const { return fit_; }
   Picture* picture_fit(PictureFit fit);
-  // Asks for room of the picture's own size.
-  Picture* own_size(bool on);
   // Where the whole picture is drawn.
   Rect drawn_rect() const;
 
  protected:
-  double measure_width() const override;
-  double measure_height(double width) const override;
   void on_draw(Canvas& canvas) override;
 
  private:
   TextureRef texture_;
   PictureFit fit_ = PictureFit::KEEP;
-  bool own_size_ = false;
 };
 
 class ColorRect : public Control {

@@ -58,14 +58,13 @@ std::unique_ptr<Screen> Screen::open(const Options& options) {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   SDL_GL_SetAttribute(SDL_GL_ALPHA_SIZE, 0);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
-  Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI;
-  if (options.resizable) flags |= SDL_WINDOW_RESIZABLE;
+  constexpr Uint32 FLAGS = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE;
 
   const auto [width, height] = options.offscreen ? SDL_Point{options.width, options.height}
                                                  : fitting_size(options.width, options.height);
   std::unique_ptr<Screen> screen(new Screen);
   screen->window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED,
-                                     SDL_WINDOWPOS_CENTERED, width, height, flags);
+                                     SDL_WINDOWPOS_CENTERED, width, height, FLAGS);
   if (!screen->window_ || !screen->make_context()) {
     log_error("draw", std::string("no OpenGL ES 3.0: ") + SDL_GetError());
     return nullptr;
@@ -73,7 +72,8 @@ std::unique_ptr<Screen> Screen::open(const Options& options) {
 #ifdef __EMSCRIPTEN__
   watch_context();
 #endif
-  SDL_GL_SetSwapInterval(options.wait_for_display && !options.offscreen ? 1 : 0);
+  // No more frames than the display shows.
+  SDL_GL_SetSwapInterval(options.offscreen ? 0 : 1);
   screen->adapter_ = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   screen->renderer_ = std::make_unique<Renderer>();
   // A window without display never changes the size of its surface, so frames get a picture of

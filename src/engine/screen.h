@@ -21,8 +21,6 @@ class Screen {
     std::string title;
     int width = 1280, height = 720;  // in points of the desktop
     bool offscreen = false;          // no display server needed: tests, screenshots, baking
-    bool resizable = true;
-    bool wait_for_display = true;  // no more frames than the display shows
   };
 
   // Null when there is no way to draw; the log says why.

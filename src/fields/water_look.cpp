@@ -97,11 +97,6 @@ std::optional<IsoV2WaterLook::Setting> read_setting(const Value& value) {
 
 }  // namespace
 
-const IsoV2WaterLook::Row* IsoV2WaterLook::spec(std::string_view label) {
-  const auto found = std::ranges::find(catalog(), label, &Row::label);
-  return found == catalog().end() ? nullptr : &*found;
-}
-
 IsoV2WaterLook& IsoV2WaterLook::current() {
   static IsoV2WaterLook look;
   return look;

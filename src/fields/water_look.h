@@ -30,8 +30,6 @@ class IsoV2WaterLook : public Owner {
     bool is_color() const { return least == greatest; }
   };
   static const std::vector<Row>& catalog();
-  // Null for an unknown label.
-  static const Row* spec(std::string_view label);
 
   // The look in use, made at the first call.
   static IsoV2WaterLook& current();

@@ -115,18 +115,6 @@ std::unique_ptr<Button> button(Text text, std::string_view role, Vec2 least, int
   return button;
 }
 
-std::unique_ptr<Button> price_button(Text text, std::string_view resource, double price,
-                                     std::string_view role) {
-  constexpr int ICON = 44;
-  auto made = button(std::move(text), role);
-  made->note(Res::short_text(price))
-      ->icon(Texture::load(Res::icon(resource)))
-      ->icon_side(Button::Icon::BESIDE)
-      ->icon_fits()
-      ->own("icon_max_width", ICON);
-  return made;
-}
-
 std::unique_ptr<Link> link(Text text) {
   auto link = std::make_unique<Link>(std::move(text));
   link->look("LinkGold")->least({0, TOUCH})->fit_x(Fit::CENTRE);

@@ -62,9 +62,6 @@ void pair_grid(Column* column, const std::vector<PairItem>& items,
 // A second line says how long it takes: add(button("Upgrade"_t, RED))->note("2 h 40 m").
 std::unique_ptr<Button> button(Text text, std::string_view role = DARK, Vec2 least = {0, BUTTON_H},
                                int font_size = 26);
-// With the price in its second line, beside the picture of the resource.
-std::unique_ptr<Button> price_button(Text text, std::string_view resource, double price,
-                                     std::string_view role = GOLDEN);
 std::unique_ptr<Link> link(Text text);
 std::unique_ptr<Button> close_button();
 // One of several with a picture above the caption; `on` marks the chosen one.

@@ -125,7 +125,6 @@ void ask_world(const GameCore& core) {
   MarchRules::busy_tanks(core);
   MarchRules::busy_heroes(core);
   MarchRules::load_of(core, {{"inf_1", 5}});
-  WarRules::is_protected(core);
   WarRules::next_attack(core);
   WarRules::defenders(core);
   WarRules::defense_power(core);

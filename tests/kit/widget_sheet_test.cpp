@@ -114,7 +114,7 @@ void build_page(Column* page) {
 
   Row* foot = page->add(row(12));
   foot->add(button(t("Info")));
-  foot->add(price_button(t("Instant"), "diamonds", 240))->expand_x();
+  foot->add(button(t("Instant"), GOLDEN))->note("240 ◆")->expand_x();
   foot->add(button(t("Upgrade"), RED))->note("2 h 40 m")->expand_x(1.25);
 }
 

@@ -153,10 +153,6 @@ Color rarity_color(std::string_view rarity) {
   return rarity_row(rarity).color;
 }
 
-double rarity_k(std::string_view rarity) {
-  return rarity_row(rarity).k;
-}
-
 const Hero* def(std::string_view id) {
   for (const Hero& one : DEFS) {
     if (one.id == id) return &one;

@@ -63,7 +63,6 @@ MessageId rarity_name(std::string_view rarity);
 MessageId stat_name(std::string_view stat);
 MessageId special_name(std::string_view key);
 Color rarity_color(std::string_view rarity);
-double rarity_k(std::string_view rarity);
 
 // Null for an unknown id.
 const Hero* def(std::string_view id);

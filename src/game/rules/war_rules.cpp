@@ -195,9 +195,6 @@ bool newbie(const GameCore& core) {
 double shield_left(const GameCore& core) {
   return Bonus::boost_left(core, "shield");
 }
-bool is_protected(const GameCore& core) {
-  return newbie(core) || shield_left(core) > 0;
-}
 double next_attack(const GameCore& core) {
   return core.section("war").num("next");
 }

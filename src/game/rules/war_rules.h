@@ -19,7 +19,6 @@ constexpr int64_t NEWBIE_HQ = 6;  // no raids below this HQ level
 
 bool newbie(const GameCore& core);
 double shield_left(const GameCore& core);
-bool is_protected(const GameCore& core);
 // Game time of the next raid, 0 when none is scheduled.
 double next_attack(const GameCore& core);
 List attacks(const GameCore& core);

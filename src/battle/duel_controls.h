@@ -22,6 +22,8 @@ class DuelControls : public Control {
   bool tank_drive = false;
   double ready_share = 1;  // of the own weapon, 0 to 1
 
+  // How it is used, in a few words; shown before the fight.
+  virtual Text hint() const { return {}; }
   // Puts hints into the part of the view that is free.
   virtual void build(Vec2 /*view*/, const Edges& /*insets*/) {}
   // Touches on these controls, or right beside them, do not drive or aim.

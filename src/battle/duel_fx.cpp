@@ -18,7 +18,8 @@ namespace {
 constexpr double SHELL_TAIL = 1.2;                // cells
 constexpr double SCORCH = 20, DEATH_SCORCH = 60;  // px, of a blast of calibre 1 and of a tank
 constexpr double DUST_LIFE = 1.1;                 // seconds
-constexpr std::string_view DUST_SHADER = "duel/duel_dust", BIG = "nuke";
+constexpr std::string_view DUST_SHADER = "duel/duel_dust", GAS_SHADER = "duel/duel_gas",
+                           BIG = "nuke";
 constexpr double ROCK_DUST = 190, HIT_DUST = 70, BREAK_DUST = 160;  // px a cell
 
 // The big blast burns like fire of this level.
@@ -67,7 +68,9 @@ const DuelFx::Kind DuelFx::KINDS[] = {
 Resources DuelFx::resources() {
   Resources files = Boom::resources();
   std::ranges::copy(Flames::resources(), std::back_inserter(files));
-  files.push_back(std::string(DUST_SHADER) + ".glsl");
+  for (const std::string_view shader : {DUST_SHADER, GAS_SHADER}) {
+    files.push_back(std::string(shader) + ".glsl");
+  }
   return files;
 }
 
@@ -80,7 +83,8 @@ DuelFx::DuelFx(World3dField& field, DuelSeat seat)
       tables_(seat.sim->tables()),
       marks_(field.marks().add(std::make_unique<DuelMarks>(), 0)),  // below the burnt ground
       depth_(field.units()),
-      dust_material_(Material::load(DUST_SHADER)) {
+      dust_material_(Material::load(DUST_SHADER)),
+      gas_material_(Flames::balls(GAS_SHADER)) {
   if (dust_material_) dust_material_->set("noise", Flames::noise());
   frame_steps(true);
 }
@@ -126,7 +130,11 @@ Smolder* DuelFx::wreck(Vec2 at, int fire_level) {
 
 void DuelFx::cloud(Vec2 at, double radius, double seconds, int tank, std::string_view look) {
   const TankLook& paint = DuelEffects::tank(tables_.tanks[tank].id);
-  clouds_.push_back({at, radius, seconds, paint.ultimate.value_or(Color{}), look == "gas"});
+  clouds_.push_back({.at = at,
+                     .radius = radius,
+                     .left = seconds,
+                     .color = paint.ultimate.value_or(Color{}),
+                     .gas = look == "gas"});
 }
 
 void DuelFx::dust(Vec2 at, double cells, std::string_view material, bool broke) {
@@ -188,7 +196,10 @@ void DuelFx::on_frame(double seconds) {
     shell.at += shell.way * weapon(shell.star, shell.tank).speed * seconds;
   for (Burst& burst : bursts_) burst.age += seconds;
   std::erase_if(bursts_, [](const Burst& b) { return b.age >= b.kind->whole_life(); });
-  for (Cloud& cloud : clouds_) cloud.left -= seconds;
+  for (Cloud& cloud : clouds_) {
+    cloud.left -= seconds;
+    cloud.age += seconds;
+  }
   std::erase_if(clouds_, [](const Cloud& cloud) { return cloud.left <= 0; });
   for (Dust& dust : dusts_) dust.age += seconds;
   std::erase_if(dusts_, [](const Dust& dust) { return dust.age >= DUST_LIFE; });
@@ -214,7 +225,9 @@ void DuelFx::gather() {
         depth, [this, shell](Canvas& canvas) { draw_glow(canvas, shell); }, LIGHT_PASS, light);
   }
   for (const Cloud& cloud : clouds_) {
-    depth_.add(cloud.at, [this, cloud](Canvas& canvas) { draw_cloud(canvas, cloud); });
+    depth_.add(
+        cloud.at, [this, cloud](Canvas& canvas) { draw_cloud(canvas, cloud); }, DuelDepth::GAS,
+        gas_material_);
   }
   for (const Burst& burst : bursts_) {
     if (const auto draw = burst.kind->draw) {
@@ -453,10 +466,13 @@ void DuelFx::draw_item(Canvas& canvas, const Item& item) const {
 }
 
 void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
-  const int puffs = cloud.gas ? 14 : 9;
-  constexpr double LIFT = 0.9, FADE = 1.5;  // levels; its last seconds
+  constexpr double LIFT = 0.4, FADE = 1.5, BORN = 0.4;  // levels; its last and first seconds
+  constexpr double FULL = 14, GONE = 29;                // frames between which a puff is eaten away
+  const int puffs = cloud.gas ? 9 : 7;
   const double base = field_.map().height_at(cloud.at) + LIFT;
-  const double strength = (cloud.gas ? 0.65 : 1.5) * clamp01(cloud.left / FADE);
+  const double left = clamp01(cloud.left / FADE), grown = clamp01(cloud.age / BORN);
+  const float opacity = (cloud.gas ? 0.25f : 0.5f) * float(grown);
+  quads().clear();
   for (int i = 0; i < puffs; ++i) {
     const double angle = TAU * i / puffs + 0.25 * clock_ + 0.6 * std::sin(1.9 * i);
     const double share = 0.618 * i - std::floor(0.618 * i);
@@ -464,16 +480,22 @@ void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
     const Vec2 point =
         cloud.at + Vec2::from_angle(angle) * cloud.radius * (0.25 + 0.55 * share) + drift * 0.25;
     const double height = base + 0.25 * std::sin(0.8 * clock_ + 1.7 * i) + (i % 3 == 0 ? 0.3 : 0);
-    const double size = (cloud.gas ? 26 : 22) * (0.8 + 0.3 * std::sin(1.2 * clock_ + i)) *
-                        std::clamp(cloud.radius / 1.6, 0.8, 2.2);
-    const Vec2 at = IsoV2Math::project(point, height);
-    const auto puff = [&](Vec2 centre, double radius, const Color& color, double opacity) {
-      canvas.disc(centre, radius, color.with_opacity(float(opacity * strength)));
-    };
-    puff(at, 1.35 * size, cloud.color.darken(0.2f), 0.08);
-    puff(at, size, cloud.color, 0.16);
-    puff(at - Vec2{0.25, 0.3} * size, 0.5 * size, cloud.color.lighten(0.4f), 0.12);
+    const double side = (cloud.gas ? 100 : 90) * (0.8 + 0.2 * std::sin(1.2 * clock_ + i)) *
+                        std::clamp(cloud.radius / 1.6, 0.8, 2.2) * (0.6 + 0.4 * grown);
+    const double frame = lerp(GONE, FULL + i % 4, left),
+                 eighths = std::floor(8 * (frame - std::floor(frame)));
+    const float shade = i % 2 == 0 ? 0.0f : 0.15f;
+    const size_t first = quads().vertices.size();
+    Flames::add_turned(quads(), IsoV2Math::project(point, height), {side, side},
+                       0.35 * std::sin(0.7 * clock_ + 2.3 * i),
+                       cloud.color.darken(shade).with_opacity(opacity));
+    for (size_t k = first; k < quads().vertices.size(); ++k) {
+      Vertex& vertex = quads().vertices[k];
+      vertex.u = float(std::floor(frame) + 0.98 * vertex.u);
+      vertex.v = float(eighths + 0.98 * vertex.v);
+    }
   }
+  canvas.triangles(quads(), Texture::white());
 }
 
 void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {

@@ -91,7 +91,7 @@ class DuelFx : public Element {
   static const Kind KINDS[];
   struct Cloud {
     Vec2 at;
-    double radius, left;
+    double radius, left, age = 0;
     Color color;
     bool gas;
   };
@@ -128,7 +128,7 @@ class DuelFx : public Element {
   const DuelTables& tables_;
   DuelMarks* marks_;
   DuelDepth depth_;
-  MaterialRef dust_material_;
+  MaterialRef dust_material_, gas_material_;
   std::vector<Burst> bursts_;
   std::vector<Cloud> clouds_;
   std::vector<Dust> dusts_;

@@ -48,8 +48,10 @@ class DuelHud::Shout : public Control {
     anchors({0, 0, 1, 0.7f});
     pointer(Pointer::IGNORE);
   }
-  void say(std::string text, double grown, double opacity) {
+  // The hint stands below, and stays as it is while the text grows.
+  void say(std::string text, double grown, double opacity, std::string hint = {}) {
     text_ = std::move(text);
+    hint_ = std::move(hint);
     grown_ = grown;
     this->opacity(float(opacity));
     redraw();
@@ -65,10 +67,16 @@ class DuelHud::Shout : public Control {
     const TextLayout layout(text_, style, {.width = float(size().x), .align = TextAlign::CENTRE});
     canvas.set_transform(Transform::move(size() / 2) * Transform::scale({grown_, grown_}));
     canvas.text(layout, {-size().x / 2, -layout.size().y / 2}, GOLD, DARK);
+    if (hint_.empty()) return;
+    constexpr double BELOW = 92, MOST = 620;
+    const TextLayout hint(hint_, {.font = &Font::bold(), .size = 26, .outline = 4},
+                          {.width = float(MOST), .align = TextAlign::CENTRE});
+    canvas.set_transform(Transform::move(size() / 2));
+    canvas.text(hint, {-MOST / 2, BELOW}, {}, DARK);
   }
 
  private:
-  std::string text_;
+  std::string text_, hint_;
   double grown_ = 1;
 };
 
@@ -170,17 +178,18 @@ void DuelHud::show_countdown(double start_in, std::optional<Away> away, double s
   const int count = int(std::ceil(std::max(start_in, 0.0)));
   if (std::exchange(counted_, count) != count && count > 0) device().vibrate(60);
   waited_ = start_in != 0;
+  const std::string hint(controls_ ? controls_->hint().shown() : std::string_view());
   const auto whole = [](double left) { return std::to_string(int(std::ceil(left))); };
   if (away) {
     shout_->say(
         tr(away->me ? "Reconnecting"_t : "Opponent reconnecting"_t) + "\n" + whole(away->left), 1,
         1);
   } else if (start_in < 0) {
-    shout_->say(tr("Waiting for opponent…"_t), 1, 1);
+    shout_->say(tr("Waiting for opponent…"_t), 1, 1, hint);
   } else if (start_in > 0) {
     // Each number falls into place.
     const double part = start_in - std::floor(start_in);
-    shout_->say(whole(start_in), 1 + 0.35 * part * part, 1);
+    shout_->say(whole(start_in), 1 + 0.35 * part * part, 1, hint);
   } else {
     shout_->say(go_left_ > 0 ? tr("FIGHT!"_t) : "", 1, std::min(1.0, go_left_ / FADE));
   }

@@ -24,6 +24,10 @@ double DuelKeys::pull(Key forth, Key forth_too, Key back, Key back_too) const {
          double(held_.contains(back) || held_.contains(back_too));
 }
 
+Text DuelKeys::hint() const {
+  return "Drive with W A S D, aim with the mouse.\nHold its button to shoot."_t;
+}
+
 Vec2 DuelKeys::drive() {
   if (probed_drive_ != Vec2{}) return {probed_drive_.x, -probed_drive_.y};
   return {pull(Key::D, Key::RIGHT, Key::A, Key::LEFT), pull(Key::W, Key::UP, Key::S, Key::DOWN)};

@@ -13,6 +13,7 @@ class DuelKeys : public DuelControls {
   DuelKeys();
   std::string_view kind() const override { return "DuelKeys"; }
 
+  Text hint() const override;
   Vec2 drive() override;
   Vec2 aim(Vec2 tank_at) override;
   void probe_drive(Vec2 way) override { probed_drive_ = way; }

@@ -95,12 +95,29 @@ void DuelStick::on_early_input(InputEvent& event) {
   event.consume();
 }
 
+// What the resting stick is for: arrows to all sides, or a sight.
+void DuelStick::draw_sign(Canvas& canvas) const {
+  const Color color = color_.with_opacity(0.75f);
+  for (const Vec2 way : {Vec2{1, 0}, Vec2{0, 1}, Vec2{-1, 0}, Vec2{0, -1}}) {
+    const Vec2 side{-way.y, way.x};
+    if (look_.left_half) {
+      const Vec2 tip = rest_ + way * (look_.ring - 22);
+      const std::array<Vec2, 3> arrow{tip - way * 12 + side * 13, tip, tip - way * 12 - side * 13};
+      canvas.stroke(arrow, color, 5);
+    } else {
+      canvas.segment(rest_ + way * 12, rest_ + way * 34, color, 4);
+    }
+  }
+  if (!look_.left_half) canvas.ring(rest_, 24, color, 4);
+}
+
 void DuelStick::on_draw(Canvas& canvas) {
   constexpr double LINE = 3, HINT_KNOB = 26, KNOB = 30;
   if (!pressed_) {
-    canvas.ring(rest_, look_.ring, color_.with_opacity(0.25f), LINE);
-    canvas.disc(rest_, HINT_KNOB, color_.with_opacity(0.18f));
-    return;
+    canvas.disc(rest_, look_.ring, {0.05f, 0.08f, 0.12f, 0.2f});
+    canvas.ring(rest_, look_.ring, color_.with_opacity(0.45f), LINE);
+    canvas.disc(rest_, HINT_KNOB, color_.with_opacity(0.25f));
+    return draw_sign(canvas);
   }
   const Vec2 way = thumb_ - base_;
   const Vec2 knob = base_ + way.normalized() * std::min(way.length(), look_.ring);
@@ -117,6 +134,10 @@ DuelSticks::DuelSticks() : drive_(add<DuelStick>(DRIVE)), aim_(add<DuelStick>(AI
   aim_->color(READY);
   aim_->released.connect(*this, [this] { fire.raise(); });
   frame_steps(true);
+}
+
+Text DuelSticks::hint() const {
+  return "Drive with the left thumb, aim with the right one.\nLift it to shoot."_t;
 }
 
 void DuelSticks::build(Vec2 view, const Edges& insets) {

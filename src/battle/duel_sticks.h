@@ -37,6 +37,7 @@ class DuelStick : public Control {
  private:
   static constexpr int NOBODY = -1;
   bool can_begin(Vec2 at) const;
+  void draw_sign(Canvas& canvas) const;
 
   Look look_;
   Color color_;
@@ -50,6 +51,7 @@ class DuelSticks : public DuelControls {
   DuelSticks();
   std::string_view kind() const override { return "DuelSticks"; }
 
+  Text hint() const override;
   void build(Vec2 view, const Edges& insets) override;
   void block(Control& control) override;
   Vec2 drive() override { return drive_->value(); }

@@ -54,12 +54,17 @@ MaterialRef make_standing(const Sheets& sheets, std::string_view element) {
   return material;
 }
 
-MaterialRef make_stream(const Sheets& sheets, std::string_view element) {
-  MaterialRef material = Material::load(STREAM);
+MaterialRef make_balls(const Sheets& sheets, std::string_view shader) {
+  MaterialRef material = Material::load(shader);
   if (!material) return nullptr;
   material->set("sheet", sheets.load(sheets.flame.jet_sheet));
   material->set("grid", size_of(sheets.flame.jet_grid));
-  material->set("fire_map", fire_map(element));
+  return material;
+}
+
+MaterialRef make_stream(const Sheets& sheets, std::string_view element) {
+  MaterialRef material = make_balls(sheets, STREAM);
+  if (material) material->set("fire_map", fire_map(element));
   return material;
 }
 
@@ -121,6 +126,11 @@ MaterialRef standing(std::string_view element) {
 
 MaterialRef stream(std::string_view element) {
   return kept(element, STREAM, make_stream);
+}
+
+MaterialRef balls(std::string_view shader) {
+  const auto sheets = sheets_of(FIRE);
+  return sheets ? make_balls(*sheets, shader) : nullptr;
 }
 
 Resources resources() {

@@ -22,6 +22,8 @@ TextureRef fire_map(std::string_view element, bool jet = true);
 // burns with those of fire. Null when there are none at all.
 MaterialRef standing(std::string_view element);
 MaterialRef stream(std::string_view element);
+// The same balls under another shader.
+MaterialRef balls(std::string_view shader);
 // To load ahead.
 Resources resources();
 

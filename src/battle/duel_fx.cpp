@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "battle/duel_fragments.h"
+#include "battle/duel_items.h"
 #include "battle/flames.h"
 #include "content/elements.h"
 #include "core/projection.h"
@@ -231,8 +232,11 @@ void DuelFx::gather() {
   }
   for (const Burst& burst : bursts_) {
     if (const auto draw = burst.kind->draw) {
+      // What is picked up is seen before the tank that stands on it.
+      const double nearer = burst.item.empty() ? 0 : 1.2;
       depth_.add(
-          burst.at, [this, draw, burst](Canvas& canvas) { (this->*draw)(canvas, burst); },
+          burst.at + Vec2{nearer, nearer},
+          [this, draw, burst](Canvas& canvas) { (this->*draw)(canvas, burst); },
           burst.kind->light ? LIGHT_PASS : int(DuelDepth::PLAIN),
           burst.kind->light ? light : nullptr);
     }
@@ -396,9 +400,7 @@ void DuelFx::draw_acid(Canvas& canvas, const Burst& burst) const {
 }
 
 void DuelFx::draw_pick(Canvas& canvas, const Burst& burst) const {
-  const double k = burst.age / burst.kind->life;
-  canvas.disc(in_air(burst.at), 12 + 40 * k,
-              DuelEffects::item_color(burst.item).with_opacity(float(0.8 * (1 - k))));
+  DuelItems::draw_pick(canvas, burst.item, on_ground(burst.at), burst.age / burst.kind->life);
 }
 
 // The light of the big blast on the ground, its shock ring and the first white moment.
@@ -430,39 +432,7 @@ void DuelFx::draw_item(Canvas& canvas, const Item& item) const {
   const Vec2 ground = IsoV2Math::project(item.at, height);
   const Vec2 at =
       IsoV2Math::project(item.at, height + 0.8 + 0.15 * std::sin(3 * clock_ + item.at.x));
-  const Color color = DuelEffects::item_color(item.kind);
-  draw_ring(canvas, ground, 22, {0, 0, 0, 0.35f});
-  canvas.disc(at, 36, color.with_opacity(float(0.25 + 0.1 * std::sin(5 * clock_))));
-  const auto outlined = [&](std::vector<Vec2> points, const Color& fill, const Color& line,
-                            double width) {
-    for (Vec2& point : points) point += at;
-    canvas.polygon(points, fill);
-    points.push_back(points.front());
-    canvas.stroke(points, line, width);
-  };
-  if (item.kind == "star") {
-    std::vector<Vec2> star;
-    for (int i = 0; i < 10; ++i) {
-      star.push_back(Vec2::from_angle(-PI / 2 + i * PI / 5) * (i % 2 ? 12.5 : 30));
-    }
-    outlined(std::move(star), color, {0.5f, 0.3f, 0}, 2);
-  } else if (item.kind == "heal") {
-    outlined({{-22, -18}, {22, -18}, {22, 18}, {-22, 18}}, {0.95f, 0.95f, 0.92f},
-             {0.35f, 0.35f, 0.35f}, 2);
-    constexpr Color RED{0.85f, 0.12f, 0.1f};
-    canvas.rect(Rect::around(at, {8, 26}), RED);
-    canvas.rect(Rect::around(at, {26, 8}), RED);
-  } else if (item.kind == "boost") {
-    for (const double y : {-6.0, 4.0}) {
-      const std::array<Vec2, 3> chevron{at + Vec2{-12, y + 6}, at + Vec2{0, y - 6},
-                                        at + Vec2{12, y + 6}};
-      canvas.stroke(chevron, {0.5f, 0.85f, 1}, 5);
-    }
-  } else if (item.kind == "curtain") {
-    outlined({{-20, -22}, {20, -22}, {20, 2}, {0, 26}, {-20, 2}}, color.darken(0.15f),
-             {0.3f, 0.05f, 0.05f}, 3);
-    canvas.segment(at + Vec2{0, -18}, at + Vec2{0, 18}, {1, 0.75f, 0.7f}, 4);
-  }
+  DuelItems::draw(canvas, item.kind, ground, at, clock_);
 }
 
 void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {

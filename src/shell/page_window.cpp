@@ -26,8 +26,6 @@ std::unique_ptr<Button> bar_button(std::string_view icon) {
 
 PageWindow::PageWindow() {
   look("OverlayPage")->pointer(Pointer::STOP)->visible(false);
-  // The window fills the view; nothing of the field shows through it or at its round corners.
-  add<ColorRect>(Chrome::PAGE)->laid_out(false)->fill()->behind_parent(true);
   // A page begins right below the bar: its body scrolls up to there.
   Column* column = add<Column>()->gap(0);
   bar_room_ = column->add<Margins>();
@@ -85,12 +83,11 @@ void PageWindow::on_ready() {
 // The ground fills the view, the content keeps away from its edges; the title bar's ground reaches
 // over the padding.
 void PageWindow::fit(const Edges& safe) {
-  constexpr float LINE = 2;  // the window's own edge
   BoxRef box = base_box_->copy();
   Edges& margin = box->margin;
   margin = {margin.left + safe.left, margin.top + safe.top, margin.right + safe.right,
             margin.bottom + safe.bottom};
-  bar_room_->margins({LINE - margin.left, LINE - margin.top, LINE - margin.right, 0});
+  bar_room_->margins({-margin.left, -margin.top, -margin.right, 0});
   bar_->margins({safe.left, safe.top, safe.right, 0});
   constexpr double HINT_WIDTH = 560, HINT_TOP = 88;  // below the info button
   hint_card_->pin(TOP_RIGHT, {HINT_WIDTH, 0}, {-16 - safe.right, HINT_TOP + safe.top});

@@ -1,5 +1,6 @@
 #include "shell/quest_strip.h"
 
+#include "engine/animation.h"
 #include "engine/containers.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
@@ -23,6 +24,8 @@ QuestStrip::QuestStrip() {
   section_ = texts->add(UiKit::label({}, 17, UiKit::GOLD))->ellipsis();
   title_ = texts->add(UiKit::label({}, 23))->font(Font::bold())->ellipsis();
   count_ = row->add(UiKit::label({}, 22, Chrome::GREEN_BRIGHT))->font(Font::bold());
+  claim_ = row->add<Label>("Claim"_t)->look("QuestClaim")->fit_y(Fit::CENTRE);
+  claim_->pointer(Pointer::IGNORE)->visible(false);
   UiCover::add(this);
 }
 
@@ -33,6 +36,18 @@ void QuestStrip::set_row(const std::optional<QuestBoardRow>& row) {
   title_->text(row->title);
   count_->text(row->progress)->visible(!row->done);
   look(row->done ? "QuestStripDone" : "HudButton");
+  const bool news = row->done && !claim_->visible();
+  claim_->visible(row->done);
+  if (news) point_out();
+}
+
+void QuestStrip::point_out() {
+  later([this] { claim_->pivot(claim_->size() / 2); });
+  animate(claim_)
+      .to(scale_of(claim_), 1.14, 0.22, Curve::SINE_IN_OUT)
+      .next()
+      .to(scale_of(claim_), 1, 0.22, Curve::SINE_IN_OUT)
+      .times(4);
 }
 
 }  // namespace kelbrin

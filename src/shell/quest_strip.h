@@ -25,8 +25,10 @@ class QuestStrip : public Button {
   Signal<> list_pressed;
 
  private:
+  void point_out();  // the reward that waits
+
   Button* list_;
-  Label *section_, *title_, *count_;
+  Label *section_, *title_, *count_, *claim_;
   std::string id_;
 };
 

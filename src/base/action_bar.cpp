@@ -96,7 +96,7 @@ void BaseActionBar::add_item(std::string_view id) {
   button->on_press([this, id = std::string(id)] { action(slot_id_, id); });
   item->add<Label>(known.caption, 18, UiKit::TEXT)
       ->font(Font::bold())
-      ->outline(4, SHADE)
+      ->outline(3, SHADE)
       ->align(TextAlign::CENTRE);
 }
 

@@ -266,7 +266,14 @@ void BaseView::arrange_signs() {
   const std::vector<Vec2> ways = keep_apart(rooms);
   for (size_t i = 0; i < plots_.size(); ++i) {
     plots_[i].overlay->keep_aside(ways[i]);
-    plots_[i].overlay->step_back(rooms[i].moved(ways[i]).overlaps(bar));
+    rooms[i] = rooms[i].moved(ways[i]);
+    plots_[i].overlay->step_back(rooms[i].overlaps(bar));
+  }
+  // A level that peeps out from under another sign reads wrong.
+  for (const Plot& plot : plots_) {
+    const Rect level = plot.overlay->level_room().moved(plot.overlay->position() * zoom_);
+    const auto hides = [&level](const Rect& sign) { return !sign.empty() && sign.overlaps(level); };
+    plot.overlay->show_level(!level.empty() && !hides(bar) && std::ranges::none_of(rooms, hides));
   }
 }
 

@@ -76,7 +76,7 @@ BuildingOverlay::BuildingOverlay(const BuildingView& view) : view_(view) {
   float_->draw_order(SIGNS);
   stack_ = float_->add<Column>()->gap(4)->growth({0.5, 1});
   stack_->name("Stack")->place({})->pointer(Pointer::IGNORE);
-  name_ = sign(*stack_, 23)->name("Name")->outline(4, SHADE);
+  name_ = sign(*stack_, 23)->name("Name")->outline(3, SHADE);
   build_timer();
   build_plate();
   bubble_ = stack_->add<CollectBubble>();
@@ -117,7 +117,6 @@ void BuildingOverlay::refresh(const GameCore& core) {
   const int64_t level = BaseRules::level(core, slot);
   const Dict job = BaseRules::build_of(core, slot);
   const double room = BaseRules::capacity(core, slot);
-  tag_->visible(level > 0);
   level_->text(std::to_string(level));
   show_name();
   plate_->visible(level <= 0 && job.empty() && BaseRules::unlocked(core, slot));
@@ -184,6 +183,16 @@ Rect BuildingOverlay::room() const {
   if (!timer_->visible() && !bubble_->visible() && !plate_->visible()) return {};
   const Vec2 size = stack_->least_size();
   return {-size.x / 2, -size.y, size.x, size.y};
+}
+
+Rect BuildingOverlay::level_room() const {
+  if (view_.level() <= 0) return {};
+  const Vec2 size = tag_->least_size();
+  return {tag_->offsets().left - size.x / 2, tag_->offsets().top, size.x, size.y};
+}
+
+void BuildingOverlay::show_level(bool on) {
+  tag_->visible(on);
 }
 
 bool BuildingOverlay::covers(Vec2 view_point) const {

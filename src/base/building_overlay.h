@@ -32,6 +32,10 @@ class BuildingOverlay : public Element {
   // What must not be covered by other signs, around the plot's top point in view units; empty when
   // there is nothing.
   Rect room() const;
+  // Where the level stands, in the same measure; empty when there is none.
+  Rect level_room() const;
+  // Off while something else covers a part of it.
+  void show_level(bool on);
   // Moves the signs aside by that much, in view units. They glide there.
   void keep_aside(Vec2 by);
   // Fades them out while something else needs their place.

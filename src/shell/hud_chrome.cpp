@@ -130,7 +130,7 @@ void HudChrome::connect_parts() {
   pages_->goto_requested.connect(*this,
                                  [this](const std::string& place) { go_to_page_place(place); });
   pages_->changed.connect(*this, [this](bool is_open) {
-    place_news();
+    place_messages();
     overlay_changed(is_open);
   });
   resources_->page_requested.connect(*this, open);
@@ -145,10 +145,9 @@ void HudChrome::place() {
   header_->fit(view, safe);
   footer_->fit(view, safe);
   pages_->fit(safe);
-  toast_->fit(view, safe);
   drawer_->fit(view, safe);
   place_hud_part(HudPart::RAIL, rail_, view, safe);
-  place_news();
+  place_messages();
   place_hud_part(HudPart::QUEST, strip_, view, safe);
   place_hud_part(HudPart::CHAT, chat_, view, safe);
   place_hud_part(HudPart::MAIL, mail_, view, safe);
@@ -156,11 +155,13 @@ void HudChrome::place() {
   if (!strip_->has_row()) strip_->visible(false);
 }
 
-void HudChrome::place_news() {
+void HudChrome::place_messages() {
   const bool on_page = pages_->is_open();
   news_->slim(on_page);
-  place_hud_part(on_page ? HudPart::PAGE_NEWS : HudPart::NEWS, news_, tree()->view_size(),
-                 SafeInsets::margins(tree()));
+  const Vec2 view = tree()->view_size();
+  const Edges safe = SafeInsets::margins(tree());
+  place_hud_part(on_page ? HudPart::PAGE_NEWS : HudPart::NEWS, news_, view, safe);
+  toast_->fit(view, safe, on_page);
 }
 
 void HudChrome::slide_in() {

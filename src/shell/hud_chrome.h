@@ -94,7 +94,7 @@ class HudChrome : public Control {
   void build_parts();
   void connect_parts();
   void place();
-  void place_news();
+  void place_messages();
   void press_tab(const std::string& screen);
   void toggle_field();
   void go_to_page_place(const std::string& place);

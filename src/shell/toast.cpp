@@ -30,10 +30,11 @@ void Toast::show(std::string_view text, double seconds) {
       animate(this).to(opacity_of(card_), 0, FADE).delay(seconds).then([this] { visible(false); });
 }
 
-void Toast::fit(Vec2 view, const Edges& safe) {
-  place_hud_part(HudPart::TOAST, card_, view, safe);
+void Toast::fit(Vec2 view, const Edges& safe, bool on_page) {
+  place_hud_part(on_page ? HudPart::PAGE_TOAST : HudPart::TOAST, card_, view, safe);
   // Low views have it begin above the quest strip, beside the buttons under a building.
-  card_->growth({hud_shape(view) == HudShape::UPRIGHT ? 0.5 : 0, 1});
+  const bool low = hud_shape(view) != HudShape::UPRIGHT;
+  card_->growth({low ? 0 : 0.5, low && on_page ? 0.0 : 1.0});
 }
 
 }  // namespace kelbrin

@@ -17,7 +17,7 @@ class Toast : public Layer {
   Toast();
   std::string_view kind() const override { return "Toast"; }
   void show(std::string_view text, double seconds = LONG);
-  void fit(Vec2 view, const Edges& safe);
+  void fit(Vec2 view, const Edges& safe, bool on_page);
 
  private:
   Panel* card_;

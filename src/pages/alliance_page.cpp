@@ -29,6 +29,18 @@ namespace {
 
 constexpr std::string_view HUB = "hub";
 constexpr int64_t OFFLINE_PLACES = 50;
+// Each simulated alliance has its colour: storm, steel, wolf, hawk, armor, dawn, taiga, surf,
+// zenith and frontier.
+constexpr std::array<Color, 10> BANNERS = {{{0.10f, 0.30f, 0.54f},
+                                            {0.32f, 0.37f, 0.44f},
+                                            {0.50f, 0.32f, 0.08f},
+                                            {0.36f, 0.19f, 0.52f},
+                                            {0.34f, 0.37f, 0.12f},
+                                            {0.52f, 0.13f, 0.12f},
+                                            {0.14f, 0.40f, 0.18f},
+                                            {0.06f, 0.40f, 0.42f},
+                                            {0.22f, 0.22f, 0.54f},
+                                            {0.50f, 0.20f, 0.10f}}};
 
 std::string tagged(std::string_view tag, std::string_view name) {
   return harmless("[" + std::string(tag) + "] " + std::string(name));
@@ -193,7 +205,10 @@ void AlliancePage::show_simulated(const std::vector<Standing>& all, bool allowed
     const std::string note = I18n::fmt(
         "Power %s · %d members%s"_t,
         {grouped_number(one.power), Bots::MEMBERS, best ? I18n::text(" · recommended"_t) : ""});
-    item_row(body_->column(), {.id = one.name, .title = one.name, .note = note})
+    item_row(body_->column(), {.id = one.name,
+                               .title = one.name,
+                               .tint = BANNERS[size_t(one.key) % BANNERS.size()],
+                               .note = note})
         ->add(small_button("Join"_t, best ? LIGHT : DARK))
         ->disabled(!allowed)
         ->on_press([key = one.key] { game().act("alliance_join", {{"index", key}}); });

@@ -138,10 +138,9 @@ void ResourcePanel::add_row(std::string_view resource, double waiting) {
     column->add(income > 0 ? pair("Income per hour"_t, "+" + grouped_number(income), OK, 20)
                            : pair("Income per hour"_t, "no buildings"_t, DIM, 20));
     column->add(pair("Waiting in buildings"_t, grouped_number(int64_t(waiting)), TEXT, 20));
-    column->add(pair("Warehouse protects from raids"_t,
-                     depot > 0 ? Text(grouped_number(Buildings::protected_amount(depot)))
-                               : Text("warehouse not built"_t),
-                     TEXT, 20));
+    const Text kept = "Warehouse protects from raids"_t;
+    column->add(depot > 0 ? pair(kept, grouped_number(Buildings::protected_amount(depot)), TEXT, 20)
+                          : pair(kept, "warehouse not built"_t, DIM, 20));
   }
   column->add(
       label(ABOUT[std::ranges::find(Res::ALL, resource) - Res::ALL.begin()], 19, DIM, true));

@@ -27,7 +27,8 @@ class SystemClock : public Clock {
   double unix_time() const override { return read_clock(CLOCK_REALTIME); }
   double steady() const override { return read_clock(CLOCK_MONOTONIC); }
   double awake() const override {
-#ifdef CLOCK_BOOTTIME
+    // Browsers know its name, but always answer zero.
+#if defined(CLOCK_BOOTTIME) && !defined(__EMSCRIPTEN__)
     return read_clock(CLOCK_BOOTTIME);
 #else
     return read_clock(CLOCK_MONOTONIC);

@@ -1,8 +1,8 @@
 // Dust and pieces of something that was hit or broke. Vertex colour: red the seed, green the material / 8
-// (0 stone, 1 wood, 2 brick, 3 concrete), blue the age from 0 to 1. The ground point lies at 72.5 % of the
+// (0 stone, 1 wood, 2 brick, 3 concrete), blue the age from 0 to 1, alpha how fine it is. The ground point lies at 72.5 % of the
 // height.
 //@param texture noise mipmap repeat
-const vec3 PALE[4] = vec3[4](vec3(0.74, 0.75, 0.75), vec3(0.80, 0.68, 0.50), vec3(0.80, 0.56, 0.45),
+const vec3 PALE[4] = vec3[4](vec3(0.74, 0.75, 0.75), vec3(0.84, 0.75, 0.62), vec3(0.80, 0.56, 0.45),
                              vec3(0.82, 0.80, 0.75));
 
 float billow(vec2 at) { return sqrt(abs(2.0 * texture(noise, at).r - 1.0) + 0.03); }
@@ -13,7 +13,7 @@ vec4 cloud(vec2 at, vec3 pale, float seed, float age) {
   float grown = 1.0 - pow(1.0 - age, 2.5);
   vec2 drift = vec2(5.0 * seed, 0.3 * age);
   at += 0.06 * (vec2(texture(noise, UV + drift).r, texture(noise, UV.yx - drift).r) - 0.5);
-  vec2 fine = 1.6 * UV + drift;
+  vec2 fine = 1.6 * COLOR.a * UV + drift;
   float bump = billow(fine), relief = bump - billow(fine + vec2(0.012, 0.024));
   float nearest = -1.0, light = 0.0, cover = 0.0;
   for (int i = 0; i < 12; ++i) {

@@ -6,6 +6,7 @@
 #include "battle/duel_fx.h"
 #include "core/projection.h"
 #include "duel/duel_effects.h"
+#include "fields/base_fx.h"
 
 namespace kelbrin {
 
@@ -19,6 +20,13 @@ struct Ribbon {
   float tail, head;  // opacity
   bool hot;
 };
+// What glows lights up its surroundings.
+void draw_light(Canvas& canvas, Vec2 at, double radius, const Color& color) {
+  canvas.set_glow(true);
+  canvas.picture(BaseFx::puff(), Rect::around(at, Vec2{2, 2} * radius), color);
+  canvas.set_glow(false);
+}
+
 constexpr Ribbon RIBBONS[] = {
     {25, 7, 0, 0.5f, false}, {12, 4, 0.15f, 0.95f, false}, {4.5, 2, 0.6f, 1, true}};
 
@@ -155,6 +163,7 @@ void DuelBeams::draw_beam(Canvas& canvas, const Beam& beam, double from, double 
     }
   }
   if (to == 1 && (!beam.hit || beam.flown < beam.stop)) {
+    draw_light(canvas, z, 38 * beam.thickness + 22, beam.color);
     canvas.disc(z, 6 * beam.thickness + 3.5, hot);
   }
 }
@@ -163,6 +172,7 @@ void DuelBeams::draw_flash(Canvas& canvas, const Flash& flash) {
   constexpr int RAYS = 8;
   const double k = flash.age / flash.life, width = flash.thickness;
   const auto opacity = float(1 - k);
+  draw_light(canvas, flash.at, (60 - 20 * k) * width + 34, flash.color.with_opacity(opacity));
   canvas.disc(flash.at, 16 * (1 - k) * width + 7, flash.color.lighten(0.6f).with_opacity(opacity));
   for (int i = 0; i < RAYS && flash.sparks; ++i) {
     const Vec2 way = Vec2::from_angle(TAU * i / RAYS + flash.seed);

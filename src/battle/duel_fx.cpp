@@ -470,10 +470,11 @@ void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
 
 void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
   const Vec2 foot = on_ground(dust.at);
+  const auto fine = float(std::clamp(dust.size / 230, 1.0, 2.5));
   quads().clear();
   Flames::add_quad(quads(),
                    {foot.x - dust.size / 2, foot.y - 0.725 * dust.size, dust.size, dust.size},
-                   {float(dust.seed), float(dust.look) / 8, float(dust.age / DUST_LIFE), 1});
+                   {float(dust.seed), float(dust.look) / 8, float(dust.age / DUST_LIFE), fine});
   canvas.triangles(quads(), Texture::white());
 }
 

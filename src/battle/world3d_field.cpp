@@ -143,7 +143,18 @@ void World3dField::collapse(int row) {
   const Vec2 base = IsoV2Math::project(origin, map_->height_at(origin)) - anchor;
   if (auto falling = Collapse::make(sheet_, *frame, base)) {
     objects_->add(std::move(falling))->position(anchor);
+    if (shown->fire) start(flare_up(shown->fire));
   }
+}
+
+// The ruins begin to smoke when the dust has settled.
+Task<> World3dField::flare_up(Weak<Smolder> fire) {
+  constexpr double DUST = 0.9, RISE = 0.8;  // seconds
+  for (double age = 0; age < DUST + RISE && fire; age += Tree::current().time().scaled) {
+    fire->strength((age - DUST) / RISE);
+    co_await next_frame();
+  }
+  if (fire) fire->strength(1);
 }
 
 void World3dField::scatter(int row) {

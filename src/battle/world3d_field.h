@@ -56,6 +56,7 @@ class World3dField : public Element {
   Row* find(int row);
   void place(const PlacedObject& object, int stage, Sprite& sprite);
   void show_fire(int number, Row& row);
+  Task<> flare_up(Weak<Smolder> fire);
   Task<> die_down(Weak<Smolder> fire);
 
   std::shared_ptr<const DuelMap> map_;

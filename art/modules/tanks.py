@@ -29,21 +29,25 @@ def jet(id, name, dmg, burn, reload, reach, element, level, zone, look, speed=13
 FLAME = dict(color=RED, size=1.0)
 ACID = dict(color=GREEN, size=0.9, cloud="gas")
 
+# Equal tanks win about equally often at every star, and one star more wins three fights of four against the same
+# tank (bench/duel_fights). For the heavy tank that hangs on two things: its shells are quick enough to hit another
+# slow tank, and five Doomsday shells destroy a heavy tank with five stars. If it takes six, the fifth star wins
+# far less often.
 TANKS = {
     "heavy": dict(
         name="Heavy",
         about="Thick armor and a gun for every occasion. Slow, but it shoves anything off a bridge.",
         order=10,
-        stats=dict(hp=292, star_hp=0.2, speed=0.82, turn=0.85, tower=0.85, damage=1.0, length=2.2,
+        stats=dict(hp=330, star_hp=0.09, speed=0.7, turn=0.85, tower=0.85, damage=1.0, length=2.2,
                    width=1.3, bound=1.4, weight=4.0, element=0),
         weapons=[
-            shell("heavy_gun", "Field gun", 18, 1.28, dict(shell=5, boom=1.5), speed=17.0),
-            shell("heavy_twin", "Twin gun", 14.5, 1.7, dict(shell=5, boom=1.4), shots=2, pattern="double", speed=17.0),
-            shell("heavy_volley", "Autoloader", 10.7, 2.6, dict(shell=4, boom=1.3), volley=4, gap=0.15, speed=21.0),
-            shell("heavy_frag", "Fragmentation shells", 33.5, 1.55, dict(shell=6, boom=1.6), charge="frag",
-                  burst="frag", radius=2.6, edge=14.5, fuse=0, speed=17.0),
-            shell("nuke", "Doomsday shell", 90, 2.8, dict(shell=8, boom=1.0, crater=4.0, fire_level=4),
-                  charge="bomb", burst="nuke", radius=2.9, edge=25, fuse=0, speed=16.0),
+            shell("heavy_gun", "Field gun", 18, 1.35, dict(shell=5, boom=1.5), speed=18.0),
+            shell("heavy_twin", "Twin gun", 14, 1.55, dict(shell=5, boom=1.4), shots=2, pattern="double", speed=19.0),
+            shell("heavy_volley", "Autoloader", 11, 2.3, dict(shell=4, boom=1.3), volley=4, gap=0.15, speed=25.0),
+            shell("heavy_frag", "Fragmentation shells", 32, 1.38, dict(shell=6, boom=1.6), charge="frag",
+                  burst="frag", radius=2.6, edge=14, fuse=0, speed=26.0),
+            shell("nuke", "Doomsday shell", 90, 3.2, dict(shell=8, boom=1.0, crater=4.0, fire_level=4),
+                  charge="bomb", burst="nuke", radius=2.9, edge=25, fuse=0, speed=27.0),
         ],
         look=dict(shell=[1.0, 0.85, 0.5], ultimate=AMBER, color=AMBER, tint=[1.0, 0.9, 0.7]),
         expedition=dict(all_hp=0.10, all_def=0.05),
@@ -59,7 +63,7 @@ TANKS = {
             beam("laser_double", "Double pulse", 14, 2.55, 0.3, charge="pierce", charges=2),
             beam("laser_lance", "Light lance", 24, 2.5, 0.5, length=7.0),
             beam("laser_sweep", "Wide beam", 28, 2.45, 0.9, length=7.0),
-            beam("laser_nova", "Nova emitter", 42, 2.6, 1.2, charge="pierce", length=9.0, range=18.0),
+            beam("laser_nova", "Nova emitter", 42, 2.5, 1.2, charge="pierce", length=9.0, range=18.0),
         ],
         look=dict(shell=[0.7, 0.9, 1.0], ultimate=BLUE, color=BLUE, tint=[0.75, 0.9, 1.0]),
         expedition=dict(march_speed=0.15),
@@ -75,7 +79,7 @@ TANKS = {
             jet("flame_long", "Long flame", 11, 1.5, 1.3, 6.0, "fire", 2, 0.7, FLAME),
             jet("flame_napalm", "Napalm", 15, 1.6, 1.3, 6.0, "fire", 3, 0.9, FLAME),
             jet("flame_storm", "Firestorm", 15.5, 1.8, 1.3, 6.5, "fire", 4, 1.0, FLAME),
-            jet("flame_dragon", "Dragon", 25.5, 2.0, 1.2, 7.0, "fire", 5, 1.2, FLAME),
+            jet("flame_dragon", "Dragon", 25.5, 2.0, 1.2, 7.3, "fire", 5, 1.2, FLAME),
         ],
         look=dict(shell=[1.0, 0.7, 0.4], ultimate=RED, color=RED, tint=[1.0, 0.8, 0.7]),
         expedition=dict(all_atk=0.10),

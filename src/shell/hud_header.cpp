@@ -99,9 +99,9 @@ void HudHeader::refresh() {
     const double amount = core.res(Res::ALL[i]);
     const std::string text = Res::ALL[i] == Res::DIAMONDS ? Chrome::grouped_number(int64_t(amount))
                                                           : Res::short_text(amount);
-    // Millions of diamonds keep all their digits.
-    constexpr int SIZE = 23, FULL_SIZE = 7;  // characters that fit
-    amounts_[i]->text(text)->font_size(SIZE * FULL_SIZE / std::max(int(text.size()), FULL_SIZE));
+    // A fortune in diamonds keeps all its digits.
+    constexpr int SIZE = 23, ROOM = 122;  // font size times characters
+    amounts_[i]->text(text)->font_size(std::min(SIZE, ROOM / int(text.size())));
   }
   face_->texture(Chrome::my_avatar(game().profile()));
   power_->text(Chrome::grouped_number(Stats::power(core)));

@@ -27,6 +27,7 @@ class DeveloperTest : public Player {
     frames(60);
   }
   void TearDown() override {
+    DuelBalance::apply({});
     GameShell::base_v3 = true;
     DevMode::sheet = {};
     IsoV2Tune::enabled = DEBUG_BUILD;
@@ -81,8 +82,11 @@ TEST_F(DeveloperTest, an_admin_tunes_the_duels_of_the_server) {
   ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
   const auto numbers = [] { return game().core.section("world").dict("balance"); };
   const std::string tank = Tanks::kinds().front().id;
+  frames(60);
   tap("Developer");
-  tap("balance");
+  ASSERT_TRUE(DevSheet::open());
+  DevSheet::open()->select_tab("balance");
+  frames(3);
   DuelBalance::set_value("tanks", tank, "hp", 222);
   press_text("Применить на сервере");
   ASSERT_TRUE(until([&] { return !numbers().empty(); }));
@@ -95,7 +99,6 @@ TEST_F(DeveloperTest, an_admin_tunes_the_duels_of_the_server) {
   net().duels.arena_find();
   ASSERT_TRUE(until([] { return net().duels.duel.has("balance"); }));
   EXPECT_EQ(DuelBalance::value("tanks", tank, "hp"), 222);
-  DuelBalance::apply({});
 }
 
 }  // namespace

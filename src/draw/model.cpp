@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <map>
 
 #include "core/files.h"
 #include "core/json.h"
@@ -76,6 +77,9 @@ class GlbReader {
   }
 
  private:
+  // Many parts may name the same numbers and pictures: a small file must not become a huge model.
+  static constexpr size_t MOST_INDICES = 3 * Model::MOST_VERTICES, MOST_PICTURES = 16;
+
   // A run of equal elements in the buffer, checked to lie inside it.
   struct Run {
     const uint8_t* data = nullptr;
@@ -145,7 +149,7 @@ class GlbReader {
                                                                : 0;
     const size_t parts = type == "VEC3" ? 3 : type == "VEC2" ? 2 : 1;
     const int64_t count = accessor.whole("count"), offset = accessor.whole("byteOffset");
-    if (part == 0 || count <= 0 || count > int64_t(3 * Model::MOST_VERTICES) || offset < 0) {
+    if (part == 0 || count <= 0 || count > int64_t(MOST_INDICES) || offset < 0) {
       return fail("an impossible accessor");
     }
     std::span<const uint8_t> bytes;
@@ -174,6 +178,9 @@ class GlbReader {
     const int64_t source = json_.list("textures")[index].dict().whole("source", -1);
     const Dict image = json_.list("images")[source].dict();
     if (index < 0 || source < 0 || image.has("uri")) return fail("a picture outside the file");
+    const auto [place, fresh] = pictures_.try_emplace(source);
+    if (!fresh) return texture = place->second, true;
+    if (pictures_.size() > MOST_PICTURES) return fail("too many pictures");
     std::span<const uint8_t> bytes;
     if (!read_view(image.whole("bufferView", -1), bytes)) return false;
     const auto pixels = Pixels::decode(bytes, &error);
@@ -181,7 +188,7 @@ class GlbReader {
     if (std::max(pixels->width(), pixels->height()) > Model::MOST_TEXTURE_SIDE) {
       return fail("a picture that is too large");
     }
-    texture = Texture::from_pixels(*pixels);
+    texture = place->second = Texture::from_pixels(*pixels);
     return true;
   }
 
@@ -235,6 +242,8 @@ class GlbReader {
       Run indices;
       if (!read_run(primitive["indices"], "SCALAR", indices)) return false;
       if (indices.kind == 5126) return fail("indices of an unknown kind");
+      index_count_ += indices.count;
+      if (index_count_ > MOST_INDICES) return fail("too many triangles");
       part.indices.resize(indices.count / 3 * 3);
       for (size_t i = 0; i < part.indices.size(); ++i) {
         part.indices[i] = whole_at(indices, i);
@@ -400,7 +409,8 @@ class GlbReader {
   Dict json_;
   std::shared_ptr<Model> model_{new Model};
   std::vector<std::vector<Part>> meshes_;
-  size_t vertex_count_ = 0;
+  std::map<int64_t, TextureRef> pictures_;  // by their number in the file
+  size_t vertex_count_ = 0, index_count_ = 0;
 };
 
 Model::~Model() = default;

@@ -60,6 +60,27 @@ TEST(Model, faulty_descriptions_are_refused_with_a_reason) {
   }
 }
 
+TEST(Model, a_small_file_does_not_become_a_huge_model) {
+  GlbMaker maker = tank_like();
+  maker.box({}, {}, {});  // all its bytes are zero, which are indices too
+  Dict description = maker.description().deep_copy();
+  List accessors = description.list("accessors");
+  const Dict positions = accessors[int64_t(accessors.size()) - 1].dict();
+  accessors.add(Dict{{"bufferView", positions["bufferView"]},
+                     {"componentType", 5121},
+                     {"count", 432},
+                     {"type", "SCALAR"}});
+  List parts;
+  for (int i = 0; i < 5000; ++i) {
+    parts.add(Dict{{"attributes", Dict{{"POSITION", accessors.size() - 2}}},
+                   {"indices", accessors.size() - 1}});
+  }
+  description.list("meshes").add(Dict{{"primitives", parts}});
+  std::string error;
+  EXPECT_FALSE(Model::from_glb(maker.file(description), &error));
+  EXPECT_EQ(error, "too many triangles");
+}
+
 TEST(Model, no_bytes_make_it_read_outside_the_file) {
   const std::vector<uint8_t> whole = tank_like().file();
   for (size_t size = 0; size < whole.size(); size += 13)

@@ -223,8 +223,9 @@ void WebSocket::poll() {
 
   // Read no more than one message's worth ahead, so that a fast sender fills its own buffers, not
   // ours.
+  constexpr size_t LONGEST_HEAD = 14;  // of a frame
   bool ended = false;
-  while (!closing_ && input_.size() <= limits_.inbound_bytes) {
+  while (!closing_ && input_.size() < limits_.inbound_bytes + LONGEST_HEAD) {
     char bytes[64 << 10];
     const ssize_t got = stream_->read(bytes, sizeof(bytes));
     if (got <= 0) {

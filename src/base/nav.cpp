@@ -23,10 +23,7 @@ std::vector<Cell> occupied_cells() {
   }
   for (const IsoV2Layout::LayoutBuilding& building : IsoV2Layout::buildings()) {
     if (!IsoV2Layout::slot_active(building.slot)) continue;
-    const CellRect& lot = building.footprint;
-    for (int y = lot.y; y < lot.bottom(); ++y) {
-      for (int x = lot.x; x < lot.right(); ++x) cells.push_back({x, y});
-    }
+    building.footprint.each([&cells](Cell cell) { cells.push_back(cell); });
   }
   return cells;
 }
@@ -38,10 +35,7 @@ std::vector<Cell> changing_cells() {
     if (!object.slot.empty()) cells.insert(cells.end(), object.cells.begin(), object.cells.end());
   }
   for (const IsoV2Layout::LayoutBuilding& building : IsoV2Layout::buildings()) {
-    const CellRect& lot = building.footprint;
-    for (int y = lot.y; y < lot.bottom(); ++y) {
-      for (int x = lot.x; x < lot.right(); ++x) cells.push_back({x, y});
-    }
+    building.footprint.each([&cells](Cell cell) { cells.push_back(cell); });
   }
   return cells;
 }

@@ -23,7 +23,6 @@ namespace kelbrin {
 
 namespace {
 
-constexpr const char* STATE_PATH = "modules/state.json";
 constexpr const char* ZIP_TMP = "modules/_download.zip";
 constexpr double CHECK_TIMEOUT = 6, DOWNLOAD_TIMEOUT = 300;  // seconds
 constexpr int64_t LIST_BYTES = 4 << 20, MOST_ARCHIVE_BYTES = 64 << 20, SPARE_BYTES = 1 << 20;
@@ -155,7 +154,8 @@ Task<Result<int64_t>> ContentPack::sync() {
   phase_ = Phase::IDLE;
   const Dict state{
       {"downloaded", plan.downloaded}, {"active", plan.active}, {"need_update", plan.need_update}};
-  const Failure unsaved = user_files().write(STATE_PATH, to_json(state)).about(STATE_PATH);
+  const Failure unsaved =
+      user_files().write(Modules::STATE_PATH, to_json(state)).about(Modules::STATE_PATH);
   Modules::rescan();
   if (unsaved) {
     report(unsaved);
@@ -173,7 +173,7 @@ Task<Result<int64_t>> ContentPack::sync() {
 // Decides for each module whether the packaged copy, the kept download or a new one is wanted, and
 // deletes what nobody wants any more.
 ContentPack::Plan ContentPack::compare(const Dict& modules) {
-  const Dict state = read_json_dict(user_files(), STATE_PATH).value_or({});
+  const Dict state = read_json_dict(user_files(), Modules::STATE_PATH).value_or({});
   const Dict packaged = Modules::builtin_hashes();
   Plan plan;
   const Dict kept = state.dict("downloaded");

@@ -20,15 +20,11 @@ FxGrid grid_of(const Value& value) {
   const List sizes = value.list();
   return {count_of(sizes[0]), count_of(sizes[1])};
 }
-double finite(const Dict& row, std::string_view name, double otherwise = 0) {
-  return module_data::number(row, name).value_or(otherwise);
-}
 template <size_t N>
 std::array<double, N> numbers(const Value& value, std::array<double, N> otherwise) {
   const List list = value.list();
   for (size_t i = 0; i < N; ++i) {
-    const double number = list[static_cast<int64_t>(i)].num(otherwise[i]);
-    if (std::isfinite(number)) otherwise[i] = number;
+    otherwise[i] = list[static_cast<int64_t>(i)].finite(otherwise[i]);
   }
   return otherwise;
 }
@@ -36,13 +32,13 @@ std::array<double, N> numbers(const Value& value, std::array<double, N> otherwis
 FxFlame flame_of(const Dict& data) {
   FxFlame flame{.element = data.text("element"),
                 .loop_grid = grid_of(data["loop_grid"]),
-                .loop = std::max(0.05, finite(data, "loop", 1)),
+                .loop = std::max(0.05, data["loop"].finite(1)),
                 .jet_sheet = data.text("jet_sheet"),
                 .jet_grid = grid_of(data["grid"])};
   static constexpr std::string_view USES[] = {"tank", "ground", "wreck"};
   for (size_t i = 0; i < std::size(USES); ++i) {
     flame.sheets[i] = data.dict("sheets").text(USES[i]);
-    flame.gain[i] = finite(data.dict("gain"), USES[i], 1);
+    flame.gain[i] = data.dict("gain")[USES[i]].finite(1);
   }
   return flame;
 }
@@ -51,27 +47,27 @@ FxJet jet_of(const Dict& data) {
   const FxJet plain;
   return {.jets = count_of(data["jets"], 16),
           .amount = count_of(data["amount"], MOST_PARTICLES),
-          .life = std::max(0.01, finite(data, "life", 1)),
+          .life = std::max(0.01, data["life"].finite(1)),
           .colors = module_data::colors(data["colors"]),
-          .speed = finite(data, "speed", plain.speed),
-          .rise = finite(data, "rise", plain.rise),
-          .size = finite(data, "size", plain.size),
-          .grow = finite(data, "grow", plain.grow),
-          .gap = finite(data, "gap"),
+          .speed = data["speed"].finite(plain.speed),
+          .rise = data["rise"].finite(plain.rise),
+          .size = data["size"].finite(plain.size),
+          .grow = data["grow"].finite(plain.grow),
+          .gap = data["gap"].finite(),
           .top = data.flag("top"),
           .glow = data.flag("glow"),
           .with = data.text("with")};
 }
 
 FxBoom boom_of(const Dict& data) {
-  FxBoom boom{.bright = finite(data, "bright", 4)};
+  FxBoom boom{.bright = data["bright"].finite(4)};
   const Dict sheets = data.dict("sheets");
   for (const auto& [name, value] : sheets) {
     const Dict sheet = value.dict();
     boom.sheets.push_back({.name = std::string(name),
                            .file = sheet.text("file"),
                            .grid = grid_of(sheet["grid"]),
-                           .gmax = finite(sheet, "gmax", 1),
+                           .gmax = sheet["gmax"].finite(1),
                            .rect = numbers<4>(sheet["rect"], {}),
                            .span = numbers<2>(sheet["span"], {0, 1})});
   }
@@ -84,20 +80,20 @@ FxCollapse collapse_of(const Dict& data) {
           .grid = grid_of(data["grid"]),
           .cell = {cell[0], cell[1]},
           .frames = count_of(data["frames"], 4096),
-          .foot = finite(data, "foot", 1),
-          .dust_size = finite(data, "dust_size", 1),
-          .dust_y = finite(data, "dust_y"),
-          .origin_y = finite(data, "origin_y", 1),
+          .foot = data["foot"].finite(1),
+          .dust_size = data["dust_size"].finite(1),
+          .dust_y = data["dust_y"].finite(),
+          .origin_y = data["origin_y"].finite(1),
           .tint = module_data::color(data["tint"]).value_or(Color{}),
-          .lead = finite(data, "lead"),
-          .time = finite(data, "time", 1),
-          .dust_len = finite(data, "dust_len", 1),
-          .dust_grow = finite(data, "dust_grow", 1),
-          .depth = finite(data, "depth"),
-          .shift = finite(data, "shift"),
-          .tilt = finite(data, "tilt"),
-          .shake = finite(data, "shake"),
-          .distort = finite(data, "distort")};
+          .lead = data["lead"].finite(),
+          .time = data["time"].finite(1),
+          .dust_len = data["dust_len"].finite(1),
+          .dust_grow = data["dust_grow"].finite(1),
+          .depth = data["depth"].finite(),
+          .shift = data["shift"].finite(),
+          .tilt = data["tilt"].finite(),
+          .shake = data["shake"].finite(),
+          .distort = data["distort"].finite()};
 }
 
 Failure collapse_problem(const Dict& data) {

@@ -12,7 +12,6 @@ namespace kelbrin {
 namespace {
 
 constexpr const char* INDEX_PATH = "data/modules_index.json";
-constexpr const char* STATE_PATH = "modules/state.json";
 constexpr int64_t DEFAULT_ORDER = 1000;
 
 // Kind, check of its data, packaged folder.
@@ -55,7 +54,7 @@ class Scan {
   std::shared_ptr<const Content> run(int64_t generation) {
     content_->generation = generation;
     list_packaged();
-    const Dict state = read_json_dict(user_files(), STATE_PATH).value_or({});
+    const Dict state = read_json_dict(user_files(), Modules::STATE_PATH).value_or({});
     list_downloaded(state);
     drop_inactive(state);
     for (const auto& [key, candidate] : candidates_) add(key, candidate);

@@ -53,6 +53,8 @@ struct Content {
 namespace Modules {
 
 inline constexpr int64_t FRAMEWORK = 3;  // highest module format this program understands
+// Which downloaded modules are in use; lies in the player's folder.
+inline constexpr const char* STATE_PATH = "modules/state.json";
 
 // What is in use now; the first call reads everything.
 const std::shared_ptr<const Content>& content();

@@ -151,6 +151,13 @@ struct CellRect {
     return {left, top, std::max(right(), o.right()) - left, std::max(bottom(), o.bottom()) - top};
   }
   constexpr Rect real() const { return {double(x), double(y), double(w), double(h)}; }
+  // Calls with every cell, row by row.
+  template <class Call>
+  constexpr void each(Call call) const {
+    for (int row = y; row < bottom(); ++row) {
+      for (int column = x; column < right(); ++column) call(Cell{column, row});
+    }
+  }
 };
 
 // Affine map of the plane: a point becomes x · p.x + y · p.y + origin.

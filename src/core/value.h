@@ -8,6 +8,7 @@
 // time.
 #pragma once
 
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -95,6 +96,11 @@ class Value {
   double num(double otherwise = 0) const {
     if (kind_ == Kind::REAL) return slot_.real;
     return kind_ == Kind::WHOLE ? static_cast<double>(slot_.whole) : otherwise;
+  }
+  // The same for numbers that files and peers send: infinities count as no numbers.
+  double finite(double otherwise = 0) const {
+    const double number = num(otherwise);
+    return std::isfinite(number) ? number : otherwise;
   }
   // Whole part of a number, toward zero, stopping at the limits; not-a-number and infinities give
   // the default.

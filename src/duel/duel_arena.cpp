@@ -18,13 +18,6 @@ CellRect whole_rect(const Rect& rect, int size) {
   return cut.clipped({0, 0, size, size});
 }
 
-template <class Call>
-void each_cell(const CellRect& rect, Call call) {
-  for (int y = rect.y; y < rect.bottom(); ++y) {
-    for (int x = rect.x; x < rect.right(); ++x) call(Cell{x, y});
-  }
-}
-
 class GroundMarks {
  public:
   GroundMarks(const DuelMap& map, const DuelAtlas& atlas)
@@ -50,14 +43,14 @@ class GroundMarks {
   size_t index(Cell c) const { return static_cast<size_t>(c.y) * size_ + c.x; }
   bool inside(Cell c) const { return c.x >= 0 && c.y >= 0 && c.x < size_ && c.y < size_; }
   void paint(const Rect& rect, char mark) {
-    each_cell(whole_rect(rect, size_), [&](Cell c) { marks_[index(c)] = mark; });
+    whole_rect(rect, size_).each([&](Cell c) { marks_[index(c)] = mark; });
   }
   void raise(const Rect& rect) {
-    each_cell(whole_rect(rect, size_), [&](Cell c) { high_[index(c)] = 1; });
+    whole_rect(rect, size_).each([&](Cell c) { high_[index(c)] = 1; });
   }
   // Tanks keep off the rim of high ground.
   void open_tops() {
-    each_cell({0, 0, size_, size_}, [&](Cell c) {
+    CellRect{0, 0, size_, size_}.each([&](Cell c) {
       if (!high_[index(c)]) return;
       for (const Cell side : SIDES) {
         for (int step = 1; step <= map_.rim; ++step) {
@@ -69,7 +62,7 @@ class GroundMarks {
     });
   }
   void mark_drops() {
-    each_cell({0, 0, size_, size_}, [&](Cell c) {
+    CellRect{0, 0, size_, size_}.each([&](Cell c) {
       if (!high_[index(c)] || marks_[index(c)] != MARK_OPEN) return;
       for (const Cell side : SIDES) {
         const Cell near = c + side;
@@ -132,7 +125,7 @@ std::vector<Cell> cells_of(const ArenaObject& object) {
   if (!object.layers.any() || !object.frame) return cells;
   const Cell corner{object.box.x, object.box.y};
   for (const Cell offset : object.frame->cells) cells.push_back(corner + offset);
-  if (cells.empty()) each_cell(object.box, [&](Cell cell) { cells.push_back(cell); });
+  if (cells.empty()) object.box.each([&](Cell cell) { cells.push_back(cell); });
   return cells;
 }
 

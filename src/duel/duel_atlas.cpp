@@ -12,16 +12,13 @@ constexpr int64_t MOST_CELLS = 64;
 int small(const Value& value) {
   return static_cast<int>(std::clamp<int64_t>(value.whole(), -MOST_CELLS, MOST_CELLS));
 }
-double finite(const Value& value, double otherwise = 0) {
-  return std::isfinite(value.num(otherwise)) ? value.num(otherwise) : otherwise;
-}
 Vec2 point_of(const Value& value) {
   const List pair = value.list();
-  return {finite(pair[0]), finite(pair[1])};
+  return {pair[0].finite(), pair[1].finite()};
 }
 Rect rect_of(const Value& value) {
   const List sides = value.list();
-  return {finite(sides[0]), finite(sides[1]), finite(sides[2]), finite(sides[3])};
+  return {sides[0].finite(), sides[1].finite(), sides[2].finite(), sides[3].finite()};
 }
 
 std::vector<CellCut> cuts_of(const Value& value) {
@@ -49,12 +46,12 @@ AtlasFrame frame_of(const Dict& data, bool with_turned = true) {
     frame.cells.push_back({small(cell.list()[0]), small(cell.list()[1])});
   }
   if (const Dict surface = data.dict("surface"); !surface.empty()) {
-    frame.surface = {finite(surface["top"]), finite(surface["lip"])};
+    frame.surface = {surface["top"].finite(), surface["lip"].finite()};
   }
   for (const Value& entry : data.list("parts")) {
     const Dict part = entry.dict();
-    frame.parts.push_back({rect_of(part["region"]), point_of(part["offset"]), finite(part["low"]),
-                           finite(part["high"])});
+    frame.parts.push_back({rect_of(part["region"]), point_of(part["offset"]), part["low"].finite(),
+                           part["high"].finite()});
   }
   if (with_turned && data["turned"].is_dict()) {
     frame.turned_frame = std::make_shared<const AtlasFrame>(frame_of(data.dict("turned"), false));
@@ -84,11 +81,11 @@ DuelAtlas DuelAtlas::parse(const Dict& data) {
   }
   const Dict edge = data.dict("edge"), bands = data.dict("edge_bands");
   for (const auto& [id, value] : edge) atlas.edge.emplace(id, frame_of(value.dict()));
-  atlas.edge_bands = {.slope = finite(bands["slope"]),
-                      .foot = finite(bands["foot"]),
-                      .safe = finite(bands["safe"]),
-                      .rim = finite(bands["rim"]),
-                      .round = finite(bands["round"])};
+  atlas.edge_bands = {.slope = bands["slope"].finite(),
+                      .foot = bands["foot"].finite(),
+                      .safe = bands["safe"].finite(),
+                      .rim = bands["rim"].finite(),
+                      .round = bands["round"].finite()};
   for (const Value& entry : data.list("relief_cuts")) {
     const List row = entry.list();
     const int depth = small(row[2]);

@@ -129,11 +129,10 @@ void DuelSim::step_zones(double dt) {
 
 // The ground takes no fire on water and rock.
 void DuelSim::mask_ground(CellRect area) {
-  for (int y = area.y; y < area.bottom(); ++y) {
-    for (int x = area.x; x < area.right(); ++x) {
-      burn.mask[static_cast<size_t>(y) * burn.width + x] = grid_.laid({x, y}) != DuelGrid::OPEN;
-    }
-  }
+  area.each([this](Cell cell) {
+    burn.mask[static_cast<size_t>(cell.y) * burn.width + cell.x] =
+        grid_.laid(cell) != DuelGrid::OPEN;
+  });
 }
 
 }  // namespace kelbrin

@@ -27,13 +27,6 @@ int depth_of(unsigned word, int corner) {
 // Eight directions, and half a circle in steps of 45° around a hull's end.
 const double DIAGONAL = std::sqrt(0.5);
 
-template <class Call>
-void each_cell(const CellRect& rect, Call call) {
-  for (int y = rect.y; y < rect.bottom(); ++y) {
-    for (int x = rect.x; x < rect.right(); ++x) call(Cell{x, y});
-  }
-}
-
 }  // namespace
 
 DuelGrid::DuelGrid(const DuelMap& map, const DuelAtlas& atlas)
@@ -166,7 +159,7 @@ void DuelGrid::lay(CellRect rect) {
   for (const ArenaObject& object : objects_) {
     if (object.box.overlaps(rect)) DuelArena::stamp(marks, size_, object, rect);
   }
-  each_cell(rect, [&](Cell c) {
+  rect.each([&](Cell c) {
     const size_t i = index(c);
     const char mark = marks[i];
     const bool rock = mark == DuelArena::MARK_ROCK || mark == DuelArena::MARK_LEDGE ||
@@ -190,7 +183,7 @@ void DuelGrid::deepen(CutWord& word, int corner, int depth) {
 // Rounds the convex corners of raised ground. The rows and their order decide what lies beyond a
 // cell that two corners reach.
 void DuelGrid::cut_relief(CellRect rect) {
-  each_cell(rect, [&](Cell c) { cuts_[index(c)] = 0; });
+  rect.each([&](Cell c) { cuts_[index(c)] = 0; });
   const CellRect near = rect.grown(cut_reach_).clipped(area());
   std::vector<uint8_t> covered(kinds_.size());
   for (const ArenaObject& object : objects_) {
@@ -203,7 +196,7 @@ void DuelGrid::cut_relief(CellRect rect) {
     return laid(c) != ROCK || sheer_[index(c)] || covered[index(c)];
   };
 
-  each_cell(near, [&](Cell c) {
+  near.each([&](Cell c) {
     if (skipped(c)) return;
     for (int corner = 0; corner < 4; ++corner) {
       const auto& [first, second] = CORNER_SIDES[corner];
@@ -239,7 +232,7 @@ void DuelGrid::cut_objects(CellRect rect) {
 }
 
 void DuelGrid::cut_shots(CellRect rect) {
-  each_cell(rect, [&](Cell c) { shot_cuts_[index(c)] = 0; });
+  rect.each([&](Cell c) { shot_cuts_[index(c)] = 0; });
   for (const ArenaObject& object : objects_) {
     if (!object.frame || !object.layers.shot || !object.box.overlaps(rect)) continue;
     for (const CellCut& cut : object.frame->shot_cuts) {

@@ -18,17 +18,14 @@ namespace {
 
 constexpr int64_t MOST_CELLS = 512;  // on a side
 
-double finite(const Value& value) {
-  return std::isfinite(value.num()) ? value.num() : 0;
-}
 Vec2 point_of(const Value& value) {
-  return {finite(value.list()[0]), finite(value.list()[1])};
+  return {value.list()[0].finite(), value.list()[1].finite()};
 }
 // A row [x0, y0, x1, y1].
 Rect rect_of(const Value& value) {
   const List row = value.list();
-  const double x = finite(row[0]), y = finite(row[1]);
-  return {x, y, finite(row[2]) - x, finite(row[3]) - y};
+  const double x = row[0].finite(), y = row[1].finite();
+  return {x, y, row[2].finite() - x, row[3].finite() - y};
 }
 int cell_of(const Value& value) {
   return static_cast<int>(std::clamp<int64_t>(value.whole(), -MOST_CELLS, 2 * MOST_CELLS));
@@ -70,8 +67,8 @@ std::shared_ptr<const DuelMap> DuelMap::from_data(const Dict& data, const List& 
   auto map = std::make_shared<DuelMap>();
   map->name = name;
   map->size = static_cast<int>(size);
-  map->level = finite(data["level"]);
-  map->margin = finite(data["margin"]);
+  map->level = data["level"].finite();
+  map->margin = data["margin"].finite();
   map->rim = static_cast<int>(std::clamp<int64_t>(data.whole("rim"), 0, size));
   if (data["lake"].is_list()) map->lake = rect_of(data["lake"]);
   for (const Value& row : data.list("land")) map->land.push_back(rect_of(row));

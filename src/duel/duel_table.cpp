@@ -28,11 +28,6 @@ struct Table {
   std::vector<Material> materials;
 };
 
-double positive(const Dict& row, std::string_view key, double otherwise) {
-  const double number = row.num(key, otherwise);
-  return std::isfinite(number) ? number : otherwise;
-}
-
 Table read_table() {
   Table table;
   const Result<Dict> data = read_json_dict(packaged_files(), PATH);
@@ -40,30 +35,29 @@ Table read_table() {
     log_error("duel", fill("DuelTable: не читается %s", {data.failure().reason()}));
     return table;
   }
-  table.base_shot = positive(*data, "base_shot", 0);
+  table.base_shot = (*data)["base_shot"].finite();
   const Dict charges = data->dict("charges"), buildings = data->dict("buildings"),
              materials = data->dict("materials");
   for (const auto& [id, value] : charges) {
     const Dict row = value.dict();
     table.charges.push_back({.id = std::string(id),
                              .delivery = row.text("delivery"),
-                             .buildings = std::max(0.0, positive(row, "buildings", 1)),
+                             .buildings = std::max(0.0, row["buildings"].finite(1)),
                              .complete = row.num("buildings", -1) >= 0,
                              .pierce = row.flag("pierce"),
                              .ignites = row.flag("ignites")});
   }
   for (const auto& [id, value] : buildings) {
     const Dict row = value.dict();
-    table.buildings.push_back({.id = std::string(id),
-                               .material = row.text("material"),
-                               .size = positive(row, "size", 0)});
+    table.buildings.push_back(
+        {.id = std::string(id), .material = row.text("material"), .size = row["size"].finite()});
   }
   for (const auto& [id, value] : materials) {
     const Dict row = value.dict();
     table.materials.push_back({.id = std::string(id),
-                               .hp = positive(row, "hp", 1),
+                               .hp = row["hp"].finite(1),
                                .pierced = row.flag("pierced"),
-                               .burn = positive(row, "burn", 0)});
+                               .burn = row["burn"].finite()});
   }
   return table;
 }

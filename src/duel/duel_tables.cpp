@@ -22,10 +22,8 @@ class RowReader {
 
   bool has(std::string_view key) const { return data_[key].is_number(); }
   double num(std::string_view key, double otherwise = 0) const {
-    double number = data_.num(key, otherwise);
-    if (!std::isfinite(number)) number = otherwise;
     const duel_numbers::Limit* limit = duel_numbers::limit(section_, row_, key);
-    return std::clamp(number, 0.0, limit ? limit->high : 1e6);
+    return std::clamp(data_[key].finite(otherwise), 0.0, limit ? limit->high : 1e6);
   }
   int whole(std::string_view key, int otherwise = 0) const {
     return static_cast<int>(num(key, otherwise));

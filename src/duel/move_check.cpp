@@ -32,12 +32,9 @@ std::optional<double> way_around(const DuelSim& sim, const DuelTankState& tank, 
                               .clipped(sim.grid().area());
   const double radius = sim.kind_of(tank).bound / 2;
   GridSearch search(region);
-  for (int y = region.y; y < region.bottom(); ++y) {
-    for (int x = region.x; x < region.right(); ++x) {
-      const Cell cell{x, y};
-      search.set_open(cell, cell == from || cell == to || sim.grid().fits(cell.centre(), radius));
-    }
-  }
+  region.each([&](Cell cell) {
+    search.set_open(cell, cell == from || cell == to || sim.grid().fits(cell.centre(), radius));
+  });
   const std::vector<Cell> path = search.path(from, to);
   if (path.empty()) return {};
   double length = 0;

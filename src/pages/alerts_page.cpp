@@ -120,10 +120,12 @@ void AlertsPage::show_challenge() {
 void AlertsPage::show_protection() {
   const GameCore& core = game().core;
   const std::string icon = "items/" + std::string(SHIELD) + "/icon.png";
-  const bool newbie = WarRules::newbie(core);
+  const bool newbie = WarRules::newbie(core), peaceful = WarRules::peaceful(core);
   const double shield = WarRules::shield_left(core);
   Column* rows;
-  if (newbie) {
+  if (peaceful && shield <= 0) {
+    rows = add_card(icon, "Your base is safe"_t, OK, "Nobody raids bases in the shared world."_t);
+  } else if (newbie) {
     rows = add_card(icon, "Beginner protection"_t, OK,
                     I18n::fmt("While your HQ is below level %d, generals don't attack your base. "
                               "HQ is now %d."_t,
@@ -147,7 +149,7 @@ void AlertsPage::show_protection() {
                                   tr("of each resource"_t))
                            : Text("warehouse not built"_t),
                  TEXT));
-  if (newbie) return;
+  if (newbie || peaceful) return;
   const int64_t shields = core.item_count(SHIELD);
   const Text raise = shields > 0 ? Text(I18n::fmt("Raise shield for 8 h (have: %d)"_t, {shields}))
                                  : Text("No shield: alliance shop, events"_t);

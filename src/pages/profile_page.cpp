@@ -121,7 +121,9 @@ void ProfilePage::show_record() {
 void ProfilePage::show_protection() {
   const GameCore& core = game().core;
   Column* rows = card(body_->side());
-  if (WarRules::newbie(core)) {
+  if (WarRules::peaceful(core)) {
+    rows->add(pair("Base shield"_t, "not needed: nobody raids here"_t, OK));
+  } else if (WarRules::newbie(core)) {
     rows->add(pair("Beginner protection"_t, I18n::fmt("until HQ %d"_t, {WarRules::NEWBIE_HQ}), OK));
   } else if (const double left = WarRules::shield_left(core); left > 0) {
     rows->add(pair("Base shield"_t, duration_text(left), OK));

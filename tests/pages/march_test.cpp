@@ -5,7 +5,7 @@
 #include "game/rules/war_rules.h"
 #include "game/rules/world_map.h"
 #include "kit/amount_row.h"
-#include "page_test.h"
+#include "online_page_test.h"
 
 namespace kelbrin {
 namespace {
@@ -157,6 +157,17 @@ TEST_F(MarchTest, absurd_states_open_all_the_same) {
   open("screen.hunt");
   open("screen.speedup", {{"timer", "train:barracks"}});
   EXPECT_TRUE(window->is_open());
+}
+
+class SharedWorldPages : public OnlinePageTest {};
+
+// There are no raids there, so nobody is frightened into buying shields.
+TEST_F(SharedWorldPages, know_that_nobody_raids_bases) {
+  show("screen.hunt");
+  EXPECT_TRUE(reads("Your base is safe"));
+  EXPECT_FALSE(button("No shield: alliance shop, events"));
+  show("screen.profile");
+  EXPECT_TRUE(reads("not needed: nobody raids here"));
 }
 
 }  // namespace

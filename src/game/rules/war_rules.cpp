@@ -192,6 +192,9 @@ void resolve(GameCore& core, const Dict& raid) {
 bool newbie(const GameCore& core) {
   return BaseRules::hq(core) < NEWBIE_HQ;
 }
+bool peaceful(const GameCore& core) {
+  return core.shared_world && attacks(core).empty();
+}
 double shield_left(const GameCore& core) {
   return Bonus::boost_left(core, "shield");
 }

@@ -18,6 +18,8 @@ namespace WarRules {
 constexpr int64_t NEWBIE_HQ = 6;  // no raids below this HQ level
 
 bool newbie(const GameCore& core);
+// Nobody raids bases in the shared world; a squad that is on its way still arrives.
+bool peaceful(const GameCore& core);
 double shield_left(const GameCore& core);
 // Game time of the next raid, 0 when none is scheduled.
 double next_attack(const GameCore& core);

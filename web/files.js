@@ -164,12 +164,14 @@ class PageFiles {
 
   sizeOfPicture(path) { return this.file(path)?.size; }
 
-  async decode(path) {
+  // Without a width the picture keeps its size.
+  async decode(path, width, height) {
     const file = this.file(path);
     this.note(file);
     if (!file.contents) await this.fetch(file);
     if (!file.contents) throw new Error(path + ' is missing');
-    const picture = file.picture ?? this.decoder.decode(file.contents);
+    if (width || !file.picture) return this.decoder.decode(file.contents, width, height);
+    const picture = file.picture;
     file.picture = null;  // whoever takes it closes it
     return picture;
   }

@@ -183,9 +183,9 @@ mergeInto(LibraryManager.library, {
   },
   $PagePictures: { all: [null] },
   page_open_picture__deps: ['$PagePictures'],
-  page_open_picture: function (path) {
+  page_open_picture: function (path, width, height) {
     var picture = { comes: true, bitmap: null, closed: false };
-    Module.pageFiles.decode(UTF8ToString(path)).then(function (bitmap) {
+    Module.pageFiles.decode(UTF8ToString(path), width, height).then(function (bitmap) {
       if (picture.closed) bitmap.close(); else picture.bitmap = bitmap;
     }).catch(function (e) { console.warn('[files] ' + e); }).then(function () { picture.comes = false; });
     PagePictures.all.push(picture);

@@ -14,18 +14,20 @@ class PictureDecoder {
     };
   }
 
-  decode(bytes) {
+  // Without a width the picture keeps its size.
+  decode(bytes, width, height) {
     return new Promise((done, fail) => {
       this.waiting.set(++this.last, [done, fail]);
-      this.worker.postMessage([this.last, bytes]);
+      this.worker.postMessage([this.last, bytes, width, height]);
     });
   }
 }
 
 if (typeof document == 'undefined') {
-  onmessage = async ({ data: [number, bytes] }) => {
+  onmessage = async ({ data: [number, bytes, width, height] }) => {
     try {
-      const how = { premultiplyAlpha: 'premultiply', colorSpaceConversion: 'none' };
+      const size = width ? { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' } : {};
+      const how = { premultiplyAlpha: 'premultiply', colorSpaceConversion: 'none', ...size };
       const bitmap = await createImageBitmap(new Blob([bytes]), how);
       postMessage([number, bitmap], [bitmap]);
     } catch (error) {

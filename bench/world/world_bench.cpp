@@ -69,37 +69,61 @@ App& app() {
   return *app;
 }
 
+// As behind the curtain.
+LoadingRef load_pictures() {
+  LoadingRef pictures = Loader::load(WorldView::resources());
+  while (!pictures->done()) app().frame(1.0 / 60);
+  return pictures;
+}
+
+// A frame as the app makes it, in seconds up to where the driver takes the picture over.
+double draw_frame(App& app) {
+  const double begin = thread_time();
+  app.tree().frame(1.0 / 60);
+  Renderer& renderer = app.screen().renderer();
+  renderer.begin(app.screen().target(), WIDTH, HEIGHT);
+  app.painter().paint(app.tree(), renderer);
+  const double took = thread_time() - begin;
+  renderer.end();
+  app.tree().frame_drawn();
+  return took;
+}
+
 void fast_pan(benchmark::State& state) {
   App& app = kelbrin::app();
   app.frame(1.0 / 60);
   const size_t before = Texture::bytes_on_card();
+  const LoadingRef pictures = load_pictures();
   auto* world = app.tree().root().add<WorldView>();
   world->restore_state({{"zoom", double(state.range(0)) / 100}});
   for (int i = 0; i < 60; ++i) app.frame(1.0 / 60);
-  double longest = 0;
+  double longest = 0, calls = 0, vertices = 0;
   Vec2 way{-150, -60};
   for (auto _ : state) {
-    const double begin = thread_time();
     const Vec2 from = world->camera().position();
     world->camera().pan_by(way);
     if (world->camera().position().x == from.x) way.x = -way.x;
     if (world->camera().position().y == from.y) way.y = -way.y;
-    app.frame(1.0 / 60);
-    longest = std::max(longest, thread_time() - begin);
+    const double took = draw_frame(app);
+    state.SetIterationTime(took);
+    longest = std::max(longest, took);
+    calls += app.screen().renderer().counts().draw_calls;
+    vertices += app.screen().renderer().counts().vertices;
   }
   state.counters["longest_ms"] = longest * 1000;
   state.counters["texture_MB"] = double(Texture::bytes_on_card() - before) / 1e6;
+  // What the driver gets.
+  state.counters["draw_calls"] = benchmark::Counter(calls, benchmark::Counter::kAvgIterations);
+  state.counters["vertices"] = benchmark::Counter(vertices, benchmark::Counter::kAvgIterations);
   world->free();
   app.frame(1.0 / 60);
 }
 // Zoom in percent: near, all sites at once, signs.
-BENCHMARK(fast_pan)->Arg(62)->Arg(25)->Arg(10)->Unit(benchmark::kMicrosecond);
+BENCHMARK(fast_pan)->Arg(62)->Arg(25)->Arg(10)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
-// With its pictures loaded ahead, as behind the curtain.
 void entering(benchmark::State& state) {
   App& app = kelbrin::app();
-  const LoadingRef pictures = Loader::load(WorldView::resources());
-  while (!pictures->done()) app.frame(1.0 / 60);
+  const LoadingRef pictures = load_pictures();
   for (auto _ : state) {
     auto* world = app.tree().root().add<WorldView>();
     app.frame(1.0 / 60);

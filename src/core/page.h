@@ -28,9 +28,10 @@ int page_origin(char* into, int room);
 // Is this packaged file here? If not, the page fetches it now.
 int page_has_file(const char* path);
 
-// Packaged pictures, decoded beside the program. The size is known before the file has come.
+// Packaged pictures, decoded beside the program. The size is known before the file has come; a
+// width above 0 asks for another one.
 int page_picture_size(const char* path, int* width_and_height);  // 0 for anything else
-int page_open_picture(const char* path);
+int page_open_picture(const char* path, int width, int height);
 int page_picture_comes(int picture);  // 0: it is decoded, or cannot be
 // Fills the first level of the texture in use, premultiplied; 0 when there is nothing to show.
 int page_send_picture(int picture);

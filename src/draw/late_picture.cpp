@@ -6,7 +6,7 @@ bool is_coming(const Texture&) {
   return false;
 }
 
-bool LatePictures::begin(uint64_t, const std::string&, bool, int&, int&) {
+bool LatePictures::begin(uint64_t, const std::string&, PictureUse, int&, int&) {
   return false;
 }
 bool LatePictures::comes(uint64_t) {

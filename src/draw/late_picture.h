@@ -9,6 +9,7 @@
 namespace kelbrin {
 
 class Texture;
+enum class PictureUse : uint8_t;
 
 // Has a picture nothing to draw yet?
 bool is_coming(const Texture& texture);
@@ -16,8 +17,8 @@ bool is_coming(const Texture& texture);
 // Known by the serial numbers of their textures.
 namespace LatePictures {
 
-// False where pictures are not late, and for files that are none.
-bool begin(uint64_t serial, const std::string& file, bool numbers, int& width, int& height);
+// False where pictures are not late, and for files that are none. Answers the texture's size.
+bool begin(uint64_t serial, const std::string& file, PictureUse use, int& width, int& height);
 bool comes(uint64_t serial);
 // Fills the first level of the texture in use; false when the page has not decoded it.
 bool send(uint64_t serial);

@@ -25,17 +25,19 @@ bool is_coming(const Texture& texture) {
   return LatePictures::comes(texture.serial());
 }
 
-bool LatePictures::begin(uint64_t serial, const std::string& file, bool numbers, int& width,
+bool LatePictures::begin(uint64_t serial, const std::string& file, PictureUse use, int& width,
                          int& height) {
   int size[2];
   const std::string path = packaged_files().full_path(file);
   if (!page_picture_size(path.c_str(), size)) return false;
-  width = size[0];
-  height = size[1];
+  const bool halved = use == PictureUse::SMALL;
+  width = halved ? std::max(1, size[0] / 2) : size[0];
+  height = halved ? std::max(1, size[1] / 2) : size[1];
   forget(serial);
   // What is too large for the graphics card must be made smaller on the way.
-  const bool ours = numbers || std::max(width, height) > gl::most_texture_side();
-  all()[serial] = {path, ours ? 0 : page_open_picture(path.c_str())};
+  const bool ours = use >= PictureUse::DATA || std::max(width, height) > gl::most_texture_side();
+  all()[serial] = {
+      path, ours ? 0 : page_open_picture(path.c_str(), halved ? width : 0, halved ? height : 0)};
   comes(serial);  // fetches it
   return true;
 }

@@ -26,6 +26,10 @@ std::string dense_name(std::string_view path) {
   return std::string(path.substr(0, dot)) + "@2x" + std::string(path.substr(dot));
 }
 
+int half(int side) {
+  return std::max(1, side / 2);
+}
+
 uint64_t next_serial() {
   static std::atomic<uint64_t> last{0};
   return ++last;
@@ -90,33 +94,46 @@ bool Texture::exists(std::string_view path) {
 }
 
 std::string Texture::file() const {
-  return density_ == 2 ? dense_name(path_) : path_;
+  return density_ * (halved_ ? 2 : 1) == 2 ? dense_name(path_) : path_;
+}
+
+std::optional<Pixels> Texture::read_file() const {
+  auto pixels = Pixels::load(file());
+  if (!pixels || !halved_) return pixels;
+  return pixels->scaled(half(pixels->width()), half(pixels->height()), Scaling::LANCZOS);
 }
 
 TextureRef Texture::load(std::string_view path, PictureUse use) {
-  static ResourceCache<Texture> pictures, numbers;
-  const bool data = use >= PictureUse::DATA;
+  static ResourceCache<Texture> pictures, small, numbers;
+  const bool data = use >= PictureUse::DATA, halved = use == PictureUse::SMALL;
   const bool scaled = use <= PictureUse::TAPPED || use == PictureUse::SCALED_DATA;
-  const TextureRef texture = (data ? numbers : pictures).get(path, [&]() -> TextureRef {
-    TextureRef made(new Texture);
-    made->path_ = path;
-    made->in_file_ = true;
-    made->format_ = use == PictureUse::COARSE_DATA ? TexelFormat::COARSE
-                    : data                         ? TexelFormat::RGBA8
-                                                   : TexelFormat::PICTURE;
-    made->density_ = packaged_files().exists(dense_name(path)) ? 2 : 1;
-    made->scaled_ = scaled;
-    if (LatePictures::begin(made->serial_, made->file(), data, made->width_, made->height_)) {
-      KeptPictures::get().add(made, size_t(made->width_) * made->height_ * 4);
-      return made;
-    }
-    const auto pixels = Pixels::load(made->file());
-    if (!pixels) return nullptr;
-    made->take(*pixels);
-    if (use == PictureUse::TAPPED) made->mask_ = std::make_shared<OpaqueMask>(*pixels);
-    KeptPictures::get().add(made, made->texels_.size());
-    return made;
-  });
+  const TextureRef texture =
+      (data     ? numbers
+       : halved ? small
+                : pictures)
+          .get(path, [&]() -> TextureRef {
+            TextureRef made(new Texture);
+            made->path_ = path;
+            made->in_file_ = true;
+            made->format_ = use == PictureUse::COARSE_DATA ? TexelFormat::COARSE
+                            : data                         ? TexelFormat::RGBA8
+                                                           : TexelFormat::PICTURE;
+            made->density_ = packaged_files().exists(dense_name(path)) ? 2 : 1;
+            made->halved_ = halved;
+            if (halved) made->density_ /= 2;
+            made->scaled_ = scaled;
+            if (LatePictures::begin(made->serial_, made->file(), use, made->width_,
+                                    made->height_)) {
+              KeptPictures::get().add(made, size_t(made->width_) * made->height_ * 4);
+              return made;
+            }
+            const auto pixels = made->read_file();
+            if (!pixels) return nullptr;
+            made->take(*pixels);
+            if (use == PictureUse::TAPPED) made->mask_ = std::make_shared<OpaqueMask>(*pixels);
+            KeptPictures::get().add(made, made->texels_.size());
+            return made;
+          });
   if (!texture) return nullptr;
   // Another user may have asked for less.
   if (scaled) texture->scaled_ = true;
@@ -199,7 +216,7 @@ void Texture::make_levels() const {
 }
 
 void Texture::read_again() const {
-  const auto pixels = Pixels::load(file());
+  const auto pixels = read_file();
   if (pixels && pixels->width() == width_ && pixels->height() == height_) return fill(*pixels);
   texels_.resize(size_t(width_) * height_ * texel_facts(format_).size);
 }
@@ -254,7 +271,7 @@ std::shared_ptr<const Pixels> Texture::pixels() const {
   if (auto held = read_back_.lock()) return held;
   std::shared_ptr<Pixels> pixels;
   if (in_file_ && texels_.empty()) {
-    auto loaded = Pixels::load(file());
+    auto loaded = read_file();
     pixels = std::make_shared<Pixels>(loaded ? std::move(*loaded) : Pixels(width_, height_));
   } else {
     pixels = std::make_shared<Pixels>(width_, height_);

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -36,6 +37,7 @@ enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F
 // What a packaged picture is for.
 enum class PictureUse : uint8_t {
   SCALED,       // drawn at any size
+  SMALL,        // hardly ever drawn larger than half its size: keeps a quarter of its texels
   TAPPED,       // the same, and `opaque_at` will be asked
   UNSCALED,     // drawn near its own size: does without smaller levels
   DATA,         // its channels are numbers for a shader
@@ -110,6 +112,7 @@ class Texture {
   void take(const Pixels& pixels);
   void forget_contents();  // nothing that was made from the old ones fits
   std::string file() const;
+  std::optional<Pixels> read_file() const;  // as large as the texture
   void fill(const Pixels& pixels) const;
   void make_levels() const;
   void read_again() const;
@@ -131,6 +134,7 @@ class Texture {
 
   std::string path_;
   bool in_file_ = false;  // the texels are those of the packaged file
+  bool halved_ = false;   // each way, against that file
   uint64_t serial_;
   TexelFormat format_ = TexelFormat::PICTURE;
   int width_ = 0, height_ = 0;

@@ -93,13 +93,13 @@ const std::map<std::string, Entry, std::less<>>& manifest() {
   return entries;
 }
 
-TextureRef texture(std::string_view file) {
-  return file.empty() ? nullptr : Texture::load(path_of(file));
+TextureRef texture(std::string_view file, PictureUse use) {
+  return file.empty() ? nullptr : Texture::load(path_of(file), use);
 }
 
-Body body(std::string_view key, int tier) {
+Body body(std::string_view key, int tier, PictureUse use) {
   const Tier* found = packaged_tier(key, tier);
-  return found ? Body{texture(found->file), found->anchor, found->top} : Body{};
+  return found ? Body{texture(found->file, use), found->anchor, found->top} : Body{};
 }
 
 std::vector<const Part*> parts(std::string_view key, int tier) {

@@ -49,7 +49,7 @@ struct Entry {
 // the file is missing or broken.
 const std::map<std::string, Entry, std::less<>>& manifest();
 
-TextureRef texture(std::string_view file);
+TextureRef texture(std::string_view file, PictureUse use = PictureUse::SCALED);
 
 struct Body {
   TextureRef texture;  // null: there is no art
@@ -57,7 +57,7 @@ struct Body {
   double top = 0;
 };
 // The last picture stands for all higher tiers, and for those not painted yet the one before.
-Body body(std::string_view key, int tier);
+Body body(std::string_view key, int tier, PictureUse use = PictureUse::SCALED);
 // Parts and emitters belong to exactly one tier.
 std::vector<const Part*> parts(std::string_view key, int tier);
 // Red flags that cover the blue ones where the base is not the player's own.

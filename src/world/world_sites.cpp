@@ -59,6 +59,11 @@ bool moves(std::string_view type) {
   return type == "derrick" || type == "radar";
 }
 
+// Where a picture is shown at two fifths of its size at most, a quarter of its texels is as sharp.
+PictureUse use_of(std::string_view type) {
+  return type == "refinery" || type == "factory" ? PictureUse::SMALL : PictureUse::SCALED;
+}
+
 constexpr std::string_view ORE[] = {"ore_a", "ore_b", "ore_c"};
 constexpr Vec2 HEAPS[] = {{-0.9, -0.4}, {0.3, -1.0}, {0.8, 0.4}, {-0.3, 0.8}, {0.1, 0.0}};
 constexpr int DERRICK_TIERS = 2;  // the largest never stands in the open
@@ -237,7 +242,7 @@ void WorldSites::add_prop(Element& group, std::string_view name, Vec2 centre) {
 // What is not the player's own flies red flags.
 void WorldSites::add_building(Element& group, std::string_view type, int tier, double scale,
                               Vec2 centre, bool own) {
-  const BuildingArt::Body body = BuildingArt::body(type, tier);
+  const BuildingArt::Body body = BuildingArt::body(type, tier, use_of(type));
   if (!body.texture) return;
   const auto [width, height] = Buildings::size_of(type);
   Element* holder = group.add<Element>()->position(IsoV2Math::project(centre))->scale(scale);
@@ -288,7 +293,12 @@ Resources WorldSites::resources() {
       const std::vector<std::string> pictures = BuildingArt::files(type, tier);
       // The building comes first, then what moves on it.
       const size_t count = moves(type) ? pictures.size() : std::min<size_t>(pictures.size(), 1);
-      files.insert(files.end(), pictures.begin(), pictures.begin() + ptrdiff_t(count));
+      for (size_t i = 0; i < count; ++i) {
+        files.emplace_back(pictures[i], i == 0 ? use_of(type) : PictureUse::SCALED);
+      }
+      for (const BuildingArt::Part* flag : BuildingArt::foreign(type, tier)) {
+        files.emplace_back(std::string(BuildingArt::DIR) + flag->file);
+      }
     }
   };
   add("derrick", DERRICK_TIERS);

@@ -238,6 +238,31 @@ TEST_F(Draw, textures_survive_a_lost_context_and_too_large_ones_shrink) {
   EXPECT_EQ(log.lines.size(), 1u);
 }
 
+TEST_F(Draw, small_pictures_look_like_whole_ones_also_after_a_lost_context) {
+  // The second one is packaged in double density.
+  for (const char* path : {"base/art/buildings/factory_t0.png", "world/art/wreck.png"}) {
+    const TextureRef whole = Texture::load(path), small = Texture::load(path, PictureUse::SMALL);
+    ASSERT_TRUE(whole && small) << path;
+    EXPECT_EQ(small->size(), whole->size()) << path;
+    EXPECT_EQ(small->pixel_width(), whole->pixel_width() / 2) << path;
+    const auto drawn = [this](const TextureRef& texture) {
+      Canvas canvas;
+      canvas.picture(texture, Rect{0, 0, SIDE, SIDE});
+      return picture(canvas);
+    };
+    const Pixels expected = drawn(whole);
+    for (const char* when : {"at first", "after a lost context"}) {
+      const Pixels seen = drawn(small);
+      int difference = 0;
+      for (int i = 0; i < SIDE * SIDE; ++i) {
+        difference += std::abs(seen.at(i % SIDE, i / SIDE).g - expected.at(i % SIDE, i / SIDE).g);
+      }
+      EXPECT_LT(difference / double(SIDE * SIDE), 3) << path << " " << when;
+      screen->renew_context();
+    }
+  }
+}
+
 TEST_F(Draw, textures_are_repainted_in_place) {
   const TextureRef texture = plain_texture(RED, 8);
   Canvas canvas;

@@ -84,7 +84,16 @@ void draw_badge(Canvas& canvas, const RouteColumn& column, const GameCore& core)
   draw_time(canvas, left);
 }
 
-}  // namespace
+bool is_others(const RouteColumn& column) {
+  return column.color == WorldRoutes::ALLY;
+}
+
+// The more squads of others are out, the quieter each of them shows: their ways would cover the map
+// and what concerns the player.
+double loudness(const std::vector<RouteColumn>& columns) {
+  constexpr double MANY = 12;
+  return std::min(1.0, MANY / std::max(1.0, double(std::ranges::count_if(columns, is_others))));
+}
 
 // From afar a squad near home stands beside the sign of the base instead of on it.
 Vec2 clear_of(Vec2 home, const RouteColumn& column, double zoom) {
@@ -96,6 +105,8 @@ Vec2 clear_of(Vec2 home, const RouteColumn& column, double zoom) {
                     (column.march.view("phase") == "back" ? -ROOM : ROOM) / zoom;
 }
 
+}  // namespace
+
 // Counts in view units: the layer scales it back.
 class RouteLayer::Badges : public Element {
  public:
@@ -105,8 +116,10 @@ class RouteLayer::Badges : public Element {
   void on_draw(Canvas& canvas) override {
     const double zoom = std::max(routes_.camera_.zoom(), 0.01);
     const bool far = routes_.level_ == WorldLevel::FAR;
+    // Signs keep their size while the map shrinks under them.
+    const double others_size =
+        routes_.level_ == WorldLevel::NEAR ? 1 : lerp(0.5, 1, routes_.loudness_);
     const Rect seen = routes_.camera_.seen_rect().grown(100 / zoom);
-    // The player's own squads, the first ones, lie on top.
     const GameCore& core = game().core;
     const Vec2 home = IsoV2Math::project(WorldRoutes::home_point(core));
     for (const RouteColumn& column : std::views::reverse(routes_.columns_)) {
@@ -118,7 +131,8 @@ class RouteLayer::Badges : public Element {
         at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
       }
       if (!seen.contains(at)) continue;
-      canvas.set_transform(Transform::move(at * zoom));
+      const double size = is_others(column) ? others_size : 1;
+      canvas.set_transform(Transform::move(at * zoom) * Transform::scale({size, size}));
       if (own || column.parked) {
         draw_badge(canvas, column, core);
         if (column.parked) {
@@ -150,6 +164,7 @@ void RouteLayer::on_frame(double seconds) {
   const bool drawn = !columns_.empty() || !shields_.empty();
   columns_ = WorldRoutes::columns(game().core, net().others);
   shields_ = WorldRoutes::shields(game().core);
+  loudness_ = loudness(columns_);
   if (!drawn && columns_.empty() && shields_.empty()) return;
   redraw();
   badges_->scale(1 / std::max(camera_.zoom(), 0.01))->redraw();
@@ -157,7 +172,8 @@ void RouteLayer::on_frame(double seconds) {
 
 void RouteLayer::on_draw(Canvas& canvas) {
   for (const Vec2 centre : shields_) draw_dome(canvas, centre);
-  for (const RouteColumn& column : columns_) {
+  // The player's own squads, the first ones, lie on top.
+  for (const RouteColumn& column : std::views::reverse(columns_)) {
     if (column.parked) continue;
     if (column.moving) draw_way(canvas, column);
     if (level_ != WorldLevel::FAR) draw_convoy(canvas, column);
@@ -195,9 +211,12 @@ void RouteLayer::draw_way(Canvas& canvas, const RouteColumn& column) const {
   const double first = -clock_ * CRAWL / DASH_STEP;
   const double begin = first - std::floor(first),
                end = begin + from.distance(to) * camera_.zoom() / DASH_STEP;
+  const double quietest = level_ == WorldLevel::NEAR ? 0.5 : 0.2;
+  const Color color =
+      column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);
   canvas.set_sampling({.edge = Sampling::Edge::REPEAT});
   canvas.polygon(std::array{from - side, to - side, to + side, from + side},
-                 std::array{column.color, column.color, column.color, column.color},
+                 std::array{color, color, color, color},
                  std::array{Vec2{begin, 0}, Vec2{end, 0}, Vec2{end, 1}, Vec2{begin, 1}},
                  dash_picture());
   canvas.set_sampling({});

@@ -42,6 +42,7 @@ class RouteLayer : public Element {
   std::vector<Vec2> shields_;
   WorldLevel level_ = WorldLevel::NEAR;
   double clock_ = 0;
+  double loudness_ = 1;  // of other players' squads
 };
 
 }  // namespace kelbrin

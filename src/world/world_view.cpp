@@ -62,7 +62,7 @@ WorldView::WorldView() {
   icons_->name("Icons")->visible(false);
   auto above = std::make_unique<Element>();
   above->name("Overlays");
-  Element* plates = above->add<Element>()->name("Plates");
+  Element* plates = above->add<Element>()->name("Plates")->depth_sorted(true);
   routes_ = add<RouteLayer>(*camera_, *above);
   routes_->name("Routes");
   sites_ = add<WorldSites>(*plates);

@@ -51,6 +51,7 @@ void DuelBar::notice(std::string text) {
 
 void DuelBar::on_frame(double seconds) {
   constexpr double SINK = 2.5, LEAST = 12;  // shares of the loss and hit points, a second
+  clock_ += seconds;
   notice_left_ = std::max(0.0, notice_left_ - seconds);
   for (Side* side : {&me, &foe}) {
     const double lost = side->seen_hp - side->hp;
@@ -121,7 +122,10 @@ void DuelBar::draw_effects(Canvas& canvas, const Side& side, double x, int way) 
 
 void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,
                       bool from_right) const {
-  canvas.rect(rect.grown(2), {0, 0, 0, 0.75f});
+  // The frame of a bar that is nearly empty beats like an alarm.
+  const bool low = side.hp > 0 && side.hp <= 0.25 * side.most_hp;
+  const auto beat = float(low ? 0.5 + 0.5 * std::sin(8 * clock_) : 0);
+  canvas.rect(rect.grown(2 + 2 * beat), Color{0, 0, 0, 0.75f}.mix({1, 0.25f, 0.15f, 1}, beat));
   const double width = rect.w / SEGMENTS, each = std::max(side.most_hp, 1) / double(SEGMENTS);
   for (int i = 0; i < SEGMENTS; ++i) {
     const int place = from_right ? SEGMENTS - 1 - i : i;

@@ -51,7 +51,7 @@ class DuelBar : public Control {
   void draw_ping(Canvas& canvas, Vec2 at, int ping) const;
 
   std::string notice_;
-  double notice_left_ = 0;
+  double notice_left_ = 0, clock_ = 0;
 };
 
 }  // namespace kelbrin

@@ -364,12 +364,21 @@ void DuelScreen::tell(std::span<const DuelEvent> events) {
   }
 }
 
+// Under fire the same thing begins again and again: telling of it every time would hide all else.
+bool DuelScreen::is_news(int effect) {
+  constexpr double SILENT = 12;  // seconds
+  const auto& elements = sim_->tables().elements;
+  if (std::ranges::find(elements, effect, &DuelElement::buff) == elements.end()) return true;
+  const auto [told, first] = told_.try_emplace(effect, clock_);
+  return first || clock_ - std::exchange(told->second, clock_) > SILENT;
+}
+
 // What has just begun on the own tank.
 void DuelScreen::tell(const DuelPrediction::Change& change) {
   const DuelTankState& own = own_->tank;
   for (const int effect : change.started) {
     const Text& notice = DuelEffects::look(sim_->tables().effects[effect].id).notice;
-    if (!notice.empty()) hud_->bar()->notice(std::string(notice.shown()));
+    if (!notice.empty() && is_news(effect)) hud_->bar()->notice(std::string(notice.shown()));
     device().vibrate(150);
   }
   if (!change.more_stars) return;

@@ -5,6 +5,7 @@
 // Simulation and host count in cells of the host's map; what is shown goes through `DuelSeat`.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -77,6 +78,7 @@ class DuelScreen : public Element {
   void shake(double seconds);
   void feed_hud(double seconds);
   void tell(const DuelPrediction::Change& change);
+  bool is_news(int effect);
   void tell(std::span<const DuelEvent> events);
   Vec2 camera_goal() const;
   // A way on the screen as one on the map, of the same length.
@@ -115,8 +117,9 @@ class DuelScreen : public Element {
 
   bool shot_asked_ = false;
   double since_sent_ = 0;
-  double clock_ = 0;   // of the fight, seconds
-  bool ready_ = true;  // the own weapon, a frame ago
+  double clock_ = 0;            // of the fight, seconds
+  std::map<int, double> told_;  // when the player was last told of a harmful effect
+  bool ready_ = true;           // the own weapon, a frame ago
   Random random_{4};
   bool over_ = false, leaving_ = false;
 };

@@ -14,6 +14,7 @@ sys.path[:0] = [str(HERE), str(HERE.parent)]
 import numpy as np  # noqa: E402
 from scipy import ndimage  # noqa: E402
 
+from blades import OUTLINE, dropped, lay, tips  # noqa: E402
 from grade import bleed, grade_picture, load_png, save_png, save_webp  # noqa: E402
 from model import CASES, MIDS  # noqa: E402
 
@@ -27,7 +28,6 @@ VARIANTS = {3: "abcwx", 9: "abcwx", 1: "abw", 6: "ab", 12: "ab", 4: "a", 14: "a"
 NORMALS = {3: (0, 1), 9: (1, 0), 6: (-1, 0), 12: (0, -1)}
 CORNER = {1: (1, 1), 2: (-1, 1), 4: (-1, -1), 8: (1, -1)}  # outward, of the one high corner
 GRASS = np.array([0.430, 0.515, 0.228], np.float32)  # as in iso_v2/cliff_water.glsl
-OUTLINE = np.array([0.075, 0.115, 0.085], np.float32)
 CRACK = np.array([0.035, 0.055, 0.080], np.float32)
 JOINTS = {9: (-1,), 8: (-1,), 3: (1,), 2: (1,), 11: (-1, 1)}  # where a piece is cut: left, right
 RIM_SHADE = np.array([0.12, 0.13, 0.05], np.float32)
@@ -219,40 +219,14 @@ def paint_turf(picture, case, blades, seed):
     cover = np.clip(0.5 - out * 32, 0, 1) * inner * own
     lip = np.clip(0.5 - out * 32, 0, 1) * np.clip((out + 0.2) * 20, 0, 1) * own
     if away:
-        lip = np.maximum(lip, _tips(out, along, own, seed))
+        lip = np.maximum(lip, tips(out, along, seed) * np.clip((out + 0.2) * 20, 0, 1) * own)
         cover = np.maximum(cover, lip)
-    thick = _dropped(lip, 8) if not away else lip
+    thick = dropped(lip, 8) if not away else lip
     line = ndimage.grey_dilation(np.maximum(lip, thick), 5 if not away else 3)
     line = line * (out > -0.06) * own
-    _lay(picture, OUTLINE, line)
-    _lay(picture, GRASS * 0.50, thick * (out > -0.04))
-    _lay(picture, colour, cover)
-
-
-def _dropped(mask, px):
-    """The mask and everything up to `px` below it."""
-    result = mask.copy()
-    for k in range(1, px + 1):
-        result[k:] = np.maximum(result[k:], mask[:-k])
-    return result
-
-
-def _tips(out, along, own, seed):
-    """Blades that stand up over the far edges."""
-    rng = np.random.default_rng(seed)
-    tall = ndimage.gaussian_filter1d(rng.random(512), 1.2, mode="wrap")
-    at = ((along * 26) % 512).astype(int)
-    saw = np.abs((along * 13) % 1 * 2 - 1)
-    reach = 0.04 + 0.24 * np.clip(tall[at] - 0.25, 0, 1) * (1 - saw)
-    return np.clip((reach - out) * 30, 0, 1) * np.clip((out + 0.2) * 20, 0, 1) * own
-
-
-def _lay(picture, colour, cover):
-    cover = cover[..., None]
-    alpha = cover + picture[..., 3:] * (1 - cover)
-    below = picture[..., :3] * picture[..., 3:] * (1 - cover)
-    picture[..., :3] = (colour * cover + below) / np.maximum(alpha, 1e-4)
-    picture[..., 3:] = alpha
+    lay(picture, OUTLINE, line)
+    lay(picture, GRASS * 0.50, thick * (out > -0.04))
+    lay(picture, colour, cover)
 
 
 def cut(pixels, side, above):

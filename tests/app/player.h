@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -18,6 +17,7 @@
 #include "engine/label.h"
 #include "engine/text_field.h"
 #include "game/lang.h"
+#include "keep_picture.h"
 #include "server/game_server.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
@@ -205,11 +205,8 @@ class Player : public testing::Test {
   }
 
   void save(const std::string& name) {
-    std::filesystem::create_directories(TEST_PICTURES);
     program->app().frame(1.0 / 60);
-    const std::vector<uint8_t> png = program->app().picture().png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+    keep_picture(program->app().picture(), name);
   }
 
   const std::string home = testing::TempDir() + "kelbrin_player_" + std::to_string(getpid());

@@ -1,6 +1,5 @@
 // The base field with pictures, without a display.
 #include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -13,6 +12,7 @@
 #include "game/catalogue/buildings.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
+#include "keep_picture.h"
 #include "kit/services.h"
 #include "shell/client.h"
 #include "terrain/layout.h"
@@ -46,12 +46,7 @@ class Field : public testing::Test {
     EXPECT_TRUE(field->picture()->complete());
     frames();
   }
-  void save(const std::string& name) {
-    std::filesystem::create_directories(TEST_PICTURES);
-    const std::vector<uint8_t> png = app->picture().png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
-  }
+  void save(const std::string& name) { keep_picture(app->picture(), name); }
 
   static constexpr const char* SAVE = "/tmp/kelbrin_field_test.json";
   std::unique_ptr<App> app;

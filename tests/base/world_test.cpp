@@ -1,6 +1,5 @@
 // The generated base with pictures, without a display.
 #include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -16,6 +15,7 @@
 #include "game/catalogue/buildings.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
+#include "keep_picture.h"
 #include "kit/services.h"
 #include "own_files.h"
 #include "shell/client.h"
@@ -52,12 +52,7 @@ class World : public testing::Test {
   void frames(int count) {
     while (count-- > 0) app->frame(0.1);
   }
-  void save(const std::string& name) {
-    std::filesystem::create_directories(TEST_PICTURES);
-    const std::vector<uint8_t> png = app->picture().png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
-  }
+  void save(const std::string& name) { keep_picture(app->picture(), name); }
 
   OwnFiles files;
   std::unique_ptr<App> app;

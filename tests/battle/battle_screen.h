@@ -2,7 +2,6 @@
 #pragma once
 
 #include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -10,6 +9,7 @@
 #include "core/files.h"
 #include "core/messages.h"
 #include "engine/app.h"
+#include "keep_picture.h"
 #include "kit/services.h"
 #include "shell/client.h"
 
@@ -42,13 +42,7 @@ class Battle : public testing::Test {
   void pass(double seconds) {
     for (double t = 0; t < seconds; t += 1.0 / 60) app->tree().frame(1.0 / 60);
   }
-  void save(const std::string& name) { save(name, app->picture()); }
-  static void save(const std::string& name, const Pixels& picture) {
-    std::filesystem::create_directories(TEST_PICTURES);
-    const std::vector<uint8_t> png = picture.png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
-  }
+  void save(const std::string& name) { keep_picture(app->picture(), name); }
   std::unique_ptr<App> app;
   DuelScreen* duel = nullptr;
 };

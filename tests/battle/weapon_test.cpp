@@ -35,7 +35,7 @@ TEST_F(Battle, every_weapon_shows_what_it_does) {
       sheet.copy(app->picture(), WIDTH * (star - 1), HEIGHT * int(row));
     }
   }
-  save("duel_weapons", sheet);
+  keep_picture(sheet, "duel_weapons");
 }
 
 }  // namespace

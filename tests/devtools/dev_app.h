@@ -1,9 +1,6 @@
 // The base with the developer sheet over it, without a display.
 #pragma once
 
-#include <filesystem>
-#include <fstream>
-
 #include <gtest/gtest.h>
 
 #include "base/base_map.h"
@@ -14,6 +11,7 @@
 #include "fields/tune.h"
 #include "game/dev_states.h"
 #include "game/lang.h"
+#include "keep_picture.h"
 #include "kit/dev_mode.h"
 #include "kit/kit_slider.h"
 #include "kit/services.h"
@@ -84,11 +82,7 @@ class DevApp : public testing::Test {
   }
   void save(const std::string& name) {
     app->frame(1.0 / 60);
-    const std::filesystem::path folder = std::string(TEST_PICTURES) + "/devtools";
-    std::filesystem::create_directories(folder);
-    const std::vector<uint8_t> png = app->picture().png();
-    std::ofstream(folder / (name + ".png"), std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+    keep_picture(app->picture(), "devtools/" + name);
   }
 
   OwnFiles files;

@@ -285,7 +285,7 @@ TEST_F(DrawGallery, everything_that_can_be_drawn) {
     renderer.draw(page, to_screen);
     renderer.end();
     const Pixels drawn = screen->capture();
-    save_picture(drawn, "drawing_" + std::to_string(int(density * 100)) + ".png");
+    keep_picture(drawn, "drawing_" + std::to_string(int(density * 100)));
     pictures.push_back(drawn.scaled(WIDTH / 4, HEIGHT / 4));
   }
   for (size_t i = 1; i < pictures.size(); ++i) {

@@ -1,15 +1,13 @@
 // A graphics context without a display, and helpers to look at what was drawn.
 #pragma once
 
-#include <filesystem>
-#include <fstream>
-
 #include <gtest/gtest.h>
 
 #include "core/files.h"
 #include "core/log.h"
 #include "draw/renderer.h"
 #include "engine/screen.h"
+#include "keep_picture.h"
 
 namespace kelbrin {
 
@@ -53,12 +51,5 @@ class LogCatcher {
  private:
   LogSink old_;
 };
-
-inline void save_picture(const Pixels& pixels, const std::string& name) {
-  std::filesystem::create_directories(TEST_PICTURES);
-  const std::vector<uint8_t> png = pixels.png();
-  std::ofstream(std::string(TEST_PICTURES) + "/" + name, std::ios::binary)
-      .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
-}
 
 }  // namespace kelbrin

@@ -1,7 +1,5 @@
 // Pictures of every kind of control in every state, to look at: pictures/controls_*.png. The test
 // itself compares loosely: each control leaves its marks, and nothing is cut off between densities.
-#include <filesystem>
-#include <fstream>
 
 #include "core/files.h"
 #include "core/message_id.h"
@@ -14,6 +12,7 @@
 #include "engine/scroll_area.h"
 #include "engine/text_field.h"
 #include "headless.h"
+#include "keep_picture.h"
 
 namespace kelbrin {
 namespace {
@@ -183,13 +182,6 @@ void build_gallery(Element* root) {
       ->add<Label>("A layer above", 24, GOLD);
 }
 
-void save(const Pixels& pixels, const std::string& name) {
-  std::filesystem::create_directories(TEST_PICTURES);
-  const std::vector<uint8_t> png = pixels.png();
-  std::ofstream(std::string(TEST_PICTURES) + "/" + name, std::ios::binary)
-      .write(reinterpret_cast<const char*>(png.data()), png.size());
-}
-
 TEST(Controls, every_control_in_every_state) {
   set_file_roots(TEST_ASSETS, "/tmp");
   make_looks();
@@ -208,7 +200,7 @@ TEST(Controls, every_control_in_every_state) {
     input.button(find("held")->view_rect().centre(), true);
     app->frame(1.0 / 60);
     Pixels picture = app->picture();
-    save(picture, "controls_" + std::to_string(int(density * 100)) + ".png");
+    keep_picture(picture, "controls_" + std::to_string(int(density * 100)));
     EXPECT_EQ(picture.width(), int(720 * density));
     pictures.push_back(picture.scaled(180, 320));
     input.button({0, 0}, false);

@@ -1,6 +1,4 @@
 // The small effects of the field: each is seen, lives as it should, and goes when it is done.
-#include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -8,6 +6,7 @@
 #include "engine/app.h"
 #include "fields/base_fx.h"
 #include "fields/field_signs.h"
+#include "keep_picture.h"
 
 namespace kelbrin {
 namespace {
@@ -74,10 +73,7 @@ TEST_F(Effects, are_seen_and_move) {
     ++row;
   }
   EXPECT_FALSE(BaseFx::make("fog", {}));
-  std::filesystem::create_directories(TEST_PICTURES);
-  const std::vector<uint8_t> png = sheet.png();
-  std::ofstream(std::string(TEST_PICTURES) + "/effects.png", std::ios::binary)
-      .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+  keep_picture(sheet, "effects");
 }
 
 TEST_F(Effects, signs_keep_their_size_and_take_themselves_away) {

@@ -1,14 +1,12 @@
 // The program without a display, with the kit's theme and services running.
 #pragma once
 
-#include <filesystem>
-#include <fstream>
-
 #include <gtest/gtest.h>
 
 #include "core/files.h"
 #include "core/messages.h"
 #include "engine/app.h"
+#include "keep_picture.h"
 #include "kit/services.h"
 
 namespace kelbrin {
@@ -27,12 +25,7 @@ class KitApp : public testing::Test {
   void frames(int count = 2) {
     while (count-- > 0) app->frame(1.0 / 60);
   }
-  void save(const std::string& name) {
-    std::filesystem::create_directories(TEST_PICTURES);
-    const std::vector<uint8_t> png = app->picture().png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
-  }
+  void save(const std::string& name) { keep_picture(app->picture(), name); }
 
   std::unique_ptr<App> app;
 };

@@ -1,9 +1,6 @@
 // Opens pages in their window, over a running game of their own, without the rest of the HUD.
 #pragma once
 
-#include <filesystem>
-#include <fstream>
-
 #include <gtest/gtest.h>
 
 #include "core/files.h"
@@ -12,6 +9,7 @@
 #include "game/catalogue/features.h"
 #include "game/dev_states.h"
 #include "game/lang.h"
+#include "keep_picture.h"
 #include "kit/services.h"
 #include "own_files.h"
 #include "pages/pages.h"
@@ -139,11 +137,7 @@ class PageTest : public testing::Test {
       open(screen, with);
       if (then) then(), frames(20);
       app->frame(1.0 / 60);
-      const std::filesystem::path folder = std::string(TEST_PICTURES) + "/pages";
-      std::filesystem::create_directories(folder);
-      const std::vector<uint8_t> png = app->picture().png();
-      std::ofstream(folder / (name + "_" + shape.name + ".png"), std::ios::binary)
-          .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+      keep_picture(app->picture(), "pages/" + name + "_" + shape.name);
     }
     lang().set_locale("en");
     app->resize(720, 1560);

@@ -1,13 +1,12 @@
 // Plateaus with all that stands on the map, drawn: each way in which a border can run, on two
 // tiers, with ramps to all sides.
-#include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 
 #include "core/projection.h"
 #include "engine/app.h"
 #include "engine/camera.h"
+#include "keep_picture.h"
 #include "own_files.h"
 #include "terrain/map_objects.h"
 #include "terrain/maps.h"
@@ -67,11 +66,8 @@ class TerrainPictures : public testing::Test {
     return land;
   }
   Pixels save(const std::string& name) {
-    std::filesystem::create_directories(TEST_PICTURES);
     const Pixels picture = app->picture();
-    const std::vector<uint8_t> png = picture.png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+    keep_picture(picture, name);
     return picture;
   }
 

@@ -1,7 +1,6 @@
 // The world map with pictures, without a display: what a tap means, what cards say, and how all of
 // it looks from near and far.
 #include <filesystem>
-#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -14,6 +13,7 @@
 #include "game/dev_states.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
+#include "keep_picture.h"
 #include "kit/popups.h"
 #include "kit/services.h"
 #include "shell/client.h"
@@ -96,11 +96,8 @@ class WorldTest : public testing::Test {
     }
   }
   void save(const std::string& name) {
-    std::filesystem::create_directories(TEST_PICTURES);
     app->frame(1.0 / 60);
-    const std::vector<uint8_t> png = app->picture().png();
-    std::ofstream(std::string(TEST_PICTURES) + "/" + name + ".png", std::ios::binary)
-        .write(reinterpret_cast<const char*>(png.data()), std::streamsize(png.size()));
+    keep_picture(app->picture(), name);
   }
 
   // On all bases, with a squad of every other player on its way.

@@ -58,6 +58,7 @@ void DuelKeys::on_unhandled_input(InputEvent& event) {
     }
   } else if (event.is_left()) {
     shooting_ = event.pressed;
+    if (shooting_) fire.raise();  // it may be let go before the next frame
   }
 }
 

@@ -188,15 +188,20 @@ DuelInput DuelScreen::read_input() {
 }
 
 void DuelScreen::ask_shot() {
-  if (!over_ && !sim_->frozen() && own_->tank.hp > 0 && sim_->can_fire(own_->tank)) {
+  constexpr double EARLY = 0.25;  // seconds before the weapon is ready; the shot then waits for it
+  if (!over_ && !sim_->frozen() && own_->tank.hp > 0 && own_->tank.reload <= EARLY) {
     shot_asked_ = true;
   }
+}
+
+bool DuelScreen::take_shot() {
+  return sim_->can_fire(own_->tank) && std::exchange(shot_asked_, false);
 }
 
 void DuelScreen::step_demo(const DuelInput& input, double seconds) {
   std::array<DuelInput, 2> inputs;
   inputs[seat_.side] = input;
-  inputs[seat_.side].fire = std::exchange(shot_asked_, false);
+  inputs[seat_.side].fire = take_shot();
   sim_->step(seconds, inputs);
   if (const auto state = DuelSnapshot::read(sim_->snapshot(), sim_->tables())) {
     take(*state, DuelPrediction::Source::LOCAL);
@@ -210,7 +215,7 @@ void DuelScreen::send_pose(double seconds) {
   since_sent_ += seconds;
   if (since_sent_ < SEND_EVERY - 1e-9) return;
   since_sent_ = 0;
-  const bool fire = std::exchange(shot_asked_, false);
+  const bool fire = take_shot();
   if (fire) show_->foresee(own_->tank);
   const DuelPrediction::Input sent = own_->send(*sim_, fire);
   net().duels.duel_input(sent.n, sent.pose.pos, sent.pose.heading, sent.pose.turret, fire,

@@ -66,6 +66,7 @@ class DuelScreen : public Element {
   DuelInput read_input();
   void step_demo(const DuelInput& input, double seconds);
   void send_pose(double seconds);
+  bool take_shot();
 
   void take(const DuelSnapshot& state, DuelPrediction::Source source);
   void take_stages();

@@ -63,6 +63,25 @@ TEST_F(Battle, a_demo_fight_is_driven_and_looked_at) {
   EXPECT_LT(seen.y, 660);
 }
 
+TEST_F(Battle, a_shot_asked_for_a_moment_too_early_waits_for_the_gun) {
+  open(180, 80);
+  const int64_t& shots = duel->sim().stats[0].shots;
+  duel->ask_shot();
+  pass(0.05);
+  EXPECT_EQ(shots, 1);
+  duel->ask_shot();  // much too early
+  while (duel->own().reload > 0.2) pass(0.01);
+  EXPECT_EQ(shots, 1);
+  duel->ask_shot();
+  pass(0.1);
+  EXPECT_EQ(shots, 1);
+  pass(0.15);
+  EXPECT_EQ(shots, 2);
+  while (duel->own().reload > 0) pass(0.01);
+  pass(0.1);
+  EXPECT_EQ(shots, 2);
+}
+
 TEST_F(Battle, buildings_show_their_damage) {
   open(1560, 720, {"--duel-at=29,27.6"});
   World3dField& field = duel->field();

@@ -1,6 +1,6 @@
 """The four tank kinds and their twenty weapons, one for each star.
 
-Damage is in hit points (for jets per second), distances in cells, times in seconds. The weapons of one
+Damage is in whole hit points (for jets per second), distances in cells, times in seconds. The weapons of one
 tank all fire the same way: a flame that is burning goes on with the weapon of the star just picked up.
 """
 
@@ -46,7 +46,7 @@ TANKS = {
             shell("heavy_volley", "Autoloader", 11, 2.3, dict(shell=4, boom=1.3), volley=4, gap=0.15, speed=25.0),
             shell("heavy_frag", "Fragmentation shells", 32, 1.38, dict(shell=6, boom=1.6), charge="frag",
                   burst="frag", radius=2.6, edge=14, fuse=0, speed=26.0),
-            shell("nuke", "Doomsday shell", 90, 3.2, dict(shell=8, boom=1.0, crater=4.0, fire_level=4),
+            shell("nuke", "Doomsday shell", 90, 3.3, dict(shell=8, boom=1.0, crater=4.0, fire_level=4),
                   charge="bomb", burst="nuke", radius=2.9, edge=25, fuse=0, speed=27.0),
         ],
         look=dict(shell=[1.0, 0.85, 0.5], ultimate=AMBER, color=AMBER, tint=[1.0, 0.9, 0.7]),
@@ -75,11 +75,11 @@ TANKS = {
         stats=dict(hp=250, star_hp=0.12, speed=1.0, turn=1.05, tower=1.15, damage=1.0, length=2.0,
                    width=1.2, bound=1.4, weight=1.3, element=0),
         weapons=[
-            jet("flame_jet", "Flamethrower", 9.5, 1.4, 1.3, 5.5, "fire", 1, 0.6, FLAME),
+            jet("flame_jet", "Flamethrower", 9, 1.4, 1.3, 5.5, "fire", 1, 0.6, FLAME),
             jet("flame_long", "Long flame", 11, 1.5, 1.3, 6.0, "fire", 2, 0.7, FLAME),
             jet("flame_napalm", "Napalm", 15, 1.6, 1.3, 6.0, "fire", 3, 0.9, FLAME),
-            jet("flame_storm", "Firestorm", 15.5, 1.8, 1.3, 6.5, "fire", 4, 1.0, FLAME),
-            jet("flame_dragon", "Dragon", 25.5, 2.0, 1.2, 7.3, "fire", 5, 1.2, FLAME),
+            jet("flame_storm", "Firestorm", 15, 1.8, 1.3, 6.5, "fire", 4, 1.0, FLAME),
+            jet("flame_dragon", "Dragon", 26, 2.0, 1.2, 7.3, "fire", 5, 1.2, FLAME),
         ],
         look=dict(shell=[1.0, 0.7, 0.4], ultimate=RED, color=RED, tint=[1.0, 0.8, 0.7]),
         expedition=dict(all_atk=0.10),
@@ -92,10 +92,10 @@ TANKS = {
                    width=1.2, bound=1.4, weight=1.5, element=0),
         weapons=[
             jet("acid_spray", "Acid spray", 10, 1.2, 1.5, 6.5, "acid", 1, 0.8, ACID, speed=11.0),
-            jet("acid_cloud", "Caustic cloud", 10.5, 1.3, 1.5, 7.0, "acid", 2, 1.0, ACID, speed=11.0),
+            jet("acid_cloud", "Caustic cloud", 10, 1.3, 1.5, 7.0, "acid", 2, 1.0, ACID, speed=11.0),
             jet("acid_stream", "Pressure stream", 11, 1.4, 1.5, 7.5, "acid", 3, 1.0, ACID, speed=13.0),
-            jet("acid_rain", "Acid rain", 12.5, 1.5, 1.4, 7.5, "acid", 4, 1.3, ACID, speed=13.0),
-            jet("acid_flood", "Dissolver", 19.6, 1.7, 1.3, 8.0, "acid", 5, 1.5, ACID, speed=14.0),
+            jet("acid_rain", "Acid rain", 12, 1.5, 1.4, 7.5, "acid", 4, 1.3, ACID, speed=13.0),
+            jet("acid_flood", "Dissolver", 20, 1.7, 1.3, 8.0, "acid", 5, 1.5, ACID, speed=14.0),
         ],
         look=dict(shell=[0.8, 1.0, 0.6], ultimate=GREEN, color=GREEN, tint=[0.85, 1.0, 0.75]),
         expedition=dict(all_def=0.10, all_hp=0.05),

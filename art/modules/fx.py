@@ -2,6 +2,7 @@
 
 
 def jet(colors, **numbers):
+    """Streams that a tank leaves behind; without a size, a dome from the first colour to the second."""
     return dict(amount=14, life=0.7, jets=1, speed=60.0, rise=-40.0, size=0.5, grow=1.5, gap=0.0, top=False,
                 colors=colors) | numbers
 
@@ -32,8 +33,7 @@ FX = {
     ),
     "boost": dict(jet=jet([[0.5, 0.8, 1.0, 0.9], [0.3, 0.65, 1.0, 0.9], [0.1, 0.25, 0.8, 0.0]], jets=2, amount=26,
                           gap=22.0, speed=270.0, rise=0.0, life=0.42, size=0.45, grow=0.3, glow=True)),
-    "curtain": dict(jet=jet([[1.0, 0.6, 0.5, 0.0], [1.0, 0.36, 0.3, 0.85], [0.85, 0.15, 0.12, 0.0]], jets=5, amount=11,
-                            gap=21.0, speed=60.0, rise=130.0, life=0.95, size=0.5, grow=0.9, top=True)),
+    "curtain": dict(jet=jet([[1.0, 0.45, 0.38, 0.0], [1.0, 0.3, 0.24, 0.55]], size=0.0, top=True)),
     "acid": dict(jet=jet([[0.85, 1.0, 0.5, 0.0], [0.55, 0.95, 0.2, 0.7], [0.3, 0.6, 0.1, 0.0]], jets=3, amount=7,
                          gap=22.0, speed=40.0, rise=-70.0, life=0.9, size=0.28, grow=1.6, top=True)),
 }

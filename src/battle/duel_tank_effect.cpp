@@ -1,5 +1,6 @@
 #include "battle/duel_tank_effect.h"
 
+#include <array>
 #include <cmath>
 
 #include "battle/flames.h"
@@ -33,6 +34,43 @@ class DuelTankEffect::Fire : public Element {
   int level_ = 1;
 };
 
+// A dome of light that closes round the tank and breathes.
+class DuelTankEffect::Dome : public Element {
+ public:
+  explicit Dome(const FxJet& look) : inner_(look.colors.front()), rim_(look.colors[1]) {
+    frame_steps(true);
+  }
+
+ protected:
+  void on_frame(double seconds) override {
+    clock_ += seconds;
+    redraw();
+  }
+  void on_draw(Canvas& canvas) override {
+    constexpr int POINTS = 40;
+    constexpr Vec2 MIDDLE{0, 26}, HALF{70, 54};  // px, from the roof
+    constexpr double CLEAR = 0.45;               // share of it through which the tank is seen
+    const double breath = 0.5 + 0.5 * std::sin(4 * clock_);
+    const auto at = [&](int i, double share) {
+      return MIDDLE + Vec2::from_angle(TAU * (i % POINTS) / POINTS) * HALF * share;
+    };
+    const Color rim = rim_.with_opacity(rim_.a * float(0.75 + 0.25 * breath));
+    std::array<Vec2, POINTS + 1> edge;
+    for (int i = 0; i < POINTS; ++i) {
+      edge[i] = at(i, 1);
+      canvas.quad({at(i, CLEAR), at(i + 1, CLEAR), at(i + 1, 1), at(i, 1)},
+                  {inner_, inner_, rim, rim});
+    }
+    edge[POINTS] = edge[0];
+    canvas.stroke(edge, rim.lighten(0.5f), 2.5);
+    canvas.arc(MIDDLE, 46, 1.13 * PI, 1.42 * PI, 12, Color{}.with_opacity(0.75f), 4);
+  }
+
+ private:
+  Color inner_, rim_;
+  double clock_ = 0;
+};
+
 std::unique_ptr<DuelTankEffect> DuelTankEffect::make(std::string_view fx) {
   const FxKind* kind = Fx::find(fx);
   if (!kind || !kind->jet) return nullptr;
@@ -50,6 +88,10 @@ void DuelTankEffect::add_part(const FxKind& kind) {
     return;
   }
   const FxJet& jet = *kind.jet;
+  if (jet.size == 0) {
+    add<Dome>(jet);
+    return;
+  }
   ParticleLook look{.texture = BaseFx::puff(),
                     .amount = jet.amount,
                     .life = jet.life,

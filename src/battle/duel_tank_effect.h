@@ -1,4 +1,5 @@
-// What runs on a tank shows on it: a boost leaves trails behind it, acid steams, fire burns.
+// What runs on a tank shows on it: a boost leaves trails behind it, acid steams, fire burns, a
+// curtain stands round it.
 #pragma once
 
 #include <memory>
@@ -24,6 +25,7 @@ class DuelTankEffect : public Element {
 
  private:
   class Fire;
+  class Dome;
   struct Jet {
     const FxJet look;
     std::vector<Emitter*> emitters;

@@ -120,11 +120,12 @@ struct Queue {
   ~Queue() { stop(); }
 #endif
 
+  // From any thread: tasks may begin others.
   void add(const BackgroundTaskRef& task, bool urgent) {
-    running.push_back(task);
 #ifndef __EMSCRIPTEN__
     {
       std::lock_guard hold(lock);
+      running.push_back(task);
       if (threads.empty()) {
         // The main thread keeps a processor for itself.
         const unsigned count = std::clamp(std::thread::hardware_concurrency(), 2u, 9u) - 1;
@@ -134,8 +135,25 @@ struct Queue {
     }
     news.notify_one();
 #else
+    running.push_back(task);
     urgent ? waiting.push_front(task) : waiting.push_back(task);
 #endif
+  }
+
+  // Those whose end is now to be told.
+  std::vector<BackgroundTaskRef> take_done() {
+#ifndef __EMSCRIPTEN__
+    std::vector<BackgroundTaskRef> gone;  // they go after the lock
+    std::lock_guard hold(lock);
+    gone.swap(returned);
+#endif
+    std::vector<BackgroundTaskRef> done;
+    std::erase_if(running, [&done](const BackgroundTaskRef& task) {
+      if (!task->done()) return false;
+      done.push_back(task);
+      return true;
+    });
+    return done;
   }
 
   void stop() {
@@ -211,20 +229,9 @@ void poll(double seconds) {
     all.waiting.erase(all.waiting.begin() + std::ptrdiff_t(next));
     if (LoaderWork::take(*task)) LoaderWork::run(*task);
   }
-#else
-  std::vector<BackgroundTaskRef> returned;
-  {
-    std::lock_guard hold(all.lock);
-    returned.swap(all.returned);
-  }
 #endif
   // In the order of asking; receivers may ask for more.
-  std::vector<BackgroundTaskRef> done;
-  std::erase_if(all.running, [&](const BackgroundTaskRef& task) {
-    if (!task->done()) return false;
-    done.push_back(task);
-    return true;
-  });
+  const std::vector<BackgroundTaskRef> done = all.take_done();
   for (const BackgroundTaskRef& task : done) {
     LoaderWork::forget_work(*task);
     task->finished.raise();

@@ -45,6 +45,23 @@ TEST(Loader, tasks_publish_what_they_wrote_and_end_on_the_main_thread) {
   EXPECT_EQ(runs, 1);
 }
 
+TEST(Loader, tasks_may_begin_others) {
+  constexpr int COUNT = 3000;
+  Owner owner;
+  std::atomic<int> done = 0;
+  int finished = 0;
+  for (int i = 0; i < COUNT; ++i) {
+    auto outer = Loader::run("outer", [&done](BackgroundTask&) {
+      Loader::run("inner", [&done](BackgroundTask&) { ++done; }, true)->join();
+    });
+    outer->finished.connect(owner, [&finished] { ++finished; });
+    Loader::poll();
+  }
+  poll_until([&] { return finished == COUNT; });
+  EXPECT_EQ(done, COUNT);
+  Loader::stop();
+}
+
 TEST(Loader, lists_hold_what_they_loaded_and_name_what_failed) {
   set_file_roots(TEST_ASSETS, "/tmp");
   LogCatcher log;

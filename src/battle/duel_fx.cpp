@@ -365,7 +365,6 @@ void DuelFx::draw_boom(Canvas& canvas, const Burst& burst) const {
 }
 
 void DuelFx::draw_shot(Canvas& canvas, const Burst& burst) const {
-  if (weapon(burst).jet) return;  // its stream is bright enough
   const Vec2 way = IsoV2Math::project(burst.way).normalized();
   quads().clear();
   Boom::add_muzzle(quads(), burst.age / burst.kind->life, in_air(burst.at), way, caliber(burst));

@@ -90,6 +90,10 @@ void DuelShow::take_event(const DuelEvent& event, std::span<const Rect> changed,
   fx_->burst(event.kind, at, event.star, tank);
 }
 
+bool DuelShow::is_fire(const DuelWeapon& weapon) const {
+  return weapon.element >= 0 && weapon.element == seat_.sim->tables().element_slot("fire");
+}
+
 // Does the host tell of the shot that was shown before it knew?
 bool DuelShow::is_echo() {
   constexpr double LATEST = 1;  // seconds
@@ -100,10 +104,14 @@ bool DuelShow::is_echo() {
 void DuelShow::shot(int side, Vec2 at, int star) {
   constexpr double RECOIL = 5;  // px
   const int tank = seat_.sim->tanks[side].kind;
+  const DuelWeapon& weapon = seat_.sim->tables().weapon(tank, star);
+  if (weapon.jet) {  // fire roars for as long as it burns, see below
+    if (!is_fire(weapon)) sound("acid", at);
+    return;
+  }
   const Vec2 way = Vec2::from_angle(views_[side]->turret());
   sound("shot", at);
   fx_->burst("shot", seat_.point(at), star, tank, way);
-  if (seat_.sim->tables().weapon(tank, star).jet) return;
   views_[side]->jolt(IsoV2Math::project(way).normalized() * -RECOIL);
 }
 
@@ -288,6 +296,10 @@ void DuelShow::hold_sounds(const std::array<DuelTankState, 2>& tanks, double sec
                  ear.distance(at));
     const double turning = clamp01(turned / std::max(0.1, sim.turret_rate(tank)));
     if (turning > QUIET) sounds->hold("turret." + number, "duel.turret", turning, ear.distance(at));
+    const DuelWeapon& weapon = sim.weapon_of(tank);
+    if (tank.burn > 0 && weapon.jet && is_fire(weapon)) {
+      sounds->hold("jet." + number, "duel.fire", 1, ear.distance(at));
+    }
   }
   const double heat = clamp01(fx_->burn.heat(ear, FIRE_REACH) / FIRE_FULL);
   if (heat > 0) sounds->hold("fire", "duel.fire", heat);

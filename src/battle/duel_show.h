@@ -43,6 +43,7 @@ class DuelShow {
   void take_event(const DuelEvent& event, std::span<const Rect> changed, bool foreseen);
   void take_hit(const DuelEvent& event);
   bool is_echo();
+  bool is_fire(const DuelWeapon& weapon) const;
   void take_zone(const DuelEvent& event);
   void take_stage(const DuelEvent& event);
   bool is_on_building(Vec2 at, std::string* material, double* cells) const;

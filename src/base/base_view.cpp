@@ -15,6 +15,7 @@
 #include "core/messages.h"
 #include "core/projection.h"
 #include "engine/loader.h"
+#include "engine/waits.h"
 #include "fields/building_art.h"
 #include "fields/field_camera.h"
 #include "fields/field_signs.h"
@@ -82,6 +83,10 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
     }));
   }
   for (const BackgroundTaskRef& load : loads) load->join();
+  // They stay: the first truck comes with the first building, and must not stop the game.
+  for (const std::string& sheet : BaseHarvester::texture_paths()) {
+    truck_sheets_.push_back(Texture::load(sheet, PictureUse::UNSCALED));
+  }
 
   add_plots();
   if (!IsoV2Layout::ore().empty()) {
@@ -146,6 +151,12 @@ void BaseView::hear(std::string topic) {
   if (std::ranges::find(TOPICS, topic) != std::end(TOPICS)) refresh();
 }
 
+// So that a first site or building does not stop the game.
+Task<> BaseView::load_next() {
+  co_await seconds(0.5);
+  next_ = Loader::load(next_pictures());
+}
+
 void BaseView::refresh() {
   const GameCore& core = game().core;
   std::set<std::string, std::less<>> built;
@@ -158,6 +169,7 @@ void BaseView::refresh() {
   const bool other_plots = built != IsoV2Layout::built_slots;
   IsoV2Layout::built_slots = std::move(built);
   if (other_plots) {
+    start(load_next());
     IsoV2Nav::shared().refresh_slots();
     wires_->refresh();
   }
@@ -417,22 +429,48 @@ std::string BaseView::first_slot() {
   return BaseRules::hq(core) <= FIRST_LOOK_HQ ? QuestRules::main_slot(core) : std::string();
 }
 
+namespace {
+
+void add_building(Resources& files, std::string_view key, int tier) {
+  for (const std::string& path : BuildingArt::files(key, tier)) {
+    files.emplace_back(path, PictureUse::TAPPED);
+  }
+}
+
+void add_site(Resources& files, std::string_view type) {
+  const auto [width, height] = Buildings::size_of(type);
+  add_building(files, "site_" + std::to_string(std::max(width, height)), 0);
+}
+
+void leave_out_doubles(Resources& files) {
+  std::ranges::sort(files);
+  files.erase(std::unique(files.begin(), files.end()), files.end());
+}
+
+}  // namespace
+
+Resources BaseView::next_pictures() {
+  Resources files;
+  const GameCore& core = game().core;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    if (!BaseRules::unlocked(core, slot.id)) continue;
+    add_site(files, slot.type);
+    if (BaseRules::level(core, slot.id) == 0) add_building(files, slot.type, Buildings::tier(1));
+  }
+  leave_out_doubles(files);
+  return files;
+}
+
 Resources BaseView::resources() {
   Resources files;
-  const auto add = [&files](const std::vector<std::string>& pictures) {
-    for (const std::string& path : pictures) files.emplace_back(path, PictureUse::TAPPED);
-  };
   const GameCore& core = game().core;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     const int64_t level = BaseRules::level(core, slot.id);
     const bool building = !BaseRules::build_of(core, slot.id).empty();
     if (level == 0 && !building) continue;
     const int tier = Buildings::tier(std::max<int64_t>(level, 1));
-    add(BuildingArt::files(slot.type, tier));
-    if (!building) continue;
-    const auto [width, height] = Buildings::size_of(slot.type);
-    const std::string site = "site_" + std::to_string(std::max(width, height));
-    add(BuildingArt::files(site, 0));
+    add_building(files, slot.type, tier);
+    if (building) add_site(files, slot.type);
   }
   std::ranges::copy(BaseFields::texture_paths(), std::back_inserter(files));
   // Large sheets, as their vehicles load them: smaller levels would take a third more.
@@ -440,8 +478,7 @@ Resources BaseView::resources() {
        {BaseHarvester::texture_paths(), IsoV2VehicleArt::texture_paths(IsoV2TankView::ASSET)}) {
     for (const std::string& sheet : sheets) files.emplace_back(sheet, PictureUse::UNSCALED);
   }
-  std::ranges::sort(files);
-  files.erase(std::unique(files.begin(), files.end()), files.end());
+  leave_out_doubles(files);
   return files;
 }
 

@@ -76,6 +76,9 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   void keep_truck(Plot& plot);
   void show_unloaded(Plot& plot);
   void look_at(const BuildingView& view);
+  // Of building sites, and of what can be built now.
+  static Resources next_pictures();
+  Task<> load_next();
 
   std::vector<Plot> plots_;  // never changes after the start
   std::shared_ptr<IsoV2Traffic> traffic_;
@@ -89,6 +92,8 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   std::string guided_;  // shown by the arrow in place of the quest's choice
   double zoom_ = -1;
   Rect seen_;
+  LoadingRef next_;
+  std::vector<TextureRef> truck_sheets_;
 };
 
 }  // namespace kelbrin

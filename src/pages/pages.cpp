@@ -4,7 +4,10 @@
 #include <string>
 #include <string_view>
 
+#include "content/modules.h"
+#include "content/tanks.h"
 #include "engine/scenes.h"
+#include "game/catalogue/troops.h"
 #include "pages/alerts_page.h"
 #include "pages/alliance_page.h"
 #include "pages/arena_page.h"
@@ -32,8 +35,27 @@ namespace kelbrin {
 namespace {
 
 template <class T>
-void add(std::string_view scene) {
-  scenes().add(std::string(scene), {[] { return std::make_unique<T>(); }});
+void add(std::string_view scene, Resources (*resources)() = nullptr) {
+  Scene page{[] { return std::make_unique<T>(); }};
+  if (resources) page.resources = resources;
+  scenes().add(std::string(scene), std::move(page));
+}
+
+Resources troop_pictures() {
+  Resources files;
+  for (const std::string_view troop : Troops::all_ids()) {
+    files.emplace_back(Troops::icon_path(troop));
+  }
+  return files;
+}
+
+Resources tank_models() {
+  Resources files;
+  for (const TankKind& tank : Tanks::kinds()) {
+    const ModuleFile model = Modules::file(Modules::find("tanks", tank.id), tank.model);
+    if (model.packaged && !model.path.empty()) files.emplace_back(model.path);
+  }
+  return files;
 }
 
 }  // namespace
@@ -41,8 +63,8 @@ void add(std::string_view scene) {
 void add_pages() {
   add<BuildingPage>("screens/building_page");
   add<SpeedupPage>("screens/speedup");
-  add<TroopsPage>("screens/troops");
-  add<VehiclesPage>("screens/tech");
+  add<TroopsPage>("screens/troops", troop_pictures);
+  add<VehiclesPage>("screens/tech", tank_models);
   add<MarchPage>("screens/march");
   add<AlertsPage>("screens/hunt");
   add<StorePage>("screens/store");

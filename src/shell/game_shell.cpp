@@ -2,17 +2,20 @@
 
 #include <optional>
 
+#include "core/build_facts.h"
 #include "core/format.h"
 #include "core/log.h"
 #include "core/message_id.h"
 #include "core/messages.h"
 #include "engine/loader.h"
 #include "engine/waits.h"
+#include "game/catalogue/features.h"
 #include "kit/curtain.h"
 #include "kit/dev_mode.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
 #include "shell/hud_chrome.h"
+#include "shell/hud_screens.h"
 
 namespace kelbrin {
 
@@ -106,6 +109,20 @@ void GameShell::on_ready() {
   if (const std::string page = std::exchange(start_page, {}); !page.empty()) {
     hud_->open_page(page);
   }
+  // Browsers decode beside the game anyway, and should not download what nobody may open.
+  if (!BROWSER_BUILD) start(load_pages());
+}
+
+// So that the first look at a page does not stop the game.
+Task<> GameShell::load_pages() {
+  constexpr double AFTER_START = 1;  // seconds
+  co_await seconds(AFTER_START);
+  Resources files;
+  for (const HudScreen& screen : HUD_SCREENS) {
+    if (!Features::screen(screen.id)) continue;
+    std::ranges::move(resources_of(screen.scene), std::back_inserter(files));
+  }
+  pages_ = Loader::load(files);
 }
 
 void GameShell::choose_start_field() {

@@ -49,6 +49,8 @@ class GameShell : public Element {
   // Null when none could be built.
   Element* field() const { return field_.get(); }
   bool switching() const { return busy_; }
+  // Have the pictures of the pages come, which load while the player looks around?
+  bool pages_loaded() const { return pages_ && pages_->done(); }
   void switch_field(std::string target) { request(std::move(target), false); }
   // Builds the current field anew.
   void reopen_field() { request(field_id_, true); }
@@ -62,6 +64,7 @@ class GameShell : public Element {
   void choose_start_field();
   void request(std::string target, bool again);
   Task<> change(std::string target);
+  Task<> load_pages();
   bool build_field(const std::string& id);
   void drop_field();
   void bind_field();
@@ -80,6 +83,7 @@ class GameShell : public Element {
   Button* retry_;
   CloudCurtain* clouds_;
 
+  LoadingRef pages_;
   Weak<Element> field_;
   std::string field_id_;
   std::map<std::string, FieldState> states_;

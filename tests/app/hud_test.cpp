@@ -158,6 +158,7 @@ TEST_F(HudTest, targets_lead_where_they_say) {
 TEST_F(HudTest, rests_between_two_seconds) {
   game().load_state(DevStates::mid_game());
   shell().field()->free();  // it lives its own life
+  ASSERT_TRUE(until([this] { return shell().pages_loaded(); }));
   frames(200);
   int busy = 0, allocating = 0;
   for (int i = 0; i < 120; ++i) {

@@ -123,7 +123,7 @@ void DuelBar::draw_effects(Canvas& canvas, const Side& side, double x, int way) 
 void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const Color& color,
                       bool from_right) const {
   // The frame of a bar that is nearly empty beats like an alarm.
-  const bool low = side.hp > 0 && side.hp <= 0.25 * side.most_hp;
+  const bool low = fighting && side.hp > 0 && side.hp <= 0.25 * side.most_hp;
   const auto beat = float(low ? 0.5 + 0.5 * std::sin(8 * clock_) : 0);
   canvas.rect(rect.grown(2 + 2 * beat), Color{0, 0, 0, 0.75f}.mix({1, 0.25f, 0.15f, 1}, beat));
   const double width = rect.w / SEGMENTS, each = std::max(side.most_hp, 1) / double(SEGMENTS);

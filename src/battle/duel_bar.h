@@ -33,6 +33,7 @@ class DuelBar : public Control {
   };
   Side me, foe;
   bool show_ping = true;
+  bool fighting = true;   // hit points that run out are an alarm
   double seconds = 0;     // of the fight
   double inset = 0;       // height of the notch
   double free_width = 0;  // below the bar, between what else stands there

@@ -46,7 +46,7 @@ class DuelFx : public Element {
 
   // Kinds are those of the fight's events; the tank is the shooter's kind, or -1; shots leave their
   // gun along `way`.
-  void burst(std::string_view kind, Vec2 at, int star = 0, int tank = -1, Vec2 way = {});
+  void burst(std::string_view kind, Vec2 at, int star = 0, int tank = -1, Vec2 way = {1, -1});
   void death(Vec2 at, int fire_level);
   // The fire on what is left of a tank; it burns until it is freed.
   Smolder* wreck(Vec2 at, int fire_level);

@@ -196,6 +196,7 @@ void DuelHud::show_countdown(double start_in, std::optional<Away> away, double s
 }
 
 void DuelHud::stop_fight() {
+  bar_->fighting = false;
   question_->close();
   leave_->visible(false);
   shout_->visible(false);

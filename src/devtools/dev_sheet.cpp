@@ -203,11 +203,12 @@ void DevSheet::build_page(const DevTab& tab, Page& page) {
   const auto last = last_chip_.find(tab.id);
   size_t chosen = 0;
   if (page.chips.size() > 1) {
-    Row* row = column->add<Margins>(Edges{24, 8, 24, 4})->add<Row>()->gap(4);
+    // Whatever the names in this language take.
+    Flow* chips = column->add<Margins>(Edges{24, 8, 24, 4})->add<Flow>()->gaps(4, 4);
     for (size_t i = 0; i < page.chips.size(); ++i) {
       const std::string& title = page.chips[i].title;
       if (last != last_chip_.end() && last->second == title) chosen = i;
-      auto* button = row->add<Button>(title)->clipped()->expand_x();
+      auto* button = chips->add<Button>(title);
       button->font_size(18)->least({0, 48});
       button->on_press([this, &tab, &page, i] {
         last_chip_[std::string(tab.id)] = page.chips[i].title;

@@ -1,13 +1,16 @@
-// The world map with a hundred players and sixty marches: a frame of a fast pan over all of it, and
-// entering it. Without the software rasteriser, which is no part of the game.
+// The world map, offline and with a hundred players and sixty marches: a frame of a fast pan over
+// all of it, and entering it. Without the software rasteriser, which is no part of the game.
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
+#include <set>
 
 #include <benchmark/benchmark.h>
 
 #include "core/files.h"
 #include "engine/app.h"
+#include "engine/sprite.h"
+#include "fields/building_art.h"
 #include "game/dev_states.h"
 #include "game/rules/world_map.h"
 #include "kit/services.h"
@@ -39,6 +42,7 @@ void settle_players() {
                                       {"site", site.id},
                                       {"hq", 1 + number % 30},
                                       {"online", true}});
+    if (site.kind == WorldSite::Kind::BASE) game().claim_site(site.id, id);
     if (number < MARCHES) {
       const WorldSite& target = WorldMap::sites()[size_t(number * 37 + 11) % 100];
       net().others.marches.set(id, List{Dict{{"id", 1},
@@ -63,7 +67,6 @@ App& app() {
     if (!app || !start_kit(app->tree())) abort();
     app->tree().root().add<Client>(CommandLine({"--save=/tmp/kelbrin_world_bench.json"}));
     game().load_state(DevStates::mid_game());
-    settle_players();
     return app;
   }());
   return *app;
@@ -89,10 +92,27 @@ double draw_frame(App& app) {
   return took;
 }
 
+// Of everything the map shows, with smaller levels.
+double texture_megabytes(const WorldView& world) {
+  std::set<TextureRef> shown;
+  for (const Sprite* sprite : world.all_below<Sprite>()) shown.insert(sprite->texture());
+  // Ground, vehicles and icons are no sprites, and all of them are needed.
+  for (const Resource& file : WorldView::resources()) {
+    const bool picture = file.path.ends_with(".png");
+    if (picture && !file.path.starts_with(BuildingArt::DIR)) {
+      shown.insert(Texture::load(file.path, file.use));
+    }
+  }
+  double texels = 0;
+  for (const TextureRef& texture : shown) {
+    if (texture) texels += double(texture->pixel_width()) * texture->pixel_height() * 4 / 3;
+  }
+  return texels * 4 / 1e6;
+}
+
 void fast_pan(benchmark::State& state) {
   App& app = kelbrin::app();
-  app.frame(1.0 / 60);
-  const size_t before = Texture::bytes_on_card();
+  if (state.range(1) && net().others.players.empty()) settle_players();
   const LoadingRef pictures = load_pictures();
   auto* world = app.tree().root().add<WorldView>();
   world->restore_state({{"zoom", double(state.range(0)) / 100}});
@@ -111,7 +131,7 @@ void fast_pan(benchmark::State& state) {
     vertices += app.screen().renderer().counts().vertices;
   }
   state.counters["longest_ms"] = longest * 1000;
-  state.counters["texture_MB"] = double(Texture::bytes_on_card() - before) / 1e6;
+  state.counters["texture_MB"] = texture_megabytes(*world);
   // What the driver gets.
   state.counters["draw_calls"] = benchmark::Counter(calls, benchmark::Counter::kAvgIterations);
   state.counters["vertices"] = benchmark::Counter(vertices, benchmark::Counter::kAvgIterations);
@@ -119,7 +139,11 @@ void fast_pan(benchmark::State& state) {
   app.frame(1.0 / 60);
 }
 // Zoom in percent: near, all sites at once, signs.
-BENCHMARK(fast_pan)->Arg(62)->Arg(25)->Arg(10)->UseManualTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(fast_pan)
+    ->ArgsProduct({{62, 25, 10}, {0, 1}})
+    ->ArgNames({"zoom", "online"})
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
 
 void entering(benchmark::State& state) {
   App& app = kelbrin::app();

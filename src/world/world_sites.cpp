@@ -59,13 +59,15 @@ bool moves(std::string_view type) {
   return type == "derrick" || type == "radar";
 }
 
-// Where a picture is shown at two fifths of its size at most, a quarter of its texels is as sharp.
-PictureUse use_of(std::string_view type) {
-  return type == "refinery" || type == "factory" ? PictureUse::SMALL : PictureUse::SCALED;
+// A building shown at half its size is as sharp as the camps beside it with a quarter of its
+// texels.
+PictureUse use_at(double scale) {
+  return scale <= 0.5 ? PictureUse::SMALL : PictureUse::SCALED;
 }
 
 constexpr std::string_view ORE[] = {"ore_a", "ore_b", "ore_c"};
 constexpr Vec2 HEAPS[] = {{-0.9, -0.4}, {0.3, -1.0}, {0.8, 0.4}, {-0.3, 0.8}, {0.1, 0.0}};
+constexpr double DERRICK_SCALE = 0.75;
 constexpr int DERRICK_TIERS = 2;  // the largest never stands in the open
 constexpr std::string_view CAMPS[] = {"camp_t0", "camp_t1", "camp_t2"};
 
@@ -185,8 +187,8 @@ void WorldSites::build_site(const WorldSite& site) {
           add_prop(*thing.group, ORE[i % std::size(ORE)], centre + HEAPS[i]);
         }
       } else if (site.res == Res::OIL) {
-        add_building(*thing.group, "derrick", level < 3 ? 0 : DERRICK_TIERS - 1, 0.75, centre,
-                     true);
+        add_building(*thing.group, "derrick", level < 3 ? 0 : DERRICK_TIERS - 1, DERRICK_SCALE,
+                     centre, true);
       } else {
         add_prop(*thing.group, level < 4 ? "scrap_t0" : "scrap_t1", centre);
       }
@@ -242,7 +244,7 @@ void WorldSites::add_prop(Element& group, std::string_view name, Vec2 centre) {
 // What is not the player's own flies red flags.
 void WorldSites::add_building(Element& group, std::string_view type, int tier, double scale,
                               Vec2 centre, bool own) {
-  const BuildingArt::Body body = BuildingArt::body(type, tier, use_of(type));
+  const BuildingArt::Body body = BuildingArt::body(type, tier, use_at(scale));
   if (!body.texture) return;
   const auto [width, height] = Buildings::size_of(type);
   Element* holder = group.add<Element>()->position(IsoV2Math::project(centre))->scale(scale);
@@ -288,23 +290,24 @@ void WorldSites::show_only(const Rect& seen) {
 Resources WorldSites::resources() {
   Resources files;
   for (const auto& [name, frame] : WorldArt::manifest()) files.emplace_back(frame.path);
-  const auto add = [&files](std::string_view type, int tiers = int(Buildings::TIER_FROM.size())) {
+  const auto add = [&files](std::string_view type, double scale,
+                            int tiers = int(Buildings::TIER_FROM.size())) {
     for (int tier = 0; tier < tiers; ++tier) {
       const std::vector<std::string> pictures = BuildingArt::files(type, tier);
       // The building comes first, then what moves on it.
       const size_t count = moves(type) ? pictures.size() : std::min<size_t>(pictures.size(), 1);
       for (size_t i = 0; i < count; ++i) {
-        files.emplace_back(pictures[i], i == 0 ? use_of(type) : PictureUse::SCALED);
+        files.emplace_back(pictures[i], i == 0 ? use_at(scale) : PictureUse::SCALED);
       }
       for (const BuildingArt::Part* flag : BuildingArt::foreign(type, tier)) {
         files.emplace_back(std::string(BuildingArt::DIR) + flag->file);
       }
     }
   };
-  add("derrick", DERRICK_TIERS);
-  for (const Piece& piece : PLAYERS_BASE) add(piece.type);
+  add("derrick", DERRICK_SCALE, DERRICK_TIERS);
+  for (const Piece& piece : PLAYERS_BASE) add(piece.type, piece.scale);
   for (const auto& layout : BASE_LAYOUTS) {
-    for (const SideBuilding& building : layout) add(building.type);
+    for (const SideBuilding& building : layout) add(building.type, building.scale);
   }
   for (std::string_view resource : Res::MINED) files.emplace_back(Res::icon(resource));
   std::ranges::sort(files);

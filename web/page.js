@@ -106,14 +106,6 @@ addEventListener('error', e => {
   if (e.error instanceof WebAssembly.RuntimeError) stopped(TEXTS.stop);
 });
 
-// Nobody hears a tab that is not in front. Sound may only begin within a touch, a click or a key; calls and alarms end it.
-const hear = () => {
-  const sound = Module.SDL2?.audioContext;
-  if (sound && document.hidden) sound.suspend();
-  else if (sound && sound.state != 'running') sound.resume().catch(() => {});
-};
-for (const kind of ['visibilitychange', 'pointerdown', 'pointerup', 'touchend', 'keydown']) addEventListener(kind, hear, true);
-
 // After the program's own listener on the canvas.
 addEventListener('touchend', () => Module._kelbrin_touched?.());
 

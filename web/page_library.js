@@ -170,8 +170,7 @@ mergeInto(LibraryManager.library, {
   },
   page_origin: function (into, room) { return stringToUTF8(location.origin, into, room); },
 
-  // Is this packaged file here? If not, it is fetched now. (SDL's own scripts forget to name what they use.)
-  page_has_file__deps: ['$autoResumeAudioContext', '$dynCall'],
+  // Is this packaged file here? If not, it is fetched now.
   page_has_file: function (path) { return Module.pageFiles.has(UTF8ToString(path)) ? 1 : 0; },
 
   page_picture_size: function (path, into) {
@@ -270,6 +269,15 @@ mergeInto(LibraryManager.library, {
       HEAPF32[(into >> 2) + i] = taken / (i % 2 ? page.clientHeight : page.clientWidth);
     });
   },
+  page_open_sound: function (rate) {
+    if (!window.AudioWorkletNode) return 0;
+    Module.sound = new PageSound(document.getElementById('sound').src, rate, function (count) {
+      var at = Module._kelbrin_mix(count) >> 2;
+      return HEAPF32.slice(at, at + count);
+    });
+    return 1;
+  },
+  page_close_sound: function () { Module.sound.context.close(); },
   page_vibrate: function (milliseconds) { if (navigator.vibrate) navigator.vibrate(milliseconds); },
   page_copy: function (text) {
     if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function () {});

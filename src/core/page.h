@@ -48,6 +48,10 @@ void page_copy(const char* text);
 void page_taken_edges(float* left_top_right_bottom);
 void page_show_pointer(int shape);  // arrow, hand, text
 void page_vibrate(int milliseconds);
+
+// Plays what kelbrin_mix answers, from the first touch on and while the page is seen.
+int page_open_sound(int samples_a_second);
+void page_close_sound();
 }
 
 namespace kelbrin {

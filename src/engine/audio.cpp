@@ -1,4 +1,4 @@
-// The mixer, and the device that plays what it mixes.
+// The mixer.
 #include "engine/audio.h"
 
 #include <algorithm>
@@ -6,15 +6,11 @@
 #include <set>
 #include <utility>
 
-#include <SDL.h>
-
-#include "core/files.h"
-#include "core/log.h"
-#include "draw/resource_cache.h"
+#include "engine/sound_device.h"
 
 namespace kelbrin {
 
-// What the mixing thread sees of a player. It is only touched under the device's lock.
+// What the mixing thread sees of a player. It is only touched while the device is held.
 struct SoundPlayer::Voice {
   SoundRef sound;
   double position = 0;  // in samples
@@ -38,7 +34,6 @@ class Mixer {
   std::vector<std::weak_ptr<SoundPlayer::Voice>> voices;
   std::vector<std::shared_ptr<SoundPlayer::Voice>> ending;  // their players are gone, they fade out
   std::set<std::string, std::less<>> muted;                 // buses
-  SDL_AudioDeviceID device = 0;
 
   static Mixer& get() {
     static Mixer mixer;
@@ -49,15 +44,6 @@ class Mixer {
   bool hears(std::string_view bus) const {
     return !muted.contains(bus) && !muted.contains("Master");
   }
-
-  struct Hold {
-    Hold() {
-      if (get().device) SDL_LockAudioDevice(get().device);
-    }
-    ~Hold() {
-      if (get().device) SDL_UnlockAudioDevice(get().device);
-    }
-  };
 
  private:
   // Adds a sound to the output; answers whether it goes on.
@@ -126,19 +112,19 @@ void Mixer::mix(std::span<float> out) {
 
 SoundPlayer::SoundPlayer(std::string_view bus) : voice_(std::make_shared<Voice>()) {
   voice_->bus = bus;
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   Mixer::get().voices.push_back(voice_);
 }
 
 SoundPlayer::~SoundPlayer() {
   stop();
-  Mixer::Hold hold;
-  if (Mixer::get().device) Mixer::get().ending.push_back(voice_);
+  const SoundDevice::Hold hold;
+  if (SoundDevice::is_open()) Mixer::get().ending.push_back(voice_);
   voice_.reset();
 }
 
 void SoundPlayer::play(SoundRef sound, bool repeat, double from_second) {
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   Voice& voice = *voice_;
   voice.cut_off();
   voice.sound = std::move(sound);
@@ -149,22 +135,22 @@ void SoundPlayer::play(SoundRef sound, bool repeat, double from_second) {
 }
 
 void SoundPlayer::stop() {
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   voice_->cut_off();
 }
 
 bool SoundPlayer::playing() const {
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   return voice_->sound != nullptr;
 }
 
 void SoundPlayer::set_gain(double factor) {
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   voice_->gain = std::isfinite(factor) ? std::clamp(factor, 0.0, 8.0) : 0;
 }
 
 void SoundPlayer::set_pitch(double factor) {
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   voice_->pitch = std::isfinite(factor) ? std::clamp(factor, 0.05, 16.0) : 1;
 }
 
@@ -173,37 +159,15 @@ void SoundPlayer::set_pitch(double factor) {
 namespace Audio {
 
 bool open() {
-  Mixer& mixer = Mixer::get();
-  if (mixer.device) return true;
-  SDL_AudioSpec wanted{};
-  wanted.freq = Sound::RATE;
-  wanted.format = AUDIO_F32SYS;
-  wanted.channels = 1;
-  wanted.samples = 1024;
-  wanted.callback = [](void*, Uint8* bytes, int size) {
-    Mixer::get().mix({reinterpret_cast<float*>(bytes), size_t(size) / sizeof(float)});
-  };
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
-    mixer.device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-  }
-  if (!mixer.device) {
-    log_warning("sound", std::string("no device, all is silent: ") + SDL_GetError());
-    return false;
-  }
-  SDL_PauseAudioDevice(mixer.device, 0);
-  return true;
+  return SoundDevice::open(Sound::RATE, [](std::span<float> out) { Mixer::get().mix(out); });
 }
 
 void close() {
-  Mixer& mixer = Mixer::get();
-  if (!mixer.device) return;
-  SDL_CloseAudioDevice(mixer.device);
-  mixer.device = 0;
-  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  SoundDevice::close();
 }
 
 void set_muted(std::string_view bus, bool muted) {
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   if (muted) {
     Mixer::get().muted.emplace(bus);
   } else {
@@ -216,7 +180,7 @@ double decibels_to_gain(double decibels) {
 }
 
 void mix(std::span<float> out) {
-  Mixer::Hold hold;
+  const SoundDevice::Hold hold;
   Mixer::get().mix(out);
 }
 

@@ -77,8 +77,7 @@ def free_port():
 
 
 @contextlib.contextmanager
-def running_server(folder, *switches):
-    port = free_port()
+def running_server(folder, port, *switches):
     server = subprocess.Popen([server_program, '--port=0', '--ws-port=%d' % port, '--bots=2', '--storage=%s/server.sqlite' % folder, *switches],
                               env={**os.environ, 'XDG_DATA_HOME': folder}, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     try:
@@ -86,40 +85,42 @@ def running_server(folder, *switches):
             with socket.socket() as probe:
                 if probe.connect_ex(('127.0.0.1', port)) == 0: break
             time.sleep(0.1)
-        yield port
+        yield
     finally:
         server.terminate()
         server.wait(30)
 
 
 def play_online(folder):
-    profile, port = folder + '/online', free_port()  # browsers keep things by address and port
-    with running_server(folder) as gate, Site(page, port, gate) as site, Browser(profile=profile) as browser:
-        browser.open(site.url)
-        browser.tap('ModeSwitch', opens='BirthDate')
-        for field, text in ('NameField', 'Kestrel'), ('PasswordField', 'secret1'):
-            browser.tap(field)
-            browser.type(text)
-        browser.tap('BirthDate')
-        browser.tap('BirthDate')
-        browser.tap('Consent')
-        station(browser, 'sign_up')
-        browser.tap('Send')
-        browser.see('screen.troops')
-        station(browser, 'online')
-        key = browser.ask(IDENTITY)
-        browser.rest_for(1)
-
-    # Known by the key that the browser has kept; now with data channels.
-    with running_server(folder, '--rtc-ip=127.0.0.1', '--rtc-port=%d' % free_port()) as gate, \
-            Site(page, port, gate) as site, Browser(profile=profile) as browser:
-        browser.open(site.url)
-        browser.tap('Start')
-        print(browser.wait_line('WebRTC: ')[2])
-        expect(browser.ask(IDENTITY) == key, 'the browser has kept who plays')
-        browser.tap('screen.arena')
-        browser.see('Back')
-        station(browser, 'channels')
+    profile, gate = folder + '/online', free_port()
+    with Site(page, 0, gate) as site:
+        with Browser(profile=profile) as browser:
+            with running_server(folder, gate):
+                browser.open(site.url)
+                browser.tap('ModeSwitch', opens='BirthDate')
+                for field, text in ('NameField', 'Kestrel'), ('PasswordField', 'secret1'):
+                    browser.tap(field)
+                    browser.type(text)
+                browser.tap('BirthDate')
+                browser.tap('BirthDate')
+                browser.tap('Consent')
+                station(browser, 'sign_up')
+                browser.tap('Send')
+                browser.see('screen.troops')
+                station(browser, 'online')
+            key = browser.ask(IDENTITY)
+            # The server comes back, now with data channels.
+            with running_server(folder, gate, '--rtc-ip=127.0.0.1', '--rtc-port=%d' % free_port()):
+                print(browser.wait_line('WebRTC: ')[2])
+        # Known by the key that the browser has kept.
+        with running_server(folder, gate, '--rtc-ip=127.0.0.1', '--rtc-port=%d' % free_port()), Browser(profile=profile) as browser:
+            browser.open(site.url)
+            browser.tap('Start')
+            browser.wait_line('WebRTC: ')
+            expect(browser.ask(IDENTITY) == key, 'the browser has kept who plays')
+            browser.tap('screen.arena')
+            browser.see('Back')
+            station(browser, 'channels')
 
 
 with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder:

@@ -85,9 +85,8 @@ target_compile_definitions(web_freetype PRIVATE FT2_BUILD_LIBRARY FT_CONFIG_OPTI
 
 web_library(harfbuzz harfbuzz-* none src/harfbuzz.cc)
 target_include_directories(web_harfbuzz SYSTEM PUBLIC ${harfbuzz_FOLDER}/src)
-target_compile_definitions(web_harfbuzz PRIVATE HB_NO_MT HAVE_FREETYPE=1)
+target_compile_definitions(web_harfbuzz PRIVATE HB_TINY)
 target_compile_options(web_harfbuzz PRIVATE -fno-rtti)
-target_link_libraries(web_harfbuzz PUBLIC web_freetype)
 
 set(parts "")
 foreach(part atomic audio cpuinfo events file haptic joystick libm locale misc power render sensor stdlib thread timer video
@@ -100,6 +99,7 @@ endforeach()
 web_library(sdl libsdl2-* none src/*.c ${parts} src/audio/dummy/*.c src/audio/disk/*.c src/sensor/dummy/*.c src/loadso/dlopen/*.c
             src/thread/generic/*.c src/timer/unix/*.c)
 target_include_directories(web_sdl SYSTEM PUBLIC ${sdl_FOLDER}/include)
+target_compile_definitions(web_sdl PRIVATE SDL_LEAN_AND_MEAN=1)  # it paints no pixels here
 
 # Under the names that the system's libraries have elsewhere. Links and transfers belong to the page; there are no
 # threads.

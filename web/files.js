@@ -2,6 +2,34 @@
 // for what the start needs, later one by one: what the game asks for, and meanwhile what it will soon want.
 'use strict';
 
+// Makes of pictures what the graphics card takes, beside the program.
+class PictureDecoder {
+  constructor(script) {
+    this.waiting = new Map();  // by number
+    this.last = 0;
+    this.worker = new Worker(script);
+    this.worker.onmessage = ({ data: [number, bitmap, error] }) => {
+      const [done, fail] = this.waiting.get(number);
+      this.waiting.delete(number);
+      bitmap ? done(bitmap) : fail(error);
+    };
+    // Then the program decodes them itself.
+    this.worker.onerror = () => {
+      this.worker = null;
+      for (const [, fail] of this.waiting.values()) fail('no decoder');
+    };
+  }
+
+  // Without a width the picture keeps its size.
+  decode(bytes, width, height) {
+    return new Promise((done, fail) => {
+      if (!this.worker) return fail('no decoder');
+      this.waiting.set(++this.last, [done, fail]);
+      this.worker.postMessage([this.last, bytes, width, height]);
+    });
+  }
+}
+
 class PageFiles {
   // {tables: [paths], pictures: [paths], soon: [paths], files: {path: [address, bytes, width, height]}}
   // `progress` hears which share of what the start needs has come.

@@ -14,7 +14,8 @@ NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*
 CHARACTERS = {'text.ttf': '0020-024F,0400-045F,2000-2BFF', 'text_bold.ttf': '0020-024F,0400-045F,2000-2BFF',
               'signs.ttf': '0250-03FF,0460-2BFF'}
 # Fetched after the start, so that pages open with their pictures.
-SOON = ['fonts/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*']
+SOON = ['fonts/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*',
+        'base/art/harvester.png']
 
 assets, start_list, program, out = map(pathlib.Path, sys.argv[1:5])
 store = out / 'files'
@@ -109,14 +110,19 @@ made_here = {'tables.pack': gzip.compress(joined(tables), 9, mtime=0), 'pictures
              'files.json': json.dumps(index, ensure_ascii=False, separators=(',', ':')).encode()}
 
 
-def address_of(found):
-    name = found[2]
-    if name in contents: return '%s="%s"' % (found[1], index['files'][name][0])
-    data = made_here.get(name) or next(folder / name for folder in (program, pathlib.Path(__file__).parent) if (folder / name).exists()).read_bytes()
-    return '%s="%s"' % (found[1], keep(data, pathlib.Path(name).suffix))
+here = pathlib.Path(__file__).parent
 
 
-page = re.sub(r'\b(href|src)="([\w./]+)"', address_of, pathlib.Path(__file__).with_name('index.html').read_text())
+def sent_as(found):
+    script, kind, name = found.groups()
+    # Short scripts come with the page: each would have to wait for its turn.
+    if script: return '<script>\n' + (here / script).read_text()
+    if name in contents: return '%s="%s"' % (kind, index['files'][name][0])
+    data = made_here.get(name) or next(folder / name for folder in (program, here) if (folder / name).exists()).read_bytes()
+    return '%s="%s"' % (kind, keep(data, pathlib.Path(name).suffix))
+
+
+page = re.sub(r'<script src="([\w.]+)">|\b(href|src)="([\w./]+)"', sent_as, (here / 'index.html').read_text())
 (out / 'index.html').write_text(page)
 for old in store.iterdir():
     if 'files/' + old.name not in wanted:

@@ -7,6 +7,7 @@ const HOME = '/home/web_user';
 const canvas = document.getElementById('canvas');
 const cover = document.getElementById('loading');  // goes when the game has drawn its first picture
 const bar = document.getElementById('bar');
+setTimeout(() => { bar.hidden = false; }, 700);  // most starts need none
 const shown = share => { bar.value = Math.max(bar.value, share); };
 const TEXTS = {  // all others are the game's own
   en: { start: 'The game cannot start: ', tab: 'The game is open in another tab.', stop: 'The game has stopped. Please load the page anew.',
@@ -85,7 +86,7 @@ async function get(name) {
   const index = get('index').then(answer => answer.json());
   // The graphics card wakes up while everything travels; the program finds this very context.
   canvas.getContext('webgl2', { alpha: false, depth: false, antialias: false });
-  const decoder = new PictureDecoder(document.getElementById('decoder').src);
+  const decoder = new PictureDecoder(address('decoder'));
   const files = Module.pageFiles = new PageFiles(await index, decoder, share => shown(0.9 * share));
   files.takeFirst(innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png');
   files.takePictures(pictures);

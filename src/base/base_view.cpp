@@ -10,6 +10,7 @@
 #include "base/ore_field.h"
 #include "base/sign_places.h"
 #include "base/tank_view.h"
+#include "core/build_facts.h"
 #include "core/format.h"
 #include "core/message_id.h"
 #include "core/messages.h"
@@ -83,10 +84,6 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
     }));
   }
   for (const BackgroundTaskRef& load : loads) load->join();
-  // They stay: the first truck comes with the first building, and must not stop the game.
-  for (const std::string& sheet : BaseHarvester::texture_paths()) {
-    truck_sheets_.push_back(Texture::load(sheet, PictureUse::UNSCALED));
-  }
 
   add_plots();
   if (!IsoV2Layout::ore().empty()) {
@@ -151,9 +148,9 @@ void BaseView::hear(std::string topic) {
   if (std::ranges::find(TOPICS, topic) != std::end(TOPICS)) refresh();
 }
 
-// So that a first site or building does not stop the game.
+// So that a first site, building or truck does not stop the game.
 Task<> BaseView::load_next() {
-  co_await seconds(0.5);
+  co_await seconds(BROWSER_BUILD ? 3 : 0.5);  // the start comes first, where files travel
   next_ = Loader::load(next_pictures());
 }
 
@@ -442,6 +439,11 @@ void add_site(Resources& files, std::string_view type) {
   add_building(files, "site_" + std::to_string(std::max(width, height)), 0);
 }
 
+// As their vehicles load them: smaller levels would take a third more.
+void add_sheets(Resources& files, const std::vector<std::string>& sheets) {
+  for (const std::string& sheet : sheets) files.emplace_back(sheet, PictureUse::UNSCALED);
+}
+
 void leave_out_doubles(Resources& files) {
   std::ranges::sort(files);
   files.erase(std::unique(files.begin(), files.end()), files.end());
@@ -457,6 +459,7 @@ Resources BaseView::next_pictures() {
     add_site(files, slot.type);
     if (BaseRules::level(core, slot.id) == 0) add_building(files, slot.type, Buildings::tier(1));
   }
+  add_sheets(files, BaseHarvester::texture_paths());
   leave_out_doubles(files);
   return files;
 }
@@ -464,20 +467,19 @@ Resources BaseView::next_pictures() {
 Resources BaseView::resources() {
   Resources files;
   const GameCore& core = game().core;
+  bool trucks = false;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     const int64_t level = BaseRules::level(core, slot.id);
     const bool building = !BaseRules::build_of(core, slot.id).empty();
     if (level == 0 && !building) continue;
+    trucks |= level > 0 && slot.type == "refinery";
     const int tier = Buildings::tier(std::max<int64_t>(level, 1));
     add_building(files, slot.type, tier);
     if (building) add_site(files, slot.type);
   }
   std::ranges::copy(BaseFields::texture_paths(), std::back_inserter(files));
-  // Large sheets, as their vehicles load them: smaller levels would take a third more.
-  for (const auto& sheets :
-       {BaseHarvester::texture_paths(), IsoV2VehicleArt::texture_paths(IsoV2TankView::ASSET)}) {
-    for (const std::string& sheet : sheets) files.emplace_back(sheet, PictureUse::UNSCALED);
-  }
+  add_sheets(files, IsoV2VehicleArt::texture_paths(IsoV2TankView::ASSET));
+  if (trucks) add_sheets(files, BaseHarvester::texture_paths());
   leave_out_doubles(files);
   return files;
 }

@@ -93,7 +93,6 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   double zoom_ = -1;
   Rect seen_;
   LoadingRef next_;
-  std::vector<TextureRef> truck_sheets_;
 };
 
 }  // namespace kelbrin

@@ -148,44 +148,39 @@ bool read_parameter(std::string_view line, ShaderParameter& parameter) {
   return true;
 }
 
-GLuint compile_stage(GLenum stage, const char* source, std::string_view name) {
+GLuint compile_stage(GLuint program, GLenum stage, const char* source) {
   const GLuint shader = glCreateShader(stage);
   glShaderSource(shader, 1, &source, nullptr);
   glCompileShader(shader);
-  GLint good = 0;
-  glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
-  if (good) return shader;
-  char reason[1000] = "";
-  glGetShaderInfoLog(shader, sizeof(reason), nullptr, reason);
-  log_error("draw", "shader " + std::string(name) + " does not compile: " + reason);
-  glDeleteShader(shader);
-  return 0;
+  glAttachShader(program, shader);
+  return shader;
 }
 
 }  // namespace
 
+// Every question waits until the graphics card has done all it was asked before, so there is one
+// unless something is wrong.
 GLuint build_program(const char* vertex, const char* fragment, std::string_view name) {
-  const GLuint first = compile_stage(GL_VERTEX_SHADER, vertex, name);
-  const GLuint second = first ? compile_stage(GL_FRAGMENT_SHADER, fragment, name) : 0;
-  GLuint program = 0;
-  if (second) {
-    program = glCreateProgram();
-    glAttachShader(program, first);
-    glAttachShader(program, second);
-    glLinkProgram(program);
-    GLint good = 0;
-    glGetProgramiv(program, GL_LINK_STATUS, &good);
-    if (!good) {
-      char reason[1000] = "";
-      glGetProgramInfoLog(program, sizeof(reason), nullptr, reason);
-      log_error("draw", "shader " + std::string(name) + " does not link: " + reason);
-      glDeleteProgram(program);
-      program = 0;
+  const GLuint program = glCreateProgram();
+  const GLuint stages[] = {compile_stage(program, GL_VERTEX_SHADER, vertex),
+                           compile_stage(program, GL_FRAGMENT_SHADER, fragment)};
+  glLinkProgram(program);
+  GLint good = 0;
+  glGetProgramiv(program, GL_LINK_STATUS, &good);
+  if (!good) {
+    std::string reasons;
+    char reason[1000] = "";
+    for (const GLuint stage : stages) {
+      glGetShaderInfoLog(stage, sizeof(reason), nullptr, reason);
+      reasons += reason;
     }
+    glGetProgramInfoLog(program, sizeof(reason), nullptr, reason);
+    log_error("draw", "shader " + std::string(name) + " does not compile: " + reasons + reason);
   }
-  if (first) glDeleteShader(first);
-  if (second) glDeleteShader(second);
-  return program;
+  for (const GLuint stage : stages) glDeleteShader(stage);
+  if (good) return program;
+  glDeleteProgram(program);
+  return 0;
 }
 
 void describe_vertices(GLsizei stride) {

@@ -113,7 +113,12 @@ bool App::frame(double seconds) {
   tree_.frame(seconds);
 
   const double began = clock().steady();
-  const bool unseen = is_minimised();
+  // In browsers the graphics card shares its time between pictures of the waiting and what is
+  // waited for.
+  const bool waiting =
+      BROWSER_BUILD && Loader::Rush::on() && began - painted_ < Loader::Rush::FRAME;
+  const bool unseen = is_minimised() || waiting;
+  if (!unseen) painted_ = began;
   if (gl::context() && !unseen) {
     Renderer& renderer = screen_->renderer();
     renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);

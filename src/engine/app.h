@@ -69,6 +69,7 @@ class App {
   std::vector<int64_t> finger_ids_;
   double last_ = 0;
   int exit_code_ = 0;
+  double painted_ = 0;  // when the last frame was
   bool quitting_ = false, quit_on_back_ = true, sound_asked_ = false;
 };
 

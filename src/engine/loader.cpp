@@ -198,6 +198,7 @@ namespace Loader {
 BackgroundTaskRef run(std::string name, std::function<void(BackgroundTask&)> work, bool urgent,
                       std::string_view file) {
   auto task = LoaderWork::make(std::move(name), std::move(work), file);
+  if (!file.empty()) is_at_hand(file);  // it travels from now on
   queue().add(task, urgent);
   return task;
 }
@@ -216,8 +217,7 @@ LoadingRef load(const Resources& resources) {
 }
 
 void poll(double seconds) {
-  constexpr double RUSHING = 0.1;
-  const double end = seconds_now() + (Rush::alive ? RUSHING : seconds);
+  const double end = seconds_now() + (Rush::on() ? Rush::FRAME : seconds);
   Queue& all = queue();
 #ifdef __EMSCRIPTEN__
   for (size_t next = 0; next < all.waiting.size() && seconds_now() < end;) {

@@ -86,18 +86,20 @@ LoadingRef load(const Resources& resources);
 // ready to be drawn, as much as fits into the time.
 void poll(double seconds = 0.004);
 
-// While one of these lives the player sees nothing move but a loading bar, if anything: frames may
-// take long, and loading may take most of them.
+// While one of these lives everything waits for files, and nothing moves but a loading bar, if
+// anything: frames may take long, and loading may take most of them.
 class Rush {
  public:
-  Rush() { ++alive; }
-  ~Rush() { --alive; }
+  static constexpr double FRAME = 0.1;  // seconds
+  static bool on() { return alive_ > 0; }
+
+  Rush() { ++alive_; }
+  ~Rush() { --alive_; }
   Rush(const Rush&) = delete;
   Rush& operator=(const Rush&) = delete;
 
  private:
-  friend void poll(double);
-  static inline int alive = 0;
+  static inline int alive_ = 0;
 };
 
 // Drops work that nobody has begun, waits for the rest and ends the threads.

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/json_file.h"
 #include "core/log.h"
@@ -96,7 +97,9 @@ Resources TileTable::files(const Rect& part, double scale) const {
 
 namespace {
 
-constexpr double MARGIN = 200;         // px around the view that are kept ready
+constexpr double MARGIN = 200;  // px around the view that are kept ready
+// Seconds until these are asked for: where files travel, first comes what is seen.
+constexpr double MARGIN_AFTER = BROWSER_BUILD ? 2 : 0;
 constexpr double AHEAD = 0.35;         // seconds of movement that are loaded ahead
 constexpr double MOST_AHEAD = 1200;    // px
 constexpr double UPLOAD_TIME = 0.002;  // seconds of a frame
@@ -204,7 +207,9 @@ void TilePicture::choose_tiles(double seconds) {
   const Transform from_field = canvas_transform().inverse();
   const Rect view = from_field.bounds(camera->seen_rect());
   const double scale = tree()->pixels() * tree()->view_size().x / std::max(view.w, 1e-3);
-  if (view == view_ && scale == scale_) {
+  const bool alone = age_ < MARGIN_AFTER;
+  age_ += seconds;
+  if (view == view_ && scale == scale_ && alone == (age_ < MARGIN_AFTER)) {
     speed_ = {};
     return;
   }
@@ -218,7 +223,7 @@ void TilePicture::choose_tiles(double seconds) {
 
   Vec2 way = speed_ * AHEAD;
   way = way.normalized() * std::min(way.length(), MOST_AHEAD);
-  const Rect around = view.grown(MARGIN).united(view.moved(way));
+  const Rect around = view.grown(age_ < MARGIN_AFTER ? 0 : MARGIN).united(view.moved(way));
   const int density = table_.grating_for(view.size(), scale);
 
   // What is in view comes first, then what will be, then the other density, which a pinch may ask

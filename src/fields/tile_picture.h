@@ -87,6 +87,7 @@ class TilePicture : public Element {
   Rect view_;         // in picture px
   double scale_ = 0;  // screen pixels of a picture px
   Vec2 speed_;        // px a second
+  double age_ = 0;    // seconds
   int shown_ = 0;     // the density in use
   bool complete_ = false, waiting_ = false;
 

@@ -1,6 +1,7 @@
 // The clouds that close and open, and the change of scene behind them.
 #include "kit/curtain.h"
 
+#include "core/build_facts.h"
 #include "core/log.h"
 #include "engine/waits.h"
 #include "kit/ui_layers.h"
@@ -25,7 +26,10 @@ CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
 void CloudCurtain::on_enter() {
   number(UiLayers::CLOUDS);
   tree()->view_resized.connect(this, &CloudCurtain::place_halves);
-  if (!pictures_) pictures_ = Loader::load({{LEFT_CLOUD, USE}, {RIGHT_CLOUD, USE}});
+  const auto load = [this] { pictures_ = Loader::load({{LEFT_CLOUD, USE}, {RIGHT_CLOUD, USE}}); };
+  // In browsers they would keep the graphics card from what the start waits for.
+  constexpr double AFTER_START = 2;  // seconds
+  if (!pictures_) BROWSER_BUILD ? after(AFTER_START, load) : load();
 }
 
 Task<> CloudCurtain::close() {
@@ -90,10 +94,10 @@ Task<> Curtain::change(std::string path) {
   {
     const Loader::Rush rush;
     co_await until([&resources] { return resources->done(); });
-    // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
-    tree()->stage().change(path);
-    co_await frames(1 + SETTLE_FRAMES);
   }
+  // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
+  tree()->stage().change(path);
+  co_await frames(1 + SETTLE_FRAMES);
   co_await clouds_->open();
   busy_ = false;
   idle();

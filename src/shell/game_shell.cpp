@@ -1,7 +1,5 @@
 #include "shell/game_shell.h"
 
-#include <optional>
-
 #include "core/build_facts.h"
 #include "core/format.h"
 #include "core/log.h"
@@ -185,8 +183,10 @@ Task<> GameShell::change(std::string target) {
   // The pictures load while the clouds close, and stay until the new field holds them itself.
   const LoadingRef pictures = Loader::load(resources_of(route_for(target)));
   co_await clouds_->close();
-  std::optional<Loader::Rush> rush(std::in_place);
-  co_await until([&pictures] { return pictures->done(); });
+  {
+    const Loader::Rush rush;
+    co_await until([&pictures] { return pictures->done(); });
+  }
 
   const std::string previous = field_id_;
   drop_field();
@@ -207,7 +207,6 @@ Task<> GameShell::change(std::string target) {
     if (build_field(previous)) failure = fill(tr("%s Retry?"_t), {failure});
     show_transition(tr("Loading"_t), false);
   }
-  rush.reset();
   co_await clouds_->open();
   if (!built) show_transition(std::move(failure), true);
   hud_->set_switch_locked(false);

@@ -74,12 +74,14 @@ bool Program::open(const Screen::Options& screen) {
   add_shell_scenes();
   scenes().add(std::string(SplashScreen::SCENE),
                {[this] { return std::make_unique<SplashScreen>(std::exchange(ahead_, {})); }});
-  // Decoded while the window opens.
-  Resources first = SplashScreen::pictures({double(screen.width), double(screen.height)});
-  for (const char* cloud : {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"}) {
-    first.emplace_back(cloud, PictureUse::UNSCALED);
+  if (!BROWSER_BUILD) {
+    // Decoded while the window opens. A page knows itself what it shows first.
+    Resources first = SplashScreen::pictures({double(screen.width), double(screen.height)});
+    for (const char* cloud : {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"}) {
+      first.emplace_back(cloud, PictureUse::UNSCALED);
+    }
+    ahead_.push_back(Loader::load(first));
   }
-  ahead_.push_back(Loader::load(first));
 
   app_ = App::open(screen);
   if (!app_) return false;

@@ -1,6 +1,7 @@
 #include "shell/splash_screen.h"
 
 #include <cmath>
+#include <optional>
 
 #include "content/build_info.h"
 #include "core/build_facts.h"
@@ -148,7 +149,6 @@ void SplashScreen::fit() {
 // ── The steps ───────────────────────────────────────────────────────────────────────────────────
 
 Task<> SplashScreen::run() {
-  const Loader::Rush rush;
   co_await update_content();
   co_await load();
   if (scenes().exists(GameShell::SCENE)) co_await build_shell();
@@ -181,11 +181,15 @@ Task<> SplashScreen::load() {
   const LoadingRef field = Loader::load(GameShell::boot_resources());
   resources_.push_back(field);
   const auto waits_for_server = [] { return net().enabled() && !net().connected(); };
+  std::optional<Loader::Rush> rush;
   while (!field->done() || waits_for_server()) {
+    rush.reset();
+    if (!form_ && !field->done()) rush.emplace();  // whoever types wants to see it
     set_stage(field->done() ? "CONNECTING TO SERVER"_t : "LOADING RESOURCES"_t);
     raise_bar(SHARE_SCENES * field->progress());
     co_await next_frame();
   }
+  rush.reset();
   for (const std::string& path : field->failed()) {
     log_error("scene", fill("resource %s failed to load", {path}));
   }

@@ -33,10 +33,11 @@ def expect(true, what):
 
 def play_offline(site, profile):
     with Browser(profile=profile) as browser:
+        browser.rest_for(2)  # a browser that has just begun is busy with itself
         browser.open(site.url + '?save')
-        browser.see('Start')
+        began = browser.wait('Module.ccall("kelbrin_place", "string", ["string"], ["Start"])', 'Start')
         bytes_sent = sum(site.sent.values())
-        print('Start after %.1f s and %.1f MB' % (time.time() - browser.began, bytes_sent / 1e6))
+        print('Start after %.1f s and %.1f MB' % (began, bytes_sent / 1e6))
         expect(bytes_sent < MOST_BEFORE_PLAYING, 'little travels before playing')
         station(browser, 'start')
         browser.tap('Start')

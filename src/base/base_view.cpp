@@ -454,6 +454,8 @@ void leave_out_doubles(Resources& files) {
 Resources BaseView::next_pictures() {
   Resources files;
   const GameCore& core = game().core;
+  // Later there is too much that could come next to keep it all.
+  if (BaseRules::hq(core) >= GUIDE_UNTIL_HQ) return files;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     if (!BaseRules::unlocked(core, slot.id)) continue;
     add_site(files, slot.type);

@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "content/modules.h"
-#include "content/tanks.h"
 #include "engine/scenes.h"
 #include "game/catalogue/troops.h"
 #include "pages/alerts_page.h"
@@ -49,22 +47,13 @@ Resources troop_pictures() {
   return files;
 }
 
-Resources tank_models() {
-  Resources files;
-  for (const TankKind& tank : Tanks::kinds()) {
-    const ModuleFile model = Modules::file(Modules::find("tanks", tank.id), tank.model);
-    if (model.packaged && !model.path.empty()) files.emplace_back(model.path);
-  }
-  return files;
-}
-
 }  // namespace
 
 void add_pages() {
   add<BuildingPage>("screens/building_page");
   add<SpeedupPage>("screens/speedup");
   add<TroopsPage>("screens/troops", troop_pictures);
-  add<VehiclesPage>("screens/tech", tank_models);
+  add<VehiclesPage>("screens/tech");
   add<MarchPage>("screens/march");
   add<AlertsPage>("screens/hunt");
   add<StorePage>("screens/store");

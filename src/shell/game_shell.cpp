@@ -111,7 +111,8 @@ void GameShell::on_ready() {
   if (!BROWSER_BUILD) start(load_pages());
 }
 
-// So that the first look at a page does not stop the game.
+// So that the first look at a page does not stop the game. Small pictures stay for a while by
+// themselves.
 Task<> GameShell::load_pages() {
   constexpr double AFTER_START = 1;  // seconds
   co_await seconds(AFTER_START);
@@ -120,7 +121,9 @@ Task<> GameShell::load_pages() {
     if (!Features::screen(screen.id)) continue;
     std::ranges::move(resources_of(screen.scene), std::back_inserter(files));
   }
-  pages_ = Loader::load(files);
+  const LoadingRef pictures = Loader::load(files);
+  co_await until([&pictures] { return pictures->done(); });
+  pages_loaded_ = true;
 }
 
 void GameShell::choose_start_field() {

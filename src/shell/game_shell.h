@@ -50,7 +50,7 @@ class GameShell : public Element {
   Element* field() const { return field_.get(); }
   bool switching() const { return busy_; }
   // Have the pictures of the pages come, which load while the player looks around?
-  bool pages_loaded() const { return pages_ && pages_->done(); }
+  bool pages_loaded() const { return pages_loaded_; }
   void switch_field(std::string target) { request(std::move(target), false); }
   // Builds the current field anew.
   void reopen_field() { request(field_id_, true); }
@@ -83,11 +83,10 @@ class GameShell : public Element {
   Button* retry_;
   CloudCurtain* clouds_;
 
-  LoadingRef pages_;
   Weak<Element> field_;
   std::string field_id_;
   std::map<std::string, FieldState> states_;
-  bool busy_ = false;
+  bool busy_ = false, pages_loaded_ = false;
   std::string pending_;  // of the running or the last failed change
 };
 

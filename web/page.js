@@ -57,10 +57,15 @@ async function findServer() {
 // first has closed.
 async function onlyPage() {
   if (!navigator.locks) return true;
-  return new Promise(answer => navigator.locks.request('kelbrin', { signal: AbortSignal.timeout(3000) }, () => {
-    answer(true);
-    return new Promise(() => {});  // held as long as the page lives
-  }).catch(error => answer(error.name != 'TimeoutError')));  // others: a browser that keeps nothing has no locks either
+  const take = () => new Promise(answer => navigator.locks.request('kelbrin', { ifAvailable: true }, lock => {
+    answer(lock != null);
+    return lock && new Promise(() => {});  // held as long as the page lives
+  }).catch(() => answer(true)));  // a browser that keeps nothing has no locks either
+  for (let tries = 6; tries; --tries) {
+    if (await take()) return true;
+    await new Promise(done => setTimeout(done, 500));
+  }
+  return false;
 }
 
 // What index.html names comes from the beginning, all at once.

@@ -47,7 +47,8 @@ mergeInto(LibraryManager.library, {
   // {type, sdp} and {mid, index, cand}.
   page_open_peer__deps: ['$PageLinks'],
   page_open_peer: function () {
-    var link = {}, number = PageLinks.add(link);
+    // Some browsers have no such connections.
+    var nothing = function () {}, link = { send: nothing, close: nothing }, number = PageLinks.add(link);
     var fail = function (e) {
       if (link.state != 2) console.warn('[net] ' + e);
       link.state = 2;

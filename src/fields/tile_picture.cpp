@@ -253,7 +253,7 @@ void TilePicture::choose_tiles(double seconds) {
   for (const auto& [place, tile] : order) {
     const bool held = tile->texture || tile->request;
     // A finer tile is loaded only when the view asks for it; coarse ones also stand beneath it.
-    const bool needed = place <= 1 || (place == 2 && tile->grating == 0);
+    const bool needed = place <= 1 || (place == 2 && tile->grating == 0 && age_ >= MARGIN_AFTER);
     const bool fits = place == 0 || bytes + tile->bytes <= TileTable::BUDGET;
     const bool wanted = needed && fits;
     changed |= wanted != tile->wanted;

@@ -139,7 +139,7 @@ void ArenaPage::fill() {
 void ArenaPage::show_tank() {
   const std::string chosen = net().duels.arena_tank();
   Column* about = body_->side()->add<Column>()->gap(GAP_TIGHT);
-  if (const ModelRef model = UnitView3D::tank(chosen)) {
+  if (const ModuleFile model = UnitView3D::tank(chosen); !model.path.empty()) {
     body_->keep("model of " + chosen, about,
                 [&] { return stage(UnitView3D::make(model, STAGE_H), STAGE_H); });
   }

@@ -163,7 +163,7 @@ void TroopsPage::show_tier(std::string_view cls) {
   column->add(heading(std::string(Troops::roman(tier_)) + " · " + Troops::name_of(troop)));
   Spread* cards = column->add<Spread>(380);
   CardHead head;
-  if (const ModelRef model = UnitView3D::scene_for(cls)) {
+  if (const ModuleFile model = UnitView3D::scene_for(cls); !model.path.empty()) {
     head.picture = std::make_unique<Container>();
     head.picture->expand_x();
     body_->keep("model", head.picture.get(),

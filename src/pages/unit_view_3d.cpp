@@ -1,6 +1,7 @@
 #include "pages/unit_view_3d.h"
 
 #include "content/tanks.h"
+#include "engine/animation.h"
 #include "kit/module_art.h"
 #include "kit/tile_ground.h"
 
@@ -18,28 +19,41 @@ constexpr ModelLight LIGHT{.direction = {0.369, -0.766, -0.527},
 
 }  // namespace
 
-ModelRef UnitView3D::scene_for(std::string_view troop_class) {
-  return troop_class == "tank" ? tank("heavy") : nullptr;
+ModuleFile UnitView3D::scene_for(std::string_view troop_class) {
+  return troop_class == "tank" ? tank("heavy") : ModuleFile();
 }
 
-ModelRef UnitView3D::tank(std::string_view kind) {
+ModuleFile UnitView3D::tank(std::string_view kind) {
   const TankKind* tank = Tanks::find(kind);
-  if (!tank) return nullptr;
-  return ModuleArt::model("tanks", tank->id, tank->model);
+  if (!tank) return {};
+  return Modules::file(Modules::find("tanks", tank->id), tank->model);
 }
 
-std::unique_ptr<UnitView3D> UnitView3D::make(ModelRef model, double height) {
-  auto made = std::make_unique<UnitView3D>(std::move(model));
+std::unique_ptr<UnitView3D> UnitView3D::make(const ModuleFile& model, double height) {
+  auto made = std::make_unique<UnitView3D>(model);
   made->least({0, height});
   return made;
 }
 
-UnitView3D::UnitView3D(ModelRef model) {
-  if (!model) return;
-  picture_ = add<ModelPicture>(std::move(model), CAMERA, LIGHT);
+UnitView3D::UnitView3D(const ModuleFile& model) {
+  if (model.path.empty()) return;
+  picture_ = add<ModelPicture>(nullptr, CAMERA, LIGHT);
   picture_->turn(angle_)->pointer(Pointer::IGNORE);
   frame_steps(true);
   steps_when_seen(true);
+  if (!model.packaged) {
+    show(ModuleArt::model(model));
+    return;
+  }
+  // Reading a model takes longer than a frame.
+  coming_ = Loader::load({model.path});
+  coming_->finished.connect(*this, [this, path = model.path] { show(Model::load(path)); });
+}
+
+void UnitView3D::show(ModelRef model) {
+  constexpr double APPEARS = 0.15;  // seconds
+  picture_->model(std::move(model));
+  animate(this).to(opacity_of(picture_), 1, APPEARS).from(0);
 }
 
 // In a narrow place it gets smaller instead of losing its ends.

@@ -5,6 +5,8 @@
 
 #include <memory>
 
+#include "content/modules.h"
+#include "engine/loader.h"
 #include "engine/model_picture.h"
 
 namespace kelbrin {
@@ -15,15 +17,15 @@ class UnitView3D : public Control {
   static constexpr double DRAG = 0.012;  // radians a view unit
   static constexpr double IDLE = 2.5;    // seconds without a touch until it turns again
 
-  // The model that stands for a troop class; null for classes without one.
-  static ModelRef scene_for(std::string_view troop_class);
-  // The model of a tank kind; null when it has none.
-  static ModelRef tank(std::string_view kind);
+  // The model that stands for a troop class; none for classes without one.
+  static ModuleFile scene_for(std::string_view troop_class);
+  // The model of a tank kind; none when it has none.
+  static ModuleFile tank(std::string_view kind);
 
-  // Takes the width that it gets. Without a model it stays empty.
-  static std::unique_ptr<UnitView3D> make(ModelRef model, double height = 420);
+  // Takes the width that it gets. The model appears as soon as it has come.
+  static std::unique_ptr<UnitView3D> make(const ModuleFile& model, double height = 420);
 
-  explicit UnitView3D(ModelRef model);
+  explicit UnitView3D(const ModuleFile& model);
   std::string_view kind() const override { return "UnitView3D"; }
   void cancel_press() override;
 
@@ -33,6 +35,9 @@ class UnitView3D : public Control {
   void on_input(InputEvent& event) override;
 
  private:
+  void show(ModelRef model);
+
+  LoadingRef coming_;
   ModelPicture* picture_ = nullptr;
   double angle_ = -PI / 6;
   double idle_ = IDLE;

@@ -37,7 +37,7 @@ void VehiclesPage::fill() {
   const std::string kind = body_->view();
   if (kind.empty()) return;  // no tank at all
   Row* about = TankStats::head(body_->side(), kind, DuelEffects::tank(kind).name);
-  if (const ModelRef model = UnitView3D::tank(kind)) {
+  if (const ModuleFile model = UnitView3D::tank(kind); !model.path.empty()) {
     body_->keep("model of " + kind, about, [&] { return UnitView3D::make(model, MODEL_HEIGHT); })
         ->expand_x()
         ->move_to(0);

@@ -1,10 +1,14 @@
 // Opens pages in their window, over a running game of their own, without the rest of the HUD.
 #pragma once
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
+#include "core/clock.h"
 #include "core/files.h"
 #include "engine/app.h"
+#include "engine/model_picture.h"
 #include "engine/scroll_area.h"
 #include "game/catalogue/features.h"
 #include "game/dev_states.h"
@@ -63,6 +67,15 @@ class PageTest : public testing::Test {
     while (count-- > 0) {
       app->tree().frame(1.0 / 60);
       app->tree().frame_drawn();
+    }
+  }
+
+  void frames_until_models_show() {
+    const auto wait = [](const ModelPicture* one) { return !one->model() || one->opacity() < 1; };
+    const double end = system_clock().steady() + 30;
+    while (std::ranges::any_of(window->all_below<ModelPicture>(), wait)) {
+      ASSERT_LT(system_clock().steady(), end) << "a model does not come";
+      frames(1);
     }
   }
 
@@ -136,6 +149,7 @@ class PageTest : public testing::Test {
       app->resize(shape.width, shape.height);
       open(screen, with);
       if (then) then(), frames(20);
+      frames_until_models_show();
       app->frame(1.0 / 60);
       keep_picture(app->picture(), "pages/" + name + "_" + shape.name);
     }

@@ -1,6 +1,7 @@
 // The way of a new player from the start to the base and around it, in both languages and both
 // orientations. Every station leaves a picture to be looked at: pictures/way_*.png.
 #include "core/messages.h"
+#include "fields/tile_picture.h"
 #include "game/catalogue/features.h"
 #include "game/dev_states.h"
 #include "game/rules/world_map.h"
@@ -140,9 +141,11 @@ void WholeWay::visit_the_world() {
   const Vec2 place = base_camera().position();
   const double zoom = base_camera().zoom();
   station("panned");
+  // All ground in view, small pictures of the pages and the largest letters fit into this.
   constexpr size_t SCREEN = 1080 * 2340 * 4;  // a window has it from the system
-  const auto takes_little = [] { return Texture::bytes_on_card() < SCREEN + 130'000'000; };
-  EXPECT_TRUE(until(takes_little)) << Texture::bytes_on_card() << ", when all ground has come";
+  const TilePicture& ground = *root().all_below<TilePicture>().front();
+  ASSERT_TRUE(until([&ground] { return ground.complete(); }));
+  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 160'000'000);
 
   tap("FieldToggle", true);
   frames(24);

@@ -33,10 +33,13 @@ std::optional<double> finite(const Value& value) {
   return value.is_number() && std::isfinite(value.num()) ? std::optional(value.num())
                                                          : std::nullopt;
 }
+// No map is larger: sums of two points must stay numbers.
 std::optional<Vec2> point(const Value& value) {
+  constexpr double FAR = 1000;
   const List pair = value.list();
   const auto x = finite(pair[0]), y = finite(pair[1]);
-  return pair.size() == 2 && x && y ? std::optional(Vec2(*x, *y)) : std::nullopt;
+  if (pair.size() != 2 || !x || !y) return std::nullopt;
+  return Vec2(std::clamp(*x, -FAR, FAR), std::clamp(*y, -FAR, FAR));
 }
 
 }  // namespace

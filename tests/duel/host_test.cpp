@@ -174,13 +174,15 @@ TEST_F(HostTest, forged_poses_are_cut) {
   // No pose at all.
   EXPECT_EQ(after(1, {std::nan(""), 0}), start);
   EXPECT_EQ(after(2, {1, 1}, {{"p", "here"}, {"h", List{}}, {"s", 7}}), start);
+  // Two numbers whose sum is none.
+  EXPECT_TRUE(map->grid->fits(after(3, {1.7e308, 24}, {{"s", List{-1.7e308, 0}}}), 0.7));
   // Farther than any tank drives, and past the foe.
-  const Vec2 far = after(3, {8, 1e300});
+  const Vec2 far = after(4, {8, 1e300});
   EXPECT_LT(far.y, 29) << "stops before the foe";
   EXPECT_TRUE(map->grid->fits(far, 0.7));
   // On and on into the foe, many messages between two steps: around it perhaps, but never through
   // it.
-  for (int64_t n = 4; n < 400; ++n) {
+  for (int64_t n = 5; n < 400; ++n) {
     drive("ann", n, {8, 34});
     if (n % 8 == 0) run(STEP);
     ASSERT_GT(pos(0).distance(pos(1)), 1.0);

@@ -45,7 +45,7 @@ Failure Storage::open(const std::string& path) {
   // up the duels; a power cut may cost the last savings, never their order.
   // A second server on the same file would undo the first one's savings.
   for (const char* sql : {"PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
-                          "PRAGMA synchronous = NORMAL",
+                          "PRAGMA synchronous = NORMAL", "PRAGMA wal_autocheckpoint = 0",
                           "CREATE TABLE IF NOT EXISTS records (kind TEXT NOT NULL, id TEXT NOT "
                           "NULL, text TEXT NOT NULL, "
                           "PRIMARY KEY (kind, id)) WITHOUT ROWID"}) {

@@ -84,6 +84,17 @@ TEST_F(StoragePlay, a_copy_of_the_running_file_is_a_whole_one) {
   EXPECT_TRUE(run([&] { return copied() == 2; }));
 }
 
+TEST_F(StoragePlay, only_merges_wait_for_the_disk) {
+  ManualClock time(-1);  // before the first merge is due
+  const ClockInUse in_use(time);
+  Storage storage;
+  ASSERT_FALSE(storage.open(setup.storage));
+  const int64_t size = folder().size_of("server.sqlite");
+  for (int i = 0; i < 20; ++i)
+    ASSERT_FALSE(storage.save({{"state", std::to_string(i), std::string(500'000, 'x')}}));
+  EXPECT_EQ(folder().size_of("server.sqlite"), size);
+}
+
 TEST_F(StoragePlay, a_stop_that_cannot_save_says_so) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");

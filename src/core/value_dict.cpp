@@ -43,7 +43,9 @@ uint32_t DictBlock::hash(std::string_view key) {
         static_cast<unsigned __int128>(a ^ 0x9E3779B97F4A7C15ull) * (b ^ 0xD6E8FEB86659FD93ull);
     return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
   };
-  uint64_t hash = key.size();
+  // Strangers choose names: they must not know which ones meet. The system loads the program
+  // somewhere else each time.
+  uint64_t hash = key.size() ^ reinterpret_cast<uintptr_t>(&NOTHING);
   for (; key.size() > 16; key.remove_prefix(8)) hash = mix(hash, load<uint64_t>(key.data()));
   const Ends ends = ends_of(key.data(), key.size());
   return static_cast<uint32_t>(mix(hash ^ ends.first, ends.last));

@@ -3,10 +3,12 @@
 
 #include <cmath>
 #include <limits>
+#include <set>
 
 #include <gtest/gtest.h>
 
 #include "core/json.h"
+#include "core/value_blocks.h"
 
 namespace kelbrin {
 namespace {
@@ -57,6 +59,17 @@ TEST(Value, dictionary_keeps_order_through_changes) {
   EXPECT_EQ(dict.num("key39"), 39);
   EXPECT_EQ(dict.num("a key longer than fourteen bytes"), 1);
   EXPECT_FALSE(dict.has("key5"));
+}
+
+// Whoever knows how names are hashed could make them all meet, and each look-up a long walk.
+TEST(Value, nobody_chooses_names_that_meet) {
+  std::set<uint32_t> hashes;
+  for (int i = 1000; i < 1100; ++i)
+    hashes.insert(
+        detail::DictBlock::hash("\x05|J\x7f\xb9y7\x9e"
+                                "1234" +
+                                std::to_string(i)));
+  EXPECT_GT(hashes.size(), 90u);
 }
 
 TEST(Value, numbers_compare_as_numbers) {

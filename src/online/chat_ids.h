@@ -1,6 +1,7 @@
 // Ids of chat channels: a kind, a colon and the rest.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -14,9 +15,13 @@ inline constexpr bool GROUP_EDIT_OWNER_ONLY = true;
 inline std::string_view kind_of(std::string_view id) {
   return id.substr(0, id.find(':'));
 }
+inline std::string id_of(std::string_view kind, std::string_view rest) {
+  return std::string(kind) + ":" + std::string(rest);
+}
+
 // The same whichever of the two players asks.
 inline std::string dm_id(std::string_view a, std::string_view b) {
-  return "dm:" + std::string(a < b ? a : b) + "~" + std::string(a < b ? b : a);
+  return id_of(PRIVATE, std::string(std::min(a, b)) + "~" + std::string(std::max(a, b)));
 }
 
 }  // namespace kelbrin::ChatIds

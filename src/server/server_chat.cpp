@@ -121,7 +121,7 @@ std::vector<std::string> ServerChat::channels_of(const std::string& player) cons
   std::vector<std::string> ids;
   if (const std::string key = world_.guild_of(player); !key.empty()) {
     for (const std::string_view kind : {ChatIds::ALLIANCE, ChatIds::NOTICE, ChatIds::OFFICERS}) {
-      const std::string id = std::string(kind) + ":" + key;
+      const std::string id = ChatIds::id_of(kind, key);
       if (holds(members(id), player)) ids.push_back(id);
     }
   }
@@ -168,7 +168,7 @@ void ServerChat::sync_guild(const std::string& key) {
 // The next alliance may get the same key.
 void ServerChat::forget_guild(const std::string& key) {
   for (const std::string_view kind : {ChatIds::ALLIANCE, ChatIds::NOTICE, ChatIds::OFFICERS}) {
-    const std::string id = std::string(kind) + ":" + key;
+    const std::string id = ChatIds::id_of(kind, key);
     if (channels_.remove(id)) unsaved_channels.insert(id);
   }
 }
@@ -219,7 +219,9 @@ bool ServerChat::has_room(std::string_view player) const {
 }
 
 void ServerChat::add_people(List people, const List& ids) const {
-  for (const Value& id : ids) {
+  // Each id is looked for in all groups: a list of thousands would hold up the server.
+  for (size_t i = 0; i < std::min(ids.size(), MOST_GROUP); ++i) {
+    const Value& id = ids[static_cast<int64_t>(i)];
     if (people.size() < MOST_GROUP && !people.contains(id) && !world_.name_of(id.view()).empty() &&
         has_room(id.view()))
       people.add(id);
@@ -231,7 +233,7 @@ void ServerChat::on_group_new(const std::string& player, const Dict& message, do
   List people{player};
   add_people(people, message.list("ids"));
   if (people.size() < 2) return refuse(player, "Pick at least one player"_t);
-  const std::string id = "group:" + std::to_string(++last_group_);
+  const std::string id = ChatIds::id_of(ChatIds::GROUP, std::to_string(++last_group_));
   Dict channel = open_channel(id);
   channel.set("title", clean(message, "title", MOST_TITLE));
   channel.set("owner", player);
@@ -372,7 +374,7 @@ void ServerChat::on_call(const std::string& player, const Dict& message, double)
   List recipients;
   if (message.flag("alliance")) {
     if (!officer) return answer(I18n::err("Requires rank R%d"_t, {GuildRules::OFFICER}));
-    for (const std::string& member : members("ally:" + guild)) {
+    for (const std::string& member : members(ChatIds::id_of(ChatIds::ALLIANCE, guild))) {
       if (member != player) recipients.add(member);
     }
   } else if (admin || (officer && world_.guild_of(to) == guild)) {

@@ -13,6 +13,11 @@ namespace kelbrin {
 namespace {
 // The admin's automatic lines begin with this sign and disturb nobody.
 constexpr std::string_view AUTOMATIC = "⚡";
+
+void add_line(List lines, const Dict& line) {
+  lines.add(line);
+  while (lines.size() > Chats::LINES) lines.remove(0);
+}
 }  // namespace
 
 const MessageRow<Chats, const Dict&> Chats::MESSAGES[] = {
@@ -111,8 +116,7 @@ void Chats::on_world_chat(const Dict& message) {
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_add(const Dict& message) {
-  world_chat.add(message.dict("m"));
-  while (world_chat.size() > WORLD_LINES) world_chat.remove(0);
+  add_line(world_chat, message.dict("m"));
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_slow(const Dict&) {
@@ -148,7 +152,7 @@ void Chats::on_chat_add(const Dict& message) {
   }
   Dict channel = chats.own_dict(id);
   const Dict line = message.dict("m");
-  channel.own_list("msgs").add(line);
+  add_line(channel.own_list("msgs"), line);
   if (line.view("from") == session_.my_id()) channel.set("read", line["id"]);
   chats_changed.raise();
 }

@@ -14,7 +14,7 @@ namespace kelbrin {
 
 class Chats : public NetPart {
  public:
-  static constexpr size_t WORLD_LINES = 100;
+  static constexpr size_t LINES = 100;  // kept of the world chat and of each channel
 
   explicit Chats(Session& session) : NetPart(session) {}
 

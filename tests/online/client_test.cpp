@@ -88,6 +88,18 @@ TEST_F(ClientTest, mentions_of_a_name) {
   EXPECT_FALSE(ChatBoard::mentions("@ hello", " "));
 }
 
+TEST_F(ClientTest, chats_keep_their_newest_lines) {
+  Net net(CommandLine({"--save=x"}));
+  for (size_t i = 0; i <= Chats::LINES; ++i) {
+    net.chat.on_message({{"t", "world_chat_add"}, {"m", Dict{{"id", i}}}});
+    net.chat.on_message({{"t", "chat_add"}, {"c", "ally:1"}, {"m", Dict{{"id", i}}}});
+  }
+  for (const List& lines : {net.chat.world_chat, net.chat.chats.dict("ally:1").list("msgs")}) {
+    EXPECT_EQ(lines.size(), Chats::LINES);
+    EXPECT_EQ(lines[-1].dict().whole("id"), Chats::LINES);
+  }
+}
+
 TEST_F(ClientTest, seen_marks_belong_to_the_player) {
   const auto look = [&](const char* id, const auto& check) {
     Net net(CommandLine({"--net=127.0.0.1:1", std::string("--net-id=") + id}));

@@ -36,6 +36,10 @@ std::vector<int64_t> squads_away() {
 }  // namespace
 
 Text AlertsPage::info_text() const {
+  if (WarRules::peaceful(game().core)) {
+    return "The alert lights up when your alliance rallies, on urgent calls and when somebody "
+           "challenges you to a duel. Nobody raids bases in the shared world."_t;
+  }
   return "The alert lights up when a general's squad marches on your base, when your alliance "
          "rallies and on urgent calls. While your HQ is below level 6, beginner protection guards "
          "the base."_t;
@@ -123,7 +127,7 @@ void AlertsPage::show_protection() {
   const bool newbie = WarRules::newbie(core), peaceful = WarRules::peaceful(core);
   const double shield = WarRules::shield_left(core);
   Column* rows;
-  if (peaceful && shield <= 0) {
+  if (peaceful) {
     rows = add_card(icon, "Your base is safe"_t, OK, "Nobody raids bases in the shared world."_t);
   } else if (newbie) {
     rows = add_card(icon, "Beginner protection"_t, OK,
@@ -141,6 +145,7 @@ void AlertsPage::show_protection() {
   const int64_t depot = BaseRules::level(core, "depot");
   rows->add(pair("Troop power at home"_t,
                  grouped_number(Battle::army_power(WarRules::defenders(core))), TEXT));
+  if (peaceful) return;
   rows->add(pair("Storm towers knock out"_t,
                  I18n::fmt("up to %s raid power"_t, {grouped_number(WarRules::tesla_power(core))}),
                  TEXT));
@@ -149,7 +154,7 @@ void AlertsPage::show_protection() {
                                   tr("of each resource"_t))
                            : Text("warehouse not built"_t),
                  TEXT));
-  if (newbie || peaceful) return;
+  if (newbie) return;
   const int64_t shields = core.item_count(SHIELD);
   const Text raise = shields > 0 ? Text(I18n::fmt("Raise shield for 8 h (have: %d)"_t, {shields}))
                                  : Text("No shield: alliance shop, events"_t);

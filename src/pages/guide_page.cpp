@@ -2,6 +2,7 @@
 
 #include "game/catalogue/guide.h"
 #include "kit/page_parts.h"
+#include "shell/client.h"
 
 namespace kelbrin {
 
@@ -54,7 +55,8 @@ void GuidePage::fill() {
   head->add(label(topic->title, 30, TEXT, true))->font(Font::bold())->expand_x();
 
   constexpr std::string_view BLANK_LINE = "\n\n";
-  const std::string text(messages().text(topic->text));
+  const bool online = game().core.shared_world && !topic->text_online.empty();
+  const std::string text(messages().text(online ? topic->text_online : topic->text));
   for (size_t from = 0; from < text.size();) {
     const size_t end = std::min(text.find(BLANK_LINE, from), text.size());
     if (end > from) about->add(label(text.substr(from, end - from), 24, TEXT, true));

@@ -8,6 +8,7 @@
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/war_rules.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "kit/window_header.h"
@@ -134,13 +135,16 @@ void ResourcePanel::add_row(std::string_view resource, double waiting) {
   title->add(label(grouped_number(int64_t(core.res(resource))), 26))->font(Font::bold());
   if (is_mined(resource)) {
     const auto income = int64_t(BaseRules::income_per_hour(core, resource));
-    const int64_t depot = BaseRules::level(core, "depot");
     column->add(income > 0 ? pair("Income per hour"_t, "+" + grouped_number(income), OK, 20)
                            : pair("Income per hour"_t, "no buildings"_t, DIM, 20));
     column->add(pair("Waiting in buildings"_t, grouped_number(int64_t(waiting)), TEXT, 20));
-    const Text kept = "Warehouse protects from raids"_t;
-    column->add(depot > 0 ? pair(kept, grouped_number(Buildings::protected_amount(depot)), TEXT, 20)
-                          : pair(kept, "warehouse not built"_t, DIM, 20));
+    if (!WarRules::peaceful(core)) {
+      const int64_t depot = BaseRules::level(core, "depot");
+      const Text kept = "Warehouse protects from raids"_t;
+      column->add(depot > 0
+                      ? pair(kept, grouped_number(Buildings::protected_amount(depot)), TEXT, 20)
+                      : pair(kept, "warehouse not built"_t, DIM, 20));
+    }
   }
   column->add(
       label(ABOUT[std::ranges::find(Res::ALL, resource) - Res::ALL.begin()], 19, DIM, true));

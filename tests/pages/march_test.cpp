@@ -168,6 +168,9 @@ TEST_F(SharedWorldPages, know_that_nobody_raids_bases) {
   EXPECT_FALSE(button("No shield: alliance shop, events"));
   show("screen.profile");
   EXPECT_TRUE(reads("not needed: nobody raids here"));
+  show("screen.guide", {{"topic", "defense"}});
+  EXPECT_TRUE(reads("Nobody raids bases in the shared world. Yours"));
+  EXPECT_FALSE(reads("A Camo net hides"));
 }
 
 }  // namespace

@@ -84,6 +84,11 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "half an hour, then the raiders are back and in a bad mood.\n\n"
      "Generals' bases are harder and much richer. After a successful raid a base is "
      "shielded for two hours.\n\n"
+     "The wounded come home with the squad and need beds in the Hospital."_t,
+     "Raider camps pay gold, manuals and sometimes a crate. A beaten camp is gone for "
+     "half an hour, then the raiders are back and in a bad mood.\n\n"
+     "The bases on this map belong to other players, and nobody marches on those. Tap one to "
+     "challenge its general to a duel.\n\n"
      "The wounded come home with the squad and need beds in the Hospital."_t},
     {"defense", "Raids on your base and shields"_t, "items/shield_8h/icon.png",
      "Below HQ 6 nobody bothers you. After that, a general from next door may send a squad "
@@ -92,7 +97,13 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "the base falls, the Warehouse keeps its share and the raiders carry off a quarter of "
      "what lies outside.\n\n"
      "A Camo net hides the base for eight hours. Whoever turns up meanwhile goes home "
-     "empty-handed."_t},
+     "empty-handed."_t,
+     "Nobody raids bases in the shared world. Yours is safe day and night, with or without a "
+     "Camo net.\n\n"
+     "What a rival can take from you is a field. If his squad beats yours, yours walks home with "
+     "what it has gathered so far. Allies leave each other's squads in peace.\n\n"
+     "Storm Towers lead a quiet life here, but they still add to your power, and the HQ still "
+     "asks for a Warehouse."_t},
     {"alliance", "Alliance"_t, "ui/emblem/storm_gear.png",
      "Allies speed up your timers when you ask, and you do the same for them. Each help "
      "earns alliance points for the alliance shop, up to fifty times a day.\n\n"

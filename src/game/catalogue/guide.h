@@ -13,6 +13,7 @@ struct GuideTopic {
   MessageId title;
   std::string_view icon;
   MessageId text;  // paragraphs parted by blank lines
+  MessageId text_online = {};  // where the shared world has other rules
 };
 
 namespace Guide {

@@ -249,6 +249,18 @@ TEST_F(Rallies, are_called_regularly) {
   EXPECT_EQ(join(rally, 100).error(), "The rally is gone");
 }
 
+// Bases there are players' homes, or empty pads.
+TEST_F(Rallies, of_real_players_go_to_camps_in_the_name_of_the_alliance) {
+  core.section("slots").set("hq", Dict{{"level", 12}});
+  core.shared_world = true;
+  core.who = "ann";
+  for (int i = 0; i < 20; ++i) {
+    const Dict rally = announce();
+    EXPECT_EQ(WorldMap::site(rally.view("site"))->kind, WorldSite::Kind::CAMP);
+    EXPECT_EQ(rally.view("leader"), AllianceRules::alliance_name(core));
+  }
+}
+
 TEST_F(Rallies, share_losses_and_loot) {
   const Dict rally = announce();
   ASSERT_TRUE(join(rally, 1000));

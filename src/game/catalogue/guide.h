@@ -12,7 +12,7 @@ struct GuideTopic {
   std::string_view id;
   MessageId title;
   std::string_view icon;
-  MessageId text;  // paragraphs parted by blank lines
+  MessageId text;              // paragraphs parted by blank lines
   MessageId text_online = {};  // where the shared world has other rules
 };
 

@@ -141,6 +141,15 @@ void tell_news(GameCore& core) {
   core.touch(ChangeTopic::ALLIANCE);
 }
 
+// Among real players nobody has to call the rallies: they come from the alliance.
+std::string caller(const GameCore& core, int64_t number) {
+  if (AllianceRules::live(core)) return AllianceRules::alliance_name(core);
+  const int64_t member = modulo(wrap_mul(5, number), 10);
+  return std::string(Bots::member(AllianceRules::index(core), member, real(Stats::power(core)),
+                                  GameDays::day(core))
+                         .name);
+}
+
 const WorldSite* pick_target(const GameCore& core, int64_t number) {
   const int64_t hq = BaseRules::hq(core);
   std::vector<const WorldSite*> camps;
@@ -148,7 +157,8 @@ const WorldSite* pick_target(const GameCore& core, int64_t number) {
     if (MarchRules::camp_ready(core, site->id)) camps.push_back(site);
   }
   std::vector<const WorldSite*> pool;
-  if (hq >= 8 && Bots::unit(number, 59) < 0.3) {
+  // No general lives in the shared world.
+  if (hq >= 8 && !AllianceRules::live(core) && Bots::unit(number, 59) < 0.3) {
     for (const WorldSite* site : WorldMap::nearest(core, {WorldSite::Kind::BASE})) {
       if (site->level <= hq + 4 && MarchRules::shield_left(core, site->id) <= 0)
         pool.push_back(site);
@@ -338,11 +348,9 @@ CommandResult announce(GameCore& core) {
 
   const double launch = core.now() + GATHER;
   const double travel = WorldMap::travel_seconds(core.home_cell, site->cell) + MARCH_HOLD;
-  const BotMember leader = Bots::member(AllianceRules::index(core), modulo(wrap_mul(5, number), 10),
-                                        real(Stats::power(core)), GameDays::day(core));
   const double army = real(WorldMap::army_power(WorldMap::site_army(*site)));
   own_list(core).add(Dict{{"id", number},
-                          {"leader", leader.name},
+                          {"leader", caller(core, number)},
                           {"site", site->id},
                           {"level", site->level},
                           {"start", core.now()},

@@ -20,8 +20,9 @@ namespace kelbrin {
 namespace {
 
 // In view units, whatever the zoom.
-constexpr double ICON_RADIUS = 26, BADGE_RISE = 70, PARKED_RISE = 92;
-constexpr double PARKED_LIFT = 1.2;  // levels
+constexpr double ICON_RADIUS = 26, BADGE_RISE = 70;
+constexpr double PARKED_RISE = 92, LOW_PARKED_RISE = 40;  // with the site's plate, and without
+constexpr double PARKED_LIFT = 1.2;                       // levels
 constexpr double DASH = 16, DASH_STEP = 27, CRAWL = 36, WAY_WIDTH = 9;
 constexpr Color DARK{0.01f, 0.04f, 0.08f, 0.95f};
 
@@ -116,9 +117,9 @@ class RouteLayer::Badges : public Element {
   void on_draw(Canvas& canvas) override {
     const double zoom = std::max(routes_.camera_.zoom(), 0.01);
     const bool far = routes_.level_ == WorldLevel::FAR;
+    const bool near = routes_.level_ == WorldLevel::NEAR;
     // Signs keep their size while the map shrinks under them.
-    const double others_size =
-        routes_.level_ == WorldLevel::NEAR ? 1 : lerp(0.5, 1, routes_.loudness_);
+    const double others_size = near ? 1 : lerp(0.5, 1, routes_.loudness_);
     const Rect seen = routes_.camera_.seen_rect().grown(100 / zoom);
     const GameCore& core = game().core;
     const Vec2 home = IsoV2Math::project(WorldRoutes::home_point(core));
@@ -126,12 +127,14 @@ class RouteLayer::Badges : public Element {
       const bool own = !column.march.empty();
       Vec2 at = IsoV2Math::project(column.at);
       if (column.parked && !far) {
-        at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, PARKED_RISE / zoom};
+        at = IsoV2Math::project(column.to, PARKED_LIFT) -
+             Vec2{0, (near ? PARKED_RISE : LOW_PARKED_RISE) / zoom};
       } else if (own) {
         at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
       }
       if (!seen.contains(at)) continue;
-      const double size = is_others(column) ? others_size : 1;
+      double size = is_others(column) ? others_size : 1;
+      if (far && column.parked && !own) size /= 2;  // as small as the signs of bases
       canvas.set_transform(Transform::move(at * zoom) * Transform::scale({size, size}));
       if (own || column.parked) {
         draw_badge(canvas, column, core);

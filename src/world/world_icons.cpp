@@ -17,6 +17,7 @@ namespace kelbrin {
 namespace {
 
 constexpr Color HOME{0.45f, 0.8f, 1}, CAMP{0.95f, 0.32f, 0.26f}, SHIELDED{0.5f, 0.75f, 1};
+constexpr Color BETWEEN_SITES{0.78f, 0.84f, 0.9f};  // where late players camp
 constexpr Color OUTLINE{0.02f, 0.05f, 0.08f, 0.9f};
 constexpr float FADED = 0.35f, FULL = 0.95f;  // what is beaten or empty, and all others
 constexpr double LEVELS_FROM = 0.08;          // zoom from which bases show their level
@@ -35,16 +36,22 @@ void diamond(Canvas& canvas, double half, const Color& fill, double line) {
                 line);
 }
 
-void draw_site(Canvas& canvas, const WorldSite& site, const GameCore& core, bool levels) {
+Color color_of(const WorldSite& base) {
+  return WorldIcons::alliance_color(Bots::general(base.general, 0).alliance);
+}
+
+void draw_base(Canvas& canvas, const Color& color, int64_t level, double zoom) {
+  diamond(canvas, 9, color, 2);
+  if (zoom < LEVELS_FROM) return;
+  canvas.text_line(std::to_string(level), {0, -12}, {.size = 15}, {1, 1, 1, FULL},
+                   TextAlign::CENTRE);
+}
+
+void draw_site(Canvas& canvas, const WorldSite& site, const GameCore& core, double zoom) {
   switch (site.kind) {
     case WorldSite::Kind::BASE: {
-      Color color = WorldIcons::alliance_color(Bots::general(site.general, 0).alliance);
-      if (MarchRules::shield_left(core, site.id) > 0) color = color.mix(SHIELDED, 0.6f);
-      diamond(canvas, 9, color, 2);
-      if (levels) {
-        canvas.text_line(std::to_string(site.level), {0, -12}, {.size = 15}, {1, 1, 1, FULL},
-                         TextAlign::CENTRE);
-      }
+      const bool shielded = MarchRules::shield_left(core, site.id) > 0;
+      draw_base(canvas, color_of(site).mix(SHIELDED, shielded ? 0.6f : 0), site.level, zoom);
       break;
     }
     case WorldSite::Kind::CAMP:
@@ -88,10 +95,16 @@ void WorldIcons::on_draw(Canvas& canvas) {
     return seen.contains(place);
   };
   for (const WorldSite& site : WorldMap::sites()) {
-    // Claimed bases stay: a player lives there.
-    const bool free_base = site.kind == WorldSite::Kind::BASE && !WorldMap::claimed(core, site);
-    if (core.hide_free_bases && free_base) continue;
-    if (stand_at(site.cell.centre())) draw_site(canvas, site, core, zoom >= LEVELS_FROM);
+    if (!WorldMap::hidden(core, site) && stand_at(site.cell.centre())) {
+      draw_site(canvas, site, core, zoom);
+    }
+  }
+  for (const auto& [id, value] : net().others.players) {
+    const Dict player = value.dict();
+    if (!stand_at(WorldRoutes::player_point(player))) continue;
+    const WorldSite* site = WorldMap::site(player.view("site"));
+    draw_base(canvas, site ? color_of(*site) : BETWEEN_SITES,
+              std::max<int64_t>(player.whole("hq"), 1), zoom);
   }
   if (stand_at(WorldRoutes::home_point(core))) {
     draw_home(canvas, core.section("profile").text("name", tr("General"_t)));

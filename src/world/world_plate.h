@@ -2,6 +2,7 @@
 // base, and the pulsing footprint of what is chosen.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "core/geometry.h"
@@ -14,6 +15,8 @@ namespace kelbrin {
 class WorldPlate : public Element {
  public:
   static constexpr double NEVER = 99;  // a zoom that no camera reaches
+  // What of it is shown where others need the place, too.
+  enum class Part : uint8_t { NONE, LEVEL, ALL };
 
   // Shown from `show_from` on, its name from `name_from` on.
   WorldPlate(double show_from, double name_from) : show_from_(show_from), name_from_(name_from) {}
@@ -23,16 +26,25 @@ class WorldPlate : public Element {
              TextureRef icon = nullptr);
   void set_dim(bool dim) { opacity(dim ? 0.55f : 1); }
   void set_zoom(double zoom);
+  void show(Part part);
+  Part shown() const { return part_; }
   const std::string& title() const { return title_; }
+  // What it would cover, in view units around its foot. Empty: nothing at this zoom.
+  Rect room(Part part) const;
 
  protected:
   void on_draw(Canvas& canvas) override;
 
  private:
-  bool shows_title() const { return !title_.empty() && zoom_ >= name_from_; }
+  bool has_title(Part part) const {
+    return part == Part::ALL && !title_.empty() && zoom_ >= name_from_;
+  }
+  void change(double zoom, Part part);
 
   double show_from_, name_from_, zoom_ = 1;
+  Part part_ = Part::ALL;
   std::string level_, title_;
+  double badge_width_ = 0, title_width_ = 0;
   Color name_color_;
   TextureRef icon_;
 };

@@ -11,6 +11,7 @@
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
+#include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
@@ -65,6 +66,13 @@ PictureUse use_at(double scale) {
   return scale <= 0.5 ? PictureUse::SMALL : PictureUse::SCALED;
 }
 
+// Whose plate comes first, after the player's own.
+int rank_of(const Dict& player, bool ally) {
+  if (ally) return 1;
+  if (player.flag("bot")) return 4;
+  return player.flag("online") ? 2 : 3;
+}
+
 constexpr std::string_view ORE[] = {"ore_a", "ore_b", "ore_c"};
 constexpr Vec2 HEAPS[] = {{-0.9, -0.4}, {0.3, -1.0}, {0.8, 0.4}, {-0.3, 0.8}, {0.1, 0.0}};
 constexpr double DERRICK_SCALE = 0.75;
@@ -89,11 +97,12 @@ void WorldSites::refresh(const GameCore& core, const Dict& players) {
   const auto power = double(Stats::power(core));
   for (const WorldSite& site : WorldMap::sites()) refresh_site(core, site, power);
 
-  WorldPlate* own = refresh_base(WorldKeys::HOME, WorldRoutes::home_point(core),
-                                 BaseRules::level(core, "hq"), true);
-  own->setup(std::to_string(BaseRules::level(core, "hq")),
-             core.section("profile").text("name", tr("General"_t)), OWN_NAME);
+  const int64_t hq = BaseRules::level(core, "hq");
+  refresh_base(WorldKeys::HOME, WorldRoutes::home_point(core), hq, true)
+      .plate->setup(std::to_string(hq), core.section("profile").text("name", tr("General"_t)),
+                    OWN_NAME);
 
+  const Dict allies = AllianceRules::guild(core).dict("people");
   std::vector<std::string> gone;
   for (const auto& [key, thing] : things_) {
     if (WorldKeys::is_player(key) && !players.has(key.substr(WorldKeys::PLAYER.size()))) {
@@ -107,10 +116,12 @@ void WorldSites::refresh(const GameCore& core, const Dict& players) {
     std::string name = player.text("name", tr("Player"_t));
     if (player.flag("bot")) name += tr(" · bot"_t);
     if (!player.flag("online")) name += tr(" · offline"_t);
-    refresh_base(std::string(WorldKeys::PLAYER).append(id), WorldRoutes::player_point(player),
-                 level, false)
-        ->setup(std::to_string(level), std::move(name), PLAYER_NAME);
+    Thing& base = refresh_base(std::string(WorldKeys::PLAYER).append(id),
+                               WorldRoutes::player_point(player), level, false);
+    base.plate->setup(std::to_string(level), std::move(name), PLAYER_NAME);
+    base.rank = rank_of(player, allies.has(id));
   }
+  thin_plates();
 }
 
 void WorldSites::refresh_site(const GameCore& core, const WorldSite& site, double power) {
@@ -131,11 +142,12 @@ void WorldSites::refresh_site(const GameCore& core, const WorldSite& site, doubl
 }
 
 // A base of a player, built anew when it has moved or its buildings look different.
-WorldPlate* WorldSites::refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own) {
+WorldSites::Thing& WorldSites::refresh_base(std::string_view key, Vec2 centre, int64_t level,
+                                            bool own) {
   const int tier = Buildings::tier(std::max<int64_t>(level, 1));
   if (const auto found = things_.find(key); found != things_.end()) {
-    const Thing& thing = found->second;
-    if (thing.tier == tier && thing.ground == IsoV2Math::project(centre)) return thing.plate;
+    Thing& thing = found->second;
+    if (thing.tier == tier && thing.ground == IsoV2Math::project(centre)) return thing;
     drop(key);
   }
   Thing& thing = make(key, centre, plates_.add<WorldPlate>(BASES_FROM, 0), PLAYER_LIFT);
@@ -143,7 +155,7 @@ WorldPlate* WorldSites::refresh_base(std::string_view key, Vec2 centre, int64_t 
   for (const Piece& piece : PLAYERS_BASE) {
     add_building(*thing.group, piece.type, tier, piece.scale, centre + piece.at, own);
   }
-  return thing.plate;
+  return thing;
 }
 
 WorldSites::Thing& WorldSites::make(std::string_view key, Vec2 centre, WorldPlate* plate,
@@ -276,6 +288,32 @@ void WorldSites::set_zoom(double zoom) {
   zoom_ = zoom;
   for (const auto& [key, thing] : things_) {
     if (thing.plate) thing.plate->set_zoom(zoom);
+  }
+  thin_plates();
+}
+
+// Plates that cover each other tell nothing. Whoever matters less to the player makes room: first
+// his name goes, then all of the plate.
+void WorldSites::thin_plates() {
+  std::vector<const Thing*> bases;
+  for (const auto& [key, thing] : things_) {
+    if (thing.plate && !thing.plate->title().empty()) bases.push_back(&thing);
+  }
+  std::ranges::stable_sort(bases, {}, &Thing::rank);
+  std::vector<Rect> taken;
+  for (const Thing* base : bases) {
+    using Part = WorldPlate::Part;
+    Part shown = Part::NONE;
+    for (const Part part : {Part::ALL, Part::LEVEL}) {
+      const Rect room = base->plate->room(part).moved(base->plate->position() * zoom_);
+      if (std::ranges::any_of(taken, [&](const Rect& other) { return other.overlaps(room); })) {
+        continue;
+      }
+      taken.push_back(room);
+      shown = part;
+      break;
+    }
+    base->plate->show(shown);
   }
 }
 

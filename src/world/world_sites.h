@@ -42,13 +42,15 @@ class WorldSites : public Element {
     WorldPlate* plate = nullptr;  // null for ruins
     Vec2 ground;                  // its middle, in field px
     int tier = 0;
+    int rank = 0;  // among the plates of bases: the lowest is shown for sure
   };
   void drop(std::string_view key);
   Thing& make(std::string_view key, Vec2 centre, WorldPlate* plate, double lift);
   void refresh_site(const GameCore& core, const WorldSite& site, double power);
   void build_site(const WorldSite& site);
-  WorldPlate* refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own);
+  Thing& refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own);
   void add_decor();
+  void thin_plates();
 
   void add_prop(Element& group, std::string_view name, Vec2 centre);
   void add_building(Element& group, std::string_view type, int tier, double scale, Vec2 centre,

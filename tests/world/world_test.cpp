@@ -17,6 +17,7 @@
 #include "kit/popups.h"
 #include "kit/services.h"
 #include "shell/client.h"
+#include "world/world_plate.h"
 #include "world/world_search.h"
 #include "world/world_view.h"
 
@@ -274,6 +275,27 @@ TEST(PlayerSearch, lists_beginnings_first_and_bots_only_when_asked_for) {
   EXPECT_EQ(found("nobody"), "");
   for (int i = 0; i < 25; ++i) add("Wolf " + std::to_string(i), true, false);
   EXPECT_EQ(PlayerSearch::matches("wolf", players, "").size(), PlayerSearch::LIMIT);
+}
+
+// However many live there, no plate covers another, and the player's own name always shows.
+TEST_F(WorldTest, plates_make_room_for_each_other) {
+  open(1920, 1080);
+  settle_players();
+  const std::string name = game().core.section("profile").text("name", "General");
+  for (const double z : {0.21, 0.3, 0.45, 0.62}) {
+    zoom(z);
+    std::vector<Rect> taken;
+    bool own = false;
+    for (const WorldPlate* plate : world->all_below<WorldPlate>()) {
+      if (!plate->visible() || plate->title().empty()) continue;
+      own |= plate->title() == name && plate->shown() == WorldPlate::Part::ALL;
+      const Rect room = plate->room(plate->shown()).moved(plate->position() * z);
+      for (const Rect& other : taken) EXPECT_FALSE(room.overlaps(other)) << plate->title();
+      taken.push_back(room);
+    }
+    EXPECT_TRUE(own) << z;
+    EXPECT_GT(taken.size(), 10u) << z;
+  }
 }
 
 TEST_F(WorldTest, search_leads_to_a_base) {

@@ -1,4 +1,4 @@
-// A user's folder for one test alone, gone afterwards. Declare it before whatever writes there.
+// A user's folder for one test alone, gone afterwards.
 #pragma once
 
 #include <string>
@@ -11,14 +11,15 @@ namespace kelbrin {
 
 class OwnFiles {
  public:
-  OwnFiles() { set_file_roots(TEST_ASSETS, path); }
+  OwnFiles() { set_file_roots(TEST_ASSETS, path_); }
   OwnFiles(const OwnFiles&) = delete;
   ~OwnFiles() {
-    const Failure failure = Folder("/tmp").remove_tree(path.substr(5));
+    const Failure failure = Folder("/tmp").remove_tree(path_.substr(5));
     EXPECT_FALSE(failure) << failure.reason();
   }
 
-  const std::string path = [] {
+ private:
+  const std::string path_ = [] {
     char name[] = "/tmp/kelbrin-test-XXXXXX";
     return std::string(mkdtemp(name));
   }();

@@ -275,7 +275,6 @@ TEST_F(TwoPlayers, fight_a_whole_duel_over_a_bad_network) {
   const std::string tank = Tanks::first();
   const double armour = std::floor(DuelBalance::base("tanks", tank, "hp") / 4);
   const Dict balance{{"tanks", Dict{{tank, Dict{{"hp", armour}}}}}};
-  std::filesystem::create_directories(home);
   {
     Storage storage;
     ASSERT_FALSE(storage.open(home + "/server.sqlite"));

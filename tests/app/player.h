@@ -31,8 +31,6 @@ namespace kelbrin {
 class Player : public testing::Test {
  protected:
   void SetUp() override {
-    std::filesystem::remove_all(home);
-    set_file_roots(TEST_ASSETS, home);
     set_command_line(CommandLine({"--save=" + home + "/save.json"}));
     lang().set_locale("en");
     add_all_scenes();
@@ -45,7 +43,6 @@ class Player : public testing::Test {
   ~Player() override {
     program.reset();
     server.reset();
-    std::filesystem::remove_all(home);
   }
   // From now on the program plays online, with a server of its own. Started again, it goes on where
   // it was stopped.
@@ -209,7 +206,7 @@ class Player : public testing::Test {
     keep_picture(program->app().picture(), name);
   }
 
-  const std::string home = testing::TempDir() + "kelbrin_player_" + std::to_string(getpid());
+  const std::string home = user_files().root();
   std::unique_ptr<GameServer> server;
   std::unique_ptr<Program> program;
 

@@ -15,8 +15,6 @@ namespace {
 
 class SoundTest : public testing::Test {
  protected:
-  SoundTest() { std::filesystem::remove_all(home_), set_file_roots(TEST_ASSETS, home_); }
-  ~SoundTest() override { std::filesystem::remove_all(home_); }
   // Loudness of the next tenth of a second.
   double heard() {
     std::vector<float> out(4410);
@@ -30,7 +28,6 @@ class SoundTest : public testing::Test {
     for (int i = 0; i < 40; ++i) heard();
   }
 
-  const std::string home_ = testing::TempDir() + "kelbrin_sound_" + std::to_string(getpid());
   Tree tree;
   SoundService* sound = tree.root().add<SoundService>();
 };
@@ -92,7 +89,7 @@ TEST_F(SoundTest, players_choice_holds_at_once_and_in_the_next_run) {
 
 TEST_F(SoundTest, game_without_sound_files_is_silent) {
   sound->free();
-  set_file_roots(home_ + "/nothing", home_);
+  set_file_roots(user_files().full_path("nothing"), user_files().root());
   sound = tree.root().add<SoundService>();
   sound->play("duel.shot");
   sound->hold("fire", "duel.fire", 1);

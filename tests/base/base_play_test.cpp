@@ -20,8 +20,7 @@ class BasePlay : public Headless {
  protected:
   void SetUp() override {
     tree.view({720, 1280}, 1);
-    std::remove(SAVE);
-    root.add<Client>(CommandLine({"--save=" + std::string(SAVE)}));
+    root.add<Client>(CommandLine({"--save=" + user_files().full_path("save.json")}));
     play(DevStates::mid_game());
   }
   // Opens the base of that game.
@@ -54,7 +53,6 @@ class BasePlay : public Headless {
     return state;
   }
 
-  static constexpr const char* SAVE = "/tmp/kelbrin_base_play.json";
   IsoV2BaseMap* field = nullptr;
   BaseView* base = nullptr;
   std::string asked;  // pages

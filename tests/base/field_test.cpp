@@ -23,17 +23,14 @@ namespace {
 
 class Field : public testing::Test {
  protected:
-  void SetUp() override {
-    set_file_roots(TEST_ASSETS, "/tmp");
-    add_base_scenes();
-  }
+  void SetUp() override { add_base_scenes(); }
   void open(int width, int height, const Dict& state = DevStates::mid_game()) {
     app = App::open({.title = "field", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
-    std::filesystem::remove(SAVE);
     messages().load_packaged();
     ASSERT_TRUE(start_kit(app->tree()));
-    Client* client = app->tree().root().add<Client>(CommandLine({"--save=" + std::string(SAVE)}));
+    Client* client = app->tree().root().add<Client>(
+        CommandLine({"--save=" + user_files().full_path("save.json")}));
     client->game.load_state(state);
     field = app->tree().root().add(std::make_unique<IsoV2BaseMap>());
   }
@@ -48,7 +45,6 @@ class Field : public testing::Test {
   }
   void save(const std::string& name) { keep_picture(app->picture(), name); }
 
-  static constexpr const char* SAVE = "/tmp/kelbrin_field_test.json";
   std::unique_ptr<App> app;
   IsoV2BaseMap* field = nullptr;
 };

@@ -17,7 +17,6 @@
 #include "game/dev_states.h"
 #include "keep_picture.h"
 #include "kit/services.h"
-#include "own_files.h"
 #include "shell/client.h"
 #include "terrain/bake_cache.h"
 #include "terrain/bridge.h"
@@ -39,8 +38,8 @@ class World : public testing::Test {
     ASSERT_TRUE(app) << "no way to draw";
     messages().load_packaged();
     ASSERT_TRUE(start_kit(app->tree()));
-    Client* client =
-        app->tree().root().add<Client>(CommandLine({"--save=" + files.path + "/save.json"}));
+    Client* client = app->tree().root().add<Client>(
+        CommandLine({"--save=" + user_files().full_path("save.json")}));
     client->game.load_state(state);
     IsoV2Warmup::start()->join();
     field = app->tree().root().add<IsoWorld>();
@@ -54,7 +53,6 @@ class World : public testing::Test {
   }
   void save(const std::string& name) { keep_picture(app->picture(), name); }
 
-  OwnFiles files;
   std::unique_ptr<App> app;
   IsoWorld* field = nullptr;
 };
@@ -91,7 +89,7 @@ TEST_F(World, pictures_from_near_and_far) {
 
 // The first time everything is made and kept; then it is read; a damaged file is made anew.
 TEST_F(World, looks_the_same_from_the_cache) {
-  const std::string folder = files.path + "/" + std::string(IsoV2BakeCache::LOCAL);
+  const std::string folder = user_files().root() + "/" + std::string(IsoV2BakeCache::LOCAL);
   const auto picture = [this] {
     open(480, 480);
     look_at({86, 92}, 0.8);

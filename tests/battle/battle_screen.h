@@ -18,15 +18,12 @@ namespace kelbrin {
 class Battle : public testing::Test {
  protected:
   void open(int width, int height, std::vector<std::string> switches = {}) {
-    set_file_roots(TEST_ASSETS, "/tmp");
     add_battle_scenes();
     app = App::open({.title = "duel", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     messages().load_packaged();
     ASSERT_TRUE(start_kit(app->tree()));
-    const std::string save = "/tmp/kelbrin_battle_test.json";
-    std::filesystem::remove(save);
-    app->tree().root().add<Client>(CommandLine({"--save=" + save}));
+    app->tree().root().add<Client>(CommandLine({"--save=" + user_files().full_path("save.json")}));
     show(std::move(switches));
   }
   // A demo fight, with the developer's aids; or the duel that waits in `net()`.

@@ -6,16 +6,9 @@ namespace {
 
 class ScriptedRun : public Battle {
  protected:
-  ScriptedRun() {
-    std::filesystem::create_directories(folder);
-    std::filesystem::current_path(folder);
-  }
-  ~ScriptedRun() override {
-    std::filesystem::current_path(before);
-    std::filesystem::remove_all(folder);
-  }
+  ScriptedRun() { std::filesystem::current_path(user_files().root()); }
+  ~ScriptedRun() override { std::filesystem::current_path(before); }
   const std::filesystem::path before = std::filesystem::current_path();
-  const std::string folder = testing::TempDir() + "kelbrin_script_" + std::to_string(getpid());
 };
 
 TEST_F(ScriptedRun, every_switch_leads_to_a_picture) {

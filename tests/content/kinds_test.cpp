@@ -6,15 +6,12 @@
 #include "content/modules.h"
 #include "core/files.h"
 #include "core/json.h"
-#include "own_files.h"
 
 namespace kelbrin {
 namespace {
 
 class KindsTest : public testing::Test {
  protected:
-  OwnFiles files;
-
   KindsTest() { Modules::rescan(); }
   static Dict packaged(const std::string& path) {
     return *parse_json_dict(*packaged_files().read(path + "/module.json"));

@@ -7,7 +7,6 @@
 #include "content_host.h"
 #include "core/files.h"
 #include "core/random.h"
-#include "own_files.h"
 
 namespace kelbrin {
 namespace {
@@ -18,8 +17,6 @@ const char* EVENT =
 
 class UpdaterTest : public testing::Test {
  protected:
-  OwnFiles files;
-
   UpdaterTest() {
     Modules::rescan();
     // As packaged, but for what a test changes.
@@ -199,7 +196,7 @@ TEST_F(UpdaterTest, a_stop_at_any_moment_is_mended) {
 }
 
 TEST_F(UpdaterTest, the_stamp_names_the_build) {
-  set_file_roots(files.path, files.path);
+  set_file_roots(user_files().root(), user_files().root());
   const std::string program = KELBRIN_VERSION;
   const std::string series = program.substr(0, program.rfind('.') + 1);
   for (const auto& [stamp, version] : {std::pair{"a1b2\n1700000000\n312\n", series + "312"},

@@ -15,7 +15,6 @@
 #include "kit/dev_mode.h"
 #include "kit/kit_slider.h"
 #include "kit/services.h"
-#include "own_files.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -33,7 +32,8 @@ class DevApp : public testing::Test {
     ASSERT_TRUE(start_kit(app->tree()));
     root().child("DevMode")->free();
     root().add<DevMode>(true);
-    root().add<Client>(CommandLine({"--save=" + files.path + "/save.json", "--modules-host="}));
+    root().add<Client>(
+        CommandLine({"--save=" + user_files().full_path("save.json"), "--modules-host="}));
     add_devtools();
     game().load_state(DevStates::mid_game());
     field = root().add(std::make_unique<IsoV2BaseMap>());
@@ -85,7 +85,6 @@ class DevApp : public testing::Test {
     keep_picture(app->picture(), "devtools/" + name);
   }
 
-  OwnFiles files;
   std::unique_ptr<App> app;
   IsoV2BaseMap* field = nullptr;
 };

@@ -25,16 +25,16 @@ TEST(Lowpoly, only_the_water_below_the_falls_foams) {
 TEST_F(DevApp, the_low_poly_land_saves_its_pictures_and_ends_the_program) {
   field->free();
   const CommandLine before = command_line();
-  set_command_line(CommandLine({"--shot=" + files.path + "/land.v2.png", "--frames=2"}));
+  set_command_line(CommandLine({"--shot=" + user_files().full_path("land.v2.png"), "--frames=2"}));
   root().add<LowpolyDemo>();
   int passed = 0;
   while (passed < 100 && app->frame(0.05)) ++passed;
   set_command_line(before);
   EXPECT_LT(passed, 100) << "the program goes on";
   for (const char* name : {"land.v2.png", "land.v2_00.png", "land.v2_01.png"}) {
-    EXPECT_TRUE(Pixels::load(name, Folder(files.path))) << name;
+    EXPECT_TRUE(Pixels::load(name, user_files())) << name;
   }
-  EXPECT_FALSE(std::filesystem::exists(files.path + "/land.v2_02.png"));
+  EXPECT_FALSE(std::filesystem::exists(user_files().full_path("land.v2_02.png")));
 }
 
 }  // namespace

@@ -66,10 +66,11 @@ TEST_F(ReportsTest, a_second_report_waits_while_the_host_stalls) {
 }
 
 TEST_F(ReportsTest, without_room_on_the_disk_the_loss_is_told) {
+  const std::string own = user_files().root();
   set_file_roots(TEST_ASSETS, "/dev/null");
   host.answer = MarkHost::status(500);
   EXPECT_EQ(report("1"), Outcome::LOST);
-  set_file_roots(TEST_ASSETS, files.path);
+  set_file_roots(TEST_ASSETS, own);
   EXPECT_EQ(wait(MarkReports::get().send("", "2")), Outcome::QUEUED);
 }
 

@@ -16,7 +16,6 @@ class WithScreen : public testing::Test {
   static constexpr int SIDE = 64;
 
   void SetUp() override {
-    set_file_roots(TEST_ASSETS, "/tmp");
     screen = open(SIDE, SIDE);
     ASSERT_TRUE(screen) << "no way to draw";
   }

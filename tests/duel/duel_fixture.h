@@ -9,7 +9,6 @@
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
 #include "duel/duel_sim.h"
-#include "own_files.h"
 
 namespace kelbrin {
 
@@ -17,8 +16,6 @@ inline constexpr double STEP = 0.05;  // of the match host
 
 class DuelTest : public testing::Test {
  protected:
-  OwnFiles files;
-
   DuelTest() {
     DuelBalance::apply({});
     map = DuelMap::named("isles");

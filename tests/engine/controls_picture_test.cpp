@@ -183,7 +183,6 @@ void build_gallery(Element* root) {
 }
 
 TEST(Controls, every_control_in_every_state) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   make_looks();
   auto app = App::open({.title = "gallery", .width = 720, .height = 1280, .offscreen = true});
   ASSERT_TRUE(app) << "no way to draw";

@@ -11,7 +11,6 @@ namespace kelbrin {
 namespace {
 
 TEST(Idle, a_page_that_stands_still_allocates_nothing) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   auto app = App::open({.title = "idle", .width = 360, .height = 640, .offscreen = true});
   ASSERT_TRUE(app);
   Tree& tree = app->tree();

@@ -63,7 +63,6 @@ TEST(Loader, tasks_may_begin_others) {
 }
 
 TEST(Loader, lists_hold_what_they_loaded_and_name_what_failed) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   LogCatcher log;
   const std::string path = "ui/splash_wide.jpg";  // small ones are kept a while longer
   ASSERT_TRUE(Texture::exists(path));

@@ -27,7 +27,6 @@ class Square : public Element {
 class Painting : public testing::Test {
  protected:
   void SetUp() override {
-    set_file_roots(TEST_ASSETS, "/tmp");
     app = App::open({.title = "painting", .width = 720, .height = 720, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
   }

@@ -27,7 +27,6 @@ void expect_covers(const std::string& key, int tier, int width, int height) {
 }
 
 TEST(BuildingArtTest, every_kind_has_a_picture_of_its_size_for_each_tier) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   for (const BuildingType& type : Buildings::TYPES) {
     for (int tier = 0; tier < int(Buildings::TIER_FROM.size()); ++tier)
       expect_covers(std::string(type.id), tier, type.width, type.height);
@@ -37,7 +36,6 @@ TEST(BuildingArtTest, every_kind_has_a_picture_of_its_size_for_each_tier) {
 }
 
 TEST(BuildingArtTest, every_part_and_place_is_there) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   for (const auto& [key, entry] : BuildingArt::manifest()) {
     for (const auto* parts : {&entry.parts, &entry.foreign}) {
       for (const BuildingArt::Part& part : *parts)

@@ -16,7 +16,6 @@ class Effects : public testing::Test {
   static constexpr int SIDE = 200, MOMENTS = 8;
 
   void SetUp() override {
-    set_file_roots(TEST_ASSETS, "/tmp");
     app = App::open({.title = "effects", .width = 720, .height = 720, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     app->background = Color::rgb(0x667E36);

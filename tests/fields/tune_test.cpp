@@ -5,7 +5,6 @@
 
 #include "core/json_file.h"
 #include "fields/water_tuning.h"
-#include "own_files.h"
 
 namespace kelbrin {
 namespace {
@@ -25,8 +24,6 @@ class TuneTest : public testing::Test {
   }
   static double gap() { return IsoV2Tune::num("falls", "GAP", 0.55); }
   static Dict file() { return *read_json_dict(user_files(), IsoV2Tune::USER); }
-
-  OwnFiles files;
 };
 
 TEST_F(TuneTest, only_differences_are_kept_and_they_survive_a_restart) {
@@ -83,10 +80,11 @@ TEST_F(TuneTest, broken_files_and_absurd_numbers_do_no_harm) {
 
 TEST_F(TuneTest, a_full_disk_leaves_the_change_for_this_run) {
   ASSERT_FALSE(user_files().make_folder("elsewhere"));
+  const std::string own = user_files().root();
   set_file_roots(TEST_ASSETS, "/dev/null");
   IsoV2Tune::set_num("falls", "GAP", 1, 0.55);
   EXPECT_EQ(gap(), 1);
-  set_file_roots(TEST_ASSETS, files.path);
+  set_file_roots(TEST_ASSETS, own);
 }
 
 TEST_F(TuneTest, saved_water_is_held_within_the_ranges_of_its_shaders) {

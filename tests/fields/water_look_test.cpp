@@ -13,9 +13,6 @@ namespace kelbrin {
 namespace {
 
 TEST(WaterLook, values_reach_the_water_that_is_shown) {
-  const std::string folder = testing::TempDir() + "kelbrin_water";
-  std::filesystem::remove_all(folder);
-  set_file_roots(TEST_ASSETS, folder);
   IsoV2WaterLook& look = IsoV2WaterLook::current();
   EXPECT_EQ(IsoV2WaterLook::catalog().size(), 77u);
   for (const IsoV2WaterLook::Row& row : IsoV2WaterLook::catalog()) {

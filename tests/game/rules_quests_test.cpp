@@ -207,9 +207,7 @@ TEST(VipRules, levels_come_with_points) {
 class EventRulesTest : public testing::Test {
  protected:
   void SetUp() override {
-    const std::string root = std::string(testing::TempDir()) + "kelbrin_events";
-    std::filesystem::remove_all(root);
-    const Folder files(root);
+    const Folder files = user_files().inner("packaged");
     Dict index;
     const auto add = [&](const char* id, std::string data) {
       std::replace(data.begin(), data.end(), '\'', '"');
@@ -229,19 +227,16 @@ class EventRulesTest : public testing::Test {
         "'block': 'login_streak', 'schedule': {'weekdays': [1]}, "
         "'rewards': [{'gold': 1}, {'gold': 2}, {'gold': 3}]");
     EXPECT_FALSE(files.write("data/modules_index.json", to_json(Dict{{"modules", index}})));
-    set_file_roots(root, root + "/user");
+    set_file_roots(files.root(), user_files().root());
     Modules::rescan();
     ASSERT_EQ(Events::list().size(), 3u);
     core.state.set("clock", 2 * DAY);  // 3 January 1970, a Saturday
   }
   void TearDown() override {
-    set_file_roots(packaged_, user_);
+    set_file_roots(TEST_ASSETS, user_files().root());
     Modules::rescan();
   }
   GameCore core;
-
- private:
-  const std::string packaged_ = packaged_files().root(), user_ = user_files().root();
 };
 
 TEST_F(EventRulesTest, points_count_for_one_run) {

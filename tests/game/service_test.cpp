@@ -12,7 +12,6 @@
 #include "game/lang.h"
 #include "game/remote_settings.h"
 #include "game/rules/stats.h"
-#include "own_files.h"
 
 // A disk that can be slow.
 static std::atomic<useconds_t> disk_time = 0;
@@ -27,11 +26,9 @@ constexpr double DAY = 86400;
 
 class Service : public testing::Test {
  protected:
-  OwnFiles files;
-
   Service() {
     sink = replace_log_sink([](LogLevel, std::string_view) {});
-    path = files.path + "/save.json";
+    path = user_files().full_path("save.json");
   }
   ~Service() override { replace_log_sink(sink); }
 
@@ -216,7 +213,7 @@ TEST_F(Service, failed_saves_are_told_and_tried_again) {
   LogSink sink =
       replace_log_sink([&lines](LogLevel, std::string_view line) { lines.emplace_back(line); });
   ASSERT_FALSE(user_files().write("file", "x"));
-  Game game({false, files.path + "/file/save.json"});
+  Game game({false, user_files().full_path("file/save.json")});
   game.save();
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_NE(lines[0].find("failed to save the game: "), std::string::npos);
@@ -331,7 +328,8 @@ TEST_F(Service, pushed_settings_survive_a_restart) {
 
 TEST_F(Service, the_save_path_can_be_chosen) {
   EXPECT_EQ(GameSetup::from(CommandLine({"--save=/a", "--save=/b"}), false).save_path, "/b");
-  EXPECT_EQ(GameSetup::from(CommandLine(), true).save_path, files.path + "/kelbrin_online.json");
+  EXPECT_EQ(GameSetup::from(CommandLine(), true).save_path,
+            user_files().full_path("kelbrin_online.json"));
 }
 
 }  // namespace

@@ -14,7 +14,6 @@ namespace kelbrin {
 class KitApp : public testing::Test {
  protected:
   void SetUp() override {
-    set_file_roots(TEST_ASSETS, "/tmp");
     messages().load_packaged();
     messages().set_language("en");
     app = App::open({.title = "kit", .width = 1440, .height = 2560, .offscreen = true});

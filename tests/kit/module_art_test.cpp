@@ -11,8 +11,6 @@ namespace kelbrin {
 namespace {
 
 TEST(ModuleArt_, downloaded_files_are_read_once_until_the_modules_change) {
-  const std::string user = testing::TempDir() + "module_art";
-  set_file_roots(TEST_ASSETS, user);
   const auto write = [](std::string_view path, const Pixels& pixels) {
     const std::vector<uint8_t> png = pixels.png();
     EXPECT_FALSE(user_files().write(path, {reinterpret_cast<const char*>(png.data()), png.size()}));
@@ -35,7 +33,6 @@ TEST(ModuleArt_, downloaded_files_are_read_once_until_the_modules_change) {
   EXPECT_FALSE(ModuleArt::texture({}));
   const ModuleRecord* heavy = Modules::find("tanks", "heavy");
   EXPECT_TRUE(ModuleArt::model(Modules::file(heavy, Tanks::find("heavy")->model)));
-  std::filesystem::remove_all(user);
 }
 
 }  // namespace

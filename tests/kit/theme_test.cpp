@@ -12,7 +12,6 @@ namespace kelbrin {
 namespace {
 
 TEST(ThemeTokens, the_packaged_theme_takes_every_token_and_notices_drift) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   ASSERT_TRUE(load_theme());
   theme().look("OverlayPage").box("panel")->margin.top = 31;
   UiKit::apply_tokens(theme());
@@ -40,7 +39,6 @@ TEST(ThemeTokens, a_theme_without_the_boxes_still_gets_the_other_rows) {
 }
 
 TEST(ThemeFile, the_packaged_file_has_no_fault) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   Theme fresh;
   EXPECT_EQ(read_theme(*packaged_files().read(THEME_PATH), fresh), std::vector<std::string>());
 }

@@ -9,7 +9,6 @@
 #include "online/identity.h"
 #include "online/net.h"
 #include "online/net_config.h"
-#include "own_files.h"
 #include "transport/address.h"
 
 namespace kelbrin {
@@ -17,7 +16,6 @@ namespace {
 
 class ClientTest : public testing::Test {
  protected:
-  OwnFiles files;
 };
 
 TEST_F(ClientTest, where_the_player_plays) {
@@ -50,7 +48,7 @@ TEST_F(ClientTest, the_identity_stays_on_the_device_and_is_private) {
   }
   EXPECT_EQ(Identity(CommandLine()).key(), "secret");
   struct stat facts{};
-  ASSERT_EQ(stat((files.path + "/net_id.cfg").c_str(), &facts), 0);
+  ASSERT_EQ(stat((user_files().full_path("net_id.cfg")).c_str(), &facts), 0);
   EXPECT_EQ(facts.st_mode & 0777, 0600u);
 
   // Signing out without forgetting keeps the account for the next start.
@@ -103,7 +101,7 @@ TEST_F(ClientTest, chats_keep_their_newest_lines) {
 TEST_F(ClientTest, seen_marks_belong_to_the_player) {
   const auto look = [&](const char* id, const auto& check) {
     Net net(CommandLine({"--net=127.0.0.1:1", std::string("--net-id=") + id}));
-    Game game({.online = true, .save_path = files.path + "/save.json"}, &net);
+    Game game({.online = true, .save_path = user_files().full_path("save.json")}, &net);
     game.apply_server({.state = {{"profile", Dict{{"name", "Rex"}}}}});
     ChatBoard board(net, game);
     net.chat.world_chat =

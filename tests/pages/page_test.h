@@ -15,7 +15,6 @@
 #include "game/lang.h"
 #include "keep_picture.h"
 #include "kit/services.h"
-#include "own_files.h"
 #include "pages/pages.h"
 #include "shell/client.h"
 #include "shell/page_window.h"
@@ -24,8 +23,6 @@ namespace kelbrin {
 
 class PageTest : public testing::Test {
  protected:
-  OwnFiles files;
-
   void SetUp() override {
     messages().load_packaged();
     lang().set_locale("en");
@@ -33,7 +30,7 @@ class PageTest : public testing::Test {
     ASSERT_TRUE(app) << "no way to draw";
     ASSERT_TRUE(start_kit(app->tree()));
     before_client();
-    words.insert(words.end(), {"--save=" + files.path + "/save.json", "--modules-host="});
+    words.insert(words.end(), {"--save=" + user_files().full_path("save.json"), "--modules-host="});
     root().add<Client>(CommandLine(words));
     add_pages();
     window = root().add<PageWindow>()->fill();

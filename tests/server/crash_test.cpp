@@ -109,7 +109,7 @@ class Crash : public OnlinePlay {
 };
 
 TEST_F(Crash, nothing_is_lost_or_doubled_when_the_server_dies) {
-  setup.storage = files.path + "/server.sqlite";
+  setup.storage = user_files().full_path("server.sqlite");
   setup.save_seconds = 0.05;
   start_server();
   for (int i = 0; i < PEOPLE; ++i) {

@@ -130,7 +130,7 @@ TEST_F(DuelPlay, a_whole_duel_over_a_bad_network) {
       {"tanks",
        Dict{{tank, Dict{{"hp", std::floor(DuelBalance::base("tanks", tank, "hp") / 10)}}}}}};
   ASSERT_EQ(DuelBalance::problem(balance), "");
-  setup.storage = files.path + "/server.sqlite";
+  setup.storage = user_files().full_path("server.sqlite");
   {
     Storage storage;
     ASSERT_FALSE(storage.open(setup.storage));

@@ -63,7 +63,7 @@ constexpr std::string_view TO_SERVER =
 
 TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
   setup.links.web_port = free_port();
-  setup.storage = files.path + "/server.sqlite";
+  setup.storage = user_files().full_path("server.sqlite");
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   join("b2", "Boris");

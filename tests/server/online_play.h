@@ -20,7 +20,6 @@
 #include "game/game.h"
 #include "game/rules/army_rules.h"
 #include "online/net.h"
-#include "own_files.h"
 #include "server/game_server.h"
 #include "transport/certificate.h"
 
@@ -62,8 +61,6 @@ struct OnlineClient {
 
 class OnlinePlay : public testing::Test {
  protected:
-  OwnFiles files;
-
   OnlinePlay() {
     quiet = replace_log_sink([this](LogLevel level, std::string_view line) {
       if (level == LogLevel::ERROR) errors.emplace_back(line);

@@ -74,7 +74,7 @@ TEST_F(OnlinePlay, keys_names_and_second_devices) {
 }
 
 TEST_F(OnlinePlay, comes_back_after_a_restart_without_losing_anything) {
-  setup.storage = files.path + "/server.sqlite";
+  setup.storage = user_files().full_path("server.sqlite");
   setup.save_seconds = 0.1;
   start_server();
   OnlineClient& anna = join("a1", "Anna");

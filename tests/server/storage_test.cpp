@@ -11,8 +11,7 @@ namespace {
 
 class StoragePlay : public OnlinePlay {
  protected:
-  StoragePlay() { setup.storage = files.path + "/server.sqlite"; }
-  Folder folder() const { return Folder(files.path); }
+  StoragePlay() { setup.storage = user_files().full_path("server.sqlite"); }
 };
 
 TEST_F(StoragePlay, a_damaged_file_is_refused_and_left_alone) {
@@ -25,16 +24,16 @@ TEST_F(StoragePlay, a_damaged_file_is_refused_and_left_alone) {
   for (const std::string& id : server->player_ids()) states[id] = server->game_of(id)->state.copy();
   ASSERT_TRUE(server->stop());
   server.reset();
-  const std::string good = folder().read("server.sqlite").value_or("");
+  const std::string good = user_files().read("server.sqlite").value_or("");
   ASSERT_GT(good.size(), 10 * PAGE);
 
   int refused = 0;
   for (size_t at = 0; at < good.size(); at += PAGE) {
     std::string broken = good;
     for (size_t i = 0; i < PAGE; ++i) broken[at + i] = static_cast<char>(i * 31 + at / PAGE);
-    for (const char* beside : {"/server.sqlite-wal", "/server.sqlite-shm"})
-      std::remove((files.path + beside).c_str());
-    ASSERT_FALSE(folder().write("server.sqlite", broken));
+    for (const char* beside : {"server.sqlite-wal", "server.sqlite-shm"})
+      (void)user_files().remove(beside);
+    ASSERT_FALSE(user_files().write("server.sqlite", broken));
     GameServer tried;
     const std::string reason = tried.start(setup).reason();
     if (reason.empty()) {  // nothing was stored there
@@ -43,12 +42,12 @@ TEST_F(StoragePlay, a_damaged_file_is_refused_and_left_alone) {
     }
     ++refused;
     EXPECT_TRUE(reason.starts_with(setup.storage)) << reason;
-    EXPECT_EQ(folder().read("server.sqlite").value_or(""), broken) << "page " << at / PAGE;
+    EXPECT_EQ(user_files().read("server.sqlite").value_or(""), broken) << "page " << at / PAGE;
   }
   EXPECT_GT(refused, 5);
 
   // A single record that makes no sense is named.
-  ASSERT_FALSE(folder().write("server.sqlite", good));
+  ASSERT_FALSE(user_files().write("server.sqlite", good));
   {
     Storage storage;
     ASSERT_FALSE(storage.open(setup.storage));
@@ -77,8 +76,8 @@ TEST_F(StoragePlay, a_copy_of_the_running_file_is_a_whole_one) {
     const auto count = [&](const std::string&, std::string_view) { return ++found, Failure(); };
     Storage copy;
     const bool whole =
-        !folder().write("copy.sqlite", folder().read("server.sqlite").value_or("")) &&
-        !copy.open(files.path + "/copy.sqlite") && !copy.load("state", count);
+        !user_files().write("copy.sqlite", user_files().read("server.sqlite").value_or("")) &&
+        !copy.open(user_files().full_path("copy.sqlite")) && !copy.load("state", count);
     return whole ? found : 0;
   };
   EXPECT_TRUE(run([&] { return copied() == 2; }));
@@ -89,10 +88,10 @@ TEST_F(StoragePlay, only_merges_wait_for_the_disk) {
   const ClockInUse in_use(time);
   Storage storage;
   ASSERT_FALSE(storage.open(setup.storage));
-  const int64_t size = folder().size_of("server.sqlite");
+  const int64_t size = user_files().size_of("server.sqlite");
   for (int i = 0; i < 20; ++i)
     ASSERT_FALSE(storage.save({{"state", std::to_string(i), std::string(500'000, 'x')}}));
-  EXPECT_EQ(folder().size_of("server.sqlite"), size);
+  EXPECT_EQ(user_files().size_of("server.sqlite"), size);
 }
 
 TEST_F(StoragePlay, a_stop_that_cannot_save_says_so) {

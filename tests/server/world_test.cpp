@@ -143,7 +143,7 @@ class Person {
 };
 
 TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
-  setup.storage = files.path + "/server.sqlite";
+  setup.storage = user_files().full_path("server.sqlite");
   setup.bots = 4;
   start_server();
   std::vector<std::unique_ptr<Person>> people;

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "own_files.h"
 #include "terrain/grid_plateau.h"
 #include "terrain/maps.h"
 
@@ -33,7 +32,6 @@ bool built(const Entry& entry) {
 }
 
 TEST(BakeCache, keeps_until_anything_has_changed) {
-  const OwnFiles files;
   EXPECT_TRUE(built(PICTURE));
   EXPECT_FALSE(built(PICTURE));
   EXPECT_TRUE(built({"test", 3, List{1, 3}})) << "made of something else";
@@ -56,7 +54,6 @@ TEST(BakeCache, keeps_until_anything_has_changed) {
 }
 
 TEST(BakeCache, damaged_files_are_made_anew) {
-  const OwnFiles files;
   EXPECT_TRUE(built(PICTURE));
   const Folder cache = user_files().inner(IsoV2BakeCache::LOCAL);
   const std::string name = IsoV2BakeCache::file_name(PICTURE), good = *cache.read(name);
@@ -71,7 +68,6 @@ TEST(BakeCache, damaged_files_are_made_anew) {
 }
 
 TEST(BakeCache, keeps_values_of_any_kind) {
-  const OwnFiles files;
   const Entry entry{"table"};
   int builds = 0;
   const Value made = Dict{{"list", List{1, 2.5, "three", nullptr}}, {"flag", true}};

@@ -7,7 +7,6 @@
 #include "engine/app.h"
 #include "engine/camera.h"
 #include "keep_picture.h"
-#include "own_files.h"
 #include "terrain/map_objects.h"
 #include "terrain/maps.h"
 #include "terrain/terrain.h"
@@ -71,7 +70,6 @@ class TerrainPictures : public testing::Test {
     return picture;
   }
 
-  const OwnFiles files;
   std::unique_ptr<App> app;
 };
 

@@ -7,7 +7,6 @@
 #include <gtest/gtest.h>
 
 #include "fields/prop_art.h"
-#include "own_files.h"
 #include "terrain/cubes.h"
 #include "terrain/grid_plateau.h"
 #include "terrain/grid_water.h"
@@ -22,7 +21,6 @@ constexpr double INFINITE = std::numeric_limits<double>::infinity();
 using IsoV2Layout::Zone;
 
 TEST(Layout, built_in_land_use) {
-  const OwnFiles files;
   const OwnMap map({});
   EXPECT_EQ(IsoV2Layout::slot_rect("hq"), (CellRect{70, 65, 5, 5}));
   EXPECT_EQ(IsoV2Layout::drill_cells()[0].cell, (Cell{45, 74}));
@@ -40,7 +38,6 @@ TEST(Layout, built_in_land_use) {
 }
 
 TEST(Layout, map_drawn_from_cells_lists_everything) {
-  const OwnFiles files;
   const OwnMap map({{"source", "cells"},
                     {"slots", Dict{{"hq", List{30, 40}}}},
                     {"roads", List{List{10, 10, 2, 20}}},
@@ -62,7 +59,6 @@ TEST(Layout, map_drawn_from_cells_lists_everything) {
 
 // Of what the rules place by themselves, nothing stands in the way of anything else.
 TEST(Placement, things_keep_clear_of_each_other) {
-  const OwnFiles files;
   const OwnMap map({});
   std::set<std::pair<int, int>> taken;
   const auto take = [&taken](std::span<const Cell> cells, std::string_view what) {
@@ -91,7 +87,6 @@ TEST(Placement, things_keep_clear_of_each_other) {
 }
 
 TEST(Placement, listed_things_replace_the_rules) {
-  const OwnFiles files;
   const OwnMap map({{"trees", List{List{5, 5, "tree_bush_1"}, List{6, 6, "no such tree"}}},
                     {"shore", List{List{7, 7, "reeds_0", true}}},
                     {"decor", List{List{8, 8, "flag", false}}}});
@@ -104,7 +99,6 @@ TEST(Placement, listed_things_replace_the_rules) {
 
 // A vehicle takes 2 × 2 cells. From the headquarters it can reach every plot of the packaged map.
 TEST(BaseWorld, every_plot_can_be_reached) {
-  const OwnFiles files;
   IsoV2MapData::refresh();
   ASSERT_TRUE(IsoV2MapData::has("plateau2"));
   CellGrid<bool> closed(false), seen(false);

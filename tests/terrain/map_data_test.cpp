@@ -1,8 +1,8 @@
 // The map file: what is read from good and bad ones, and how it is written.
 #include <gtest/gtest.h>
 
+#include "core/files.h"
 #include "core/json.h"
-#include "own_files.h"
 #include "terrain/bridge.h"
 #include "terrain/grid_plateau.h"
 #include "terrain/grid_water.h"
@@ -35,7 +35,6 @@ void ask_everything() {
 }
 
 TEST(MapData, takes_any_file) {
-  const OwnFiles files;
   const std::string absurd[] = {
       "",
       "no json",
@@ -55,12 +54,12 @@ TEST(MapData, takes_any_file) {
   };
   for (const std::string& text : absurd) {
     SCOPED_TRACE(text);
-    ASSERT_FALSE(Folder(files.path).write("map.json", text));
-    IsoV2MapData::override = files.path + "/map.json";
+    ASSERT_FALSE(user_files().write("map.json", text));
+    IsoV2MapData::override = user_files().full_path("map.json");
     IsoV2MapData::refresh();
     ask_everything();
   }
-  IsoV2MapData::override = files.path + "/missing.json";
+  IsoV2MapData::override = user_files().full_path("missing.json");
   IsoV2MapData::refresh();
   ask_everything();
   EXPECT_TRUE(IsoV2Terrain::in_water({101.5, 91.5})) << "a map without water has the built-in lake";
@@ -70,7 +69,6 @@ TEST(MapData, takes_any_file) {
 }
 
 TEST(MapData, layers_as_large_as_the_world_cost_no_more) {
-  const OwnFiles files;
   const std::vector<std::string> rows(5000, std::string(5000, 'n'));
   const OwnMap map({{"plateau", layer({0, 0}, rows)}, {"water", layer({0, 0}, rows)}});
   ask_everything();
@@ -78,12 +76,12 @@ TEST(MapData, layers_as_large_as_the_world_cost_no_more) {
 }
 
 TEST(MapData, is_written_for_people_and_read_back) {
-  const OwnFiles files;
   const OwnMap map({{"water", layer({3, 4}, {"W.", "."})},
                     {"edges", Dict{{"t2_1", "c09b"}, {"t-1_5@2", "c03a"}}},
                     {"rocks", List{List{1.0, 2.0, 0.5}, List{4, 5, 1}}},
                     {"source", "cells"}});
-  const std::string first = files.path + "/first.json", second = files.path + "/second.json";
+  const std::string first = user_files().full_path("first.json"),
+                    second = user_files().full_path("second.json");
   ASSERT_FALSE(IsoV2MapData::save(first));
   const std::string text = *packaged_files().read(first);
   EXPECT_EQ(text, R"({
@@ -112,7 +110,6 @@ TEST(MapData, is_written_for_people_and_read_back) {
 }
 
 TEST(MapData, other_land_is_seen_at_once_and_the_same_land_is_kept) {
-  const OwnFiles files;
   const OwnMap map({{"plateau", layer({11, 11}, {"XX", "XX"})}});
   const int before = IsoV2Terrain::version();
   EXPECT_EQ(IsoV2Terrain::height_at({13, 13}), 3);
@@ -134,7 +131,6 @@ TEST(MapData, other_land_is_seen_at_once_and_the_same_land_is_kept) {
 }
 
 TEST(GridWater, depth_and_corners) {
-  const OwnFiles files;
   const OwnMap map({{"water", layer({0, 0}, {"W"})}});
   EXPECT_EQ(IsoV2GridWater::water_depth({1, 1}), 1);
   EXPECT_EQ(IsoV2GridWater::water_depth({2.5, 1}), -0.5);
@@ -153,7 +149,6 @@ TEST(GridWater, depth_and_corners) {
 }
 
 TEST(Bridge, lies_as_high_as_the_ground_it_meets) {
-  const OwnFiles files;
   const OwnMap map({{"plateau", layer({1, 1}, {"XX", "XX"})},
                     {"water", layer({1, 1}, {".....", "..W..", "....."})},
                     {"bridge", layer({1, 1}, {".", ".BBB.", "", "", "B"})}});
@@ -167,7 +162,6 @@ TEST(Bridge, lies_as_high_as_the_ground_it_meets) {
 }
 
 TEST(Bridge, runs_between_its_two_banks) {
-  const OwnFiles files;
   const std::vector<std::string> bridge{"...", ".B.", "..."};
   const std::pair<std::vector<std::string>, Cell> cases[] = {
       {{".W.", "...", ".W."}, {1, 0}},

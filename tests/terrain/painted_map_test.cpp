@@ -61,7 +61,6 @@ TEST(PaintedMap, refuses_what_is_no_map) {
 }
 
 TEST(PaintedMap, packaged_map_has_room_for_the_whole_base) {
-  set_file_roots(TEST_ASSETS, "/tmp");
   IsoV2Terrain::use_old_world(false);
   const IsoV2CellMap& map = IsoV2CellMap::base();
   EXPECT_TRUE(IsoV2Terrain::walkable(map.tank_start()));

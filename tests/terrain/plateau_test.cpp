@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "core/projection.h"
-#include "own_files.h"
 #include "terrain/cubes.h"
 #include "terrain/grid_plateau.h"
 #include "terrain/maps.h"
@@ -104,7 +103,6 @@ TEST(PlateauTier, hides_what_stands_behind_it) {
 }
 
 TEST(PlateauTier, pieces_round_a_picture_lie_where_the_cliff_is) {
-  const OwnFiles files;
   const OwnMap map({{"water", layer({1, 1}, {})}});
   const IsoV2PlateauTier tier(1, {{11, 11}, {"XXX", "XXX", "XXX"}});
   const TierTile &front = *tier.tile({1, 2}), &back = *tier.tile({1, -1});
@@ -123,7 +121,6 @@ TEST(PlateauTier, pieces_round_a_picture_lie_where_the_cliff_is) {
 // ── Cubes ──
 
 TEST(Cubes, one_square_with_its_cliff) {
-  const OwnFiles files;
   const OwnMap map({{"plateau", layer({10, 10}, {"X"})}, {"water", layer({0, 0}, {})}});
   const CubeModel& cubes = IsoV2GridPlateau::tier(1)->cubes();
   EXPECT_EQ(cubes.heights[Cell(11, 11)], 3);
@@ -136,7 +133,6 @@ TEST(Cubes, one_square_with_its_cliff) {
 }
 
 TEST(Cubes, ramps_are_open_from_end_to_end) {
-  const OwnFiles files;
   const OwnMap map({{"plateau", layer({21, 21}, {"XXXXXXXX", "XXXXXXXX", "XXXXXeee", "XXXXXeee",
                                                  "XXXXXeee", "XXXXXeee", "XXXXXXXX", "XXXXXXXX"})},
                     {"water", layer({0, 0}, {})}});
@@ -160,7 +156,6 @@ TEST(Cubes, ramps_are_open_from_end_to_end) {
 }
 
 TEST(Cubes, water_lies_lower_and_falls) {
-  const OwnFiles files;
   const OwnMap map(
       {{"plateau", layer({21, 21}, {"XXXXX", "XXXXX", "XXXXX", "..#.."})},
        {"water", layer({21, 21}, {"..W..", "..W..", "..W..", "..W..", "..W..", "..W.."})},
@@ -178,7 +173,6 @@ TEST(Cubes, water_lies_lower_and_falls) {
 }
 
 TEST(Cubes, ridge_falls_by_steps_and_ends_at_its_walls) {
-  const OwnFiles files;
   const OwnMap map({{"plateau", layer({0, 0}, {})},
                     {"ridge", layer({21, 21}, {"X#"})},
                     {"water", layer({0, 0}, {})}});
@@ -193,7 +187,6 @@ TEST(Cubes, ridge_falls_by_steps_and_ends_at_its_walls) {
 }
 
 TEST(Cubes, nothing_closes_under_a_bridge) {
-  const OwnFiles files;
   const OwnMap map({{"plateau", layer({21, 21}, {"XX", "XX"})},
                     {"water", layer({0, 0}, {})},
                     {"bridge", layer({25, 21}, {"B"})}});

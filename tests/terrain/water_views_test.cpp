@@ -98,7 +98,6 @@ TEST(LakeMaps, every_px_finds_the_nearest_seed) {
 }
 
 TEST(Waterline, columns_stand_on_their_lowest_px) {
-  set_file_roots(TEST_ASSETS, testing::TempDir() + "kelbrin_waterline");
   IsoV2Terrain::use_old_world(true);
   Pixels picture(4, 300);
   for (int y = 0; y < 300; ++y) picture.set(0, y, {9, 9, 9, 255});

@@ -12,7 +12,6 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "core/random.h"
-#include "own_files.h"
 #include "transport/address.h"
 #include "transport/certificate.h"
 #include "transport/enet_address.h"
@@ -69,8 +68,6 @@ bool run(const std::function<void()>& frame, const std::function<bool()>& done, 
 
 class LinkTest : public testing::Test {
  protected:
-  OwnFiles files;
-
   void trust(const ServerCertificate& certificate) {
     EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
   }

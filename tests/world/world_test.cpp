@@ -49,14 +49,12 @@ Dict march_to(const WorldSite& site, int id, std::string_view phase, double now)
 class WorldTest : public testing::Test {
  protected:
   void open(int width = 1080, int height = 2340, const Dict& state = DevStates::mid_game()) {
-    set_file_roots(TEST_ASSETS, "/tmp");
     app = App::open({.title = "world", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     app->background = Chrome::PAGE;
-    std::filesystem::remove(SAVE);
     messages().load_packaged();
     ASSERT_TRUE(start_kit(app->tree()));
-    app->tree().root().add<Client>(CommandLine({"--save=" + std::string(SAVE)}));
+    app->tree().root().add<Client>(CommandLine({"--save=" + user_files().full_path("save.json")}));
     game().load_state(state);
     world = app->tree().root().add<WorldView>();
     world->page_requested.connect(watcher, [this](const std::string& screen, const Dict& params) {
@@ -132,7 +130,6 @@ class WorldTest : public testing::Test {
     net().changed();
   }
 
-  static constexpr const char* SAVE = "/tmp/kelbrin_world_test.json";
   Owner watcher;
   std::string asked;
   Dict asked_with;

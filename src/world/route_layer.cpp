@@ -21,8 +21,9 @@ namespace {
 
 // In view units, whatever the zoom.
 constexpr double ICON_RADIUS = 26, BADGE_RISE = 70;
-constexpr double PARKED_RISE = 92, LOW_PARKED_RISE = 40;  // with the site's plate, and without
-constexpr double PARKED_LIFT = 1.2;                       // levels
+// What a parked badge stands on: its time or its own edge, and the plate of the site.
+constexpr double TIME_FOOT = 55, EDGE_FOOT = 31, PLATE = 37;
+constexpr double PARKED_LIFT = 1.2;  // levels
 constexpr double DASH = 16, DASH_STEP = 27, CRAWL = 36, WAY_WIDTH = 9;
 constexpr Color DARK{0.01f, 0.04f, 0.08f, 0.95f};
 
@@ -127,11 +128,13 @@ class RouteLayer::Badges : public Element {
       const bool own = !column.march.empty();
       Vec2 at = IsoV2Math::project(column.at);
       if (column.parked && !far) {
-        at = IsoV2Math::project(column.to, PARKED_LIFT) -
-             Vec2{0, (near ? PARKED_RISE : LOW_PARKED_RISE) / zoom};
+        const double rise = (own ? TIME_FOOT : EDGE_FOOT) + (near ? PLATE : 0);
+        at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, rise / zoom};
       } else if (own) {
         at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
       }
+      // The sign of the player's own base stays free.
+      if (far && !own && at.distance(home) * zoom < 45) continue;
       if (!seen.contains(at)) continue;
       double size = is_others(column) ? others_size : 1;
       if (far && column.parked && !own) size /= 2;  // as small as the signs of bases

@@ -82,7 +82,8 @@ CardContent squad(const GameCore& core, const Dict& march, double zoom) {
 
 // ── Sites ───────────────────────────────────────────────────────────────────────────────────────
 
-void add_field(CardContent& card, const GameCore& core, const WorldSite& site) {
+void add_field(CardContent& card, const GameCore& core, const Dict& players,
+               const WorldSite& site) {
   const double left = double(MarchRules::field_left(core, site.id));
   const Dict best = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const double carry = std::floor(MarchRules::load_of(core, best));
@@ -95,11 +96,18 @@ void add_field(CardContent& card, const GameCore& core, const WorldSite& site) {
                  {Res::short_text(std::floor(WorldMap::gather_rate(site.level)))})},
       {I18n::fmt("Your squad can carry up to %s"_t, {Res::short_text(std::min(carry, left))})}};
   card.buttons = {{"guide", "What's this?"_t}};
+  const Dict other = MarchRules::other_at(core, site.id);
+  const std::string name = players.dict(other.view("who")).text("name", tr("Player"_t));
   if (MarchRules::targeted(core, site.id)) {
     card.lines.push_back({tr("Your squad is already working here"_t), OK});
   } else if (left <= 0) {
     card.lines.push_back({tr("The field is depleted and will recover soon"_t), LACK});
+  } else if (MarchRules::is_ally(core, other)) {
+    card.lines.push_back({I18n::fmt("%s of your alliance is working here"_t, {name}), OK});
   } else {
+    if (!other.empty()) {
+      card.lines.push_back({I18n::fmt("%s holds the field and will fight for it"_t, {name}), LACK});
+    }
     card.buttons.push_back({"march", "Collect"_t, true});
   }
 }
@@ -136,14 +144,14 @@ void add_base(CardContent& card, const GameCore& core, const WorldSite& site) {
   }
 }
 
-CardContent place(const GameCore& core, const WorldSite& site) {
+CardContent place(const GameCore& core, const Dict& players, const WorldSite& site) {
   CardContent card{
       .title = I18n::fmt("%s · Lv. %d"_t,
                          {WorldMap::site_name(&site, double(Stats::power(core))), site.level})};
   double lift = 2;
   switch (site.kind) {
     case WorldSite::Kind::FIELD:
-      add_field(card, core, site);
+      add_field(card, core, players, site);
       break;
     case WorldSite::Kind::CAMP:
       add_camp(card, core, site);
@@ -183,7 +191,7 @@ CardContent describe(std::string_view key, const GameCore& core, const Net& net,
     return march.empty() ? CardContent{} : squad(core, march, zoom);
   }
   const WorldSite* site = WorldMap::site(key);
-  return site ? place(core, *site) : CardContent{};
+  return site ? place(core, net.others.players, *site) : CardContent{};
 }
 
 }  // namespace kelbrin::WorldCards

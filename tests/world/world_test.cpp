@@ -199,6 +199,27 @@ TEST_F(WorldTest, squad_can_be_followed_and_called_back) {
   EXPECT_EQ(world->selected(), "");
 }
 
+// Nobody marches for minutes to find an ally at work, or a fight that he did not expect.
+TEST_F(WorldTest, card_of_a_field_names_who_is_there) {
+  open();
+  const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
+  net().others.players.set("ann", Dict{{"id", "ann"}, {"name", "Ann"}, {"cell", List{9, 9}}});
+  Dict state = game().core.state.copy();
+  state.set("alliance", Dict{{"id", 100}});
+  for (const char* alliance : {"100", "101"}) {
+    const Dict holder{{"who", "ann"}, {"until", game().now() + 600}, {"ally", alliance}};
+    state.set("world", Dict{{"holders", Dict{{field.id, holder}}}});
+    game().load_state(state);
+    world->select(field.id);
+    frames(2);
+    const bool ally = alliance == std::string("100");
+    EXPECT_NE(card_text().find(ally ? "Ann of your alliance" : "Ann holds the field"),
+              std::string::npos)
+        << card_text();
+    EXPECT_EQ(world->card().find("march") != nullptr, !ally);
+  }
+}
+
 // Targets from saves, links and servers may name what is not, or no longer, there.
 TEST_F(WorldTest, unknown_places_leave_the_view_alone) {
   open();

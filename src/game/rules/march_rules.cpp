@@ -140,13 +140,11 @@ void attack_site(GameCore& core, Dict march, const WorldSite& site) {
 
 // Meets whoever holds the field. True when the squad may gather there.
 bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
-  Dict holders = own_world(core, "holders");
-  const Dict holder = holders.dict(site.id);
-  if (holder.num("until") <= core.now() || holder.view("who") == core.who) return true;
+  const Dict holder = other_at(core, site.id);
+  if (holder.empty()) return true;
 
   const Message title = site_title(core, &site);
-  if (AllianceRules::joined(core) &&
-      holder.view("ally") == std::to_string(AllianceRules::index(core))) {
+  if (is_ally(core, holder)) {
     core.tell("home", "An ally holds the field"_t,
               {"An ally is gathering %s — the squad returns."_t, {title}});
     turn_home(core, march, march.num("travel"));
@@ -159,7 +157,7 @@ bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
         .set(eviction_key(holder.view("who"), holder.whole("id")),
              Dict{{"losses", report.dict("b_losses")},
                   {"by", core.section("profile").text("name", I18n::text("General"_t))}});
-    holders.remove(site.id);
+    own_world(core, "holders").remove(site.id);
     const int64_t letter =
         send_report(core, "Field taken: "_t + title,
                     "The squad drove off the rival and started gathering."_t, report);
@@ -362,6 +360,17 @@ bool camp_ready(const GameCore& core, std::string_view site) {
 
 double shield_left(const GameCore& core, std::string_view site) {
   return std::max(0.0, world(core, "bases").num(site) - core.now());
+}
+
+Dict other_at(const GameCore& core, std::string_view field) {
+  const Dict holder = world(core, "holders").dict(field);
+  const bool other = holder.num("until") > core.now() && holder.view("who") != core.who;
+  return other ? holder : Dict();
+}
+
+bool is_ally(const GameCore& core, const Dict& other) {
+  return AllianceRules::joined(core) &&
+         other.view("ally") == std::to_string(AllianceRules::index(core));
 }
 
 std::string_view main_troop(const Dict& march) {

@@ -29,6 +29,10 @@ List busy_heroes(const GameCore& core);
 // Is a march of the player heading to or working at the site?
 bool targeted(const GameCore& core, std::string_view site);
 int64_t field_left(const GameCore& core, std::string_view site);
+// The squad of another player that gathers there; empty when there is none.
+Dict other_at(const GameCore& core, std::string_view field);
+// Is it one of the player's alliance, which does not fight him?
+bool is_ally(const GameCore& core, const Dict& other);
 bool camp_ready(const GameCore& core, std::string_view site);
 double shield_left(const GameCore& core, std::string_view site);
 double load_of(const GameCore& core, const Dict& troops);

@@ -20,6 +20,7 @@ struct ShapedWord {
   float width = 0;  // without the spaces at the end
   float full_width = 0;
   uint32_t characters = 0;
+  bool follows = false;  // stays on the line of the word before it
 };
 
 }  // namespace kelbrin

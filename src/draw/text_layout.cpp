@@ -20,12 +20,19 @@ bool joins(char32_t c) {
          (c >= 0x20D0 && c <= 0x20FF) || (c >= 0xE0020 && c <= 0xE007F);
 }
 
+// Numbers and lone signs belong to the word before them: "Lv. 12", "1 700", "300 ◆", "a —".
+bool follows(char32_t first) {
+  constexpr std::u32string_view SIGNS = U"+−×%/—–·→◆₽";
+  return (first >= U'0' && first <= U'9') || SIGNS.find(first) != SIGNS.npos;
+}
+
 std::shared_ptr<const ShapedWord> shape(const Font& font, std::string_view bytes) {
   std::u32string text = to_characters(bytes);
   // The full-width sign stands in no font of ours.
   std::replace(text.begin(), text.end(), U'\uFF20', U'@');
   auto word = std::make_shared<ShapedWord>();
   word->characters = uint32_t(text.size());
+  word->follows = !text.empty() && follows(text[0]);
 
   std::vector<FontFace::Glyph> glyphs;
   for (size_t start = 0; start < text.size();) {
@@ -118,16 +125,31 @@ TextLayout::TextLayout(std::string_view text, const TextStyle& style, const Text
   float visible = 0;  // without the spaces at the end
   uint32_t character = 0;
   lines_.push_back({0, 0, 0, 0});
-  auto end_line = [&] {
-    lines_.back().piece_count = uint32_t(pieces_.size()) - lines_.back().first_piece;
+  auto end_line = [&](size_t next) {
+    lines_.back().piece_count = uint32_t(next) - lines_.back().first_piece;
     lines_.back().width = visible * size;
-    x = visible = 0;
   };
-  auto next_line = [&] {
+  // The last pieces may move along.
+  auto next_line = [&](size_t moving = 0) {
     if (box.most_lines > 0 && int(lines_.size()) >= box.most_lines) return false;
-    end_line();
-    lines_.push_back({uint32_t(pieces_.size()), 0, 0, 0});
+    const size_t first = pieces_.size() - moving;
+    const float start = moving > 0 ? pieces_[first].x / size : x;
+    if (moving > 0) visible = pieces_[first - 1].x / size + pieces_[first - 1].word->width;
+    end_line(first);
+    lines_.push_back({uint32_t(first), 0, 0, 0});
+    for (size_t i = first; i < pieces_.size(); ++i) pieces_[i].x -= start * size;
+    x -= start;
+    visible = 0;
     return true;
+  };
+  // How many pieces the word takes along to the next line; none when that left a line half empty.
+  auto taken_along = [&](const ShapedWord& word) -> size_t {
+    size_t first = pieces_.size();
+    for (bool follows = word.follows; follows; follows = pieces_[first].word->follows) {
+      if (--first <= lines_.back().first_piece) return 0;
+    }
+    const float width = first < pieces_.size() ? x - pieces_[first].x / size : 0;
+    return width < most / 2 && width + word.width <= most ? pieces_.size() - first : 0;
   };
   auto place = [&](const std::shared_ptr<const ShapedWord>& word) {
     pieces_.push_back({word, x * size, character});
@@ -144,7 +166,7 @@ TextLayout::TextLayout(std::string_view text, const TextStyle& style, const Text
       continue;
     }
     const std::shared_ptr<const ShapedWord>* whole = &shaped(font, word);
-    if (wrap && x > 0 && x + (*whole)->width > most && !next_line()) {
+    if (wrap && x > 0 && x + (*whole)->width > most && !next_line(taken_along(**whole))) {
       cut_ = true;
       if (!box.ellipsis) break;
     }
@@ -160,7 +182,7 @@ TextLayout::TextLayout(std::string_view text, const TextStyle& style, const Text
     }
     if (!cut_ || box.ellipsis) place(*whole);
   }
-  end_line();
+  end_line(pieces_.size());
 
   if (box.ellipsis && box.width > 0 && (cut_ || lines_.back().width > box.width + size * 1e-3f)) {
     cut_ = true;

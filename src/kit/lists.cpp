@@ -117,9 +117,15 @@ void RowList::add_row(const TileRow& row) {
 // ── Nothing ─────────────────────────────────────────────────────────────────────────────────────
 
 EmptyState::EmptyState(Text text) {
-  constexpr double LEAST_HEIGHT = 160;
-  look("CardPanel")->least({0, LEAST_HEIGHT});
-  text_ = add(UiKit::label(std::move(text), 22, UiKit::DIM, true))->align(TextAlign::CENTRE);
+  constexpr double EMBLEM = 150;
+  constexpr Color FAINT{0.5f, 0.62f, 0.75f, 0.3f};
+  look("EmptyPanel");
+  Column* column = add<Column>()->gap(UiKit::GAP)->align(Fit::CENTRE);
+  column->add(UiKit::icon(Texture::load("ui/emblem/storm_gear.png"), EMBLEM))
+      ->tint(FAINT)
+      ->fit_x(Fit::CENTRE);
+  text_ = column->add(UiKit::label(std::move(text), 24, UiKit::DIM, true));
+  text_->align(TextAlign::CENTRE);
 }
 
 EmptyState* EmptyState::text(Text text) {

@@ -34,7 +34,7 @@ class PageBody : public Column {
   // In view units.
   static constexpr double LINE_WIDTH = 1080;  // lines get hard to read beyond
   static constexpr double SIDE_WIDTH = 600;   // greatest
-  static constexpr double BOTH_WIDTH = 860;   // side and column beside each other need it
+  static constexpr double BOTH_WIDTH = 860;   // side and column beside each other need it at least
 
   explicit PageBody(std::function<void()> fill);
   std::string_view kind() const override { return "PageBody"; }

@@ -12,6 +12,7 @@ Column* head_card(Element* container, CardHead head) {
     Row* row = column->add<Row>()->gap(GAP);
     row->add(std::move(head.picture))->fit_y(Fit::CENTRE);
     column = row->add<Column>()->gap(GAP_TIGHT)->align(Fit::CENTRE)->expand_x();
+    column->least({PAIR_WIDTH, 0});
   }
   if (!head.title.empty() || !head.aside.empty()) {
     column->add(title_row(std::move(head.title), std::move(head.aside), head.aside_color));
@@ -57,6 +58,7 @@ Row* item_row(Element* container, const TileRow& item, const Color& note_color) 
   Row* row = panel->add<Margins>(PADDING)->add<Row>()->gap(16);
   row->add<TileIcon>(item, TILE)->fit_y(Fit::CENTRE);
   Column* texts = row->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
+  texts->least({TITLE_WIDTH, 0});
   texts->add(label(item.title, 24, TEXT, true))->font(Font::bold());
   if (!item.note.empty()) texts->add(label(item.note, 20, note_color, true));
   return row;

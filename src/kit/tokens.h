@@ -26,6 +26,9 @@ inline constexpr int GAP_LIST = 12;     // between the cells of a list grid
 inline constexpr int SCROLLBAR = 10;    // width
 inline constexpr double TAP_SLOP = 24;  // a press that moves further is no tap
 
+// Least widths of titles beside a picture, and of keys with values; narrower, words break apart.
+inline constexpr int TITLE_WIDTH = 130, PAIR_WIDTH = 230;
+
 inline constexpr Color TEXT = Chrome::TEXT;
 inline constexpr Color DIM = Chrome::TEXT_DIM;
 inline constexpr Color GOLD = Chrome::GOLD;

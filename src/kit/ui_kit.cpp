@@ -163,6 +163,7 @@ std::unique_ptr<Button> wide_button(const WideParts& parts, TextureRef picture, 
   row->set_gap(14);
   if (picture) row->add(icon(std::move(picture), parts.icon))->fit_y(Fit::CENTRE);
   Column* texts = row->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
+  texts->least({TITLE_WIDTH, 0});
   texts->add(bold(std::move(title), parts.title_size))->wrap();
   if (!note.empty()) texts->add(label(std::move(note), parts.note_size, parts.note_color, true));
   if (*arrow) row->add(label(arrow, 34, DIM))->fit_y(Fit::CENTRE);

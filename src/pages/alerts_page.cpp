@@ -58,7 +58,7 @@ void AlertsPage::on_ready() {
 
 void AlertsPage::fill() {
   countdowns_.clear();
-  cards_ = body_->column()->add<Spread>(600);
+  cards_ = body_->column()->add<Spread>();
   const std::vector<UrgentCall> calls = urgent_calls(net().chat.calls);
   const std::vector<WarAlert> alerts = WarAlerts::list(game().core);
   const bool challenged = !net().duels.duel_invite.empty();

@@ -10,6 +10,7 @@
 #include "game/rules/guild_rules.h"
 #include "kit/modal_card.h"
 #include "kit/page_parts.h"
+#include "kit/spread.h"
 #include "pages/alliance_page.h"
 #include "shell/client.h"
 
@@ -66,17 +67,17 @@ void AlliancePage::show_members() {
             "R4 are officers: they accept applications, kick and promote lower ranks. R3–R1 are "
             "soldiers; newcomers start at R1."_t
           : "Online: %d of %d. R5 is the leader, R4 officers, R3–R1 alliance soldiers."_t;
-  body_->side()->add(label(I18n::fmt(about, {present, all.size()}), 20, DIM, true));
+  body_->column()->add(label(I18n::fmt(about, {present, all.size()}), 20, DIM, true));
   if (my_rank >= GuildRules::OFFICER) {
     show_applications();
     show_call();
   }
+  Spread* groups = body_->column()->add<Spread>();
   for (int64_t rank = GuildRules::LEADER; rank > 0; --rank) {
     const auto count = std::ranges::count(all, rank, &Person::rank);
     if (count == 0) continue;
     const MessageId name = online ? GuildRules::RANK_NAMES[rank] : GROUPS[rank];
-    Column* rows =
-        section(body_->column(), I18n::fmt("R%d · %s (%d)"_t, {rank, I18n::text(name), count}));
+    Column* rows = section(groups, I18n::fmt("R%d · %s (%d)"_t, {rank, I18n::text(name), count}));
     for (const Person& person : all) {
       if (person.rank == rank) show_person(rows, person, my_rank);
     }
@@ -128,7 +129,7 @@ void AlliancePage::ask(Text question, Text action, const char* command, const Di
 void AlliancePage::show_applications() {
   const Dict guild = AllianceRules::guild(game().core);
   const bool open = guild.dict("info").flag("open", true);
-  Column* joining = card(body_->side(), GAP_TIGHT);
+  Column* joining = card(body_->column(), GAP_TIGHT);
   joining->add(label(I18n::text("Joining: "_t) + I18n::text(open ? "open — anyone joins at once"_t
                                                                  : "by application — you accept "
                                                                    "each one"_t),
@@ -157,7 +158,7 @@ void AlliancePage::show_applications() {
 }
 
 void AlliancePage::show_call() {
-  Column* call = card(body_->side(), GAP_TIGHT);
+  Column* call = card(body_->column(), GAP_TIGHT);
   call->add(label("Urgent call — for those who don't read the chat"_t, 22, GOLD, true));
   auto* field = call->add<TextField>()->name("Call")->greatest_length(CALL_LENGTH);
   field->text(call_text_)->placeholder("What to say (up to 160 letters)"_t)->least({0, CONTROL_H});

@@ -55,7 +55,7 @@ int64_t helps_of(const Dict& request) {
 
 void AlliancePage::show_rallies() {
   const GameCore& core = game().core;
-  body_->side()->add(
+  body_->column()->add(
       label("A rally is a joint attack on a strong target. An alliance member calls it, the squad "
             "gathers for 10 minutes, then marches. Join with your squad: the battle is shared, "
             "loot is split by power contributed (at least a quarter for you)."_t,
@@ -107,14 +107,14 @@ void AlliancePage::show_help() {
   const GameCore& core = game().core;
   const int64_t comms = BaseRules::level(core, COMMS);
   if (comms == 0) {
-    Column* missing = card(body_->side(), GAP_TIGHT);
+    Column* missing = card(body_->column(), GAP_TIGHT);
     missing->add(
         label("You can ask for help with the Comms Hub (unlocks at HQ 4)."_t, 22, LACK, true));
     missing->add(button("Go there"_t, GREEN, {0, CONTROL_H}, 22))->on_press([this] {
       goto_requested(std::string(COMMS));
     });
   }
-  body_->side()->add(
+  body_->column()->add(
       label(I18n::fmt("Everyone in the alliance sees your help request. Each help cuts 1%% of the "
                       "timer (at least a minute), up to %d helps depending on the Comms Hub level. "
                       "Helping others gives you +%d alliance points, up to %d helps a day."_t,
@@ -127,7 +127,8 @@ void AlliancePage::show_help() {
   if (timers.empty()) {
     body_->column()->add(remark("Nothing is being built or researched."_t, DIM));
   }
-  for (const std::string& timer : timers) show_timer(body_->column(), timer);
+  Spread* cards = timers.empty() ? nullptr : body_->column()->add<Spread>();
+  for (const std::string& timer : timers) show_timer(cards, timer);
 
   body_->column()->add(heading("Allies' requests"_t));
   const List asks = AllianceRules::asks(core);
@@ -168,10 +169,11 @@ void AlliancePage::show_timer(Element* place, const std::string& timer) {
 void AlliancePage::show_tech() {
   const GameCore& core = game().core;
   const int64_t donates = AllianceRules::donates_left(core);
-  body_->side()->add(label(I18n::fmt("Donations today: %d of %d. A donation gives the tech XP and "
-                                     "+20 alliance points."_t,
-                                     {donates, AllianceRules::DONATES_PER_DAY}),
-                           20, DIM, true));
+  body_->column()->add(
+      label(I18n::fmt("Donations today: %d of %d. A donation gives the tech XP and "
+                      "+20 alliance points."_t,
+                      {donates, AllianceRules::DONATES_PER_DAY}),
+            20, DIM, true));
   Spread* cards = body_->column()->add<Spread>();
   for (const AllianceRules::Tech& tech : AllianceRules::TECH) {
     const int64_t level = AllianceRules::tech_level(core, tech.id);
@@ -204,25 +206,27 @@ void AlliancePage::show_gifts() {
   body_->decide(I18n::fmt("Open all (%d)"_t, {gifts.size()}), GOLDEN)->on_press([] {
     game().act("alliance_gifts");
   });
+  Spread* rows = body_->column()->add<Spread>();
   for (const Value& value : gifts) {
     const Dict gift = value.dict();
     TileRow chest = UiItems::tile(gift.view("kind"));
     chest.title =
         I18n::fmt("%s from %s"_t, {Items::name_of(gift.view("kind")), signer(gift.view("from"))});
     chest.note = {};
-    item_row(body_->column(), chest);
+    item_row(rows, chest);
   }
 }
 
 void AlliancePage::show_store() {
   const int64_t points = AllianceRules::points(game().core);
-  body_->side()
+  body_->column()
       ->add(label(I18n::fmt("Alliance points: %s"_t, {Chrome::grouped_number(points)}), 26, GOLD,
                   true))
       ->font(Font::bold());
+  Spread* offers = body_->column()->add<Spread>();
   for (size_t i = 0; i < AllianceRules::STORE.size(); ++i) {
     const AllianceRules::StoreRow& offer = AllianceRules::STORE[i];
-    item_row(body_->column(), UiItems::tile(offer.item))
+    item_row(offers, UiItems::tile(offer.item))
         ->add(small_button(I18n::fmt("%d pts"_t, {offer.points}), GOLDEN))
         ->disabled(points < offer.points)
         ->on_press([i] { game().act("alliance_store", {{"index", i}}); });

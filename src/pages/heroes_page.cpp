@@ -56,10 +56,13 @@ std::string percent(double share) {
   return std::to_string(std::lround(share * 100));
 }
 
-// The wide screens' roster has room for all heroes at once.
-bool lies_wide(const Element& page) {
-  const Vec2 view = page.tree()->view_size();
-  return view.x > view.y;
+// So many heroes stand in a line that no line is left half empty.
+int roster_columns(double width) {
+  constexpr double CARD = 200;
+  for (const int columns : {6, 4}) {
+    if (columns * (CARD + GAP_LIST) + 2 * PAD <= width) return columns;
+  }
+  return 3;
 }
 
 }  // namespace
@@ -108,7 +111,7 @@ void HeroesPage::fill() {
 }
 
 void HeroesPage::show_roster() {
-  constexpr int CARD_H = 256;
+  constexpr int CARD_H = 252;
   const GameCore& core = game().core;
   std::vector<TileRow> cards;
   int64_t owned = 0;
@@ -125,7 +128,7 @@ void HeroesPage::show_roster() {
       cards.insert(cards.begin() + owned++, std::move(card));
     }
   }
-  CardGrid* grid = body_->column()->add<CardGrid>(lies_wide(*this) ? 6 : 3);
+  CardGrid* grid = body_->column()->add<CardGrid>(roster_columns(tree()->view_size().x));
   grid->selects(false)->card_height(CARD_H)->set_items(cards);
   grid->picked.connect(*this, [this](const std::string& hero) { body_->enter(hero); });
   body_->column()->add(

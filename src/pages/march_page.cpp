@@ -219,10 +219,11 @@ void MarchPage::show_troops() {
       const std::string icon = Troops::icon_path(troop);
       // The name is bolder than the rest of the line.
       const std::string note = I18n::fmt("%s · have %s"_t, {"", grouped_number(have)});
+      // The whole way of the slider counts, also when the army is a hundred times the squad.
       auto* row = rows->add<AmountRow>(
           AmountRow::Troop{Texture::exists(icon) ? Texture::load(icon) : nullptr,
                            Troops::name_of(troop), note},
-          have, troops_.whole(troop));
+          std::min(have, ArmyRules::march_limit(core)), troops_.whole(troop));
       row->name(troop);
       row->chosen.connect(*row,
                           [this, troop, row](int64_t amount) { set_troop(troop, amount, *row); });

@@ -55,6 +55,22 @@ TEST_F(TextLayouts, wraps_at_words_and_inside_those_that_do_not_fit) {
   EXPECT_EQ(TextLayout("wide", style, {.width = 1}).line_count(), 4u);
 }
 
+TEST_F(TextLayouts, numbers_and_signs_stay_with_the_word_before_them) {
+  // A text that lacks room for its last word, and what its second line begins with.
+  constexpr std::pair<std::string_view, std::string_view> CASES[] = {
+      {"Raider outpost Lv. 12", "Lv. 12"},
+      {"Soldiers in the squad: 1 700", "squad: 1 700"},
+      {"It costs no more than 300 ◆", "than 300 ◆"},
+      {"Raider outpost level twelve", "twelve"},
+      {"1 2 3 4 5 6 7 8 9 10 11 12", "12"}};
+  for (const auto& [text, second] : CASES) {
+    const std::string_view rest = text.substr(0, text.rfind(' '));
+    const TextLayout two(text, style, {.width = float(text_size(rest, style).x) + 1});
+    EXPECT_EQ(two.line_count(), 2u) << text;
+    EXPECT_EQ(two.caret_x(text.size() - second.size()), 0) << text;
+  }
+}
+
 TEST_F(TextLayouts, a_text_fits_into_its_own_measured_width) {
   uint32_t random = 5;
   for (int i = 0; i < 200; ++i) {

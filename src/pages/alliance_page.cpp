@@ -98,6 +98,11 @@ void AlliancePage::on_ready() {
   body_->refresh_on(game().changed,
                     {ALLIANCE, RES, ITEMS, ALL, BUILDS, TRAINING, RESEARCH, MARCHES});
   net().chat.calls_changed.connect(*body_, [this] { body_->refresh(); });
+  // What other players do with their alliances comes with the world, whose other news do not matter
+  // here.
+  game().changed.connect(*body_, [this](const std::string& topic) {
+    if (topic == WORLD && !(founded() == shown_)) body_->refresh();
+  });
   const std::string tab = params.text("tab");
   body_->open(section_of(tab) ? tab : std::string(HUB));
 }
@@ -107,6 +112,7 @@ bool AlliancePage::go_back() {
 }
 
 void AlliancePage::fill() {
+  shown_ = founded();
   if (!AllianceRules::joined(game().core)) {
     title_changed("Alliance"_t);
     return show_joining();
@@ -123,11 +129,15 @@ void AlliancePage::fill() {
 
 // ── All alliances ───────────────────────────────────────────────────────────────────────────────
 
+Dict AlliancePage::founded() {
+  return game().core.state.dict("world").dict("alliances");
+}
+
 std::vector<AlliancePage::Standing> AlliancePage::standings() {
   std::vector<Standing> all;
   const GameCore& core = game().core;
   if (game().online()) {
-    for (const auto& [key, value] : core.state.dict("world").dict("alliances")) {
+    for (const auto& [key, value] : founded()) {
       const Dict record = value.dict();
       all.push_back({read_whole(key), tagged(record.view("tag"), record.view("name")),
                      record.whole("power"), record});

@@ -35,6 +35,7 @@ class AlliancePage : public Page {
   };
 
   void fill();
+  static Dict founded();                     // by players: key → record
   static std::vector<Standing> standings();  // the strongest first
   static std::string full_name();
   static int64_t place_among(const std::vector<Standing>& all);
@@ -83,6 +84,7 @@ class AlliancePage : public Page {
   static const Section* section_of(std::string_view id);
 
   PageBody* body_;
+  Dict shown_;                                  // of the alliances that players have founded
   std::string new_name_, new_tag_, call_text_;  // being typed
 };
 

@@ -201,5 +201,15 @@ TEST_F(Guild, is_founded_joined_and_led) {
   ASSERT_TRUE(run([this] { return button("Kick") == nullptr; }));
 }
 
+TEST_F(Guild, list_follows_what_others_do) {
+  grow(other->my_id());
+  ASSERT_TRUE(run([this] { return other_game->core.res("diamonds") >= 1000; }));
+  show("screen.alliance");
+  other_game->act("alliance_create", {{"name", "Grey Wolves"}, {"tag", "WLF"}});
+  EXPECT_TRUE(run([this] { return reads("[WLF] Grey Wolves") && reads("Open to join"); }));
+  other_game->act("alliance_open", {{"open", false}});
+  EXPECT_TRUE(run([this] { return !reads("Open to join"); }));
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -51,6 +51,7 @@ int badge_of(std::string_view section) {
   const GameCore& core = game().core;
   if (section == "help") return static_cast<int>(AllianceRules::others(core));
   if (section == "gifts") return static_cast<int>(AllianceRules::gifts(core).size());
+  if (section == "members") return static_cast<int>(AllianceRules::applications(core));
   if (section == "tech") {
     return AllianceRules::donates_left(core) == AllianceRules::DONATES_PER_DAY ? -1 : 0;
   }

@@ -48,7 +48,8 @@ constexpr HudNotice NOTICES[] = {
     {"screen.heroes", false, [](const GameCore& core) -> int64_t { return heroes_wait(core); }},
     {"screen.alliance", false,
      [](const GameCore& core) -> int64_t {
-       return !AllianceRules::joined(core) || gifts_wait(core) || AllianceRules::others(core) > 0;
+       return !AllianceRules::joined(core) || gifts_wait(core) || AllianceRules::others(core) > 0 ||
+              AllianceRules::applications(core) > 0;
      }},
     {"screen.troops", false,
      [](const GameCore& core) -> int64_t {

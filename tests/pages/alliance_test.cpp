@@ -186,6 +186,8 @@ TEST_F(Guild, is_founded_joined_and_led) {
   ASSERT_TRUE(run([this] { return button("Make open") != nullptr; }));
   other_game->act("alliance_join", {{"index", std::stoll(key)}});
   ASSERT_TRUE(run([this] { return button("Accept") != nullptr; }));
+  EXPECT_EQ(AllianceRules::applications(game().core), 1);
+  EXPECT_EQ(AllianceRules::applications(other_game->core), 0);
   press("Accept");
   ASSERT_TRUE(run([this] { return button("Kick") != nullptr; }));
   EXPECT_TRUE(reads("Hand over leadership"));

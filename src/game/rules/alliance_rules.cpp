@@ -15,6 +15,7 @@
 #include "game/rules/alliance_help.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/game_days.h"
+#include "game/rules/guild_rules.h"
 #include "game/rules/mail_rules.h"
 #include "game/rules/rally_rules.h"
 
@@ -134,6 +135,12 @@ int64_t index(const GameCore& core) {
 }
 int64_t points(const GameCore& core) {
   return mine(core).whole("points");
+}
+
+int64_t applications(const GameCore& core) {
+  const Dict record = guild(core);
+  const bool answers = joined(core) && GuildRules::rank(record, core.who) >= GuildRules::OFFICER;
+  return answers ? static_cast<int64_t>(record.dict("apps").size()) : 0;
 }
 
 std::string alliance_name(const GameCore& core) {

@@ -64,6 +64,9 @@ std::string alliance_tag(const GameCore& core);
 // The player's name as other members see it.
 std::string signature(const GameCore& core);
 
+// How many ask to join and wait for this player's answer.
+int64_t applications(const GameCore& core);
+
 // Brings records of older saves up to date.
 void migrate(GameCore& core);
 CommandResult join(GameCore& core, int64_t alliance);

@@ -10,58 +10,89 @@ namespace kelbrin {
 namespace {
 
 constexpr int SIZE = WorldMap::SIZE;
-constexpr Color LIGHT{0.8f, 0.8f, 0.8f};  // of level ground
-constexpr const char *DETAIL = "world/art/ground.png", *NOISE = "world/art/noise.png";
+constexpr Rect MAP{0, 0, SIZE, SIZE};
+constexpr double UNDER = 2;  // cells that the map and the table reach under each other's edge
+constexpr const char* DETAIL = "world/art/ground.png";
+constexpr const char* SHADERS[] = {"world/ground", "world/sites", "world/table"};
 
-// A flat rectangle of cells; its picture coordinates count cells, or run from 0 to 1.
-MeshRef flat(const CellRect& cells, bool whole_picture = false) {
-  Triangles quad;
-  for (const Cell corner : {Cell{cells.x, cells.y}, Cell{cells.right(), cells.y},
-                            Cell{cells.right(), cells.bottom()}, Cell{cells.x, cells.bottom()}}) {
-    const Vec2 place{double(corner.x), double(corner.y)}, screen = IsoV2Math::project(place);
-    const Vec2 uv = whole_picture ? place / SIZE : place;
-    quad.vertices.push_back({float(screen.x), float(screen.y), float(uv.x), float(uv.y),
-                             whole_picture ? Color{} : LIGHT});
-  }
-  quad.indices = {0, 1, 2, 0, 2, 3};
-  return std::make_shared<Mesh>(std::move(quad));
+using Corners = std::array<Vec2, 4>;
+
+Corners corners(const Rect& cells) {
+  return {{cells.position(), {cells.right(), cells.y}, cells.end(), {cells.x, cells.bottom()}}};
 }
 
-// One small picture over the whole map.
-class MapPicture : public Element {
- protected:
-  void on_draw(Canvas& canvas) override { canvas.mesh(map_, WorldTerrain::overview()); }
+// Picture coordinates count in steps of so many cells.
+void add(Triangles& mesh, const Corners& corners, int step = 1) {
+  const auto first = uint32_t(mesh.vertices.size());
+  for (const Vec2 corner : corners) {
+    const Vec2 screen = IsoV2Math::project(corner), uv = corner / step;
+    mesh.vertices.push_back({float(screen.x), float(screen.y), float(uv.x), float(uv.y), {}});
+  }
+  for (const uint32_t i : {0, 1, 2, 0, 2, 3}) mesh.indices.push_back(first + i);
+}
 
- private:
-  MeshRef map_ = flat({0, 0, SIZE, SIZE}, true);
-};
+MeshRef whole_map(int step = 1) {
+  Triangles mesh;
+  add(mesh, corners(MAP.grown(UNDER)), step);
+  return std::make_shared<Mesh>(std::move(mesh));
+}
+
+// Only the cells with something on them: it is painted over the meadow.
+MeshRef site_ground() {
+  Triangles mesh;
+  CellRect{0, 0, SIZE, SIZE}.each([&mesh](Cell cell) {
+    if (WorldTerrain::covered(cell)) add(mesh, corners(CellRect{cell.x, cell.y, 1, 1}.real()));
+  });
+  return std::make_shared<Mesh>(std::move(mesh));
+}
+
+MeshRef table() {
+  const Corners inner = corners(MAP.grown(-UNDER)),
+                outer = corners(MAP.grown(WorldTerrain::MARGIN));
+  Triangles mesh;
+  for (size_t i = 0; i < inner.size(); ++i) {
+    const size_t next = (i + 1) % inner.size();
+    add(mesh, {outer[i], outer[next], inner[next], inner[i]});
+  }
+  return std::make_shared<Mesh>(std::move(mesh));
+}
 
 }  // namespace
 
 Resources WorldGround::resources() {
-  return {
-      std::string(SHADER) + ".glsl", {DETAIL, PictureUse::SCALED_DATA}, {NOISE, PictureUse::DATA}};
+  Resources files{{DETAIL, PictureUse::SCALED_DATA}, {WorldTerrain::NOISE, PictureUse::DATA}};
+  for (const std::string shader : SHADERS) files.emplace_back(shader + ".glsl");
+  return files;
 }
 
-WorldGround::WorldGround() {
-  constexpr int MARGIN = WorldTerrain::MARGIN;
-  rectangle_ = flat({-MARGIN, -MARGIN, SIZE + 2 * MARGIN, SIZE + 2 * MARGIN});
-  whole_ = add<MapPicture>()->visible(false);
-  MaterialRef ground = Material::load(SHADER);
-  if (!ground) return;
-  constexpr const char* MAPS[] = {"material_map", "material_map2", "material_map3"};
-  for (size_t i = 0; i < std::size(MAPS); ++i) {
-    ground->set(MAPS[i], WorldTerrain::material_maps()[i]);
+WorldGround::WorldGround()
+    : meshes_{whole_map(), site_ground(), table()}, overview_(whole_map(SIZE)) {
+  for (size_t i = 0; i < materials_.size(); ++i) {
+    const MaterialRef material = Material::load(SHADERS[i]);
+    if (!material) continue;
+    // Each takes what it declares.
+    material->set("meadow_map", WorldTerrain::meadow_map());
+    material->set("site_map", WorldTerrain::site_map());
+    material->set("detail", Texture::load(DETAIL, PictureUse::SCALED_DATA));
+    material->set("noise", Texture::load(WorldTerrain::NOISE, PictureUse::DATA));
+    material->set("map_texels", Vec2{SIZE + 1.0, SIZE + 1.0});
+    material->set("ore_gold", 1.0f);
+    materials_[i] = material;
   }
-  ground->set("detail", Texture::load(DETAIL, PictureUse::SCALED_DATA));
-  ground->set("noise", Texture::load(NOISE, PictureUse::DATA));
-  ground->set("map_texels", Vec2{SIZE + 1.0, SIZE + 1.0});
-  ground->set("ore_gold", 1.0f);
-  own_material(std::move(ground));
+}
+
+void WorldGround::set_far(bool on) {
+  far_ = on;
+  redraw();
 }
 
 void WorldGround::on_draw(Canvas& canvas) {
-  canvas.mesh(rectangle_);
+  if (far_) canvas.mesh(overview_, WorldTerrain::overview());
+  for (size_t i = far_ ? TABLE : 0; i < meshes_.size(); ++i) {
+    if (!materials_[i]) continue;
+    canvas.set_material(materials_[i]);
+    canvas.mesh(meshes_[i]);
+  }
 }
 
 }  // namespace kelbrin

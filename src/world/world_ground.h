@@ -1,8 +1,11 @@
 // The ground of the world map, the board that it lies on and the table around. The world is level,
-// so one rectangle under the ground's shader shows all of it; from afar a small picture lies over
-// the map.
+// so few triangles show all of it. Each part has a shader of its own: weak cards pay for all that a
+// shader could do, not for what it does. From afar a small picture takes the map's place.
 #pragma once
 
+#include <array>
+
+#include "draw/material.h"
 #include "draw/mesh.h"
 #include "engine/element.h"
 #include "engine/loader.h"
@@ -11,21 +14,22 @@ namespace kelbrin {
 
 class WorldGround : public Element {
  public:
-  static constexpr std::string_view SHADER = "world/ground";
-
   WorldGround();
   std::string_view kind() const override { return "WorldGround"; }
   // To load ahead.
   static Resources resources();
 
-  void set_far(bool on) { whole_->visible(on); }
+  void set_far(bool on);
 
  protected:
   void on_draw(Canvas& canvas) override;
 
  private:
-  MeshRef rectangle_;
-  Element* whole_;  // the picture of the map
+  enum Part : uint8_t { MEADOW, SITES, TABLE, PARTS };  // in the order of drawing
+  std::array<MeshRef, PARTS> meshes_;
+  std::array<MaterialRef, PARTS> materials_;
+  MeshRef overview_;
+  bool far_ = false;
 };
 
 }  // namespace kelbrin

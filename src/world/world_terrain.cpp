@@ -17,12 +17,6 @@ constexpr double PAD_BASE = 2.3, PAD_HOME = 3.3;
 uint8_t zone(double distance) {
   return uint8_t(std::lround(clamp01((EDGE_RANGE - distance) / (2 * EDGE_RANGE)) * 255));
 }
-uint8_t amount(double share) {
-  return zone((0.5 - share) * 4);
-}
-double amount_in(uint8_t texel) {
-  return clamp01((texel / 255.0 - 0.5) * 4);
-}
 
 // Distances from every corner of a cell to the nearest edge of one kind of ground, negative inside.
 class Zones {
@@ -94,26 +88,74 @@ Grounds lay_grounds() {
   return grounds;
 }
 
-using Map = std::vector<std::array<uint8_t, 4>>;
-
-std::array<Map, 3> make_maps() {
-  const Grounds grounds = lay_grounds();
-  std::array<Map, 3> maps;
-  for (Map& map : maps) map.reserve(size_t(CORNERS) * CORNERS);
-  for (int y = 0; y < CORNERS; ++y) {
-    for (int x = 0; x < CORNERS; ++x) {
-      maps[0].push_back({0, 0, 0, zone(grounds.dirt.at(x, y))});
-      maps[1].push_back(
-          {zone(grounds.ore.at(x, y)), zone(grounds.oil.at(x, y)), zone(grounds.pad.at(x, y)), 0});
-      maps[2].push_back({amount(0), amount(meadow({double(x), double(y)})), amount(0), 0});
-    }
-  }
-  return maps;
+const Grounds& grounds() {
+  static const Grounds laid = lay_grounds();
+  return laid;
 }
 
-const std::array<Map, 3>& maps() {
-  static const std::array<Map, 3> made = make_maps();
+class Noise {
+ public:
+  // Four values from 0 to 1, with spots of so many cells: as a shader reads the repeating picture.
+  Color at(Vec2 point, double cells) const {
+    const Vec2 place = point * (picture_.width() / (16 * cells)) - Vec2{0.5, 0.5};
+    const double left = std::floor(place.x), top = std::floor(place.y);
+    const auto across = float(place.x - left), down = float(place.y - top);
+    const auto texel = [&](double x, double y) {
+      return picture_.color(int(modulo(int64_t(x), picture_.width())),
+                            int(modulo(int64_t(y), picture_.height())));
+    };
+    return texel(left, top)
+        .mix(texel(left + 1, top), across)
+        .mix(texel(left, top + 1).mix(texel(left + 1, top + 1), across), down);
+  }
+
+ private:
+  Pixels picture_ = Pixels::load(NOISE).value_or(Pixels(1, 1));
+};
+
+Pixels make_site_map() {
+  const Noise noise;
+  Pixels map(CORNERS, CORNERS);
+  for (int y = 0; y < CORNERS; ++y) {
+    for (int x = 0; x < CORNERS; ++x) {
+      const double ore = grounds().ore.at(x, y), oil = grounds().oil.at(x, y),
+                   pad = grounds().pad.at(x, y);
+      // Paving lies in an uneven apron of earth.
+      const double apron = 0.4 + 0.55 * noise.at({double(x), double(y)}, 1.7).g;
+      const double earth = std::min({grounds().dirt.at(x, y), ore - 0.1, oil - 0.25, pad - apron});
+      map.set(x, y, {zone(ore), zone(oil), zone(pad), zone(earth)});
+    }
+  }
+  return map;
+}
+
+// Broad patches of uneven outline.
+Pixels make_meadow_map() {
+  constexpr int STEPS = 2;  // texels a cell
+  const Noise noise;
+  Pixels map(SIZE * STEPS, SIZE * STEPS);
+  for (int y = 0; y < map.height(); ++y) {
+    for (int x = 0; x < map.width(); ++x) {
+      const Vec2 point = Vec2{x + 0.5, y + 0.5} / STEPS;
+      const Color bend = noise.at(point, 3.7);
+      const Vec2 bent = point + Vec2{bend.r, bend.g} * 3;
+      const Color large = noise.at(bent, 12), small = noise.at(bent, 5);
+      map.set_color(x, y,
+                    {0.7f * large.r + 0.3f * small.r,
+                     0.6f * float(meadow(point)) + 0.75f * large.g + 0.25f * small.g,
+                     noise.at(point, 5.3).b});
+    }
+  }
+  return map;
+}
+
+const Pixels& site_texels() {
+  static const Pixels made = make_site_map();
   return made;
+}
+
+TextureRef data_texture(const Pixels& map) {
+  return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
 }
 
 Pixels make_overview() {
@@ -123,14 +165,14 @@ Pixels make_overview() {
   Pixels picture(SIZE, SIZE);
   for (int y = 0; y < SIZE; ++y) {
     for (int x = 0; x < SIZE; ++x) {
-      const size_t corner = size_t(y) * CORNERS + x;
-      const auto& ground = maps()[1][corner];
+      // Full from 1.5 cells inside.
+      const auto amount = [x, y](const Zones& zones) { return clamp01(-zones.at(x, y) / 1.5); };
       picture.set_color(x, y,
                         GRASS.mix(DRY, float(meadow(Cell{x, y}.centre())))
-                            .mix(DIRT, float(amount_in(maps()[0][corner][3])))
-                            .mix(PAVING, float(amount_in(ground[2])))
-                            .mix(GOLD, float(std::min(amount_in(ground[0]), MOST_ORE)))
-                            .mix(OIL, float(std::min(amount_in(ground[1]), MOST_ORE))));
+                            .mix(DIRT, float(amount(grounds().dirt)))
+                            .mix(PAVING, float(amount(grounds().pad)))
+                            .mix(GOLD, float(std::min(amount(grounds().ore), MOST_ORE)))
+                            .mix(OIL, float(std::min(amount(grounds().oil), MOST_ORE))));
     }
   }
   return picture;
@@ -187,15 +229,21 @@ std::vector<WorldDecor> scatter(const CellRect& cells) {
 
 }  // namespace
 
-const std::array<TextureRef, 3>& material_maps() {
-  static const auto made = [] {
-    std::array<TextureRef, 3> textures;
-    for (size_t i = 0; i < textures.size(); ++i) {
-      textures[i] =
-          Texture::from_data(TexelFormat::RGBA8, CORNERS, CORNERS, maps()[i].front().data());
-    }
-    return textures;
-  }();
+const TextureRef& site_map() {
+  static const TextureRef made = data_texture(site_texels());
+  return made;
+}
+
+bool covered(Cell cell) {
+  static const uint8_t LEAST = zone(0.8);  // worn earth with its ragged rim ends there
+  const auto reached = [cell](int right, int down) {
+    return site_texels().at(cell.x + right, cell.y + down).a > LEAST;
+  };
+  return reached(0, 0) || reached(1, 0) || reached(0, 1) || reached(1, 1);
+}
+
+const TextureRef& meadow_map() {
+  static const TextureRef made = data_texture(make_meadow_map());
   return made;
 }
 

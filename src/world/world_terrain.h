@@ -3,8 +3,8 @@
 // machine, made at the first call.
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 #include "core/geometry.h"
@@ -27,11 +27,17 @@ namespace WorldTerrain {
 inline constexpr int CHUNK = 32;   // cells a side of what is built and dropped together
 inline constexpr int MARGIN = 48;  // cells of ground drawn around the map
 
-// For the ground's shader, one texel for each corner of a cell. A channel holds the distance to the
-// edge of a zone: 255 lies 3 cells inside, 0 as far outside.
-//   1: alpha dirt    2: red ore, green oil, blue paving    3: red rock, green dry meadow, blue
-//   woods
-const std::array<TextureRef, 3>& material_maps();
+// Four smooth noises that repeat, of 16 × 16 spots each.
+inline constexpr std::string_view NOISE = "world/art/noise.png";
+
+// For the shaders of the ground. Where sites cover the meadow: one texel for each corner of a cell,
+// whose channels hold the distances to the edges of ore, oil, paving and worn earth. 255 lies 3
+// cells inside, 0 as far outside.
+const TextureRef& site_map();
+// Does anything of that show there?
+bool covered(Cell cell);
+// How the meadow looks: red its tone, green straw, blue where its tile is mirrored.
+const TextureRef& meadow_map();
 // One pixel a cell.
 const TextureRef& overview();
 

@@ -26,7 +26,7 @@ TOKEN = re.compile(
     re.S | re.X)
 PIECE = re.compile(r'"((?:[^"\\\n]|\\.)*)"')
 ESCAPE = re.compile(r"\\(.)", re.S)
-PLACEHOLDER = re.compile(r"%[-+0]*\d*(?:\.\d+)?[sdf%]")
+PLACEHOLDER = re.compile(r"%[-+0]*\d*(?:[.,]\d+)?[sdf%]")
 KEY = re.compile(r"[a-z_]+\.[A-Za-z_]+")
 
 # Which members of which packaged files are texts.
@@ -35,6 +35,11 @@ DATA = {
     "effects/*/module.json": {"label", "notice"},
     "events/*/module.json": {"name", "about", "how", "label"},
 }
+
+
+def placeholders(text):
+    # Each language has its own decimal mark.
+    return [found.replace(",", ".") for found in PLACEHOLDER.findall(text)]
 
 
 def unescaped(literal):
@@ -105,7 +110,7 @@ def main():
             continue
         if not russian.get(text):
             problems.append(f"{place}: no Russian for {json.dumps(text, ensure_ascii=False)}")
-        elif PLACEHOLDER.findall(english.get(text, text)) != PLACEHOLDER.findall(russian[text]):
+        elif placeholders(english.get(text, text)) != placeholders(russian[text]):
             problems.append(f"{place}: other placeholders in the Russian for "
                             f"{json.dumps(text, ensure_ascii=False)}")
         if KEY.fullmatch(text) and text not in english:

@@ -36,7 +36,7 @@ namespace {
 struct Placeholder {
   bool plus = false, zeros = false, left = false;
   int width = 0, precision = -1;
-  char kind = 0;
+  char kind = 0, point = '.';
   size_t length = 0;  // of the whole placeholder; 0 when it is none
 };
 
@@ -61,8 +61,8 @@ Placeholder read_placeholder(std::string_view text) {
       break;
   }
   found.width = number();
-  if (at < text.size() && text[at] == '.') {
-    ++at;
+  if (at < text.size() && (text[at] == '.' || text[at] == ',')) {
+    found.point = text[at++];
     found.precision = number();
   }
   if (at < text.size() && (text[at] == 's' || text[at] == 'd' || text[at] == 'f')) {
@@ -79,6 +79,7 @@ std::string filled(const Placeholder& place, const Value& value) {
     text = plain_text(value);
   } else if (place.kind == 'f') {
     text = fixed(value.num(), place.precision < 0 ? 6 : place.precision);
+    std::ranges::replace(text, '.', place.point);
   } else {
     text = std::to_string(value.whole());
   }

@@ -11,8 +11,9 @@
 
 namespace kelbrin {
 
-// Knows %s %d %f %% with the flags +, 0, a width and a precision. Filled values are never scanned
-// again; without values nothing is formatted at all.
+// Knows %s %d %f %% with the flags +, 0, a width and a precision; "%,1f" writes a comma where
+// "%.1f" writes a point. Filled values are never scanned again; without values nothing is formatted
+// at all.
 std::string fill(std::string_view pattern, std::span<const Value> values);
 inline std::string fill(std::string_view pattern, std::initializer_list<Value> values) {
   return fill(pattern, std::span<const Value>(values.begin(), values.size()));

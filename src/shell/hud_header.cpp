@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/format.h"
+#include "core/text.h"
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/picture.h"
@@ -101,7 +102,7 @@ void HudHeader::refresh() {
                                                           : Res::short_text(amount);
     // A fortune in diamonds keeps all its digits.
     constexpr int SIZE = 23, ROOM = 122;  // font size times characters
-    amounts_[i]->text(text)->font_size(std::min(SIZE, ROOM / int(text.size())));
+    amounts_[i]->text(text)->font_size(std::min(SIZE, ROOM / int(to_characters(text).size())));
   }
   face_->texture(Chrome::my_avatar(game().profile()));
   power_->text(Chrome::grouped_number(Stats::power(core)));

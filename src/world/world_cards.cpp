@@ -108,7 +108,7 @@ void add_field(CardContent& card, const GameCore& core, const Dict& players,
     if (!other.empty()) {
       card.lines.push_back({I18n::fmt("%s holds the field and will fight for it"_t, {name}), LACK});
     }
-    card.buttons.push_back({"march", "Collect"_t, true});
+    card.buttons.push_back({"march", "action.Gather"_t, true});
   }
 }
 

@@ -27,6 +27,11 @@ TEST(Tables, numbers_are_short) {
   for (const auto& [number, text] : CASES) EXPECT_EQ(Res::short_text(number), text);
   EXPECT_EQ(Res::cost_text({{"diamonds", 2}, {"gold", 1300}, {"steel", 0}}),
             "1.3K gold · 2 diamonds");
+  messages().load_packaged();
+  messages().set_language("ru");
+  EXPECT_EQ(Res::short_text(-1500), "-1,5К");
+  EXPECT_EQ(Res::short_text(2e6), "2М");
+  messages().set_language("en");
 }
 
 TEST(Tables, amounts_keep_two_digits) {

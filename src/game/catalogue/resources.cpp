@@ -32,9 +32,10 @@ const Row* row(std::string_view id) {
 
 struct Unit {
   double size;
-  char letter;
+  MessageId whole, tenths;
 };
-constexpr Unit UNITS[] = {{1e9, 'B'}, {1e6, 'M'}, {1e3, 'K'}};
+constexpr Unit UNITS[] = {
+    {1e9, "%dB"_t, "%.1fB"_t}, {1e6, "%dM"_t, "%.1fM"_t}, {1e3, "%dK"_t, "%.1fK"_t}};
 
 std::string listed(const ResourceCost& amounts, std::string_view between) {
   std::string text;
@@ -70,9 +71,9 @@ std::string short_text(double number) {
   for (const Unit& unit : UNITS) {
     if (size < unit.size) continue;
     const double share = size / unit.size;
-    std::string text = share >= 100 ? fixed(std::floor(share), 0) : fixed(share, 1);
-    if (text.ends_with(".0")) text.resize(text.size() - 2);
-    return sign + text + unit.letter;
+    if (share >= 100) return sign + I18n::fmt(unit.whole, {share});
+    const bool whole = fixed(share, 1).ends_with(".0");
+    return sign + I18n::fmt(whole ? unit.whole : unit.tenths, {whole ? std::round(share) : share});
   }
   return sign + std::to_string(to_whole(size));
 }

@@ -15,7 +15,6 @@ namespace kelbrin {
 namespace {
 
 constexpr std::string_view BLOCKS[] = {"points", "daily_themes", "login_streak"};
-constexpr MessageId WEEKDAYS[] = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t, "Thu"_t, "Fri"_t, "Sat"_t};
 
 // ── Checks: each answers "" or the reason ───────────────────────────────────────────────────────
 

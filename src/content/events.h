@@ -77,6 +77,9 @@ struct Action {
   MessageId label;
 };
 extern const std::array<Action, 20> ACTIONS;
+// Short names, 0 = Sunday.
+inline constexpr std::array<MessageId, 7> WEEKDAYS = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t,
+                                                      "Thu"_t, "Fri"_t, "Sat"_t};
 
 const std::vector<EventKind>& list();
 // An event that is not there is an empty one that never runs.

@@ -75,7 +75,7 @@ void EventTimeline::draw_days(Canvas& canvas) const {
       canvas.text_line(text, {x, baseline}, bold(size), i == 0 ? GOLD : DIM, TextAlign::CENTRE,
                        static_cast<float>(width));
     };
-    write(tr(i == 0 ? "Today"_t : GameDays::WEEKDAYS[GameDays::weekday_of(today + i)]), 26, 19);
+    write(tr(i == 0 ? "Today"_t : Events::WEEKDAYS[GameDays::weekday_of(today + i)]), 26, 19);
     write(GameDays::date_text(today + i), 50, 17);
   }
   canvas.rect({0, HEAD - 4, size().x, 2}, Chrome::LINE_DIM);

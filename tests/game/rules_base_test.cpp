@@ -1,6 +1,7 @@
 // The player's base: plots, builds, production, troops, hospital, research, items and heroes.
 #include <gtest/gtest.h>
 
+#include "content/events.h"
 #include "game/catalogue/heroes.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
@@ -181,7 +182,7 @@ TEST(GameDays, turn_at_midnight) {
   core.state.set("clock", 86399.9);
   EXPECT_EQ(GameDays::day(core), 0);
   EXPECT_NEAR(GameDays::day_left(core), 0.1, 1e-6);
-  EXPECT_EQ(GameDays::WEEKDAYS[GameDays::weekday_of(0)], "Thu"_t);
+  EXPECT_EQ(Events::WEEKDAYS[GameDays::weekday_of(0)], "Thu"_t);
   EXPECT_EQ(GameDays::date_text(0), "01.01");
   EXPECT_EQ(GameDays::date_text(20811), "24.12");
   core.section("profile").set("created", core.now());

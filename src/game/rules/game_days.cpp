@@ -2,13 +2,9 @@
 
 #include "core/clock.h"
 #include "core/format.h"
-#include "core/message_id.h"
 #include "game/game_core.h"
 
 namespace kelbrin::GameDays {
-
-const std::array<MessageId, 7> WEEKDAYS = {"Sun"_t, "Mon"_t, "Tue"_t, "Wed"_t,
-                                           "Thu"_t, "Fri"_t, "Sat"_t};
 
 int64_t day(const GameCore& core) {
   return day_of(core.now());

@@ -2,12 +2,9 @@
 // missions, events, the login streak and the daily offers all count in them.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
-
-#include "core/message_id.h"
 
 namespace kelbrin {
 
@@ -16,9 +13,6 @@ class GameCore;
 namespace GameDays {
 
 constexpr double DAY = 86400;  // seconds
-
-// Short weekday names, 0 = Sunday.
-extern const std::array<MessageId, 7> WEEKDAYS;
 
 int64_t day(const GameCore& core);
 // Seconds until the next game day.

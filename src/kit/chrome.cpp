@@ -47,6 +47,10 @@ std::string grouped_number(int64_t value) {
   return text;
 }
 
+std::string diamonds(int64_t price) {
+  return grouped_number(price) + " ◆";
+}
+
 // ── Movements ───────────────────────────────────────────────────────────────────────────────────
 
 namespace {

@@ -64,6 +64,8 @@ TextureRef my_avatar(const Dict& profile);
 
 // "1 234 567".
 std::string grouped_number(int64_t value);
+// "1 100 ◆".
+std::string diamonds(int64_t price);
 
 // A panel slides SLIDE_PX to its rest offsets while it appears, and away from them while it goes.
 // `stop()` of the answer ends the movement; then `done` never runs. Hiding the panel afterwards is

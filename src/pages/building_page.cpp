@@ -9,7 +9,6 @@
 #include "game/rules/base_rules.h"
 #include "game/rules/item_rules.h"
 #include "kit/page_parts.h"
-#include "kit/spread.h"
 #include "kit/timer_bar.h"
 #include "shell/client.h"
 
@@ -73,13 +72,11 @@ void BuildingPage::fill() {
   level_ = std::clamp<int64_t>(BaseRules::level(game().core, slot_), 0, Buildings::MAX_LEVEL);
   title_changed(Buildings::name_of(type_));
   show_about();
+  show_effect();
   const Dict job = BaseRules::build_of(game().core, slot_);
-  if (!job.empty()) show_build(job);
-  const bool grows = job.empty() && level_ < Buildings::MAX_LEVEL;
-  if (!grows) return show_effect(body_->column());
-  Spread* pair = body_->column()->add<Spread>(380);
-  show_effect(pair);
-  show_needs(pair);
+  if (!job.empty()) return show_build(job);
+  if (level_ >= Buildings::MAX_LEVEL) return;
+  show_needs();
   show_next_level();
 }
 
@@ -88,7 +85,9 @@ void BuildingPage::show_about() {
   Column* about = card(body_->side(), GAP_TIGHT);
   const int tier = Buildings::tier(highest ? level_ : level_ + 1);
   if (BuildingArt::body(type_, tier).texture) {
-    about->add(stage(std::make_unique<BuildingPicture>(type_, tier), 300));
+    const Vec2 view = tree()->view_size();
+    const double height = view.x > view.y ? 180 : 300;  // the effect below it stays in view
+    about->add(stage(std::make_unique<BuildingPicture>(type_, tier), height));
   }
   const std::string step = level_ == 0 ? I18n::text("Not built"_t)
                            : highest   ? I18n::fmt("Lv. %d · max"_t, {level_})
@@ -98,14 +97,14 @@ void BuildingPage::show_about() {
   if (type && !type->about.empty()) about->add(label(type->about, 22, DIM, true));
 }
 
-void BuildingPage::show_effect(Element* place) {
+void BuildingPage::show_effect() {
   using Buildings::Effect;
   const bool grows = level_ < Buildings::MAX_LEVEL;
   const std::vector<Effect> now = Buildings::effects(type_, level_);
   const std::vector<Effect> next =
       grows ? Buildings::effects(type_, level_ + 1) : std::vector<Effect>();
   if (now.empty() && next.empty()) return;
-  Column* rows = section(place, "Effect"_t);
+  Column* rows = section(body_->side(), "Effect"_t);
   for (const Effect& row : now.empty() ? next : now) {
     std::string value = value_of(now, row.label);
     if (value.empty()) value = "—";
@@ -116,10 +115,10 @@ void BuildingPage::show_effect(Element* place) {
   rows->add(pair("Building power"_t, Chrome::grouped_number(power), TEXT));
 }
 
-void BuildingPage::show_needs(Element* place) {
+void BuildingPage::show_needs() {
   const std::vector<Buildings::Need> needs = Buildings::needs(slot_, level_ + 1);
   if (needs.empty()) return;
-  Column* rows = section(place, "Requirements"_t);
+  Column* rows = section(body_->column(), "Requirements"_t);
   for (const Buildings::Need& need : needs) {
     const bool met = BaseRules::level(game().core, need.slot) >= need.level;
     const std::string name = Buildings::name_of(Buildings::type_of(need.slot));
@@ -144,7 +143,8 @@ void BuildingPage::show_next_level() {
   rows->add(cost(core, price));
   rows->add(pair("Time"_t, duration_text(BaseRules::build_seconds(core, slot_, level_ + 1)), TEXT));
   if (!lack.empty()) {
-    rows->add(button(I18n::fmt("Buy the missing for %d ◆"_t, {ItemRules::lack_diamonds(lack)}),
+    rows->add(button(I18n::fmt("Buy the missing for %d ◆"_t,
+                               {Chrome::grouped_number(ItemRules::lack_diamonds(lack))}),
                      GOLDEN, {0, CONTROL_H}, 24))
         ->on_press([lack] { game().act("buy_lack", {{"lack", lack}}); });
   }
@@ -159,7 +159,8 @@ void BuildingPage::show_next_level() {
 
   // The instant build also pays for what is missing, so a shortfall does not stop it.
   const bool allowed = reason.empty() && !asking_;
-  body_->decide(I18n::fmt("Instant · %d ◆"_t, {BaseRules::instant_price(core, slot_)}), GOLDEN)
+  const std::string diamonds = Chrome::grouped_number(BaseRules::instant_price(core, slot_));
+  body_->decide(I18n::fmt("Instant · %d ◆"_t, {diamonds}), GOLDEN)
       ->disabled(!allowed)
       ->on_press([this] { start(start_build("build_instant")); });
   body_->decide(level_ == 0 ? "Build"_t : "Upgrade"_t, LIGHT)

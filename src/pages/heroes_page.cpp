@@ -405,7 +405,7 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
     int64_t price = free ? 0 : std::max<int64_t>(times - tokens, 0) * mode.diamonds;
     if (times == 10) price = price * 9 / 10;
     const std::string way = free        ? tr("free"_t)
-                            : price > 0 ? std::to_string(price) + " ◆"
+                            : price > 0 ? Chrome::diamonds(price)
                                         : tr("tokens"_t);
     pulls->add(button("×" + std::to_string(times) + " · " + way, times == 1 ? GOLDEN : DARK))
         ->disabled(asking_)

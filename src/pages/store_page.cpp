@@ -127,7 +127,7 @@ void StorePage::show_supplies() {
   auto* offers = body_->column()->add<Spread>();
   int64_t index = 0;
   for (const SupplyOffer& row : Shop::SUPPLY) {
-    offer(offers, row.item, 1, 0, std::to_string(row.diamonds) + " ◆")
+    offer(offers, row.item, 1, 0, Chrome::diamonds(row.diamonds))
         ->disabled(have < static_cast<double>(row.diamonds))
         ->on_press([index] { game().act("supply_buy", {{"index", index}}); });
     ++index;
@@ -140,7 +140,7 @@ void StorePage::show_merchant() {
   Row* head = card(body_->column())->add(row());
   auto* left = head->add(label({}, 22, TEXT, true))->expand_x()->font(Font::bold());
   count_down(left, 0);
-  const std::string price = refresh > 0 ? std::to_string(refresh) + " ◆" : I18n::text("free"_t);
+  const std::string price = refresh > 0 ? Chrome::diamonds(refresh) : I18n::text("free"_t);
   head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), refresh > 0 ? GOLDEN : GREEN,
                    {0, CONTROL_H}, 22))
       ->fit_y(Fit::CENTRE)

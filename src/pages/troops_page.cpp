@@ -162,6 +162,9 @@ void TroopsPage::show_tier(std::string_view cls) {
   Column* column = body_->column();
   column->add(heading(std::string(Troops::roman(tier_)) + " · " + Troops::name_of(troop)));
   Spread* cards = column->add<Spread>(380);
+  const std::string_view building = Troops::building(cls);
+  const bool open = tier_ <= ArmyRules::highest_tier(core, cls);
+  if (open) show_training(cards, troop, Buildings::batch(BaseRules::level(core, building)));
   CardHead head;
   if (const ModuleFile model = UnitView3D::scene_for(cls); !model.path.empty()) {
     head.picture = std::make_unique<Container>();
@@ -176,24 +179,21 @@ void TroopsPage::show_tier(std::string_view cls) {
   rows->add(pair("Health"_t, grouped(stats.hp), TEXT));
   rows->add(pair("Soldier power"_t, std::to_string(Troops::power(troop)), TEXT));
   rows->add(pair("In army"_t, grouped(double(ArmyRules::count(core, troop))), TEXT));
-
-  const std::string_view building = Troops::building(cls);
-  if (tier_ > ArmyRules::highest_tier(core, cls)) {
+  if (!open) {
     column->add(remark(
         I18n::fmt("Unlocks at level %d: %s"_t,
                   {level_of_tier(tier_), Buildings::name_of(Buildings::type_of(building))})));
-    return;
   }
-  show_training(cards, troop, Buildings::batch(BaseRules::level(core, building)));
 }
 
 // ── Training ────────────────────────────────────────────────────────────────────────────────────
 
 void TroopsPage::show_training(Element* cards, const std::string& troop, int64_t batch) {
-  count_ = std::clamp<int64_t>(count_ > 1 ? count_ : batch, 1, batch);
+  count_ = std::clamp<int64_t>(chosen_ > 1 ? chosen_ : batch, 1, batch);
   Column* rows = card(cards, GAP_TIGHT);
-  rows->add<AmountRow>(1, batch, count_)->chosen.connect(*this, [this, troop](int64_t count) {
+  rows->add<AmountRow>(1, batch, count_)->chosen.connect(*this, [=, this](int64_t count) {
     count_ = count;
+    chosen_ = count < batch ? count : 0;
     show_price(troop);
   });
   price_ = rows->add<Column>()->gap(GAP_TIGHT);

@@ -35,7 +35,8 @@ class TroopsPage : public Page {
   PageBody* body_;
   TabStrip* tabs_;
   int64_t tier_ = 1;         // chosen
-  int64_t count_ = 1;        // to train; 1 stands for a full batch
+  int64_t count_ = 1;        // to train
+  int64_t chosen_ = 0;       // by the player; up to 1 stands for a full batch
   Column* price_ = nullptr;  // of the chosen count
   Button* train_ = nullptr;
 };

@@ -72,6 +72,8 @@ class PageBody : public Column {
   bool back_to(std::string_view view);
   // Fills the same view again as soon as nobody would notice (refresh.h).
   void refresh() { refresh_->ask(); }
+  // Never again: the page is sliding away.
+  void freeze() { refresh_->stop(); }
   // The same whenever the signal tells one of these topics; none stands for all.
   PageBody* refresh_on(Signal<std::string>& changed, std::vector<std::string_view> topics = {});
 

@@ -19,7 +19,7 @@ void Refresh::on_frame(double) {
 }
 
 void Refresh::run() {
-  if (!asked_ || !in_tree()) return;
+  if (!asked_ || stopped_ || !in_tree()) return;
   Input& input = tree()->input();
   frame_steps(input.pointer_down());
   if (input.pointer_down()) return;

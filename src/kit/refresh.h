@@ -20,6 +20,8 @@ class Refresh : public Element {
   // text field that is being edited comes back with text, caret and keys: the new one of the same
   // name, or of the same place among all of them when it has none.
   void ask();
+  // What is shown stays as it is from now on.
+  void stop() { stopped_ = true; }
 
  protected:
   void on_frame(double seconds) override;
@@ -27,7 +29,7 @@ class Refresh : public Element {
  private:
   void run();
   std::function<void()> rebuild_;
-  bool asked_ = false;
+  bool asked_ = false, stopped_ = false;
 };
 
 }  // namespace kelbrin

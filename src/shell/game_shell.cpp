@@ -10,6 +10,7 @@
 #include "game/catalogue/features.h"
 #include "kit/curtain.h"
 #include "kit/dev_mode.h"
+#include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
 #include "shell/hud_chrome.h"
@@ -248,6 +249,9 @@ Task<> GameShell::find_place(std::string key) {
 
 Task<> GameShell::find_plot(std::string slot) {
   co_await wait_for_field(HudChrome::MODE_BASE, 0.5);
+  // The field shows a plot where nothing covers it: what is sliding away has to be gone.
+  constexpr double SLIDES = 0.5;
+  co_await until([this] { return !UiCover::at(tree()->view_size() / 2); }, SLIDES);
   Element* field = field_.get();
   if (auto* plots = offered_by<FindsPlot>(field ? field->child("BaseView") : nullptr)) {
     plots->focus_slot(slot);

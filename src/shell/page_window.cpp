@@ -5,6 +5,7 @@
 #include "engine/scenes.h"
 #include "game/catalogue/guide.h"
 #include "kit/lists.h"
+#include "kit/page_body.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "shell/hud_screens.h"
@@ -35,6 +36,7 @@ PageWindow::PageWindow() {
   placeholder_ = column->add<Centre>()->expand_y();
   placeholder_->add<EmptyState>("Empty for now"_t)->least({420, 160});
   build_hint();
+  shield_ = add<Control>()->laid_out(false)->fill()->visible(false);
 }
 
 void PageWindow::build_bar() {
@@ -101,7 +103,7 @@ void PageWindow::open(const std::string& screen, const Dict& params) {
   title_->text(known ? Text(known->title) : Text(screen));
   mount(screen, params);
   slide_.stop();
-  pointer(Pointer::STOP);
+  shield_->visible(false);
   slide_ = Chrome::slide_fade_in(this, this, 0, 0, true);
   changed(true);
 }
@@ -109,6 +111,8 @@ void PageWindow::open(const std::string& screen, const Dict& params) {
 void PageWindow::close() {
   if (!is_open()) return;
   slide_.stop();
+  shield_->visible(true);
+  for (PageBody* body : host_->all_below<PageBody>()) body->freeze();
   slide_ = Chrome::slide_fade_out(this, this, 0, 0, true, [this] {
     visible(false);
     drop_page();

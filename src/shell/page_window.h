@@ -57,6 +57,8 @@ class PageWindow : public Panel {
   Label* hint_text_;
   Button* more_;
 
+  Control* shield_;  // over everything while the window slides out: no second tap hits what comes
+
   Weak<Page> page_;
   std::string screen_;
   Animation slide_;

@@ -1,8 +1,10 @@
 // What the HUD tells: refusals, rewards, alarms, squads that set out, news; and where its targets
 // lead.
 #include "allocations.h"
+#include "base/base_map.h"
 #include "core/text.h"
 #include "game/dev_states.h"
+#include "game/rules/base_rules.h"
 #include "player.h"
 #include "shell/alarm_lamp.h"
 #include "shell/march_panel.h"
@@ -152,6 +154,32 @@ TEST_F(HudTest, targets_lead_where_they_say) {
   ASSERT_TRUE(until([this] { return hud().field_mode() == HudChrome::MODE_WORLD; }));
   for (const char* nonsense : {"", ":", "screen", "mail:x", "slot:", "?"}) hud().go_to(nonsense);
   frames(60);
+}
+
+TEST_F(HudTest, second_tap_misses_what_the_first_one_brings) {
+  hud().open_page("screen.building", {{"slot", "refinery_1"}});
+  frames(30);
+  Button* build = button_called("Build");
+  ASSERT_TRUE(build);
+  const Vec2 at = build->view_rect().centre();
+  for (const bool down : {true, false, true, false}) tree().input().button(at, down), frames(2);
+  frames(30);
+  EXPECT_FALSE(hud().is_overlay_open());
+  EXPECT_FALSE(BaseRules::build_of(game().core, "refinery_1").empty()) << "finished for free";
+}
+
+TEST_F(HudTest, plots_are_shown_alike_from_the_field_and_from_a_page) {
+  const FieldCamera& camera = shell().field()->as<IsoV2BaseMap>()->camera();
+  hud().go_to("slot:barracks");
+  frames(90);
+  const Vec2 place = camera.position();
+  hud().go_to("slot:hq");
+  frames(90);
+  hud().open_page("screen.troops");
+  frames(30);
+  hud().go_to("slot:barracks");
+  frames(90);
+  EXPECT_NEAR(camera.position().distance(place), 0, 1);
 }
 
 // Between two seconds nothing is laid out, drawn anew or allocated.

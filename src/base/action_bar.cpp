@@ -94,10 +94,12 @@ void BaseActionBar::add_item(std::string_view id) {
   button->icon(Texture::load(known.icon))->icon_fits()->icon_side(Button::Icon::MIDDLE);
   button->least({side, side})->fit_x(Fit::CENTRE)->pivot({side / 2, side / 2});
   button->on_press([this, id = std::string(id)] { action(slot_id_, id); });
-  item->add<Label>(known.caption, 18, UiKit::TEXT)
-      ->font(Font::bold())
-      ->outline(3, SHADE)
-      ->align(TextAlign::CENTRE);
+  Label* caption = item->add<Label>(known.caption, 18, UiKit::TEXT);
+  caption->font(Font::bold())->outline(3, SHADE)->align(TextAlign::CENTRE);
+  // A tap on the words means the button.
+  caption->pointer(Pointer::STOP)->input.connect(*button, [button, caption](InputEvent& event) {
+    if (event.left_released() && !event.cancelled && caption->covers(event.at)) button->pressed();
+  });
 }
 
 void BaseActionBar::move_row(double by) {
@@ -150,7 +152,9 @@ void BaseActionBar::zoom(double zoom) {
 
 void BaseActionBar::point_out(const GameCore& core) {
   if (shown_.size() < 2) return;
-  pulse(asked_for(core, shown_.back()) ? shown_.size() - 1 : 1);
+  if (asked_for(core, shown_.back())) return pulse(shown_.size() - 1);
+  // Where there is nothing to collect yet, that button comes later.
+  if (!asked_for(core, "collect")) pulse(1);
 }
 
 void BaseActionBar::pulse(size_t item) {

@@ -243,11 +243,12 @@ void BaseView::point_the_way() {
   if (!found || found->view->building()) {
     guide_->visible(false);
   } else {
-    // In a low view it comes nearer, to be seen over the building in the middle.
-    constexpr double MOST_SHARE = 0.145;
-    const double most = std::min(GuideArrow::LIFT, tree()->view_size().y * MOST_SHARE);
-    guide_->show_at(found->view->top_point(),
-                    found->view->level() > 0 ? most : GuideArrow::LOT_LIFT);
+    // In a low view it comes nearer, to be seen over the building in the middle and its signs.
+    constexpr double LOW_SHARE = 0.125, GAP = 12;
+    const double low = std::max(tree()->view_size().y * LOW_SHARE, found->overlay->height() + GAP);
+    guide_->show_at(found->view->top_point(), found->view->level() > 0
+                                                  ? std::min(GuideArrow::LIFT, low)
+                                                  : GuideArrow::LOT_LIFT);
   }
 }
 
@@ -340,21 +341,22 @@ void BaseView::select(std::string_view slot_id) {
   if (Plot* before = plot(selected_)) before->view->select(false);
   Plot* now = plot(slot_id);
   selected_ = now ? slot_id : std::string_view();
+  if (now) now->view->select(true);
+  for (const Plot& plot : plots_) plot.overlay->refresh(game().core);
   if (now) {
-    now->view->select(true);
     bar_->show_for(*now->view, game().core);
-    look_at(*now->view);
+    look_at(*now);
   } else {
     bar_->hide_bar();
   }
-  for (const Plot& plot : plots_) plot.overlay->refresh(game().core);
   arrange_signs();
 }
 
-// The camera looks at the building, or lower where the HUD would cover its actions. At the field's
-// edge, where it cannot, the actions themselves move up.
-void BaseView::look_at(const BuildingView& view) {
+// The camera looks at the building, or lower where the HUD would cover its actions, as far as its
+// name stays in view. Where that is not enough, the actions themselves move up.
+void BaseView::look_at(const Plot& plot) {
   constexpr double STEP = 12;
+  const BuildingView& view = *plot.view;
   const Vec2 middle = view.on_field(view.rect().real().centre(), 1);
   const Vec2 size = tree()->view_size();
   const double zoom = camera_->zoom();
@@ -364,10 +366,13 @@ void BaseView::look_at(const BuildingView& view) {
     return UiCover::at({bar.x, y}) || UiCover::at({bar.right(), y}) ||
            UiCover::at({bar.centre().x, y});
   };
-  double free = size.y / 2;
+  double top = size.y / 2, free = top;
+  while (top > 0 && !covered(top)) top -= STEP;
   while (free < size.y && !covered(free)) free += STEP;
   const double hidden = bar.bottom() + 2 * STEP - free;  // below 0 when there is room to spare
-  const Vec2 place = camera_->within(middle + Vec2{0, std::max(hidden, 0.0) / zoom});
+  const double signs = (view.top_point().y - middle.y) * zoom + size.y / 2 - plot.overlay->height();
+  const double lower = std::min(std::max(hidden, 0.0), signs - top - STEP);
+  const Vec2 place = camera_->within(middle + Vec2{0, lower / zoom});
   bar_->raise(std::max(hidden - (place.y - middle.y) * zoom, 0.0));
   camera_->nudge_to(place);
 }

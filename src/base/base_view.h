@@ -75,7 +75,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   void float_text(double amount, std::string_view resource, Vec2 place);
   void keep_truck(Plot& plot);
   void show_unloaded(Plot& plot);
-  void look_at(const BuildingView& view);
+  void look_at(const Plot& plot);
   // Of building sites, and of what can be built now.
   static Resources next_pictures();
   Task<> load_next();

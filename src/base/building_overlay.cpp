@@ -185,6 +185,10 @@ Rect BuildingOverlay::room() const {
   return {-size.x / 2, -size.y, size.x, size.y};
 }
 
+double BuildingOverlay::height() const {
+  return stack_->least_size().y;
+}
+
 Rect BuildingOverlay::level_room() const {
   if (view_.level() <= 0) return {};
   const Vec2 size = tag_->least_size();

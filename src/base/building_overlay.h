@@ -32,6 +32,8 @@ class BuildingOverlay : public Element {
   // What must not be covered by other signs, around the plot's top point in view units; empty when
   // there is nothing.
   Rect room() const;
+  // Of everything above that point, the name too.
+  double height() const;
   // Where the level stands, in the same measure; empty when there is none.
   Rect level_room() const;
   // Off while something else covers a part of it.

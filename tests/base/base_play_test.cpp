@@ -6,6 +6,7 @@
 #include "core/projection.h"
 #include "core/random.h"
 #include "engine/headless.h"
+#include "engine/label.h"
 #include "engine/layer.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
@@ -112,6 +113,14 @@ TEST_F(BasePlay, actions_lead_to_their_pages) {
   }
 }
 
+TEST_F(BasePlay, captions_act_like_their_buttons) {
+  base->select("barracks");
+  frames(60);
+  const auto captions = field->at("Overlays/ActionBar")->all_below<Label>();
+  tap(captions[0]->view_rect().centre());
+  EXPECT_EQ(asked, "screen.building slot=barracks tab=info ");
+}
+
 TEST_F(BasePlay, open_actions_follow_the_game) {
   auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
   base->select("depot");
@@ -153,6 +162,19 @@ TEST_F(BasePlay, actions_stay_off_the_display) {
       EXPECT_GT(room.y, 300);
     }
   }
+}
+
+TEST_F(BasePlay, tall_buildings_keep_name_and_actions_in_low_views) {
+  constexpr double TOP = 60, FOOT = 530;
+  tree.view({960, 720}, 1);
+  auto* display = root.add<Layer>(1);
+  UiCover::add(display->add<Control>()->place({0, 0, 960, TOP}));
+  UiCover::add(display->add<Control>()->place({0, FOOT, 960, 200}));
+  base->select("hq");
+  frames(60);
+  EXPECT_GE(field->at("Overlays/Overlay_hq")->find<Label>("Name")->view_rect().y, TOP);
+  const auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
+  EXPECT_LE(bar->view_transform().bounds(bar->room()).bottom(), FOOT);
 }
 
 TEST_F(BasePlay, new_levels_are_celebrated_but_not_another_state) {

@@ -29,10 +29,9 @@ class Party {
     quiet_ = replace_log_sink([](LogLevel, std::string_view) {});
     const ServerCertificate certificate = make_certificate(TLS_NAME);
     if (user_files().write(NetLink::DEV_CERT, certificate.certificate)) std::abort();
-    const Failure failure =
-        server.start({.storage = user_files().full_path("server.sqlite"),
-                      .links = {.port = 0, .web_port = 0, .certificate = certificate},
-                      .password_cost = 16});
+    const Failure failure = server.start({.storage = user_files().full_path("server.sqlite"),
+                                          .links = {.port = 0, .certificate = certificate},
+                                          .password_cost = 16});
     if (failure) std::abort();
     for (int i = 0; i < people; ++i) {
       links.push_back(std::make_unique<NetLink>());

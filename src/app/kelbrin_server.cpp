@@ -81,7 +81,7 @@ int main(int count, char** words) {
     return 1;
   }
   setup.links.port = *port;
-  setup.links.web_port = *web_port;
+  if (*web_port) setup.links.web_port = *web_port;
   setup.links.rtc_port = *rtc_port;
   setup.links.rtc_ip = line.value("rtc-ip");
   setup.links.certificate = certificate();

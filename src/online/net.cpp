@@ -118,6 +118,11 @@ void Net::on_duel_start(const Dict&) {
   ask_for_scene();
 }
 
+// It may have begun while the screen for the one before was still on its way.
+void Net::duel_opens() {
+  if (wanted_scene_ == DUEL_SCENE) wanted_scene_ = {};
+}
+
 // A change of scene that is asked for during another one is lost, so the wish stays until it is
 // granted.
 void Net::ask_for_scene() {

@@ -56,6 +56,8 @@ class Net : public Owner, public GameLink {
   bool enabled() const { return session.enabled(); }
   bool connected() const override { return session.connected(); }
   std::string my_id() const override { return session.my_id(); }
+  // The duel screen has taken up the newest duel.
+  void duel_opens();
   // Seconds of silence as the player shall see them: a duel shows its own countdown.
   double shown_silence() const;
 

@@ -61,7 +61,7 @@ Failure ServerLinks::listen(const Setup& setup) {
     if (const auto link = web_links_.find(&socket); link != web_links_.end()) remove(link->second);
   };
   if (gate_.listen()) return {};
-  return "port " + std::to_string(setup.web_port) + " cannot be used";
+  return "port " + std::to_string(*setup.web_port) + " cannot be used";
 }
 
 int ServerLinks::port() const {

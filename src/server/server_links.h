@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -22,9 +23,9 @@ using LinkId = int64_t;  // 0: none; never given out again
 class ServerLinks {
  public:
   struct Setup {
-    int port = 10567;    // 0 takes a free one
-    int web_port = 0;    // 0: no browsers
-    int rtc_port = 0;    // of their data channels; 0 takes a free one
+    int port = 10567;             // 0 takes a free one, here and below
+    std::optional<int> web_port;  // for browsers, who may not come without it
+    int rtc_port = 0;             // of their data channels
     std::string rtc_ip;  // the public IPv4 address that browsers are told; empty: no data channels
     size_t most_clients = 256;
     ServerCertificate certificate;

@@ -61,9 +61,9 @@ std::string WebGate::client_address(const WebSocket& socket) {
 }
 
 bool WebGate::listen() {
-  if (port <= 0) return true;
+  if (!port) return true;
   listener_ = std::make_unique<WebSocketListener>();
-  const Failure failure = listener_->listen(port);
+  const Failure failure = listener_->listen(*port);
   if (!failure) return true;
   log_error("web", "no gate for browsers: " + failure.reason());
   listener_.reset();

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -26,8 +27,8 @@ class WebGate {
                                           .queued = 4096,
                                           .handshake_time = HANDSHAKE};
 
-  int port = PORT;     // 0 or less turns the gate off
-  int rtc_port = 0;    // the UDP port of all data channels; 0 takes a free one
+  std::optional<int> port;  // nobody comes in without it; 0 takes a free one, here and below
+  int rtc_port = 0;         // the UDP port of all data channels
   std::string rtc_ip;  // this server's public IPv4 address; empty: only this machine gets through
   std::function<void(WebSocket&, const std::string& address)> on_open;
   std::function<void(WebSocket&, const std::string& message)> on_data;

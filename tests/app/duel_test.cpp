@@ -10,7 +10,6 @@
 #include "core/projection.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
-#include "fast_clock.h"
 #include "player.h"
 #include "server/relay.h"
 
@@ -91,17 +90,18 @@ class DuelTest : public Player {
  protected:
   DuelScreen* duel() { return scene() ? scene()->as<DuelScreen>() : nullptr; }
   // In real time, as both sides of a fight must agree about it.
-  bool live(const std::function<bool()>& condition, double limit = 30) {
-    const double end = clock().steady() + limit;
-    for (double last = clock().steady(); !condition();) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(8));
-      const double now = clock().steady();
-      if (now > end) return false;
-      if (server) server->frame();
-      tree().frame(now - std::exchange(last, now));
-      tree().frame_drawn();
-    }
-    return true;
+  bool live(const std::function<bool()>& condition, double limit = 120) {
+    double last = time.steady();
+    return wait_until(
+        condition,
+        [&] {
+          std::this_thread::sleep_for(std::chrono::milliseconds(8));
+          const double now = time.steady();
+          if (server) server->frame();
+          tree().frame(now - std::exchange(last, now));
+          tree().frame_drawn();
+        },
+        limit);
   }
   void search_opponent() {
     net().duels.arena_find();
@@ -135,10 +135,30 @@ TEST_F(DuelTest, an_arena_fight_is_fought_on_screen) {
   EXPECT_TRUE(live([] { return !net().duels.duel_live(); }));
 }
 
+TEST_F(DuelTest, a_duel_that_follows_before_the_first_is_seen_is_fought) {
+  start_server();
+  open(360, 640);
+  sign_up("Anna");
+  ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
+  // The clouds stand still meanwhile.
+  const auto begun = [&](int64_t after) {
+    const auto starts = [after] { return net().duels.duel.whole("match", -1) > after; };
+    return wait_until(starts, [this] { server->frame(), tree().frame(0); });
+  };
+  net().duels.arena_find();
+  ASSERT_TRUE(begun(-1));
+  const int64_t first = net().duels.duel.whole("match");
+  ASSERT_FALSE(duel());
+  net().duels.duel_leave();
+  net().duels.arena_find();
+  ASSERT_TRUE(begun(first));
+  ASSERT_FALSE(duel());
+  ASSERT_TRUE(live([this] { return duel() && !duel()->sim().frozen(); }));
+  EXPECT_FALSE(duel()->over());
+}
+
 // The link may die before the fight, during it, and while its end is being told.
 TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
-  FastClock time;
-  const ClockInUse in_use(time);
   const std::pair<const char*, std::function<bool()>> phases[] = {
       {"waiting", [this] { return duel()->sim().start_in < 0; }},
       {"counting down", [this] { return duel()->sim().start_in > 0; }},
@@ -199,19 +219,7 @@ class TwoPlayers : public DuelTest {
   void fight(const std::string& name, const std::string& foe) {
     sign_up(name);
     ASSERT_TRUE(live([this] { return net().connected() && scene()->as<GameShell>(); }));
-    double called = -10;
-    ASSERT_TRUE(live(
-        [&] {
-          DuelClient& duels = net().duels;
-          if (name < foe && system_clock().steady() > called + 3) {
-            called = system_clock().steady();
-            duels.duel_call(foe);
-          }
-          if (!duels.duel_invite.empty()) duels.duel_answer(true);
-          return duel() != nullptr;
-        },
-        PATIENCE));
-    ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); }, PATIENCE));
+    begin_fight(name, foe);
     answers_at_once();
     fight_it_out(name);
     ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }, PATIENCE));
@@ -219,14 +227,30 @@ class TwoPlayers : public DuelTest {
 
     const Weak<DuelScreen> first = duel();
     press_on(button_called("Again"));
-    ASSERT_TRUE(live([&] { return !first && duel() && !duel()->sim().frozen(); }, PATIENCE))
-        << "both want a rematch";
+    ASSERT_TRUE(live([&] { return !first && duel(); }, PATIENCE)) << "both want a rematch";
+    begin_fight(name, foe);
     if (name < foe) {
       duel()->hud().surrendered.raise();
       EXPECT_TRUE(live([this] { return duel() == nullptr && !net().duels.duel_live(); }, PATIENCE));
     } else {
       ASSERT_TRUE(live([this] { return shows("The opponent left the battle."); }, PATIENCE));
     }
+  }
+
+  // Whose field comes too late has not come for the host: then they try again.
+  void begin_fight(const std::string& name, const std::string& foe) {
+    double called = -10;
+    const auto fights = [&] {
+      DuelClient& duels = net().duels;
+      if (duels.duel_live()) return duel() && !duel()->over() && !duel()->sim().frozen();
+      if (name < foe && time.steady() > called + 3) {
+        called = time.steady();
+        duels.duel_call(foe);
+      }
+      if (!duels.duel_invite.empty()) duels.duel_answer(true);
+      return false;
+    };
+    ASSERT_TRUE(live(fights, PATIENCE));
   }
 
   // The tank turns or drives in the frame in which the thumb moves.

@@ -188,8 +188,10 @@ TEST_F(HudTest, rests_between_two_seconds) {
   shell().field()->free();  // it lives its own life
   ASSERT_TRUE(until([this] { return shell().pages_loaded(); }));
   frames(200);
+  time.run_at(0);
   int busy = 0, allocating = 0;
   for (int i = 0; i < 120; ++i) {
+    time.skip(1.0 / 60);
     const size_t before = allocations;
     frames(1);
     allocating += allocations > before;

@@ -10,7 +10,6 @@
 
 #include "app/all_scenes.h"
 #include "core/build_facts.h"
-#include "core/clock.h"
 #include "core/files.h"
 #include "core/messages.h"
 #include "engine/button.h"
@@ -25,6 +24,7 @@
 #include "shell/program.h"
 #include "shell/splash_screen.h"
 #include "transport/certificate.h"
+#include "wait.h"
 
 namespace kelbrin {
 
@@ -49,7 +49,7 @@ class Player : public testing::Test {
   void start_server() {
     ServerSetup setup;
     setup.storage = home + "/server.sqlite";
-    setup.links = {.port = port_, .web_port = 0, .certificate = certificate_};
+    setup.links = {.port = port_, .certificate = certificate_};
     setup.password_cost = 16;
     setup.admins = {"Chief"};
     if (port_ == 0) {
@@ -119,13 +119,7 @@ class Player : public testing::Test {
   }
   // Worker threads take real time, however fast the frames go by.
   bool until(const std::function<bool()>& condition) {
-    constexpr double LIMIT = 60;
-    const double end = system_clock().steady() + LIMIT;
-    while (!condition()) {
-      if (system_clock().steady() > end) return false;
-      frames(1);
-    }
-    return true;
+    return wait_until(condition, [this] { frames(1); });
   }
 
   // The one on the screen; hidden namesakes do not count.
@@ -206,6 +200,8 @@ class Player : public testing::Test {
     keep_picture(program->app().picture(), name);
   }
 
+  FastClock time;
+  ClockInUse in_use{time};
   const std::string home = user_files().root();
   std::unique_ptr<GameServer> server;
   std::unique_ptr<Program> program;

@@ -2,7 +2,6 @@
 // it leads to, and there the button that does it; on the world map a site, and the button of its
 // card. Each quest leaves a picture: pictures/quest_*.png.
 #include "core/text.h"
-#include "fast_clock.h"
 #include "game/i18n.h"
 #include "game/rules/guild_rules.h"
 #include "game/rules/march_rules.h"
@@ -55,9 +54,6 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
   void found_alliance();
   void claim();
   void take_rewards();
-
-  FastClock time_;
-  ClockInUse in_use_{time_};
 };
 
 void QuestWay::do_quest() {
@@ -137,13 +133,13 @@ void QuestWay::come_back_later() {
   constexpr double HOUR = 3600, SERVERS_TURN = 1;
   frames(10);  // what was asked for is answered
   if (done()) return;
-  time_.skip(HOUR);
+  time.skip(HOUR);
   if (GetParam().online) {
-    time_.sleep(HOUR);
-    time_.hurry(SERVERS_TURN);
+    time.sleep(HOUR);
+    time.hurry(SERVERS_TURN);
     const Dict before = game().core.state;
-    const double end = time_.steady() + SERVERS_TURN;
-    until([&] { return !game().core.state.same(before) || time_.steady() > end; });
+    const double end = time.steady() + SERVERS_TURN;
+    until([&] { return !game().core.state.same(before) || time.steady() > end; });
   }
   frames(30);
 }

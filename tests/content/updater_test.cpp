@@ -7,6 +7,7 @@
 #include "content_host.h"
 #include "core/files.h"
 #include "core/random.h"
+#include "wait.h"
 
 namespace kelbrin {
 namespace {
@@ -32,12 +33,14 @@ class UpdaterTest : public testing::Test {
   }
   // Runs frames until the updater rests.
   void settle(ContentPack& pack) {
-    for (int i = 0; i < 5000 && (!pack.boot_done() || pack.phase() != ContentPack::Phase::IDLE);
-         ++i) {
+    const auto rests = [&pack] {
+      return pack.boot_done() && pack.phase() == ContentPack::Phase::IDLE;
+    };
+    EXPECT_TRUE(wait_until(rests, [&] {
       pack.frame();
       host.poll();
-      if (i > 100) usleep(1000);
-    }
+      usleep(100);
+    }));
   }
   void sync() {
     const auto pack = start_pack();

@@ -1,9 +1,9 @@
 // Reports to a host that refuses, stalls, answers nonsense and comes back.
-#include "core/clock.h"
 #include "core/json.h"
 #include "dev_app.h"
 #include "devtools/mark_reports.h"
 #include "mark_host.h"
+#include "wait.h"
 
 namespace kelbrin {
 namespace {
@@ -18,13 +18,7 @@ class ReportsTest : public DevApp {
     return answer.given() ? *answer.peek() : T{};
   }
   bool until(const std::function<bool()>& condition) {
-    const double end = system_clock().steady() + 30;
-    while (!condition()) {
-      if (system_clock().steady() > end) return false;
-      host.poll();
-      frames(1);
-    }
-    return true;
+    return wait_until(condition, [this] { host.poll(), frames(1); });
   }
   Outcome report(const char* body) { return wait(MarkReports::get().send(host.url, body)); }
   std::vector<std::string> waiting() const { return user_files().list(MarkReports::QUEUE_DIR); }

@@ -5,16 +5,16 @@
 
 #include "draw/texture.h"
 #include "draw/with_screen.h"
+#include "wait.h"
 
 namespace kelbrin {
 namespace {
 
 void poll_until(const std::function<bool()>& met) {
-  for (int i = 0; i < 2000 && !met(); ++i) {
+  EXPECT_TRUE(wait_until(met, [] {
     Loader::poll();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  EXPECT_TRUE(met());
+  }));
 }
 
 TEST(Loader, tasks_publish_what_they_wrote_and_end_on_the_main_thread) {

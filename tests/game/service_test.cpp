@@ -12,11 +12,13 @@
 #include "game/lang.h"
 #include "game/remote_settings.h"
 #include "game/rules/stats.h"
+#include "wait.h"
 
-// A disk that can be slow.
-static std::atomic<useconds_t> disk_time = 0;
+// A disk that can be busy until nobody waits for it any more, or for ever.
+static std::atomic<bool> disk_busy = false;
 extern "C" int fsync(int) {
-  return usleep(disk_time);
+  for (int i = 0; i < 5000 && disk_busy; ++i) usleep(1000);
+  return 0;
 }
 
 namespace kelbrin {
@@ -102,12 +104,11 @@ TEST_F(Service, saves_follow_the_last_change) {
   game.act("avatar", {{"index", 3}});
   play(game, 1.8);
   EXPECT_FALSE(user_files().exists("save.json"));
-  disk_time = 500'000;
-  const double start = system_clock().steady();
+  disk_busy = true;
   play(game, 0.4);
-  EXPECT_LT(system_clock().steady() - start, 0.4) << "frames wait for the disk";
-  for (int i = 0; i < 5000 && saved().empty(); ++i) usleep(1000);
-  disk_time = 0;
+  EXPECT_TRUE(saved().empty()) << "frames wait for the disk";
+  disk_busy = false;
+  EXPECT_TRUE(wait_until([this] { return !saved().empty(); }, [] { usleep(1000); }));
   EXPECT_EQ(saved()["profile"].at_path("avatar").whole(), 3);
 }
 

@@ -4,10 +4,10 @@
 #include <thread>
 
 #include "core/build_facts.h"
-#include "core/clock.h"
 #include "page_test.h"
 #include "server/game_server.h"
 #include "transport/certificate.h"
+#include "wait.h"
 
 namespace kelbrin {
 
@@ -17,7 +17,7 @@ class OnlinePageTest : public PageTest {
     const ServerCertificate certificate = make_certificate(TLS_NAME);
     ASSERT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
     ASSERT_EQ(server
-                  .start({.links = {.port = 0, .web_port = 0, .certificate = certificate},
+                  .start({.links = {.port = 0, .certificate = certificate},
                           .admins = {"Chief"},
                           .password_cost = 16})
                   .reason(),
@@ -41,15 +41,14 @@ class OnlinePageTest : public PageTest {
   }
   // Everybody's frames until the condition holds; false when it does not.
   bool run(const std::function<bool()>& done) {
-    const double end = system_clock().steady() + 30;
-    while (!done() && system_clock().steady() < end) {
+    const bool met = wait_until(done, [this] {
       server.frame();
       other->frame();
       frames(1);
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+    });
     frames();
-    return done();
+    return met;
   }
   // The page over the state that the server sends.
   void show(const std::string& screen, const Dict& with = {}) {

@@ -5,7 +5,6 @@
 
 #include <gtest/gtest.h>
 
-#include "core/clock.h"
 #include "core/files.h"
 #include "engine/app.h"
 #include "engine/model_picture.h"
@@ -18,6 +17,7 @@
 #include "pages/pages.h"
 #include "shell/client.h"
 #include "shell/page_window.h"
+#include "wait.h"
 
 namespace kelbrin {
 
@@ -69,11 +69,10 @@ class PageTest : public testing::Test {
 
   void frames_until_models_show() {
     const auto wait = [](const ModelPicture* one) { return !one->model() || one->opacity() < 1; };
-    const double end = system_clock().steady() + 30;
-    while (std::ranges::any_of(window->all_below<ModelPicture>(), wait)) {
-      ASSERT_LT(system_clock().steady(), end) << "a model does not come";
-      frames(1);
-    }
+    const auto shown = [&] {
+      return std::ranges::none_of(window->all_below<ModelPicture>(), wait);
+    };
+    ASSERT_TRUE(wait_until(shown, [this] { frames(1); })) << "a model does not come";
   }
 
   // The first one that is shown and reads so, in English.

@@ -142,7 +142,7 @@ TEST_F(Crash, nothing_is_lost_or_doubled_when_the_server_dies) {
     // Death comes at any moment, counted in work done; every other newcomer has arrived by then.
     const size_t enough = answers + static_cast<size_t>(random.below(20 * PEOPLE));
     const auto arrived = [&] { return clients.back()->net.connected(); };
-    ASSERT_TRUE(run([&] { return answers >= enough && (kill_number % 2 == 0 || arrived()); }, 120));
+    ASSERT_TRUE(run([&] { return answers >= enough && (kill_number % 2 == 0 || arrived()); }));
     if (arrived()) people.push_back(id);
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);

@@ -99,11 +99,11 @@ class Pilot {
 class DuelPlay : public OnlinePlay {
  protected:
   // Frames of everybody, with their pilots and networks.
-  bool fight(const std::function<bool()>& done, double limit = 60) {
-    double last = system_clock().steady();
+  bool fight(const std::function<bool()>& done, double limit = 120) {
+    double last = time.steady();
     return run(
         [&] {
-          const double now = system_clock().steady();
+          const double now = time.steady();
           for (auto& relay : relays) relay->poll();
           for (auto& pilot : pilots) pilot->frame(now - last);
           last = now;

@@ -62,7 +62,7 @@ constexpr std::string_view TO_SERVER =
 {"t":"duel_again","yes":true})";
 
 TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
-  setup.links.web_port = free_port();
+  setup.links.web_port = 0;
   setup.storage = user_files().full_path("server.sqlite");
   start_server();
   OnlineClient& anna = join("a1", "Anna");
@@ -98,9 +98,8 @@ TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
         web->send(garbler.pick(200) ? garbler.message() : garbler.rubbish());
     }
   };
-  const double end = system_clock().steady() + fuzz_seconds();
-  run([&] { return attack(), system_clock().steady() > end; }, fuzz_seconds() + 5);
-  EXPECT_GT(sent, 1000);
+  run_for(fuzz_seconds(), attack);
+  ASSERT_TRUE(run([&] { return attack(), sent > 1000; }));
 
   // Anna has not noticed anything.
   EXPECT_TRUE(anna.net.connected());
@@ -120,7 +119,7 @@ TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
 
 // Who asks faster than he reads, or never reads at all, must not fill the server's memory.
 TEST_F(OnlinePlay, the_server_drops_who_does_not_read) {
-  setup.links.web_port = free_port();
+  setup.links.web_port = 0;
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   const auto hello = [](std::string_view id) {
@@ -229,9 +228,8 @@ TEST_F(OnlinePlay, the_client_reads_anything) {
     anna.net.duels.duel_answer(true);
     anna.net.duels.arena_tank();
   };
-  const double end = system_clock().steady() + fuzz_seconds();
-  run([&] { return serve(), system_clock().steady() > end; }, fuzz_seconds() + 5);
-  EXPECT_GT(sent, 1000);
+  run_for(fuzz_seconds(), serve);
+  ASSERT_TRUE(run([&] { return serve(), sent > 1000; }));
   EXPECT_TRUE(anna.net.session.link_open());
   DuelBalance::apply({});
 

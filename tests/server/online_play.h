@@ -12,7 +12,6 @@
 #include "core/files.h"
 #include "core/json.h"
 #include "core/log.h"
-#include "fast_clock.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/catalogue/troops.h"
@@ -22,6 +21,7 @@
 #include "online/net.h"
 #include "server/game_server.h"
 #include "transport/certificate.h"
+#include "wait.h"
 
 namespace kelbrin {
 
@@ -67,7 +67,7 @@ class OnlinePlay : public testing::Test {
     });
     certificate = make_certificate(TLS_NAME);
     EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
-    setup.links = {.port = 0, .web_port = 0, .certificate = certificate};
+    setup.links = {.port = 0, .certificate = certificate};
     setup.password_cost = 16;
     setup.time = [this] { return time.unix_time(); };
   }
@@ -78,11 +78,6 @@ class OnlinePlay : public testing::Test {
     for (const std::string& line : errors) ADD_FAILURE() << line;
   }
 
-  static int free_port() {
-    WebSocketListener listener;
-    EXPECT_FALSE(listener.listen(0));
-    return listener.port();
-  }
   void start_server() {
     server = std::make_unique<GameServer>();
     ASSERT_EQ(server->start(setup).reason(), "");
@@ -111,19 +106,12 @@ class OnlinePlay : public testing::Test {
     for (auto& client : clients) client->frame();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
-  // Frames until the condition holds; false when it does not within the limit (real seconds), which
-  // is generous, as machines are busy.
-  bool run(const std::function<bool()>& done, double limit = 60) {
-    const double end = system_clock().steady() + limit;
-    while (!done()) {
-      if (system_clock().steady() > end) return false;
-      frame();
-    }
-    return true;
+  bool run(const std::function<bool()>& done, double limit = 120) {
+    return wait_until(done, [this] { frame(); }, limit);
   }
-  void run_for(double seconds) {
-    run([end = system_clock().steady() + seconds] { return system_clock().steady() > end; },
-        seconds + 1);
+  // As everybody's clock has it.
+  void run_for(double seconds, const std::function<void()>& also = [] {}) {
+    for (const double end = time.steady() + seconds; time.steady() < end; also()) frame();
   }
   CommandResult ask(OnlineClient& client, const std::string& command, const Dict& args = {}) {
     std::optional<CommandResult> answer;

@@ -47,7 +47,7 @@ class Relay {
     sockaddr_in from{};
     take(client_side_, true, &from);
     take(server_side_, false, nullptr);
-    const double now = system_clock().steady();
+    const double now = clock().steady();
     while (!under_way_.empty() && under_way_.begin()->first <= now) {
       const auto node = under_way_.extract(under_way_.begin());
       const auto& [to_server, bytes] = node.mapped();
@@ -73,7 +73,7 @@ class Relay {
       ++passed;
       for (int copies = random_.unit() < doubled ? 2 : 1; copies > 0; --copies) {
         const double more = random_.unit() < late ? 0.06 * random_.unit() : 0;
-        under_way_.emplace(system_clock().steady() + delay + more,
+        under_way_.emplace(clock().steady() + delay + more,
                            std::pair(to_server, std::string(bytes, static_cast<size_t>(got))));
       }
     }

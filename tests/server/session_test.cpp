@@ -195,7 +195,7 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
 
 TEST_F(OnlinePlay, an_admins_name_is_for_the_servers_own_machine) {
   setup.admins = {"Anna"};
-  setup.links.web_port = free_port();
+  setup.links.web_port = 0;
   start_server();
   NetLink::force_web = true;
   clients.push_back(std::make_unique<OnlineClient>(
@@ -246,7 +246,7 @@ TEST_F(OnlinePlay, sleep_is_no_silence_but_a_silent_server_is_left) {
 }
 
 TEST_F(OnlinePlay, plays_over_a_web_socket_too) {
-  setup.links.web_port = free_port();
+  setup.links.web_port = 0;
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   NetLink::force_web = true;
@@ -264,7 +264,7 @@ TEST_F(OnlinePlay, plays_over_a_web_socket_too) {
 }
 
 TEST_F(OnlinePlay, the_self_check_passes_beside_others) {
-  setup.links.web_port = free_port();
+  setup.links.web_port = 0;
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   const SelfCheck::Setup check{.port = server->port(),

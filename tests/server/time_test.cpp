@@ -47,12 +47,12 @@ TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
   SetClock machine;
   const ClockInUse in_use(machine);
   PasswordChecks checks;
-  // Lets everything happen that happens at this moment.
-  const auto settle = [&] {
-    for (int i = 0; i < 50; ++i) {
-      checks.frame();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+  const auto answered = [&checks](const Answer<std::string>& answer) {
+    return wait_until([&answer] { return answer.given(); },
+                      [&checks] {
+                        checks.frame();
+                        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                      });
   };
   const PasswordChecks::Asker guesser{"203.0.113.7", "anna"};
   const auto guess = [&] { return checks.hash(guesser, "guessed", "salt", 16); };
@@ -60,25 +60,20 @@ TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
   const auto slow = guess(), later = guess();
   // The owner of the name comes from elsewhere, and somebody else wants another name.
   const auto other = checks.hash({"203.0.113.9", "boris"}, "secret1", "salt", 16);
-  settle();
-  EXPECT_TRUE(other.given());
+  ASSERT_TRUE(answered(other));
   EXPECT_EQ(other.peek()->size(), 64u);
+  // Whoever may be served now has had his turn before the next one who asks.
+  ASSERT_TRUE(answered(checks.hash({"203.0.113.9", "clara"}, "secret1", "salt", 16)));
   EXPECT_FALSE(slow.given());
   const auto owner = checks.hash({"203.0.113.8", "anna"}, "secret1", "salt", 16);
   machine.passed += 2 * PasswordChecks::FIRST_PAUSE;
-  checks.frame();
-  for (int i = 0; i < 5000 && !owner.given(); ++i) {
-    EXPECT_FALSE(slow.given()) << "who has guessed less comes first";
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    checks.frame();
-  }
-  EXPECT_TRUE(owner.given());
+  ASSERT_TRUE(answered(owner));
+  EXPECT_FALSE(slow.given()) << "who has guessed less comes first";
 
   // The pause never grows without end.
   for (int i = 0; i < 50; ++i) checks.note_wrong(guesser);
   machine.passed += PasswordChecks::LONGEST_PAUSE;
-  settle();
-  EXPECT_TRUE(slow.given());
+  EXPECT_TRUE(answered(slow));
   while (!checks.crowded(guesser.address)) guess();
   EXPECT_FALSE(checks.crowded("203.0.113.8"));
 }

@@ -6,13 +6,15 @@
 #include <netdb.h>
 
 #include "content/content_host.h"
-#include "core/clock.h"
+#include "wait.h"
 
-// The system's look-up, which takes long for one name.
+// The system's look-up. For one name it takes until nobody waits for it any more, or for ever.
+static std::atomic<bool> let_go = false, waited_for = false;
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
   if (name && std::string_view(name) == "slow.test") {
-    sleep(3);
+    for (int i = 0; i < 5000 && !let_go; ++i) usleep(1000);
+    if (!let_go) waited_for = true;
     return EAI_AGAIN;
   }
   static const auto system =
@@ -26,13 +28,13 @@ namespace {
 class HttpTest : public testing::Test {
  protected:
   HttpAnswer finish(const HttpTransfer& transfer) {
-    for (int i = 0; i < 3000 && !transfer.answer.given(); ++i) {
-      client.poll();
-      host.poll();
-      if (i > 50) usleep(1000);
-    }
-    const HttpAnswer* answer = transfer.answer.peek();
-    return answer ? *answer : HttpAnswer{.not_started = -1};
+    const bool given = wait_until([&] { return transfer.answer.given(); },
+                                  [this] {
+                                    client.poll();
+                                    host.poll();
+                                    usleep(100);
+                                  });
+    return given ? *transfer.answer.peek() : HttpAnswer{.not_started = -1};
   }
   ContentHost host;
   HttpClient client;
@@ -61,32 +63,20 @@ TEST_F(HttpTest, limits_end_a_transfer) {
   EXPECT_NE(large.result, 0);
   // Nobody answers.
   const auto slow = client.get(host.url + "/page", {.timeout = 0.1});
-  for (int i = 0; i < 1000 && !slow->answer.given(); ++i) {
-    client.poll();
-    usleep(1000);
-  }
-  ASSERT_TRUE(slow->answer.given());
+  ASSERT_TRUE(wait_until([&] { return slow->answer.given(); }, [this] { client.poll(); }));
   EXPECT_NE(slow->answer.peek()->result, 0);
 }
 
 TEST_F(HttpTest, a_name_that_takes_long_to_look_up_holds_up_no_frame) {
-  double longest = 0;
-  const auto timed = [&](const auto& call) {
-    const double start = clock().steady();
-    call();
-    longest = std::max(longest, clock().steady() - start);
-  };
+  let_go = waited_for = false;
   auto other = std::make_unique<HttpClient>();
   const auto late = client.get("http://slow.test/", {.timeout = 0.1});
   const auto dropped = other->get("http://slow.test/");
   other->poll();
-  for (int i = 0; i < 1000 && !late->answer.given(); ++i) {
-    timed([&] { client.poll(); });
-    usleep(1000);
-  }
-  EXPECT_TRUE(late->answer.given());
-  timed([&] { other = nullptr; });
-  EXPECT_LT(longest, 1.5);
+  EXPECT_TRUE(wait_until([&] { return late->answer.given(); }, [this] { client.poll(); }));
+  other = nullptr;
+  EXPECT_FALSE(waited_for);
+  let_go = true;
 }
 
 TEST_F(HttpTest, reports_carry_headers_and_outlive_nobody) {

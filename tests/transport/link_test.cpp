@@ -8,7 +8,6 @@
 #include <unistd.h>
 
 #include "core/build_facts.h"
-#include "core/clock.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/random.h"
@@ -20,6 +19,7 @@
 #include "transport/net_link.h"
 #include "transport/secure_sockets.h"
 #include "transport/web_socket.h"
+#include "wait.h"
 
 namespace kelbrin {
 namespace {
@@ -55,15 +55,11 @@ class Server {
   int connected = 0, disconnected = 0;
 };
 
-// Runs frames until a condition holds; false after a minute, as machines are busy.
-bool run(const std::function<void()>& frame, const std::function<bool()>& done, double limit = 60) {
-  const double end = system_clock().steady() + limit;
-  while (!done()) {
-    if (system_clock().steady() > end) return false;
+bool run(const std::function<void()>& frame, const std::function<bool()>& done) {
+  return wait_until(done, [&frame] {
     frame();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return true;
+  });
 }
 
 class LinkTest : public testing::Test {

@@ -122,10 +122,10 @@ class Browser:
         while time.time() < end: self._read(max(0, end - time.time()))
 
     def wait(self, expression, what=None):
-        """Answers after how many seconds since the opening it came true."""
+        """Answers after how many seconds since the opening it, or what it promises, came true."""
         end = time.time() + PATIENCE
         while time.time() < end:
-            if self.ask('(() => { try { return !!(%s) } catch { return false } })()' % expression): return round(time.time() - self.began, 1)
+            if self.ask('(async () => { try { return !!await (%s) } catch { return false } })()' % expression): return round(time.time() - self.began, 1)
             self.rest_for(0.05)
         raise TimeoutError('\n'.join(['never: ' + (what or expression), *map(str, self.lines[-20:])]))
 

@@ -32,7 +32,8 @@ SCRIPT = '''(async (port, messages) => {
     const trips = [], sent = [], order = [];
     c.onmessage = e => { const n = +JSON.parse(e.data).n; order.push(n); trips.push(performance.now() - sent[n]); };
     for (let n = 0; n < messages; ++n) { sent.push(performance.now()); c.send(JSON.stringify({ n, text: 'x'.repeat(200) })); await pause(5); }
-    for (let left = 100; left && trips.length < messages; --left) await pause(50);
+    // Lost ones of the fast channel never come.
+    for (let left = c == reliable ? 1200 : 100; left && trips.length < messages; --left) await pause(50);
     trips.sort((a, b) => a - b);
     report[name] = { came: order.length, ordered: order.every((n, i) => !i || n > order[i - 1]), median: +trips[trips.length >> 1]?.toFixed(1), worst: +trips.at(-1)?.toFixed(1) };
   }

@@ -2,7 +2,7 @@
 """Plays the built page in headless Chromium: play_page.py PAGE SERVER PICTURES. Offline: start, base, a page, the
 world, a duel, the save that outlives a killed tab, the second tab. Then on a server, over its WebSocket and over data
 channels. Every station leaves a picture; the console must be free of errors."""
-import contextlib, json, os, pathlib, socket, subprocess, sys, tempfile, time
+import contextlib, json, os, pathlib, random, socket, subprocess, sys, tempfile, time
 sys.path.insert(0, str(pathlib.Path(__file__).parents[2] / 'web'))
 from browser import Browser
 from serve import Site
@@ -10,6 +10,7 @@ from serve import Site
 MOST_BEFORE_PLAYING = 6e6  # bytes
 IDENTITY = 'Module.FS.readFile("/home/web_user/.local/share/kelbrin/net_id.cfg", { encoding: "utf8" })'
 SAVE = 'Module.FS.readFile("/home/web_user/kelbrin_save.json", { encoding: "utf8" })'
+KEPT = 'Module.pageFolder.answer(Module.pageFolder.base.transaction("files").objectStore("files").get("/home/web_user/kelbrin_save.json"))'
 CLOUD = 'Left'  # one half of what covers changes of scene and field
 page, server_program, pictures = sys.argv[1:4]
 pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
@@ -58,7 +59,7 @@ def play_offline(site, profile):
         expect(browser.ask('argumentsOf("?net=wss://elsewhere/ws&trust=1&reg=x&touch", true)') == ['--touch'],
                'addresses carry no server, account or trust')
         browser.call('Storage.clearDataForOrigin', origin=site.url[:-1], storageTypes='all')
-        browser.rest_for(3)  # what was emptied while playing is written anew
+        browser.wait(KEPT, 'what was emptied while playing is written anew')
         kept = json.loads(browser.ask(SAVE))
         browser.kill()
 
@@ -72,9 +73,12 @@ def play_offline(site, profile):
 
 
 def free_port():
-    with socket.socket() as probe:
-        probe.bind(('127.0.0.1', 0))
-        return probe.getsockname()[1]
+    """One that the system gives to nobody in the meantime, as it does with those that it chooses itself."""
+    while True:
+        port = random.randrange(20000, 32000)
+        with socket.socket() as probe, contextlib.suppress(OSError):
+            probe.bind(('127.0.0.1', port))
+            return port
 
 
 @contextlib.contextmanager

@@ -2,8 +2,14 @@
 #include "draw/draw_stream.h"
 
 #include <cmath>
+#include <limits>
+#include <utility>
 
 namespace kelbrin {
+
+namespace {
+constexpr int SQUARE = 32;  // px
+}
 
 void Renderer::Stream::clear() {
   vertices.clear();
@@ -101,43 +107,88 @@ void Renderer::Stream::sort_units() {
   units.shrink(start);
 }
 
-void Renderer::Stream::join_pieces() {
+Renderer::Stream::Squares Renderer::Stream::squares_of(const Piece& piece) const {
+  constexpr float FAR = std::numeric_limits<float>::max();
+  float left = FAR, top = FAR, right = -FAR, bottom = -FAR;
+  const CardVertex* vertex = vertices.data() + piece.first_vertex;
+  for (const CardVertex* end = vertex + piece.vertex_count; vertex != end; ++vertex) {
+    left = std::min(left, vertex->x);
+    top = std::min(top, vertex->y);
+    right = std::max(right, vertex->x);
+    bottom = std::max(bottom, vertex->y);
+  }
+  const auto square = [](float px, int count) {
+    return int(std::min(std::max(0.0f, px / SQUARE), float(count - 1)));
+  };
+  return {square(left, columns_), square(top, rows_), square(right, columns_),
+          square(bottom, rows_)};
+}
+
+// The earliest call that takes the piece and comes after everything beneath it. So things of one
+// texture meet in one call wherever nothing else lies between them.
+uint32_t Renderer::Stream::call_for(const Piece& piece) {
+  const DrawKey& key = keys[piece.key];
+  if (piece.mesh >= 0) {
+    calls.push_back({key, 0, 0, piece.mesh});
+    open_calls_ = uint32_t(calls.size());
+    return open_calls_ - 1;
+  }
+  // While there is but one call, it does not matter where it draws.
+  const bool only = calls.size() == open_calls_ + 1 && calls.back().key.joins(key);
+  const Squares touched = only ? Squares{} : squares_of(piece);
+  const auto for_touched = [&](auto&& visit) {
+    for (int row = touched.top; row <= touched.bottom; ++row) {
+      uint32_t* squares = last_calls_.data() + row * columns_;
+      for (int column = touched.left; column <= touched.right; ++column) visit(squares[column]);
+    }
+  };
+  uint32_t call = open_calls_;
+  for_touched([&](uint32_t beneath) { call = std::max(call, beneath); });
+  while (call < calls.size() && !calls[call].key.joins(key)) ++call;
+  if (call == calls.size()) {
+    calls.push_back({key, 0, 0, -1});
+  } else if (calls[call].key.plain) {
+    calls[call].key = key;
+  }
+  for_touched([&](uint32_t& last) { last = call; });
+  return call;
+}
+
+void Renderer::Stream::join_pieces(int width, int height) {
   calls.clear();
-  joined.clear();
-  uint32_t last_key = ~0u;
+  open_calls_ = 0;
+  columns_ = width / SQUARE + 1;
+  rows_ = height / SQUARE + 1;
+  last_calls_.clear();
+  std::ranges::fill_n(last_calls_.grow(size_t(columns_) * rows_), columns_ * rows_, 0);
+  call_of_.clear();
   for (const uint32_t number : order) {
     const Piece& piece = pieces[number];
-    if (piece.mesh >= 0) {
-      calls.push_back({keys[piece.key], 0, 0, piece.mesh});
-      last_key = ~0u;
-      continue;
-    }
-    if (piece.key != last_key) {
-      const DrawKey& key = keys[piece.key];
-      if (calls.empty() || calls.back().mesh >= 0 || !calls.back().key.joins(key)) {
-        calls.push_back({key, joined.size(), 0, -1});
-      } else if (calls.back().key.plain && !key.plain) {
-        calls.back().key = key;
-      }
-      last_key = piece.key;
-    }
+    const uint32_t call = call_for(piece);
+    call_of_.push(call);
+    calls[call].index_count += piece.index_count ? piece.index_count : piece.vertex_count / 4 * 6;
+  }
+  size_t count = 0;
+  for (DrawCall& call : calls) {
+    call.first_index = count;
+    count += std::exchange(call.index_count, 0);
+  }
+  joined.clear();
+  joined.grow(count);
+  for (size_t i = 0; i < order.size(); ++i) {
+    const Piece& piece = pieces[order[i]];
+    DrawCall& call = calls[call_of_[i]];
+    uint32_t* out = joined.data() + call.first_index + call.index_count;
     const uint32_t base = piece.first_vertex;
     if (piece.index_count) {
-      uint32_t* out = joined.grow(piece.index_count);
       const uint32_t* from = indices.data() + piece.first_index;
-      for (uint32_t i = 0; i < piece.index_count; ++i) out[i] = base + from[i];
+      for (uint32_t k = 0; k < piece.index_count; ++k) *out++ = base + from[k];
     } else {
-      uint32_t* out = joined.grow(piece.vertex_count / 4 * 6);
-      for (uint32_t v = base; v < base + piece.vertex_count; v += 4, out += 6) {
-        out[0] = v;
-        out[1] = v + 1;
-        out[2] = v + 2;
-        out[3] = v;
-        out[4] = v + 2;
-        out[5] = v + 3;
+      for (uint32_t v = base; v < base + piece.vertex_count; v += 4) {
+        for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) *out++ = v + corner;
       }
     }
-    calls.back().index_count = joined.size() - calls.back().first_index;
+    call.index_count = size_t(out - joined.data()) - call.first_index;
   }
 }
 

@@ -44,6 +44,7 @@ class Pile {
   size_t size() const { return size_; }
   bool empty() const { return size_ == 0; }
   T* data() { return data_; }
+  const T* data() const { return data_; }
   T& operator[](size_t i) { return data_[i]; }
   T& back() { return data_[size_ - 1]; }
   T* begin() { return data_; }
@@ -98,7 +99,7 @@ struct Piece {
   int32_t mesh;                       // or -1
 };
 
-// Neighbouring pieces that the graphics card draws in one go.
+// Pieces that the graphics card draws in one go.
 struct DrawCall {
   DrawKey key;
   size_t first_index, index_count;
@@ -121,8 +122,8 @@ struct Renderer::Stream {
   std::vector<MeshDraw> meshes;
   std::vector<uint32_t> sorted_since;  // first unit of each open sorted container
   bool piece_open = false;             // the last piece may still grow
-  // What `join_pieces` makes of all that: one index list in the order of drawing, and a new call
-  // only where something has to change.
+  // What `join_pieces` makes of all that: one index list in the order of drawing, and as few calls
+  // as may be.
   std::vector<DrawCall> calls;
   Pile<uint32_t> joined;
 
@@ -151,7 +152,8 @@ struct Renderer::Stream {
     piece_open = false;
   }
   void sort_units();
-  void join_pieces();
+  // For a picture of that size in px.
+  void join_pieces(int width, int height);
 
  private:
   uint32_t key_number(const DrawKey& key) {
@@ -166,8 +168,20 @@ struct Renderer::Stream {
     piece_open = false;
   }
 
+  // Columns and rows of squares, the last ones included.
+  struct Squares {
+    int left = 0, top = 0, right = -1, bottom = -1;
+  };
+  Squares squares_of(const Piece& piece) const;
+  uint32_t call_for(const Piece& piece);
+
   Pile<SortUnit> other_units_;
   Pile<uint32_t> other_order_;
+  Pile<uint32_t> call_of_;  // by place in `order`
+  // The picture in squares: the last call that draws into each of them.
+  int columns_ = 0, rows_ = 0;
+  Pile<uint32_t> last_calls_;
+  uint32_t open_calls_ = 0;  // the first call that may still take more
 };
 
 }  // namespace kelbrin

@@ -188,7 +188,7 @@ void Renderer::end_sorted() {
 // ── Submitting ──────────────────────────────────────────────────────────────────────────────────
 
 void Renderer::end() {
-  stream_->join_pieces();
+  stream_->join_pieces(width_, height_);
   card_->submit(*stream_, width_, height_, target_ == nullptr, field_.inverse());
   counts_.draw_calls = uint32_t(stream_->calls.size());
   counts_.vertices = uint32_t(stream_->vertices.size());

@@ -178,11 +178,14 @@ void RouteLayer::on_frame(double seconds) {
 
 void RouteLayer::on_draw(Canvas& canvas) {
   for (const Vec2 centre : shields_) draw_dome(canvas, centre);
-  // The player's own squads, the first ones, lie on top.
-  for (const RouteColumn& column : std::views::reverse(columns_)) {
-    if (column.parked) continue;
-    if (column.moving) draw_way(canvas, column);
-    if (level_ != WorldLevel::FAR) draw_convoy(canvas, column);
+  // The player's own squads, the first ones, lie on top. No way runs over a squad.
+  const auto columns = std::views::reverse(columns_);
+  for (const RouteColumn& column : columns) {
+    if (column.moving && !column.parked) draw_way(canvas, column);
+  }
+  if (level_ == WorldLevel::FAR) return;
+  for (const RouteColumn& column : columns) {
+    if (!column.parked) draw_convoy(canvas, column);
   }
 }
 

@@ -148,6 +148,30 @@ TEST_F(Draw, one_call_for_shapes_pictures_and_light_of_one_texture) {
   EXPECT_EQ(drawn.at(2, 2), (Texel{255, 100, 100, 255})) << "light is added";
 }
 
+TEST_F(Draw, one_call_for_all_things_of_a_texture_unless_others_lie_between) {
+  Renderer& renderer = screen->renderer();
+  const TextureRef red = plain_texture(RED), green = plain_texture(GREEN);
+  const auto draw = [&](const TextureRef& texture, double x, double y) {
+    renderer.draw(texture, {x, y, 20, 20}, {0, 0, 4, 4}, {});
+  };
+  renderer.begin(screen->target(), SIDE, SIDE);
+  for (const double x : {0, 40}) {
+    for (const double y : {0, 40}) {
+      draw(red, x, y);
+      draw(green, x, y + 10);
+    }
+  }
+  draw(red, 0, 15);  // above the green one, so it cannot go with the others
+  renderer.end();
+  EXPECT_EQ(renderer.counts().draw_calls, 3u);
+  const Pixels drawn = screen->capture();
+  EXPECT_EQ(drawn.at(5, 5), RED);
+  EXPECT_EQ(drawn.at(5, 12), GREEN);
+  EXPECT_EQ(drawn.at(5, 25), RED);
+  EXPECT_EQ(drawn.at(45, 45), RED);
+  EXPECT_EQ(drawn.at(45, 55), GREEN);
+}
+
 TEST_F(Draw, colours_and_tint_reach_shaders_as_they_are) {
   // Birth seconds in the thousands, an opacity above 1, a place far outside the picture.
   const auto shader = Shader::from_source("codes", R"(

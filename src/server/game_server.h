@@ -126,7 +126,7 @@ class GameServer {
   std::string bot_name(int64_t number) const;
   std::vector<std::string> people() const;  // all but bots
   void place_home(Player& player);
-  Cell free_cell() const;
+  void crowd_camps(Cell cell);
   void attach_shared(Player& player);
   std::vector<Player*> in_turn();  // members of one alliance side by side, the leader first
   void step(Player& player);
@@ -176,6 +176,12 @@ class GameServer {
   Dict world_;    // one section for all states
   Dict guilds_;   // key → record, the same object in every member's state
   Dict claimed_;  // site → player who lives there
+  // Where later players may settle, and how far it is from there to the nearest site or home.
+  struct Camp {
+    Cell cell;
+    double room = 1e9;
+  };
+  std::vector<Camp> camps_;
   Shared shared_world_;
   std::map<std::string, Shared> shared_guilds_;  // by key; an empty text: dissolved
 

@@ -60,7 +60,8 @@ GameServer::Player& GameServer::make_player(Dict account) {
 // The callsign of its number, or the next one that nobody has.
 std::string GameServer::bot_name(int64_t number) const {
   const auto count = static_cast<int64_t>(Bots::CALLSIGNS.size());
-  for (int64_t i = 0;; ++i) {
+  // Earlier rounds have taken the plain ones.
+  for (int64_t i = (number - 1) / count * count;; ++i) {
     std::string name(Bots::CALLSIGNS[static_cast<size_t>((number - 1 + i) % count)]);
     if (i >= count) name += "-" + std::to_string(1 + i / count);
     if (!accounts_.name_taken(name)) return name;
@@ -69,6 +70,13 @@ std::string GameServer::bot_name(int64_t number) const {
 
 // Generals' sites are where players settle; later ones camp between the sites.
 void GameServer::place_home(Player& player) {
+  if (camps_.empty()) {
+    constexpr int EDGE = 6;  // cells that stay empty at the map's border
+    for (int y = EDGE; y < WorldMap::SIZE - EDGE; y += 2) {
+      for (int x = EDGE; x < WorldMap::SIZE - EDGE; x += 2) camps_.push_back({{x, y}});
+    }
+    for (const WorldSite& site : WorldMap::sites()) crowd_camps(site.cell);
+  }
   if (!player.account.has("cell")) {
     std::string site;
     Cell cell = WorldMap::HOME;
@@ -84,34 +92,22 @@ void GameServer::place_home(Player& player) {
       site = free_site->id;
       cell = free_site->cell;
     } else {
-      cell = free_cell();
+      cell = std::ranges::max_element(camps_, {}, &Camp::room)->cell;
     }
     player.account.set("site", site);
     player.account.set("cell", List{cell.x, cell.y});
   }
   const List cell = player.account.list("cell");
   player.core.home_cell = {static_cast<int>(cell[0].whole()), static_cast<int>(cell[1].whole())};
+  crowd_camps(player.core.home_cell);
   if (const std::string site = player.account.text("site"); !site.empty())
     claimed_.set(site, player.id);
   player.core.claimed = claimed_;
 }
 
-// The cell that keeps the largest distance from all sites and homes, away from the map's edge.
-Cell GameServer::free_cell() const {
-  Cell best = WorldMap::HOME;
-  double best_room = -1;
-  for (int y = 6; y < WorldMap::SIZE - 6; y += 2) {
-    for (int x = 6; x < WorldMap::SIZE - 6; x += 2) {
-      const Cell cell{x, y};
-      double room = 1e9;
-      for (const WorldSite& site : WorldMap::sites())
-        room = std::min(room, site.cell.centre().distance(cell.centre()));
-      for (const auto& [id, player] : players_)
-        room = std::min(room, player->core.home_cell.centre().distance(cell.centre()));
-      if (room > best_room) best = cell, best_room = room;
-    }
-  }
-  return best;
+void GameServer::crowd_camps(Cell cell) {
+  for (Camp& camp : camps_)
+    camp.room = std::min(camp.room, camp.cell.centre().distance(cell.centre()));
 }
 
 // All states hold the very same world, all members the very same guild.

@@ -41,10 +41,6 @@ class GridSearch {
   size_t index(Cell cell) const {
     return static_cast<size_t>((cell.y - region_.y + 1) * stride() + cell.x - region_.x + 1);
   }
-  Cell cell_at(size_t index) const {
-    const int place = static_cast<int>(index);
-    return {region_.x + place % stride() - 1, region_.y + place / stride() - 1};
-  }
 
   CellRect region_;
   std::vector<uint8_t> open_;

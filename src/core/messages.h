@@ -57,7 +57,6 @@ class Text {
   const std::string& value() const { return value_; }
   // Empty for a finished text.
   MessageId id() const { return MessageId::from_data(translated_ ? value_ : std::string_view()); }
-  bool translated() const { return translated_; }
   // Valid until this text or the language changes.
   std::string_view shown() const {
     return translated_ ? messages().text(MessageId::from_data(value_)) : value_;

@@ -47,6 +47,7 @@ void DuelClient::arena_request() {
 void DuelClient::arena_find() {
   arena_back = true;
   send({{"t", MessageKind::ARENA_FIND}, {"tank", arena_tank()}});
+  duel_likely.raise();
 }
 void DuelClient::arena_cancel() {
   arena_back = false;
@@ -60,6 +61,7 @@ std::string DuelClient::arena_tank() const {
 
 void DuelClient::duel_call(std::string_view player) {
   send({{"t", MessageKind::DUEL_CALL}, {"to", player}, {"tank", arena_tank()}});
+  duel_likely.raise();
 }
 void DuelClient::duel_answer(bool yes) {
   if (duel_invite.empty()) return;
@@ -153,6 +155,7 @@ void DuelClient::on_arena_cancelled(const Dict&) {
 void DuelClient::on_duel_invite(const Dict& message) {
   duel_invite =
       Dict{{"from", message.text("from")}, {"name", message.text("name", I18n::text("Player"_t))}};
+  duel_likely.raise();
   duel_changed.raise();
 }
 void DuelClient::on_duel_declined(const Dict& message) {

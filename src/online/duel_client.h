@@ -71,6 +71,7 @@ class DuelClient : public NetPart {
   // Since the last call.
   SnapStats snap_stats();
 
+  Signal<> duel_likely;   // one may begin at any moment
   Signal<> duel_changed;  // challenged, answered or started
   Signal<Dict> duel_state;
   Signal<int, std::string> duel_ended;  // winner, why

@@ -41,6 +41,12 @@ void Client::on_enter() {
   if (DevMode* switches = DevMode::find()) {
     switches->time_scale_changed.connect(*this, [this](double scale) { game.speed = scale; });
   }
+  // A duel is called off when one side takes too long to load, so what it shows comes ahead, and
+  // stays for a minute.
+  net.duels.duel_likely.connect(*this, [this] {
+    const Scene* duel = scenes().find(Net::DUEL_SCENE);
+    if (duel && duel->resources) after(60, [held = Loader::load(duel->resources())] {});
+  });
   // Every view picks up the new content when it is built again.
   content.reload_wanted.connect(*this, [this] { change_scene(tree()->stage().path()); });
 }

@@ -15,10 +15,16 @@ double Spread::width_of(bool natural) const {
   return columns * (widest + UiKit::GAP) - UiKit::GAP;
 }
 
+int Spread::columns(double width) const {
+  constexpr double GAP = UiKit::GAP;
+  const double least = std::max(least_, Container::width_of(false));
+  return std::clamp(static_cast<int>((width + GAP) / (least + GAP)), 1, most_);
+}
+
 // Answers the height of all lines; places the cards on the way when asked to.
 double Spread::walk(double width, bool place) const {
   constexpr double GAP = UiKit::GAP;
-  const int columns = std::clamp(static_cast<int>((width + GAP) / (least_ + GAP)), 1, most_);
+  const int columns = this->columns(width);
   const double step = (width + GAP) / columns;
   std::vector<Control*> line;
   double y = 0;

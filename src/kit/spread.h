@@ -1,5 +1,5 @@
 // Cards beside each other where the width allows it, below each other where not: as many equal
-// columns as fit. Cards of one line share its height.
+// columns as fit the cards. Cards of one line share its height.
 #pragma once
 
 #include "engine/containers.h"
@@ -18,6 +18,7 @@ class Spread : public Container {
   void arrange() override;
 
  private:
+  int columns(double width) const;
   double walk(double width, bool place) const;
   double least_;
   int most_;

@@ -27,7 +27,7 @@ inline constexpr int SCROLLBAR = 10;    // width
 inline constexpr double TAP_SLOP = 24;  // a press that moves further is no tap
 
 // Least widths of titles beside a picture, and of keys with values; narrower, words break apart.
-inline constexpr int TITLE_WIDTH = 130, PAIR_WIDTH = 230;
+inline constexpr int TITLE_WIDTH = 130, PAIR_WIDTH = 190;
 
 inline constexpr Color TEXT = Chrome::TEXT;
 inline constexpr Color DIM = Chrome::TEXT_DIM;

@@ -84,7 +84,7 @@ void MarchPage::fill() {
   if (Features::on("tech")) show_tanks();
   show_troops();
   // Stays in view beside the sliders, however many there are.
-  summary_ = body_->foot()->add<Margins>(Edges{8, 0, 8, 0})->add<Column>();
+  summary_ = body_->foot()->add<Margins>(Edges{8, 0, 8, 4})->add<Column>();
   const Text reason = blocker();
   blocked_ = !reason.empty();
   if (blocked_) body_->foot()->add(remark(reason));

@@ -14,7 +14,6 @@
 #include "kit/amount_row.h"
 #include "kit/lists.h"
 #include "kit/page_parts.h"
-#include "kit/spread.h"
 #include "kit/timer_bar.h"
 #include "pages/tier_tile.h"
 #include "pages/unit_view_3d.h"
@@ -161,10 +160,6 @@ void TroopsPage::show_tier(std::string_view cls) {
   const std::string troop = Troops::id_of(cls, tier_);
   Column* column = body_->column();
   column->add(heading(std::string(Troops::roman(tier_)) + " · " + Troops::name_of(troop)));
-  Spread* cards = column->add<Spread>(380);
-  const std::string_view building = Troops::building(cls);
-  const bool open = tier_ <= ArmyRules::highest_tier(core, cls);
-  if (open) show_training(cards, troop, Buildings::batch(BaseRules::level(core, building)));
   CardHead head;
   if (const ModuleFile model = UnitView3D::scene_for(cls); !model.path.empty()) {
     head.picture = std::make_unique<Container>();
@@ -173,24 +168,27 @@ void TroopsPage::show_tier(std::string_view cls) {
                 [&] { return stage(UnitView3D::make(model, 0), 190); });
   }
   const Troops::Stats stats = Troops::stats(troop);
-  Column* rows = head_card(cards, std::move(head));
+  Column* rows = head_card(column, std::move(head));
   rows->add(pair("Attack"_t, grouped(stats.atk), TEXT));
   rows->add(pair("Defense"_t, grouped(stats.def), TEXT));
   rows->add(pair("Health"_t, grouped(stats.hp), TEXT));
   rows->add(pair("Soldier power"_t, std::to_string(Troops::power(troop)), TEXT));
   rows->add(pair("In army"_t, grouped(double(ArmyRules::count(core, troop))), TEXT));
-  if (!open) {
-    column->add(remark(
-        I18n::fmt("Unlocks at level %d: %s"_t,
-                  {level_of_tier(tier_), Buildings::name_of(Buildings::type_of(building))})));
+  const std::string_view building = Troops::building(cls);
+  if (tier_ <= ArmyRules::highest_tier(core, cls)) {
+    return show_training(troop, Buildings::batch(BaseRules::level(core, building)));
   }
+  column->add(
+      remark(I18n::fmt("Unlocks at level %d: %s"_t,
+                       {level_of_tier(tier_), Buildings::name_of(Buildings::type_of(building))})));
 }
 
 // ── Training ────────────────────────────────────────────────────────────────────────────────────
 
-void TroopsPage::show_training(Element* cards, const std::string& troop, int64_t batch) {
+// In the foot: how many, what it costs, and the button that does it stay together in view.
+void TroopsPage::show_training(const std::string& troop, int64_t batch) {
   count_ = std::clamp<int64_t>(chosen_ > 1 ? chosen_ : batch, 1, batch);
-  Column* rows = card(cards, GAP_TIGHT);
+  Column* rows = body_->foot()->add<Margins>(Edges{8, 0, 8, 4})->add<Column>()->gap(GAP_TIGHT);
   rows->add<AmountRow>(1, batch, count_)->chosen.connect(*this, [=, this](int64_t count) {
     count_ = count;
     chosen_ = count < batch ? count : 0;
@@ -209,11 +207,10 @@ void TroopsPage::show_price(const std::string& troop) {
   const bool busy = !ArmyRules::training(core, Troops::building(Troops::class_of(troop))).empty();
   price_->clear();
   price_->add(cost(core, price));
-  price_->add(pair("Time"_t, duration_text(ArmyRules::train_seconds(core, troop, count_)), TEXT));
-  price_->add(pair("Power gain"_t, "+" + grouped(double(Troops::power(troop) * count_)), OK));
-  if (busy) {
-    price_->add(label("The building is already training — wait or speed up."_t, 22, DIM, true));
-  }
+  pair_grid(price_->add<Column>(),
+            {{"Time"_t, duration_text(ArmyRules::train_seconds(core, troop, count_))},
+             {"Power gain"_t, "+" + grouped(double(Troops::power(troop) * count_)), OK}});
+  if (busy) price_->add(remark("The building is already training — wait or speed up."_t, DIM));
   train_->disabled(busy || !core.can_pay(price));
 }
 

@@ -22,7 +22,7 @@ class TroopsPage : public Page {
   void show_class(std::string_view cls);
   void show_tiers(std::string_view cls);
   void show_tier(std::string_view cls);
-  void show_training(Element* cards, const std::string& troop, int64_t batch);
+  void show_training(const std::string& troop, int64_t batch);
   void show_price(const std::string& troop);
 
   void show_hospital();

@@ -120,6 +120,7 @@ void WorldSites::refresh(const GameCore& core, const Dict& players) {
                                WorldRoutes::player_point(player), level, false);
     base.plate->setup(std::to_string(level), std::move(name), PLAYER_NAME);
     base.rank = rank_of(player, allies.has(id));
+    choose_look(base);
   }
   thin_plates();
 }
@@ -152,10 +153,19 @@ WorldSites::Thing& WorldSites::refresh_base(std::string_view key, Vec2 centre, i
   }
   Thing& thing = make(key, centre, plates_.add<WorldPlate>(BASES_FROM, 0), PLAYER_LIFT);
   thing.tier = tier;
+  thing.buildings = thing.group->add<Element>()->depth_sorted(true);
   for (const Piece& piece : PLAYERS_BASE) {
-    add_building(*thing.group, piece.type, tier, piece.scale, centre + piece.at, own);
+    add_building(*thing.buildings, piece.type, tier, piece.scale, centre + piece.at, own);
   }
+  if (!own) thing.distant = thing.group->add<Sprite>()->visible(false);
   return thing;
+}
+
+void WorldSites::choose_look(Thing& base) {
+  const bool distant = level_ == WorldLevel::MID &&
+                       distant_bases_.show(*base.distant, base.tier, *base.buildings, base.ground);
+  base.distant->visible(distant);
+  base.buildings->visible(!distant);
 }
 
 WorldSites::Thing& WorldSites::make(std::string_view key, Vec2 centre, WorldPlate* plate,
@@ -282,6 +292,9 @@ void WorldSites::set_level(WorldLevel level) {
   plates_.visible(level != WorldLevel::FAR);
   std::erase_if(effects_, [](const Weak<Element>& effect) { return !effect; });
   for (const Weak<Element>& effect : effects_) effect->visible(level == WorldLevel::NEAR);
+  for (auto& [key, thing] : things_) {
+    if (thing.distant) choose_look(thing);
+  }
 }
 
 void WorldSites::set_zoom(double zoom) {

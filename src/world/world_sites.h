@@ -9,6 +9,7 @@
 
 #include "engine/element.h"
 #include "engine/loader.h"
+#include "world/distant_bases.h"
 #include "world/route_layer.h"
 
 namespace kelbrin {
@@ -43,12 +44,16 @@ class WorldSites : public Element {
     Vec2 ground;                  // its middle, in field px
     int tier = 0;
     int rank = 0;  // among the plates of bases: the lowest is shown for sure
+    // Bases of players have two looks, of which one shows.
+    Element* buildings = nullptr;
+    Sprite* distant = nullptr;
   };
   void drop(std::string_view key);
   Thing& make(std::string_view key, Vec2 centre, WorldPlate* plate, double lift);
   void refresh_site(const GameCore& core, const WorldSite& site, double power);
   void build_site(const WorldSite& site);
   Thing& refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own);
+  void choose_look(Thing& base);
   void add_decor();
   void thin_plates();
 
@@ -59,6 +64,7 @@ class WorldSites : public Element {
   Element& plates_;
   std::map<std::string, Thing, std::less<>> things_;
   std::vector<Weak<Element>> effects_;
+  DistantBases distant_bases_;
   WorldLevel level_ = WorldLevel::NEAR;
   double zoom_ = 1;
   Rect seen_;

@@ -333,6 +333,14 @@ TEST_F(WorldTest, search_leads_to_a_base) {
   EXPECT_NE(card_text().find("Osprey"), std::string::npos);
 }
 
+TEST_F(WorldTest, many_bases_from_further_away_are_few_draw_calls) {
+  open();
+  settle_players();
+  zoom(0.25);
+  app->frame(1.0 / 60);
+  EXPECT_LT(app->screen().renderer().counts().draw_calls, 80u);
+}
+
 TEST_F(WorldTest, pictures_from_near_and_far) {
   struct Shot {
     const char* name;

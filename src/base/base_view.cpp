@@ -96,6 +96,13 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   bar_->draw_order(BuildingOverlay::ACTIONS);
   bar_->action.connect(
       *this, [this](const std::string& slot, const std::string& action) { act(slot, action); });
+  UiBack::add(bar_, [this] { select({}); });
+  // Once the HUD has its places in the turned view, too.
+  tree()->view_resized.connect(*this, [this] {
+    later([this] {
+      if (const Plot* chosen = plot(selected_)) look_at(*chosen);
+    });
+  });
 
   game().changed.connect(this, &BaseView::hear);
   every(REFRESH_STEP, [this] { refresh(); });

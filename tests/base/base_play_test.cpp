@@ -80,6 +80,9 @@ TEST_F(BasePlay, taps_select_deselect_and_collect) {
   // Any tap now only closes the actions.
   EXPECT_TRUE(base->tap(middle("factory")));
   EXPECT_EQ(base->selected(), "");
+  base->select("factory");
+  EXPECT_TRUE(UiBack::back());
+  EXPECT_EQ(base->selected(), "");
 
   // A waiting bubble is collected from, and only then the building can be chosen.
   std::string told;

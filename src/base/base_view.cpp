@@ -99,7 +99,7 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   UiBack::add(bar_, [this] { select({}); });
   // Once the HUD has its places in the turned view, too.
   tree()->view_resized.connect(*this, [this] {
-    later([this] {
+    after(0.1, [this] {
       if (const Plot* chosen = plot(selected_)) look_at(*chosen);
     });
   });

@@ -129,8 +129,14 @@ void StorePage::show_supplies() {
   for (const SupplyOffer& row : Shop::SUPPLY) {
     offer(offers, row.item, 1, 0, Chrome::diamonds(row.diamonds))
         ->disabled(have < static_cast<double>(row.diamonds))
-        ->on_press([index] { game().act("supply_buy", {{"index", index}}); });
+        ->on_press([this, index, item = row.item] { start(buy("supply_buy", index, item)); });
     ++index;
+  }
+}
+
+Task<> StorePage::buy(std::string command, int64_t index, std::string_view item) {
+  if (co_await game().request(std::move(command), {{"index", index}})) {
+    game().notice(I18n::fmt("Bought: %s"_t, {Items::name_of(item)}));
   }
 }
 
@@ -155,7 +161,8 @@ void StorePage::show_merchant() {
     offer(offers, row.goods->item, row.goods->count, row.discount,
           row.bought ? Text("Bought"_t) : Text(Res::short_text(cost) + " " + unit))
         ->disabled(row.bought || core.res(row.goods->res) < cost)
-        ->on_press([index] { game().act("merchant_buy", {{"index", index}}); });
+        ->on_press(
+            [this, index, item = row.goods->item] { start(buy("merchant_buy", index, item)); });
     ++index;
   }
 }

@@ -26,6 +26,8 @@ class StorePage : public Page {
   void show_merchant();
   void show_vip();
   void count_down(Label* label, double before);
+  // The page looks much the same afterwards, so the player is told.
+  Task<> buy(std::string command, int64_t index, std::string_view item);
 
   PageBody* body_;
 };

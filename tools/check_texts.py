@@ -7,7 +7,7 @@ order. Ids that are no English text themselves, like "power.Troops", are also in
 
   tools/check_texts.py            prints what is wrong, answers 1 then
   tools/check_texts.py --missing  prints the texts without a translation as JSON, to be filled in
-  tools/check_texts.py --unused   prints the entries that no text uses; many wait for screens to come
+  tools/check_texts.py --unused   prints the entries that no marked text uses; some of them arrive as data
 """
 
 import json

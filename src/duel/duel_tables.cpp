@@ -20,7 +20,6 @@ class RowReader {
   RowReader(std::string_view section, std::string_view row, Dict data)
       : section_(section), row_(row), data_(std::move(data)) {}
 
-  bool has(std::string_view key) const { return data_[key].is_number(); }
   double num(std::string_view key, double otherwise = 0) const {
     const duel_numbers::Limit* limit = duel_numbers::limit(section_, row_, key);
     return std::clamp(data_[key].finite(otherwise), 0.0, limit ? limit->high : 1e6);

@@ -42,7 +42,6 @@ void DuelFoePointer::on_draw(Canvas& canvas) {
 // ── The own gun ─────────────────────────────────────────────────────────────────────────────────
 
 DuelAimMark::DuelAimMark(const DuelMap& map) : map_(map) {
-  behind_parent(true);
   frame_steps(true);
 }
 
@@ -64,10 +63,7 @@ void DuelAimMark::on_draw(Canvas& canvas) {
   constexpr double TOP = -0.75 * PI, GAP = 0.22;               // of the ring on the screen, radians
   constexpr Color OWN = DuelTankView::MINE;
   const double height = map_.height_at(at_);
-  const Vec2 origin = parent()->position();
-  const auto spot = [&](Vec2 from_tank) {
-    return IsoV2Math::project(at_ + from_tank, height) - origin;
-  };
+  const auto spot = [&](Vec2 from_tank) { return IsoV2Math::project(at_ + from_tank, height); };
 
   const Vec2 ahead = Vec2::from_angle(turret_), side = Vec2{-ahead.y, ahead.x} * HALF_WIDTH;
   const std::array<Vec2, 5> arrow{spot(ahead * RING + side), spot(ahead * (RING + 0.35)),

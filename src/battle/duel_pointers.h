@@ -27,7 +27,7 @@ class DuelFoePointer : public Control {
   bool alive_ = false;
 };
 
-// A child of the own tank's view, drawn before it.
+// Lies on the ground: whoever stands behind it stays in sight.
 class DuelAimMark : public Element {
  public:
   explicit DuelAimMark(const DuelMap& map);

@@ -110,7 +110,7 @@ void DuelScreen::on_ready() {
 
 void DuelScreen::build_hud() {
   hud_ = add<DuelHud>(seat_, *field_);
-  aim_ = views_[seat_.side]->add<DuelAimMark>(field_->map());
+  aim_ = field_->marks().add<DuelAimMark>(field_->map());
   if (controls()) controls()->fire.connect(this, &DuelScreen::ask_shot);
   const Dict foe = is_demo_ ? Dict{{"name", tr("Target"_t)}} : net().duels.duel.dict("foe");
   hud_->bar()->me.name = nick(game().core.state.dict("profile").text("name", tr("You"_t)));

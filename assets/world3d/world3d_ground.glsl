@@ -1,6 +1,7 @@
-// The ground of the duel: grass, sandy shores and the lake, and the pictures of cliffs and bridges.
-// Ground vertices carry their map point in cells, with 1000 times their layer added to u; all others
-// carry a place on the sheet, from 0 to 1.
+// The ground of the duel: grass and sandy shores; with WATER defined the lake, with PLATEAUS the grass up there
+// and the pictures of cliffs and bridges. Separate programs, because graphics cards without branches pay for
+// every branch in every pixel. UV is the map point in cells, 1000 farther right where pictures lie beside it:
+// theirs is the place on the sheet, from 0 to 1.
 //@param texture layers mipmap repeat Grass, sand and earth in three channels
 //@param texture water mipmap repeat
 //@param texture blotch mipmap repeat
@@ -24,11 +25,14 @@ vec3 grass_color(vec3 tint, vec2 range) {
   return mix(GREEN, DRY, smoothstep(range.x, range.y, tint.r / tint.g));
 }
 
+vec3 meadow(vec3 detail, vec3 tint) {
+  vec3 color = grass_color(tint, vec2(0.86, 1.07)) * (0.02 + 1.96 * detail.r);
+  return mix(color, PETAL, smoothstep(0.70, 0.85, detail.r));
+}
+
 vec3 land(vec2 map, vec3 tint) {
   vec3 detail = texture(layers, map / 8.0).rgb, spots = texture(blotch, map / 28.0).rgb;
-  vec3 color = grass_color(tint, vec2(0.86, 1.07));
-  color *= (0.02 + 1.96 * detail.r) * (0.96 + 0.08 * spots.b);
-  color = mix(color, PETAL, smoothstep(0.70, 0.85, detail.r));
+  vec3 color = meadow(detail, tint);
   // Toward the water blue sinks against green, further than in any dry patch.
   float inland = tint.b / tint.g + 0.10 * (spots.g - 0.5) + 0.08 * (detail.r - 0.5);
   color = mix(EARTH * grain(detail.b), color, smoothstep(0.70, 0.76, inland));
@@ -88,10 +92,16 @@ vec4 sheet_picture() {
 }
 
 vec4 paint() {
-  float layer = floor(UV.x / 1000.0 + 0.5);  // the map's margin lies left of its thousand
-  if (layer < 0.5) return sheet_picture();
-  vec2 map = vec2(UV.x - 1000.0 * layer, UV.y);
-  vec3 color = layer > 1.5 ? lake(map) : land(map, 2.0 * COLOR.rgb);
+  vec2 map = UV;
+#if defined(WATER)
+  vec3 color = lake(map);
+#elif defined(PLATEAUS)
+  if (map.x < 500.0) return sheet_picture();
+  map.x -= 1000.0;
+  vec3 color = meadow(texture(layers, map / 8.0).rgb, 2.0 * COLOR.rgb);
+#else
+  vec3 color = land(map, 2.0 * COLOR.rgb);
+#endif
   float shadow = texture(shadows, (map - shadow_rect.xy) / shadow_rect.zw).r;
   color *= max(vec3(0.0), 1.0 - shadow * WORLD_SHADOW * vec3(1.15, 1.05, 0.85));  // bluish
   return blend(vec4(color, 1.0));

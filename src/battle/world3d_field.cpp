@@ -42,11 +42,9 @@ World3dField::World3dField(std::shared_ptr<const DuelMap> map)
     : map_(std::move(map)), sheet_(Texture::load(World3dLayer::SHEET, PictureUse::TAPPED)) {
   World3dMap::use(map_);
   shadows_ = std::make_unique<World3dShadows>(*map_);
-  auto* ground = add<World3dGround>(*map_)->name("Ground");
-  auto* decor = add<World3dDecor>(*map_, true)->name("Decor");
-  for (const Element* shaded : {static_cast<Element*>(ground), static_cast<Element*>(decor)}) {
-    if (shaded->own_material()) shadows_->bind(*shaded->own_material());
-  }
+  add<World3dGround>(*map_, *shadows_)->name("Ground");
+  const auto* decor = add<World3dDecor>(*map_, true)->name("Decor");
+  if (decor->own_material()) shadows_->bind(*decor->own_material());
   ruins_ = add<Element>()->name("Ruins")->depth_sorted(true);
   add<World3dDecor>(*map_, false)->name("Plants");
   marks_ = add<Element>()->name("Marks");

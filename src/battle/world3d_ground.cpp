@@ -25,14 +25,17 @@ constexpr double SHORE_CELLS = 4;   // width of the sand
 constexpr double PATCH_CELLS = 28;  // size of the dry and green patches
 constexpr float PATCH = 0.6f, PATCH_SPRITE = 0.35f;  // their strength on ground and on cliffs
 constexpr Color SAND{1.28f, 1.12f, 0.78f}, DRY{1.12f, 1.02f, 0.74f}, GREEN{0.82f, 1.04f, 0.86f};
-constexpr float GROUND_GAIN = 0.5f;  // keeps tints above 1 apart from those of pictures
+constexpr double BESIDE_PICTURES = 1000;  // tells map points from places of the sheet
+constexpr float GROUND_GAIN = 0.5f;       // keeps tints above 1 apart from those of pictures
 constexpr double CLEAR_OF_OBJECTS = 0.3, CLEAR_OF_DECOR = 0.8;  // cells
 
+using Kind = GroundPart::Kind;
+
 struct Look {
-  double layer = World3dGround::GRASS;
+  Kind kind = Kind::LAND;
   bool sandy = false;  // toward the water
 };
-constexpr Look SHORE{World3dGround::GRASS, true}, LAKE{World3dGround::WATER, true}, MEADOW{};
+constexpr Look SHORE{Kind::LAND, true}, LAKE{Kind::WATER, true}, MEADOW{Kind::PLATEAUS};
 
 class GroundBuilder {
  public:
@@ -40,14 +43,15 @@ class GroundBuilder {
       : map_(map), atlas_(atlas), sheet_(sheet) {}
 
   // The order of building is the order of drawing.
-  Triangles build(GroundStage stage) {
+  std::vector<GroundPart> build(GroundStage stage) {
     add_water_and_land();
-    add_rounded_shores();
+    add_rounded_shores(false);
+    add_rounded_shores(true);
     if (stage >= GroundStage::PLATEAUS) add_walls_under_decks();
     if (stage >= GroundStage::ALL) add_parts(false);
     if (stage >= GroundStage::PLATEAUS) add_plateaus();
     if (stage >= GroundStage::ALL) add_parts(true);
-    return std::move(mesh_);
+    return std::move(parts_);
   }
 
  private:
@@ -67,14 +71,16 @@ class GroundBuilder {
     for (const Rect& land : map_.land) add_area(land, 0, SHORE);
   }
 
-  void add_rounded_shores() {
+  void add_rounded_shores(bool water) {
+    const Look look = water ? LAKE : SHORE;
     for (const World3dShore::Fillet& fillet : World3dShore::fillets(map_)) {
-      const Look look = fillet.water ? LAKE : SHORE;
-      const auto first = uint32_t(mesh_.vertices.size());
+      if (fillet.water != water) continue;
+      Triangles& mesh = part(look.kind);
+      const auto first = uint32_t(mesh.vertices.size());
       const std::vector<Vec2> ring = World3dShore::ring(fillet);
-      for (const Vec2 point : ring) add_corner(point, 0, look);
+      for (const Vec2 point : ring) mesh.vertices.push_back(corner(point, 0, look));
       for (uint32_t i = 1; i + 1 < ring.size(); ++i) {
-        mesh_.indices.insert(mesh_.indices.end(), {first, first + i, first + i + 1});
+        mesh.indices.insert(mesh.indices.end(), {first, first + i, first + i + 1});
       }
     }
   }
@@ -125,42 +131,61 @@ class GroundBuilder {
   // Cut along the tiles, so that neighbouring areas have the same colours where they meet.
   void add_area(const Rect& area, double height, Look look) {
     if (area.empty()) return;
+    Triangles& mesh = part(look.kind);
     for (double y = std::floor(area.y / TILE) * TILE; y < area.bottom(); y += TILE) {
       for (double x = std::floor(area.x / TILE) * TILE; x < area.right(); x += TILE) {
-        const Rect part = Rect{x, y, TILE, TILE}.clipped(area);
-        if (part.empty()) continue;
-        add_quad_indices();
-        for (const Vec2 corner : {part.position(), Vec2{part.right(), part.y}, part.end(),
-                                  Vec2{part.x, part.bottom()}}) {
-          add_corner(corner, height, look);
+        const Rect tile = Rect{x, y, TILE, TILE}.clipped(area);
+        if (tile.empty() || is_covered(tile, height, look)) continue;
+        add_quad_indices(mesh);
+        for (const Vec2 point : {tile.position(), Vec2{tile.right(), tile.y}, tile.end(),
+                                 Vec2{tile.x, tile.bottom()}}) {
+          mesh.vertices.push_back(corner(point, height, look));
         }
       }
     }
   }
 
-  void add_corner(Vec2 point, double height, Look look) {
+  // Does land hide that much of the lake, or a plateau what lies behind it?
+  bool is_covered(const Rect& tile, double height, Look look) const {
+    const auto holds = [](const std::vector<Rect>& areas, const Rect& tile, double rim) {
+      return std::ranges::any_of(areas,
+                                 [&](const Rect& area) { return area.grown(-rim).encloses(tile); });
+    };
+    if (height > 0) return false;
+    const Vec2 raised = tile.position() + Vec2{1, 1} * map_.level;
+    return (look.kind == Kind::WATER && holds(map_.land, tile, 0)) ||
+           holds(map_.tops, {raised.x, raised.y, tile.w, tile.h}, 1);
+  }
+
+  Vertex corner(Vec2 point, double height, Look look) const {
     const Vec2 at = IsoV2Math::project(point, height);
-    mesh_.vertices.push_back({float(at.x), float(at.y),
-                              float(point.x + World3dGround::LAYER_STEP * look.layer),
-                              float(point.y), ground_color(point, look)});
+    const double u = point.x + (look.kind == Kind::PLATEAUS ? BESIDE_PICTURES : 0);
+    return {float(at.x), float(at.y), float(u), float(point.y), ground_color(point, look)};
   }
 
   // Patches are coloured as if the picture lay on the ground at that height.
   void add_picture(const Rect& region, Vec2 at, float patches = 0, double height = 0) {
-    add_quad_indices();
+    Triangles& mesh = part(Kind::PLATEAUS);
+    add_quad_indices(mesh);
     for (const Vec2 corner : {Vec2{}, Vec2{region.w, 0}, region.size(), Vec2{0, region.h}}) {
       const Vec2 place = at + corner, on_sheet = region.position() + corner;
       const Color color =
           patches > 0 ? patch(IsoV2Math::unproject(place, height), patches) : Color{};
-      mesh_.vertices.push_back({float(place.x), float(place.y), float(on_sheet.x / sheet_.x),
-                                float(on_sheet.y / sheet_.y), color});
+      mesh.vertices.push_back({float(place.x), float(place.y), float(on_sheet.x / sheet_.x),
+                               float(on_sheet.y / sheet_.y), color});
     }
   }
 
   // For the four vertices that follow.
-  void add_quad_indices() {
-    const auto first = uint32_t(mesh_.vertices.size());
-    for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) mesh_.indices.push_back(first + corner);
+  static void add_quad_indices(Triangles& mesh) {
+    const auto first = uint32_t(mesh.vertices.size());
+    for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) mesh.indices.push_back(first + corner);
+  }
+
+  // What is drawn next, of that kind.
+  Triangles& part(Kind kind) {
+    if (parts_.empty() || parts_.back().kind != kind) parts_.push_back({kind, {}});
+    return parts_.back().mesh;
   }
 
   Color ground_color(Vec2 point, Look look) const {
@@ -208,7 +233,7 @@ class GroundBuilder {
   const DuelAtlas& atlas_;
   Vec2 sheet_;
   GradientNoise noise_{7};
-  Triangles mesh_;
+  std::vector<GroundPart> parts_;
 };
 
 GroundStage wanted_stage() {
@@ -219,7 +244,8 @@ GroundStage wanted_stage() {
 
 }  // namespace
 
-Triangles ground_mesh(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet, GroundStage stage) {
+std::vector<GroundPart> ground_parts(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet,
+                                     GroundStage stage) {
   return GroundBuilder(map, atlas, sheet).build(stage);
 }
 
@@ -231,25 +257,37 @@ Resources World3dGround::resources() {
           {BLOTCH, PictureUse::SCALED_DATA}};
 }
 
-World3dGround::World3dGround(const DuelMap& map) : sheet_(Texture::load(World3dLayer::SHEET)) {
+World3dGround::World3dGround(const DuelMap& map, const World3dShadows& shadows)
+    : sheet_(Texture::load(World3dLayer::SHEET)) {
   if (!sheet_) return;
-  mesh_ = std::make_shared<Mesh>(
-      ground_mesh(map, World3dLayer::atlas(), sheet_->size(), wanted_stage()));
-  MaterialRef material = Material::load(SHADER);
-  if (!material) return;
-  material->set("layers", Texture::load(LAYERS, PictureUse::SCALED_DATA));
-  material->set("water", Texture::load(WAVES, PictureUse::SCALED_DATA));
-  material->set("blotch", Texture::load(BLOTCH, PictureUse::SCALED_DATA));
+  constexpr std::string_view VARIANTS[] = {"", ":WATER", ":PLATEAUS"};  // by kind
   const World3dShore::Depths depths = World3dShore::depth_image(map, DEPTH_PX, DEPTH_CELLS);
-  material->set("shore_depth", Texture::from_data(TexelFormat::R8, depths.width, depths.height,
-                                                  depths.bytes.data()));
-  material->set("lake_rect", map.lake.value_or(Rect{0, 0, 1, 1}));
-  material->set("depth_cells", float(DEPTH_CELLS));
-  own_material(std::move(material));
+  const TextureRef depth_picture =
+      Texture::from_data(TexelFormat::R8, depths.width, depths.height, depths.bytes.data());
+  std::array<MaterialRef, std::size(VARIANTS)> materials;
+  for (size_t kind = 0; kind < materials.size(); ++kind) {
+    MaterialRef& material = materials[kind];
+    material = Material::load(std::string(SHADER) + std::string(VARIANTS[kind]));
+    if (!material) return;
+    material->set("layers", Texture::load(LAYERS, PictureUse::SCALED_DATA));
+    material->set("water", Texture::load(WAVES, PictureUse::SCALED_DATA));
+    material->set("blotch", Texture::load(BLOTCH, PictureUse::SCALED_DATA));
+    material->set("shore_depth", depth_picture);
+    material->set("lake_rect", map.lake.value_or(Rect{0, 0, 1, 1}));
+    material->set("depth_cells", float(DEPTH_CELLS));
+    shadows.bind(*material);
+  }
+  for (GroundPart& part :
+       ground_parts(map, World3dLayer::atlas(), sheet_->size(), wanted_stage())) {
+    parts_.push_back({std::make_shared<Mesh>(std::move(part.mesh)), materials[size_t(part.kind)]});
+  }
 }
 
 void World3dGround::on_draw(Canvas& canvas) {
-  if (mesh_) canvas.mesh(mesh_, sheet_);
+  for (const Part& part : parts_) {
+    canvas.set_material(part.material);
+    canvas.mesh(part.mesh, sheet_);
+  }
 }
 
 }  // namespace kelbrin

@@ -1,10 +1,11 @@
-// The ground of a duel map: lake, land, plateaus with their cliffs, and the bridges, all as one
-// mesh that is built once and drawn with one material.
-//
-// A vertex of ground carries its map point as picture coordinates, with LAYER_STEP times its layer
-// added to u; all other vertices show a place of the picture sheet.
+// The ground of a duel map: lake, land, plateaus with their cliffs, and the bridges. Built once, in
+// few parts that are drawn one after the other, each with the program for its kind of ground.
 #pragma once
 
+#include <vector>
+
+#include "battle/world3d_shadows.h"
+#include "draw/material.h"
 #include "draw/mesh.h"
 #include "duel/duel_atlas.h"
 #include "duel/duel_map.h"
@@ -16,17 +17,21 @@ namespace kelbrin {
 // How much of the ground is built; developers stop it early with the environment's "W3_STAGE".
 enum class GroundStage : uint8_t { SHORES = 1, PLATEAUS, ALL };
 
+// Plateaus bring all pictures: those of their cliffs and of bridges.
+struct GroundPart {
+  enum class Kind : uint8_t { LAND, WATER, PLATEAUS };
+  Kind kind;
+  Triangles mesh;
+};
 // `sheet` is the size of the picture sheet.
-Triangles ground_mesh(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet,
-                      GroundStage stage = GroundStage::ALL);
+std::vector<GroundPart> ground_parts(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet,
+                                     GroundStage stage = GroundStage::ALL);
 
 class World3dGround : public Element {
  public:
-  static constexpr double LAYER_STEP = 1000;
-  static constexpr double GRASS = 1, WATER = 2;
   static constexpr std::string_view SHADER = "world3d/world3d_ground";
 
-  explicit World3dGround(const DuelMap& map);
+  World3dGround(const DuelMap& map, const World3dShadows& shadows);
   std::string_view kind() const override { return "World3dGround"; }
   // To load ahead.
   static Resources resources();
@@ -35,8 +40,12 @@ class World3dGround : public Element {
   void on_draw(Canvas& canvas) override;
 
  private:
+  struct Part {
+    MeshRef mesh;
+    MaterialRef material;
+  };
   TextureRef sheet_;
-  MeshRef mesh_;
+  std::vector<Part> parts_;
 };
 
 }  // namespace kelbrin

@@ -209,7 +209,12 @@ Shader::~Shader() = default;
 ShaderRef Shader::load(std::string_view name) {
   static ResourceCache<const Shader> cache;
   return cache.get(name, [&]() -> ShaderRef {
-    const auto source = packaged_files().read(std::string(name) + ".glsl");
+    const size_t colon = std::min(name.find(':'), name.size());
+    const auto source = packaged_files().read(std::string(name.substr(0, colon)) + ".glsl");
+    if (source && colon < name.size()) {
+      const std::string word(name.substr(colon + 1));
+      return from_source(std::string(name), "#define " + word + "\n#line 1\n" + *source);
+    }
     if (source) return from_source(std::string(name), *source);
     log_warning("draw", "shader " + std::string(name) + " is missing; what uses it is drawn plain");
     return nullptr;

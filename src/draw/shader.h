@@ -51,9 +51,9 @@ struct ShaderParameter {
 
 class Shader {
  public:
-  // `name` is the path without ending: "duel/duel_tank". A missing shader gives null, is logged
-  // once, and what uses it is drawn plain. One that does not compile is logged at its first use and
-  // drawn plain.
+  // `name` is the path without ending: "duel/duel_tank"; with ":WORD" after it the file is compiled
+  // with that word defined. A missing shader gives null, is logged once, and what uses it is drawn
+  // plain. One that does not compile is logged at its first use and drawn plain.
   static ShaderRef load(std::string_view name);
   static ShaderRef from_source(std::string name, std::string_view source);
   ~Shader();

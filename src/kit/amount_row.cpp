@@ -18,9 +18,10 @@ AmountRow::AmountRow(Troop troop, int64_t greatest, int64_t amount) {
   gap(14)->least({0, HEIGHT});
   if (troop.picture) add(UiKit::icon(std::move(troop.picture), PICTURE))->fit_y(Fit::CENTRE);
   Column* column = add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
-  Row* texts = column->add<Row>()->gap(0);
-  texts->add(UiKit::label(std::move(troop.name)))->font(Font::bold());
-  texts->add(UiKit::label(std::move(troop.note), 22, UiKit::DIM))->ellipsis()->expand_x();
+  // The note goes below a name that leaves it no room.
+  Flow* texts = column->add<Flow>()->gaps(0, 0);
+  texts->add(UiKit::label(std::move(troop.name)))->font(Font::bold())->wrap();
+  texts->add(UiKit::label(std::move(troop.note), 22, UiKit::DIM, true));
   build(column, 0, greatest, amount, 25);
 }
 

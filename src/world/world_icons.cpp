@@ -7,6 +7,7 @@
 #include "engine/camera.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/resources.h"
+#include "game/rules/alliance_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
 #include "shell/client.h"
@@ -16,7 +17,8 @@ namespace kelbrin {
 
 namespace {
 
-constexpr Color HOME{0.45f, 0.8f, 1}, CAMP{0.95f, 0.32f, 0.26f}, SHIELDED{0.5f, 0.75f, 1};
+constexpr Color HOME{0.45f, 0.8f, 1}, ALLY{0.6f, 1, 0.6f}, CAMP{0.95f, 0.32f, 0.26f},
+    SHIELDED{0.5f, 0.75f, 1};
 constexpr Color BETWEEN_SITES{0.78f, 0.84f, 0.9f};  // where late players camp
 constexpr Color OUTLINE{0.02f, 0.05f, 0.08f, 0.9f};
 constexpr float FADED = 0.35f, FULL = 0.95f;  // what is beaten or empty, and all others
@@ -40,8 +42,7 @@ Color color_of(const WorldSite& base) {
   return WorldIcons::alliance_color(Bots::general(base.general, 0).alliance);
 }
 
-void draw_base(Canvas& canvas, const Color& color, int64_t level, double zoom) {
-  diamond(canvas, 9, color, 2);
+void draw_level(Canvas& canvas, int64_t level, double zoom) {
   if (zoom < LEVELS_FROM) return;
   canvas.text_line(std::to_string(level), {0, -12}, {.size = 15}, {1, 1, 1, FULL},
                    TextAlign::CENTRE);
@@ -51,7 +52,8 @@ void draw_site(Canvas& canvas, const WorldSite& site, const GameCore& core, doub
   switch (site.kind) {
     case WorldSite::Kind::BASE: {
       const bool shielded = MarchRules::shield_left(core, site.id) > 0;
-      draw_base(canvas, color_of(site).mix(SHIELDED, shielded ? 0.6f : 0), site.level, zoom);
+      diamond(canvas, 9, color_of(site).mix(SHIELDED, shielded ? 0.6f : 0), 2);
+      draw_level(canvas, site.level, zoom);
       break;
     }
     case WorldSite::Kind::CAMP:
@@ -65,12 +67,13 @@ void draw_site(Canvas& canvas, const WorldSite& site, const GameCore& core, doub
   }
 }
 
-void draw_home(Canvas& canvas, const std::string& name) {
-  diamond(canvas, 16, HOME, 3);
-  const TextLayout text(name, {.size = 19});
+// Its letters stand on that line.
+void draw_name(Canvas& canvas, const std::string& name, const Color& color, float size,
+               double line) {
+  const TextLayout text(name, {.size = size});
   const double width = text.size().x;
-  canvas.rect({-width / 2 - 6, -43, width + 12, 26}, {0.02f, 0.05f, 0.08f, 0.85f});
-  canvas.text(text, {-width / 2, -24 - text.ascent()}, HOME);
+  canvas.rect({-width / 2 - 6, line - size, width + 12, size + 7}, {0.02f, 0.05f, 0.08f, 0.85f});
+  canvas.text(text, {-width / 2, line - text.ascent()}, color);
 }
 
 }  // namespace
@@ -85,7 +88,7 @@ void WorldIcons::refresh() {
 }
 
 void WorldIcons::on_draw(Canvas& canvas) {
-  constexpr double REACH = 40;  // view units around a point that its sign may cover
+  constexpr double REACH = 80;  // view units around a point that its sign may cover
   const GameCore& core = game().core;
   const double zoom = std::max(camera_.zoom(), 0.01);
   const Rect seen = camera_.seen_rect().grown(REACH / zoom);
@@ -99,15 +102,26 @@ void WorldIcons::on_draw(Canvas& canvas) {
       draw_site(canvas, site, core, zoom);
     }
   }
-  for (const auto& [id, value] : net().others.players) {
-    const Dict player = value.dict();
-    if (!stand_at(WorldRoutes::player_point(player))) continue;
-    const WorldSite* site = WorldMap::site(player.view("site"));
-    draw_base(canvas, site ? color_of(*site) : BETWEEN_SITES,
-              std::max<int64_t>(player.whole("hq"), 1), zoom);
+  // Friends find each other by name, as long as there is room for names.
+  constexpr size_t MOST_NAMES = 12;
+  const Dict allies = AllianceRules::guild(core).dict("people");
+  for (const bool named : {false, true}) {
+    for (const auto& [id, value] : net().others.players) {
+      const Dict player = value.dict();
+      const bool friendly = allies.size() <= MOST_NAMES && allies.has(id);
+      if (friendly != named || !stand_at(WorldRoutes::player_point(player))) continue;
+      const WorldSite* site = WorldMap::site(player.view("site"));
+      diamond(canvas, 9, site ? color_of(*site) : BETWEEN_SITES, 2);
+      if (named) {
+        draw_name(canvas, player.text("name", tr("Player"_t)), ALLY, 15, -16);
+      } else {
+        draw_level(canvas, std::max<int64_t>(player.whole("hq"), 1), zoom);
+      }
+    }
   }
   if (stand_at(WorldRoutes::home_point(core))) {
-    draw_home(canvas, core.section("profile").text("name", tr("General"_t)));
+    diamond(canvas, 16, HOME, 3);
+    draw_name(canvas, core.section("profile").text("name", tr("General"_t)), HOME, 19, -24);
   }
   canvas.reset_transform();
 }

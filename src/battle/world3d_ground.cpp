@@ -40,13 +40,12 @@ constexpr Look SHORE{Kind::LAND, true}, LAKE{Kind::WATER, true}, MEADOW{Kind::PL
 class GroundBuilder {
  public:
   GroundBuilder(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet)
-      : map_(map), atlas_(atlas), sheet_(sheet) {}
+      : map_(map), atlas_(atlas), sheet_(sheet), fillets_(World3dShore::fillets(map)) {}
 
   // The order of building is the order of drawing.
   std::vector<GroundPart> build(GroundStage stage) {
     add_water_and_land();
-    add_rounded_shores(false);
-    add_rounded_shores(true);
+    add_bays();
     if (stage >= GroundStage::PLATEAUS) add_walls_under_decks();
     if (stage >= GroundStage::ALL) add_parts(false);
     if (stage >= GroundStage::PLATEAUS) add_plateaus();
@@ -71,17 +70,9 @@ class GroundBuilder {
     for (const Rect& land : map_.land) add_area(land, 0, SHORE);
   }
 
-  void add_rounded_shores(bool water) {
-    const Look look = water ? LAKE : SHORE;
-    for (const World3dShore::Fillet& fillet : World3dShore::fillets(map_)) {
-      if (fillet.water != water) continue;
-      Triangles& mesh = part(look.kind);
-      const auto first = uint32_t(mesh.vertices.size());
-      const std::vector<Vec2> ring = World3dShore::ring(fillet);
-      for (const Vec2 point : ring) mesh.vertices.push_back(corner(point, 0, look));
-      for (uint32_t i = 1; i + 1 < ring.size(); ++i) {
-        mesh.indices.insert(mesh.indices.end(), {first, first + i, first + i + 1});
-      }
+  void add_bays() {
+    for (const World3dShore::Fillet& fillet : fillets_) {
+      if (!fillet.water) add_polygon(World3dShore::ring(fillet), 0, SHORE);
     }
   }
 
@@ -131,17 +122,48 @@ class GroundBuilder {
   // Cut along the tiles, so that neighbouring areas have the same colours where they meet.
   void add_area(const Rect& area, double height, Look look) {
     if (area.empty()) return;
-    Triangles& mesh = part(look.kind);
+    const std::vector<Vertex> outline = outline_of(area, height == 0 && look.kind == Kind::LAND);
     for (double y = std::floor(area.y / TILE) * TILE; y < area.bottom(); y += TILE) {
       for (double x = std::floor(area.x / TILE) * TILE; x < area.right(); x += TILE) {
         const Rect tile = Rect{x, y, TILE, TILE}.clipped(area);
         if (tile.empty() || is_covered(tile, height, look)) continue;
-        add_quad_indices(mesh);
-        for (const Vec2 point : {tile.position(), Vec2{tile.right(), tile.y}, tile.end(),
-                                 Vec2{tile.x, tile.bottom()}}) {
-          mesh.vertices.push_back(corner(point, height, look));
-        }
+        std::vector<Vec2> points;
+        for (const Vertex& vertex : clipped(outline, tile)) points.emplace_back(vertex.x, vertex.y);
+        add_polygon(points, height, look);
       }
+    }
+  }
+
+  // Capes of land are rounded.
+  std::vector<Vertex> outline_of(const Rect& area, bool rounded) const {
+    std::vector<Vertex> outline;
+    const auto add = [&outline](Vec2 point) {
+      outline.push_back({.x = float(point.x), .y = float(point.y)});
+    };
+    for (const Vec2 corner :
+         {area.position(), Vec2{area.right(), area.y}, area.end(), Vec2{area.x, area.bottom()}}) {
+      const auto cape = std::ranges::find_if(fillets_, [&](const World3dShore::Fillet& fillet) {
+        return rounded && fillet.water && fillet.corner == corner && area.contains(fillet.centre());
+      });
+      if (cape == fillets_.end()) {
+        add(corner);
+        continue;
+      }
+      std::vector<Vec2> arc = World3dShore::ring(*cape);
+      arc.erase(arc.begin());
+      if (cape->quarter.x != cape->quarter.y) std::ranges::reverse(arc);
+      for (const Vec2 point : arc) add(point);
+    }
+    return outline;
+  }
+
+  // A convex one.
+  void add_polygon(const std::vector<Vec2>& points, double height, Look look) {
+    Triangles& mesh = part(look.kind);
+    const auto first = uint32_t(mesh.vertices.size());
+    for (const Vec2 point : points) mesh.vertices.push_back(corner(point, height, look));
+    for (uint32_t i = 1; i + 1 < points.size(); ++i) {
+      mesh.indices.insert(mesh.indices.end(), {first, first + i, first + i + 1});
     }
   }
 
@@ -153,7 +175,10 @@ class GroundBuilder {
     };
     if (height > 0) return false;
     const Vec2 raised = tile.position() + Vec2{1, 1} * map_.level;
-    return (look.kind == Kind::WATER && holds(map_.land, tile, 0)) ||
+    const bool at_cape = std::ranges::any_of(fillets_, [&](const World3dShore::Fillet& fillet) {
+      return fillet.water && Rect::between(fillet.corner, fillet.centre()).overlaps(tile);
+    });
+    return (look.kind == Kind::WATER && !at_cape && holds(map_.land, tile, 0)) ||
            holds(map_.tops, {raised.x, raised.y, tile.w, tile.h}, 1);
   }
 
@@ -166,7 +191,8 @@ class GroundBuilder {
   // Patches are coloured as if the picture lay on the ground at that height.
   void add_picture(const Rect& region, Vec2 at, float patches = 0, double height = 0) {
     Triangles& mesh = part(Kind::PLATEAUS);
-    add_quad_indices(mesh);
+    const auto first = uint32_t(mesh.vertices.size());
+    for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) mesh.indices.push_back(first + corner);
     for (const Vec2 corner : {Vec2{}, Vec2{region.w, 0}, region.size(), Vec2{0, region.h}}) {
       const Vec2 place = at + corner, on_sheet = region.position() + corner;
       const Color color =
@@ -174,12 +200,6 @@ class GroundBuilder {
       mesh.vertices.push_back({float(place.x), float(place.y), float(on_sheet.x / sheet_.x),
                                float(on_sheet.y / sheet_.y), color});
     }
-  }
-
-  // For the four vertices that follow.
-  static void add_quad_indices(Triangles& mesh) {
-    const auto first = uint32_t(mesh.vertices.size());
-    for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) mesh.indices.push_back(first + corner);
   }
 
   // What is drawn next, of that kind.
@@ -233,6 +253,7 @@ class GroundBuilder {
   const DuelAtlas& atlas_;
   Vec2 sheet_;
   GradientNoise noise_{7};
+  std::vector<World3dShore::Fillet> fillets_;
   std::vector<GroundPart> parts_;
 };
 

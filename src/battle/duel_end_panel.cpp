@@ -85,7 +85,6 @@ class Table {
 }  // namespace
 
 DuelEndPanel::DuelEndPanel() {
-  fill(Edges::all(20));
   auto* panel = add<Panel>();
   panel->own("panel", rounded({0.03f, 0.05f, 0.08f, 0.92f}, 20, Edges::all(32)));
   auto* parts = panel->add<Flow>()->gaps(32, 18)->align(Fit::CENTRE);
@@ -139,10 +138,9 @@ void DuelEndPanel::show_menu(const Menu& menu, const DuelTables& tables) {
   column->expand_x();
   add_stats(*column, menu, tables);
   // As much as the screen holds beside the result, or below it; the rest can be scrolled to.
-  constexpr double WIDTH = 560, AROUND = 110, RESULT = 400;
-  const Vec2 view = tree()->view_size();
-  const double width = std::min(WIDTH, view.x - AROUND);
-  const double room = view.y - AROUND - (view.y > view.x ? RESULT : 0);
+  constexpr double WIDTH = 560, AROUND = 70, RESULT = 400;
+  const double width = std::min(WIDTH, size().x - AROUND);
+  const double room = size().y - AROUND - (size().y > size().x ? RESULT : 0);
   area->least({width, std::min(room, column->least_height(width))});
   stats_->visible(true);
 }

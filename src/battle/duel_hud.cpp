@@ -122,6 +122,7 @@ void DuelHud::build() {
   minimap_->place({view.x - insets.right - 8 - map.x, top + 24 + exit.y, map.x, map.y});
   pointer_->margins = {insets.left + 30, float(top + 30), insets.right + 30, insets.bottom + 40};
   pointer_->top_cover = top;
+  end_->fill({20, float(top + 10), 20, 10});
   if (controls_)
     controls_->build(view, {insets.left, insets.top, insets.right, insets.bottom + 40});
 }
@@ -199,6 +200,7 @@ void DuelHud::stop_fight() {
   bar_->fighting = false;
   question_->close();
   leave_->visible(false);
+  minimap_->visible(false);
   shout_->visible(false);
   if (controls_) controls_->stop();
 }

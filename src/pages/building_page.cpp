@@ -71,22 +71,23 @@ void BuildingPage::fill() {
   type_ = Buildings::type_of(slot_);
   level_ = std::clamp<int64_t>(BaseRules::level(game().core, slot_), 0, Buildings::MAX_LEVEL);
   title_changed(Buildings::name_of(type_));
-  show_about();
-  show_effect();
   const Dict job = BaseRules::build_of(game().core, slot_);
-  if (!job.empty()) return show_build(job);
-  if (level_ >= Buildings::MAX_LEVEL) return;
+  const bool grows = job.empty() && level_ < Buildings::MAX_LEVEL;
+  const Vec2 view = tree()->view_size();
+  // On wide screens needs and cost fill the column, so the effect goes below a smaller picture.
+  show_about(grows && view.x > view.y ? 150 : 300);
+  if (!job.empty()) show_build(job);
+  show_effect(grows ? body_->side() : body_->column());
+  if (!grows) return;
   show_needs();
   show_next_level();
 }
 
-void BuildingPage::show_about() {
+void BuildingPage::show_about(double height) {
   const bool highest = level_ >= Buildings::MAX_LEVEL;
   Column* about = card(body_->side(), GAP_TIGHT);
   const int tier = Buildings::tier(highest ? level_ : level_ + 1);
   if (BuildingArt::body(type_, tier).texture) {
-    const Vec2 view = tree()->view_size();
-    const double height = view.x > view.y ? 180 : 300;  // the effect below it stays in view
     about->add(stage(std::make_unique<BuildingPicture>(type_, tier), height));
   }
   const std::string step = level_ == 0 ? I18n::text("Not built"_t)
@@ -97,14 +98,14 @@ void BuildingPage::show_about() {
   if (type && !type->about.empty()) about->add(label(type->about, 22, DIM, true));
 }
 
-void BuildingPage::show_effect() {
+void BuildingPage::show_effect(Element* place) {
   using Buildings::Effect;
   const bool grows = level_ < Buildings::MAX_LEVEL;
   const std::vector<Effect> now = Buildings::effects(type_, level_);
   const std::vector<Effect> next =
       grows ? Buildings::effects(type_, level_ + 1) : std::vector<Effect>();
   if (now.empty() && next.empty()) return;
-  Column* rows = section(body_->side(), "Effect"_t);
+  Column* rows = section(place, "Effect"_t);
   for (const Effect& row : now.empty() ? next : now) {
     std::string value = value_of(now, row.label);
     if (value.empty()) value = "—";

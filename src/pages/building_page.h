@@ -17,8 +17,8 @@ class BuildingPage : public Page {
 
  private:
   void fill();
-  void show_about();
-  void show_effect();
+  void show_about(double height);  // of the picture
+  void show_effect(Element* place);
   void show_needs();
   void show_build(const Dict& job);
   void show_next_level();

@@ -6,8 +6,8 @@
 
 static size_t allocations = 0;
 
-// Counts for the whole test program. The address sanitizer has its own.
-#if !__has_feature(address_sanitizer)
+// Counts for the whole test program. Sanitizers have their own.
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
 void* operator new(size_t size) {
   ++allocations;
   if (void* memory = std::malloc(size)) return memory;

@@ -21,7 +21,6 @@ constexpr double WIDTH = 1.2;
 
 struct Box {
   int low = 0, high = 0;
-  bool operator==(const Box&) const = default;
 };
 
 CellGrid<Box> closed_boxes() {

@@ -19,6 +19,7 @@ TEST(ModuleArt_, downloaded_files_are_read_once_until_the_modules_change) {
   const char* const dense = "modules/tanks/new/icon@2x.png";
   EXPECT_FALSE(user_files().write("modules/tanks/new/model.glb", "no model"));
   write(dense, Pixels(8, 4, {255, 0, 0, 255}));
+  Modules::rescan();
 
   const TextureRef first = ModuleArt::texture(icon);
   ASSERT_TRUE(first);

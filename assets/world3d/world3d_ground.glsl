@@ -31,10 +31,10 @@ vec3 meadow(vec3 detail, vec3 tint) {
 }
 
 vec3 land(vec2 map, vec3 tint) {
-  vec3 detail = texture(layers, map / 8.0).rgb, spots = texture(blotch, map / 28.0).rgb;
+  vec3 detail = texture(layers, map / 8.0).rgb;
   vec3 color = meadow(detail, tint);
   // Toward the water blue sinks against green, further than in any dry patch.
-  float inland = tint.b / tint.g + 0.10 * (spots.g - 0.5) + 0.08 * (detail.r - 0.5);
+  float inland = tint.b / tint.g + 0.08 * (detail.r - 0.5);
   color = mix(EARTH * grain(detail.b), color, smoothstep(0.70, 0.76, inland));
   return mix(SAND * grain(detail.g), color, smoothstep(0.68, 0.72, inland));
 }
@@ -94,15 +94,16 @@ vec4 sheet_picture() {
 vec4 paint() {
   vec2 map = UV;
 #if defined(WATER)
-  vec3 color = lake(map);
+  return blend(vec4(lake(map), 1.0));
 #elif defined(PLATEAUS)
   if (map.x < 500.0) return sheet_picture();
   map.x -= 1000.0;
   vec3 color = meadow(texture(layers, map / 8.0).rgb, 2.0 * COLOR.rgb);
-#else
-  vec3 color = land(map, 2.0 * COLOR.rgb);
-#endif
+  // Whatever throws a shadow stands up here.
   float shadow = texture(shadows, (map - shadow_rect.xy) / shadow_rect.zw).r;
   color *= max(vec3(0.0), 1.0 - shadow * WORLD_SHADOW * vec3(1.15, 1.05, 0.85));  // bluish
   return blend(vec4(color, 1.0));
+#else
+  return blend(vec4(land(map, 2.0 * COLOR.rgb), 1.0));
+#endif
 }

@@ -22,6 +22,7 @@ constexpr int DEPTH_PX = 2;         // of the lake's depths, a cell
 constexpr double DEPTH_CELLS = 16;  // the greatest depth
 constexpr double TILE = 4;          // cells; ground is coloured at the corners of such tiles
 constexpr double SHORE_CELLS = 4;   // width of the sand
+constexpr double SAND_SWAY = 0.07;  // how unevenly the sand ends
 constexpr double PATCH_CELLS = 28;  // size of the dry and green patches
 constexpr float PATCH = 0.6f, PATCH_SPRITE = 0.35f;  // their strength on ground and on cliffs
 constexpr Color SAND{1.28f, 1.12f, 0.78f}, DRY{1.12f, 1.02f, 0.74f}, GREEN{0.82f, 1.04f, 0.86f};
@@ -214,6 +215,7 @@ class GroundBuilder {
     Color color{grey, grey, grey};
     if (look.sandy) {
       color = color * Color{}.mix(SAND, float(clamp01(1 - from_water(point) / SHORE_CELLS)));
+      color.b *= float(1 + SAND_SWAY * noise_.octaves(point.x / 9, point.y / 9, 1));
     }
     color = color * patch(point, PATCH);
     return color * Color{GROUND_GAIN, GROUND_GAIN, GROUND_GAIN};

@@ -1,7 +1,7 @@
-// The ground of the duel: grass and sandy shores; with WATER defined the lake, with PLATEAUS the grass up there
-// and the pictures of cliffs and bridges. Separate programs, because graphics cards without branches pay for
-// every branch in every pixel. UV is the map point in cells, 1000 farther right where pictures lie beside it:
-// theirs is the place on the sheet, from 0 to 1.
+// The ground of the duel: grass and sandy shores; with WATER defined the lake, with PICTURES those of cliffs and
+// bridges, with PLATEAUS the grass up there and pictures it partly hides. Separate programs, because graphics
+// cards without branches pay for every branch in every pixel. UV is the map point in cells, for pictures the
+// place on the sheet, from 0 to 1; where both meet, map points lie 1000 farther right.
 //@param texture layers mipmap repeat Grass, sand and earth in three channels
 //@param texture water mipmap repeat
 //@param texture blotch mipmap repeat
@@ -95,6 +95,8 @@ vec4 paint() {
   vec2 map = UV;
 #if defined(WATER)
   return blend(vec4(lake(map), 1.0));
+#elif defined(PICTURES)
+  return sheet_picture();
 #elif defined(PLATEAUS)
   if (map.x < 500.0) return sheet_picture();
   map.x -= 1000.0;

@@ -87,6 +87,9 @@ class GroundBuilder {
     for (const Rect& top : map_.tops) {
       add_area(top.grown(-1), map_.level, MEADOW);  // the edge pieces bring the outermost cell
       for (const Rect& rim : World3dEdge::deck_rims(map_, top)) add_area(rim, map_.level, MEADOW);
+    }
+    pictures_ = Kind::PICTURES;
+    for (const Rect& top : map_.tops) {
       for (const auto& piece : World3dEdge::pieces(map_, top, atlas_)) add_piece(piece);
       for (const auto& decor : World3dEdge::decor(map_, top, atlas_.edge_bands)) {
         const AtlasFrame* frame = atlas_.find(decor.id);
@@ -191,7 +194,7 @@ class GroundBuilder {
 
   // Patches are coloured as if the picture lay on the ground at that height.
   void add_picture(const Rect& region, Vec2 at, float patches = 0, double height = 0) {
-    Triangles& mesh = part(Kind::PLATEAUS);
+    Triangles& mesh = part(pictures_);
     const auto first = uint32_t(mesh.vertices.size());
     for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) mesh.indices.push_back(first + corner);
     for (const Vec2 corner : {Vec2{}, Vec2{region.w, 0}, region.size(), Vec2{0, region.h}}) {
@@ -257,6 +260,7 @@ class GroundBuilder {
   GradientNoise noise_{7};
   std::vector<World3dShore::Fillet> fillets_;
   std::vector<GroundPart> parts_;
+  Kind pictures_ = Kind::PLATEAUS;
 };
 
 GroundStage wanted_stage() {
@@ -283,7 +287,7 @@ Resources World3dGround::resources() {
 World3dGround::World3dGround(const DuelMap& map, const World3dShadows& shadows)
     : sheet_(Texture::load(World3dLayer::SHEET)) {
   if (!sheet_) return;
-  constexpr std::string_view VARIANTS[] = {"", ":WATER", ":PLATEAUS"};  // by kind
+  constexpr std::string_view VARIANTS[] = {"", ":WATER", ":PLATEAUS", ":PICTURES"};  // by kind
   const World3dShore::Depths depths = World3dShore::depth_image(map, DEPTH_PX, DEPTH_CELLS);
   const TextureRef depth_picture =
       Texture::from_data(TexelFormat::R8, depths.width, depths.height, depths.bytes.data());

@@ -17,9 +17,9 @@ namespace kelbrin {
 // How much of the ground is built; developers stop it early with the environment's "W3_STAGE".
 enum class GroundStage : uint8_t { SHORES = 1, PLATEAUS, ALL };
 
-// Plateaus bring all pictures: those of their cliffs and of bridges.
+// Plateaus bring the pictures that they partly hide: what stands under bridges.
 struct GroundPart {
-  enum class Kind : uint8_t { LAND, WATER, PLATEAUS };
+  enum class Kind : uint8_t { LAND, WATER, PLATEAUS, PICTURES };
   Kind kind;
   Triangles mesh;
 };

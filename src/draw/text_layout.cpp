@@ -142,14 +142,14 @@ TextLayout::TextLayout(std::string_view text, const TextStyle& style, const Text
     visible = 0;
     return true;
   };
-  // How many pieces the word takes along to the next line; none when that left a line half empty.
+  // How many pieces the word takes along to the next line; none when little were left of a line.
   auto taken_along = [&](const ShapedWord& word) -> size_t {
     size_t first = pieces_.size();
     for (bool follows = word.follows; follows; follows = pieces_[first].word->follows) {
       if (--first <= lines_.back().first_piece) return 0;
     }
     const float width = first < pieces_.size() ? x - pieces_[first].x / size : 0;
-    return width < most / 2 && width + word.width <= most ? pieces_.size() - first : 0;
+    return width < most * 2 / 3 && width + word.width <= most ? pieces_.size() - first : 0;
   };
   auto place = [&](const std::shared_ptr<const ShapedWord>& word) {
     pieces_.push_back({word, x * size, character});

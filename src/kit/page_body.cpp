@@ -171,9 +171,10 @@ void PageBody::fit() {
   const Vec2 view = tree()->view_size();
   const double room = view.x - edge.left - edge.right;
 
-  const double half = std::floor((room - GAP) / 2);
-  const bool wide = room >= BOTH_WIDTH && view.x > view.y && side_->least_width() <= half &&
-                    column_->least_width() <= half;
+  const double half = std::min(SIDE_WIDTH, std::floor((room - GAP) / 2));
+  const double side_width = std::max(half, side_->least_width());
+  const bool wide =
+      room >= BOTH_WIDTH && view.x > view.y && side_width + GAP + column_->least_width() <= room;
   Element* side_place = wide ? static_cast<Element*>(side_area_) : pile_;
   if (side_->parent() != side_place) {
     side_->move_under(*side_place, false);
@@ -196,8 +197,7 @@ void PageBody::fit() {
   head_room_->margins({free, GAP, free, 0});
   halves_->margins({-edge.left, 0, -edge.right, keyboard - edge.bottom});
   if (both) {
-    const double width = std::min(SIDE_WIDTH, half);
-    side_area_->least({edge.left + width + GAP - BEHIND_BAR, 0});
+    side_area_->least({edge.left + side_width + GAP - BEHIND_BAR, 0});
     pad(*side_area_, {edge.left, GAP, 0, std::max(edge.bottom, GAP)}, GAP - BEHIND_BAR);
   }
   const float left = both ? BEHIND_BAR : edge.left + free;

@@ -7,6 +7,8 @@
 #include "battle/duel_grid_view.h"
 #include "battle/duel_script.h"
 #include "content/content_pack.h"
+#include "content/modules.h"
+#include "content/tanks.h"
 #include "core/format.h"
 #include "core/log.h"
 #include "core/projection.h"
@@ -60,6 +62,11 @@ Resources DuelScreen::resources() {
   Resources files = World3dField::resources();
   files.emplace_back("duel/duel_tank.glsl");
   std::ranges::copy(DuelFx::resources(), std::back_inserter(files));
+  // This is asked for before anybody knows what the foe drives.
+  for (const TankKind& tank : Tanks::kinds()) {
+    const ModuleFile model = Modules::file(Modules::find("tanks", tank.id), tank.model);
+    if (model.packaged) files.emplace_back(model.path);
+  }
   return files;
 }
 

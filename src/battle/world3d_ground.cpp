@@ -31,6 +31,7 @@ constexpr float GROUND_GAIN = 0.5f;       // keeps tints above 1 apart from thos
 constexpr double CLEAR_OF_OBJECTS = 0.3, CLEAR_OF_DECOR = 0.8;  // cells
 
 using Kind = GroundPart::Kind;
+constexpr std::string_view VARIANTS[] = {"", ":WATER", ":PLATEAUS", ":PICTURES"};  // by kind
 
 struct Look {
   Kind kind = Kind::LAND;
@@ -161,7 +162,7 @@ class GroundBuilder {
     return outline;
   }
 
-  // A convex one.
+  // All of it can be seen from its first point.
   void add_polygon(const std::vector<Vec2>& points, double height, Look look) {
     Triangles& mesh = part(look.kind);
     const auto first = uint32_t(mesh.vertices.size());
@@ -277,17 +278,19 @@ std::vector<GroundPart> ground_parts(const DuelMap& map, const DuelAtlas& atlas,
 }
 
 Resources World3dGround::resources() {
-  return {{World3dLayer::SHEET, PictureUse::TAPPED},  // fires look for places in it
-          std::string(SHADER) + ".glsl",
-          {LAYERS, PictureUse::SCALED_DATA},
-          {WAVES, PictureUse::SCALED_DATA},
-          {BLOTCH, PictureUse::SCALED_DATA}};
+  Resources files{{World3dLayer::SHEET, PictureUse::TAPPED},  // fires look for places in it
+                  {LAYERS, PictureUse::SCALED_DATA},
+                  {WAVES, PictureUse::SCALED_DATA},
+                  {BLOTCH, PictureUse::SCALED_DATA}};
+  for (const std::string_view variant : VARIANTS) {
+    files.emplace_back(std::string(SHADER) + std::string(variant) + ".glsl");
+  }
+  return files;
 }
 
 World3dGround::World3dGround(const DuelMap& map, const World3dShadows& shadows)
     : sheet_(Texture::load(World3dLayer::SHEET)) {
   if (!sheet_) return;
-  constexpr std::string_view VARIANTS[] = {"", ":WATER", ":PLATEAUS", ":PICTURES"};  // by kind
   const World3dShore::Depths depths = World3dShore::depth_image(map, DEPTH_PX, DEPTH_CELLS);
   const TextureRef depth_picture =
       Texture::from_data(TexelFormat::R8, depths.width, depths.height, depths.bytes.data());

@@ -20,7 +20,7 @@ enum class HudPart : uint8_t {
   NEWS,
   PAGE_NEWS,  // while a page is open: on its title bar, where it covers nothing that can be pressed
   TOAST,
-  PAGE_TOAST,  // above a page's buttons; in low views on its title bar, beside the title
+  PAGE_TOAST,  // above the highest foot of a page; in low views on its title bar, beside the title
 };
 
 enum class HudShape : uint8_t {

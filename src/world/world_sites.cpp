@@ -308,6 +308,7 @@ void WorldSites::set_zoom(double zoom) {
 // Plates that cover each other tell nothing. Whoever matters less to the player makes room: first
 // his name goes, then all of the plate.
 void WorldSites::thin_plates() {
+  if (zoom_ < BASES_FROM) return;  // none shows
   std::vector<const Thing*> bases;
   for (const auto& [key, thing] : things_) {
     if (thing.plate && !thing.plate->title().empty()) bases.push_back(&thing);

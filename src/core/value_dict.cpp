@@ -37,15 +37,16 @@ bool same_text(std::string_view a, std::string_view b) {
 }  // namespace
 
 uint32_t DictBlock::hash(std::string_view key) {
+  // Strangers choose names: they must not know which ones meet, nor which make a factor 0. The
+  // system loads the program somewhere else each time.
+  const uint64_t secret = reinterpret_cast<uintptr_t>(&NOTHING);
   // Both halves of a long product together depend on every bit of both numbers.
-  const auto mix = [](uint64_t a, uint64_t b) {
-    const auto product =
-        static_cast<unsigned __int128>(a ^ 0x9E3779B97F4A7C15ull) * (b ^ 0xD6E8FEB86659FD93ull);
+  const auto mix = [secret](uint64_t a, uint64_t b) {
+    const auto product = static_cast<unsigned __int128>(a ^ secret ^ 0x9E3779B97F4A7C15ull) *
+                         (b ^ secret ^ 0xD6E8FEB86659FD93ull);
     return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
   };
-  // Strangers choose names: they must not know which ones meet. The system loads the program
-  // somewhere else each time.
-  uint64_t hash = key.size() ^ reinterpret_cast<uintptr_t>(&NOTHING);
+  uint64_t hash = key.size();
   for (; key.size() > 16; key.remove_prefix(8)) hash = mix(hash, load<uint64_t>(key.data()));
   const Ends ends = ends_of(key.data(), key.size());
   return static_cast<uint32_t>(mix(hash ^ ends.first, ends.last));

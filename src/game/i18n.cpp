@@ -35,6 +35,7 @@ constexpr Token TOKENS[] = {
     {"r", [](const Value& id) { return Res::name_of(id.view()); }},
     {"rl", [](const Value& id) { return Res::lower_name_of(id.view()); }},
     {"d", [](const Value& seconds) { return duration_text(seconds.num()); }},
+    {"n", [](const Value& number) { return Res::short_text(number.num()); }},
     {"k", [](const Value& id) { return text(MessageId::from_data(id.view())); }},
     {"a", [](const Value& resources) { return Res::amounts_text(resources.dict()); }},
     {"m", filled},

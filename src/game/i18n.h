@@ -37,6 +37,10 @@ inline Value lower_resource(std::string_view id) {
 inline Value duration(double seconds) {
   return Dict{{"d", seconds}};
 }
+// "1.3K".
+inline Value number(double number) {
+  return Dict{{"n", number}};
+}
 inline Value message(MessageId id) {
   return Dict{{"k", id.id()}};
 }

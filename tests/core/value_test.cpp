@@ -63,13 +63,14 @@ TEST(Value, dictionary_keeps_order_through_changes) {
 
 // Whoever knows how names are hashed could make them all meet, and each look-up a long walk.
 TEST(Value, nobody_chooses_names_that_meet) {
-  std::set<uint32_t> hashes;
-  for (int i = 1000; i < 1100; ++i)
-    hashes.insert(
-        detail::DictBlock::hash("\x05|J\x7f\xb9y7\x9e"
-                                "1234" +
-                                std::to_string(i)));
-  EXPECT_GT(hashes.size(), 90u);
+  std::set<uint32_t> beginnings, ends;
+  for (int i = 1000; i < 1100; ++i) {
+    const std::string other = "1234" + std::to_string(i);
+    beginnings.insert(detail::DictBlock::hash("\x05|J\x7f\xb9y7\x9e" + other));
+    ends.insert(detail::DictBlock::hash(other + "\x93\xfdYf\xb8\xfe\xe8\xd6"));
+  }
+  EXPECT_GT(beginnings.size(), 90u);
+  EXPECT_GT(ends.size(), 90u);
 }
 
 TEST(Value, numbers_compare_as_numbers) {

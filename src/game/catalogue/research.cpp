@@ -93,8 +93,9 @@ std::string value_text(std::string_view id, int64_t level) {
   const ResearchNode* found = node(id);
   if (!found) return {};
   const bool percent = found->unit == "%";
-  std::string number = fixed(found->step * static_cast<double>(level) * (percent ? 100 : 1), 1);
-  if (number.ends_with(".0")) number.resize(number.size() - 2);
+  std::string number =
+      I18n::fmt("%.1f"_t, {found->step * static_cast<double>(level) * (percent ? 100 : 1)});
+  if (number.ends_with('0')) number.resize(number.size() - 2);
   return "+" + number + std::string(found->unit);
 }
 

@@ -105,8 +105,8 @@ void attack_site(GameCore& core, Dict march, const WorldSite& site) {
   const Dict report = fight(core, march, WorldMap::site_army(site), title);
   const bool win = report.flag("win");
   march.set("win", win);
-  const std::string hurt =
-      Res::short_text(static_cast<double>(ArmyRules::size_of(march.dict("hurt"))));
+  const Value hurt =
+      MessageArg::number(static_cast<double>(ArmyRules::size_of(march.dict("hurt"))));
 
   if (!win) {
     const int64_t letter =
@@ -198,7 +198,7 @@ void start_gathering(GameCore& core, Dict march, const WorldSite& site) {
   core.tell(
       "gather", {"Gathering started: %s Lv. %d"_t, {WorldMap::site_name(&site), site.level}},
       {"The squad will gather %s %s in %s."_t,
-       {Res::short_text(amount), MessageArg::lower_resource(site.res), minutes_text(seconds)}},
+       {MessageArg::number(amount), MessageArg::lower_resource(site.res), minutes_text(seconds)}},
       {{"icon", Res::icon(site.res)}, {"target", "world:m" + std::to_string(march.whole("id"))}});
 }
 

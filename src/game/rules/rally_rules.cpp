@@ -331,7 +331,7 @@ void battle(GameCore& core, Dict march) {
   } else {
     core.tell("loss", "Rally retreated: "_t + target,
               {"Wounded: %s — they wait in the hospital."_t,
-               {Res::short_text(real(ArmyRules::size_of(losses)))}},
+               {MessageArg::number(real(ArmyRules::size_of(losses)))}},
               extra);
   }
   core.touch(ChangeTopic::ALLIANCE);

@@ -67,8 +67,8 @@ const WorldSite* pick_general(const GameCore& core, int64_t seq) {
   return pool[static_cast<size_t>(Bots::unit(seq, 47) * real(pool.size())) % pool.size()];
 }
 
-std::string number(int64_t count) {
-  return Res::short_text(real(count));
+Value number(int64_t count) {
+  return MessageArg::number(real(count));
 }
 
 // What the storm towers knock out before the fight; the raid shrinks by it.
@@ -153,7 +153,7 @@ void resolve(GameCore& core, const Dict& raid) {
   if (const Dict losses = report.dict("a_losses"); !losses.empty()) {
     casualties = ArmyRules::take_losses(core, losses);
   }
-  const std::string wounded = number(casualties.wounded), dead = number(casualties.dead);
+  const Value wounded = number(casualties.wounded), dead = number(casualties.dead);
   const Message towers = zapped.empty()
                              ? Message()
                              : Message("Storm towers knocked out %s soldiers on approach. "_t,

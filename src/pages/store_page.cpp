@@ -145,7 +145,7 @@ void StorePage::show_merchant() {
   const int64_t refresh = ShopRules::merchant_refresh_price(core);
   Row* head = card(body_->column())->add(row());
   auto* left = head->add(label({}, 22, TEXT, true))->expand_x()->font(Font::bold());
-  count_down(left, 0);
+  count_down(left, ShopRules::merchant(core).whole("period"));
   const std::string price = refresh > 0 ? Chrome::diamonds(refresh) : I18n::text("free"_t);
   head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), refresh > 0 ? GOLDEN : GREEN,
                    {0, CONTROL_H}, 22))
@@ -167,12 +167,13 @@ void StorePage::show_merchant() {
   }
 }
 
-// The stock on the page follows when its time is up: a tap must buy what it is written on.
-void StorePage::count_down(Label* label, double before) {
-  const double left = ShopRules::merchant_left(game().core);
-  if (before > 0 && left > before) return body_->refresh();
-  label->text(I18n::fmt("New stock in %s"_t, {duration_text(left)}));
-  label->after(1, [this, label, left] { count_down(label, left); });
+// The stock on the page follows when its period is over: a tap must buy what it is written on.
+void StorePage::count_down(Label* label, int64_t period) {
+  const GameCore& core = game().core;
+  if (ShopRules::merchant(core).whole("period") != period) return body_->refresh();
+  const std::string left = duration_text(ShopRules::merchant_left(core));
+  label->text(I18n::fmt("New stock in %s"_t, {left}));
+  label->after(1, [this, label, period] { count_down(label, period); });
 }
 
 // ── VIP ─────────────────────────────────────────────────────────────────────────────────────────

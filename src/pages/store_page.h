@@ -25,7 +25,7 @@ class StorePage : public Page {
   void show_supplies();
   void show_merchant();
   void show_vip();
-  void count_down(Label* label, double before);
+  void count_down(Label* label, int64_t period);
   // The page looks much the same afterwards, so the player is told.
   Task<> buy(std::string command, int64_t index, std::string_view item);
 

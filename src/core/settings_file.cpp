@@ -93,7 +93,7 @@ void SettingsFile::set(std::string_view section, std::string_view key, const Val
   sections_.own_dict(section).set(key, plain_text(value));
 }
 void SettingsFile::remove(std::string_view section, std::string_view key) {
-  sections_.dict(section).remove(key);
+  if (sections_.has(section)) sections_.own_dict(section).remove(key);
 }
 
 std::string SettingsFile::written() const {

@@ -45,6 +45,18 @@ Value::Value(const Dict& dict) noexcept {
   ++slot_.dict->references;
 }
 
+Value::Value(List&& list) noexcept {
+  clear_bytes();
+  kind_ = Kind::LIST;
+  slot_.list = std::exchange(list.block_, nullptr);
+}
+
+Value::Value(Dict&& dict) noexcept {
+  clear_bytes();
+  kind_ = Kind::DICT;
+  slot_.dict = std::exchange(dict.block_, nullptr);
+}
+
 void Value::retain() const noexcept {
   switch (kind_) {
     case Kind::TEXT:
@@ -88,13 +100,13 @@ int64_t Value::whole(int64_t otherwise) const {
   return kind_ == Kind::REAL ? to_whole(slot_.real, otherwise) : otherwise;
 }
 
-List Value::list() const {
+const List Value::list() const {
   if (kind_ != Kind::LIST) return List();
   ++slot_.list->references;
   return List(slot_.list);
 }
 
-Dict Value::dict() const {
+const Dict Value::dict() const {
   if (kind_ != Kind::DICT) return Dict();
   ++slot_.dict->references;
   return Dict(slot_.dict);
@@ -164,7 +176,7 @@ List& List::operator=(List other) noexcept {
   return *this;
 }
 List::~List() {
-  if (--block_->references == 0) ListBlock::destroy(block_);
+  if (block_ && --block_->references == 0) ListBlock::destroy(block_);
 }
 
 size_t List::size() const {
@@ -257,7 +269,7 @@ Dict& Dict::operator=(Dict other) noexcept {
   return *this;
 }
 Dict::~Dict() {
-  if (--block_->references == 0) DictBlock::destroy(block_);
+  if (block_ && --block_->references == 0) DictBlock::destroy(block_);
 }
 
 size_t Dict::size() const {

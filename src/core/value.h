@@ -41,6 +41,8 @@ class Value {
   Value(std::string_view text);
   Value(const List& list) noexcept;
   Value(const Dict& dict) noexcept;
+  Value(List&& list) noexcept;
+  Value(Dict&& dict) noexcept;
   template <class T>
     requires std::is_arithmetic_v<T>
   Value(T number) noexcept {
@@ -111,9 +113,9 @@ class Value {
   }
   // The text without a copy, valid while this value stays as it is; empty for other kinds.
   std::string_view view() const;
-  // The live container, or a new empty one when the value is of another kind.
-  List list() const;
-  Dict dict() const;
+  // The live container to read from, or a new empty one when the value is of another kind.
+  const List list() const;
+  const Dict dict() const;
 
   // Numbers are compared as numbers (5 equals 5.0), containers member by member.
   bool operator==(const Value& other) const;
@@ -160,6 +162,8 @@ class List {
   List();
   List(std::initializer_list<Value> values);
   List(const List& other) noexcept;
+  // What was moved from can only be assigned to or destroyed.
+  List(List&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}
   List& operator=(List other) noexcept;
   ~List();
 
@@ -223,6 +227,8 @@ class Dict {
   Dict();
   Dict(std::initializer_list<std::pair<std::string_view, Value>> items);
   Dict(const Dict& other) noexcept;
+  // What was moved from can only be assigned to or destroyed.
+  Dict(Dict&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}
   Dict& operator=(Dict other) noexcept;
   ~Dict();
 
@@ -260,9 +266,9 @@ class Dict {
     const Value* value = find(key);
     return value ? value->view() : std::string_view();
   }
-  // The live inner container, or a new empty one that is NOT stored.
-  List list(std::string_view key) const { return (*this)[key].list(); }
-  Dict dict(std::string_view key) const { return (*this)[key].dict(); }
+  // The live inner container to read from, or a new empty one that is NOT stored.
+  const List list(std::string_view key) const { return (*this)[key].list(); }
+  const Dict dict(std::string_view key) const { return (*this)[key].dict(); }
   // The live inner container; a missing one or one of another kind is replaced by a new empty one.
   List own_list(std::string_view key);
   Dict own_dict(std::string_view key);

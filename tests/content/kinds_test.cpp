@@ -138,11 +138,12 @@ TEST_F(KindsTest, downloads_replace_what_is_packaged) {
 TEST_F(KindsTest, weapon_rows_are_flat) {
   Dict data = packaged("units/tanks/laser");
   const List weapons = data.list("weapons");
-  weapons[0].dict().merge({{"id", "w"},
-                           {"name", nullptr},
-                           {"block", "shell"},
-                           {"params", Dict{{"dmg", 12.7}, {"reload", 1.5}}},
-                           {"effects", Dict{{"dmg", 99}, {"level", 2.9}, {"element", "fire"}}}});
+  Dict(weapons[0].dict())
+      .merge({{"id", "w"},
+              {"name", nullptr},
+              {"block", "shell"},
+              {"params", Dict{{"dmg", 12.7}, {"reload", 1.5}}},
+              {"effects", Dict{{"dmg", 99}, {"level", 2.9}, {"element", "fire"}}}});
   install("tanks/laser", data);
   rescan();
   const TankWeapon& weapon = Tanks::find("laser")->weapons[0];

@@ -112,8 +112,8 @@ TEST_F(UpdaterTest, a_large_archive_needs_no_size_in_the_list) {
 TEST_F(UpdaterTest, tanks_come_and_go_with_the_list) {
   Dict tank = *parse_json_dict(*packaged_files().read("units/tanks/laser/module.json"));
   tank.set("name", "Check tank");
-  for (Value& weapon : tank.list("weapons"))
-    weapon.dict().set("id", "new_" + weapon.dict().text("id"));
+  for (const Value& weapon : tank.list("weapons"))
+    Dict(weapon.dict()).set("id", "new_" + weapon.dict().text("id"));
   host.publish("tanks/check", "v1", {{"module.json", to_json(tank)}});
   host.list.remove("tanks/flame");
   host.list.remove("events/marauders");

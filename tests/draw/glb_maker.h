@@ -55,7 +55,7 @@ class GlbMaker {
   Dict description() {
     List nodes = groups_.deep_copy();
     for (size_t i = 0; i < parts_.size(); ++i) {
-      nodes.at(owners_[i]).dict().list("children").add(nodes.size());
+      Dict(nodes[owners_[i]].dict()).own_list("children").add(nodes.size());
       nodes.add(parts_[int64_t(i)]);
     }
     return {{"asset", Dict{{"version", "2.0"}}},

@@ -50,9 +50,9 @@ TEST(Model, faulty_descriptions_are_refused_with_a_reason) {
     const size_t last = path.rfind('.');
     const Value holder = Value(description).at_path(path.substr(0, last));
     if (holder.is_list()) {
-      holder.list().at(size_t(std::stoi(path.substr(last + 1)))) = c.value;
+      List(holder.list()).at(size_t(std::stoi(path.substr(last + 1)))) = c.value;
     } else {
-      holder.dict().set(path.substr(last + 1), c.value);
+      Dict(holder.dict()).set(path.substr(last + 1), c.value);
     }
     std::string error;
     EXPECT_FALSE(Model::from_glb(tank.file(description), &error)) << c.path;
@@ -75,7 +75,7 @@ TEST(Model, a_small_file_does_not_become_a_huge_model) {
     parts.add(Dict{{"attributes", Dict{{"POSITION", accessors.size() - 2}}},
                    {"indices", accessors.size() - 1}});
   }
-  description.list("meshes").add(Dict{{"primitives", parts}});
+  description.own_list("meshes").add(Dict{{"primitives", parts}});
   std::string error;
   EXPECT_FALSE(Model::from_glb(maker.file(description), &error));
   EXPECT_EQ(error, "too many triangles");

@@ -40,10 +40,10 @@ TEST_F(HostileTest, absurd_tanks_still_fight) {
         if (data.has(member)) data.set(member, with_numbers(data[member], number));
       }
       // What the checks ask for stays.
-      if (data.has("stats")) data.dict("stats").set("hp", 100);
-      if (data.has("rules")) data.dict("rules").set("time", 1);
+      if (data.has("stats")) data.own_dict("stats").set("hp", 100);
+      if (data.has("rules")) data.own_dict("rules").set("time", 1);
       if (std::string(path) == "elements/fire") {
-        for (const Value& level : data.list("levels")) level.dict().set("time", 1);
+        for (const Value& level : data.list("levels")) Dict(level.dict()).set("time", 1);
       }
       const std::string key =
           std::string(path).starts_with("units/") ? std::string(path).substr(6) : path;

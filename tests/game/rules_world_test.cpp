@@ -292,7 +292,7 @@ TEST_F(Marches, another_world_sends_everybody_home) {
 // Two players of one world meet at a field.
 TEST(FieldContest, the_stronger_squad_takes_the_field) {
   Player weak, strong;
-  const Dict world;
+  Dict world;
   for (Player* player : {&weak, &strong}) {
     player->core.shared_world = true;
     player->core.who = player == &weak ? "weak" : "strong";
@@ -322,8 +322,8 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   // Back again it finds the field held and loses.
   weak.wait(200);
   weak.core.state.set("troops", Dict{{"inf_1", 10}});
-  strong.core.list("marches")[0].dict().set("work_end", 1e12);
-  world.dict("holders").dict(field.id).set("until", 1e12);
+  Dict(strong.core.list("marches")[0].dict()).set("work_end", 1e12);
+  world.own_dict("holders").own_dict(field.id).set("until", 1e12);
   ASSERT_TRUE(weak.run("march", {{"site", field.id}, {"troops", Dict{{"inf_1", 10}}}}));
   weak.wait(60);
   EXPECT_TRUE(weak.core.news.back().view("title").starts_with("Field not taken: "));

@@ -155,8 +155,8 @@ void replace_at(const Dict& record, const std::string& path, const Value& with) 
   const std::string name = path.substr(dot + 1);  // all of it without a dot
   const Value parent =
       dot == path.npos ? Value(record) : Value(record).at_path(path.substr(0, dot));
-  if (parent.is_dict()) parent.dict().set(name, with);
-  if (parent.is_list()) parent.list().at(std::stoul(name)) = with;
+  if (parent.is_dict()) Dict(parent.dict()).set(name, with);
+  if (parent.is_list()) List(parent.list()).at(std::stoul(name)) = with;
 }
 
 // A save that parses but holds anything anywhere must neither end the program nor the game.

@@ -74,7 +74,7 @@ TEST_F(Alliance, every_tile_leads_on_and_back) {
 }
 
 TEST_F(Alliance, donations_cost_gold_and_the_shop_takes_points) {
-  state.dict("res").set("gold", 1'000'000);
+  state.own_dict("res").set("gold", 1'000'000);
   state.own_dict("alliance").set("points", 100'000);
   open("screen.alliance", {{"tab", "tech"}});
   const int64_t left = AllianceRules::donates_left(game().core);

@@ -12,7 +12,7 @@ class BuildingPages : public PageTest {
     state.own_dict("profile").set("vip_points", 0);  // one builder, 5 free minutes
   }
   void set_level(std::string_view slot, int64_t level) {
-    state.dict("slots").own_dict(slot).set("level", level);
+    state.own_dict("slots").own_dict(slot).set("level", level);
   }
   // A running build of the HQ, with that much left.
   void set_build(double left) {
@@ -72,7 +72,7 @@ TEST_F(BuildingPages, buttons_follow_the_rules) {
   EXPECT_FALSE(instant()->disabled());
 
   state.set("builds", List());
-  state.dict("res").set("steel", 0);
+  state.own_dict("res").set("steel", 0);
   open("screen.building", {{"slot", "depot"}});
   EXPECT_TRUE(button("Upgrade")->disabled());
   EXPECT_FALSE(instant()->disabled());

@@ -46,7 +46,7 @@ TEST_F(RewardsPages, what_is_ready_can_be_taken_once) {
 
 TEST_F(RewardsPages, items_are_used_one_ten_or_all_at_once) {
   state.set("items", Dict{{"gold_1k", 12}, {"gold_10k", 1}, {"speed_1m", 3}, {"rename", 1}});
-  state.dict("res").set("gold", 0);
+  state.own_dict("res").set("gold", 0);
   open("screen.inventory");
   press_control(entry("×12"));
   EXPECT_TRUE(button("All (12)"));

@@ -55,7 +55,7 @@ TEST_F(StorePages, first_diamonds_bring_twice_the_bonus) {
 }
 
 TEST_F(StorePages, diamonds_decide_what_can_be_bought) {
-  state.dict("res").set("diamonds", Shop::SUPPLY[0].diamonds);
+  state.own_dict("res").set("diamonds", Shop::SUPPLY[0].diamonds);
   open("screen.store", {{"tab", "supply"}});
   const std::string item(Shop::SUPPLY[0].item);
   const int64_t had = game().core.item_count(item);

@@ -12,7 +12,7 @@ namespace {
 class TroopsTest : public PageTest {
  protected:
   void set_level(std::string_view slot, int64_t level) {
-    state.dict("slots").own_dict(slot).set("level", level);
+    state.own_dict("slots").own_dict(slot).set("level", level);
   }
   AmountRow* amount() { return window->all_below<AmountRow>().at(0); }
   void set_job(std::string_view building, std::string_view troop, double left) {

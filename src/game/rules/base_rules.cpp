@@ -235,10 +235,10 @@ double pending(const GameCore& core, std::string_view slot) {
 }
 
 int64_t collect(GameCore& core, std::string_view slot, bool counted) {
-  Value* plot = core.section("slots").find(slot);
-  if (!plot || !plot->is_dict()) return 0;
+  Dict slots = core.section("slots");
+  if (!slots[slot].is_dict()) return 0;
   const int64_t amount = to_whole(pending(core, slot));
-  plot->dict().set("since", core.now());
+  slots.own_dict(slot).set("since", core.now());
   if (amount >= 1) {
     core.add_res(Buildings::produces(Buildings::type_of(slot)), static_cast<double>(amount));
     if (counted) core.count("collect");

@@ -116,7 +116,7 @@ Dict camp_army(int64_t level) {
 
 Dict base_army(int64_t level) {
   Dict army = make_army(std::round(90 * std::pow(real(level), 1.4)), level, 0.035);
-  army.dict("bonus").add("all_def", 0.1);
+  army.own_dict("bonus").add("all_def", 0.1);
   return army;
 }
 

@@ -14,6 +14,8 @@ add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
 add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-deprecated-declarations>)
 # Server and client must compute the same numbers, so multiply and add stay two roundings.
 add_compile_options(-ffp-contract=off)
+# Saved games and messages may hold any number: sums over them wrap around instead of being undefined.
+add_compile_options(-fwrapv)
 # Errors are values: browsers are built without exceptions, so nothing may rely on them.
 add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fno-exceptions>)
 if(NOT EMSCRIPTEN)
@@ -67,13 +69,7 @@ function(kelbrin_library name)
     add_library(kelbrin_${name} STATIC ${sources})
     target_include_directories(kelbrin_${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(kelbrin_${name} PUBLIC ${ARGN})
-    if(name STREQUAL "game")
-      # Stored states may hold any number: sums over them wrap around instead of being undefined.
-      target_compile_options(kelbrin_game PRIVATE -fwrapv)
-      use_precompiled(kelbrin_game std_headers_game)
-    else()
-      use_precompiled(kelbrin_${name} std_headers)
-    endif()
+    use_precompiled(kelbrin_${name} std_headers)
   else()
     add_library(kelbrin_${name} INTERFACE)
     target_include_directories(kelbrin_${name} INTERFACE ${CMAKE_SOURCE_DIR}/src)

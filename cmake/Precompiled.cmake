@@ -26,7 +26,6 @@ function(use_precompiled target name)
 endfunction()
 
 precompile(std_headers cmake/std_headers.h)
-precompile(std_headers_game cmake/std_headers.h -fwrapv)
 if(KELBRIN_TESTS)
   find_package(GTest REQUIRED)
   precompile(test_headers cmake/test_headers.h -fPIE)

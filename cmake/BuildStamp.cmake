@@ -1,13 +1,13 @@
 # Writes data/build_stamp.txt: a mark, the time and a number of this build. Without the repository's history
 # there is no stamp, and the program calls itself an "editor" build.
-#   cmake -DASSETS=<asset tree> -P BuildStamp.cmake
+#   cmake -DTREE=<packaged tree> -P BuildStamp.cmake
 function(git result)
-  execute_process(COMMAND git ${ARGN} WORKING_DIRECTORY ${ASSETS} OUTPUT_VARIABLE answer ERROR_QUIET
+  execute_process(COMMAND git ${ARGN} OUTPUT_VARIABLE answer ERROR_QUIET
                   OUTPUT_STRIP_TRAILING_WHITESPACE)
   set(${result} "${answer}" PARENT_SCOPE)
 endfunction()
 
-set(stamp ${ASSETS}/data/build_stamp.txt)
+set(stamp ${TREE}/data/build_stamp.txt)
 git(mark rev-parse --short HEAD)
 git(number rev-list --count HEAD)
 if(mark STREQUAL "" OR number STREQUAL "")

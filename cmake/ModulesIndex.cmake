@@ -1,11 +1,11 @@
 # Writes data/modules_index.json: every packaged module with a hash of all its files.
-#   cmake -DASSETS=<asset tree> -P ModulesIndex.cmake
+#   cmake -DTREE=<packaged tree> -P ModulesIndex.cmake
 set(kinds fx elements effects tanks events)
 set(folders fx elements effects units/tanks events)
 
 set(rows "")
 foreach(kind folder IN ZIP_LISTS kinds folders)
-  file(GLOB modules ${ASSETS}/${folder}/*/module.json)
+  file(GLOB modules ${TREE}/${folder}/*/module.json)
   foreach(module ${modules})
     get_filename_component(root ${module} DIRECTORY)
     get_filename_component(id ${root} NAME)
@@ -23,4 +23,4 @@ foreach(kind folder IN ZIP_LISTS kinds folders)
 endforeach()
 list(JOIN rows ",\n" rows)
 # An unchanged list keeps its time, so that nothing is packed again.
-file(CONFIGURE OUTPUT ${ASSETS}/data/modules_index.json CONTENT "{\"modules\": {\n${rows}\n}}\n")
+file(CONFIGURE OUTPUT ${TREE}/data/modules_index.json CONTENT "{\"modules\": {\n${rows}\n}}\n")

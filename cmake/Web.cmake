@@ -13,7 +13,7 @@ target_link_options(
 # The page around it: build/web/page can be served as it is.
 add_custom_target(
   page ALL
-  COMMAND python3 web/pack.py assets web/start_files.txt ${CMAKE_BINARY_DIR} ${CMAKE_BINARY_DIR}/page
+  COMMAND python3 web/pack.py ${PACKAGED_TREE} web/start_files.txt ${CMAKE_BINARY_DIR} ${CMAKE_BINARY_DIR}/page
   WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
   COMMENT "Packing the page" VERBATIM)
 add_dependencies(page kelbrin modules_index)

@@ -22,7 +22,7 @@ store = out / 'files'
 made = out.parent / 'packed'          # what a source became, by its digest
 store.mkdir(parents=True, exist_ok=True)
 made.mkdir(exist_ok=True)
-font_code = (assets.parent / 'src/draw/font.cpp').read_text()
+font_code = (pathlib.Path(__file__).parent.parent / 'src/draw/font.cpp').read_text()
 signs = ''.join(sorted({c for c in re.search(r'NEEDED =(.*?);', font_code, re.S)[1] if ord(c) > 0x2000}))
 
 
@@ -88,7 +88,7 @@ def keep(data, suffix=''):
 
 
 wanted = set()
-paths = sorted(p for p in assets.rglob('*') if p.is_file())
+paths = sorted(pathlib.Path(folder, name) for folder, _, names in os.walk(assets, followlinks=True) for name in names)
 with concurrent.futures.ThreadPoolExecutor(int(os.environ.get('JOBS', 3))) as pool:
     contents = dict(zip((p.relative_to(assets).as_posix() for p in paths), pool.map(packed, paths)))
 # Tables and shaders are small and read in one go: all of them are there from the start.

@@ -9,7 +9,7 @@ from PIL import Image, ImageDraw
 from scipy import ndimage
 
 from grade import grade, load_png
-from ground import PLOT_AREAS, WATER_LEVEL, Ground, Shapes, near, paint_water, to_rectangle
+from ground import PAVED_AREAS, WATER_LEVEL, Ground, Shapes, near, paint_water, to_rectangle
 from ground_field import RISE_PX, Field, step
 from ground_props import PROPS, frame_of
 from ground_scatter import ORIGIN, Standing
@@ -211,7 +211,7 @@ class Strip:
     def _plot_shade(self):
         """Plots darken the ground round them, most at the right, as if something stood on them."""
         f, shade = self.field, np.zeros_like(self.field.x)
-        for area in PLOT_AREAS.values():
+        for area in PAVED_AREAS.values():
             part = near(f, area, 1.0)
             if part is None:
                 continue
@@ -228,8 +228,9 @@ class Strip:
     # props
 
     def _lay_pads(self, picture, shade):
-        """Paving under every plot; shadows fall on it as well."""
-        for name, (x, y, side) in PLOTS.items():
+        """Paving under the plots; shadows fall on it as well."""
+        for name in PAVED_AREAS:
+            x, y, side = PLOTS[name]
             paint = "amber" if name in AMBER_PLOTS else "white"
             pad = Standing(f"pad_{side}_{paint}", x + side / 2, y + side / 2, 0, 0)
             if self._shows(pad):

@@ -235,6 +235,27 @@ def _barn(m, rng):
     m.lathe((1.05, -0.3), [(0.25, 0.94), (0.2, 1.08), (0.03, 1.16)], "roof", 16)
 
 
+def _motor_pool(m, rng):
+    """Two tanks and a truck, parked side by side."""
+    from models import vehicles
+
+    for y in (-1.5, 0.1):
+        with m.moved((0, y, 0), yaw=0.0, scale=0.94):
+            vehicles.tank(m)
+    with m.moved((0.1, 1.6, 0), yaw=0.0, scale=0.94):
+        vehicles.ore_truck(m, loaded=False)
+
+
+def _platoon(m, rng):
+    """Six soldiers on parade."""
+    from models.soldiers import soldier
+
+    for i in range(3):
+        for j in range(2):
+            with m.moved((0.55 * i - 0.55, 0.62 * j - 0.31, 0), yaw=1.5, scale=0.86):
+                soldier(m, stride=0)
+
+
 def _lamp(reach):
     return lambda m, rng: m.lamp_post((0, 0, 0), 1.05, reach)
 
@@ -267,6 +288,8 @@ PROPS |= {
     "watchtower": Prop(_watchtower, 0.8, 1.9),
     "guard_x": Prop(_guard(0.1), 0.35, 0.8),
     "guard_y": Prop(_guard(1.5), 0.35, 0.8),
+    "motor_pool": Prop(_motor_pool, 2.6, 1.3),
+    "platoon": Prop(_platoon, 1.1, 0.8),
     "tents": Prop(_tents, 1.4, 0.8),
     "barn": Prop(_barn, 1.4, 1.3),
     "lamp_x": Prop(_lamp((0.2, 0)), 0.4, 1.3),

@@ -8,7 +8,7 @@ import numpy as np
 from scipy import ndimage
 
 import plan
-from ground import WATER_LEVEL, Ground, Shapes
+from ground import PLOT_AREAS, WATER_LEVEL, Ground, Shapes, to_rectangle
 from ground_field import Field, step
 
 PICTURE = (4640, 2432)  # field px
@@ -40,7 +40,8 @@ class Survey:
         self.shadow = self._hill_shadows()
         shore = step(-self.ground.to_water, -0.5, -0.3)
         bare = (self.ground.earth, self.ground.ore, self.ground.oil, shore)
-        self.used = np.maximum.reduce(bare)  # what no tree may hide
+        meadows = [step(-to_rectangle(f.x, f.y, PLOT_AREAS[n]), -0.4, 0) for n in plan.MEADOWS]
+        self.used = np.maximum.reduce([*bare, *meadows])  # what no tree may hide
 
     def at(self, layer, x, y):
         return self.field.at(layer, x, y)

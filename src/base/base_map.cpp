@@ -17,12 +17,13 @@ namespace {
 const std::string PICTURE = std::string(IsoV2CellMap::DIR) + "art/";
 
 // About where the camera will stand when the field opens.
-Vec2 first_look(const IsoV2CellMap& map) {
+Vec2 first_look(const IsoV2CellMap& map, Vec2 view_size) {
   const std::string slot = BaseView::first_slot();
   const auto found = map.slots().find(slot);
   if (found == map.slots().end()) return IsoV2Math::project(map.home());
   const Cell size = IsoV2Layout::slot_size(slot);
-  return IsoV2Math::project(found->second.centre() + Vec2{size.x - 1.0, size.y - 1.0} / 2);
+  const Vec2 middle = found->second.centre() + Vec2{size.x - 1.0, size.y - 1.0} / 2;
+  return IsoV2Math::project(middle) + BaseView::first_offset(view_size);
 }
 }  // namespace
 
@@ -34,7 +35,7 @@ Resources IsoV2BaseMap::resources() {
   const Tree& tree = Tree::current();
   const IsoV2CellMap& map = IsoV2CellMap::base();
   const Vec2 size = tree.view_size();
-  const Vec2 corner = first_look(map) - map.picture_origin() - size / 2;
+  const Vec2 corner = first_look(map, size) - map.picture_origin() - size / 2;
   // The camera keeps inside the picture.
   const double x = std::clamp(corner.x, 0.0, std::max(table->size.x - size.x, 0.0)),
                y = std::clamp(corner.y, 0.0, std::max(table->size.y - size.y, 0.0));

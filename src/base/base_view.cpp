@@ -110,7 +110,7 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   wires_->refresh();
   frame_steps(true);
   if (guide_->visible() && !first_slot().empty()) {
-    camera_->nudge_to(guide_->position() + Vec2{0, 60}, 0);
+    camera_->nudge_to(guide_->position() + first_offset(tree()->view_size()), 0);
   }
 }
 

@@ -46,6 +46,8 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   static Resources resources();
   // The plot that newcomers see first; empty for everybody else.
   static std::string first_slot();
+  // From its sign to the middle of that view: the plot stands in the upper third, over the base.
+  static Vec2 first_offset(Vec2 view_size) { return {0, view_size.y / 6}; }
 
  protected:
   void on_frame(double seconds) override;

@@ -153,6 +153,10 @@ def check_sheet(path):
         (w, h), columns = record["cell"], record["columns"]
         last = 2 * record["steps"] - 1
         check_picture(path, record["file"], area=(last % columns * w, last // columns * h, w, h))
+        if shadow := record.get("shadow"):  # one picture a heading
+            (w, h), columns, last = shadow["cell"], shadow["columns"], record["steps"] - 1
+            place = last % columns * w, last // columns * h, w, h
+            check_picture(path, shadow["file"], area=place)
     for part in record.get("parts", {}).values():
         for x, y, w, h, *_ in part["frames"]:
             check_picture(path, part["file"], area=(x, y, w, h))

@@ -9,6 +9,8 @@ import re
 from pathlib import Path
 from typing import NamedTuple
 
+from scipy import ndimage
+
 import stage
 from catalogue import PROPS, VEHICLES
 from grade import bleed, grade_picture, save_png
@@ -17,6 +19,9 @@ from parts import Model
 
 SAMPLES = 128  # small pictures show no grain
 SHEET_COLUMNS = 8
+SHADOW_SHARE = 4  # shadows are so many times smaller than what throws them
+SHADOW_ROOM = 24, 12  # px of the shadow's picture round the vehicle's own frame
+SHADOW_BLUR, SHADOW_STRENGTH, SHADOW_COLOUR = 0.9, 0.6, (0.02, 0.05, 0.09)
 PROP_FOLDER = "iso_v2/art"
 
 
@@ -27,21 +32,24 @@ class Picture(NamedTuple):
     yaw: float = 0.0
 
 
-def render_grid(pictures, cell, anchor, columns, samples):
-    """All pictures, row by row, in cells of (width, height) px; `anchor` is the same px in each."""
+def render_grid(pictures, cell, anchor, columns, samples, density=stage.DENSITY, shadows=False):
+    """All pictures, row by row, in cells of (width, height) px; `anchor` is the same px in each.
+    With `shadows` only what they throw on the ground."""
     width, height = cell
     rows = math.ceil(len(pictures) / columns)
     stage.set_up(samples)
     meshes = {}
     for index, (model, yaw) in enumerate(pictures):
         row, column = divmod(index, columns)
-        across, down = column * width / stage.DENSITY, row * height / stage.DENSITY
+        across, down = column * width / density, row * height / density
         if id(model) not in meshes:
             meshes[id(model)] = model.add_to_scene(str(index))
         stage.place_copies(meshes[id(model)], stage.map_offset(across, down), yaw)
     for originals in meshes.values():
         stage.remove(originals)
-    stage.aim(stage.Frame(width * columns, height * rows, anchor))
+    stage.aim(stage.Frame(width * columns, height * rows, anchor, density))
+    if shadows:
+        stage.keep_shadows_only()
     return stage.render()
 
 
@@ -90,9 +98,39 @@ def bake_vehicle(name, headings, out, samples):
             cells = {"cell": list(cell), "columns": SHEET_COLUMNS, "pivot": list(pivot)}
             record = {"file": file, **cells, **record}
         save_png(folder / file, sheet)
+    shadow = bake_shadow(name, headings, folder, min(samples, SAMPLES))
     if parts:
+        parts["shadow"] = shadow
         record |= {"slopes": [0], "size": 1, "parts": parts, "mount": {}}
+    else:
+        record["shadow"] = shadow
     return save_json(folder / f"{name}.json", record)
+
+
+def bake_shadow(name, headings, folder, samples):
+    """Soft shadow of the whole vehicle in the same headings, a quarter of their size."""
+    vehicle, model = VEHICLES[name], Model()
+    for draws in vehicle.sheets.values():
+        draws[-1](model)
+    pictures = [Picture(model, 2 * math.pi * step / headings) for step in range(headings)]
+    cell, pivot = (
+        [size // SHADOW_SHARE + room * k for size, room in zip(sizes, SHADOW_ROOM)]
+        for sizes, k in ((vehicle.frame, 2), (vehicle.pivot, 1))
+    )
+    density = stage.DENSITY / SHADOW_SHARE
+    pixels = render_grid(pictures, cell, pivot, SHEET_COLUMNS, samples, density, shadows=True)
+    pixels[..., :3] = SHADOW_COLOUR
+    pixels[..., 3] = SHADOW_STRENGTH * ndimage.gaussian_filter(pixels[..., 3], SHADOW_BLUR)
+    file = f"{name}_shadow.png"
+    grid = cell, pivot, SHEET_COLUMNS, len(pictures)
+    if "" in vehicle.sheets:
+        sheet, cell, pivot = crop_cells(pixels, *grid)
+        record = {"cell": list(cell), "columns": SHEET_COLUMNS, "pivot": list(pivot)}
+    else:
+        sheet, frames = pack(pixels, *grid, width=512)
+        record = {"frames": frames}
+    save_png(folder / file, sheet)
+    return {"file": file, "scale": 1 / density, **record}
 
 
 # props of the field

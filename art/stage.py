@@ -135,6 +135,16 @@ def aim(frame):
     scene.render.resolution_x, scene.render.resolution_y = frame.width, frame.height
 
 
+def keep_shadows_only():
+    """Leave nothing to see but the shadows that the sun throws on flat ground."""
+    bpy.context.scene.world = None  # the sky's shade reaches far
+    for thing in bpy.context.scene.objects:
+        if thing.type == "MESH":
+            thing.visible_camera = False
+    bpy.ops.mesh.primitive_plane_add(size=2 * CAMERA_DISTANCE)
+    bpy.context.object.is_shadow_catcher = True
+
+
 def render():
     """The picture as numbers 0 to 1, (height, width, RGBA), straight alpha, not yet graded."""
     with tempfile.TemporaryDirectory() as folder:

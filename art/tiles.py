@@ -13,7 +13,7 @@ import numpy as np
 import stage
 from emitters import add_glints, add_glow
 from grade import bleed, grade_picture, resize, save_png
-from models import armour, emblem, gunnery, items, people, signals
+from models import armour, diamonds, emblem, gunnery, items, people, signals
 from models.busts import bust
 from models.events import EVENTS
 from models.studio import studio_sign
@@ -89,6 +89,17 @@ ITEMS = {
     "chest_rare": Tile(items.steel_chest),
     "chest_hero": Tile(items.chest, ((150, 66, 14),)),
 }
+# packs of diamonds in the shop, by the names of their products
+DIAMOND_PACKS = {
+    "d_100": Tile(diamonds.one_diamond, ((89, 87, 20), (182, 100, 14)), fill=0.70, shaded=False),
+    "d_550": Tile(diamonds.three_diamonds, ((218, 94, 16), (104, 82, 13)), shaded=False),
+    "d_1200": Tile(diamonds.six_diamonds, ((152, 66, 13), (216, 152, 14)), fill=0.88, shaded=False),
+    "d_2600": Tile(diamonds.crate_of_diamonds, ((172, 50, 14), (108, 38, 11)), fill=0.84),
+    "d_6800": Tile(diamonds.steel_chest_of_diamonds, ((146, 104, 14), (38, 126, 12)), fill=0.90),
+    "d_14000": Tile(
+        diamonds.gold_chest_of_diamonds, ((122, 16, 14), (152, 98, 12), (38, 190, 11)), fill=0.96
+    ),
+}
 # what vehicles wear by rank: olive, sand, sand with brown, steel, white with gold
 OLIVE = {"tank_paint": "olive", "tank_paint_dark": "olive_dark", "tank_paint_light": "olive_light"}
 BROWN = {"tank_paint_dark": "wood", "tank_paint_light": "amber"}
@@ -102,6 +113,7 @@ TROOPS = {
 for kind, ranks in (("tank", armour.RANKS), ("art", gunnery.RANKS)):
     for tier, (draw, paints) in enumerate(zip(ranks, RANK_PAINTS), 1):
         TROOPS[f"{kind}_{tier}"] = Tile(draw, fill=0.86 + 0.004 * tier, repaint=paints)
+TROOPS["tank_2"] = TROOPS["tank_2"]._replace(fill=0.74)  # a light tank among heavier ones
 HEROES = {
     f"heroes/{name}/portrait": Tile(partial(bust, person=who))
     for name, who in people.HEROES.items()
@@ -113,7 +125,10 @@ AVATARS = {
     )
     for name, who in people.AVATARS.items()
 }  # fmt: skip
-LARGE_TILES = {f"items/{name}/icon": tile._replace(samples=200) for name, tile in ITEMS.items()}
+LARGE_TILES = {
+    f"items/{name}/icon": tile._replace(samples=200)
+    for name, tile in {**ITEMS, **DIAMOND_PACKS}.items()
+}
 LARGE_TILES.update({f"units/troops/{name}/icon": tile for name, tile in TROOPS.items()})
 LARGE_TILES.update(HEROES)
 LARGE_TILES.update({f"events/{name}/icon": Tile(draw) for name, draw in EVENTS.items()})

@@ -205,11 +205,25 @@ def hedgehog(m):
     m.block((-0.70, 0.0, 0.74), (0.24, 0.44, 0.10), "sandbag", 0.04, outline=0.8)
 
 
+def _light_hull(m, reach=0.80, deck=0.46):
+    """Narrow body between tracks without guards: large wheels with bright hubs stand free."""
+    for side in SIDES:
+        track(m, side * 0.36, side, length=2 * reach, width=0.22, wheels=2)
+        for i in range(4):
+            wheel(m, (0.40 * i - 0.60, side * 0.48, 0.20), 0.19, 0.10, side, hub=PALE)
+        lamp = (reach - 0.06, side * 0.19, 0.30), (0.09, 0.09, 0.08)
+        m.block(*lamp, "lamp_light", 0.015, outline=0.6)
+    side_view = [(-reach + 0.04, 0.16), (reach - 0.14, 0.14), (reach + 0.10, 0.30)]
+    side_view += [(0.40, deck), (-reach + 0.10, deck), (-reach, 0.36)]
+    m.prism("y", side_view, (-0.27, 0.27), BODY, 0.04)
+    m.box((-0.62, -0.40, deck - 0.06), (0.34, 0.40, deck + 0.02), BODY, 0.025)
+
+
 def lynx(m):
-    """Light tank: small, narrow, a thin gun and two tufted aerials."""
-    hull(m, reach=0.86, half=0.52, deck=0.48, wheels=5, skirts=0, nose=0.08)
+    """Light tank: small, narrow, on four large bare wheels; a thin gun and two tufted aerials."""
+    _light_hull(m)
     turret(m, (-0.06, 0, 0.48), (0.44, 0.36, 0.25), slope=0.70)
-    barrel(m, (0.30, 0, 0.62), 0.92, 0.038, brake=1.4, sleeve=False)
+    barrel(m, (0.30, 0, 0.62), 0.78, 0.038, brake=1.4, sleeve=False)
     hatch(m, (-0.12, 0.06, 0.73), 0.12)
     for side in SIDES:
         aerial(m, (-0.36, side * 0.26, 0.64), 0.58)
@@ -234,6 +248,16 @@ def wolf(m):
     machine_gun(m, (0.04, -0.14, 0.89))
     stowage(m, (-0.68, 0, 0.56), 3, 0.5)
     aerial(m, (-0.48, -0.28, 0.72), 0.58)
+
+
+def skirted_wolf(m):
+    """The same for icons, where it has to stand out from the lynx: long side skirts."""
+    wolf(m)
+    for side in SIDES:
+        skirt = [(-0.96, 0.16), (0.80, 0.16), (0.98, 0.30), (0.98, 0.42), (-0.96, 0.42)]
+        m.prism("y", skirt, sorted((side * 0.60, side * 0.66)), DARK, 0.02)
+        for x in (-0.62, -0.10, 0.42):
+            m.block((x, side * 0.67, 0.20), (0.34, 0.04, 0.17), "sandbag", 0.02, outline=0.6)
 
 
 def boar(m):
@@ -281,6 +305,20 @@ def hammer(m):
     machine_gun(m, (0.02, -0.22, 1.0))
     stowage(m, (-0.80, 0, 0.64), 4, 0.72)
     aerial(m, (-0.56, -0.38, 0.80), 0.62)
+
+
+def high_hammer(m):
+    """The same for icons, where it has to stand out: a high dark turret, longer barrels."""
+    hull(m, reach=1.08, half=0.66, deck=0.56)
+    m.cut_block((-0.62, -0.50, 0.50, 0.50), (0.54, 0.76), BODY, cut=0.18, lean=0.04)
+    turret(m, (-0.04, 0, 0.76), (0.68, 0.56, 0.42), paint=DARK, cheeks="amber")
+    m.box((0.44, -0.38, 0.86), (0.72, 0.38, 1.12), BODY, 0.04)
+    for side in SIDES:
+        barrel(m, (0.66, side * 0.21, 0.99), 1.12, 0.070, lift=0.17, brake=1.6)
+    hatch(m, (-0.16, 0.24, 1.18), 0.15)
+    hatch(m, (-0.16, -0.22, 1.18), 0.12)
+    stowage(m, (-0.80, 0, 0.86), 4, 0.72)
+    aerial(m, (-0.56, -0.38, 1.02), 0.62)
 
 
 def bastion(m):
@@ -391,4 +429,6 @@ def titan(m):
     hatch(m, (-0.42, 0.14, 1.56), 0.13)
 
 
-RANKS = (hedgehog, lynx, wolf, tank, boar, hammer, storm_tank, bastion, cliff, titan)
+RANKS = (
+    hedgehog, lynx, skirted_wolf, tank, boar, high_hammer, storm_tank, bastion, cliff, titan,
+)  # fmt: skip

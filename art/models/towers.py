@@ -21,15 +21,25 @@ def radar(m):
     _scanner_mast(m)
 
     m.crate((1.66, 1.58, 0.1), 0.24, 0.2, "canvas_dark", "canvas")
-    m.cover((0.30, 1.72), (1.25, 1.72), z=0.1)
+    m.cover((0.30 if m.tier < 2 else 0.86, 1.72), (1.25, 1.72), z=0.1)
     if m.tier:
         m.radome((0.50, 0.46, 0.80), 0.20)
         m.plates("y", 1.28, (0.40, 0.98), (0.10, 0.28), count=2)
         m.plates("x", 1.48, (0.40, 1.08), (0.10, 0.26), count=2)
     if m.tier == 2:
+        _radome_tower(m, (0.44, 1.50))
         m.gun_dome((1.62, 1.30, 0.10), 0.55)
-        for x, y in ((0.22, 1.62), (1.80, 1.80)):
-            m.light_post((x, y, 0.10), 0.14)
+        m.light_post((1.80, 1.80, 0.10), 0.14)
+
+
+def _radome_tower(m, centre):
+    """Armoured tower whose large white ball stands clear of the cabin."""
+    x, y = centre
+    area = (x - 0.27, y - 0.27, x + 0.27, y + 0.27)
+    m.cut_block(area, (0.08, 0.66), "wall", cut=0.11, lean=0.05)
+    m.light_line("y", y + 0.25, (x - 0.11, x + 0.11), 0.40)
+    m.cut_block((x - 0.29, y - 0.29, x + 0.29, y + 0.29), (0.64, 0.73), "white", cut=0.12)
+    m.radome((x, y, 0.71), 0.35)
 
 
 SCANNER = (1.68, 0.36, 1.16)  # axis and foot of the turning search aerial
@@ -170,7 +180,8 @@ def comms(m):
         m.mast((0.70, 0.70, 2.45), 0.34)
     else:
         m.mast((0.70, 0.70, 1.95), 0.50 + 0.15 * m.tier)
-    for x, y, z, yaw, radius in ((0.98, 0.72, 1.28, 0.2, 0.27), (0.72, 0.98, 0.92, 1.4, 0.24)):
+    dishes = ((0.98, 0.72, 1.28, 0.2, 0.27), (0.72, 0.98, 0.92, 1.4, 0.24))
+    for x, y, z, yaw, radius in dishes[m.tier // 2 :]:  # the large one takes the first one's place
         m.block((x - 0.04, y - 0.04, z - 0.05), (0.26, 0.26, 0.06), "steel_dark", 0.02)
         m.dish((x, y, z), radius, yaw=yaw, tilt=1.15, post=0.10)
 
@@ -189,14 +200,23 @@ def comms(m):
         m.barrel((0.42, 1.56, 0.10), 0.11, 0.28)
         m.crate((0.76, 1.62, 0.10), 0.24, yaw=0.2)
     if m.tier == 2:
-        for x, y in ((0.22, 1.40), (1.78, 0.40)):
-            m.light_post((x, y, 0.10), 0.20)
+        _dish_tower(m, (1.48, 0.52))
+        m.light_post((0.22, 1.40, 0.10), 0.20)
+
+
+def _dish_tower(m, centre):
+    """Second tower, lower than the first, under one large dish."""
+    x, y = centre
+    area = (x - 0.30, y - 0.30, x + 0.30, y + 0.30)
+    m.lattice(area, (0.10, 1.20), 0.55, "red", floors=3, leg=0.065, brace=0.04)
+    m.block((x, y, 1.18), (0.36, 0.36, 0.07), "white", 0.02)
+    m.dish((x, y, 1.24), 0.42, yaw=0.55, tilt=1.0, post=0.16)
 
 
 def _drum_aerials(m):
-    """Closed drums on the tower's other corners; one more in the last tier."""
-    spots = ((1.02, 0.44, 0.86, 0.0), (0.46, 0.96, 1.42, math.pi / 2), (0.86, 0.80, 1.66, 0.3))
-    for x, y, z, yaw in spots[: 1 + m.tier]:
+    """Closed drums on the tower's other corners."""
+    spots = ((1.02, 0.44, 0.86, 0.0), (0.46, 0.96, 1.42, math.pi / 2))
+    for x, y, z, yaw in spots[m.tier // 2 :]:
         with m.moved((x, y, z), yaw=yaw):
             m.rod((-0.10, 0, 0), (0.02, 0, 0), 0.035, "iron", outline=0.5)
             m.rod((0.0, 0, 0), (0.10, 0, 0), 0.15, "white", sides=18, bevel=0.015)

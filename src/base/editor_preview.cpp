@@ -54,6 +54,7 @@ void place_tank(Element& world) {
   Element* holder = layer->add<Element>()->name(named("Tank"))->position(IsoV2Math::project(at));
   const Vec2 ground = IsoV2Math::project(at, IsoV2Terrain::height_at(at)) - holder->position();
   const int step = art->yaw_step(PI / 2);
+  art->show(*holder->add<Sprite>(), art->frame(IsoV2VehicleArt::SHADOW, step), ground);
   art->show(*holder->add<Sprite>(), art->frame(IsoV2VehicleArt::BODY, step), ground);
   art->show(*holder->add<Sprite>(), art->frame(IsoV2VehicleArt::TURRET, step),
             ground + art->mount_offset(step));

@@ -30,14 +30,16 @@ struct Sheet {
   std::string path;  // empty: there is none
   Vec2 cell, pivot;
   int columns = 1;
+  double scale = 1;  // field px of a px
 
-  static Sheet read(const Dict& from) {
+  static Sheet read(const Dict& from, double scale) {
     const List cell = from.list("cell"), pivot = from.list("pivot");
     const std::string file = from.text("file");
     return {.path = file.empty() ? file : std::string(DIR) + file,
             .cell = {cell[0].num(), cell[1].num()},
             .pivot = {pivot[0].num(), pivot[1].num()},
-            .columns = int(std::clamp<int64_t>(from.whole("columns", 1), 1, 4096))};
+            .columns = int(std::clamp<int64_t>(from.whole("columns", 1), 1, 4096)),
+            .scale = from.num("scale", scale)};
   }
   Rect frame(int number) const {
     return {number % columns * cell.x, number / columns * cell.y, cell.x, cell.y};
@@ -46,8 +48,7 @@ struct Sheet {
 
 struct TruckArt {
   int steps = 32, phases = 1;
-  double scale = 1;
-  Sheet truck, drum;
+  Sheet shadow, truck, drum;
 };
 
 const TruckArt& art() {
@@ -56,9 +57,9 @@ const TruckArt& art() {
     const Dict from =
         read_json_dict(packaged_files(), std::string(DIR) + "harvester.json").value_or(Dict());
     art.steps = int(std::clamp<int64_t>(from.whole("steps", 32), 1, 360));
-    art.scale = from.num("scale", 1);
-    art.truck = Sheet::read(from);
-    art.drum = Sheet::read(from.dict("drum"));
+    art.truck = Sheet::read(from, 1);
+    art.shadow = Sheet::read(from.dict("shadow"), art.truck.scale);
+    art.drum = Sheet::read(from.dict("drum"), art.truck.scale);
     art.phases = int(std::clamp<int64_t>(from.dict("drum").whole("phases", 1), 1, 360));
     return art;
   }();
@@ -77,7 +78,7 @@ std::vector<Vec2> share_of(std::vector<Vec2> seats, Vec2 dock, int index) {
 std::unique_ptr<Sprite> sprite_of(const Sheet& sheet) {
   auto sprite = std::make_unique<Sprite>(
       sheet.path.empty() ? nullptr : Texture::load(sheet.path, PictureUse::UNSCALED));
-  sprite->centred(false)->offset(-sheet.pivot)->scale(art().scale);
+  sprite->centred(false)->offset(-sheet.pivot)->scale(sheet.scale);
   return sprite;
 }
 
@@ -93,7 +94,7 @@ bool BaseHarvester::art_ready() {
 
 std::vector<std::string> BaseHarvester::texture_paths() {
   std::vector<std::string> paths;
-  for (const Sheet* sheet : {&art().truck, &art().drum}) {
+  for (const Sheet* sheet : {&art().shadow, &art().truck, &art().drum}) {
     if (!sheet->path.empty()) paths.push_back(sheet->path);
   }
   return paths;
@@ -108,6 +109,7 @@ BaseHarvester::BaseHarvester(std::shared_ptr<IsoV2Traffic> traffic, std::string_
       next_target_(size_t(2 * index)) {
   name("Harvester_" + slot_);
   body_ = add<Element>();
+  shadow_ = body_->add(sprite_of(art().shadow));
   truck_ = body_->add(sprite_of(art().truck));
   drum_sprite_ = body_->add(sprite_of(art().drum));
   frame_steps(true);
@@ -239,6 +241,7 @@ void BaseHarvester::show() {
   const int step =
       int(modulo(int64_t(std::lround(driver_.heading() / TAU * pictures.steps)), pictures.steps));
   const int phase = state_ == State::MINE ? int(drum_ * DRUM_FPS) % pictures.phases : 0;
+  shadow_->region(pictures.shadow.frame(step));
   truck_->region(pictures.truck.frame(step + (full_ ? pictures.steps : 0)));
   drum_sprite_->region(pictures.drum.frame(step * pictures.phases + phase));
 }

@@ -59,6 +59,7 @@ class BaseHarvester : public Element {
   double left_ = 0;  // seconds of digging or unloading
   double drum_ = 0;  // seconds that it has dug
   Element* body_;    // stands on the ground, tilted as that is
+  Sprite* shadow_;
   Sprite* truck_;
   Sprite* drum_sprite_;
   Weak<Element> effect_;

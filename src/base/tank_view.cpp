@@ -30,6 +30,7 @@ IsoV2TankView::IsoV2TankView(std::shared_ptr<IsoV2Traffic> traffic, Vec2 start)
     : driver_(std::move(traffic), GAIT, RANK, start, PI / 2), art_(IsoV2VehicleArt::named(ASSET)) {
   goal_ = add<GoalRing>();
   body_ = add<Element>();
+  shadow_ = body_->add<Sprite>();
   hull_ = body_->add<Sprite>();
   turret_ = body_->add<Sprite>();
   frame_steps(true);
@@ -77,6 +78,7 @@ void IsoV2TankView::show() {
   }
   if (!art_ || !art_->is_ready()) return;
   const int step = art_->yaw_step(driver_.heading());
+  art_->show(*shadow_, art_->frame(IsoV2VehicleArt::SHADOW, step));
   art_->show(*hull_, art_->frame(IsoV2VehicleArt::BODY, step));
   art_->show(*turret_, art_->frame(IsoV2VehicleArt::TURRET, step), art_->mount_offset(step));
 }

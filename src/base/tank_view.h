@@ -37,6 +37,7 @@ class IsoV2TankView : public Element {
   std::shared_ptr<const IsoV2VehicleArt> art_;
   Element* goal_;
   Element* body_;  // stands on the ground, tilted as that is
+  Sprite* shadow_;
   Sprite* hull_;
   Sprite* turret_;
 };

@@ -15,7 +15,7 @@ namespace kelbrin {
 namespace {
 
 constexpr std::string_view DIR = "iso_v2/art/vehicles/";
-constexpr std::string_view PART_NAMES[] = {"body", "turret"};
+constexpr std::string_view PART_NAMES[] = {"shadow", "body", "turret"};
 constexpr int MOST_STEPS = 360;
 
 Result<Dict> describe(std::string_view vehicle) {
@@ -41,8 +41,7 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
   }
   auto art = std::make_shared<IsoV2VehicleArt>();
   art->steps_ = int(std::clamp<int64_t>(from->whole("steps", 32), 1, MOST_STEPS));
-  art->scale_ = from->num("scale", 1);
-  art->size_ = from->num("size", 1);
+  const double scale = from->num("scale", 1), size = from->num("size", 1);
   for (const Value& slope : from->list("slopes")) art->slopes_.push_back(int(slope.whole()));
   if (art->slopes_.empty()) art->slopes_.push_back(int(Slope::FLAT));
 
@@ -50,6 +49,7 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
   for (int part = 0; part < PARTS; ++part) {
     const std::string path = sheet_path(parts, PART_NAMES[part]);
     if (!path.empty()) art->parts_[part].sheet = Texture::load(path, PictureUse::UNSCALED);
+    art->parts_[part].scale = parts.dict(PART_NAMES[part]).num("scale", scale) * size;
     for (const Value& value : parts.dict(PART_NAMES[part]).list("frames")) {
       const List numbers = value.list();
       std::array<double, 6> frame;
@@ -60,7 +60,7 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
   for (const int slope : art->slopes_) {
     for (int step = 0; step < art->steps_; ++step) {
       const List at = mounts[std::to_string(slope) + ":" + std::to_string(step)].list();
-      art->mounts_[{slope, step}] = Vec2{at[0].num(), at[1].num()} * art->size_;
+      art->mounts_[{slope, step}] = Vec2{at[0].num(), at[1].num()} * size;
     }
   }
   known[std::string(vehicle)] = art;
@@ -92,7 +92,7 @@ IsoV2VehicleArt::Frame IsoV2VehicleArt::frame(Part part, int step, Slope slope) 
   const size_t number = size_t(row_of(slope) * steps_ + modulo(step, steps_));
   if (number >= from.frames.size()) return {};
   const auto& [x, y, w, h, pivot_x, pivot_y] = from.frames[number];
-  return {from.sheet, {x, y, w, h}, {pivot_x, pivot_y}};
+  return {from.sheet, {x, y, w, h}, {pivot_x, pivot_y}, from.scale};
 }
 
 Vec2 IsoV2VehicleArt::mount_offset(int hull_step, Slope slope) const {
@@ -102,15 +102,22 @@ Vec2 IsoV2VehicleArt::mount_offset(int hull_step, Slope slope) const {
 
 void IsoV2VehicleArt::show(Sprite& sprite, const Frame& frame, Vec2 at, double zoom) const {
   sprite.texture(frame.sheet)->region(frame.region)->centred(false)->offset(-frame.pivot);
-  sprite.position(at)->scale(scale_ * size_ * zoom);
+  sprite.position(at)->scale(frame.scale * zoom);
 }
 
 void IsoV2VehicleArt::draw(Canvas& canvas, const Frame& frame, Vec2 at, double zoom,
                            const Color& tint) const {
   if (!frame.sheet) return;
-  const double k = scale_ * size_ * zoom;
+  const double k = frame.scale * zoom;
   const Vec2 corner = at - frame.pivot * k, size = frame.region.size() * k;
   canvas.picture(frame.sheet, Rect{corner.x, corner.y, size.x, size.y}, frame.region, tint);
+}
+
+void IsoV2VehicleArt::draw_whole(Canvas& canvas, int step, Vec2 at, double zoom,
+                                 const Color& tint) const {
+  draw(canvas, frame(SHADOW, step), at, zoom);
+  draw(canvas, frame(BODY, step), at, zoom, tint);
+  draw(canvas, frame(TURRET, step), at + mount_offset(step) * zoom, zoom, tint);
 }
 
 }  // namespace kelbrin

@@ -1,5 +1,5 @@
-// Vehicles of the maps as prepared pictures: a hull and a turret, seen from so many sides and on
-// every kind of slope.
+// Vehicles of the maps as prepared pictures: a shadow, a hull and a turret, seen from so many sides
+// and on every kind of slope.
 //
 //   const auto tank = IsoV2VehicleArt::named("tank_heavy");
 //   const int step = tank->yaw_step(heading);
@@ -24,11 +24,12 @@ class Sprite;
 
 class IsoV2VehicleArt {
  public:
-  enum Part : uint8_t { BODY, TURRET, PARTS };
+  enum Part : uint8_t { SHADOW, BODY, TURRET, PARTS };
   struct Frame {
     TextureRef sheet;
-    Rect region;  // of the sheet, in px
-    Vec2 pivot;   // of the region: stands on the vehicle's point of the ground
+    Rect region;       // of the sheet, in px
+    Vec2 pivot;        // of the region: stands on the vehicle's point of the ground
+    double scale = 1;  // field px of a px
   };
 
   // Null when there is no sound description. All who ask for a vehicle share its sheets.
@@ -36,7 +37,7 @@ class IsoV2VehicleArt {
   // The sheets, to load them ahead.
   static std::vector<std::string> texture_paths(std::string_view vehicle);
 
-  // Are both sheets there?
+  // Are hull and turret there?
   bool is_ready() const { return parts_[BODY].sheet && parts_[TURRET].sheet; }
   int steps() const { return steps_; }
   int frame_count(Part part) const { return int(parts_[part].frames.size()); }
@@ -50,17 +51,19 @@ class IsoV2VehicleArt {
   void show(Sprite& sprite, const Frame& frame, Vec2 at = {}, double zoom = 1) const;
   void draw(Canvas& canvas, const Frame& frame, Vec2 at, double zoom = 1,
             const Color& tint = {}) const;
+  // All parts, looking the way of a step.
+  void draw_whole(Canvas& canvas, int step, Vec2 at, double zoom = 1, const Color& tint = {}) const;
 
  private:
   struct Sheet {
     TextureRef sheet;
     std::vector<std::array<double, 6>> frames;  // x, y, w, h, pivot
+    double scale = 1;                           // field px of a px
   };
   int row_of(Slope slope) const;
 
   int steps_ = 32;
   std::vector<int> slopes_;
-  double scale_ = 1, size_ = 1;
   Sheet parts_[PARTS];
   std::map<std::pair<int, int>, Vec2> mounts_;  // by slope and step
 };

@@ -218,9 +218,7 @@ void BattleView::draw_figure(Canvas& canvas, const ReplayArmy& army, std::string
   if (Troops::class_of(troop) == "tank" && tank_ && tank_->is_ready()) {
     // Both look at the other side.
     const int step = tank_->steps() * (army.enemy() ? 1 : 3) / 4;
-    tank_->draw(canvas, tank_->frame(IsoV2VehicleArt::BODY, step), at, TANK_ZOOM, tint);
-    tank_->draw(canvas, tank_->frame(IsoV2VehicleArt::TURRET, step),
-                at + tank_->mount_offset(step) * TANK_ZOOM, TANK_ZOOM, tint);
+    tank_->draw_whole(canvas, step, at, TANK_ZOOM, tint);
     return;
   }
   canvas.ellipse(at, {CAMEO * 0.3, CAMEO * 0.12}, {0, 0, 0, 0.3f});

@@ -94,16 +94,15 @@ void StorePage::show_packs() {
 }
 
 void StorePage::show_diamonds() {
-  constexpr double SMALLEST = 76, STEP = 8;  // pictures grow with the packs
+  constexpr double PICTURE = 116;
   auto* packs = body_->column()->add<Spread>(260, 3);
-  double size = SMALLEST;
   for (const DiamondPack& pack : Shop::DIAMOND_PACKS) {
     const bool first = ShopRules::bought(game().core, pack.id) == 0;
     const int64_t bonus = pack.bonus * (first ? 2 : 1);
     Column* about = card(packs, 6);
-    auto picture = icon(Texture::load(Res::icon(Res::DIAMONDS)), size);
+    auto picture = icon(Texture::load("items/" + std::string(pack.id) + "/icon.png"), PICTURE);
     picture->fit(Fit::CENTRE);
-    about->add(stage(std::move(picture), SMALLEST + STEP * Shop::DIAMOND_PACKS.size()));
+    about->add(stage(std::move(picture), PICTURE + 8));
     about->add(label(Chrome::grouped_number(pack.diamonds), 32, GOLD))
         ->font(Font::bold())
         ->align(TextAlign::CENTRE);
@@ -113,7 +112,6 @@ void StorePage::show_diamonds() {
     if (bonus > 0 && first) more += I18n::text(" (first ×2)"_t);
     about->add(label(more, 20, OK, true))->align(TextAlign::CENTRE);
     about->add(purchase(pack.id, pack.price));
-    size += STEP;
   }
 }
 

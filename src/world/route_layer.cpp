@@ -255,9 +255,7 @@ void RouteLayer::draw_convoy(Canvas& canvas, const RouteColumn& column) const {
                      26 + 34 * age, Color{0.85f, 0.78f, 0.62f, float(opacity)});
       }
     }
-    art->draw(canvas, art->frame(IsoV2VehicleArt::BODY, step), ground, 1, skin.tint);
-    art->draw(canvas, art->frame(IsoV2VehicleArt::TURRET, step), ground + art->mount_offset(step),
-              1, skin.tint);
+    art->draw_whole(canvas, step, ground, 1, skin.tint);
   }
 }
 

@@ -14,11 +14,12 @@ import wave
 from pathlib import Path
 
 import numpy as np
+from scipy import signal
 
 from catalogue import FALLOFF, SOUNDS, VOICES, files
 from fight import fight
 from finish import finish, save
-from kit import chance
+from kit import RATE, chance
 from measure import Measures, distance, faults, measure, picture
 from sheet import sheet
 
@@ -38,13 +39,16 @@ def write_table(path):
     path.write_text(json.dumps(head, indent=2)[:-2] + ',\n  "sounds": {\n' + lines + "\n  }\n}\n")
 
 
-def load(path):
+def load(path, loop=False):
     with wave.open(str(path)) as file:
-        return np.frombuffer(file.readframes(file.getnframes()), "<i2") / 32768
+        x = np.frombuffer(file.readframes(file.getnframes()), "<i2") / 32768
+        times = RATE // file.getframerate()
+    return signal.resample(x, times * x.size) if loop else signal.resample_poly(x, times, 1)
 
 
 def load_all(out):
-    return {file: load(out / "sfx" / file) for name in SOUNDS for file in files(name)}
+    sounds = SOUNDS.items()
+    return {file: load(out / "sfx" / file, s.loop) for name, s in sounds for file in files(name)}
 
 
 def make(names, out):
@@ -54,8 +58,8 @@ def make(names, out):
         sound = SOUNDS[name]
         for file in files(name):
             path = out / "sfx" / file
-            save(finish(sound.make(chance(file)), sound.target, sound.loop), path)
-            m = measure(load(path), sound.loop)
+            save(finish(sound.make(chance(file)), sound.target, sound.loop), path, sound.loop)
+            m = measure(load(path, sound.loop), sound.loop)
             wrong = faults(m, sound.target, sound.loop)
             bad += len(wrong)
             print(
@@ -88,7 +92,7 @@ def main():
         sheet(load_all(out), "sheet.png")
     elif what == ["fight"]:
         heard, report = fight(table(), load_all(out))
-        save(heard, "fight.wav")
+        save(heard, Path("fight.wav"))
         print("\n".join(report))
     else:
         names = [name for name in SOUNDS if not what or name.removeprefix("duel.") in what]

@@ -105,10 +105,8 @@ void DuelShow::shot(int side, Vec2 at, int star) {
   constexpr double RECOIL = 5;  // px
   const int tank = seat_.sim->tanks[side].kind;
   const DuelWeapon& weapon = seat_.sim->tables().weapon(tank, star);
-  if (weapon.jet) {  // fire roars for as long as it burns, see below
-    if (!is_fire(weapon)) sound("acid", at);
-    return;
-  }
+  // The rest of a jet is heard for as long as it runs, see below.
+  if (weapon.jet) return sound(is_fire(weapon) ? "flame_start" : "acid", at);
   const Vec2 way = Vec2::from_angle(views_[side]->turret());
   sound("shot", at);
   fx_->burst("shot", seat_.point(at), star, tank, way);
@@ -290,15 +288,16 @@ void DuelShow::hold_sounds(const std::array<DuelTankState, 2>& tanks, double sec
     // Corrections are no driving.
     const double driven = speed > 3 * top ? 0 : speed;
     motion = {at, turret, lerp(motion.speed, driven, std::min(1.0, 10 * seconds))};
-    if (tank.hp <= 0 || !fighting_) continue;
-    const std::string number = std::to_string(side);
-    sounds->hold("engine." + number, "duel.engine", IDLE + (1 - IDLE) * clamp01(motion.speed / top),
-                 ear.distance(at));
+    const bool runs = tank.hp > 0 && fighting_;
+    const auto hold = [&](std::string_view key, std::string_view name, double level) {
+      sounds->hold(std::string(key) + std::to_string(side), name, runs ? level : 0,
+                   ear.distance(at));
+    };
+    hold("engine.", "duel.engine", lerp(IDLE, 1, clamp01(motion.speed / top)));
     const double turning = clamp01(turned / std::max(0.1, sim.turret_rate(tank)));
-    if (turning > QUIET) sounds->hold("turret." + number, "duel.turret", turning, ear.distance(at));
-    const DuelWeapon& weapon = sim.weapon_of(tank);
-    if (tank.burn > 0 && weapon.jet && is_fire(weapon)) {
-      sounds->hold("jet." + number, "duel.fire", 1, ear.distance(at));
+    hold("turret.", "duel.turret", turning > QUIET ? turning : 0);
+    if (const DuelWeapon& weapon = sim.weapon_of(tank); weapon.jet) {
+      hold("jet.", is_fire(weapon) ? "duel.flame_jet" : "duel.acid_jet", tank.burn > 0 ? 1 : 0);
     }
   }
   const double heat = clamp01(fx_->burn.heat(ear, FIRE_REACH) / FIRE_FULL);

@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "core/value.h"
 #include "engine/sound_device.h"
 
 namespace kelbrin {
@@ -54,8 +55,15 @@ class Mixer {
 bool Mixer::add(std::span<float> out, const Sound& sound, double& position, double pitch,
                 bool repeat, double gain_from, double gain_to) {
   const std::vector<float>& samples = sound.samples_;
-  const auto length = double(samples.size());
   if (samples.empty()) return false;
+  const auto last = ptrdiff_t(samples.size()) - 1;
+  const auto length = double(samples.size());
+  // Beside an end lies the other end of a loop, or more of the same.
+  const auto at = [&](ptrdiff_t i) {
+    if (i >= 0 && i <= last) return samples[size_t(i)];
+    return samples[size_t(repeat ? modulo(i, last + 1) : std::clamp<ptrdiff_t>(i, 0, last))];
+  };
+  const double advance = pitch * sound.rate_ / Sound::RATE;
   const double step = (gain_to - gain_from) / double(out.size());
   double gain = gain_from;
   for (float& sample : out) {
@@ -63,12 +71,14 @@ bool Mixer::add(std::span<float> out, const Sound& sound, double& position, doub
       if (!repeat) return false;
       position = std::fmod(position, length);
     }
-    const auto index = size_t(position);
-    const size_t next = index + 1 < samples.size() ? index + 1 : repeat ? 0 : index;
-    const auto share = float(position - double(index));
-    sample += (samples[index] + (samples[next] - samples[index]) * share) * float(gain);
+    // A smooth curve through four samples: straight lines would make recordings of a low rate dull.
+    const auto i = ptrdiff_t(position);
+    const auto x = float(position - double(i));
+    const float a = at(i - 1), b = at(i), c = at(i + 1), d = at(i + 2);
+    const float bend = 2 * (a - b) + 3 * (c - b) + (c - d), twist = (d - a) + 3 * (b - c);
+    sample += (b + 0.5f * x * (c - a + x * (bend + x * twist))) * float(gain);
     gain += step;
-    position += pitch;
+    position += advance;
   }
   return true;
 }
@@ -127,8 +137,8 @@ void SoundPlayer::play(SoundRef sound, bool repeat, double from_second) {
   const SoundDevice::Hold hold;
   Voice& voice = *voice_;
   voice.cut_off();
+  voice.position = sound ? std::max(from_second, 0.0) * sound->rate_ : 0;
   voice.sound = std::move(sound);
-  voice.position = std::max(from_second, 0.0) * Sound::RATE;
   voice.repeat = repeat;
   // The beginning of a recording must not be faded; one that is entered in its middle must.
   voice.heard_gain = from_second > 0 || !Mixer::get().hears(voice.bus) ? 0 : voice.gain;
@@ -164,6 +174,10 @@ bool open() {
 
 void close() {
   SoundDevice::close();
+}
+
+void revive() {
+  SoundDevice::revive();
 }
 
 void set_muted(std::string_view bus, bool muted) {

@@ -11,22 +11,25 @@
 
 namespace kelbrin {
 
-// A short mono recording, decoded when it is loaded.
+// A short mono recording, decoded when it is loaded. It keeps its own rate: players bring it to the
+// mixer's.
 class Sound {
  public:
-  static constexpr int RATE = 44100;
+  static constexpr int RATE = 44100;  // the mixer's
 
   // Loaded once and shared. A damaged or missing file gives null, is logged once and remembered.
   static std::shared_ptr<const Sound> load(std::string_view path);
   static std::shared_ptr<const Sound> from_wav(std::span<const uint8_t> file,
                                                std::string* error = nullptr);
-  static std::shared_ptr<const Sound> from_samples(std::vector<float> samples);
+  static std::shared_ptr<const Sound> from_samples(std::vector<float> samples, int rate = RATE);
 
-  double length() const { return double(samples_.size()) / RATE; }
+  double length() const { return double(samples_.size()) / rate_; }
 
  private:
   friend class Mixer;
+  friend class SoundPlayer;
   std::vector<float> samples_;
+  int rate_ = RATE;
 };
 using SoundRef = std::shared_ptr<const Sound>;
 
@@ -56,6 +59,8 @@ namespace Audio {
 // Opens the device; false when there is none.
 bool open();
 void close();
+// Opens it anew if the system has taken it away, with its sound server for instance.
+void revive();
 
 // Whoever mutes "Master" mutes all.
 void set_muted(std::string_view bus, bool muted);

@@ -1,5 +1,4 @@
-// Sounds from WAV files: 16 bit, any rate and number of channels, brought to one channel at our
-// rate.
+// Sounds from WAV files: 16 bit, any rate and number of channels, brought to one channel.
 #include <algorithm>
 #include <cstring>
 
@@ -60,21 +59,13 @@ SoundRef Sound::from_wav(std::span<const uint8_t> file, std::string* error) {
       mono[i] += float(sample) / (32768.0f * float(layout.channels));
     }
   }
-  if (layout.rate == uint32_t(RATE)) return from_samples(std::move(mono));
-
-  std::vector<float> samples(std::max<size_t>(1, size_t(double(frames) * RATE / layout.rate)));
-  for (size_t i = 0; i < samples.size(); ++i) {
-    const double place = double(i) * layout.rate / RATE;
-    const size_t first = std::min(size_t(place), frames - 1),
-                 second = std::min(first + 1, frames - 1);
-    samples[i] = mono[first] + (mono[second] - mono[first]) * float(place - double(first));
-  }
-  return from_samples(std::move(samples));
+  return from_samples(std::move(mono), int(layout.rate));
 }
 
-SoundRef Sound::from_samples(std::vector<float> samples) {
+SoundRef Sound::from_samples(std::vector<float> samples, int rate) {
   auto sound = std::make_shared<Sound>();
   sound->samples_ = std::move(samples);
+  sound->rate_ = rate;
   return sound;
 }
 

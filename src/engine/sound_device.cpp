@@ -10,14 +10,13 @@ namespace kelbrin::SoundDevice {
 
 namespace {
 SDL_AudioDeviceID device = 0;
+int mix_rate = 0;
 void (*mix_next)(std::span<float>) = nullptr;
-}  // namespace
+bool lost = false;
 
-bool open(int rate, void (*mix)(std::span<float>)) {
-  if (device) return true;
-  mix_next = mix;
+bool start() {
   SDL_AudioSpec wanted{};
-  wanted.freq = rate;
+  wanted.freq = mix_rate;
   wanted.format = AUDIO_F32SYS;
   wanted.channels = 1;
   wanted.samples = 1024;
@@ -27,19 +26,36 @@ bool open(int rate, void (*mix)(std::span<float>)) {
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
     device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
   }
-  if (!device) {
-    log_warning("sound", std::string("no device, all is silent: ") + SDL_GetError());
-    return false;
-  }
-  SDL_PauseAudioDevice(device, 0);
-  return true;
+  if (device) SDL_PauseAudioDevice(device, 0);
+  return device != 0;
+}
+
+}  // namespace
+
+bool open(int rate, void (*mix)(std::span<float>)) {
+  if (device) return true;
+  mix_rate = rate;
+  mix_next = mix;
+  if (start()) return true;
+  log_warning("sound", std::string("no device, all is silent: ") + SDL_GetError());
+  return false;
 }
 
 void close() {
+  lost = false;
   if (!device) return;
   SDL_CloseAudioDevice(device);
   device = 0;
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void revive() {
+  if (device && SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED) {
+    log_warning("sound", "the device is gone, waiting for the next");
+    close();
+    lost = true;
+  }
+  if (lost && start()) lost = false;
 }
 
 bool is_open() {

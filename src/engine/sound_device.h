@@ -8,6 +8,8 @@ namespace kelbrin::SoundDevice {
 
 bool open(int rate, void (*mix)(std::span<float>));
 void close();
+// Opens it anew if the system has taken it away. Nothing happens when there was none.
+void revive();
 bool is_open();
 
 // Meanwhile nothing is mixed. Needs no device.

@@ -34,6 +34,8 @@ void close() {
   is_open_ = false;
 }
 
+void revive() {}  // the page does it by itself
+
 bool is_open() {
   return is_open_;
 }

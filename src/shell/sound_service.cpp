@@ -24,10 +24,6 @@ double random_between(double from, double to) {
   return std::uniform_real_distribution<double>(0, 1)(dice) * (to - from) + from;
 }
 
-const SoundRef& any_of(const std::vector<SoundRef>& files) {
-  return files[std::min(size_t(random_between(0, double(files.size()))), files.size() - 1)];
-}
-
 std::array<double, 2> read_pair(const Dict& row, std::string_view key, double otherwise) {
   const List pair = row.list(key);
   return {pair[0].num(otherwise), pair[1].num(otherwise)};
@@ -44,6 +40,15 @@ SoundService::SoundService() {
   pause(Pause::RUNS);
 }
 
+const SoundRef& SoundService::Entry::any() {
+  const size_t others = files.size() - 1;
+  if (others > 0) {
+    const auto step = size_t(random_between(0, double(others)));
+    last = (last + 1 + std::min(step, others - 1)) % files.size();
+  }
+  return files[last];
+}
+
 SoundService* SoundService::find() {
   return Tree::running() ? Tree::current().root().child<SoundService>(NAME) : nullptr;
 }
@@ -55,6 +60,8 @@ void SoundService::on_enter() {
   if (entries_.empty()) return;
   on_ = SettingsFile::read(user_files(), SETTINGS).flag("sound", "on", true);
   Audio::set_muted(bus_, !on_);
+  constexpr double REVIVE_STEP = 3;
+  every(REVIVE_STEP, &Audio::revive);
 }
 
 void SoundService::read_table() {
@@ -138,7 +145,7 @@ void SoundService::play(std::string_view name, double distance, int depth) {
     voice.entry = entry;
     voice.player.set_pitch(random_between(entry->pitch[0], entry->pitch[1]));
     voice.player.set_gain(Audio::decibels_to_gain(entry->db + far_db_ * far_share(distance)));
-    voice.player.play(any_of(entry->files));
+    voice.player.play(entry->any());
   }
   for (const std::string& other : entry->with) play(other, distance, depth + 1);
 }
@@ -155,7 +162,7 @@ SoundService::Voice& SoundService::free_voice() {
 
 void SoundService::hold(std::string_view key, std::string_view name, double level,
                         double distance) {
-  const Entry* entry = on_ ? find_entry(name) : nullptr;
+  Entry* entry = on_ ? find_entry(name) : nullptr;
   if (!entry || !entry->loop || entry->files.empty()) return;
   auto found = loops_.find(key);
   if (found == loops_.end()) {
@@ -168,6 +175,7 @@ void SoundService::hold(std::string_view key, std::string_view name, double leve
   loop.wanted = clamp01(level);
   loop.distance = far_share(distance);
   loop.asked = now();
+  loop.fresh = true;
   frame_steps(true);
 }
 
@@ -181,19 +189,20 @@ void SoundService::on_frame(double seconds) {
 // Answers whether it is still to be heard.
 bool SoundService::run(Loop& loop, double now, double step) {
   constexpr double SILENT = 0.01;
-  const bool wanted = loop.wanted > 0 && now - loop.asked < HOLD;
+  const bool asked = std::exchange(loop.fresh, false) || now - loop.asked < HOLD;
+  const bool wanted = loop.wanted > 0 && asked;
   loop.fade += ((wanted ? 1 : 0) - loop.fade) * step;
   if (wanted) loop.level += (loop.wanted - loop.level) * step;
   if (!wanted && loop.fade < SILENT) {
     loop.player.stop();
     return false;
   }
-  const Entry& entry = *loop.entry;
+  Entry& entry = *loop.entry;
   loop.player.set_gain(loop.fade * Audio::decibels_to_gain(between(entry.level_db, loop.level) +
                                                            far_db_ * loop.distance));
   loop.player.set_pitch(between(entry.level_pitch, loop.level));
   if (!loop.player.playing()) {
-    const SoundRef& sound = any_of(entry.files);
+    const SoundRef& sound = entry.any();
     loop.player.play(sound, true, random_between(0, sound->length()));
   }
   return true;

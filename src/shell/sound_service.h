@@ -22,8 +22,9 @@ namespace kelbrin {
 
 class SoundService : public Element {
  public:
-  static constexpr double HOLD = 0.2;  // seconds that a loop goes on after it was last asked for
-  static constexpr double EASE = 8;    // share a second by which loops follow what is asked
+  // Seconds that a loop goes on after it was last asked for, and at least until the next frame.
+  static constexpr double HOLD = 0.2;
+  static constexpr double EASE = 8;  // share a second by which loops follow what is asked
 
   SoundService();
   std::string_view kind() const override { return "SoundService"; }
@@ -32,8 +33,8 @@ class SoundService : public Element {
 
   // Starts a sound. Distances are those of the duel's map.
   void play(std::string_view name, double distance = 0) { play(name, distance, 0); }
-  // Keeps a loop sounding at a level of 0 to 1; its owner asks for it every frame. `key` tells two
-  // of the same name apart.
+  // Keeps a loop sounding at a level of 0 to 1; its owner asks for it every frame, and ends it at
+  // once with 0. `key` tells two of the same name apart.
   void hold(std::string_view key, std::string_view name, double level, double distance = 0);
 
   // The player's choice, kept between runs.
@@ -56,6 +57,9 @@ class SoundService : public Element {
     double gap = 0.05;  // seconds between two starts
     std::vector<std::string> with;
     double started = -1e9;
+    size_t last = 0;  // of the files
+
+    const SoundRef& any();  // not the same twice in a row
   };
   struct Voice {
     explicit Voice(std::string_view bus) : player(bus) {}
@@ -65,11 +69,12 @@ class SoundService : public Element {
   struct Loop {
     explicit Loop(std::string_view bus) : player(bus) {}
     SoundPlayer player;
-    const Entry* entry = nullptr;
+    Entry* entry = nullptr;
     double wanted = 0, level = 0;  // as asked, and following that
     double fade = 0;
     double distance = 0;  // 0 near to 1 far
     double asked = 0;     // when, on the tree's clock
+    bool fresh = false;   // asked for since the last frame, however long that took
   };
 
   void read_table();

@@ -71,6 +71,17 @@ TEST_F(SoundTest, loop_sounds_while_it_is_asked_for) {
   EXPECT_EQ(heard(), 0);
 }
 
+TEST_F(SoundTest, loop_outlasts_a_long_frame_and_ends_when_told) {
+  for (int i = 0; i < 60; ++i) sound->hold("engine.0", "duel.engine", 1), frames(1);
+  const double steady = heard();
+  sound->hold("engine.0", "duel.engine", 1);
+  tree.frame(0.4);
+  EXPECT_GT(heard(), steady / 2);
+  for (int i = 0; i < 30; ++i) sound->hold("engine.0", "duel.engine", 0), frames(1);
+  heard();
+  EXPECT_LT(heard(), steady / 20);
+}
+
 TEST_F(SoundTest, players_choice_holds_at_once_and_in_the_next_run) {
   for (int i = 0; i < 60; ++i) sound->hold("fire", "duel.fire", 1), frames(1);
   sound->set_on(false);

@@ -26,6 +26,7 @@ vec4 ball() {
   vec3 smoke = mix(SOOT, SMOKE, clamp(1.5 * data.g - 0.30, 0.0, 1.0));
   vec3 color = mix(smoke, fire(heat * (0.50 + 0.88 * data.g)), smoothstep(0.15, 0.28, heat));
   color *= mix(0.45, 1.0, smoothstep(0.5, 0.66, data.b + 0.3 * heat));  // a dark rim round smoke
+  cover *= 1.0 - smoothstep(0.70, 1.0, COLOR.r);  // what is left thins out
   return blend(vec4(color, cover * COLOR.a));
 }
 

@@ -164,7 +164,7 @@ void DuelBeams::draw_beam(Canvas& canvas, const Beam& beam, double from, double 
   }
   if (to == 1 && (!beam.hit || beam.flown < beam.stop)) {
     draw_light(canvas, z, 38 * beam.thickness + 22, beam.color);
-    canvas.disc(z, 6 * beam.thickness + 3.5, hot);
+    draw_light(canvas, z, 13 * beam.thickness + 8, hot);
   }
 }
 
@@ -173,7 +173,10 @@ void DuelBeams::draw_flash(Canvas& canvas, const Flash& flash) {
   const double k = flash.age / flash.life, width = flash.thickness;
   const auto opacity = float(1 - k);
   draw_light(canvas, flash.at, (60 - 20 * k) * width + 34, flash.color.with_opacity(opacity));
-  canvas.disc(flash.at, 16 * (1 - k) * width + 7, flash.color.lighten(0.6f).with_opacity(opacity));
+  const Color core = flash.color.lighten(0.75f).with_opacity(opacity);
+  for (const double size : {1.0, 0.5}) {
+    draw_light(canvas, flash.at, size * (26 * (1 - k) * width + 12), core);
+  }
   for (int i = 0; i < RAYS && flash.sparks; ++i) {
     const Vec2 way = Vec2::from_angle(TAU * i / RAYS + flash.seed);
     canvas.segment(flash.at + way * 8 * width, flash.at + way * (14 + 40 * k) * width,

@@ -8,6 +8,7 @@
 #include "content/fx.h"
 #include "core/hashes.h"
 #include "core/projection.h"
+#include "fields/base_fx.h"
 
 namespace kelbrin {
 
@@ -15,8 +16,7 @@ namespace {
 
 constexpr float UNBURNT = -1000;
 constexpr double SWEEP_EVERY = 1, PAINT_EVERY = 0.1, SMOKE_EVERY = 0.3;  // seconds
-constexpr double FLAME_SIDE = 140, SMOKE_SIDE = 190, SMOKE_LIFE = 3.2,
-                 SMOKE_UP = 12;  // px, seconds
+constexpr double FLAME_SIDE = 140, SMOKE_SIDE = 80, SMOKE_LIFE = 3.2;    // px, seconds
 constexpr size_t LEAST_SMOKE = 3, MOST_SMOKE = 8, CELLS_FOR_SMOKE = 3;
 constexpr int COVER = 2;  // cells around a flame that need none of their own
 
@@ -217,21 +217,27 @@ void DuelBurn::add_smoke() {
                      .mirrored = random_.unit() > 0.5});
 }
 
+// A few clouds that rise, spread and grow pale.
+void DuelBurn::draw_smoke(Canvas& canvas, const Smoke& smoke) const {
+  constexpr int CLOUDS = 3;
+  constexpr Color YOUNG = Color::rgb(0x4B515A), OLD = Color::rgb(0xA8AEB5);
+  constexpr double FOOT = 30, RISE = 95, DRIFT = 40, BORN = 0.12, FADE = 0.45;  // px, shares
+  const double age = clamp01((now_ - smoke.born) / smoke.life), way = std::sqrt(age);
+  const double opacity = std::min(age / BORN, clamp01((1 - age) / FADE));
+  const Vec2 foot = IsoV2Math::project(smoke.at, ground_.height_at(smoke.at));
+  const Vec2 middle = foot + Vec2{DRIFT * age, -FOOT - RISE * way};
+  const Color color = YOUNG.mix(OLD, float(way)).with_opacity(float(0.9 * opacity));
+  for (int i = 0; i < CLOUDS; ++i) {
+    const Vec2 out = Vec2::from_angle(TAU * i / CLOUDS + smoke.born) * (0.32 * way * smoke.size);
+    BaseFx::draw(canvas, BaseFx::Picture::CLOUD, middle + out,
+                 smoke.size * lerp(0.45, 1.15, way) * (1 - 0.12 * i), color,
+                 i + (smoke.mirrored ? 1 : 0));
+  }
+}
+
 void DuelBurn::gather(DuelDepth& depth) const {
   for (const Smoke& smoke : smokes_) {
-    depth.add(
-        smoke.at,
-        [this, smoke](Canvas& canvas) {
-          const Vec2 foot = IsoV2Math::project(smoke.at, ground_.height_at(smoke.at));
-          static Triangles quad;
-          quad.clear();
-          Flames::add_quad(quad,
-                           {foot.x - smoke.size / 2, foot.y - 0.95 * smoke.size - SMOKE_UP,
-                            smoke.size, smoke.size},
-                           Flames::smoke(smoke.born, smoke.life), smoke.mirrored);
-          canvas.triangles(quad, Texture::white());
-        },
-        DuelDepth::GROUND_FIRE, flame_material_);
+    depth.add(smoke.at, [this, smoke](Canvas& canvas) { draw_smoke(canvas, smoke); });
   }
   for (const Flame& flame : flames_) {
     depth.add(

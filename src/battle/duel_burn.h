@@ -56,6 +56,7 @@ class DuelBurn {
   void place_flames();
   double height_of(const Flame& flame) const;
   void add_smoke();
+  void draw_smoke(Canvas& canvas, const Smoke& smoke) const;
 
   const DuelSim& sim_;
   const DuelMap& ground_;

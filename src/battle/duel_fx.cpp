@@ -11,6 +11,7 @@
 #include "duel/duel_effects.h"
 #include "duel/world3d_layer.h"
 #include "duel/world3d_map.h"
+#include "fields/base_fx.h"
 
 namespace kelbrin {
 
@@ -19,9 +20,8 @@ namespace {
 constexpr double SHELL_TAIL = 1.2;                // cells
 constexpr double SCORCH = 20, DEATH_SCORCH = 60;  // px, of a blast of calibre 1 and of a tank
 constexpr double DUST_LIFE = 1.1;                 // seconds
-constexpr std::string_view DUST_SHADER = "duel/duel_dust", GAS_SHADER = "duel/duel_gas",
-                           BIG = "nuke";
-constexpr double ROCK_DUST = 190, HIT_DUST = 70, BREAK_DUST = 160;  // px a cell
+constexpr std::string_view GAS_SHADER = "duel/duel_gas", BIG = "nuke";
+constexpr double ROCK_DUST = 130, HIT_DUST = 55, BREAK_DUST = 130;  // px a cell
 
 // The big blast burns like fire of this level.
 int big_level() {
@@ -69,9 +69,7 @@ const DuelFx::Kind DuelFx::KINDS[] = {
 Resources DuelFx::resources() {
   Resources files = Boom::resources();
   std::ranges::copy(Flames::resources(), std::back_inserter(files));
-  for (const std::string_view shader : {DUST_SHADER, GAS_SHADER}) {
-    files.push_back(std::string(shader) + ".glsl");
-  }
+  files.push_back(std::string(GAS_SHADER) + ".glsl");
   return files;
 }
 
@@ -84,9 +82,7 @@ DuelFx::DuelFx(World3dField& field, DuelSeat seat)
       tables_(seat.sim->tables()),
       marks_(field.marks().add(std::make_unique<DuelMarks>(), 0)),  // below the burnt ground
       depth_(field.units()),
-      dust_material_(Material::load(DUST_SHADER)),
       gas_material_(Flames::balls(GAS_SHADER)) {
-  if (dust_material_) dust_material_->set("noise", Flames::noise());
   frame_steps(true);
 }
 
@@ -116,9 +112,8 @@ void DuelFx::death(Vec2 at, int fire_level) {
 
 Smolder* DuelFx::wreck(Vec2 at, int fire_level) {
   constexpr FireSpot ON_HULL[] = {{{-6, -26}, 36}, {{15, -22}, 35}, {{-25, -18}, 30}};
-  auto* fire = field_.objects().add<Smolder>(
-      Smolder::Look{.puffs = 5, .smoke_size = 3.4, .smoke_rise = 70, .flame = Flames::WRECK},
-      fire_level);
+  auto* fire = field_.objects().add<Smolder>(Smolder::Look{.smoke = 2.2, .flame = Flames::WRECK},
+                                             fire_level);
   // Right before its tank in the order of depth.
   fire->position({IsoV2Math::project(at).x, World3dMap::sort_y(at) + 1});
   std::vector<FireSpot> spots;
@@ -257,9 +252,7 @@ void DuelFx::gather() {
     }
   }
   for (const Dust& dust : dusts_) {
-    depth_.add(
-        dust.at, [this, dust](Canvas& canvas) { draw_dust(canvas, dust); }, DuelDepth::DUST,
-        dust_material_);
+    depth_.add(dust.at, [this, dust](Canvas& canvas) { draw_dust(canvas, dust); });
   }
   beams.gather(depth_);
   jets.gather(depth_);
@@ -468,13 +461,42 @@ void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
 }
 
 void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
+  // Of stone, wood, brick and concrete.
+  constexpr Color PALE[] = {Color::rgb(0xD2D4D5), Color::rgb(0xE0CBA8), Color::rgb(0xDDA58A),
+                            Color::rgb(0xDCD8CC)};
+  constexpr int CLOUDS = 9, PIECES = 10;
+  const Color pale = PALE[dust.look];
   const Vec2 foot = on_ground(dust.at);
-  const auto fine = float(std::clamp(dust.size / 230, 1.0, 2.5));
-  quads().clear();
-  Flames::add_quad(quads(),
-                   {foot.x - dust.size / 2, foot.y - 0.725 * dust.size, dust.size, dust.size},
-                   {float(dust.seed), float(dust.look) / 8, float(dust.age / DUST_LIFE), fine});
-  canvas.triangles(quads(), Texture::white());
+  const double age = dust.age / DUST_LIFE, grown = 1 - std::pow(1 - age, 2.5);
+  const auto dice = [&dust](double number) {
+    const double x = 43758.5453 * std::sin(12.9898 * (9 * dust.seed + number));
+    return x - std::floor(x);
+  };
+  // A ring that rolls outward and thins; the far side first.
+  const double opacity = 0.9 * std::min(age / 0.06, clamp01((1 - age) / 0.6));
+  for (int i = 0; i < CLOUDS; ++i) {
+    const double own = dice(i);
+    const double turn = -PI / 2 + (i % 2 ? PI : -PI) * (i + own) / CLOUDS;
+    const Vec2 out = Vec2::from_angle(turn) * Vec2{1, 0.45} * (grown * lerp(0.22, 0.34, own));
+    BaseFx::draw(canvas, BaseFx::Picture::CLOUD,
+                 foot + (out - Vec2{0, 0.05 + 0.14 * grown * own}) * dust.size,
+                 dust.size * (0.12 + 0.30 * grown * lerp(0.7, 1.2, own)),
+                 pale.with_opacity(float(opacity)), i);
+  }
+  // Pieces are thrown up and fall back to the ground.
+  const double time = 1.6 * age;
+  for (int i = 0; i < PIECES; ++i) {
+    const double own = dice(31 + i), turn = lerp(0.25, 2.9, dice(57 + i));
+    const Vec2 flown = Vec2{std::cos(turn), -std::sin(turn)} * (time * lerp(0.32, 0.60, own)) +
+                       Vec2{0, 0.62 * time * time};
+    if (flown.y > 0.02) continue;
+    const Vec2 at = foot + flown * dust.size;
+    const Vec2 side = Vec2::from_angle(6.3 * own + 14 * age) * (1.5 + 2.5 * own);
+    const Vec2 edge = Vec2{-side.y, side.x} * 0.7;
+    canvas.polygon(
+        std::array{at - side - edge, at + side - edge, at + side + edge, at - side + edge},
+        pale.darken(i % 2 ? 0.25f : 0.6f));
+  }
 }
 
 }  // namespace kelbrin

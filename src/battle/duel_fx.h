@@ -128,7 +128,7 @@ class DuelFx : public Element {
   const DuelTables& tables_;
   DuelMarks* marks_;
   DuelDepth depth_;
-  MaterialRef dust_material_, gas_material_;
+  MaterialRef gas_material_;
   std::vector<Burst> bursts_;
   std::vector<Cloud> clouds_;
   std::vector<Dust> dusts_;

@@ -49,7 +49,6 @@ MaterialRef make_standing(const Sheets& sheets, std::string_view element) {
   material->set("gain", gain);
   material->set("loop_grid", size_of(sheets.flame.loop_grid));
   material->set("loop_time", float(sheets.flame.loop));
-  material->set("noise", noise());
   material->set("fire_map", fire_map(element));
   return material;
 }

@@ -11,13 +11,13 @@
 
 namespace kelbrin::Flames {
 
-// Shared by everything that burns or smokes; tiles.
+// Shared by everything that burns; tiles.
 const TextureRef& noise();
 // 64 colours from cold to hot for each of the five levels, or null for an element without ramps.
 // Repainted in place when the colours change.
 TextureRef fire_map(std::string_view element, bool jet = true);
 
-// Standing flames with their smoke ("fx/flame") and balls of a stream ("fx/jet"), one material for
+// Standing flames ("fx/flame") and balls of a stream ("fx/jet"), one material for
 // each element; whoever needs values of his own copies it. An element without sheets of its own
 // burns with those of fire. Null when there are none at all.
 MaterialRef standing(std::string_view element);
@@ -30,20 +30,12 @@ Resources resources();
 // ── Vertex colours ──────────────────────────────────────────────────────────────────────────────
 
 // What a quad of standing fire is: the colour's blue.
-inline constexpr float TONGUE = 0, WRECK = 0.125f, GROUND = 0.25f, SMOKE = 0.5f, SMOLDER = 0.55f;
+inline constexpr float TONGUE = 0, WRECK = 0.125f, GROUND = 0.25f;
 
 // Levels 1 to 5 as 0 to 1.
 float level_share(int level);
 constexpr Color tongue(double phase, float level, float kind = TONGUE, double opacity = 1) {
   return {float(phase), level, kind, float(opacity)};
-}
-// Smoke that rises again and again, so many seconds long.
-constexpr Color smolder(double phase, double life) {
-  return {float(phase), 0, SMOLDER, float(life)};
-}
-// One puff, from its birth on the clock of the burning ground.
-constexpr Color smoke(double born, double life) {
-  return {float(born), 0, SMOKE, float(life)};
 }
 
 // ── Quads ───────────────────────────────────────────────────────────────────────────────────────

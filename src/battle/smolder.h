@@ -17,12 +17,10 @@ struct FireSpot {
 class Smolder : public Element {
  public:
   struct Look {
-    int puffs = 2;            // of smoke, over each spot
-    double smoke_size = 1.6;  // times the spot's
-    double smoke_rise = 45;   // px
+    double smoke = 1;  // times the spot's size
     float flame = Flames::TONGUE;
   };
-  Smolder(const Look& look, int level = 1);
+  explicit Smolder(const Look& look, int level = 1);
   std::string_view kind() const override { return "Smolder"; }
 
   // Spots smaller than `least_smoke` do not smoke.
@@ -30,16 +28,12 @@ class Smolder : public Element {
   // 0 to 1: fires that flare up or die down.
   void strength(double strength);
 
- protected:
-  void on_draw(Canvas& canvas) override;
-
  private:
+  class Tongues;
+
   Look look_;
-  float level_;
-  MaterialRef material_;
-  std::vector<FireSpot> spots_;
-  double least_smoke_ = 0;
-  bool tongues_ = true;
+  Element* smoke_;
+  Tongues* tongues_;
 };
 
 }  // namespace kelbrin

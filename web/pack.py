@@ -10,12 +10,14 @@ SMALL = 20000  # bytes
 # Pictures whose channels are numbers for a shader must stay as they are.
 NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*', 'world/art/noise*',
            'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*', 'iso_v2/base_map/art/mist*']
+# These are WebP already, but without any loss.
+LARGE = ['world3d/atlas*']
 # The start needs Latin and Russian letters; all others come with the font of signs.
 CHARACTERS = {'text.ttf': '0020-024F,0400-045F,2000-2BFF', 'text_bold.ttf': '0020-024F,0400-045F,2000-2BFF',
               'signs.ttf': '0250-03FF,0460-2BFF'}
 # Fetched after the start, so that pages open with their pictures.
 SOON = ['fonts/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*',
-        'base/art/harvester.png']
+        'base/art/harvester*.png']
 
 assets, start_list, program, out = map(pathlib.Path, sys.argv[1:5])
 store = out / 'files'
@@ -40,8 +42,9 @@ def is_picture(data):
 
 def packed(path):
     data = path.read_bytes()
-    if is_picture(data) and data[:4] != b'RIFF':  # some are WebP already
-        exact = len(data) < SMALL or matches(path.relative_to(assets).as_posix(), NUMBERS)
+    name = path.relative_to(assets).as_posix()
+    if is_picture(data) and (data[:4] != b'RIFF' or matches(name, LARGE)):  # some are WebP already
+        exact = len(data) < SMALL or matches(name, NUMBERS)
         kind = ['-lossless', '-exact', '-z', '6'] if exact else ['-q', '85', '-alpha_q', '90', '-m', '4']
         command = ['cwebp', '-quiet', *kind, str(path), '-o']
     elif path.name in CHARACTERS:

@@ -1,15 +1,19 @@
 """Plan of the map "isles": plateaus in a lake, joined by bridges. Only half of everything is written
 down; the other half is the same turned by 180° about the centre, so both sides fight on equal ground."""
 
+import math
 import random
 
-from objects import DECKS, EDGE_BANDS, LEVEL, OBJECTS
+from objects import DECKS, EDGE_BANDS, GROVES, LEVEL, OBJECTS
 
 SIZE, MARGIN, RIM = 64, 36, 1
 SHORE = EDGE_BANDS["slope"] + EDGE_BANDS["foot"] + EDGE_BANDS["safe"] + 0.25  # land around each top
 
 # Sides and bridges lie on even cells, bridges two cells away from the corners: cliff pieces are 4 or 2 cells long.
 WEST, NORTH, MIDDLE = (4, 8, 18, 56), (24, 4, 40, 16), (24, 22, 40, 42)
+
+BEACH, GROVE_GAP = 5.5, 2.3  # cells
+SEEN = (920, 580), (480, 990)  # px from a tank to the view's edge and a grove beyond, wide and upright
 
 SPAWN = (8.5, 43.5)
 
@@ -74,6 +78,31 @@ def decor(rows):
     return items
 
 
+def can_be_seen(x, y):
+    """From a tank on a plateau, on phones held either way."""
+    across, down = 32 * (x - y), 16 * (x + y)
+    for x0, y0, x1, y1 in with_twins([WEST, NORTH, MIDDLE]):
+        left, right, top, bottom = 32 * (x0 - y1), 32 * (x1 - y0), 16 * (x0 + y0), 16 * (x1 + y1)
+        aside, away = max(left - across, across - right), max(top - down, down - bottom)
+        if any(aside < w and away < h for w, h in SEEN):
+            return True
+    return False
+
+
+def woods():
+    """Groves in patches on the land round the lake, the far ones first."""
+    roll, spots = random.Random(7), []
+    for _ in range(30000):
+        x, y = roll.uniform(-MARGIN, SIZE / 2), roll.uniform(-MARGIN, SIZE + MARGIN)
+        away = max(-x, -y, x - SIZE, y - SIZE)
+        patch = math.sin(0.21 * x + 1.3) * math.sin(0.19 * y - 0.4) + 0.35 * math.sin(0.33 * (x + y))
+        if away < BEACH or patch + 0.03 * away < 0.5 or not can_be_seen(x, y):
+            continue
+        if all(math.dist((x, y), other) > GROVE_GAP for other in spots):
+            spots += [(x, y), (SIZE - x, SIZE - y)]
+    return [[round(x), round(y), roll.choice(GROVES), 0] for x, y in sorted(spots, key=sum)]
+
+
 def build():
     rows = placed_rows()
     tops = with_twins([WEST, NORTH, MIDDLE])
@@ -81,4 +110,4 @@ def build():
     spots = [list(p) for p in dict.fromkeys(q for x, y in ITEM_SPOTS for q in ((x, y), (SIZE - x, SIZE - y)))]
     return dict(size=SIZE, level=LEVEL, rim=RIM, margin=MARGIN, lake=[0, 0, SIZE, SIZE], land=land, tops=tops,
                 spawn=[list(SPAWN), [SIZE - SPAWN[0], SIZE - SPAWN[1]]], item_spots=spots,
-                placed=rows), decor(rows)
+                placed=rows), decor(rows) + woods()

@@ -11,7 +11,8 @@ from pathlib import Path
 
 import numpy as np
 
-from objects import DECKS, EDGE_BANDS, FLAT, LEVEL, OBJECTS, RAILING, RUIN_HEIGHT, STANDING
+from objects import (DECKS, EDGE_BANDS, FLAT, GROVE_HEIGHT, GROVE_REACH, GROVES, LEVEL, OBJECTS, RAILING,
+                     RUIN_HEIGHT, STANDING)
 
 SHEET_WIDTH = 1792  # the width that leaves the least room free
 MARGIN, GAP = 2, 2
@@ -46,6 +47,9 @@ def pictures():
         result[id] = box((0, 0, 1, 1), 0, height)
     for id in FLAT:
         result[id] = box((0, 0, 1, 1), 0, 0)
+    far = GROVE_REACH + 0.4 * GROVE_HEIGHT  # shadows fall to the right
+    for id in GROVES:
+        result[id] = box((-GROVE_REACH, -far, far, GROVE_REACH), 0, GROVE_HEIGHT)
     result["crater"] = [-128, 0], [256, 128]
     result |= {f"edge/{name}": box(*area) for name, area in edges().items()}
     return result

@@ -39,6 +39,9 @@ RAILING = 1.0  # levels above the deck
 STANDING = {"stone_big": 0.7, "scree": 0.4, "stones_pair": 0.5, "bush_big": 0.8, "bush_small": 0.5,
             "tuft_dry": 0.4, "rim_grass": 0.3}
 FLAT = ("tuft", "pebbles")
+# Groups of trees of the painted base, by their names there: woods on the land round the lake.
+GROVES = ("pines_0", "pines_2", "pines_4", "mixed_1", "mixed_3")
+GROVE_REACH, GROVE_HEIGHT = 1.65, 2.1  # cells, levels
 
 MATERIALS = {
     "wood": dict(hp=1, pierced=True, burn=14.0),

@@ -1,8 +1,9 @@
 """Packs the battlefield's pictures and shadows into the sheets that the game reads.
 
-    python3 duel/sheet.py RAW ASSETS
+    python3 duel/sheet.py RAW ASSETS [NAME …]
 
-RAW holds what bake.py rendered, ASSETS/world3d/ground the textures of textures.py.
+RAW holds what bake.py rendered, ASSETS/world3d/ground the textures of textures.py. With names only these
+pictures are new; the others stay as the sheet has them.
 """
 
 import json
@@ -17,7 +18,9 @@ sys.path[:0] = [str(HERE), str(HERE.parent)]
 import layout  # noqa: E402
 import turf  # noqa: E402
 from grade import bleed, grade_picture, load_png, save_webp  # noqa: E402
+from objects import GROVES  # noqa: E402
 
+SHEET = "world3d/atlas@2x.png"
 SHADOW_PX, SHADOW_REACH = 16, 3  # as in bake.py
 SHADOW_WIDTH = 1024
 TONES = 85  # a channel of the atlas: a quarter less to load, no step to be seen
@@ -51,7 +54,7 @@ def picture(name, offset, size, raw, ground):
         pixels = np.zeros((size[1] * 2, size[0] * 2, 4), np.float32)
     else:
         pixels = load_png(raw / f"{name.replace('/', '-')}.png")
-        if name.startswith("edge/"):
+        if name.startswith("edge/") or name in GROVES:
             pixels = soften_shade(pixels)
         pixels[..., :3] *= LIFTS.get(name[5:7] if name.startswith("edge/") else name, (1, 1, 1))
         pixels = grade_picture(pixels)
@@ -70,10 +73,25 @@ def seen_part(pixels):
     return [left, top, right - left, bottom - top]
 
 
-def pack_atlas(raw, assets):
+def pack_atlas(raw, assets, names=()):
     ground = assets / "world3d/ground/ground_layers.png"
-    made = {name: picture(name, *box, raw, ground) for name, box in layout.pictures().items()}
+    made = present(assets) if names else {}
+    for name, box in layout.pictures().items():
+        if not names or name in names:
+            made[name] = picture(name, *box, raw, ground)
     write_atlas(made, assets)
+
+
+def present(assets):
+    """The finished pictures, cut out of the present sheet."""
+    sheet, seen, made = load_png(assets / SHEET), json.loads(layout.SEEN.read_text()), {}
+    for name, frame in layout.pack()[0].items():
+        x, y, w, h = (2 * n for n in frame["region"])
+        left, top = (2 * n for n in seen[name][:2])
+        width, height = layout.pictures()[name][1]
+        made[name] = np.zeros((2 * height, 2 * width, 4), np.float32)
+        made[name][top : top + h, left : left + w] = sheet[y : y + h, x : x + w]
+    return made
 
 
 def write_atlas(made, assets):
@@ -87,7 +105,7 @@ def write_atlas(made, assets):
         x, y, w, h = (2 * n for n in frame["region"])
         left, top = (2 * n for n in seen[name][:2])
         sheet[y : y + h, x : x + w] = bleed(made[name])[top : top + h, left : left + w]
-    save_webp(assets / "world3d/atlas@2x.png", np.round(sheet * TONES) / TONES)
+    save_webp(assets / SHEET, np.round(sheet * TONES) / TONES)
 
 
 def pack_shadows(raw, assets):
@@ -120,6 +138,7 @@ def pack_shadows(raw, assets):
 
 
 if __name__ == "__main__":
-    raw, assets = map(Path, sys.argv[1:])
-    pack_atlas(raw, assets)
-    pack_shadows(raw, assets)
+    raw, assets, *names = sys.argv[1:]
+    pack_atlas(Path(raw), Path(assets), names)
+    if not names:
+        pack_shadows(Path(raw), Path(assets))

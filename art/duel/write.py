@@ -10,8 +10,8 @@ sys.path += [str(HERE.parent / "modules")]
 
 import isles  # noqa: E402
 from layout import pack  # noqa: E402
-from objects import (CHARGES, DECKS, EDGE_BANDS, FLAT, LEVEL, MATERIALS, OBJECTS, RELIEF_CUTS,  # noqa: E402
-                     STANDING)
+from objects import (CHARGES, DECKS, EDGE_BANDS, FLAT, GROVES, LEVEL, MATERIALS, OBJECTS,  # noqa: E402
+                     RELIEF_CUTS, STANDING)
 from tanks import TANKS  # noqa: E402
 
 
@@ -37,7 +37,7 @@ def atlas():
         parts = [pictures[f"{id}/low"] | dict(low=0, high=LEVEL),
                  pictures[f"{id}/high"] | dict(low=LEVEL, high=LEVEL + 1)]
         frames[id] = dict(size=list(size), surface=dict(top=LEVEL, lip=1), parts=parts)
-    for id in (*STANDING, *FLAT):
+    for id in (*STANDING, *FLAT, *GROVES):
         frames[id] = pictures[id]
     frames["crater"] = pictures["crater"] | dict(size=[4, 4])
     frames["edge"] = {name[5:]: frame for name, frame in pictures.items() if name.startswith("edge/")}
@@ -81,7 +81,7 @@ def main():
     files = {"world3d/atlas.json": atlas(), "duel/balance.json": balance(), "maps/isles/map.json": plan,
              "maps/isles/objects.json": decor}
     files |= {f"world3d/objects/{id}/object.json": template(id)
-              for id in (*OBJECTS, *DECKS, *STANDING, *FLAT)}
+              for id in (*OBJECTS, *DECKS, *STANDING, *FLAT, *GROVES)}
     for name, data in files.items():
         path = root / name
         path.parent.mkdir(parents=True, exist_ok=True)

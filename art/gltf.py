@@ -5,10 +5,13 @@ outline is part of the model: a shell turned inside out, of which only the far s
 """
 
 import json
+import math
 import struct
 from pathlib import Path
 
 import bpy
+from mathutils import Vector
+from mathutils.bvhtree import BVHTree
 
 from models.tanks import DUEL_TANKS
 from palette import OUTLINE, PAINTS, to_linear
@@ -16,13 +19,14 @@ from parts import Model
 
 TANK_FOLDER = "units/tanks"
 MOST_TRIANGLES = 8000
+SKY_RAYS, SKY_REACH, DARKEST = 64, 0.45, 0.42  # what is farther away shades nothing
 
 
 class Surface:
     """Welded triangles of one material."""
 
     def __init__(self):
-        self.corners, self.points, self.normals, self.indices = {}, [], [], []
+        self.corners, self.points, self.normals, self.open, self.indices = {}, [], [], [], []
 
     def add(self, point, normal):
         key = (*(round(v, 4) for v in point), *(round(v, 2) for v in normal))
@@ -63,6 +67,7 @@ def export_tank(name, out):
         model = Model(lean=True)
         draw(model)
         groups[group] = _surfaces(model)
+    _look_at_sky([s for group in groups.values() for s in group.items()])
     triangles = sum(len(s.indices) // 3 for group in groups.values() for s in group.values())
     if triangles > MOST_TRIANGLES:
         raise SystemExit(f"{name}: {triangles} triangles, at most {MOST_TRIANGLES}")
@@ -91,6 +96,29 @@ def _surfaces(model):
                 surface.add(_upright(mesh.vertices[vertex].co), _upright(mesh.loops[loop].normal))
         bpy.data.objects.remove(thing)
     return surfaces
+
+
+def _look_at_sky(surfaces):
+    """How much of the sky each vertex sees past the rest of the tank: crevices become dark."""
+    solid = [surface for name, surface in surfaces if name != "outline"]
+    points, triangles = [], []
+    for surface in solid:
+        corners = [i + len(points) for i in surface.indices]
+        triangles += zip(corners[::3], corners[1::3], corners[2::3])
+        points += surface.points
+    tree = BVHTree.FromPolygons(points, triangles)
+    for surface in solid:
+        for point, normal in zip(surface.points, surface.normals):
+            up = Vector(normal).normalized()
+            aside = up.orthogonal().normalized()
+            along, start, shade = up.cross(aside), Vector(point) + 0.01 * up, 0.0
+            for i in range(SKY_RAYS):  # evenly over a disc, so more of them near the normal
+                out, turn = math.sqrt((i + 0.5) / SKY_RAYS), 2.39996 * i
+                way = out * (math.cos(turn) * aside + math.sin(turn) * along)
+                way += math.sqrt(1 - out * out) * up
+                distance = tree.ray_cast(start, way, SKY_REACH)[3]
+                shade += 0 if distance is None else 1 - distance / SKY_REACH
+            surface.open.append(round(255 * (1 - (1 - DARKEST) * min(1, 1.3 * shade / SKY_RAYS))))
 
 
 def _upright(vector):
@@ -127,7 +155,7 @@ def _binary(groups, accent):
         data = struct.pack(f"<{len(numbers)}{code}", *numbers)
         views[-1]["byteLength"] = len(data)
         buffer.extend(data + bytes(-len(data) % 4))
-        component = {"f": 5126, "H": 5123}[code]
+        component = {"f": 5126, "H": 5123, "B": 5121}[code]
         accessors.append(
             {"bufferView": len(views) - 1, "componentType": component,
              "count": len(numbers) // width, "type": kind}
@@ -147,6 +175,8 @@ def _binary(groups, accent):
             normals = store([v for n in surface.normals for v in n], "f", "VEC3", 34962)
             indices = store(surface.indices, "H", "SCALAR", 34963)
             attributes = {"POSITION": points, "NORMAL": normals}
+            if surface.open:
+                attributes["_OPEN"] = store(surface.open, "B", "SCALAR", 34962)
             primitives.append(
                 {"attributes": attributes, "indices": indices, "material": names.index(material)}
             )

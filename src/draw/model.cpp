@@ -212,16 +212,19 @@ class GlbReader {
 
   bool read_part(const Dict& primitive, Part& part) {
     const Dict attributes = primitive.dict("attributes");
-    Run positions, normals, uvs;
+    Run positions, normals, uvs, open;
     if (!read_run(attributes["POSITION"], "VEC3", positions)) return false;
     const bool has_normals = attributes.has("NORMAL"), has_uvs = attributes.has("TEXCOORD_0");
     if (has_normals && !read_run(attributes["NORMAL"], "VEC3", normals)) return false;
     if (has_uvs && !read_run(attributes["TEXCOORD_0"], "VEC2", uvs)) return false;
+    const bool has_open = attributes.has("_OPEN");  // of our own: 255 sees the whole sky
+    if (has_open && !read_run(attributes["_OPEN"], "SCALAR", open)) return false;
     if (positions.kind != 5126 ||
         (has_normals && (normals.kind != 5126 || normals.count < positions.count))) {
       return fail("vertices of an unknown kind");
     }
     const bool usable_uvs = has_uvs && uvs.kind == 5126 && uvs.count >= positions.count;
+    const bool usable_open = has_open && open.kind == 5121 && open.count >= positions.count;
     vertex_count_ += positions.count;
     if (vertex_count_ > Model::MOST_VERTICES) return fail("too many vertices");
 
@@ -236,6 +239,7 @@ class GlbReader {
         }
       }
       for (size_t k = 0; k < 2; ++k) vertex.uv[k] = usable_uvs ? real_at(uvs, i, k) : 0;
+      if (usable_open) vertex.open = float(whole_at(open, i)) / 255;
     }
 
     if (primitive.has("indices")) {

@@ -22,12 +22,15 @@ struct ModelMaterial {
   Color emission{0, 0, 0, 1};
   TextureRef texture;
   bool two_sided = false;
+  // A dark shell round the model: it only glows.
+  bool is_outline() const { return color.r + color.g + color.b == 0; }
 };
 
 struct ModelVertex {
   float position[3];
   float normal[3];
   float uv[2];
+  float open = 1;  // share of the sky that it sees: crevices are darker
 };
 
 // All triangles of one material.

@@ -17,9 +17,9 @@ Model::Buffers::Buffers(const Model& model) : context(gl::context()) {
       glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, made.indices);
       glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(surface.indices.size() * 4),
                    surface.indices.data(), GL_STATIC_DRAW);
-      constexpr GLint SIZES[] = {3, 3, 2};
+      constexpr GLint SIZES[] = {3, 3, 2, 1};
       size_t offset = 0;
-      for (GLuint i = 0; i < 3; ++i) {
+      for (GLuint i = 0; i < 4; ++i) {
         glEnableVertexAttribArray(i);
         glVertexAttribPointer(i, SIZES[i], GL_FLOAT, GL_FALSE, sizeof(ModelVertex),
                               reinterpret_cast<const void*>(offset));

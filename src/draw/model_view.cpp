@@ -15,15 +15,19 @@ constexpr const char* VERTEX = R"(#version 300 es
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec3 normal;
 layout(location = 2) in vec2 uv;
+layout(location = 3) in float open;
 uniform mat4 to_picture;
 uniform vec3 place;
 uniform vec2 turn;
+uniform float thinner;
 out vec3 point;
 out vec3 upright;
 out vec2 at;
+out float sky;
 vec3 turned(vec3 v) { return vec3(turn.x * v.x + turn.y * v.z, v.y, turn.x * v.z - turn.y * v.x); }
 void main() {
-  point = turned(position) + place;
+  point = turned(position + thinner * normal) + place;
+  sky = open;
   upright = turned(normal);
   at = uv;
   gl_Position = to_picture * vec4(point, 1.0);
@@ -40,10 +44,12 @@ uniform sampler2D picture;
 uniform vec3 sun;
 uniform float sun_energy;
 uniform vec3 ambient;
+uniform vec3 ground;
 uniform vec4 eye;
 in vec3 point;
 in vec3 upright;
 in vec2 at;
+in float sky;
 out vec4 painted;
 void main() {
   vec3 texel = texture(picture, at).rgb;
@@ -51,7 +57,8 @@ void main() {
   vec3 n = normalize(gl_FrontFacing ? upright : -upright);
   vec3 view = normalize(eye.w > 0.0 ? eye.xyz - point : eye.xyz);
   float lit = max(dot(n, sun), 0.0);
-  vec3 light = base * (1.0 - metal_rough.x) * (ambient + sun_energy * lit);
+  vec3 around = ambient * mix(ground, vec3(1.0), 0.5 + 0.5 * n.y);
+  vec3 light = base * (1.0 - metal_rough.x) * sky * (around + sun_energy * lit);
   if (shine > 0.0) {
     vec3 mirror = mix(vec3(0.04), base, metal_rough.x);
     vec3 middle = normalize(sun + view);
@@ -61,7 +68,7 @@ void main() {
     float facing = max(dot(n, view), 0.001);
     float hidden = 1.0 / ((lit * (1.0 - rough) + rough) * (facing * (1.0 - rough) + rough) * 4.0);
     vec3 glare = mirror + (1.0 - mirror) * pow(1.0 - max(dot(view, middle), 0.0), 5.0);
-    light += glare * (a * a / (d * d)) * hidden * lit * sun_energy + base * metal_rough.x * ambient;
+    light += glare * (a * a / (d * d)) * hidden * lit * sun_energy + base * metal_rough.x * around;
   }
   light = min(light + emission, 1.0);
   vec3 dark = light * 12.92, bright = 1.055 * pow(light, vec3(1.0 / 2.4)) - 0.055;
@@ -111,7 +118,8 @@ Projection projection(const ModelCamera& camera, double aspect) {
 struct ModelProgram {
   uint32_t context = 0;
   GLuint name = 0;
-  GLint to_picture, place, turn, color, emission, metal_rough, shine, sun, sun_energy, ambient, eye;
+  GLint to_picture, place, turn, thinner, color, emission, metal_rough, shine, sun, sun_energy,
+      ambient, ground, eye;
 };
 
 const ModelProgram& model_program() {
@@ -126,6 +134,7 @@ const ModelProgram& model_program() {
           .to_picture = at("to_picture"),
           .place = at("place"),
           .turn = at("turn"),
+          .thinner = at("thinner"),
           .color = at("color"),
           .emission = at("emission"),
           .metal_rough = at("metal_rough"),
@@ -133,6 +142,7 @@ const ModelProgram& model_program() {
           .sun = at("sun"),
           .sun_energy = at("sun_energy"),
           .ambient = at("ambient"),
+          .ground = at("ground"),
           .eye = at("eye")};
   return made;
 }
@@ -166,6 +176,7 @@ void ModelView::draw() {
     const auto energy = float(light_.ambient_energy);
     glUniform3f(program.ambient, light_.ambient.r * energy, light_.ambient.g * energy,
                 light_.ambient.b * energy);
+    glUniform3f(program.ground, light_.ground.r, light_.ground.g, light_.ground.b);
     const bool flat = camera_.height > 0;
     const Vec3 eye = flat ? camera_.from - camera_.to : camera_.from;
     glUniform4f(program.eye, float(eye.x), float(eye.y), float(eye.z), flat ? 0.0f : 1.0f);
@@ -181,6 +192,7 @@ void ModelView::draw() {
         const ModelMaterial& material = model->materials()[surfaces[i].material];
         const Color &color = material.color, &emission = material.emission;
         glUniform4f(program.color, color.r, color.g, color.b, color.a);
+        glUniform1f(program.thinner, material.is_outline() ? float(thinner) : 0.0f);
         glUniform3f(program.emission, emission.r, emission.g, emission.b);
         glUniform2f(program.metal_rough, matte ? 0.0f : material.metallic,
                     matte ? std::max(material.roughness, 0.8f) : material.roughness);

@@ -18,6 +18,7 @@ struct ModelLight {
   double energy = 1;
   Color ambient;
   double ambient_energy = 1;
+  Color ground;  // share of the ambient light that comes from below
 };
 
 class ModelView {
@@ -30,6 +31,8 @@ class ModelView {
   double turn = 0, turret_turn = 0;
   // Without metal and shine, whatever the model's materials say.
   bool matte = false;
+  // Units by which dark outlines are thinner: seen from near they would be too broad.
+  double thinner = 0;
 
   void draw();
   const TextureRef& texture() const { return target_.texture(); }

@@ -42,6 +42,7 @@ void ModelPicture::on_draw(Canvas& canvas) {
     if (!view_ || width != width_ || height != height_) {
       view_ = std::make_unique<ModelView>(width, height, camera_, light_);
       view_->matte = true;
+      view_->thinner = 0.017;
       view_->lost().connect(*this, [this] { redraw(); });
       width_ = width;
       height_ = height;

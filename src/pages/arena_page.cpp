@@ -140,8 +140,7 @@ void ArenaPage::show_tank() {
   const std::string chosen = net().duels.arena_tank();
   Column* about = body_->side()->add<Column>()->gap(GAP_TIGHT);
   if (const ModuleFile model = UnitView3D::tank(chosen); !model.path.empty()) {
-    body_->keep("model of " + chosen, about,
-                [&] { return stage(UnitView3D::make(model, STAGE_H), STAGE_H); });
+    body_->keep("model of " + chosen, about, [&] { return UnitView3D::make(model, STAGE_H); });
   }
   about->add(label(Tech::name_of(chosen), 26))->font(Font::bold())->align(TextAlign::CENTRE);
   body_->keep("tanks", about, [this] { return tank_picker(); })->select(chosen);

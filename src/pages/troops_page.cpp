@@ -164,8 +164,7 @@ void TroopsPage::show_tier(std::string_view cls) {
   if (const ModuleFile model = UnitView3D::scene_for(cls); !model.path.empty()) {
     head.picture = std::make_unique<Container>();
     head.picture->expand_x();
-    body_->keep("model", head.picture.get(),
-                [&] { return stage(UnitView3D::make(model, 0), 190); });
+    body_->keep("model", head.picture.get(), [&] { return UnitView3D::make(model, 190); });
   }
   const Troops::Stats stats = Troops::stats(troop);
   Column* rows = head_card(column, std::move(head));

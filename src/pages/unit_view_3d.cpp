@@ -15,7 +15,9 @@ constexpr ModelCamera CAMERA{.from = {4, 3, 4}, .to = {0, 0.25, 0}, .angle = 20}
 constexpr ModelLight LIGHT{.direction = {0.369, -0.766, -0.527},
                            .energy = 1.3,
                            .ambient = {0.62f, 0.64f, 0.7f},
-                           .ambient_energy = 0.9};
+                           .ambient_energy = 0.95,
+                           .ground = {0.48f, 0.50f, 0.60f}};
+constexpr double SHAPE = 1.3;  // least width for a height of 1
 
 }  // namespace
 
@@ -56,9 +58,40 @@ void UnitView3D::show(ModelRef model) {
   animate(this).to(opacity_of(picture_), 1, APPEARS).from(0);
 }
 
+// The stage: a pool of light, two faint beams, a floor with a pale rim, the shade under the tracks.
+void UnitView3D::on_draw(Canvas& canvas) {
+  constexpr Color POOL = Color::rgb(0x2B83B4), PALE = Color::rgb(0xA9DBF5);
+  constexpr double FLOOR = 0.63;  // share of the height at which the middle of the floor lies
+  constexpr int POINTS = 72;
+  const Vec2 room = size(), middle{room.x / 2, FLOOR * room.y}, half{0.43 * room.x, 0.23 * room.y};
+  const auto light = [&](Vec2 reach, const Color& color) {
+    canvas.set_transform(Transform::move(middle) * Transform::scale(reach));
+    draw_glow(canvas, {}, 1, color);
+    canvas.reset_transform();
+  };
+  light({room.x / 2, 0.37 * room.y}, POOL.with_opacity(0.55f));
+  for (const double side : {-1.0, 1.0}) {
+    const double top = room.x / 2 + side * 0.24 * room.x, foot = room.x / 2 + side * 0.27 * room.x;
+    const double narrow = 0.035 * room.y, wide = 0.17 * room.y;
+    const Color lit = PALE.with_opacity(0.16f), out = PALE.with_opacity(0);
+    canvas.quad({Vec2{top - narrow, 0},
+                 {top + narrow, 0},
+                 {foot + wide, middle.y},
+                 {foot - wide, middle.y}},
+                {lit, lit, out, out});
+  }
+  light(half, PALE.with_opacity(0.30f));
+  std::vector<Vec2> rim;
+  for (int i = 0; i <= POINTS; ++i)
+    rim.push_back(middle + Vec2::from_angle(TAU * i / POINTS) * half);
+  canvas.stroke(rim, POOL.with_opacity(0.45f), 9);
+  canvas.stroke(rim, PALE.with_opacity(0.55f), 2.5);
+  const double tank = std::min(room.y, room.x / SHAPE);
+  light(Vec2{0.50, 0.17} * tank, Color{0, 0.03f, 0.07f, 0.75f});
+}
+
 // In a narrow place it gets smaller instead of losing its ends.
 void UnitView3D::on_resized() {
-  constexpr double SHAPE = 1.3;  // least width for a height of 1
   const double height = std::min(size().y, size().x / SHAPE);
   if (picture_) picture_->place({0, (size().y - height) / 2, size().x, height});
 }

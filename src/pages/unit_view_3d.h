@@ -1,4 +1,4 @@
-// A tank on a turntable: it turns slowly by itself, and by a sideways drag.
+// A tank on a lit turntable: it turns slowly by itself, and by a sideways drag.
 //
 //   card->add(UnitView3D::make(UnitView3D::tank("laser"), 230));
 #pragma once
@@ -30,6 +30,7 @@ class UnitView3D : public Control {
   void cancel_press() override;
 
  protected:
+  void on_draw(Canvas& canvas) override;
   void on_resized() override;
   void on_frame(double seconds) override;
   void on_input(InputEvent& event) override;

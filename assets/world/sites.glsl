@@ -4,10 +4,12 @@
 //@param texture detail mipmap repeat
 //@param texture noise repeat
 //@param vec2 map_texels = 129 129
+//@param vec2 home = -9 -9
 //@param float ore_gold = 1 [0, 1] Share of gold in the ore fields
 
 const vec3 EARTH = vec3(0.610, 0.500, 0.335), EARTH_LIP = vec3(0.710, 0.615, 0.430);
-const vec3 PAVING = vec3(0.505, 0.520, 0.500), KERB = vec3(0.700, 0.700, 0.655);
+const vec3 PAVING = vec3(0.505, 0.520, 0.500), KERB = vec3(0.700, 0.700, 0.655),
+           OWN_KERB = vec3(0.200, 0.580, 0.940);
 const vec3 ORE = vec3(0.960, 0.760, 0.250), ORE_LINE = vec3(0.290, 0.190, 0.070);
 const vec3 OIL_EARTH = vec3(0.300, 0.255, 0.205), OIL = vec3(0.075, 0.085, 0.110);
 const vec3 SKY = vec3(0.300, 0.380, 0.460), SHADOW = vec3(0.0);
@@ -61,6 +63,7 @@ vec4 paint() {
   float shade = reach(texture(site_map, (p + vec2(0.16, 0.67)) / map_texels).b);
   color = cover(color, SHADOW, 0.30 * ease(0.10, -0.10, shade));
   vec3 slab = PAVING * (1.0 + (tile.b - 0.5) * 0.9) * mix(0.80, 1.0, smoothstep(-1.9, -0.7, pad));
-  slab = mix(slab, KERB, smoothstep(-0.13, -0.11, pad));
+  bool own = distance(p, home) < 4.5;
+  slab = mix(slab, own ? OWN_KERB : KERB, smoothstep(-0.13, -0.11, own ? pad + 0.07 : pad));
   return finish(cover(color, slab, ease(0.012, -0.012, pad)));
 }

@@ -86,6 +86,10 @@ void WorldGround::set_far(bool on) {
   redraw();
 }
 
+void WorldGround::set_home(Vec2 cell) {
+  if (materials_[SITES]) materials_[SITES]->set("home", cell);
+}
+
 void WorldGround::on_draw(Canvas& canvas) {
   if (far_) canvas.mesh(overview_, WorldTerrain::overview());
   for (size_t i = far_ ? TABLE : 0; i < meshes_.size(); ++i) {

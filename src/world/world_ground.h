@@ -20,6 +20,8 @@ class WorldGround : public Element {
   static Resources resources();
 
   void set_far(bool on);
+  // The player's own base, whose kerb has a colour of its own.
+  void set_home(Vec2 cell);
 
  protected:
   void on_draw(Canvas& canvas) override;

@@ -99,6 +99,7 @@ void WorldView::hear(std::string topic) {
 }
 
 void WorldView::refresh() {
+  ground_->set_home(WorldRoutes::home_point(game().core));
   sites_->refresh(game().core, net().others.players);
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();

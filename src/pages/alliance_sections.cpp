@@ -36,6 +36,16 @@ std::string bonus_name(std::string_view key) {
   return name.empty() ? std::string(key) : I18n::text(name);
 }
 
+// What strengthens the same thing for a while has the same picture.
+std::string_view bonus_item(std::string_view key) {
+  constexpr std::pair<std::string_view, std::string_view> ITEMS[] = {
+      {"prod_all", "boost_prod"},        {"all_atk", "boost_attack"},
+      {"all_def", "shield_8h"},          {"build_speed", "build_1h"},
+      {"research_speed", "research_1h"}, {"gather_speed", "boost_gather"}};
+  const auto* found = std::ranges::find(ITEMS, key, [](const auto& row) { return row.first; });
+  return found == std::end(ITEMS) ? "" : found->second;
+}
+
 // Servers mark the bots among the allies in English.
 std::string signer(std::string_view signature) {
   constexpr MessageId BOT = " · bot"_t;
@@ -167,6 +177,7 @@ void AlliancePage::show_timer(Element* place, const std::string& timer) {
 // ── Technology, gifts, shop ─────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_tech() {
+  constexpr double ICON = 64;
   const GameCore& core = game().core;
   const int64_t donates = AllianceRules::donates_left(core);
   body_->column()->add(
@@ -181,9 +192,15 @@ void AlliancePage::show_tech() {
                   need = AllianceRules::tech_need(level);
     const ResourceCost price = AllianceRules::donate_cost(core, tech.id);
     const auto percent = std::llround(tech.step * static_cast<double>(level) * 100);
-    Column* about = head_card(
-        cards, {.title = I18n::fmt("%s · Lv. %d/%d"_t, {I18n::text(tech.name), level, tech.max})});
-    about->add(label(bonus_name(tech.key) + " +" + std::to_string(percent) + "%", 22, GOLD, true));
+    Column* about = card(cards, GAP_TIGHT);
+    Row* head = about->add(row());
+    head->add(icon(Texture::load(Items::icon_path(bonus_item(tech.key))), ICON));
+    Column* texts = head->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
+    texts
+        ->add(label(I18n::fmt("%s · Lv. %d/%d"_t, {I18n::text(tech.name), level, tech.max}), 26,
+                    TEXT, true))
+        ->font(Font::bold());
+    texts->add(label(bonus_name(tech.key) + " +" + std::to_string(percent) + "%", 22, GOLD, true));
     about->add(progress(static_cast<double>(xp), static_cast<double>(need),
                         std::to_string(xp) + " / " + std::to_string(need)));
     about->add(button(I18n::fmt("%s gold"_t, {Res::short_text(price.num(Res::GOLD))}), GOLDEN))

@@ -114,47 +114,54 @@ TEST_F(Traffic, sees_who_is_in_the_way) {
   EXPECT_EQ(traffic->units().size(), 1u);
 }
 
-// Four trucks and a tank that is sent about, often right into their way.
+// Four trucks and a tank that is sent about, often right into their way. Where it is sent is
+// chance: only several runs together tell how the vehicles get on.
 TEST_F(Traffic, nobody_stands_for_ever_or_drives_through_anything) {
-  constexpr double STEP = 1.0 / 20, TIME = 3 * 3600;
-  std::vector<BaseHarvester*> trucks;
+  constexpr double STEP = 1.0 / 20, TIME = 1800;
+  constexpr int RUNS = 8;
+  double colliding = 0, longest = 0;
   int trips = 0;
-  for (const char* home : {"refinery_1", "steel_1", "hospital", "tesla_2"}) {
-    trucks.push_back(root.add<BaseHarvester>(traffic, home, int(trucks.size())));
-    trucks.back()->unloaded.connect(root, [&trips] { ++trips; });
-  }
-  auto* tank = root.add<IsoV2TankView>(traffic, IsoV2CellMap::base().tank_start());
+  for (int run = 1; run <= RUNS; ++run) {
+    root.clear();
+    traffic = std::make_shared<IsoV2Traffic>();
+    std::vector<BaseHarvester*> trucks;
+    for (const char* home : {"refinery_1", "steel_1", "hospital", "tesla_2"}) {
+      trucks.push_back(root.add<BaseHarvester>(traffic, home, int(trucks.size())));
+      trucks.back()->unloaded.connect(root, [&trips] { ++trips; });
+    }
+    auto* tank = root.add<IsoV2TankView>(traffic, IsoV2CellMap::base().tank_start());
 
-  std::vector<double> still(trucks.size());
-  std::vector<Vec2> last(trucks.size());
-  double next_order = 0, colliding = 0, longest = 0;
-  Random random(7);
-  for (double time = 0; time < TIME; time += STEP) {
-    if (time >= next_order) {
-      next_order = time + random.between(1, 40);
-      const Vec2 places[] = {BaseHarvester::dock_of("refinery_1"),
-                             IsoV2Layout::ore()[0].centre,
-                             trucks[0]->driver().traffic_next(),
-                             {random.between(5, 65), random.between(5, 65)}};
-      tank->tap(places[random.below(4)]);
-    }
-    frame(STEP);
-    const auto units = traffic->units();
-    for (size_t i = 0; i < units.size(); ++i) {
-      const Vec2 at = units[i]->traffic_at();
-      ASSERT_TRUE(IsoV2Nav::shared().is_open(Cell::of(at))) << at.x << ", " << at.y;
-      for (size_t j = 0; j < i; ++j) colliding += collide(*units[i], *units[j]) ? STEP : 0;
-    }
-    for (size_t i = 0; i < trucks.size(); ++i) {
-      const Vec2 at = trucks[i]->driver().position();
-      still[i] = trucks[i]->driver().moving() && at == last[i] ? still[i] + STEP : 0;
-      last[i] = at;
-      longest = std::max(longest, still[i]);
+    std::vector<double> still(trucks.size());
+    std::vector<Vec2> last(trucks.size());
+    double next_order = 0;
+    Random random{uint64_t(run)};
+    for (double time = 0; time < TIME; time += STEP) {
+      if (time >= next_order) {
+        next_order = time + random.between(1, 40);
+        const Vec2 places[] = {BaseHarvester::dock_of("refinery_1"),
+                               IsoV2Layout::ore()[0].centre,
+                               trucks[0]->driver().traffic_next(),
+                               {random.between(5, 65), random.between(5, 65)}};
+        tank->tap(places[random.below(4)]);
+      }
+      frame(STEP);
+      const auto units = traffic->units();
+      for (size_t i = 0; i < units.size(); ++i) {
+        const Vec2 at = units[i]->traffic_at();
+        ASSERT_TRUE(IsoV2Nav::shared().is_open(Cell::of(at))) << at.x << ", " << at.y;
+        for (size_t j = 0; j < i; ++j) colliding += collide(*units[i], *units[j]) ? STEP : 0;
+      }
+      for (size_t i = 0; i < trucks.size(); ++i) {
+        const Vec2 at = trucks[i]->driver().position();
+        still[i] = trucks[i]->driver().moving() && at == last[i] ? still[i] + STEP : 0;
+        last[i] = at;
+        longest = std::max(longest, still[i]);
+      }
     }
   }
-  EXPECT_LT(colliding, TIME / 200);
+  EXPECT_LT(colliding, RUNS * TIME / 200);
   EXPECT_LT(longest, 45);
-  EXPECT_GT(trips, 600);
+  EXPECT_GT(trips, 800);
 }
 
 }  // namespace

@@ -96,7 +96,7 @@ def woods():
         x, y = roll.uniform(-MARGIN, SIZE / 2), roll.uniform(-MARGIN, SIZE + MARGIN)
         away = max(-x, -y, x - SIZE, y - SIZE)
         patch = math.sin(0.21 * x + 1.3) * math.sin(0.19 * y - 0.4) + 0.35 * math.sin(0.33 * (x + y))
-        if away < BEACH or patch + 0.03 * away < 0.5 or not can_be_seen(x, y):
+        if away < BEACH or patch + 0.03 * away < 0.3 or not can_be_seen(x, y):
             continue
         if all(math.dist((x, y), other) > GROVE_GAP for other in spots):
             spots += [(x, y), (SIZE - x, SIZE - y)]

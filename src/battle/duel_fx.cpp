@@ -491,7 +491,7 @@ void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
                        Vec2{0, 0.62 * time * time};
     if (flown.y > 0.02) continue;
     const Vec2 at = foot + flown * dust.size;
-    const Vec2 side = Vec2::from_angle(6.3 * own + 14 * age) * (1.5 + 2.5 * own);
+    const Vec2 side = Vec2::from_angle(6.3 * own + 14 * age) * (1 + 2 * own);
     const Vec2 edge = Vec2{-side.y, side.x} * 0.7;
     canvas.polygon(
         std::array{at - side - edge, at + side - edge, at + side + edge, at - side + edge},

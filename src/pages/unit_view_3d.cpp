@@ -69,7 +69,7 @@ void UnitView3D::on_draw(Canvas& canvas) {
     draw_glow(canvas, {}, 1, color);
     canvas.reset_transform();
   };
-  light({room.x / 2, 0.37 * room.y}, POOL.with_opacity(0.55f));
+  light({room.x / 2, 0.50 * room.y}, POOL.with_opacity(0.60f));
   for (const double side : {-1.0, 1.0}) {
     const double top = room.x / 2 + side * 0.24 * room.x, foot = room.x / 2 + side * 0.27 * room.x;
     const double narrow = 0.035 * room.y, wide = 0.17 * room.y;
@@ -80,12 +80,12 @@ void UnitView3D::on_draw(Canvas& canvas) {
                  {foot - wide, middle.y}},
                 {lit, lit, out, out});
   }
-  light(half, PALE.with_opacity(0.30f));
+  light(half * 1.15, POOL.with_opacity(0.90f));
   std::vector<Vec2> rim;
   for (int i = 0; i <= POINTS; ++i)
     rim.push_back(middle + Vec2::from_angle(TAU * i / POINTS) * half);
-  canvas.stroke(rim, POOL.with_opacity(0.45f), 9);
-  canvas.stroke(rim, PALE.with_opacity(0.55f), 2.5);
+  canvas.stroke(rim, PALE.with_opacity(0.14f), 11);
+  canvas.stroke(rim, PALE.with_opacity(0.30f), 3);
   const double tank = std::min(room.y, room.x / SHAPE);
   light(Vec2{0.50, 0.17} * tank, Color{0, 0.03f, 0.07f, 0.75f});
 }

@@ -17,7 +17,7 @@ namespace kelbrin {
 namespace {
 
 struct Action {
-  std::string_view id;
+  ActionName id;
   MessageId caption;
   std::string_view icon;
 };
@@ -35,15 +35,16 @@ constexpr Action ACTIONS[] = {
     {"collect", "Collect"_t, "ui/icons/coin.svg"},
     {"quests", "Quests"_t, "ui/hud_icons_mono/quests.png"},
 };
+static_assert(std::ranges::equal(ACTIONS, BUILDING_ACTIONS, {}, &Action::id));
 
 constexpr double ROW_Y = 44;
 constexpr double ITEM_WIDTH = 84, SIDE = 70, MAIN_SIDE = 80;
 constexpr Color SHADE{0.004f, 0.063f, 0.11f};
 
 // Does the main quest count this action?
-bool asked_for(const GameCore& core, std::string_view action) {
+bool asked_for(const GameCore& core, ActionName action) {
   const std::optional<Quest> quest = QuestRules::current(core);
-  return quest && quest->goal.target == action && !QuestRules::main_done(core);
+  return quest && action == quest->goal.target && !QuestRules::main_done(core);
 }
 
 }  // namespace
@@ -56,11 +57,10 @@ BaseActionBar::BaseActionBar() {
   visible(false);
 }
 
-std::vector<std::string_view> BaseActionBar::actions(const GameCore& core,
-                                                     std::string_view slot_id) {
+std::vector<ActionName> BaseActionBar::actions(const GameCore& core, std::string_view slot_id) {
   const int64_t level = BaseRules::level(core, slot_id);
   const BuildingType* type = Buildings::def(Buildings::type_of(slot_id));
-  std::vector<std::string_view> ids = {"info"};
+  std::vector<ActionName> ids = {"info"};
   if (!BaseRules::build_of(core, slot_id).empty()) {
     ids.push_back("speed");
   } else if (level <= 0) {
@@ -77,15 +77,15 @@ std::vector<std::string_view> BaseActionBar::actions(const GameCore& core,
   return ids;
 }
 
-void BaseActionBar::fill(std::vector<std::string_view> ids) {
+void BaseActionBar::fill(std::vector<ActionName> ids) {
   row_->clear();
   move_row(-row_->offsets().left);
-  for (const std::string_view id : ids) add_item(id);
+  for (const ActionName id : ids) add_item(id);
   shown_ = std::move(ids);
 }
 
-void BaseActionBar::add_item(std::string_view id) {
-  const Action& known = *std::ranges::find(ACTIONS, id, &Action::id);
+void BaseActionBar::add_item(ActionName id) {
+  const Action& known = ACTIONS[id.index()];
   const bool main = row_->child_count() == 1;
   const double side = main ? MAIN_SIDE : SIDE;
   auto* item = row_->add<Column>()->gap(2)->align(Fit::END)->least({ITEM_WIDTH, 0});
@@ -93,7 +93,7 @@ void BaseActionBar::add_item(std::string_view id) {
   auto* button = item->add<Button>()->look(main ? "FieldMainButton" : "FieldButton");
   button->icon(Texture::load(known.icon))->icon_fits()->icon_side(Button::Icon::MIDDLE);
   button->least({side, side})->fit_x(Fit::CENTRE)->pivot({side / 2, side / 2});
-  button->on_press([this, id = std::string(id)] { action(slot_id_, id); });
+  button->on_press([this, id] { action(slot_id_, id); });
   Label* caption = item->add<Label>(known.caption, 18, UiKit::TEXT);
   caption->font(Font::bold())->outline(3, SHADE)->align(TextAlign::CENTRE);
   // A tap on the words means the button.
@@ -113,9 +113,9 @@ void BaseActionBar::move_row(double by) {
 // something to collect at last.
 void BaseActionBar::refresh(const GameCore& core) {
   if (!visible() || tree()->input().pointer_down()) return;
-  std::vector<std::string_view> ids = actions(core, slot_id_);
-  const auto lasting = [](std::vector<std::string_view> all) {
-    std::erase(all, "collect");
+  std::vector<ActionName> ids = actions(core, slot_id_);
+  const auto lasting = [](std::vector<ActionName> all) {
+    std::erase(all, ActionName("collect"));
     return all;
   };
   if (lasting(ids) != lasting(shown_)) return fill(std::move(ids));

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/element.h"
+#include "game/catalogue/buildings.h"
 
 namespace kelbrin {
 
@@ -18,7 +19,7 @@ class BaseActionBar : public Element {
   std::string_view kind() const override { return "BaseActionBar"; }
 
   // What the building offers as it stands now, the main action second.
-  static std::vector<std::string_view> actions(const GameCore& core, std::string_view slot_id);
+  static std::vector<ActionName> actions(const GameCore& core, std::string_view slot_id);
 
   void show_for(const BuildingView& view, const GameCore& core);
   // What the building offers may have changed while the bar is open.
@@ -32,15 +33,15 @@ class BaseActionBar : public Element {
   // What it takes around the plot's south corner, in view units; empty while hidden.
   Rect room() const;
 
-  Signal<std::string, std::string> action;  // plot, action
+  Signal<std::string, ActionName> action;  // of a plot
 
  private:
-  void fill(std::vector<std::string_view> ids);
-  void add_item(std::string_view id);
+  void fill(std::vector<ActionName> ids);
+  void add_item(ActionName id);
   void move_row(double by);
   void pulse(size_t item);
 
-  std::vector<std::string_view> shown_;
+  std::vector<ActionName> shown_;
   Element* raised_;
   Row* row_;
   std::string slot_id_;

@@ -44,7 +44,9 @@ constexpr std::string_view TOPICS[] = {ChangeTopic::SLOTS,    ChangeTopic::BUILD
 
 // Pages that the actions of a building open, with the parameter that is the same for all plots.
 struct ActionPage {
-  std::string_view action, screen, key, value;
+  ActionName action;
+  PageName screen;
+  std::string_view key, value;
 };
 constexpr ActionPage ACTION_PAGES[] = {
     {"info", "screen.building", "tab", "info"},
@@ -56,8 +58,6 @@ constexpr ActionPage ACTION_PAGES[] = {
     {"recruit", "screen.heroes", "tab", "recruit"},
     {"heal", "screen.troops", "tab", "hospital"},
     {"alliance", "screen.alliance", {}, {}},
-    {"march", "screen.world", {}, {}},
-    {"quests", "screen.quests", {}, {}},
 };
 
 std::string timer_of(std::string_view slot_id) {
@@ -94,8 +94,8 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   guide_->visible(false)->draw_order(BuildingOverlay::ACTIONS);
   bar_ = signs_->add<BaseActionBar>();
   bar_->draw_order(BuildingOverlay::ACTIONS);
-  bar_->action.connect(
-      *this, [this](const std::string& slot, const std::string& action) { act(slot, action); });
+  bar_->action.connect(*this,
+                       [this](const std::string& slot, ActionName action) { act(slot, action); });
   UiBack::add(bar_, [this] { select({}); });
   // Once the HUD has its places in the turned view, too.
   tree()->view_resized.connect(*this, [this] {
@@ -394,9 +394,11 @@ void BaseView::focus_slot(std::string_view slot_id) {
 
 // ── Actions ─────────────────────────────────────────────────────────────────────────────────────
 
-void BaseView::act(const std::string& slot_id, const std::string& action) {
+void BaseView::act(const std::string& slot_id, ActionName action) {
   select({});
   if (action == "collect") return start(collect(slot_id));
+  if (action == "march") return place_requested("screen.world");
+  if (action == "quests") return place_requested("screen.quests");
   const auto* page = std::ranges::find(ACTION_PAGES, action, &ActionPage::action);
   if (page == std::end(ACTION_PAGES)) return;
   Dict params;
@@ -404,7 +406,7 @@ void BaseView::act(const std::string& slot_id, const std::string& action) {
   if (action == "speed") params.set("timer", timer_of(slot_id));
   if (action == "train") params.set("cls", Buildings::trains(Buildings::type_of(slot_id)));
   if (!page->key.empty()) params.set(page->key, page->value);
-  page_requested(std::string(page->screen), params);
+  page_requested(page->screen, params);
 }
 
 void BaseView::act_on_timer(const std::string& slot_id, const std::string& action) {

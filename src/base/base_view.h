@@ -12,6 +12,7 @@
 #include "base/building_view.h"
 #include "base/power_line.h"
 #include "engine/loader.h"
+#include "game/catalogue/buildings.h"
 #include "shell/field_protocol.h"
 
 namespace kelbrin {
@@ -70,7 +71,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   void rest_unseen();
 
   Plot* plot_at(Vec2 point);
-  void act(const std::string& slot_id, const std::string& action);
+  void act(const std::string& slot_id, ActionName action);
   void act_on_timer(const std::string& slot_id, const std::string& action);
   Task<> collect(std::string slot_id);
   void celebrate(const Plot& plot, int64_t level);

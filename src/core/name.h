@@ -3,11 +3,17 @@
 //
 //   inline constexpr std::string_view PHASES[] = {"go", "work", "back"};
 //   Name<PHASES> phase = "work";                  // "wrok" does not compile
-//   Name<PHASES> phase = Name<PHASES>::find(…);   // of a text that arrives as data: empty for
-//   others
+//   Name<PHASES> phase = Name<PHASES>::find(…);   // a text that arrives as data; empty for others
+//
+// The rows may be records that convert to their names: then `page->title` reads what stands there.
 #pragma once
 
+#include <concepts>
+#include <cstddef>
+#include <iterator>
+#include <string>
 #include <string_view>
+#include <type_traits>
 
 namespace kelbrin {
 
@@ -16,25 +22,38 @@ void no_row_has_this_name();  // only the compiler ever says so
 template <const auto& TABLE>
 class Name {
  public:
+  using Row = std::remove_cvref_t<decltype(*std::begin(TABLE))>;
+
   constexpr Name() = default;
-  consteval Name(const char* literal) : text_(find(literal).text_) {
-    if (text_.empty()) no_row_has_this_name();
+  consteval Name(const char* literal) : row_(find(literal).row_) {
+    if (!row_) no_row_has_this_name();
   }
-  // Holds the table's own text, so it never dangles.
   static constexpr Name find(std::string_view text) {
     Name found;
-    for (const std::string_view row : TABLE) {
-      if (row == text) found.text_ = row;
+    for (const Row& row : TABLE) {
+      if (std::string_view(row) == text) found.row_ = &row;
     }
     return found;
   }
 
-  constexpr operator std::string_view() const { return text_; }
-  constexpr bool empty() const { return text_.empty(); }
+  constexpr operator std::string_view() const {
+    return row_ ? std::string_view(*row_) : std::string_view();
+  }
+  constexpr bool empty() const { return !row_; }
   constexpr bool operator==(const Name&) const = default;
+  // With texts that are data; a literal becomes a name, so that slips do not compile.
+  template <class T>
+    requires std::same_as<T, std::string> || std::same_as<T, std::string_view>
+  constexpr bool operator==(const T& text) const {
+    return std::string_view(*this) == text;
+  }
+
+  // Not of an empty name.
+  constexpr const Row* operator->() const { return row_; }
+  constexpr size_t index() const { return static_cast<size_t>(row_ - std::begin(TABLE)); }
 
  private:
-  std::string_view text_;
+  const Row* row_ = nullptr;
 };
 
 }  // namespace kelbrin

@@ -18,7 +18,7 @@ namespace {
 
 // ── The player's game ────────────────────────────────────────────────────────────────────────────
 
-DevButton command(const char* title, const char* name, const Dict& args = {}) {
+DevButton command(const char* title, CommandName name, const Dict& args = {}) {
   return {title, [name, args] { game().act(name, args); }};
 }
 

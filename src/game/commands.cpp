@@ -11,6 +11,7 @@
 #include "game/catalogue/bots.h"
 #include "game/catalogue/tech.h"
 #include "game/catalogue/tips.h"
+#include "game/command_names.h"
 #include "game/dev_states.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
@@ -292,7 +293,10 @@ constexpr Command COMMANDS[] = {
     {"dev_rally", [](GameCore& c, const Dict&) { return RallyRules::announce(c); }},
     {"dev_arena", dev_arena, {optional({"open", Kind::FLAG}), optional(number("bot"))}},
     {"dev_preset", dev_preset, {optional(text("preset"))}},
+    // The numbers of all duels, which are the server's.
+    {"dev_balance", online_only},
 };
+static_assert(std::ranges::equal(COMMANDS, COMMAND_NAMES, {}, &Command::name));
 
 const Command* find(std::string_view name) {
   for (const Command& command : COMMANDS) {

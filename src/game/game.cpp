@@ -130,7 +130,7 @@ void Game::start_saving() {
   });
 }
 
-CommandResult Game::act(std::string_view command, const Dict& args) {
+CommandResult Game::act(CommandName command, const Dict& args) {
   if (online_) {
     if (!link_ || !link_->connected()) return lost_link(args);
     link_->send_act(command, args);
@@ -142,7 +142,7 @@ CommandResult Game::act(std::string_view command, const Dict& args) {
   return result;
 }
 
-Task<CommandResult> Game::request(std::string command, Dict args) {
+Task<CommandResult> Game::request(CommandName command, Dict args) {
   if (!online_) co_return act(command, args);
   if (!link_ || !link_->connected()) co_return lost_link(args);
   CommandResult result = co_await link_->request(command, args);

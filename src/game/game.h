@@ -13,6 +13,7 @@
 #include "core/signal.h"
 #include "core/task.h"
 #include "core/value.h"
+#include "game/command_names.h"
 #include "game/command_result.h"
 #include "game/game_core.h"
 #include "game/game_link.h"
@@ -61,9 +62,9 @@ class Game : public Owner {
   // Runs or sends a command. Offline every signal of it is raised before this returns; online the
   // answer is only {ok, pending}. A refusal becomes a notice, unless the arguments say {quiet:
   // true}.
-  CommandResult act(std::string_view command, const Dict& args = {});
+  CommandResult act(CommandName command, const Dict& args = {});
   // The same, waiting for the server's answer when online.
-  Task<CommandResult> request(std::string command, Dict args = {});
+  Task<CommandResult> request(CommandName command, Dict args = {});
   void apply_server(const ServerSnapshot& snapshot);
   // The player's place on the shared map, and the sites that real players' bases take.
   void set_home(Cell cell) { core_.home_cell = cell; }

@@ -6,6 +6,7 @@
 
 #include "core/task.h"
 #include "core/value.h"
+#include "game/command_names.h"
 #include "game/command_result.h"
 
 namespace kelbrin {
@@ -18,9 +19,9 @@ class GameLink {
   // The signed-in player; empty before.
   virtual std::string my_id() const = 0;
   // Sends and forgets. The link itself shows a refusal, unless the arguments say quiet.
-  virtual void send_act(std::string_view command, const Dict& args) = 0;
+  virtual void send_act(CommandName command, const Dict& args) = 0;
   // Waits for the server's answer. Nobody is shown anything.
-  virtual Task<CommandResult> request(std::string command, Dict args) = 0;
+  virtual Task<CommandResult> request(CommandName command, Dict args) = 0;
 };
 
 }  // namespace kelbrin

@@ -65,11 +65,11 @@ double Net::shown_silence() const {
   return quiet_ || duels.duel_wait.side >= 0 ? 0 : session.silence();
 }
 
-void Net::send_act(std::string_view command, const Dict& args) {
+void Net::send_act(CommandName command, const Dict& args) {
   own_game_.send_act(command, args);
 }
-Task<CommandResult> Net::request(std::string command, Dict args) {
-  return own_game_.request(std::move(command), std::move(args));
+Task<CommandResult> Net::request(CommandName command, Dict args) {
+  return own_game_.request(command, std::move(args));
 }
 
 // ── What concerns several parts ─────────────────────────────────────────────────────────────────

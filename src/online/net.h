@@ -61,8 +61,8 @@ class Net : public Owner, public GameLink {
   // Seconds of silence as the player shall see them: a duel shows its own countdown.
   double shown_silence() const;
 
-  void send_act(std::string_view command, const Dict& args) override;
-  Task<CommandResult> request(std::string command, Dict args) override;
+  void send_act(CommandName command, const Dict& args) override;
+  Task<CommandResult> request(CommandName command, Dict args) override;
 
  private:
   static const MessageRow<Net, const Dict&> MESSAGES[];

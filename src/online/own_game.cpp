@@ -28,19 +28,19 @@ bool OwnGame::on_message(const Dict& message) {
   return hand_out(MESSAGES, *this, message.view("t"), message);
 }
 
-OwnGame::Flight& OwnGame::post(std::string_view command, const Dict& args, bool wait) {
+OwnGame::Flight& OwnGame::post(CommandName command, const Dict& args, bool wait) {
   const int64_t id = ++last_request_;
   flights_.push_back({id, args.flag("quiet"), wait, 0, {}});
   session_.expect_answer();
-  send({{"t", MessageKind::ACT}, {"cmd", command}, {"args", args}, {"rid", id}});
+  send({{"t", MessageKind::ACT}, {"cmd", std::string_view(command)}, {"args", args}, {"rid", id}});
   return flights_.back();
 }
 
-void OwnGame::send_act(std::string_view command, const Dict& args) {
+void OwnGame::send_act(CommandName command, const Dict& args) {
   post(command, args, false);
 }
 
-Task<CommandResult> OwnGame::request(std::string command, Dict args) {
+Task<CommandResult> OwnGame::request(CommandName command, Dict args) {
   Answer<CommandResult> answer = post(command, args, true).answer;
   co_return co_await answer;
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/task.h"
+#include "game/command_names.h"
 #include "game/command_result.h"
 #include "online/net_part.h"
 
@@ -20,8 +21,8 @@ class OwnGame : public NetPart {
   ~OwnGame() override;
 
   // Sends and forgets; a refusal becomes a notice.
-  void send_act(std::string_view command, const Dict& args);
-  Task<CommandResult> request(std::string command, Dict args);
+  void send_act(CommandName command, const Dict& args);
+  Task<CommandResult> request(CommandName command, Dict args);
   // Is any command without its answer?
   bool awaits_answer() const { return !flights_.empty(); }
 
@@ -41,7 +42,7 @@ class OwnGame : public NetPart {
   void on_state(const Dict& message);
   void on_settings(const Dict& message);
   void on_welcome(const Dict& message);
-  Flight& post(std::string_view command, const Dict& args, bool wait);
+  Flight& post(CommandName command, const Dict& args, bool wait);
 
   std::vector<Flight> flights_;
   int64_t last_request_ = 0;

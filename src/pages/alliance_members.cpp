@@ -119,7 +119,7 @@ void AlliancePage::show_actions(Column* rows, const Person& person, int64_t my_r
   });
 }
 
-void AlliancePage::ask(Text question, Text action, const char* command, const Dict& args) {
+void AlliancePage::ask(Text question, Text action, CommandName command, const Dict& args) {
   ModalCard::ask(this, std::move(question), {}, std::move(action),
                  [command, args] { game().act(command, args); });
 }

@@ -248,7 +248,7 @@ void AlliancePage::show_founded(const std::vector<Standing>& all, bool allowed) 
     line->add(small_button(action, strongest && !applied ? LIGHT : DARK))
         ->disabled(!allowed)
         ->on_press([key = one.key, applied] {
-          game().act(applied ? "alliance_cancel" : "alliance_join", {{"index", key}});
+          game().act(applied ? CommandName("alliance_cancel") : "alliance_join", {{"index", key}});
         });
     strongest = false;
   }

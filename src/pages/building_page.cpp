@@ -169,7 +169,7 @@ void BuildingPage::show_next_level() {
       ->on_press([this] { start(start_build("build")); });
 }
 
-Task<> BuildingPage::start_build(std::string command) {
+Task<> BuildingPage::start_build(CommandName command) {
   asking_ = true;
   body_->refresh();
   const CommandResult result = co_await game().request(command, {{"slot", slot_}});

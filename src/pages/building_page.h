@@ -2,6 +2,7 @@
 // far a running build is.
 #pragma once
 
+#include "game/command_names.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
 
@@ -22,7 +23,7 @@ class BuildingPage : public Page {
   void show_needs();
   void show_build(const Dict& job);
   void show_next_level();
-  Task<> start_build(std::string command);
+  Task<> start_build(CommandName command);
 
   PageBody* body_;
   std::string slot_;

@@ -150,7 +150,10 @@ void EventsPage::show_event(const EventKind& event) {
   show_goals(event);
   if (event.go) {
     body_->decide(event.go->label, GREEN)->on_press([this, to = *event.go] {
-      page_requested(to.page, to.params);
+      const PageName page = PageName::find(to.page);
+      const PlaceName place = PlaceName::find(to.page);
+      if (!page.empty()) page_requested(page, to.params);
+      if (!place.empty()) place_requested(place);
     });
   }
 }

@@ -102,9 +102,9 @@ void InventoryPage::show_item() {
 
 void InventoryPage::offer_use(int64_t have) {
   using Kind = ItemUse::Kind;
-  const auto lead = [this](Text text, std::string_view screen, const Dict& with = {}) {
+  const auto lead = [this](Text text, PageName screen, const Dict& with = {}) {
     body_->decide(std::move(text), LIGHT)->on_press([this, screen, with] {
-      page_requested(std::string(screen), with);
+      page_requested(screen, with);
     });
   };
   switch (Items::use_of(item_).kind) {

@@ -1,10 +1,12 @@
 #include "pages/pages.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <string_view>
 
 #include "engine/scenes.h"
+#include "game/catalogue/pages.h"
 #include "game/catalogue/troops.h"
 #include "pages/alerts_page.h"
 #include "pages/alliance_page.h"
@@ -32,13 +34,6 @@ namespace kelbrin {
 
 namespace {
 
-template <class T>
-void add(std::string_view scene, Resources (*resources)() = nullptr) {
-  Scene page{[] { return std::make_unique<T>(); }};
-  if (resources) page.resources = resources;
-  scenes().add(std::string(scene), std::move(page));
-}
-
 Resources troop_pictures() {
   Resources files;
   for (const std::string_view troop : Troops::all_ids()) {
@@ -47,30 +42,51 @@ Resources troop_pictures() {
   return files;
 }
 
+struct PageScene {
+  PageName name;
+  std::unique_ptr<Element> (*build)();
+  Resources (*resources)() = nullptr;
+};
+template <class T>
+std::unique_ptr<Element> page() {
+  return std::make_unique<T>();
+}
+constexpr PageScene SCENES[] = {
+    {"screen.building", page<BuildingPage>},
+    {"screen.speedup", page<SpeedupPage>},
+    {"screen.troops", page<TroopsPage>, troop_pictures},
+    {"screen.tech", page<VehiclesPage>},
+    {"screen.march", page<MarchPage>},
+    {"screen.hunt", page<AlertsPage>},
+    {"screen.store", page<StorePage>},
+    {"screen.inventory", page<InventoryPage>},
+    {"screen.events", page<EventsPage>},
+    {"screen.rewards", page<RewardsPage>},
+    {"screen.mail", page<MailPage>},
+    {"screen.profile", page<ProfilePage>},
+    {"screen.settings", page<SettingsPage>},
+    {"screen.guide", page<GuidePage>},
+    {"screen.updates", page<UpdatesPage>},
+    {"screen.alliance", page<AlliancePage>},
+    {"screen.chat", page<ChatPage>},
+    {"screen.arena", page<ArenaPage>},
+    {"screen.research", page<ResearchPage>},
+    {"screen.heroes", page<HeroesPage>},
+    {"screen.conquest", page<ConquestPage>},
+};
+static_assert(std::ranges::all_of(HUD_SCREENS, [](const HudScreen& screen) {
+  const auto is_it = [&screen](const PageScene& one) { return one.name == PageName::find(screen); };
+  return screen.scene.empty() || std::ranges::any_of(SCENES, is_it);
+}));
+
 }  // namespace
 
 void add_pages() {
-  add<BuildingPage>("screens/building_page");
-  add<SpeedupPage>("screens/speedup");
-  add<TroopsPage>("screens/troops", troop_pictures);
-  add<VehiclesPage>("screens/tech");
-  add<MarchPage>("screens/march");
-  add<AlertsPage>("screens/hunt");
-  add<StorePage>("screens/store");
-  add<InventoryPage>("screens/inventory");
-  add<EventsPage>("screens/events");
-  add<RewardsPage>("screens/rewards");
-  add<MailPage>("screens/mail");
-  add<ProfilePage>("screens/profile");
-  add<SettingsPage>("screens/settings");
-  add<GuidePage>("screens/guide");
-  add<UpdatesPage>("screens/updates");
-  add<AlliancePage>("screens/alliance");
-  add<ChatPage>("screens/chat");
-  add<ArenaPage>("screens/arena");
-  add<ResearchPage>("screens/research");
-  add<HeroesPage>("screens/heroes");
-  add<ConquestPage>("screens/conquest");
+  for (const PageScene& page : SCENES) {
+    Scene scene{page.build};
+    if (page.resources) scene.resources = page.resources;
+    scenes().add(std::string(page.name->scene), std::move(scene));
+  }
 }
 
 }  // namespace kelbrin

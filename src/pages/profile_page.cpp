@@ -134,9 +134,9 @@ void ProfilePage::show_protection() {
 
 void ProfilePage::show_links() {
   auto* links = body_->column()->add<Flow>()->gaps(GAP_BLOCK, 0)->align(Fit::CENTRE);
-  const auto lead = [&](Text text, std::string_view screen, const Dict& with = {}) {
+  const auto lead = [&](Text text, PageName screen, const Dict& with = {}) {
     links->add(link(std::move(text)))->on_press([this, screen, with] {
-      page_requested(std::string(screen), with);
+      page_requested(screen, with);
     });
   };
   lead("Handbook"_t, "screen.guide");

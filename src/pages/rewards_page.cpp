@@ -5,6 +5,7 @@
 #include "content/events.h"
 #include "game/catalogue/quests.h"
 #include "game/catalogue/shop.h"
+#include "game/command_names.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/conquest_rules.h"
@@ -25,11 +26,15 @@ using Chrome::grouped_number;
 namespace {
 
 // Golden while there is something to take.
-Button* take(Element* place, Text text, bool ready, std::string_view command,
-             const Dict& args = {}) {
+Button* take(Element* place, Text text, bool ready, CommandName command, const Dict& args = {}) {
   Button* made = place->add(button(std::move(text), ready ? GOLDEN : DARK, {0, CONTROL_H}, 24));
   made->disabled(!ready)->on_press([command, args] { game().act(command, args); });
   return made;
+}
+
+// To where more can be earned.
+Button* way(Element* place, Text text) {
+  return place->add(button(std::move(text), DARK, {0, CONTROL_H}, 24))->expand_x();
 }
 
 }  // namespace
@@ -60,9 +65,8 @@ void RewardsPage::fill() {
   lead(body_->column(), "Shop: packs, merchant, supplies"_t, "screen.store");
 }
 
-void RewardsPage::lead(Element* place, Text text, std::string_view screen, const Dict& with) {
-  Button* made = place->add(button(std::move(text), DARK, {0, CONTROL_H}, 24));
-  made->expand_x()->on_press([this, screen, with] { page_requested(std::string(screen), with); });
+void RewardsPage::lead(Element* place, Text text, PageName screen, const Dict& with) {
+  way(place, std::move(text))->on_press([this, screen, with] { page_requested(screen, with); });
 }
 
 // ── Every day ───────────────────────────────────────────────────────────────────────────────────
@@ -128,7 +132,7 @@ void RewardsPage::show_chests(Element* place) {
         ->expand_x();
     ++i;
   }
-  lead(rows, "To daily quests"_t, "screen.quests");
+  way(rows, "To daily quests"_t)->on_press([this] { place_requested("screen.quests"); });
 }
 
 void RewardsPage::show_vip(Element* place) {

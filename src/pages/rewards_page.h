@@ -21,8 +21,7 @@ class RewardsPage : public Page {
   void show_trophies(Element* place);
   void show_gifts(Element* place);
   void show_mail(Element* place);
-  // A button that leads to where more can be earned.
-  void lead(Element* place, Text text, std::string_view screen, const Dict& with = {});
+  void lead(Element* place, Text text, PageName screen, const Dict& with = {});
 
   PageBody* body_;
 };

@@ -132,8 +132,8 @@ void StorePage::show_supplies() {
   }
 }
 
-Task<> StorePage::buy(std::string command, int64_t index, std::string_view item) {
-  if (co_await game().request(std::move(command), {{"index", index}})) {
+Task<> StorePage::buy(CommandName command, int64_t index, std::string_view item) {
+  if (co_await game().request(command, {{"index", index}})) {
     game().notice(I18n::fmt("Bought: %s"_t, {Items::name_of(item)}));
   }
 }

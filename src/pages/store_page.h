@@ -2,6 +2,7 @@
 // diamonds, the merchant's changing stock, and what the VIP level gives.
 #pragma once
 
+#include "game/command_names.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
 
@@ -27,7 +28,7 @@ class StorePage : public Page {
   void show_vip();
   void count_down(Label* label, int64_t period);
   // The page looks much the same afterwards, so the player is told.
-  Task<> buy(std::string command, int64_t index, std::string_view item);
+  Task<> buy(CommandName command, int64_t index, std::string_view item);
 
   PageBody* body_;
 };

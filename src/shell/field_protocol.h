@@ -12,6 +12,7 @@
 #include "core/geometry.h"
 #include "core/signal.h"
 #include "core/value.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
 
@@ -46,7 +47,8 @@ class FindsPlot {
 class AsksHud {
  public:
   virtual ~AsksHud() = default;
-  Signal<std::string, Dict> page_requested;      // screen id, parameters
+  Signal<PageName, Dict> page_requested;  // with its parameters
+  Signal<PlaceName> place_requested;
   Signal<std::string, int64_t, Vec2> collected;  // resource id, amount, point of the view
 };
 

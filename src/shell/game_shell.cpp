@@ -8,13 +8,13 @@
 #include "engine/loader.h"
 #include "engine/waits.h"
 #include "game/catalogue/features.h"
+#include "game/catalogue/pages.h"
 #include "kit/curtain.h"
 #include "kit/dev_mode.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
 #include "shell/hud_chrome.h"
-#include "shell/hud_screens.h"
 
 namespace kelbrin {
 
@@ -105,7 +105,7 @@ void GameShell::on_ready() {
     show_transition(failure_text(field_id_), false);
   }
   hud_->slide_in();
-  if (const std::string page = std::exchange(start_page, {}); !page.empty()) {
+  if (const PageName page = std::exchange(start_page, {}); !page.empty()) {
     hud_->open_page(page);
   }
   // Browsers decode beside the game anyway, and should not download what nobody may open.
@@ -153,9 +153,9 @@ void GameShell::bind_field() {
   Element* base_view = field_->child("BaseView");
   auto* asks = offered_by<AsksHud>(base_view ? base_view : field_.get());
   if (!asks) return;
-  asks->page_requested.connect(*hud_, [this](const std::string& screen, const Dict& params) {
-    hud_->open_page(screen, params);
-  });
+  asks->page_requested.connect(
+      *hud_, [this](PageName screen, const Dict& params) { hud_->open_page(screen, params); });
+  asks->place_requested.connect(*hud_, [this](PlaceName place) { hud_->open_place(place); });
   asks->collected.connect(*hud_, [this](const std::string& resource, int64_t amount, Vec2 from) {
     hud_->fly_resource(resource, amount, from);
   });

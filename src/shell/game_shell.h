@@ -30,7 +30,8 @@ class GameShell : public Element {
   // For the whole program: whether "field.base" is the painted map, and what the next shell starts
   // with (used once).
   static inline bool base_v3 = true;
-  static inline std::string start_field, start_page;
+  static inline std::string start_field;
+  static inline PageName start_page;
 
   GameShell();
   std::string_view kind() const override { return "GameShell"; }

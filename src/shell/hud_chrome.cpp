@@ -105,10 +105,8 @@ void HudChrome::on_leave() {
 }
 
 void HudChrome::connect_parts() {
-  const auto open = [this](const std::string& screen, const Dict& params) {
-    open_page(screen, params);
-  };
-  const auto tab = [this](const std::string& screen) { press_tab(screen); };
+  const auto open = [this](PageName screen, const Dict& params) { open_page(screen, params); };
+  const auto tab = [this](PageName screen) { press_tab(screen); };
   header_->resource_pressed.connect(*this, [this](const std::string& id) { resources_->open(id); });
   header_->avatar_pressed.connect(*this, [this] { open_page("screen.profile"); });
   header_->store_pressed.connect(*this, [this] { press_tab("screen.store"); });
@@ -127,6 +125,7 @@ void HudChrome::connect_parts() {
   news_->open_requested.connect(this, &HudChrome::go_to);
 
   pages_->page_requested.connect(*this, open);
+  pages_->place_requested.connect(this, &HudChrome::open_place);
   pages_->goto_requested.connect(*this,
                                  [this](const std::string& place) { go_to_page_place(place); });
   pages_->changed.connect(*this, [this](bool is_open) {
@@ -183,23 +182,23 @@ void HudChrome::slide_in() {
 
 // ── Pages and places ────────────────────────────────────────────────────────────────────────────
 
-void HudChrome::open_page(const std::string& screen, const Dict& params) {
-  if (!Features::screen(screen)) return;
-  if (screen == "screen.world" || screen == "screen.base") {
-    if (mode_ != (screen == "screen.world" ? MODE_WORLD : MODE_BASE)) toggle_field();
-    return;
-  }
-  if (screen == "screen.quests") {
+void HudChrome::open_place(PlaceName place) {
+  if (place == "screen.quests") {
     close_overlay();
     quests_->open();
-    return;
+  } else if (mode_ != (place == "screen.world" ? MODE_WORLD : MODE_BASE)) {
+    toggle_field();
   }
+}
+
+void HudChrome::open_page(PageName screen, const Dict& params) {
+  if (!Features::screen(screen)) return;
   set_notice(screen, false);
   quests_->close_now();
   pages_->open(screen, params);
 }
 
-void HudChrome::press_tab(const std::string& screen) {
+void HudChrome::press_tab(PageName screen) {
   open_page(screen);
   tab_pressed(screen);
 }
@@ -229,11 +228,14 @@ void HudChrome::go_to(const std::string& target) {
     goto_requested(target);
   } else if (const auto letter = behind("mail:", target)) {
     open_page("screen.mail", {{"id", read_whole(*letter)}});
-  } else if (target.starts_with("screen.")) {
+  } else if (const PlaceName place = PlaceName::find(target); !place.empty()) {
+    open_place(place);
+  } else {
     const std::vector<std::string> pieces = split(target, ':');
+    const PageName page = PageName::find(pieces[0]);
     Dict params;
     if (pieces.size() > 1) params = {{"tab", pieces[1]}, {"cls", pieces[1]}};
-    open_page(pieces[0], params);
+    if (!page.empty()) open_page(page, params);
   }
 }
 

@@ -14,6 +14,7 @@
 #include "engine/control.h"
 #include "engine/loader.h"
 #include "game/amounts.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
 
@@ -49,9 +50,9 @@ class HudChrome : public Control {
   void slide_in();
 
   // ── Pages and places ──────────────────────────────────────────────────────────────────────────
-  // Also takes "screen.world", "screen.base" and "screen.quests", which open no page. A page that
-  // is switched off in this build does not open.
-  void open_page(const std::string& screen, const Dict& params = {});
+  // A page that is switched off in this build does not open.
+  void open_page(PageName screen, const Dict& params = {});
+  void open_place(PlaceName place);
   void close_overlay();
   bool is_overlay_open() const;
   PageWindow& pages() { return *pages_; }
@@ -81,7 +82,7 @@ class HudChrome : public Control {
   Signal<std::string> field_switch_requested;  // field id
   Signal<std::string> goto_requested;          // a plot of the base, or "world:" and a key
   Signal<> go_back_unhandled;                  // nothing was open
-  Signal<std::string> tab_pressed;             // screen id
+  Signal<PageName> tab_pressed;
   Signal<std::string> field_mode_changed;
   Signal<bool> overlay_changed;
 
@@ -95,7 +96,7 @@ class HudChrome : public Control {
   void connect_parts();
   void place();
   void place_messages();
-  void press_tab(const std::string& screen);
+  void press_tab(PageName screen);
   void toggle_field();
   void go_to_page_place(const std::string& place);
   void follow_quest(const std::string& id);

@@ -7,6 +7,7 @@
 
 #include "engine/button.h"
 #include "engine/containers.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
 
@@ -24,13 +25,13 @@ class HudFooter : public Plate {
   Button* tab(std::string_view screen) const;
 
   Signal<> toggle_pressed;
-  Signal<std::string> tab_pressed;  // screen id
+  Signal<PageName> tab_pressed;
 
  private:
   Control* room_;
   Button* toggle_;
   struct Tab {
-    std::string_view screen;
+    PageName screen;
     Button* button;
   };
   std::vector<Tab> tabs_;

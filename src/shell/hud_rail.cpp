@@ -13,7 +13,8 @@ namespace kelbrin {
 namespace {
 
 struct Entrance {
-  std::string_view screen, picture;
+  PageName screen;
+  std::string_view picture;
   MessageId caption;
 };
 constexpr Entrance ENTRANCES[] = {
@@ -44,7 +45,7 @@ HudRail::HudRail() {
   for (const Entrance& row : ENTRANCES) {
     RailButton* button = add<RailButton>(row.caption, row.picture)->name(row.screen);
     button->visible(Features::screen(row.screen));
-    button->on_press([this, screen = std::string(row.screen)] { pressed(screen); });
+    button->on_press([this, screen = row.screen] { pressed(screen); });
     UiCover::add(button);
     buttons_.push_back({row.screen, button});
   }

@@ -9,6 +9,7 @@
 #include "engine/containers.h"
 #include "engine/label.h"
 #include "engine/picture.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
 
@@ -27,14 +28,14 @@ class RailButton : public Button {
 
 class HudRail : public Column {
  public:
-  static constexpr std::string_view BATTLES = "screen.hunt";
+  static constexpr PageName BATTLES = "screen.hunt";
 
   HudRail();
   std::string_view kind() const override { return "HudRail"; }
   // Null when none opens that page.
   RailButton* button(std::string_view screen) const;
 
-  Signal<std::string> pressed;  // screen id
+  Signal<PageName> pressed;
 
  protected:
   void on_ready() override;
@@ -43,7 +44,7 @@ class HudRail : public Column {
   void show_developer_badge();
 
   struct Entry {
-    std::string_view screen;
+    PageName screen;
     RailButton* button;
   };
   std::vector<Entry> buttons_;

@@ -19,6 +19,7 @@
 #include <string>
 
 #include "engine/containers.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
 
@@ -26,11 +27,12 @@ class Page : public Container {
  public:
   std::string_view kind() const override { return "Page"; }
 
-  std::string section_id;  // the screen id under which it was opened
-  Dict params;             // what the opener wants: "tab", "id", "topic" …
+  PageName section_id;  // under which it was opened
+  Dict params;          // what the opener wants: "tab", "id", "topic" …
 
-  Signal<std::string, Dict> page_requested;  // opens another page in place of this one
-  Signal<std::string> goto_requested;        // a plot of the base, or "world:" and a key
+  Signal<PageName, Dict> page_requested;  // opens another page in place of this one
+  Signal<PlaceName> place_requested;
+  Signal<std::string> goto_requested;  // a plot of the base, or "world:" and a key
   Signal<> close_requested;
   Signal<Text> title_changed;
 

@@ -8,7 +8,6 @@
 #include "kit/page_body.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
-#include "shell/hud_screens.h"
 
 namespace kelbrin {
 
@@ -98,9 +97,8 @@ void PageWindow::fit(const Edges& safe) {
 
 // ── Opening and closing ─────────────────────────────────────────────────────────────────────────
 
-void PageWindow::open(const std::string& screen, const Dict& params) {
-  const HudScreen* known = find_hud_screen(screen);
-  title_->text(known ? Text(known->title) : Text(screen));
+void PageWindow::open(PageName screen, const Dict& params) {
+  title_->text(screen->title);
   mount(screen, params);
   slide_.stop();
   shield_->visible(false);
@@ -122,15 +120,14 @@ void PageWindow::close() {
   });
 }
 
-void PageWindow::mount(const std::string& screen, const Dict& params) {
+void PageWindow::mount(PageName screen, const Dict& params) {
   drop_page();
   screen_ = screen;
-  const HudScreen* known = find_hud_screen(screen);
-  if (!known || !scenes().exists(known->scene)) return;
-  std::unique_ptr<Element> scene = scenes().build(known->scene);
+  if (!scenes().exists(screen->scene)) return;
+  std::unique_ptr<Element> scene = scenes().build(screen->scene);
   Page* page = scene ? scene->as<Page>() : nullptr;
   if (!page) {
-    log_error("hud", kelbrin::fill("section page %s failed to load", {screen}));
+    log_error("hud", kelbrin::fill("section page %s failed to load", {std::string_view(screen)}));
     return;
   }
   placeholder_->visible(false);
@@ -152,7 +149,8 @@ void PageWindow::mount(const std::string& screen, const Dict& params) {
 
 void PageWindow::connect(Page& page) {
   page.page_requested.connect(
-      *this, [this](const std::string& id, const Dict& wanted) { page_requested(id, wanted); });
+      *this, [this](PageName id, const Dict& wanted) { page_requested(id, wanted); });
+  page.place_requested.connect(*this, [this](PlaceName place) { place_requested(place); });
   page.goto_requested.connect(*this, [this](const std::string& place) { goto_requested(place); });
   page.close_requested.connect(this, &PageWindow::close);
   page.title_changed.connect(*this, [this](const Text& title) { title_->text(title); });

@@ -18,17 +18,19 @@ class PageWindow : public Panel {
   void fit(const Edges& safe);
 
   // Replaces the page that is shown, also while that slides out.
-  void open(const std::string& screen, const Dict& params);
+  void open(PageName screen, const Dict& params);
   void close();
   // Until it has slid out.
   bool is_open() const { return visible(); }
   // Of the page opened last, also after it has closed.
-  const std::string& screen() const { return screen_; }
+  PageName screen() const { return screen_; }
   Page* page() const { return page_.get(); }
 
-  Signal<std::string, Dict> page_requested;
-  Signal<std::string> goto_requested;  // by the page
-  Signal<bool> changed;                // opens; has closed
+  Signal<PageName, Dict> page_requested;
+  // By the page.
+  Signal<PlaceName> place_requested;
+  Signal<std::string> goto_requested;
+  Signal<bool> changed;  // opens; has closed
 
  protected:
   void on_enter() override;
@@ -37,7 +39,7 @@ class PageWindow : public Panel {
  private:
   void build_bar();
   void build_hint();
-  void mount(const std::string& screen, const Dict& params);
+  void mount(PageName screen, const Dict& params);
   void connect(Page& page);
   void drop_page();
   void go_back();
@@ -60,7 +62,7 @@ class PageWindow : public Panel {
   Control* shield_;  // over everything while the window slides out: no second tap hits what comes
 
   Weak<Page> page_;
-  std::string screen_;
+  PageName screen_;
   Animation slide_;
 };
 

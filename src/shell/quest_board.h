@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "game/amounts.h"
+#include "game/command_names.h"
 
 namespace kelbrin {
 
@@ -32,7 +33,7 @@ std::vector<QuestBoardRow> daily(const GameCore& core);
 
 // What tapping a row does: a command that claims it, or a place to go to.
 struct Step {
-  std::string_view command = {};
+  CommandName command = {};
   Dict args = {};
   std::string target = {};
 };

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "engine/containers.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
 
@@ -21,7 +22,7 @@ class ResourcePanel : public Control {
   void open(std::string_view focus = {});
   void close() { visible(false); }
 
-  Signal<std::string, Dict> page_requested;
+  Signal<PageName, Dict> page_requested;
 
  protected:
   void on_ready() override;

@@ -38,6 +38,9 @@ constexpr SlotPlace SLOTS[] = {
     {"power", {90, 65}},     {"derrick_1", {92, 74}},  {"derrick_2", {96, 74}},
     {"derrick_3", {94, 77}},
 };
+static_assert(std::ranges::all_of(Buildings::SLOTS, [](const BuildingSlot& slot) {
+  return std::ranges::find(SLOTS, slot.id, &SlotPlace::slot) != std::end(SLOTS);
+}));
 constexpr CellRect ROADS[] = {{72, 0, 2, 63}, {77, 70, 83, 2}, {74, 72, 2, 88}, {0, 66, 68, 2}};
 constexpr CellRect PLAZAS[] = {{68, 63, 9, 9}};
 constexpr OreField ORE[] = {{{46, 75}, 4.4}, {{49, 79}, 2.4}};

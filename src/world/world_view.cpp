@@ -298,7 +298,7 @@ void WorldView::act(std::string action) {
   }
   select({}, false);
   if (action == "base") {
-    page_requested("screen.base", {});
+    place_requested("screen.base");
   } else if (action == "march") {
     page_requested("screen.march", {{"site", key}});
   } else if (action == "guide") {

@@ -132,7 +132,7 @@ TEST_F(HudTest, news_come_one_by_one_and_lead_to_their_place) {
   tap("RewardOk");
   frames(20);
   tap("NewsCard", true);
-  EXPECT_EQ(hud().pages().screen(), "screen.mail");
+  EXPECT_EQ(hud().pages().screen(), PageName("screen.mail"));
   EXPECT_EQ(hud().pages().page() ? hud().pages().page()->params.whole("id") : 7, 7);
 }
 
@@ -141,7 +141,7 @@ TEST_F(HudTest, targets_lead_where_they_say) {
   EXPECT_TRUE(hud().resources().visible());
   hud().resources().close();
   hud().go_to("screen.troops:inf:more");
-  EXPECT_EQ(hud().pages().screen(), "screen.troops");
+  EXPECT_EQ(hud().pages().screen(), PageName("screen.troops"));
   hud().go_to("screen.world");
   ASSERT_TRUE(until([this] { return hud().field_mode() == HudChrome::MODE_WORLD; }));
   ASSERT_TRUE(until([this] { return !shell().switching(); }));

@@ -36,7 +36,7 @@ class LetterPage : public Page {
 
  protected:
   void on_ready() override {
-    seen_params = section_id + " " + std::to_string(params.whole("id"));
+    seen_params = std::string(section_id) + " " + std::to_string(params.whole("id"));
     letter_open = params.has("id");
     title_changed("Letter 7");
     if (params.flag("forward")) page_requested("screen.settings", {});
@@ -78,7 +78,7 @@ TEST_F(ShellTest, page_may_replace_itself_while_it_opens) {
   begin();
   hud().open_page("screen.mail", {{"forward", true}});
   frames(20);
-  EXPECT_EQ(hud().pages().screen(), "screen.settings");
+  EXPECT_EQ(hud().pages().screen(), PageName("screen.settings"));
   EXPECT_EQ(seen("Title")->as<Label>()->text().value(), "Settings");
   EXPECT_FALSE(seen("Info"));
 }
@@ -143,7 +143,7 @@ TEST_F(ShellTest, next_shell_starts_where_it_is_told_once) {
   tree().stage().change(GameShell::SCENE);
   frames(20);
   EXPECT_EQ(shell().field_id(), HudChrome::MODE_WORLD);
-  EXPECT_EQ(hud().pages().screen(), "screen.arena");
+  EXPECT_EQ(hud().pages().screen(), PageName("screen.arena"));
   tree().stage().change(GameShell::SCENE);
   frames(20);
   EXPECT_EQ(shell().field_id(), HudChrome::MODE_BASE);

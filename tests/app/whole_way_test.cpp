@@ -3,10 +3,10 @@
 #include "core/messages.h"
 #include "fields/tile_picture.h"
 #include "game/catalogue/features.h"
+#include "game/catalogue/pages.h"
 #include "game/dev_states.h"
 #include "game/rules/world_map.h"
 #include "player.h"
-#include "shell/hud_screens.h"
 #include "shell/page_window.h"
 #include "shell/resource_panel.h"
 
@@ -116,7 +116,7 @@ void WholeWay::open_every_page() {
   ASSERT_TRUE(until([this] { return !hud().is_overlay_open(); }));
 
   for (const HudScreen& screen : HUD_SCREENS) {
-    hud().open_page(std::string(screen.id));
+    hud().open_page(PageName::find(screen));
     EXPECT_EQ(hud().is_overlay_open(), Features::screen(screen.id)) << screen.id;
     frames(2);
     // The way back from the settings leads over the profile.

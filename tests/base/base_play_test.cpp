@@ -31,10 +31,12 @@ class BasePlay : public Headless {
     frame();
     field = root.add(std::make_unique<IsoV2BaseMap>());
     base = field->child<BaseView>("BaseView");
-    base->page_requested.connect(root, [this](const std::string& screen, const Dict& params) {
-      asked += screen + " ";
+    base->page_requested.connect(root, [this](PageName screen, const Dict& params) {
+      asked.append(screen).append(" ");
       for (const auto& [key, value] : params) asked.append(key).append("=" + value.text() + " ");
     });
+    base->place_requested.connect(root,
+                                  [this](PlaceName place) { asked.append(place).append(" "); });
     frame();
   }
   // The field point in the middle of a plot.
@@ -99,7 +101,7 @@ TEST_F(BasePlay, taps_select_deselect_and_collect) {
 
 TEST_F(BasePlay, actions_lead_to_their_pages) {
   auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
-  const std::pair<const char*, const char*> expected[] = {
+  const std::pair<ActionName, const char*> expected[] = {
       {"info", "screen.building slot=barracks tab=info "},
       {"upgrade", "screen.building slot=barracks tab=upgrade "},
       {"speed", "screen.speedup timer=build:barracks "},
@@ -232,7 +234,7 @@ TEST_F(BasePlay, survives_whatever_happens) {
         base->focus_slot(slot);
         break;
       case 3:
-        bar->action(std::string(slot), random.below(2) ? "collect" : "info");
+        bar->action(std::string(slot), random.below(2) ? ActionName("collect") : "info");
         break;
       case 4:
         field->restore_state({{"zoom", random.between(-1, 9)}, {"camera", "here"}});

@@ -237,9 +237,9 @@ class FakeLink : public GameLink {
  public:
   bool connected() const override { return up; }
   std::string my_id() const override { return "p7"; }
-  void send_act(std::string_view command, const Dict&) override { sent.emplace_back(command); }
-  Task<CommandResult> request(std::string command, Dict) override {
-    sent.push_back(command);
+  void send_act(CommandName command, const Dict&) override { sent.emplace_back(command); }
+  Task<CommandResult> request(CommandName command, Dict) override {
+    sent.emplace_back(command);
     co_return co_await answer;
   }
   bool up = true;

@@ -260,8 +260,9 @@ TEST(Tables, help_is_there) {
   EXPECT_EQ(Tips::card("collect").icon, "ui/hud_icons/resource_gold.png");
   EXPECT_TRUE(Tips::card("nothing").title.empty());
   for (const Tip& tip : Tips::CARDS) EXPECT_FALSE(tip.text.empty()) << tip.id;
-  for (const char* page : {"screen.troops", "screen.profile", "screen.hunt"}) {
-    EXPECT_TRUE(Guide::has(Guide::topic_of_screen(page))) << page;
+  for (const PageName page :
+       std::initializer_list<PageName>{"screen.troops", "screen.profile", "screen.hunt"}) {
+    EXPECT_TRUE(Guide::has(Guide::topic_of_screen(page))) << std::string_view(page);
   }
   EXPECT_FALSE(Guide::has("nothing"));
 }

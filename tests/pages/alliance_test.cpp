@@ -69,7 +69,8 @@ TEST_F(Alliance, every_tile_leads_on_and_back) {
     press_back();
   }
   press_row("Chat");
-  EXPECT_EQ(asked_page + ":" + asked_with.text("tab"), "screen.chat:alliance");
+  EXPECT_EQ(asked_page, "screen.chat");
+  EXPECT_EQ(asked_with.text("tab"), "alliance");
   EXPECT_FALSE(window->page()->as<Page>()->go_back());
 }
 

@@ -45,7 +45,7 @@ TEST_F(EventsPages, the_calendar_opens_events_and_back_returns) {
   tap_calendar(0);
   EXPECT_TRUE(reads("How to score"));
   press("To the map");
-  EXPECT_EQ(asked_page, "screen.world");
+  EXPECT_EQ(asked_place, "screen.world");
   EXPECT_TRUE(window->page()->go_back());
   frames();
   EXPECT_TRUE(reads("Running now"));

@@ -1,15 +1,15 @@
 // What holds for every page.
 #include "core/random.h"
 #include "engine/scenes.h"
+#include "game/catalogue/pages.h"
 #include "game/rules/world_map.h"
 #include "page_test.h"
-#include "shell/hud_screens.h"
 
 namespace kelbrin {
 namespace {
 
 // What lies behind the first view of a page.
-constexpr std::pair<std::string_view, std::string_view> INNER_VIEWS[] = {
+constexpr std::pair<PageName, std::string_view> INNER_VIEWS[] = {
     {"screen.troops", "hospital"},  {"screen.troops", "tank"},     {"screen.heroes", "squad"},
     {"screen.heroes", "recruit"},   {"screen.store", "diamonds"},  {"screen.store", "supply"},
     {"screen.store", "merchant"},   {"screen.store", "vip"},       {"screen.inventory", "speed"},
@@ -23,14 +23,13 @@ class EveryPage : public PageTest {
  protected:
   void open_all() {
     for (const HudScreen& screen : HUD_SCREENS) {
-      if (scenes().exists(screen.scene)) try_out(screen.id, 3);
+      if (scenes().exists(screen.scene)) try_out(PageName::find(screen), 3);
     }
     for (const auto& [screen, tab] : INNER_VIEWS) try_out(screen, tab);
   }
-  void try_out(std::string_view screen, const Value& tab) {
-    SCOPED_TRACE(screen);
-    window->open(std::string(screen),
-                 {{"id", -5}, {"tab", tab}, {"timer", tab}, {"site", "nowhere"}});
+  void try_out(PageName screen, const Value& tab) {
+    SCOPED_TRACE(std::string_view(screen));
+    window->open(screen, {{"id", -5}, {"tab", tab}, {"timer", tab}, {"site", "nowhere"}});
     frames(3);
     game().changed(std::string(ChangeTopic::ALL));
     frames(3);
@@ -48,12 +47,12 @@ TEST_F(EveryPage, fits_into_every_shape_of_view) {
   const std::string camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id;
   for (const Vec2 view : {Vec2{720, 1280}, {720, 960}, {960, 720}, {1080, 720}, {1280, 720}}) {
     app->resize(int(view.x), int(view.y));
-    const auto check = [&](std::string_view screen, std::string_view tab) {
-      window->open(std::string(screen), {{"tab", tab}, {"timer", "build:hq"}, {"site", camp}});
+    const auto check = [&](PageName screen, std::string_view tab) {
+      window->open(screen, {{"tab", tab}, {"timer", "build:hq"}, {"site", camp}});
       frames(3);
-      EXPECT_LE(window->least_width(), view.x) << screen << " " << tab;
+      EXPECT_LE(window->least_width(), view.x) << std::string_view(screen) << " " << tab;
     };
-    for (const HudScreen& screen : HUD_SCREENS) check(screen.id, "");
+    for (const HudScreen& screen : HUD_SCREENS) check(PageName::find(screen), "");
     for (const auto& [screen, tab] : INNER_VIEWS) check(screen, tab);
   }
 }

@@ -112,7 +112,7 @@ TEST_F(MarchTest, alerts_lead_into_the_rally) {
   press("Join with squad");
   EXPECT_EQ(asked_page, "screen.march");
   EXPECT_EQ(asked_with.whole("rally"), 3);
-  window->open(asked_page, asked_with);
+  window->open(PageName::find(asked_page), asked_with);
   frames(20);
   EXPECT_TRUE(reads("Granite"));
   press("Join rally");

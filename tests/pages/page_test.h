@@ -35,10 +35,11 @@ class PageTest : public testing::Test {
     add_pages();
     window = root().add<PageWindow>()->fill();
     window->fit({});
-    window->page_requested.connect(*window, [this](const std::string& screen, const Dict& with) {
+    window->page_requested.connect(*window, [this](PageName screen, const Dict& with) {
       asked_page = screen;
       asked_with = with;
     });
+    window->place_requested.connect(*window, [this](PlaceName place) { asked_place = place; });
     window->goto_requested.connect(*window, [this](const std::string& to) { asked_place = to; });
     game().notice.connect(*window, [this](const std::string& text) { notice = text; });
     state = DevStates::mid_game();
@@ -53,7 +54,7 @@ class PageTest : public testing::Test {
   std::vector<std::string> words;
 
   // The page over the game as `state` has it.
-  void open(const std::string& screen, const Dict& with = {}) {
+  void open(PageName screen, const Dict& with = {}) {
     game().load_state(state.deep_copy());
     window->open(screen, with);
     frames(20);
@@ -132,7 +133,7 @@ class PageTest : public testing::Test {
 
   // Upright in both languages, and wide: pictures/pages/NAME_*.png.
   // `then` does something with the open page first.
-  void save(const std::string& name, const std::string& screen, const Dict& with = {},
+  void save(const std::string& name, PageName screen, const Dict& with = {},
             const std::function<void()>& then = {}) {
     struct Shape {
       const char* name;

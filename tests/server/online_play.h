@@ -113,9 +113,9 @@ class OnlinePlay : public testing::Test {
   void run_for(double seconds, const std::function<void()>& also = [] {}) {
     for (const double end = time.steady() + seconds; time.steady() < end; also()) frame();
   }
-  CommandResult ask(OnlineClient& client, const std::string& command, const Dict& args = {}) {
+  CommandResult ask(OnlineClient& client, CommandName command, const Dict& args = {}) {
     std::optional<CommandResult> answer;
-    const auto wait = [](OnlineClient& client, std::string command, Dict args,
+    const auto wait = [](OnlineClient& client, CommandName command, Dict args,
                          std::optional<CommandResult>& answer) -> Task<> {
       answer = co_await client.game.request(command, args);
     };

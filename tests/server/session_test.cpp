@@ -42,7 +42,7 @@ TEST_F(OnlinePlay, commands_change_the_same_state_on_both_sides) {
 
   const CommandResult refused = ask(anna, "build", {{"slot", "nowhere"}});
   EXPECT_FALSE(refused);
-  anna.game.act("no_such_command");
+  anna.game.act("alliance_kick");
   ASSERT_TRUE(run([&] { return !anna.notices.empty(); }));
 }
 

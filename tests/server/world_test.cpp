@@ -28,15 +28,15 @@ class Person {
       const CommandResult answer = co_await client_.game.request(wish.command, wish.args);
       if (answer) ++granted[wish.command];
       // Every question is answered in time.
-      EXPECT_NE(answer.error(), "The server did not respond") << wish.command;
+      EXPECT_NE(answer.error(), "The server did not respond") << std::string_view(wish.command);
     }
   }
 
-  static inline std::map<std::string, int> asked, granted;
+  static inline std::map<std::string_view, int> asked, granted;
 
  private:
   struct Wish {
-    std::string command;
+    CommandName command = {};
     Dict args = {};
   };
 

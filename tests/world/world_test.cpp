@@ -57,7 +57,7 @@ class WorldTest : public testing::Test {
     app->tree().root().add<Client>(CommandLine({"--save=" + user_files().full_path("save.json")}));
     game().load_state(state);
     world = app->tree().root().add<WorldView>();
-    world->page_requested.connect(watcher, [this](const std::string& screen, const Dict& params) {
+    world->page_requested.connect(watcher, [this](PageName screen, const Dict& params) {
       asked = screen;
       asked_with = params;
     });

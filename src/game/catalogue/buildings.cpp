@@ -80,28 +80,6 @@ constinit const std::array<BuildingType, 16> Buildings::TYPES = {{
 }};
 // clang-format on
 
-constinit const std::array<BuildingSlot, 19> Buildings::SLOTS = {{
-    {"hq", "hq", 1},
-    {"refinery_1", "refinery", 1},
-    {"barracks", "barracks", 1},
-    {"steel_1", "steel", 2},
-    {"hospital", "hospital", 2},
-    {"factory", "factory", 3},
-    {"recruit", "recruit", 3},
-    {"artillery", "artillery", 4},
-    {"comms", "comms", 4},
-    {"lab", "lab", 5},
-    {"derrick_1", "derrick", 5},
-    {"command", "command", 6},
-    {"depot", "depot", 6},
-    {"power", "power", 7},
-    {"radar", "radar", 7},
-    {"derrick_2", "derrick", 8},
-    {"tesla_1", "tesla", 8},
-    {"derrick_3", "derrick", 12},
-    {"tesla_2", "tesla", 12},
-}};
-
 namespace Buildings {
 namespace {
 

@@ -10,9 +10,17 @@
 #include <vector>
 
 #include "core/messages.h"
+#include "core/name.h"
 #include "game/amounts.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
+
+// What can be done with a building. Every one has its button on the base.
+inline constexpr std::string_view BUILDING_ACTIONS[] = {
+    "info",    "upgrade", "build",    "speed", "train",   "research",
+    "recruit", "heal",    "alliance", "march", "collect", "quests"};
+using ActionName = Name<BUILDING_ACTIONS>;
 
 // Everything that tells one kind of building from another. Its pictures carry its id.
 struct BuildingType {
@@ -26,8 +34,8 @@ struct BuildingType {
   std::string_view produces = {};  // resource id
   double rate = 0;                 // per hour at level 1
   std::string_view trains = {};    // troop class
-  std::string_view action = {};    // what a finished one offers besides upgrades
-  std::string_view page = {};      // that the action needs
+  ActionName action = {};          // what a finished one offers besides upgrades
+  PageName page = {};              // that the action needs
   double box_height = 1.4;         // in levels; stands for a missing picture
   MessageId about = {};
 };
@@ -47,7 +55,27 @@ inline constexpr double STORE_HOURS = 8.0;
 inline constexpr std::array<int64_t, 3> TIER_FROM = {1, 10, 20};
 
 extern const std::array<BuildingType, 16> TYPES;
-extern const std::array<BuildingSlot, 19> SLOTS;
+inline constexpr std::array<BuildingSlot, 19> SLOTS = {{
+    {"hq", "hq", 1},
+    {"refinery_1", "refinery", 1},
+    {"barracks", "barracks", 1},
+    {"steel_1", "steel", 2},
+    {"hospital", "hospital", 2},
+    {"factory", "factory", 3},
+    {"recruit", "recruit", 3},
+    {"artillery", "artillery", 4},
+    {"comms", "comms", 4},
+    {"lab", "lab", 5},
+    {"derrick_1", "derrick", 5},
+    {"command", "command", 6},
+    {"depot", "depot", 6},
+    {"power", "power", 7},
+    {"radar", "radar", 7},
+    {"derrick_2", "derrick", 8},
+    {"tesla_1", "tesla", 8},
+    {"derrick_3", "derrick", 12},
+    {"tesla_2", "tesla", 12},
+}};
 
 struct Need {
   std::string_view slot;

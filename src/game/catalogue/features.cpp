@@ -1,6 +1,7 @@
 #include "game/catalogue/features.h"
 
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin::Features {
 namespace {
@@ -8,7 +9,7 @@ namespace {
 struct Switch {
   std::string_view feature;
   bool on;
-  std::string_view page = {};      // opened only with the feature
+  PageName page = {};              // opened only with the feature
   std::string_view building = {};  // type that stands only with the feature
 };
 
@@ -34,10 +35,11 @@ constexpr std::string_view SLOT_TARGET = "slot:";
 bool all_revealed = false;
 
 // Ids that no switch governs are on.
-bool judge(std::string_view id, std::string_view Switch::* member) {
+template <class Id>
+bool judge(std::string_view id, Id Switch::* member) {
   if (id.empty() || all_revealed) return true;
   for (const Switch& one : SWITCHES) {
-    if (one.*member == id) return one.on;
+    if (std::string_view(one.*member) == id) return one.on;
   }
   return true;
 }

@@ -1,7 +1,5 @@
 #include "game/catalogue/guide.h"
 
-#include "core/message_id.h"
-
 namespace kelbrin {
 
 constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
@@ -142,7 +140,7 @@ namespace Guide {
 namespace {
 
 struct PageTopic {
-  std::string_view page;
+  PageName page;
   std::string_view topic;
 };
 
@@ -169,7 +167,7 @@ bool has(std::string_view id) {
   return topic(id) != nullptr;
 }
 
-std::string_view topic_of_screen(std::string_view page) {
+std::string_view topic_of_screen(PageName page) {
   for (const PageTopic& one : TOPIC_OF_SCREEN) {
     if (one.page == page) return one.topic;
   }

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "core/message_id.h"
+#include "game/catalogue/pages.h"
 
 namespace kelbrin {
 
@@ -24,7 +25,7 @@ extern const std::array<GuideTopic, 19> TOPICS;
 const GuideTopic* topic(std::string_view id);
 bool has(std::string_view id);
 // The topic that explains a page; empty when none does.
-std::string_view topic_of_screen(std::string_view page);
+std::string_view topic_of_screen(PageName page);
 
 }  // namespace Guide
 }  // namespace kelbrin

@@ -11,6 +11,7 @@
 #include "game/catalogue/quests.h"
 #include "game/catalogue/research.h"
 #include "game/catalogue/troops.h"
+#include "game/command_names.h"
 #include "game/commands.h"
 #include "game/game_core.h"
 #include "game/rules/alliance_rules.h"
@@ -36,7 +37,7 @@ constexpr size_t NEAR = 40;          // nearest sites that are considered
 constexpr int DONATES_PER_LOOK = 3;
 constexpr int QUESTS_PER_LOOK = 5;
 
-bool act(GameCore& core, std::string_view command, const Dict& args = {}) {
+bool act(GameCore& core, CommandName command, const Dict& args = {}) {
   return GameCommands::run(core, command, args).ok();
 }
 

@@ -42,6 +42,9 @@ constexpr Place PLACES[] = {
     {"gathered", "screen.world"},           {"camp_win", "screen.world"},
     {"raid_win", "screen.world"},
 };
+static_assert(std::ranges::all_of(PLACES, [](const Place& place) {
+  return is_hud_target(place.target) || place.target.starts_with(SLOT);
+}));
 
 int64_t best_hero(const GameCore& core) {
   int64_t best = 0;

@@ -1,9 +1,11 @@
-// The pages that the HUD can open, by screen id.
+// The pages of the game by the names with which buttons, quests and news call them. Their scenes
+// are in src/pages, checked against this table.
 #pragma once
 
 #include <string_view>
 
 #include "core/message_id.h"
+#include "core/name.h"
 
 namespace kelbrin {
 
@@ -11,6 +13,8 @@ struct HudScreen {
   std::string_view id;
   MessageId title;
   std::string_view scene;  // empty: there is no page behind the title
+
+  constexpr operator std::string_view() const { return id; }
 };
 
 inline constexpr HudScreen HUD_SCREENS[] = {
@@ -38,12 +42,16 @@ inline constexpr HudScreen HUD_SCREENS[] = {
     {"screen.guide", "Handbook"_t, "screens/guide"},
 };
 
-// Null for an unknown id.
-constexpr const HudScreen* find_hud_screen(std::string_view id) {
-  for (const HudScreen& screen : HUD_SCREENS) {
-    if (screen.id == id) return &screen;
-  }
-  return nullptr;
+using PageName = Name<HUD_SCREENS>;
+
+// What is called like a page and opens none: the two fields, and the list of missions.
+inline constexpr std::string_view HUD_PLACES[] = {"screen.base", "screen.world", "screen.quests"};
+using PlaceName = Name<HUD_PLACES>;
+
+// Where quests and news lead: a place, or a page, also with ":" and a tab behind it.
+constexpr bool is_hud_target(std::string_view target) {
+  return !PlaceName::find(target).empty() ||
+         !PageName::find(target.substr(0, target.find(':'))).empty();
 }
 
 }  // namespace kelbrin

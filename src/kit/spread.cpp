@@ -3,11 +3,10 @@
 
 #include <algorithm>
 
-#include "kit/tokens.h"
-
 namespace kelbrin {
 
-Spread::Spread(double least, int most_columns) : least_(least), most_(std::max(most_columns, 1)) {}
+Spread::Spread(double least, int most_columns, double apart)
+    : least_(least), most_(std::max(most_columns, 1)), apart_(apart) {}
 
 double Spread::width_of(bool natural) const {
   const double widest = Container::width_of(natural);
@@ -35,7 +34,7 @@ double Spread::walk(double width, bool place) const {
     for (size_t i = 0; place && i < line.size(); ++i) {
       put(*line[i], {i * step, y, step - GAP, height});
     }
-    y += height + GAP;
+    y += height + apart_;
     line.clear();
   };
   each_placed([&](Control& card) {
@@ -43,7 +42,7 @@ double Spread::walk(double width, bool place) const {
     if (static_cast<int>(line.size()) == columns) end_line();
   });
   end_line();
-  return std::max(y - GAP, 0.0);
+  return std::max(y - apart_, 0.0);
 }
 
 double Spread::measure_height(double width) const {

@@ -3,13 +3,14 @@
 #pragma once
 
 #include "engine/containers.h"
+#include "kit/tokens.h"
 
 namespace kelbrin {
 
 class Spread : public Container {
  public:
-  // The least width of a column.
-  explicit Spread(double least = 480, int most_columns = 2);
+  // The least width of a column, and the room between lines.
+  explicit Spread(double least = 480, int most_columns = 2, double apart = UiKit::GAP);
   std::string_view kind() const override { return "Spread"; }
 
  protected:
@@ -22,6 +23,7 @@ class Spread : public Container {
   double walk(double width, bool place) const;
   double least_;
   int most_;
+  double apart_;
 };
 
 }  // namespace kelbrin

@@ -120,25 +120,15 @@ std::string weapon_text(std::string_view kind, int star) {
   return joined(parts);
 }
 
-Row* head(Element* container, std::string_view kind, Text title) {
-  Column* about = card(container, GAP_TIGHT);
-  about->add(label(std::move(title), 28, TEXT, true))->font(Font::bold());
-  const Text& text = DuelEffects::tank(kind).about;
-  if (!text.empty()) about->add(label(text, 22, DIM, true));
-  Row* row = about->add(UiKit::row());
-  row->add(stats_column(kind))->expand_x()->fit_y(Fit::CENTRE);
-  return row;
-}
-
-std::unique_ptr<Column> stats_column(std::string_view kind) {
+std::unique_ptr<Spread> numbers(std::string_view kind) {
   constexpr int SIZE = 21;
-  auto column = std::make_unique<Column>();
-  column->gap(GAP_TIGHT);
+  constexpr double LEAST = 230;
+  auto rows = std::make_unique<Spread>(LEAST, 2, GAP_TIGHT);
   const auto tables = DuelBalance::tables();
-  if (!tables->has_tank(kind)) return column;
+  if (!tables->has_tank(kind)) return rows;
   const DuelTank& tank = tables->tanks[tables->tank_index(kind)];
   const auto show = [&](MessageId name, std::string value, const Color& color = GOLD) {
-    column->add(pair(name, std::move(value), color, SIZE));
+    rows->add(pair(name, std::move(value), color, SIZE));
   };
   show("Armor"_t, std::to_string(to_nearest(tank.hp)));
   if (tank.star_hp > 0) show("Armor per star"_t, "+" + percent(tank.star_hp), OK);
@@ -146,7 +136,7 @@ std::unique_ptr<Column> stats_column(std::string_view kind) {
   show("Hull turn"_t, times(tank.turn));
   show("Turret turn"_t, times(tank.tower));
   show("Damage"_t, times(tank.damage));
-  return column;
+  return rows;
 }
 
 void fill(Element* container, std::string_view kind) {

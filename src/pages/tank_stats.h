@@ -1,20 +1,17 @@
-// What a duel tank can do, as a card: its numbers, and one of two sections, the five weapons of the
-// arena or what it gives a march. All numbers are those in force now, tuned ones included.
+// What a duel tank can do: its numbers, and one of two sections, the five weapons of the arena or
+// what it gives a march. All numbers are those in force now, tuned ones included.
 #pragma once
 
 #include <memory>
 #include <string_view>
 
 #include "engine/containers.h"
+#include "kit/spread.h"
 
 namespace kelbrin::TankStats {
 
-// Begins a tank's head card. The answered row holds the stats; a model goes before them:
-//   Row* row = TankStats::head(place, "laser", "Laser tank"_t);
-//   row->add(UnitView3D::make(…))->expand_x()->move_to(0);
-Row* head(Element* container, std::string_view kind, Text title);
-
-std::unique_ptr<Column> stats_column(std::string_view kind);
+// In two columns where there is room.
+std::unique_ptr<Spread> numbers(std::string_view kind);
 
 // The switch between the sections and the chosen one. The choice holds for all tanks while the
 // program runs.

@@ -33,15 +33,18 @@ void VehiclesPage::on_ready() {
 }
 
 void VehiclesPage::fill() {
-  constexpr double MODEL_HEIGHT = 230;
+  constexpr double MODEL_HEIGHT = 190;
   const std::string kind = body_->view();
   if (kind.empty()) return;  // no tank at all
-  Row* about = TankStats::head(body_->side(), kind, DuelEffects::tank(kind).name);
+  const TankLook& look = DuelEffects::tank(kind);
+  Column* about = UiKit::card(body_->side(), UiKit::GAP_TIGHT);
+  auto* stage = about->add<Container>();  // the name lies on it
   if (const ModuleFile model = UnitView3D::tank(kind); !model.path.empty()) {
-    body_->keep("model of " + kind, about, [&] { return UnitView3D::make(model, MODEL_HEIGHT); })
-        ->expand_x()
-        ->move_to(0);
+    body_->keep("model of " + kind, stage, [&] { return UnitView3D::make(model, MODEL_HEIGHT); });
   }
+  stage->add(UiKit::label(look.name, 28))->font(Font::bold())->fit_y(Fit::BEGIN);
+  if (!look.about.empty()) about->add(UiKit::label(look.about, 22, UiKit::DIM, true));
+  about->add(TankStats::numbers(kind));
   TankStats::fill(body_->column(), kind);
 
   const bool chosen = net().duels.arena_tank() == kind;

@@ -69,7 +69,7 @@ struct Plume {
 constexpr Plume PLUMES[] = {
     // kind    picture         no life  direction   spread speed     pull      scale         grow         from      young     old       opacity
     {"smoke", Picture::CLOUD, 10, 3.2, {0.35, -1}, 12, {14, 22}, {6, -4},  {0.30, 0.40}, {0.60, 1.90}, {},      0xB4BCC3, 0xD9DEE2, 0.95f},
-    {"soot",  Picture::CLOUD, 11, 2.8, {0.30, -1}, 16, {20, 32}, {8, -4},  {0.50, 0.70}, {0.55, 2.00}, {3, 2},  0x4B515A, 0xB4BAC0, 0.95f},
+    {"soot",  Picture::CLOUD,  8, 2.5, {0.30, -1}, 16, {22, 34}, {8, -4},  {0.54, 0.74}, {0.55, 1.75}, {3, 2},  0x565D66, 0xB4BAC0, 0.95f},
     {"steam", Picture::CLOUD,  8, 2.6, {0.15, -1}, 14, {16, 24}, {5, -5},  {0.50, 0.66}, {0.75, 1.80}, {7, 2},  0xFFFFFF, 0xFFFFFF, 0.80f},
     {"dust",  Picture::CLOUD, 12, 1.8, {0, -1},    70, { 8, 16}, {5, -3},  {0.34, 0.50}, {0.50, 1.70}, {34, 8}, 0xCDAF80, 0xE2CFA8, 0.80f},
     {"flame", Picture::FLAME,  5, 0.6, {0.10, -1}, 10, {12, 20}, {4, -24}, {0.26, 0.36}, {1.00, 0.35}, {2, 1},  0xFFFFFF, 0xFFC08A, 0.95f},

@@ -279,6 +279,7 @@ mergeInto(LibraryManager.library, {
     return 1;
   },
   page_close_sound: function () { Module.sound.context.close(); },
+  page_has_mouse: function () { return matchMedia('(pointer: fine)').matches ? 1 : 0; },
   page_vibrate: function (milliseconds) { if (navigator.vibrate) navigator.vibrate(milliseconds); },
   page_copy: function (text) {
     if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function () {});

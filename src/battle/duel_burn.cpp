@@ -202,6 +202,19 @@ double DuelBurn::height_of(const Flame& flame) const {
   return share;
 }
 
+// Share of its strength that smoke keeps, so that tanks behind it can be seen.
+double DuelBurn::clear_of_tanks(Vec2 at, Vec2 middle, double size) const {
+  constexpr double LEAST = 0.2, BEHIND = -0.6;  // cells
+  double share = 1;
+  for (const Vec2 tank : tanks) {
+    const Vec2 before = at - tank;
+    if (before.x + before.y < BEHIND) continue;
+    const double gap = IsoV2Math::project(tank, ground_.height_at(tank)).distance(middle);
+    share = std::min(share, lerp(LEAST, 1, clamp01(2 * gap / size - 1)));
+  }
+  return share;
+}
+
 void DuelBurn::add_smoke() {
   if (flames_.empty() ||
       smokes_.size() >= std::clamp(cells_.size() / CELLS_FOR_SMOKE, LEAST_SMOKE, MOST_SMOKE)) {
@@ -226,11 +239,13 @@ void DuelBurn::draw_smoke(Canvas& canvas, const Smoke& smoke) const {
   const double opacity = std::min(age / BORN, clamp01((1 - age) / FADE));
   const Vec2 foot = IsoV2Math::project(smoke.at, ground_.height_at(smoke.at));
   const Vec2 middle = foot + Vec2{DRIFT * age, -FOOT - RISE * way};
-  const Color color = YOUNG.mix(OLD, float(way)).with_opacity(float(0.9 * opacity));
+  const double size = smoke.size * lerp(0.45, 1.15, way);
+  const Color color =
+      YOUNG.mix(OLD, float(way))
+          .with_opacity(float(0.9 * opacity * clear_of_tanks(smoke.at, middle, size)));
   for (int i = 0; i < CLOUDS; ++i) {
     const Vec2 out = Vec2::from_angle(TAU * i / CLOUDS + smoke.born) * (0.32 * way * smoke.size);
-    BaseFx::draw(canvas, BaseFx::Picture::CLOUD, middle + out,
-                 smoke.size * lerp(0.45, 1.15, way) * (1 - 0.12 * i), color,
+    BaseFx::draw(canvas, BaseFx::Picture::CLOUD, middle + out, size * (1 - 0.12 * i), color,
                  i + (smoke.mirrored ? 1 : 0));
   }
 }

@@ -30,7 +30,8 @@ class DuelBurn {
   int burning() const { return map_.burning(now_); }
   size_t flames() const { return flames_.size(); }
 
-  // Tanks as they are shown: the flames before them stay low, so that they can be seen.
+  // Tanks as they are shown: the flames before them stay low and the smoke thin, so that they can
+  // be seen.
   std::array<Vec2, 2> tanks;
 
   void step(double seconds);
@@ -55,6 +56,7 @@ class DuelBurn {
   void sweep();
   void place_flames();
   double height_of(const Flame& flame) const;
+  double clear_of_tanks(Vec2 at, Vec2 middle, double size) const;
   void add_smoke();
   void draw_smoke(Canvas& canvas, const Smoke& smoke) const;
 

@@ -35,6 +35,8 @@ class DuelEndPanel : public Centre {
   // Nobody is left for a rematch.
   void no_rematch(Text why);
   void wait_for_foe();
+  // Can the player leave yet?
+  bool has_buttons() const { return buttons_->seen(); }
 
   Signal<> retreat, again;
 

@@ -121,6 +121,13 @@ Smolder* DuelFx::wreck(Vec2 at, int fire_level) {
     spots.push_back({on_ground(at) - fire->position() + spot.at, spot.size});
   }
   fire->burn(std::move(spots), ON_HULL[0].size, true);
+  // First there is nothing but the blast; its smoke hides how the fire begins.
+  constexpr double BLAST = 0.7, GROWS = 0.8;  // seconds
+  fire->strength(0);
+  animate(fire)
+      .to({fire, "strength", [] { return 0.0; }, [fire](double now) { fire->strength(now); }}, 1,
+          GROWS)
+      .delay(BLAST);
   return fire;
 }
 
@@ -188,8 +195,7 @@ void DuelFx::stop_fight() {
 
 void DuelFx::on_frame(double seconds) {
   clock_ += seconds;
-  for (Shell& shell : shells)
-    shell.at += shell.way * weapon(shell.star, shell.tank).speed * seconds;
+  shells.step(seconds);
   for (Burst& burst : bursts_) burst.age += seconds;
   std::erase_if(bursts_, [](const Burst& b) { return b.age >= b.kind->whole_life(); });
   for (Cloud& cloud : clouds_) {
@@ -213,7 +219,7 @@ void DuelFx::gather() {
     depth_.add(item.at, [this, item](Canvas& canvas) { draw_item(canvas, item); });
   }
   // A shell lies behind everything that either of its ends is behind.
-  for (const Shell& shell : shells) {
+  for (const Shell& shell : shells.all()) {
     const double depth = std::min(World3dMap::sort_y(shell.at),
                                   World3dMap::sort_y(shell.at - shell.way * SHELL_TAIL));
     depth_.add_at(depth, [this, shell](Canvas& canvas) { draw_shell(canvas, shell); });

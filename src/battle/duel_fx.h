@@ -13,6 +13,7 @@
 #include "battle/duel_jets.h"
 #include "battle/duel_marks.h"
 #include "battle/duel_seat.h"
+#include "battle/duel_shells.h"
 #include "battle/world3d_field.h"
 #include "engine/element.h"
 
@@ -28,12 +29,7 @@ class DuelFx : public Element {
   std::string_view kind() const override { return "DuelFx"; }
   static Resources resources();
 
-  struct Shell {
-    Vec2 at, way;
-    int star = 1;
-    int tank = 0;  // kind, by its position in the tables
-  };
-  std::vector<Shell> shells;
+  DuelShells shells;
   struct Item {
     std::string_view kind;
     Vec2 at;
@@ -68,6 +64,7 @@ class DuelFx : public Element {
   void on_leave() override { depth_.clear(); }
 
  private:
+  using Shell = DuelShells::Shell;
   struct Kind;
   struct Burst {
     const Kind* kind;

@@ -9,9 +9,11 @@
 #include "engine/picture.h"
 #include "engine/tree.h"
 #include "kit/dev_mode.h"
+#include "kit/popups.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
+#include "shell/web_page.h"
 
 namespace kelbrin {
 
@@ -39,13 +41,15 @@ class LeaveButton : public Button {
   }
 };
 
+constexpr float SHOUT_ROOM = 0.7f;  // share of the view's height
+
 }  // namespace
 
 // One line or two in the middle of the upper part of the view.
 class DuelHud::Shout : public Control {
  public:
   Shout() {
-    anchors({0, 0, 1, 0.7f});
+    anchors({0, 0, 1, SHOUT_ROOM});
     pointer(Pointer::IGNORE);
   }
   // The hint stands below, and stays as it is while the text grows.
@@ -61,7 +65,7 @@ class DuelHud::Shout : public Control {
   void on_draw(Canvas& canvas) override {
     if (text_.empty()) return;
     constexpr Color GOLD{1, 0.92f, 0.55f}, DARK{0.1f, 0.08f, 0.05f};
-    constexpr size_t SHORT = 12;  // bytes: numbers and the call to fight
+    constexpr size_t SHORT = 10;  // bytes: numbers and the call to fight
     const TextStyle style{
         .font = &Font::bold(), .size = text_.size() > SHORT ? 52.0f : 150.0f, .outline = 7};
     const TextLayout layout(text_, style, {.width = float(size().x), .align = TextAlign::CENTRE});
@@ -106,6 +110,35 @@ void DuelHud::on_enter() {
   build();
 }
 
+// A swipe from the edge of a phone is easily made beside the thumb that drives. It must not end the
+// fight, as it would if nobody here heard it.
+void DuelHud::on_ready() {
+  tree()->back_requested.connect(this, &DuelHud::back);
+  WebPage::on_back([this] { back(); });
+  unhandled_input(true);
+}
+
+void DuelHud::on_leave() {
+  tree()->back_requested.disconnect(*this);
+  WebPage::on_back({});
+}
+
+void DuelHud::on_unhandled_input(InputEvent& event) {
+  if (!event.is_cancel_key()) return;
+  event.consume();
+  back();
+}
+
+// Closes what is open, or else does what the way out on the screen does.
+void DuelHud::back() {
+  if (UiBack::back()) return;
+  if (leave_->seen()) {
+    ask_surrender();
+  } else if (end_->has_buttons()) {
+    end_->retreat.raise();
+  }
+}
+
 void DuelHud::build() {
   const Vec2 view = tree()->view_size();
   const Edges insets = SafeInsets::margins(tree());
@@ -123,6 +156,10 @@ void DuelHud::build() {
   pointer_->margins = {insets.left + 30, float(top + 30), insets.right + 30, insets.bottom + 40};
   pointer_->top_cover = top;
   end_->fill({20, float(top + 10), 20, 10});
+  // A number that has just come is the largest, and leaves the clock free even so.
+  constexpr double HALF_NUMBER = 102;
+  const double middle = std::max(SHOUT_ROOM / 2 * view.y, top + HALF_NUMBER);
+  shout_->offsets({0, float(2 * middle - SHOUT_ROOM * view.y), 0, 0});
   if (controls_)
     controls_->build(view, {insets.left, insets.top, insets.right, insets.bottom + 40});
 }
@@ -182,9 +219,8 @@ void DuelHud::show_countdown(double start_in, std::optional<Away> away, double s
   const std::string hint(controls_ ? controls_->hint().shown() : std::string_view());
   const auto whole = [](double left) { return std::to_string(int(std::ceil(left))); };
   if (away) {
-    shout_->say(
-        tr(away->me ? "Reconnecting"_t : "Opponent reconnecting"_t) + "\n" + whole(away->left), 1,
-        1);
+    const std::string text = tr(away->me ? "Reconnecting"_t : "Opponent reconnecting"_t);
+    shout_->say(away->left > 0 ? text + "\n" + whole(away->left) : text, 1, 1);
   } else if (start_in < 0) {
     shout_->say(tr("Waiting for opponent…"_t), 1, 1, hint);
   } else if (start_in > 0) {

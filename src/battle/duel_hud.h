@@ -26,7 +26,7 @@ class DuelHud : public Layer {
   DuelEndPanel* end() { return end_; }
 
   // The large text in the middle; `start_in` as in the simulation. `away`: a side that is expected
-  // back within so many seconds.
+  // back, within so many seconds if that is known.
   struct Away {
     bool me = false;
     double left = 0;
@@ -43,12 +43,16 @@ class DuelHud : public Layer {
 
  protected:
   void on_enter() override;
+  void on_ready() override;
+  void on_leave() override;
   void on_frame(double seconds) override;
+  void on_unhandled_input(InputEvent& event) override;
 
  private:
   class Shout;
   void build();
   void ask_surrender();
+  void back();
 
   // What is left of the white-out, 0 to 1.
   double dazzled_left() const;

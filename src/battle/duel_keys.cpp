@@ -34,7 +34,9 @@ Vec2 DuelKeys::drive() {
 }
 
 Vec2 DuelKeys::aim(Vec2 tank_at) {
-  return probed_aim_ != Vec2{} ? probed_aim_ : tree()->input().pointer() - tank_at;
+  if (probed_aim_ != Vec2{}) return probed_aim_;
+  const Vec2 pointer = tree()->input().pointer();
+  return pointer == Vec2{} ? Vec2{} : pointer - tank_at;  // no mouse has been seen yet
 }
 
 void DuelKeys::probe_aim(Vec2, Vec2 way) {
@@ -58,8 +60,9 @@ void DuelKeys::on_unhandled_input(InputEvent& event) {
     }
   } else if (event.is_left()) {
     shooting_ = event.pressed;
-    if (shooting_) fire.raise();  // it may be let go before the next frame
   }
+  // It may be let go before the next frame.
+  if (event.key_pressed(Key::SPACE) || event.left_pressed()) fire.raise();
 }
 
 }  // namespace kelbrin

@@ -49,6 +49,14 @@ std::string nick(std::string_view name) {
   return plain.empty() ? "General" : plain;
 }
 
+SentPose pose_of(const DuelTankState& tank) {
+  return {tank.pos, tank.heading, tank.turret};
+}
+
+double turned(double from, double to, double share) {
+  return positive_angle(from + angle_difference(from, to) * share);
+}
+
 // How old the foe is as this player sees it: the way of the message, half a step of the host, half
 // of our own sending, and what the shown pose lags behind.
 double view_lag(double ping) {
@@ -91,6 +99,7 @@ DuelScreen::DuelScreen(DuelDemo demo)
   seat_ = {sim_.get(), side};
   if (is_demo_) demo_.set_up(*sim_);
   own_.emplace(sim_->tanks[side]);
+  own_before_ = pose_of(own_->tank);
   foe_ = sim_->tanks[1 - side];
 
   field_ = add<World3dField>(map);
@@ -172,17 +181,28 @@ void DuelScreen::on_leave() {
 // ── Driving and shooting ────────────────────────────────────────────────────────────────────────
 
 void DuelScreen::on_fixed_step(double seconds) {
+  own_before_ = pose_of(own_->tank);
   if (over_) return;
   const DuelDevStats::Step step("physics");
-  if (!is_demo_ && net().duels.duel_wait.side >= 0) sim_->start_in = DuelSim::WAITING;
+  if (!is_demo_ && (net().duels.duel_wait.side >= 0 || is_cut_off())) {
+    sim_->start_in = DuelSim::WAITING;
+  }
   const DuelInput input = read_input();
   if (is_demo_) {
     step_demo(input, seconds);
   } else {
     if (own_->tank.hp > 0) sim_->drive(own_->tank, foe_as_seen().body(), input, seconds);
     sim_->tick_reload(own_->tank, seconds);
+    show_->foresee_volley(own_->tank, foe_as_seen().body(), seconds);
     send_pose(seconds);
   }
+}
+
+// Long before the link counts as lost nothing may arrive any more. Whoever drives on then is thrown
+// back afterwards.
+bool DuelScreen::is_cut_off() const {
+  constexpr double QUIET = 1.5;  // seconds
+  return running_ && quiet_for_ > QUIET;
 }
 
 DuelInput DuelScreen::read_input() {
@@ -224,7 +244,7 @@ void DuelScreen::send_pose(double seconds) {
   if (since_sent_ < SEND_EVERY - 1e-9) return;
   since_sent_ = 0;
   const bool fire = take_shot();
-  if (fire) show_->foresee(own_->tank);
+  if (fire) show_->foresee(own_->tank, foe_as_seen().body());
   const DuelPrediction::Input sent = own_->send(*sim_, fire);
   net().duels.duel_input(sent.n, sent.pose.pos, sent.pose.heading, sent.pose.turret, fire,
                          view_lag(net().session.ping_ms), own_->shove_seen());
@@ -236,9 +256,17 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   const DuelDevStats::Step step("state");
   const bool from_host = source == DuelPrediction::Source::HOST;
   host_turret_ = state.tanks[seat_.side].turret;
-  if (from_host) sim_->start_in = state.start_in;
-  const Vec2 before = own_->tank.pos;
+  if (from_host) {
+    sim_->start_in = state.start_in;
+    running_ = state.start_in == 0;
+    quiet_for_ = 0;
+  }
+  const SentPose before = pose_of(own_->tank);
   const DuelPrediction::Change change = own_->take(*sim_, state, seat_.side, source);
+  // A correction is no driving: both ends of the way that is being shown move by it.
+  own_before_.pos += own_->tank.pos - before.pos;
+  own_before_.heading += angle_difference(before.heading, own_->tank.heading);
+  own_before_.turret += angle_difference(before.turret, own_->tank.turret);
   glide_ = glide_ - change.shove;
   tell(change);
   if (from_host && change.jump > NOTE_JUMP) {
@@ -246,14 +274,14 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
     net().duels.duel_note(
         fill("рывок %.2f клетки у (%.2f, %.2f), ход %d, сервер дошёл до %d, сервер (%.2f, %.2f), "
              "FPS %d",
-             {change.jump, before.x, before.y, own_->last_input(),
+             {change.jump, before.pos.x, before.pos.y, own_->last_input(),
               state.ack ? (*state.ack)[seat_.side] : int64_t{-1}, host.x, host.y,
               1 / std::max(tree()->time().real, 0.001)}));
   }
   const DuelSnapshot::Tank& foe = state.tanks[1 - seat_.side];
   foe.apply_pose(foe_);
   foe.apply_condition(foe_);
-  if (!foe_shown_) foe_shown_ = SentPose{foe_.pos, foe_.heading, foe_.turret};
+  if (!foe_shown_) foe_shown_ = pose_of(foe_);
   if (from_host) sim_->apply_stages(state.stages);
   hud_->bar()->foe.ping = from_host     ? state.ping[1 - seat_.side]
                           : demo_.pings ? (*demo_.pings)[1]
@@ -295,15 +323,26 @@ DuelTankState DuelScreen::foe_as_seen() const {
   return foe;
 }
 
+DuelTankState DuelScreen::own_as_seen() const {
+  DuelTankState own = own_->tank;
+  own.pos = own_before_.pos.lerp(own.pos, between_);
+  own.heading = turned(own_before_.heading, own.heading, between_);
+  own.turret = turned(own_before_.turret, own.turret, between_);
+  return own;
+}
+
 std::array<DuelTankState, 2> DuelScreen::tanks_as_seen() const {
   std::array<DuelTankState, 2> tanks;
-  tanks[seat_.side] = own_->tank;
+  tanks[seat_.side] = own_as_seen();
   tanks[1 - seat_.side] = foe_as_seen();
   return tanks;
 }
 
 void DuelScreen::on_frame(double seconds) {
   const DuelDevStats::Step step("process");
+  between_ = tree()->step_share();
+  // A frame that took long says nothing about the link, and a paused fight has nothing to tell.
+  quiet_for_ = net().duels.duel_wait.side >= 0 ? 0 : quiet_for_ + std::min(seconds, 0.1);
   const double share = std::min(1.0, FOLLOW * seconds);
   follow_foe(share);
   glide_ = glide_ * (1 - share);
@@ -329,7 +368,7 @@ void DuelScreen::feed_hud(double seconds) {
   if (!over_ && !sim_->frozen()) clock_ += seconds;
   DuelBar& bar = *hud_->bar();
   bar.seconds = clock_;
-  if (!is_demo_) bar.me.ping = net().session.ping_ms;
+  if (!is_demo_) bar.me.ping = is_cut_off() ? -1 : net().session.ping_ms;
   const auto show = [this](DuelBar::Side& side, const DuelTankState& tank) {
     side.hp = tank.hp;
     side.most_hp = sim_->max_hp(tank);
@@ -355,6 +394,8 @@ void DuelScreen::feed_hud(double seconds) {
   std::optional<DuelHud::Away> away;
   if (const DuelClient::Wait wait = net().duels.duel_wait; !is_demo_ && wait.side >= 0) {
     away = {wait.side == seat_.side, wait.left};
+  } else if (is_cut_off()) {
+    away = {.me = true};
   }
   if (!over_) hud_->show_countdown(sim_->start_in, away, seconds);
 }
@@ -411,11 +452,9 @@ void DuelScreen::shake(double seconds) {
 
 void DuelScreen::follow_foe(double share) {
   if (!foe_shown_) return;
-  const auto turned = [share](double from, double to) {
-    return positive_angle(from + angle_difference(from, to) * share);
-  };
-  *foe_shown_ = {foe_shown_->pos.lerp(foe_.pos, share), turned(foe_shown_->heading, foe_.heading),
-                 turned(foe_shown_->turret, foe_.turret)};
+  *foe_shown_ = {foe_shown_->pos.lerp(foe_.pos, share),
+                 turned(foe_shown_->heading, foe_.heading, share),
+                 turned(foe_shown_->turret, foe_.turret, share)};
   if (own_->tank.hp > 0) {
     foe_shown_->pos = DuelContact::out_of(sim_->tables(), own_->tank.body(), foe_as_seen().body());
   }
@@ -555,7 +594,7 @@ DuelDevLines::View DuelScreen::dev_view() const {
       .weapon = sim_->tables().weapon_id(own_->tank.kind, own_->tank.star),
       .ping = is_demo_ ? -1 : int(net().session.ping_ms),
   };
-  for (const DuelFx::Shell& shell : show_->fx().shells) view.shells.push_back(shell.at);
+  for (const DuelShells::Shell& shell : show_->fx().shells.all()) view.shells.push_back(shell.at);
   return view;
 }
 

@@ -63,6 +63,7 @@ class DuelScreen : public Element {
   Task<> announce();
 
   // The fixed step.
+  bool is_cut_off() const;
   DuelInput read_input();
   void step_demo(const DuelInput& input, double seconds);
   void send_pose(double seconds);
@@ -73,6 +74,7 @@ class DuelScreen : public Element {
   void take_deaths();
 
   // Each frame.
+  DuelTankState own_as_seen() const;
   std::array<DuelTankState, 2> tanks_as_seen() const;  // by side
   void follow_foe(double share);
   void place_tanks();
@@ -102,6 +104,8 @@ class DuelScreen : public Element {
   std::unique_ptr<DuelSim> sim_;
   DuelSeat seat_;
   std::optional<DuelPrediction> own_;
+  SentPose own_before_;     // the last fixed step
+  double between_ = 1;      // how far the frame lies between that pose and the tank's
   double host_turret_ = 0;  // of the own tank
   DuelTankState foe_;
   std::optional<SentPose> foe_shown_;  // on its way there
@@ -118,6 +122,8 @@ class DuelScreen : public Element {
 
   bool shot_asked_ = false;
   double since_sent_ = 0;
+  bool running_ = false;        // by the host's last word
+  double quiet_for_ = 0;        // seconds since then
   double clock_ = 0;            // of the fight, seconds
   std::map<int, double> told_;  // when the player was last told of a harmful effect
   bool ready_ = true;           // the own weapon, a frame ago

@@ -28,11 +28,11 @@ void DuelShow::sound(std::string_view kind, Vec2 at) const {
 
 void DuelShow::take(const DuelSnapshot& state, std::span<const DuelEvent> events, bool foreseen) {
   const DuelSim& sim = *seat_.sim;
-  fx_->shells.clear();
+  std::vector<DuelShells::Shell> shells;
   for (const DuelSnapshot::Shell& shell : state.shells) {
-    fx_->shells.push_back(
-        {seat_.point(shell.pos), seat_.way(shell.dir), shell.star, sim.tanks[shell.side].kind});
+    shells.push_back(shell_of(shell.side, shell.star, {shell.pos, shell.dir}));
   }
+  fx_->shells.take(std::move(shells));
   fx_->items.clear();
   for (const DuelSnapshot::Item& item : state.items) {
     fx_->items.push_back({item.kind, seat_.point(item.pos)});
@@ -94,11 +94,24 @@ bool DuelShow::is_fire(const DuelWeapon& weapon) const {
   return weapon.element >= 0 && weapon.element == seat_.sim->tables().element_slot("fire");
 }
 
-// Does the host tell of the shot that was shown before it knew?
+// Does the host tell of a shot that was shown before it knew?
 bool DuelShow::is_echo() {
   constexpr double LATEST = 1;  // seconds
-  const double shown = std::exchange(shot_shown_, -LATEST);
-  return fx_->tree()->time().now - shown < LATEST;
+  const double now = fx_->tree()->time().now;
+  std::erase_if(shots_shown_, [now](double shown) { return now - shown >= LATEST; });
+  if (shots_shown_.empty()) return false;
+  shots_shown_.erase(shots_shown_.begin());
+  return true;
+}
+
+DuelShells::Shell DuelShow::shell_of(int side, int star, const DuelSim::Muzzle& from) const {
+  const int tank = seat_.sim->tanks[side].kind;
+  return {.at = seat_.point(from.at),
+          .way = seat_.way(from.dir),
+          .side = side,
+          .star = star,
+          .tank = tank,
+          .speed = seat_.sim->tables().weapon(tank, star).speed};
 }
 
 void DuelShow::shot(int side, Vec2 at, int star) {
@@ -230,19 +243,45 @@ void DuelShow::show_weapons(const std::array<DuelTankState, 2>& tanks) {
   if (foe.hp > 0 && fx_->beams.any()) fx_->beams.touch(seat_.side, seat_.body(foe.body()));
 }
 
-void DuelShow::foresee(const DuelTankState& own) {
+void DuelShow::foresee(const DuelTankState& own, const DuelBody& foe) {
   const DuelSim& sim = *seat_.sim;
   const int id = sim.tables().weapon_id(own.kind, own.star);
   const DuelWeapon& weapon = sim.tables().weapons[id];
   const Vec2 way = Vec2::from_angle(own.turret), from = own.pos + way * sim.tables().shot.muzzle;
   if (!weapon.beam) {
-    shot_shown_ = fx_->tree()->time().now;
-    return shot(seat_.side, from, own.star);
+    volley_ = {.left = weapon.volley - 1, .next_in = weapon.gap, .star = own.star};
+    return foresee_shells(own, own.star, foe);
   }
   if (sim.tables().shot.charge > 0) return;
   const Vec2 to = sim.beam_path(from, way, weapon.range, weapon.pierces).to;
   sound("beam", from);
   fx_->beams.launch_own({seat_.side, seat_.point(from), seat_.point(to), id, own.kind});
+}
+
+void DuelShow::foresee_volley(const DuelTankState& own, const DuelBody& foe, double seconds) {
+  if (volley_.left <= 0 || own.hp <= 0) return;
+  volley_.next_in -= seconds;
+  if (volley_.next_in > 0.001) return;
+  volley_.next_in += seat_.sim->tables().weapon(own.kind, volley_.star).gap;
+  --volley_.left;
+  foresee_shells(own, volley_.star, foe);
+}
+
+// With the flash that goes with them.
+void DuelShow::foresee_shells(const DuelTankState& own, int star, const DuelBody& foe) {
+  const DuelSim& sim = *seat_.sim;
+  const DuelTables& tables = sim.tables();
+  const DuelWeapon& weapon = tables.weapon(own.kind, star);
+  shots_shown_.push_back(fx_->tree()->time().now);
+  shot(seat_.side, own.pos + Vec2::from_angle(own.turret) * tables.shot.muzzle, star);
+  for (int i = 0; i < weapon.shots && weapon.burn <= 0; ++i) {
+    const DuelSim::Muzzle from = sim.muzzle_of(weapon, own.pos, own.turret, i);
+    double room = from.at.distance(sim.beam_path(from.at, from.dir, weapon.range, false).to);
+    for (double flown = 0; foe.alive && flown < room; flown += 0.25) {
+      if (sim.hull_gap(from.at + from.dir * flown, foe) <= tables.shot.pad) room = flown;
+    }
+    fx_->shells.foresee(shell_of(seat_.side, star, from), room);
+  }
 }
 
 void DuelShow::death(int side, const std::array<DuelTankState, 2>& tanks) {

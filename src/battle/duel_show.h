@@ -22,8 +22,9 @@ class DuelShow {
   void take(const DuelSnapshot& state, std::span<const DuelEvent> events, bool foreseen);
   // Each frame, with both tanks as they are shown, in cells of the simulation.
   void show_weapons(const std::array<DuelTankState, 2>& tanks);
-  // The own weapon has fired: that is seen and heard at once.
-  void foresee(const DuelTankState& own);
+  // The own weapon has fired: that is seen and heard at once. Some send more shells after it.
+  void foresee(const DuelTankState& own, const DuelBody& foe);
+  void foresee_volley(const DuelTankState& own, const DuelBody& foe, double seconds);
   // Shakes the picture and leaves a crater, at a point as it is shown.
   void big_blast(Vec2 at, int star = 0, int tank = -1);
   // Fire leaves a gun, at a point of the simulation.
@@ -43,6 +44,8 @@ class DuelShow {
   void take_event(const DuelEvent& event, std::span<const Rect> changed, bool foreseen);
   void take_hit(const DuelEvent& event);
   bool is_echo();
+  DuelShells::Shell shell_of(int side, int star, const DuelSim::Muzzle& from) const;
+  void foresee_shells(const DuelTankState& own, int star, const DuelBody& foe);
   bool is_fire(const DuelWeapon& weapon) const;
   void take_zone(const DuelEvent& event);
   void take_stage(const DuelEvent& event);
@@ -55,7 +58,13 @@ class DuelShow {
   std::array<DuelTankView*, 2> views_;
   DuelFx* fx_;
   bool fighting_ = true;
-  double shot_shown_ = -1;  // when the own gun fired; the host tells of it later
+  std::vector<double> shots_shown_;  // when the own gun fired; the host tells of it later
+  struct Volley {
+    int left = 0;  // shells
+    double next_in = 0;
+    int star = 1;
+  };
+  Volley volley_;
   struct Motion {
     std::optional<Vec2> at;
     double turret = 0, speed = 0;

@@ -73,7 +73,7 @@ void DuelTankView::place(Vec2 at, double heading, double turret) {
 }
 
 Vec2 DuelTankView::foot() const {
-  return IsoV2Math::project(at_) - position();
+  return IsoV2Math::project(at_, map_.height_at(at_)) - position();
 }
 
 void DuelTankView::on_frame(double seconds) {
@@ -104,7 +104,7 @@ void DuelTankView::show_effects(double seconds) {
     if (entry.second) entry.second->free();
     return true;
   });
-  const Vec2 ground = IsoV2Math::project(at_, map_.height_at(at_)) - position();
+  const Vec2 ground = foot();
   const Vec2 back = speed_.length() > MOVING ? -speed_.normalized() : Vec2{};
   for (const auto& [fx, level] : wanted) {
     const auto [entry, fresh] = shown_.try_emplace(fx, nullptr);
@@ -129,7 +129,7 @@ Color DuelTankView::paint() const {
 }
 
 void DuelTankView::on_draw(Canvas& canvas) {
-  const Vec2 ground = IsoV2Math::project(at_, map_.height_at(at_)) - position();
+  const Vec2 ground = foot();
   if (!mine_) {
     canvas.set_transform(Transform::move(ground) * Transform::scale({1, 0.5}));
     canvas.ring({}, ring_, FOE, 4);

@@ -48,7 +48,7 @@ class DuelTankView : public Element {
   void place(Vec2 at, double heading, double turret);
   Vec2 at() const { return at_; }
   double turret() const { return turret_; }
-  // The tank's point on the ground, in this element's coordinates.
+  // Where it is seen to stand, in this element's coordinates: the ground may be raised.
   Vec2 foot() const;
   // It has been hit: a white flash.
   void hit() { flash_ = FLASH; }

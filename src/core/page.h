@@ -47,6 +47,7 @@ void page_copy(const char* text);
 // What notches and rounded corners take: shares of the page's width and height.
 void page_taken_edges(float* left_top_right_bottom);
 void page_show_pointer(int shape);  // arrow, hand, text
+int page_has_mouse();               // is the device's main pointer a fine one?
 void page_vibrate(int milliseconds);
 
 // Plays what kelbrin_mix answers, from the first touch on and while the page is seen.
@@ -94,6 +95,15 @@ inline bool is_at_hand([[maybe_unused]] std::string_view packaged_path) {
   return page_has_file(packaged_files().full_path(packaged_path).c_str());
 #else
   return true;
+#endif
+}
+
+// Does the program run in a browser whose player holds a mouse rather than a phone?
+inline bool page_is_for_mouse() {
+#ifdef __EMSCRIPTEN__
+  return page_has_mouse();
+#else
+  return false;
 #endif
 }
 

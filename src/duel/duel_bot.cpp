@@ -36,7 +36,7 @@ double share_of(const DuelSim& sim, const DuelTankState& tank) {
 
 DuelBot::DuelBot(const DuelTables& tables, double rating, uint64_t seed)
     : level_(level_for(tables, rating)), random_(seed ? seed : random_seed()) {
-  miss_ = random_.between(-level_.miss, level_.miss);
+  roll_miss();
 }
 
 DuelBotTier DuelBot::level_for(const DuelTables& tables, double rating) {
@@ -91,6 +91,7 @@ DuelInput DuelBot::think(const DuelSim& sim, int side, double dt) {
 
   DuelInput input{.move = drive(view)};
   if (const Vec2 away = dodge(view); away != Vec2{}) input.move = away;
+  input.move = keep_way(view, input.move);
   if (sim.flame_on(view.me)) {
     const double step = std::max(level_.miss, 0.5) * 0.35 * dt;
     miss_ = miss_ > 0 ? std::max(0.0, miss_ - step) : std::min(0.0, miss_ + step);
@@ -251,6 +252,20 @@ Vec2 DuelBot::strafe(const View& view) {
   return move * level_.strafe;
 }
 
+// A tank that changed its mind with every step would tremble on the spot.
+Vec2 DuelBot::keep_way(const View& view, Vec2 move) {
+  constexpr double LEAST = 0.3;  // seconds
+  constexpr double SAME = 0.5;   // cosine of how far it may turn meanwhile
+  kept_for_ += view.dt;
+  if (move == Vec2{}) return move;
+  const Vec2 way = move.normalized();
+  const bool other = way.dot(kept_way_) < SAME;
+  if (other && kept_way_ != Vec2{} && kept_for_ < LEAST) return kept_way_ * move.length();
+  if (other) kept_for_ = 0;
+  kept_way_ = way;
+  return move;
+}
+
 Vec2 DuelBot::dodge(const View& view) const {
   if (level_.dodge <= 0) return {};
   const Vec2 half = view.sim.kind_of(view.me).half();
@@ -280,6 +295,10 @@ Vec2 DuelBot::dodge(const View& view) const {
 
 // Circling in a narrow place may keep a wall in the line of fire, or the foe just outside the
 // sights, for ever. Then it drives at the foe instead.
+void DuelBot::roll_miss() {
+  miss_ = random_.between(-level_.miss, level_.miss);
+}
+
 bool DuelBot::impatient() const {
   return waiting_for_ > level_.react + level_.beam + PATIENCE;
 }
@@ -292,7 +311,10 @@ bool DuelBot::shoot(const View& view, double aim) {
   const double way = view.distance - tables.shot.muzzle;
   const bool possible =
       has_target && clear_volley(view.sim, view.me.pos, view.me.turret, view.weapon, way);
-  waiting_for_ = has_target ? waiting_for_ + view.dt : 0;
+  // A moment without sight of the foe does not make it patient again.
+  waiting_for_ = std::max(0.0, waiting_for_ + (has_target ? view.dt : -view.dt));
+  // A wall may stand where it has chosen to miss.
+  if (has_target && !possible && impatient() && view.me.turret == positive_angle(aim)) roll_miss();
   ready_for_ = possible ? ready_for_ + view.dt : 0;
   if (!possible || ready_for_ < level_.react + (view.weapon.beam ? level_.beam : 0)) return false;
   const double half = view.sim.kind_of(view.foe).width / 2 + tables.shot.pad;
@@ -301,7 +323,7 @@ bool DuelBot::shoot(const View& view, double aim) {
     return false;
   }
   ready_for_ = waiting_for_ = 0;
-  miss_ = random_.between(-level_.miss, level_.miss);
+  roll_miss();
   return true;
 }
 

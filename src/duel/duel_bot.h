@@ -48,8 +48,10 @@ class DuelBot {
   Vec2 strafe(const View& view);
   Vec2 dodge(const View& view) const;
   Vec2 steer(const View& view, Vec2 waypoint);
+  Vec2 keep_way(const View& view, Vec2 move);
   bool shoot(const View& view, double aim);
   bool impatient() const;
+  void roll_miss();
 
   // The map as it drives on it.
   void learn(const DuelSim& sim);
@@ -90,6 +92,8 @@ class DuelBot {
   double cut_in_ = 0, flip_in_ = 0;
   bool cut_ = false;
   double strafe_side_ = 1;
+  Vec2 kept_way_;  // and since when
+  double kept_for_ = 0;
 };
 
 }  // namespace kelbrin

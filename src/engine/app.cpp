@@ -87,7 +87,8 @@ int App::run() {
       [](void* self) {
         App& app = *static_cast<App*>(self);
         const double now = clock().steady();
-        if (!app.frame(now - std::exchange(app.last_, now))) emscripten_cancel_main_loop();
+        if (!app.frame(app.pace_.even(now - std::exchange(app.last_, now))))
+          emscripten_cancel_main_loop();
       },
       this, 0, true);
 #endif
@@ -96,7 +97,7 @@ int App::run() {
   constexpr double SHORTEST_FRAME = 0.004, UNSEEN_FRAME = 0.1;
   while (!quitting_) {
     const double now = clock().steady();
-    frame(now - std::exchange(last_, now));
+    frame(pace_.even(now - std::exchange(last_, now)));
     const double rest = (is_minimised() ? UNSEEN_FRAME : SHORTEST_FRAME) - (clock().steady() - now);
     if (rest > 0) SDL_Delay(static_cast<uint32_t>(std::ceil(rest * 1000)));
   }

@@ -13,6 +13,7 @@
 
 #include <memory>
 
+#include "engine/frame_pace.h"
 #include "engine/painter.h"
 #include "engine/screen.h"
 #include "engine/tree.h"
@@ -68,6 +69,7 @@ class App {
   static constexpr int64_t NO_FINGER = INT64_MIN;
   std::vector<int64_t> finger_ids_;
   double last_ = 0;
+  FramePace pace_;
   int exit_code_ = 0;
   double painted_ = 0;  // when the last frame was
   bool quitting_ = false, quit_on_back_ = true, sound_asked_ = false;

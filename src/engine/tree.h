@@ -86,6 +86,9 @@ class Tree {
   Signal<const FrameCosts&> frame_measured;
 
   const FrameTime& time() const { return time_; }
+  // How far the frame lies beyond its last fixed step, as a share of one. What moves in fixed steps
+  // is drawn that far between its last two places.
+  double step_share() const { return fixed_rest_ / FIXED_STEP; }
   double time_scale() const { return time_scale_; }
   void time_scale(double scale) { time_scale_ = scale; }
   bool paused() const { return paused_; }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/build_facts.h"
+#include "core/page.h"
 #include "engine/scenes.h"
 #include "engine/tree.h"
 
@@ -11,11 +12,6 @@ namespace kelbrin::PlatformVariant {
 
 namespace {
 constexpr std::string_view PC = "pc", MOBILE = "mobile";
-#ifdef KELBRIN_DESKTOP_BROWSER
-constexpr bool DESKTOP_BROWSER = true;
-#else
-constexpr bool DESKTOP_BROWSER = false;
-#endif
 }  // namespace
 
 std::string_view pick(bool desktop_browser, bool browser, bool desktop, const CommandLine& line) {
@@ -25,7 +21,9 @@ std::string_view pick(bool desktop_browser, bool browser, bool desktop, const Co
 }
 
 std::string_view folder() {
-  return pick(DESKTOP_BROWSER, BROWSER_BUILD, DESKTOP_BUILD, command_line());
+  // A mouse may come and go; a form that is in use stays.
+  static const bool desktop_browser = page_is_for_mouse();
+  return pick(desktop_browser, BROWSER_BUILD, DESKTOP_BUILD, command_line());
 }
 
 std::unique_ptr<Element> make(std::string_view module, std::string_view file) {

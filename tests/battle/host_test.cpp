@@ -99,6 +99,71 @@ TEST_F(HostedFight, an_own_shot_is_seen_at_once_and_only_once) {
   EXPECT_EQ(duel->fx().bursts(), 2u) << "another one, of which this device knew nothing";
 }
 
+// The host hears of a shot late, and tells of it later still. Meanwhile the shell is on its way,
+// and the host's account takes over without a jump.
+TEST_F(HostedFight, an_own_shell_leaves_the_gun_at_once) {
+  constexpr double FRAME = 1.0 / 60, TRIP = 0.25;  // seconds
+  begin(0);
+  net().duels.duel_state(step());
+  const DuelTables& tables = duel->sim().tables();
+  const double speed = tables.weapon(duel->own().kind, 1).speed;
+  const Vec2 way = Vec2::from_angle(duel->own().turret);
+  const Vec2 muzzle = duel->own().pos + way * tables.shot.muzzle;
+  const auto& shells = duel->fx().shells.all();
+  duel->ask_shot();
+  while (shells.empty()) app->tree().frame(FRAME);
+  Vec2 last = muzzle;
+  for (double age = FRAME; age < 4 * TRIP; age += FRAME) {
+    ASSERT_EQ(shells.size(), 1u) << age;
+    const Vec2 flown = shells[0].at - muzzle;
+    EXPECT_LT(std::abs(flown.x * way.y - flown.y * way.x), 0.05) << "beside the gun's line";
+    EXPECT_NEAR(shells[0].at.distance(last), speed * FRAME, 0.6 * speed * FRAME) << age;
+    last = shells[0].at;
+    if (age > TRIP && int(age / FRAME) % 3 == 0) {
+      host->shells = {{.pos = muzzle + way * (speed * (age - TRIP)), .dir = way, .weapon = 0}};
+      const Dict told = host->snapshot();
+      Dict state = step();
+      state.set("shells", told["shells"]);
+      state.set("ev", List());
+      net().duels.duel_state(state);
+    }
+    app->tree().frame(FRAME);
+  }
+  EXPECT_LT(last.distance(muzzle + way * (speed * 3 * TRIP)), 0.5) << "where the host says";
+}
+
+TEST_F(HostedFight, a_link_that_has_gone_quiet_holds_the_tank) {
+  begin(0);
+  const auto driven = [this](double seconds) {
+    const Vec2 before = duel->own().pos;
+    pass(seconds);
+    return duel->own().pos.distance(before);
+  };
+  const auto hear = [this] {
+    Dict state = step();
+    state.set("shells", List());
+    net().duels.duel_state(state);
+  };
+  duel->controls()->probe_drive({0, -1});
+  hear();
+  EXPECT_GT(driven(1), 0.5);
+  pass(0.7);
+  EXPECT_EQ(driven(1), 0);
+  EXPECT_EQ(duel->hud().bar()->me.ping, -1);
+  play(0.01);
+  app->resize(1560, 720);
+  play(0.01);
+  save("duel_quiet_link");
+  hear();
+  EXPECT_GT(driven(0.5), 0.1);
+  // A fight that the host has stopped says nothing either, and tells whom it waits for.
+  net().duels.on_message({{"t", "duel_wait"}, {"match", match}, {"side", 1}, {"left", 12}});
+  pass(3);
+  net().duels.on_message({{"t", "duel_wait"}, {"match", match}, {"side", -1}, {"left", 0}});
+  hear();
+  EXPECT_GT(driven(0.5), 0.1);
+}
+
 // The same moment from both sides: the field is turned, so that both players drive up.
 TEST_F(HostedFight, each_side_sees_itself_below) {
   for (const int side : {0, 1}) {

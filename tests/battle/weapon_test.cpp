@@ -26,7 +26,8 @@ TEST_F(Battle, every_weapon_shows_what_it_does) {
       for (double t = 0; t < 3 && (hit < 0 ? t < until || !weapon.jet : t - hit < 0.12);
            t += 1.0 / 60) {
         app->tree().frame(1.0 / 60);
-        seen |= !duel->fx().shells.empty() || duel->fx().beams.any() || duel->fx().jets.balls() > 0;
+        seen |= !duel->fx().shells.all().empty() || duel->fx().beams.any() ||
+                duel->fx().jets.balls() > 0;
         if (hit < 0 && !weapon.jet && duel->foe().hp < duel->sim().max_hp(duel->foe())) hit = t;
       }
       EXPECT_TRUE(seen) << weapon.id;

@@ -57,6 +57,49 @@ TEST_F(BotTest, a_house_behind_its_target_does_not_hold_it_back) {
   }
 }
 
+// Where it means to miss there may be a wall, and then it could wait for ever.
+TEST_F(BotTest, hurts_a_foe_in_a_narrow_place) {
+  for (const DuelTank& kind : tables->tanks) {
+    for (const double rating : {400, 1000}) {
+      for (const uint64_t seed : {1, 2, 3, 4}) {
+        DuelSim sim = fight(kind.id, "heavy", seed);
+        DuelBot bot(*tables, rating, seed);
+        sim.tanks[1].pos = {30.9, 35.6};
+        const int whole = sim.tanks[1].hp;
+        while (sim.time < 60 && sim.tanks[1].hp == whole) {
+          run(sim, bot, 1);
+          sim.items.clear();
+        }
+        EXPECT_LT(sim.tanks[1].hp, whole) << kind.id << ", rated " << rating << ", seed " << seed;
+      }
+    }
+  }
+}
+
+// Four changes between forward and backward within 0.7 seconds look like a fault.
+TEST_F(BotTest, does_not_tremble) {
+  double trembling = 0, all = 0;
+  for (uint64_t seed = 1; seed <= 8; ++seed) {
+    DuelSim sim = fight("heavy", "laser", seed);
+    DuelBot first(*tables, 400, 2 * seed), second(*tables, 600, 2 * seed + 1);
+    std::vector<double> changes;
+    int last = 0;
+    while (sim.winner < 0 && sim.time < 120) {
+      const Vec2 before = sim.tanks[0].pos;
+      const DuelInput a = first.think(sim, 0, STEP), b = second.think(sim, 1, STEP);
+      sim.step(STEP, {a, b});
+      const double driven = (sim.tanks[0].pos - before).dot(Vec2::from_angle(sim.tanks[0].heading));
+      const int way = driven > 0.02 ? 1 : driven < -0.02 ? -1 : 0;
+      if (way != 0 && way == -last) changes.push_back(sim.time);
+      if (way != 0) last = way;
+      std::erase_if(changes, [&](double at) { return at < sim.time - 0.7; });
+      if (changes.size() >= 4) trembling += STEP;
+    }
+    all += sim.time;
+  }
+  EXPECT_LT(trembling / all, 0.02);
+}
+
 TEST_F(BotTest, leaves_burning_ground_and_fetches_what_it_needs) {
   DuelSim sim = fight("laser", "heavy");
   place(sim, 0, {8, 24}, 0);

@@ -97,14 +97,16 @@ double loudness(const std::vector<RouteColumn>& columns) {
   return std::min(1.0, MANY / std::max(1.0, double(std::ranges::count_if(columns, is_others))));
 }
 
-// From afar a squad near home stands beside the sign of the base instead of on it.
+// From afar what drives near home stands beside the sign of the base instead of on it, on the side
+// where it comes from or goes to.
 Vec2 clear_of(Vec2 home, const RouteColumn& column, double zoom) {
   constexpr double ROOM = 78;  // view units
   const Vec2 at = IsoV2Math::project(column.at);
   if (at.distance(home) * zoom >= ROOM) return at;
   const Vec2 way = IsoV2Math::project(column.to) - IsoV2Math::project(column.from);
+  const bool comes = IsoV2Math::project(column.to) == home;
   return home + (column.moving && column.from != column.to ? way.normalized() : Vec2{1, 0}) *
-                    (column.march.view("phase") == "back" ? -ROOM : ROOM) / zoom;
+                    (comes ? -ROOM : ROOM) / zoom;
 }
 
 }  // namespace
@@ -125,16 +127,16 @@ class RouteLayer::Badges : public Element {
     const GameCore& core = game().core;
     const Vec2 home = IsoV2Math::project(WorldRoutes::home_point(core));
     for (const RouteColumn& column : std::views::reverse(routes_.columns_)) {
-      const bool own = !column.march.empty();
+      const bool own = !column.march.empty(), raid = column.color == WorldRoutes::ENEMY;
       Vec2 at = IsoV2Math::project(column.at);
       if (column.parked && !far) {
         const double rise = (own ? TIME_FOOT : EDGE_FOOT) + (near ? PLATE : 0);
         at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, rise / zoom};
-      } else if (own) {
+      } else if (own || (raid && far)) {
         at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
       }
       // The sign of the player's own base stays free.
-      if (far && !own && at.distance(home) * zoom < 45) continue;
+      if (far && !own && !raid && at.distance(home) * zoom < 45) continue;
       if (!seen.contains(at)) continue;
       double size = is_others(column) ? others_size : 1;
       if (far && column.parked && !own) size /= 2;  // as small as the signs of bases

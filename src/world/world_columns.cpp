@@ -23,25 +23,33 @@ double share(double now, double depart, double arrive) {
   return clamp01((now - depart) / std::max(arrive - depart, 1.0));
 }
 
+// When a squad on its way home turned round. A recalled one drives home for as long as it was out,
+// but never longer than the whole way takes, which all others need.
+double turned_at(double depart, double arrive, double travel, double back) {
+  const double recalled = (depart + back) / 2;
+  return recalled < arrive && recalled - depart < travel ? recalled : back - travel;
+}
+
 // A squad of the player or of somebody else; `clock` turns its times into game time.
 template <class Clock>
 RouteColumn squad(const Dict& march, Vec2 base, Vec2 site, double now, Clock clock) {
   const std::string_view phase = march.view("phase");
-  const double travel = std::max(march.num("travel", 1), 1.0);
-  const bool back = phase == "back";
-  double way = 1;
-  bool moving = phase == "go";
-  if (moving) way = share(now, clock(march.num("depart")), clock(march.num("arrive")));
-  if (back) {
-    // It stays a moment where it has fought.
-    const double left = clock(march.num("back")) - now;
-    way = clamp01(left / travel);
-    moving = left <= travel;
+  const double depart = clock(march.num("depart")), arrive = clock(march.num("arrive"));
+  if (phase == "back") {
+    const double travel = std::max(march.num("travel", 1), 1.0), home = clock(march.num("back"));
+    const double turned = turned_at(depart, arrive, travel, home);
+    const Vec2 from = base.lerp(site, share(turned, depart, arrive));
+    // Until then it stays where it has fought.
+    return {.from = from,
+            .to = base,
+            .at = from.lerp(base, share(now, turned, home)),
+            .moving = now >= turned};
   }
-  return {.from = back ? site : base,
-          .to = back ? base : site,
-          .at = base.lerp(site, way),
-          .moving = moving,
+  const bool going = phase == "go";
+  return {.from = base,
+          .to = site,
+          .at = going ? base.lerp(site, share(now, depart, arrive)) : site,
+          .moving = going,
           .parked = parked(march)};
 }
 

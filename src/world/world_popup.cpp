@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/tree.h"
+#include "kit/popups.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
 #include "shell/hud_layout.h"
@@ -98,6 +99,15 @@ void WorldPopup::stand_at(Vec2 anchor) {
   }
   place.x = std::clamp(place.x, room.x, std::max(room.x, room.right() - width));
   place.y = std::clamp(place.y, room.y, std::max(room.y, room.bottom() - height));
+  // The handle of the drawer sticks out from the side of the view.
+  constexpr double HANDLE = 90, STEP = 6;
+  const auto covered = [&] {
+    for (double y = 0; y <= height; y += 5 * STEP) {
+      if (UiCover::at({place.x, place.y + y})) return true;
+    }
+    return false;
+  };
+  while (place.x < room.x + HANDLE && covered()) place.x += STEP;
   this->place({std::round(place.x), std::round(place.y), width, height});
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <unordered_map>
 
 #include "core/projection.h"
 #include "engine/sprite.h"
@@ -27,7 +28,8 @@ namespace kelbrin {
 namespace {
 
 constexpr double BASES_FROM = 0.2, SITES_FROM = 0.42, GENERALS_FROM = 0.36;  // zooms of plates
-constexpr double PLAYER_LIFT = 3.8;  // levels from the ground to a plate
+constexpr double PLAYER_LIFT = 3.8;             // levels from the ground to a plate
+constexpr int SITE_RANK = 5, GENERAL_RANK = 4;  // of plates, see `rank_of`
 constexpr Color OWN_NAME{0.55f, 0.85f, 1}, PLAYER_NAME{0.6f, 1, 0.6f},
     GENERAL_NAME{1, 0.62f, 0.55f};
 constexpr Color DESTROYED{0.45f, 0.42f, 0.4f};
@@ -197,7 +199,9 @@ void WorldSites::build_site(const WorldSite& site) {
   const int64_t level = site.level;
   const std::string level_text = std::to_string(level);
   const auto start = [&](double lift, double show_from, double name_from) -> Thing& {
-    return make(site.id, centre, plates_.add<WorldPlate>(show_from, name_from), lift);
+    Thing& thing = make(site.id, centre, plates_.add<WorldPlate>(show_from, name_from), lift);
+    thing.rank = site.kind == WorldSite::Kind::BASE ? GENERAL_RANK : SITE_RANK;
+    return thing;
   };
   switch (site.kind) {
     case WorldSite::Kind::FIELD: {
@@ -309,25 +313,39 @@ void WorldSites::set_zoom(double zoom) {
 // his name goes, then all of the plate.
 void WorldSites::thin_plates() {
   if (zoom_ < BASES_FROM) return;  // none shows
-  std::vector<const Thing*> bases;
+  std::vector<const Thing*> things;
   for (const auto& [key, thing] : things_) {
-    if (thing.plate && !thing.plate->title().empty()) bases.push_back(&thing);
+    if (thing.plate) things.push_back(&thing);
   }
-  std::ranges::stable_sort(bases, {}, &Thing::rank);
-  std::vector<Rect> taken;
-  for (const Thing* base : bases) {
+  std::ranges::stable_sort(things, {}, &Thing::rank);
+  // Plates by the squares of the view in which they lie, so that each meets only its neighbours.
+  constexpr double SQUARE = 512;  // view units, more than any plate takes
+  std::unordered_map<uint64_t, std::vector<Rect>> taken;
+  const auto square = [](Vec2 at) {
+    const Cell cell = Cell::of(at / SQUARE);
+    return uint64_t(uint32_t(cell.x)) << 32 | uint32_t(cell.y);
+  };
+  const auto is_free = [&](const Rect& room) {
+    for (const Vec2 step :
+         {Vec2{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {0, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}}) {
+      const auto near = taken.find(square(room.position() + step * SQUARE));
+      if (near == taken.end()) continue;
+      const auto meets = [&room](const Rect& other) { return other.overlaps(room); };
+      if (std::ranges::any_of(near->second, meets)) return false;
+    }
+    return true;
+  };
+  for (const Thing* thing : things) {
     using Part = WorldPlate::Part;
     Part shown = Part::NONE;
     for (const Part part : {Part::ALL, Part::LEVEL}) {
-      const Rect room = base->plate->room(part).moved(base->plate->position() * zoom_);
-      if (std::ranges::any_of(taken, [&](const Rect& other) { return other.overlaps(room); })) {
-        continue;
-      }
-      taken.push_back(room);
+      const Rect room = thing->plate->room(part).moved(thing->plate->position() * zoom_);
+      if (!is_free(room)) continue;
+      taken[square(room.position())].push_back(room);
       shown = part;
       break;
     }
-    base->plate->show(shown);
+    thing->plate->show(shown);
   }
 }
 

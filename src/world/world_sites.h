@@ -43,7 +43,7 @@ class WorldSites : public Element {
     WorldPlate* plate = nullptr;  // null for ruins
     Vec2 ground;                  // its middle, in field px
     int tier = 0;
-    int rank = 0;  // among the plates of bases: the lowest is shown for sure
+    int rank = 0;  // of its plate: the lowest is shown for sure
     // Bases of players have two looks, of which one shows.
     Element* buildings = nullptr;
     Sprite* distant = nullptr;

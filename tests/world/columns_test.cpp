@@ -31,6 +31,14 @@ TEST(WorldColumns, squads_go_fight_turn_and_come_home) {
            Case{"late news", {{"phase", "go"}, {"depart", NOW - 90}, {"arrive", NOW - 9}}, 1, true},
            Case{"fights", {{"phase", "back"}, {"travel", 25}, {"back", NOW + 27}}, 1, false},
            Case{"returns", {{"phase", "back"}, {"travel", 25}, {"back", NOW + 5}}, 0.2, true},
+           Case{"recalled while its rally gathered",
+                {{"phase", "back"},
+                 {"depart", NOW - 100},
+                 {"arrive", NOW + 300},
+                 {"travel", 150},
+                 {"back", NOW + 100}},
+                0.25,
+                true},
            Case{"no times", {{"phase", "back"}}, 0, true},
        }) {
     Dict march = c.times;

@@ -29,7 +29,7 @@
 #include "terrain/cell_map.h"
 #include "terrain/map_data.h"
 #include "terrain/terrain.h"
-#include "terrain/views/reflect_bake.h"
+#include "terrain/views/scenery.h"
 
 namespace kelbrin {
 namespace {
@@ -74,7 +74,10 @@ BaseField& base_field(bool painted) {
   if (GameShell::base_v3 != painted) {
     GameShell::base_v3 = painted;
     shell->reopen_field();
-    while (shell->switching() || IsoV2ReflectBake::busy()) app.frame(0.1);
+    const auto baking = [&] {
+      return !painted && shell->field()->as<BaseField>()->scenery()->lake().baking;
+    };
+    while (shell->switching() || baking()) app.frame(0.1);
   }
   return *shell->field()->as<BaseField>();
 }
@@ -128,13 +131,14 @@ void full_base(benchmark::State& state) {
   App& app = kelbrin::app();
   Dict built = DevStates::mid_game();
   for (const BuildingSlot& slot : Buildings::SLOTS) {
-    built.dict("slots").set(slot.id, Dict{{"level", 25}, {"since", 0}});
+    built.own_dict("slots").set(slot.id, Dict{{"level", 25}, {"since", 0}});
   }
   game().load_state(built);
   auto* field = app.tree().stage().scene()->as<GameShell>()->field()->as<IsoV2BaseMap>();
   field->restore_state({{"zoom", 0.5}});
   std::vector<Element*> trucks;
-  const auto traffic = std::make_shared<IsoV2Traffic>();
+  const auto traffic =
+      std::make_shared<IsoV2Traffic>(IsoV2Nav(*field->scenery(), field->built_slots()));
   for (const char* home : {"steel_1", "hospital", "power"}) {
     trucks.push_back(
         field->child("Objects")->add<BaseHarvester>(traffic, home, int(trucks.size()) + 1));
@@ -230,14 +234,14 @@ BENCHMARK(load_cell_map)->Unit(benchmark::kMillisecond);
 void generated_base(benchmark::State& state, bool kept) {
   App& app = kelbrin::app();
   const auto build = [&app] {
-    const BackgroundTaskRef warm = IsoV2Warmup::start();
-    warm->join();
-    Element* world = app.tree().root().add(std::make_unique<IsoWorld>());
+    IsoV2Warmup warmup;
+    warmup.start();
+    auto* world = app.tree().root().add<IsoWorld>(IsoWorld::PLAYED, warmup.take());
     app.frame(1.0 / 60);
     return world;
   };
-  const auto remove = [&app](Element* world) {
-    while (IsoV2ReflectBake::busy()) app.frame(1.0 / 60);
+  const auto remove = [&app](IsoWorld* world) {
+    while (world->scenery()->lake().baking) app.frame(1.0 / 60);
     world->free();
     app.frame(1.0 / 60);
   };
@@ -245,14 +249,12 @@ void generated_base(benchmark::State& state, bool kept) {
   for (auto _ : state) {
     state.PauseTiming();
     if (!kept) (void)user_files().remove_tree(IsoV2BakeCache::LOCAL);
-    IsoV2MapData::refresh();
     state.ResumeTiming();
-    Element* world = build();
+    IsoWorld* world = build();
     state.PauseTiming();
     remove(world);
     state.ResumeTiming();
   }
-  IsoV2Terrain::use_old_world(false);
 }
 BENCHMARK_CAPTURE(generated_base, from_nothing, false)
     ->Unit(benchmark::kMillisecond)

@@ -1,14 +1,7 @@
-// Building the generated base world: what is known of its land, and its pictures, from nothing and
-// from what was kept.
+// Building the generated base world: what is known of its land.
 #include <benchmark/benchmark.h>
 
 #include "core/files.h"
-#include "terrain/cubes.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
-#include "terrain/layout.h"
-#include "terrain/map_data.h"
-#include "terrain/placement.h"
 #include "terrain/terrain.h"
 
 namespace kelbrin {
@@ -21,30 +14,31 @@ const bool roots = [] {
 
 // Map file, plateaus, cliffs, and everything that is placed.
 void land_from_nothing(benchmark::State& state) {
-  for (auto _ : state) {
-    IsoV2MapData::refresh();
-    benchmark::DoNotOptimize(IsoV2Cubes::closed_cells());
-    benchmark::DoNotOptimize(IsoV2Layout::trees());
-    benchmark::DoNotOptimize(IsoV2Layout::shore_props());
-  }
+  for (auto _ : state) benchmark::DoNotOptimize(IsoV2Terrain::generated());
 }
 BENCHMARK(land_from_nothing)->Unit(benchmark::kMillisecond);
 
 // One question for every corner of the map, as the pictures of the ground ask them.
-template <double (*question)(Vec2)>
-void ask_everywhere(benchmark::State& state) {
+void ask_everywhere(benchmark::State& state, double (*question)(const IsoV2Terrain&, Vec2)) {
+  const TerrainRef terrain = IsoV2Terrain::generated();
   for (auto _ : state) {
     double sum = 0;
     for (int y = 0; y <= IsoV2Terrain::SIZE.y; ++y) {
-      for (int x = 0; x <= IsoV2Terrain::SIZE.x; ++x) sum += question({double(x), double(y)});
+      for (int x = 0; x <= IsoV2Terrain::SIZE.x; ++x) {
+        sum += question(*terrain, {double(x), double(y)});
+      }
     }
     benchmark::DoNotOptimize(sum);
   }
 }
-BENCHMARK(ask_everywhere<IsoV2Terrain::height_at>)->Unit(benchmark::kMillisecond);
-BENCHMARK(ask_everywhere<IsoV2GridWater::water_depth>)->Unit(benchmark::kMillisecond);
-BENCHMARK(ask_everywhere<IsoV2GridPlateau::distance>)->Unit(benchmark::kMillisecond);
-BENCHMARK(ask_everywhere<IsoV2Layout::paved_distance>)->Unit(benchmark::kMillisecond);
+#define ASK(name, answer)                                                               \
+  BENCHMARK_CAPTURE(ask_everywhere, name, [](const IsoV2Terrain& terrain, Vec2 point) { \
+    return terrain.answer(point);                                                       \
+  })->Unit(benchmark::kMillisecond)
+ASK(height_at, height_at);
+ASK(water_depth, water.water_depth);
+ASK(cliff_distance, plateau.distance);
+ASK(paved_distance, layout.paved_distance);
 
 }  // namespace
 }  // namespace kelbrin

@@ -8,8 +8,6 @@
 #include "core/projection.h"
 #include "engine/scenes.h"
 #include "engine/tree.h"
-#include "terrain/layout.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin {
 
@@ -43,15 +41,10 @@ Resources IsoV2BaseMap::resources() {
   return files;
 }
 
-void IsoV2BaseMap::on_enter() {
-  IsoV2Terrain::use_old_world(false);
-}
-
-void IsoV2BaseMap::on_leave() {
-  IsoV2Terrain::use_old_world(true);
-}
+IsoV2BaseMap::IsoV2BaseMap() : BaseField(std::make_shared<Scenery>(IsoV2Terrain::painted())) {}
 
 void IsoV2BaseMap::on_ready() {
+  BaseField::on_ready();
   build_picture();
   place_camera();
   populate(map().tank_start());
@@ -88,9 +81,12 @@ void IsoV2BaseMap::restore_state(const FieldState& state) {
 void add_base_scenes() {
   scenes().add(std::string(IsoV2BaseMap::SCENE),
                {[] { return std::make_unique<IsoV2BaseMap>(); }, &IsoV2BaseMap::resources});
-  scenes().add(std::string(IsoWorld::SCENE), {.build = [] { return std::make_unique<IsoWorld>(); },
-                                              .resources = &IsoWorld::resources,
-                                              .warm_up = &IsoV2Warmup::start});
+  const auto warmup = std::make_shared<IsoV2Warmup>();
+  scenes().add(
+      std::string(IsoWorld::SCENE),
+      {.build = [warmup] { return std::make_unique<IsoWorld>(IsoWorld::PLAYED, warmup->take()); },
+       .resources = &IsoWorld::resources,
+       .warm_up = [warmup] { return warmup->start(); }});
 }
 
 }  // namespace kelbrin

@@ -4,7 +4,6 @@
 
 #include "base/base_field.h"
 #include "fields/tile_picture.h"
-#include "terrain/cell_map.h"
 
 namespace kelbrin {
 
@@ -12,6 +11,7 @@ class IsoV2BaseMap : public BaseField {
  public:
   static constexpr std::string_view SCENE = "iso_v2/base_map/base_map";
 
+  IsoV2BaseMap();
   std::string_view kind() const override { return "IsoV2BaseMap"; }
 
   // What the first view of the player's base shows.
@@ -19,14 +19,12 @@ class IsoV2BaseMap : public BaseField {
 
   // Null when the packaged picture is missing.
   TilePicture* picture() { return picture_; }
-  const IsoV2CellMap& map() const { return IsoV2CellMap::base(); }
+  const IsoV2CellMap& map() const { return *scenery_->terrain->cell_map; }
   Vec2 surface_at(Vec2 canvas_point) const override;
   void restore_state(const FieldState& state) override;
 
  protected:
-  void on_enter() override;
   void on_ready() override;
-  void on_leave() override;
 
  private:
   void build_picture();

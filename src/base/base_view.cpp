@@ -3,13 +3,12 @@
 #include <algorithm>
 
 #include "base/action_bar.h"
+#include "base/base_field.h"
 #include "base/building_overlay.h"
 #include "base/guide_arrow.h"
 #include "base/harvester.h"
-#include "base/nav.h"
 #include "base/ore_field.h"
 #include "base/sign_places.h"
-#include "base/tank_view.h"
 #include "core/build_facts.h"
 #include "core/format.h"
 #include "core/message_id.h"
@@ -18,7 +17,6 @@
 #include "engine/loader.h"
 #include "engine/waits.h"
 #include "fields/building_art.h"
-#include "fields/field_camera.h"
 #include "fields/field_signs.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
@@ -27,9 +25,6 @@
 #include "game/rules/quest_rules.h"
 #include "kit/popups.h"
 #include "shell/client.h"
-#include "terrain/layout.h"
-#include "terrain/map_objects.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin {
 
@@ -70,7 +65,6 @@ std::string timer_of(std::string_view slot_id) {
 
 void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   traffic_ = std::move(traffic);
-  IsoV2Layout::pads_follow_game = true;
   camera_ = parent()->child<FieldCamera>("Camera");
   signs_ = parent()->child("Overlays");
   // All pictures at once, on all processors; those that are loaded already cost nothing.
@@ -86,10 +80,11 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   for (const BackgroundTaskRef& load : loads) load->join();
 
   add_plots();
-  if (!IsoV2Layout::ore().empty()) {
-    ore_ = add<BaseFields>(*parent()->child("Ground"), *parent()->child("Objects"));
+  Scenery& scenery = *field_.scenery();
+  if (!scenery.terrain->layout.ore().empty()) {
+    ore_ = add<BaseFields>(scenery, *parent()->child("Ground"), *parent()->child("Objects"));
   }
-  wires_.emplace(*parent());
+  wires_.emplace(*parent(), *scenery.terrain);
   guide_ = signs_->add<GuideArrow>();
   guide_->visible(false)->draw_order(BuildingOverlay::ACTIONS);
   bar_ = signs_->add<BaseActionBar>();
@@ -107,7 +102,6 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
   game().changed.connect(this, &BaseView::hear);
   every(REFRESH_STEP, [this] { refresh(); });
   refresh();
-  wires_->refresh();
   frame_steps(true);
   if (guide_->visible() && !first_slot().empty()) {
     camera_->nudge_to(guide_->position() + first_offset(tree()->view_size()), 0);
@@ -115,12 +109,13 @@ void BaseView::start_up(std::shared_ptr<IsoV2Traffic> traffic) {
 }
 
 void BaseView::add_plots() {
+  const IsoV2Terrain& terrain = *field_.scenery()->terrain;
   for (const BuildingSlot& slot : Buildings::SLOTS) {
-    if (!IsoV2Layout::on_map(slot.id) || !Features::slot(slot.id)) continue;
-    const Vec2 foot = IsoV2Layout::slot_rect(slot.id).real().centre();
-    const int hidden = IsoV2Objects::behind_level(foot, IsoV2Terrain::height_at(foot));
-    auto* view =
-        parent()->at(IsoV2Objects::layer_of(hidden) + "/Buildings")->add<BuildingView>(slot.id);
+    if (!terrain.layout.on_map(slot.id) || !Features::slot(slot.id)) continue;
+    const Vec2 foot = terrain.layout.slot_rect(slot.id).real().centre();
+    const int hidden = IsoV2Objects::behind_level(terrain, foot, terrain.height_at(foot));
+    Element* layer = parent()->at(IsoV2Objects::layer_of(hidden) + "/Buildings");
+    auto* view = layer->add<BuildingView>(terrain, slot.id);
     view->behind(hidden > 0);
     auto* overlay = signs_->add<BuildingOverlay>(*view);
     overlay->collect_pressed.connect(
@@ -170,12 +165,11 @@ void BaseView::refresh() {
       built.insert(slot);
     }
   }
-  const bool other_plots = built != IsoV2Layout::built_slots;
-  IsoV2Layout::built_slots = std::move(built);
+  const bool other_plots = field_.built_slots() != built;
   if (other_plots) {
     start(load_next());
-    IsoV2Nav::shared().refresh_slots();
-    wires_->refresh();
+    wires_->refresh(built.contains(PowerLine::PLANT));
+    field_.set_built_slots(std::move(built));
   }
   for (Plot& plot : plots_) refresh_plot(plot);
   bar_->refresh(core);
@@ -224,7 +218,7 @@ void BaseView::show_unloaded(Plot& plot) {
   plot.unloaded_at = core.now();
   const double made = BaseRules::rate(core, plot.view->slot_id()) * (core.now() - since) / HOUR;
   const Vec2 at = plot.truck->driver().position();
-  const Vec2 ground = IsoV2Math::project(at, IsoV2Terrain::height_at(at));
+  const Vec2 ground = IsoV2Math::project(at, terrain_of(*this).height_at(at));
   if (std::round(made) > 0) float_text(std::round(made), Res::GOLD, ground - Vec2{0, 70});
 }
 
@@ -286,12 +280,29 @@ void BaseView::arrange_signs() {
     rooms[i] = rooms[i].moved(ways[i]);
     plots_[i].overlay->step_back(rooms[i].overlaps(bar));
   }
+  for (const Plot& plot : plots_) plot.overlay->raise_level(level_misleads(plot));
   // A level that peeps out from under another sign reads wrong.
   for (const Plot& plot : plots_) {
     const Rect level = plot.overlay->level_room().moved(plot.overlay->position() * zoom_);
     const auto hides = [&level](const Rect& sign) { return !sign.empty() && sign.overlaps(level); };
     plot.overlay->show_level(!level.empty() && !hides(bar) && std::ranges::none_of(rooms, hides));
   }
+}
+
+// Below its own building, would the level lie on the next one and read as that one's?
+bool BaseView::level_misleads(const Plot& plot) const {
+  const Rect level = plot.overlay->level_room(false);
+  const Vec2 foot = plot.view->on_field(plot.view->rect().real().end());
+  const auto hits = [&](const Plot& other) {
+    constexpr double FAR = 320;  // field px to the middle of what may stand there
+    const Vec2 middle = other.view->position();
+    if (&other == &plot || !other.view->shown() || middle.distance(foot) > FAR) return false;
+    return std::ranges::any_of(std::array{0.0, 0.5, 1.0}, [&](double share) {
+      const Vec2 point{lerp(level.x, level.right(), share), level.centre().y};
+      return other.view->hit(plot.overlay->position() + point / zoom_);
+    });
+  };
+  return !level.empty() && std::ranges::any_of(plots_, hits);
 }
 
 // Buildings beyond the view keep still: no smoke, no wheels.

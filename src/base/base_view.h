@@ -18,6 +18,7 @@
 namespace kelbrin {
 
 class BaseActionBar;
+class BaseField;
 class BaseFields;
 class BaseHarvester;
 class BuildingOverlay;
@@ -27,9 +28,10 @@ class IsoV2Traffic;
 
 class BaseView : public Element, public AsksHud, public FindsPlot {
  public:
+  explicit BaseView(BaseField& field) : field_(field) {}
   std::string_view kind() const override { return "BaseView"; }
 
-  // The root calls it once its ground and camera are in place.
+  // The field calls it once its ground and camera are in place.
   void start_up(std::shared_ptr<IsoV2Traffic> traffic);
   // One for each plot that this map and the feature switches allow, in the catalogue's order.
   std::vector<BuildingView*> views() const;
@@ -68,6 +70,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   void refresh_plot(Plot& plot);
   void point_the_way();
   void arrange_signs();
+  bool level_misleads(const Plot& plot) const;
   void rest_unseen();
 
   Plot* plot_at(Vec2 point);
@@ -83,6 +86,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   static Resources next_pictures();
   Task<> load_next();
 
+  BaseField& field_;
   std::vector<Plot> plots_;  // never changes after the start
   std::shared_ptr<IsoV2Traffic> traffic_;
   BaseFields* ore_ = nullptr;  // null on a map without ore

@@ -174,13 +174,20 @@ void BuildingOverlay::zoom(double zoom) {
 
 void BuildingOverlay::place() {
   position(view_.top_point());
+  const Vec2 foot = level_foot(raised_);
+  tag_->place({foot.x, foot.y, 0, 0});
+}
+
+// The middle of the level's upper edge.
+Vec2 BuildingOverlay::level_foot(bool raised) const {
   const Vec2 south = view_.on_field(view_.rect().real().end());
-  const Vec2 below = (south - position()) * zoom_;
-  tag_->place({below.x, below.y + TAG_GAP, 0, 0});
+  const double shift = raised ? -TAG_GAP - tag_->least_size().y : TAG_GAP;
+  return (south - position()) * zoom_ + Vec2{0, shift};
 }
 
 Rect BuildingOverlay::room() const {
-  if (!timer_->visible() && !bubble_->visible() && !plate_->visible()) return {};
+  const Control* const signs[] = {name_, timer_, plate_, bubble_};
+  if (std::ranges::none_of(signs, [](const Control* sign) { return sign->visible(); })) return {};
   const Vec2 size = stack_->least_size();
   return {-size.x / 2, -size.y, size.x, size.y};
 }
@@ -189,14 +196,18 @@ double BuildingOverlay::height() const {
   return stack_->least_size().y;
 }
 
-Rect BuildingOverlay::level_room() const {
+Rect BuildingOverlay::level_room(bool raised) const {
   if (view_.level() <= 0) return {};
-  const Vec2 size = tag_->least_size();
-  return {tag_->offsets().left - size.x / 2, tag_->offsets().top, size.x, size.y};
+  const Vec2 size = tag_->least_size(), foot = level_foot(raised);
+  return {foot.x - size.x / 2, foot.y, size.x, size.y};
 }
 
 void BuildingOverlay::show_level(bool on) {
   tag_->visible(on);
+}
+
+void BuildingOverlay::raise_level(bool on) {
+  if (std::exchange(raised_, on) != on) place();
 }
 
 bool BuildingOverlay::covers(Vec2 view_point) const {

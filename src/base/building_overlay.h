@@ -32,12 +32,16 @@ class BuildingOverlay : public Element {
   // What must not be covered by other signs, around the plot's top point in view units; empty when
   // there is nothing.
   Rect room() const;
-  // Of everything above that point, the name too.
+  // Of everything above that point.
   double height() const;
-  // Where the level stands, in the same measure; empty when there is none.
-  Rect level_room() const;
+  // Where the level stands, in the same measure, or would stand if it were raised or not; empty
+  // when there is none.
+  Rect level_room() const { return level_room(raised_); }
+  Rect level_room(bool raised) const;
   // Off while something else covers a part of it.
   void show_level(bool on);
+  // Over the building's own foot instead of below it.
+  void raise_level(bool on);
   // Moves the signs aside by that much, in view units. They glide there.
   void keep_aside(Vec2 by);
   // Fades them out while something else needs their place.
@@ -58,6 +62,7 @@ class BuildingOverlay : public Element {
   void refresh_plate(const GameCore& core);
   void show_name();
   void place();
+  Vec2 level_foot(bool raised) const;
 
   const BuildingView& view_;  // both go with the field
   Element* float_;            // moves the signs without laying them out
@@ -76,7 +81,7 @@ class BuildingOverlay : public Element {
 
   std::string action_id_;
   double zoom_ = 1, clock_ = 0;
-  bool back_ = false;
+  bool back_ = false, raised_ = false;
   Vec2 aside_, shown_aside_;
 };
 

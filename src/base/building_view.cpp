@@ -9,9 +9,7 @@
 #include "fields/building_art.h"
 #include "fields/building_part.h"
 #include "game/catalogue/buildings.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/layout.h"
-#include "terrain/terrain.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin {
 
@@ -59,11 +57,11 @@ class Outline : public Element {
 
 }  // namespace
 
-BuildingView::BuildingView(std::string_view slot_id)
+BuildingView::BuildingView(const IsoV2Terrain& terrain, std::string_view slot_id)
     : slot_id_(slot_id),
       type_id_(Buildings::type_of(slot_id)),
-      rect_(IsoV2Layout::slot_rect(slot_id)),
-      ground_(IsoV2Terrain::height_at(rect_.real().centre())) {
+      rect_(terrain.layout.slot_rect(slot_id)),
+      ground_(terrain.height_at(rect_.real().centre())) {
   name("Building_" + slot_id_);
   position(IsoV2Math::project(rect_.real().centre()));
   body_holder_ = add<Element>();
@@ -213,7 +211,7 @@ void BuildingView::on_frame(double seconds) {
 // ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool BuildingView::hit(Vec2 point, double slack) const {
-  if (behind_ && IsoV2GridPlateau::hides(point)) return false;
+  if (behind_ && terrain_of(*this).plateau.hides(point)) return false;
   const Vec2 own = point - position();
   if (!body_) return built_ ? point_in_polygon(own, block(box_height())) : hit_lot(own);
   if (building_ && hit_lot(own)) return true;

@@ -12,12 +12,14 @@
 
 namespace kelbrin {
 
+class IsoV2Terrain;
+
 class BuildingView : public Element {
  public:
   // A tap may miss the picture by so much, in view units.
   static constexpr double TAP_SLACK = 10;
 
-  explicit BuildingView(std::string_view slot_id);
+  BuildingView(const IsoV2Terrain& terrain, std::string_view slot_id);
   std::string_view kind() const override { return "BuildingView"; }
 
   const std::string& slot_id() const { return slot_id_; }

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "base/nav.h"
-
 namespace kelbrin {
 
 IsoV2Driver::IsoV2Driver(std::shared_ptr<IsoV2Traffic> traffic, const Gait& gait, int rank, Vec2 at,
@@ -30,7 +28,7 @@ void IsoV2Driver::follow(std::vector<Vec2> path) {
 
 bool IsoV2Driver::drive_to(Vec2 goal, bool near) {
   resume_.reset();
-  const IsoV2Nav& nav = IsoV2Nav::shared();
+  const IsoV2Nav& nav = ways();
   std::vector<Vec2> path = nav.route(position_, goal);
   if (path.empty() && near) path = nav.route(position_, goal, true);
   if (path.empty()) return false;

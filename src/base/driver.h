@@ -25,6 +25,7 @@ class IsoV2Driver : public TrafficUnit {
   ~IsoV2Driver() override { traffic_->leave(*this); }
   IsoV2Driver(const IsoV2Driver&) = delete;
 
+  const IsoV2Nav& ways() const { return traffic_->ways(); }
   Vec2 position() const { return position_; }
   double heading() const { return heading_; }  // from 0 to below 2π
   bool moving() const { return !path_.empty(); }

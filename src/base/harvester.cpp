@@ -82,8 +82,9 @@ std::unique_ptr<Sprite> sprite_of(const Sheet& sheet) {
   return sprite;
 }
 
-Vec2 ore_centre() {
-  return IsoV2Layout::ore().empty() ? Vec2() : IsoV2Layout::ore().front().centre;
+Vec2 ore_centre(const IsoV2Nav& ways) {
+  const std::vector<OreField>& ore = ways.terrain()->layout.ore();
+  return ore.empty() ? Vec2() : ore.front().centre;
 }
 
 }  // namespace
@@ -100,12 +101,13 @@ std::vector<std::string> BaseHarvester::texture_paths() {
   return paths;
 }
 
-BaseHarvester::BaseHarvester(std::shared_ptr<IsoV2Traffic> traffic, std::string_view slot_id,
+BaseHarvester::BaseHarvester(const std::shared_ptr<IsoV2Traffic>& traffic, std::string_view slot_id,
                              int index)
     : slot_(slot_id),
-      dock_(dock_of(slot_id)),
-      targets_(share_of(ore_cells(IsoV2Layout::ore()), dock_, index)),
-      driver_(std::move(traffic), GAIT, FIRST_RANK + index, dock_, (ore_centre() - dock_).angle()),
+      dock_(dock_of(traffic->ways(), slot_id)),
+      targets_(share_of(ore_cells(traffic->ways()), dock_, index)),
+      driver_(traffic, GAIT, FIRST_RANK + index, dock_,
+              (ore_centre(traffic->ways()) - dock_).angle()),
       next_target_(size_t(2 * index)) {
   name("Harvester_" + slot_);
   body_ = add<Element>();
@@ -117,11 +119,10 @@ BaseHarvester::BaseHarvester(std::shared_ptr<IsoV2Traffic> traffic, std::string_
   show();
 }
 
-Vec2 BaseHarvester::dock_of(std::string_view slot_id) {
+Vec2 BaseHarvester::dock_of(const IsoV2Nav& nav, std::string_view slot_id) {
   constexpr int AROUND = 2;
-  const IsoV2Nav& nav = IsoV2Nav::shared();
-  const CellRect lot = IsoV2Layout::slot_rect(slot_id);
-  const Vec2 ore = ore_centre();
+  const CellRect lot = nav.terrain()->layout.slot_rect(slot_id);
+  const Vec2 ore = ore_centre(nav);
   std::vector<Vec2> seats;
   for (int y = lot.y - AROUND; y <= lot.bottom() + AROUND; ++y) {
     for (int x = lot.x - AROUND; x <= lot.right() + AROUND; ++x) {
@@ -137,11 +138,10 @@ Vec2 BaseHarvester::dock_of(std::string_view slot_id) {
   return seats[first == reached.end() ? 0 : size_t(first - reached.begin())];
 }
 
-std::vector<Vec2> BaseHarvester::ore_cells(std::span<const OreField> fields) {
+std::vector<Vec2> BaseHarvester::ore_cells(const IsoV2Nav& nav) {
   constexpr double INSET = 1.2;
-  const IsoV2Nav& nav = IsoV2Nav::shared();
   std::vector<Vec2> seats;
-  for (const auto& [centre, radius] : fields) {
+  for (const auto& [centre, radius] : nav.terrain()->layout.ore()) {
     const Cell from = Cell::of(centre - Vec2{radius, radius});
     const Vec2 end = centre + Vec2{radius, radius};
     for (int y = from.y; y < end.y; ++y) {
@@ -234,8 +234,9 @@ void BaseHarvester::settle_effect() {
 }
 
 void BaseHarvester::show() {
-  follow_ground(*this, driver_.position());
-  const GroundPose pose = pose_at(driver_.position());
+  const IsoV2Terrain& terrain = *driver_.ways().terrain();
+  follow_ground(terrain, *this, driver_.position());
+  const GroundPose pose = pose_at(terrain, driver_.position());
   body_->position({0, -pose.height * IsoV2Math::LEVEL_HEIGHT})->rotation(pose.tilt);
   const TruckArt& pictures = art();
   const int step =

@@ -18,16 +18,16 @@ class Sprite;
 class BaseHarvester : public Element {
  public:
   // `index` counts the refineries, so that their trucks go to different places.
-  BaseHarvester(std::shared_ptr<IsoV2Traffic> traffic, std::string_view slot_id, int index);
+  BaseHarvester(const std::shared_ptr<IsoV2Traffic>& traffic, std::string_view slot_id, int index);
   std::string_view kind() const override { return "BaseHarvester"; }
 
   // Is there a picture of it?
   static bool art_ready();
   static std::vector<std::string> texture_paths();
   // The seat beside a plot that is nearest to the ore and has a way to it.
-  static Vec2 dock_of(std::string_view slot_id);
+  static Vec2 dock_of(const IsoV2Nav& ways, std::string_view slot_id);
   // Seats from which trucks dig.
-  static std::vector<Vec2> ore_cells(std::span<const OreField> fields);
+  static std::vector<Vec2> ore_cells(const IsoV2Nav& ways);
 
   enum class State : uint8_t { TO_ORE, MINE, TO_DOCK, UNLOAD, IDLE };
   State state() const { return state_; }

@@ -10,14 +10,15 @@
 #include <vector>
 
 #include "base/base_field.h"
-#include "terrain/views/map_host.h"
+#include "base/iso_warmup.h"
+#include "terrain/views/patches_view.h"
 
 namespace kelbrin {
 
 class Canvas;
 class IsoV2GroundView;
 
-class IsoWorld : public BaseField, public MapHost {
+class IsoWorld : public BaseField {
  public:
   static constexpr std::string_view SCENE = "base/base";
 
@@ -25,7 +26,7 @@ class IsoWorld : public BaseField, public MapHost {
 
   // Still: shows the buildings as map authors want to see them, without a game.
   enum Use { PLAYED, STILL };
-  explicit IsoWorld(Use use = PLAYED);
+  explicit IsoWorld(Use use = PLAYED, IsoV2Warmup::Ready ready = {});
   std::string_view kind() const override { return "IsoWorld"; }
   static Resources resources();
 
@@ -34,13 +35,14 @@ class IsoWorld : public BaseField, public MapHost {
 
   bool grid_visible() const override;
   void draw_grid_line(Canvas& canvas, const TerrainLine& line) const override;
-  bool blocked_visible() const override;
   std::vector<Cell> surfaces() override;
-  void rebuild_terrain() override;
-  void redraw_all() override;
+
+  // Another look of the land.
+  void show(SceneryRef scenery);
+  // Painted pictures over the ground.
+  void terrain_art(std::vector<IsoV2TerrainPatch> patches);
 
  protected:
-  void on_enter() override;
   void on_ready() override;
   void on_leave() override;
 

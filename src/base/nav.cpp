@@ -2,86 +2,38 @@
 
 #include <algorithm>
 #include <limits>
-#include <memory>
 
-#include "terrain/cubes.h"
-#include "terrain/layout.h"
-#include "terrain/map_objects.h"
-#include "terrain/terrain.h"
+#include "terrain/views/scenery.h"
 
 namespace kelbrin {
 
-namespace {
-
-// Cells under buildings and objects that are in use.
-std::vector<Cell> occupied_cells() {
-  std::vector<Cell> cells;
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
-    if (object.kind == "edge") continue;  // cliffs close cells of their own
-    if (!object.slot.empty() && !IsoV2Layout::slot_active(object.slot)) continue;
-    cells.insert(cells.end(), object.cells.begin(), object.cells.end());
+IsoV2Nav::IsoV2Nav(const Scenery& scenery, const IsoV2Layout::BuiltSlots& built)
+    : terrain_(scenery.terrain), cells_{0, 0, terrain_->size().x, terrain_->size().y} {
+  const IsoV2GridPlateau& plateau = terrain_->plateau;
+  cells_.each([&](Cell cell) {
+    ground_.push_back(!plateau.blocks(cell.centre()) && terrain_->walkable(cell.centre()));
+  });
+  for (const IsoObject& object : scenery.objects) {
+    if (object.is_edge()) continue;  // cliffs close cells of their own
+    if (!object.slot.empty()) {
+      plots_.push_back({object.slot, object.cells});
+      continue;
+    }
+    for (const Cell cell : object.cells) {
+      if (cells_.contains(cell)) ground_[index(cell)] = false;
+    }
   }
-  for (const IsoV2Layout::LayoutBuilding& building : IsoV2Layout::buildings()) {
-    if (!IsoV2Layout::slot_active(building.slot)) continue;
-    building.footprint.each([&cells](Cell cell) { cells.push_back(cell); });
+  for (const IsoV2Layout::LayoutBuilding& building : terrain_->layout.buildings()) {
+    PlotCells& plot = plots_.emplace_back(std::string(building.slot));
+    building.footprint.each([&plot](Cell cell) { plot.cells.push_back(cell); });
   }
-  return cells;
-}
-
-// Those that may open or close while the game runs.
-std::vector<Cell> changing_cells() {
-  std::vector<Cell> cells;
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
-    if (!object.slot.empty()) cells.insert(cells.end(), object.cells.begin(), object.cells.end());
-  }
-  for (const IsoV2Layout::LayoutBuilding& building : IsoV2Layout::buildings()) {
-    building.footprint.each([&cells](Cell cell) { cells.push_back(cell); });
-  }
-  return cells;
-}
-
-}  // namespace
-
-IsoV2Nav& IsoV2Nav::shared() {
-  static std::unique_ptr<IsoV2Nav> nav;
-  static int made_for = 0;  // version of the ground
-  if (!nav || made_for != IsoV2Terrain::version()) {
-    made_for = IsoV2Terrain::version();
-    nav.reset(new IsoV2Nav);
-  }
-  return *nav;
-}
-
-IsoV2Nav::IsoV2Nav() {
-  const Cell size = IsoV2Terrain::size();
-  cells_ = {0, 0, size.x, size.y};
-  test_ = [](Cell cell) {
-    const bool cliff = !IsoV2Terrain::cell_map() && IsoV2Cubes::closed(cell);
-    return !cliff && IsoV2Terrain::walkable(cell.centre());
-  };
-  build();
-  for (const Cell cell : occupied_cells()) {
-    if (cells_.contains(cell)) open_[index(cell)] = false;
-  }
-  for (int y = 1; y < cells_.h; ++y) {
-    for (int x = 1; x < cells_.w; ++x) set_seat({x, y});
-  }
+  refresh_slots(built);
 }
 
 IsoV2Nav::IsoV2Nav(Cell size, const std::function<bool(Cell)>& open)
-    : test_(open), cells_{0, 0, size.x, size.y} {
-  build();
-  for (int y = 1; y < cells_.h; ++y) {
-    for (int x = 1; x < cells_.w; ++x) set_seat({x, y});
-  }
-}
-
-void IsoV2Nav::build() {
-  open_.resize(size_t(cells_.w) * size_t(cells_.h));
-  for (int y = 0; y < cells_.h; ++y) {
-    for (int x = 0; x < cells_.w; ++x) open_[index({x, y})] = test_({x, y});
-  }
-  seats_ = GridSearch({1, 1, cells_.w - 1, cells_.h - 1});
+    : cells_{0, 0, size.x, size.y} {
+  cells_.each([&](Cell cell) { open_.push_back(open(cell)); });
+  set_seats();
 }
 
 void IsoV2Nav::set_seat(Cell seat) {
@@ -90,24 +42,20 @@ void IsoV2Nav::set_seat(Cell seat) {
                             is_open({x, y}));
 }
 
-void IsoV2Nav::refresh_cells(std::span<const Cell> cells) {
-  for (const Cell cell : cells) {
-    if (cells_.contains(cell)) open_[index(cell)] = test_(cell);
-  }
-  for (const Cell cell : cells) {
-    for (const Cell corner : {Cell{0, 0}, {1, 0}, {0, 1}, {1, 1}}) set_seat(cell + corner);
-  }
+void IsoV2Nav::set_seats() {
+  seats_ = GridSearch({1, 1, cells_.w - 1, cells_.h - 1});
+  seats_.region().each([this](Cell seat) { set_seat(seat); });
 }
 
-void IsoV2Nav::refresh_slots() {
-  const std::vector<Cell> cells = changing_cells();
-  refresh_cells(cells);
-  std::vector<Cell> closed = occupied_cells();
-  std::erase_if(closed, [this](Cell cell) { return !is_open(cell); });
-  for (const Cell cell : closed) open_[index(cell)] = false;
-  for (const Cell cell : closed) {
-    for (const Cell corner : {Cell{0, 0}, {1, 0}, {0, 1}, {1, 1}}) set_seat(cell + corner);
+void IsoV2Nav::refresh_slots(const IsoV2Layout::BuiltSlots& built) {
+  open_ = ground_;
+  for (const auto& [slot, cells] : plots_) {
+    if (!terrain_->layout.slot_active(slot, built)) continue;
+    for (const Cell cell : cells) {
+      if (cells_.contains(cell)) open_[index(cell)] = false;
+    }
   }
+  set_seats();
 }
 
 // ── Room ────────────────────────────────────────────────────────────────────────────────────────

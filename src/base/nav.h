@@ -5,19 +5,23 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "core/geometry.h"
 #include "core/grid_search.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
+
+class Scenery;
 
 class IsoV2Nav {
  public:
   static constexpr double VEHICLE = 2;  // side of a vehicle, in cells
 
-  // That of the map in use. It can be replaced at any time: ask for it again each time.
-  static IsoV2Nav& shared();
+  // Round all that stands on a field's ground, and round the plots that are built on.
+  IsoV2Nav(const Scenery& scenery, const IsoV2Layout::BuiltSlots& built);
   // From a test of cells, without anything that stands on them.
   IsoV2Nav(Cell size, const std::function<bool(Cell)>& open);
 
@@ -40,19 +44,28 @@ class IsoV2Nav {
   // Which of these seats can be reached from a point.
   std::vector<bool> reachable(Vec2 from, std::span<const Vec2> seats) const;
 
+  // Null for ways that were made from a test.
+  const TerrainRef& terrain() const { return terrain_; }
+
   // Buildings came or went.
-  void refresh_slots();
-  void refresh_cells(std::span<const Cell> cells);
+  void refresh_slots(const IsoV2Layout::BuiltSlots& built);
 
  private:
-  IsoV2Nav();
   size_t index(Cell cell) const { return size_t(cell.y) * size_t(cells_.w) + size_t(cell.x); }
-  void build();
   void set_seat(Cell seat);
+  void set_seats();
 
-  std::function<bool(Cell)> test_;
+  // Cells that are closed while their plot is in use.
+  struct PlotCells {
+    std::string slot;
+    std::vector<Cell> cells;
+  };
+
+  TerrainRef terrain_;
   CellRect cells_;
   std::vector<uint8_t> open_;
+  std::vector<uint8_t> ground_;  // the same without anything on the plots
+  std::vector<PlotCells> plots_;
   GridSearch seats_;
 };
 

@@ -6,9 +6,8 @@
 #include "engine/animation.h"
 #include "engine/sprite.h"
 #include "fields/prop_art.h"
-#include "terrain/layout.h"
-#include "terrain/map_objects.h"
-#include "terrain/terrain.h"
+#include "terrain/views/objects_view.h"
+#include "terrain/views/scenery.h"
 
 namespace kelbrin {
 
@@ -25,12 +24,14 @@ std::string drill_frame(int number) {
 
 }  // namespace
 
-BaseFields::BaseFields(Element& ground, Element& objects) : objects_(objects) {
+BaseFields::BaseFields(Scenery& scenery, Element& ground, Element& objects) : objects_(objects) {
+  const IsoV2Terrain& terrain = *scenery.terrain;
   name("Fields");
   Element* layer = ground.add<Element>()->name("Ore")->depth_sorted(true);
-  for (const Spot& spot : ore_spots()) {
-    const IsoObject lump = IsoV2Objects::cell_object("piece", spot.cell, spot.sprite, false);
-    Sprite* sprite = layer->add(IsoV2Objects::make_sprite(lump));
+  for (const Spot& spot : ore_spots(terrain)) {
+    const IsoObject lump =
+        IsoV2Objects::cell_object(terrain, "piece", spot.cell, spot.sprite, false);
+    Sprite* sprite = layer->add(IsoV2ObjectsView::make_sprite(scenery, lump));
     sprite->position(sprite->position() + IsoV2Math::project(spot.shift));
     ore_.push_back({sprite, spot.cell.centre() + spot.shift});
   }
@@ -38,8 +39,9 @@ BaseFields::BaseFields(Element& ground, Element& objects) : objects_(objects) {
     frames_.push_back(IsoV2Art::texture(drill_frame(i)));
   }
   find_drill();
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
-    if (object.kind == "drill" && !drill_) drill_ = objects.add(IsoV2Objects::make_sprite(object));
+  for (const IsoObject& object : scenery.objects) {
+    if (object.kind != "drill" || drill_) continue;
+    drill_ = objects.add(IsoV2ObjectsView::make_sprite(scenery, object));
   }
   frame_steps(true);
 }
@@ -52,15 +54,15 @@ void BaseFields::find_drill() {
 }
 
 // Dense in the middle, thin towards the edge, and always the same.
-std::vector<BaseFields::Spot> BaseFields::ore_spots() {
+std::vector<BaseFields::Spot> BaseFields::ore_spots(const IsoV2Terrain& terrain) {
   std::vector<Spot> spots;
-  if (IsoV2Layout::ore().empty()) return spots;
-  const Vec2 drill = IsoV2Layout::ore().front().centre;
-  const Cell size = IsoV2Terrain::size();
+  if (terrain.layout.ore().empty()) return spots;
+  const Vec2 drill = terrain.layout.ore().front().centre;
+  const Cell size = terrain.size();
   for (int y = 0; y < size.y; ++y) {
     for (int x = 0; x < size.x; ++x) {
       const Cell cell{x, y};
-      const double depth = -IsoV2Layout::ore_distance(cell.centre());
+      const double depth = -terrain.layout.ore_distance(cell.centre());
       if (depth < 0.1 || cell.centre().distance(drill) <= DRILL_CLEAR) continue;
       const int density = depth > 1.8 ? 3 : depth > 0.8 ? 2 : 1;
       const auto roll = [cell](int64_t salt) { return IsoV2Layout::hash01(cell, salt); };

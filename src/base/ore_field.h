@@ -9,12 +9,14 @@
 
 namespace kelbrin {
 
+class IsoV2Terrain;
+class Scenery;
 class Sprite;
 
 class BaseFields : public Element {
  public:
   // Puts the ore on the ground and the drill among the objects of a field.
-  BaseFields(Element& ground, Element& objects);
+  BaseFields(Scenery& scenery, Element& ground, Element& objects);
   std::string_view kind() const override { return "BaseFields"; }
 
   struct Spot {
@@ -22,7 +24,7 @@ class BaseFields : public Element {
     std::string sprite;
     Vec2 shift;  // in cells
   };
-  static std::vector<Spot> ore_spots();
+  static std::vector<Spot> ore_spots(const IsoV2Terrain& terrain);
   // To be loaded ahead.
   static std::vector<std::string> texture_paths();
 

@@ -4,15 +4,11 @@
 
 #include "core/projection.h"
 #include "draw/canvas.h"
-#include "terrain/layout.h"
-#include "terrain/placement.h"
-#include "terrain/terrain.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin {
 
 namespace {
-
-constexpr std::string_view PLANT = "power";
 
 // Three wires between two points of the map.
 class PowerSpan : public Element {
@@ -28,6 +24,7 @@ class PowerSpan : public Element {
     constexpr double SAG = 1.8, APART = 0.42;
     constexpr int STEPS = 12;
     constexpr Color WIRE{0.12f, 0.12f, 0.13f, 0.85f};
+    const IsoV2Terrain& terrain = terrain_of(*this);
     for (const double side : {-APART, 0.0, APART}) {
       const Vec2 from = a_ + Vec2{0, from_plant_ ? 0 : side}, to = b_ + Vec2{0, side};
       std::vector<Vec2> wire;
@@ -35,8 +32,7 @@ class PowerSpan : public Element {
         const double t = double(k) / STEPS;
         const Vec2 point = from.lerp(to, t);
         const double height = lerp(from_plant_ ? ROOF : TOP, TOP, t) - SAG * t * (1 - t);
-        wire.push_back(IsoV2Math::project(point, IsoV2Terrain::height_at(point) + height) -
-                       position());
+        wire.push_back(IsoV2Math::project(point, terrain.height_at(point) + height) - position());
       }
       canvas.stroke(wire, WIRE, 1.4);
     }
@@ -49,14 +45,14 @@ class PowerSpan : public Element {
 
 }  // namespace
 
-PowerLine::PowerLine(Element& field) : field_(field) {
+PowerLine::PowerLine(Element& field, const IsoV2Terrain& terrain) : field_(field) {
   std::vector<Vec2> points;
-  for (const IsoV2Layout::LayoutDecor& decor : IsoV2Layout::decor()) {
+  for (const IsoV2Layout::LayoutDecor& decor : terrain.layout.decor()) {
     if (decor.sprite.starts_with("pylon")) points.push_back(decor.cell.centre());
   }
   if (points.empty()) return;
   std::ranges::sort(points, {}, &Vec2::x);
-  const CellRect plant = IsoV2Layout::slot_rect(PLANT);
+  const CellRect plant = terrain.layout.slot_rect(PLANT);
   points.insert(points.begin(), {plant.right() - 0.5, IsoV2Layout::PYLON_ROW + 0.5});
   Element* objects = field.child("Objects");
   for (size_t i = 0; i + 1 < points.size(); ++i) {
@@ -64,9 +60,8 @@ PowerLine::PowerLine(Element& field) : field_(field) {
   }
 }
 
-void PowerLine::refresh() {
+void PowerLine::refresh(bool on) {
   if (spans_.empty()) return;
-  const bool on = IsoV2Layout::slot_active(PLANT);
   for (Element* span : spans_) span->visible(on);
   for (const char* layer : {"Objects", "Behind"}) {
     const Element* objects = field_.child(layer);

@@ -8,11 +8,15 @@
 
 namespace kelbrin {
 
+class IsoV2Terrain;
+
 class PowerLine {
  public:
+  static constexpr std::string_view PLANT = "power";  // its plot
+
   // Hangs the wires among the objects of a field; on a map without pylons there are none.
-  explicit PowerLine(Element& field);
-  void refresh();
+  PowerLine(Element& field, const IsoV2Terrain& terrain);
+  void refresh(bool plant_in_use);
 
  private:
   Element& field_;

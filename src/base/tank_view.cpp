@@ -1,11 +1,10 @@
 #include "base/tank_view.h"
 
-#include "base/nav.h"
 #include "base/on_ground.h"
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "engine/sprite.h"
-#include "terrain/terrain.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin {
 
@@ -24,11 +23,28 @@ class GoalRing : public Element {
   }
 };
 
+// The cells that it covers, while developers see those that are closed.
+class Footprint : public Element {
+ protected:
+  void on_enter() override { join("iso_v2_redraw"); }
+  void on_draw(Canvas& canvas) override {
+    constexpr Color YELLOW{1, 0.85f, 0.1f, 0.9f};
+    const MapHost* field = above<MapHost>();
+    if (!field || !field->blocked_visible()) return;
+    std::array<Vec2, 5> outline;
+    for (size_t k = 0; k < outline.size(); ++k) {
+      outline[k] = IsoV2Math::project(PlateauCases::CORNER_AT[k % 4] - Vec2{1, 1});
+    }
+    canvas.stroke(outline, YELLOW, 2);
+  }
+};
+
 }  // namespace
 
 IsoV2TankView::IsoV2TankView(std::shared_ptr<IsoV2Traffic> traffic, Vec2 start)
     : driver_(std::move(traffic), GAIT, RANK, start, PI / 2), art_(IsoV2VehicleArt::named(ASSET)) {
   goal_ = add<GoalRing>();
+  footprint_ = add<Footprint>();
   body_ = add<Element>();
   shadow_ = body_->add<Sprite>();
   hull_ = body_->add<Sprite>();
@@ -43,7 +59,7 @@ void IsoV2TankView::put(Vec2 place, std::optional<double> heading) {
 }
 
 bool IsoV2TankView::order(Vec2 target) {
-  const IsoV2Nav& nav = IsoV2Nav::shared();
+  const IsoV2Nav& nav = driver_.ways();
   if (!nav.seat_open(IsoV2Nav::seat_at(target))) {
     const std::optional<Vec2> near = nav.nearest_open_point(target);
     if (!near) return false;
@@ -53,7 +69,7 @@ bool IsoV2TankView::order(Vec2 target) {
 }
 
 void IsoV2TankView::nav_changed() {
-  const IsoV2Nav& nav = IsoV2Nav::shared();
+  const IsoV2Nav& nav = driver_.ways();
   if (!nav.fits(driver_.position())) {
     if (const auto free = nav.nearest_open_point(driver_.position())) driver_.follow({*free});
   } else if (driver_.moving() && !order(driver_.goal())) {
@@ -68,13 +84,16 @@ void IsoV2TankView::on_frame(double seconds) {
 }
 
 void IsoV2TankView::show() {
-  follow_ground(*this, driver_.position());
-  const GroundPose pose = pose_at(driver_.position());
-  body_->position({0, -pose.height * IsoV2Math::LEVEL_HEIGHT})->rotation(pose.tilt);
+  const IsoV2Terrain& terrain = *driver_.ways().terrain();
+  follow_ground(terrain, *this, driver_.position());
+  const GroundPose pose = pose_at(terrain, driver_.position());
+  const Vec2 raised{0, -pose.height * IsoV2Math::LEVEL_HEIGHT};
+  footprint_->position(raised);
+  body_->position(raised)->rotation(pose.tilt);
   goal_->visible(driver_.moving());
   if (goal_->visible()) {
     const Vec2 goal = driver_.goal();
-    goal_->position(IsoV2Math::project(goal, IsoV2Terrain::height_at(goal)) - position());
+    goal_->position(IsoV2Math::project(goal, terrain.height_at(goal)) - position());
   }
   if (!art_ || !art_->is_ready()) return;
   const int step = art_->yaw_step(driver_.heading());

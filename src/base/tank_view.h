@@ -36,6 +36,7 @@ class IsoV2TankView : public Element {
   IsoV2Driver driver_;
   std::shared_ptr<const IsoV2VehicleArt> art_;
   Element* goal_;
+  Element* footprint_;
   Element* body_;  // stands on the ground, tilted as that is
   Sprite* shadow_;
   Sprite* hull_;

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "base/nav.h"
-
 namespace kelbrin {
 
 namespace {
@@ -65,7 +63,7 @@ IsoV2Traffic::Advice::Do IsoV2Traffic::decide(const TrafficUnit& unit, Vec2 at,
 }
 
 IsoV2Traffic::Advice IsoV2Traffic::step(const TrafficUnit& unit, Vec2 at, Vec2 next, Vec2 goal,
-                                        double waited, double room) const {
+                                        double waited, double room) {
   using Do = Advice::Do;
   const TrafficUnit* other = blocker(unit, at, next, room);
   if (!other) return {Do::GO};
@@ -86,17 +84,17 @@ IsoV2Traffic::Advice IsoV2Traffic::step(const TrafficUnit& unit, Vec2 at, Vec2 n
   return {Do::RETRY};
 }
 
-std::vector<Vec2> IsoV2Traffic::detour(const TrafficUnit& unit, Vec2 at, Vec2 goal) const {
+std::vector<Vec2> IsoV2Traffic::detour(const TrafficUnit& unit, Vec2 at, Vec2 goal) {
   std::vector<Vec2> others;
   for (const TrafficUnit* other : units_) {
     if (other != &unit) others.push_back(other->traffic_at());
   }
-  return IsoV2Nav::shared().route_avoiding(at, goal, others);
+  return ways_.route_avoiding(at, goal, others);
 }
 
 // The best place beside the other one, rather away from it than towards it.
 std::vector<Vec2> IsoV2Traffic::step_aside(Vec2 at, Vec2 other) const {
-  const IsoV2Nav& nav = IsoV2Nav::shared();
+  const IsoV2Nav& nav = ways_;
   const Vec2 towards = (other - at).normalized();
   const Cell middle = IsoV2Nav::seat_at(at);
   double best = -1;

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "core/geometry.h"
+#include "base/nav.h"
 
 namespace kelbrin {
 
@@ -21,6 +21,11 @@ class TrafficUnit {
 
 class IsoV2Traffic {
  public:
+  explicit IsoV2Traffic(IsoV2Nav ways) : ways_(std::move(ways)) {}
+  // Where they drive.
+  IsoV2Nav& ways() { return ways_; }
+  const IsoV2Nav& ways() const { return ways_; }
+
   void join(TrafficUnit& unit);
   void leave(TrafficUnit& unit);
   std::span<TrafficUnit* const> units() const { return units_; }
@@ -40,7 +45,7 @@ class IsoV2Traffic {
   // For a vehicle that wants to drive from `at` to `next` on its way to the goal and has been
   // blocked for that many seconds. One that is in a hurry needs less room than 1.
   Advice step(const TrafficUnit& unit, Vec2 at, Vec2 next, Vec2 goal, double waited,
-              double room = 1) const;
+              double room = 1);
   // Who stands in the way; null when nobody does.
   const TrafficUnit* blocker(const TrafficUnit& unit, Vec2 from, Vec2 to, double room = 1) const;
 
@@ -48,9 +53,10 @@ class IsoV2Traffic {
   bool blocks(const TrafficUnit& unit, const TrafficUnit& other) const;
   Advice::Do decide(const TrafficUnit& unit, Vec2 at, const TrafficUnit& other, Vec2 goal,
                     double waited) const;
-  std::vector<Vec2> detour(const TrafficUnit& unit, Vec2 at, Vec2 goal) const;
+  std::vector<Vec2> detour(const TrafficUnit& unit, Vec2 at, Vec2 goal);
   std::vector<Vec2> step_aside(Vec2 at, Vec2 other) const;
 
+  IsoV2Nav ways_;
   std::vector<TrafficUnit*> units_;  // in the order of joining
 };
 

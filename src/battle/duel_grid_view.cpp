@@ -31,7 +31,7 @@ int DuelGridView::wanted() const {
   if (always_) return ALL;
   const DevMode* switches = DevMode::find();
   if (!switches) return NOTHING;
-  return (switches->show_blocked() ? CLOSED : 0) | (water ? WATER : 0) |
+  return (switches->show_blocked() ? CLOSED : 0) | (switches->show_water_cells() ? WATER : 0) |
          (switches->show_grid() ? LINES : 0);
 }
 

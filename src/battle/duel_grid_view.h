@@ -9,10 +9,7 @@ namespace kelbrin {
 
 class DuelGridView : public Element {
  public:
-  // Water has a switch of its own; closed cells and lines follow the developer's switches.
-  static inline bool water = false;
-
-  // `always`: shows everything, whatever the switches say.
+  // Follows the developer's switches; `always` shows everything, whatever they say.
   DuelGridView(DuelSeat seat, bool always);
   std::string_view kind() const override { return "DuelGridView"; }
 

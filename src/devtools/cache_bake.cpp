@@ -8,8 +8,6 @@
 #include "core/log.h"
 #include "core/text.h"
 #include "engine/app.h"
-#include "terrain/bake_cache.h"
-#include "terrain/map_data.h"
 #include "terrain/views/reflect_bake.h"
 
 namespace kelbrin::CacheBake {
@@ -26,12 +24,12 @@ Failure empty_folder(const Folder& folder) {
   return {};
 }
 
-std::string timings() {
+std::string timings(const IsoV2Terrain& terrain) {
   const IsoV2ReflectBake::Times& times = IsoV2ReflectBake::last_ms();
   Dict record{{"shots", int64_t(times.shots)},
               {"mirror", int64_t(times.mirror)},
               {"total", int64_t(times.total())}};
-  if (const auto frame = IsoV2ReflectBake::frame()) {
+  if (const auto frame = IsoV2ReflectBake::frame(terrain)) {
     record.set("size", List{frame->width, frame->height});
   }
   return to_json(record);
@@ -39,18 +37,21 @@ std::string timings() {
 
 // The world stands still: nobody plays it, and buildings are not mirrored.
 bool bake_base(App& app) {
-  IsoV2Warmup::start()->join();
-  auto* world = app.tree().root().add<IsoWorld>(IsoWorld::STILL);
+  IsoV2Warmup warmup;
+  warmup.start(IsoV2BakeCache::SHIPPED);
+  auto* world = app.tree().root().add<IsoWorld>(IsoWorld::STILL, warmup.take());
+  Scenery& scenery = *world->scenery();
   app.frame(1.0 / 60);
   int waited = 0;
-  for (; IsoV2ReflectBake::busy() && waited < WAIT_FRAMES; ++waited) app.frame(1.0 / 60);
-  const GridLayer* water = IsoV2MapData::grid("water");
+  for (; scenery.lake().baking && waited < WAIT_FRAMES; ++waited) app.frame(1.0 / 60);
+  const GridLayer* water = scenery.terrain->map.grid("water");
   const bool has_water = water && !water->mask.empty();
-  const bool mirrored = IsoV2ReflectBake::cached().has_value();
+  const bool mirrored = IsoV2ReflectBake::cached(scenery).has_value();
   if (has_water && !mirrored) {
     log_error(TOPIC, fill("base — отражение не построилось за %d кадров", {waited}));
   }
-  log_info(TOPIC, fill("base — отражение %s (%s)", {mirrored ? "yes" : "no", timings()}));
+  log_info(TOPIC,
+           fill("base — отражение %s (%s)", {mirrored ? "yes" : "no", timings(*scenery.terrain)}));
   world->free();
   app.frame(1.0 / 60);
   return mirrored || !has_water;
@@ -69,7 +70,6 @@ int run() {
     log_error(TOPIC, failure.about(folder.root()).reason());
     return 1;
   }
-  IsoV2BakeCache::save_dir = IsoV2BakeCache::SHIPPED;
   const bool well = bake_base(*app);
   const std::vector<std::string> names = folder.list("");
   log_info(TOPIC, fill("запечено %d файлов в %s: %s",

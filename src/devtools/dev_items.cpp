@@ -7,10 +7,10 @@
 #include "engine/tree.h"
 #include "fields/field_camera.h"
 #include "fields/tune.h"
-#include "terrain/grid_plateau.h"
+#include "terrain/cube_look.h"
 #include "terrain/plateau_art.h"
-#include "terrain/terrain.h"
 #include "terrain/views/cube_frames_view.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin {
 
@@ -36,7 +36,7 @@ class Silhouette : public Element {
  protected:
   void on_draw(Canvas& canvas) override {
     if (!item_) return;
-    const PlateauArtSet* art = item_->is_edge() ? IsoV2GridPlateau::art() : nullptr;
+    const PlateauArtSet* art = item_->is_edge() ? terrain_of(*this).plateau.art() : nullptr;
     const EdgeArt* module = art ? art->edge(item_->name) : nullptr;
     if (module && module->footprint) {
       draw_module(canvas, *module);
@@ -50,7 +50,7 @@ class Silhouette : public Element {
  private:
   // A box as high as the thing, in whole levels.
   void draw_cell(Canvas& canvas, Cell cell) const {
-    const double ground = std::max(0.0, IsoV2Terrain::height_at(cell.centre()));
+    const double ground = std::max(0.0, terrain_of(*this).height_at(cell.centre()));
     const double top = ground + IsoV2CubeFramesView::box_height(*item_);
     std::vector<Vec2> low, above;
     for (int i = 0; i <= 4; ++i) {
@@ -65,7 +65,7 @@ class Silhouette : public Element {
 
   // A cliff: the squares of its tile that are up or low, its wall, and the room around it.
   void draw_module(Canvas& canvas, const EdgeArt& module) const {
-    constexpr double HIGH = IsoV2GridPlateau::HEIGHT;
+    constexpr double HIGH = PlateauCases::HEIGHT;
     const CellRect room = *module.footprint;
     for (int y = room.y; y < room.bottom(); ++y) {
       for (int x = room.x; x < room.right(); ++x) {
@@ -78,7 +78,7 @@ class Silhouette : public Element {
       }
     }
     std::vector<Vec2> wall = {module.a, {1, 1}, module.b};
-    if (IsoV2GridPlateau::is_straight(module.kind)) wall.erase(wall.begin() + 1);
+    if (PlateauCases::is_straight(module.kind)) wall.erase(wall.begin() + 1);
     for (size_t i = 0; i + 1 < wall.size(); ++i) {
       const std::array face = {at(wall[i], HIGH), at(wall[i + 1], HIGH), at(wall[i + 1], 0),
                                at(wall[i], 0), at(wall[i], HIGH)};
@@ -119,10 +119,12 @@ void DevItems::pick(Vec2 place) {
   const bool again = last_tap_ && (to_view * *last_tap_).distance(to_view * place) < SAME;
   index_ = again ? index_ + 1 : 0;
   last_tap_ = place;
-  last_point_ = MapPoint::describe(*seen.field, place, seen.camera->zoom());
+  last_point_ = MapPoint::describe(seen, place);
 
   const List cell = last_point_.list("cell");
-  const auto found = MapPoint::items_at(seen.field->canvas_transform().inverse() * place);
+  const Vec2 local = seen.field->canvas_transform().inverse() * place;
+  const Scenery* scenery = seen.scenery();
+  const auto found = scenery ? MapPoint::items_at(*scenery, local) : std::vector<MapPoint::Hit>();
   if (found.empty()) {
     item_.reset();
     sheet_.status(fill("Под пальцем нет предмета · клетка %s,%s", {cell[0], cell[1]}));
@@ -145,7 +147,8 @@ std::string DevItems::title() const {
   if (!item_) {
     return "Коснитесь предмета на карте. Ещё тап туда же — следующий под пальцем.";
   }
-  const PlateauArtSet* art = item_->is_edge() ? IsoV2GridPlateau::art() : nullptr;
+  const bool modules = IsoV2Cubes::chosen_look().on;
+  const PlateauArtSet* art = item_->is_edge() ? PlateauArtSet::packaged(modules) : nullptr;
   const EdgeArt* module = art ? art->edge(name_) : nullptr;
   return fill("%s · вид %s · %s%s",
               {name_.empty() ? "?" : name_, IsoV2Tune::kind_key(name_, item_->kind), item_->kind,

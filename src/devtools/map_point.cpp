@@ -8,9 +8,6 @@
 #include "engine/tree.h"
 #include "fields/field_camera.h"
 #include "fields/tune.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin::MapPoint {
 
@@ -38,35 +35,31 @@ Dict written(const Hit& hit) {
   return entry;
 }
 
-// The painted map is a plane with borders; the generated world has plateaus in the way.
+// A field tells it, but for points beyond its borders and behind its plateaus.
 Vec2 surface_at(const Element& field, Vec2 canvas_point, Vec2 local) {
-  const Vec2 ground = IsoV2Math::unproject(local);
-  if (const auto* painted = field.as<IsoV2BaseMap>()) {
-    const Vec2 point = painted->surface_at(canvas_point);
-    return point.x < 0 ? ground : point;
-  }
-  return IsoV2GridPlateau::surface_under(local).value_or(ground);
+  const auto* base = field.as<BaseField>();
+  const Vec2 point = base ? base->surface_at(canvas_point) : Vec2{-1, -1};
+  return point.x < 0 ? IsoV2Math::unproject(local) : point;
 }
 
-void add_plateaus(Dict& info, Vec2 point, Vec2 local) {
+void add_plateaus(const IsoV2GridPlateau& plateau, Dict& info, Vec2 point, Vec2 local) {
   int64_t level = 0;
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+  for (const IsoV2PlateauTier& tier : plateau.tiers()) {
     if (tier.covers(point)) level = tier.level();
   }
-  info.set("height", snapped(IsoV2GridPlateau::height(point), 0.01));
+  info.set("height", snapped(plateau.height(point), 0.01));
   info.set("level", level);
-  info.set("ramp", IsoV2GridPlateau::on_ramp(point));
-  info.set("covered_by_top", IsoV2GridPlateau::hides_level(local, 0));
+  info.set("ramp", plateau.on_ramp(point));
+  info.set("covered_by_top", plateau.hides_level(local, 0));
 }
 
-void add_water(Dict& info, Vec2 point) {
-  const Cell square = IsoV2GridWater::cell_of(point);
-  const GridLayer* falls = IsoV2MapData::grid("falls");
-  const Cell corner = IsoV2GridWater::layer().corner(square);
-  const bool fall = falls && falls->under({double(corner.x), double(corner.y)}) == 'F';
+void add_water(const IsoV2Terrain& terrain, Dict& info, Vec2 point) {
+  const IsoV2GridWater& water = terrain.water;
+  const Cell square = water.cell_of(point);
+  const bool fall = terrain.fall_cell(water.corner_point(square));
   info.set("water_cell", List{square.x, square.y});
-  info.set("water", fall ? "водопад" : IsoV2GridWater::is_water_cell(square) ? "вода" : "суша");
-  info.set("water_depth", snapped(IsoV2GridWater::water_depth(point), 0.01));
+  info.set("water", fall ? "водопад" : water.is_water_cell(square) ? "вода" : "суша");
+  info.set("water_depth", snapped(water.water_depth(point), 0.01));
 }
 
 }  // namespace
@@ -77,6 +70,11 @@ SeenField seen_field() {
   return seen && seen->parent() ? SeenField{seen, seen->parent()} : SeenField{};
 }
 
+const Scenery* SeenField::scenery() const {
+  const auto* base = field ? field->as<BaseField>() : nullptr;
+  return base ? base->scenery().get() : nullptr;
+}
+
 Rect frame_of(const IsoObject& item) {
   const Vec2 anchor =
       IsoV2Math::project(item.anchor_at, item.lift) + IsoV2Tune::sprite_shift(item.name, item.kind);
@@ -85,9 +83,9 @@ Rect frame_of(const IsoObject& item) {
   return {corner.x, corner.y, size.x, size.y};
 }
 
-std::vector<Hit> items_at(Vec2 point) {
+std::vector<Hit> items_at(const Scenery& scenery, Vec2 point) {
   std::vector<Hit> hits;
-  for (const IsoObject& item : IsoV2Objects::catalog()) {
+  for (const IsoObject& item : scenery.objects) {
     if (!item.texture || item.scale <= 0) continue;
     const Rect frame = frame_of(item);
     if (!frame.contains(point)) continue;
@@ -101,22 +99,23 @@ std::vector<Hit> items_at(Vec2 point) {
   return hits;
 }
 
-Dict describe(const Element& field, Vec2 canvas_point, double zoom) {
-  const Vec2 local = field.canvas_transform().inverse() * canvas_point;
-  const Vec2 point = surface_at(field, canvas_point, local);
+Dict describe(const SeenField& seen, Vec2 canvas_point) {
+  const Vec2 local = seen.field->canvas_transform().inverse() * canvas_point;
+  const Vec2 point = surface_at(*seen.field, canvas_point, local);
   const Cell cell = Cell::of(point);
   Dict info{{"point", written(point)},
             {"cell", List{cell.x, cell.y}},
             {"ground_behind", written(IsoV2Math::unproject(local))},
             {"focus", fill("%.1f,%.1f,2.0", {point.x, point.y})},
-            {"zoom", snapped(zoom, 0.01)}};
-  if (!IsoV2Terrain::cell_map()) {
-    if (IsoV2GridPlateau::art()) add_plateaus(info, point, local);
-    if (!IsoV2GridWater::mask().empty()) add_water(info, point);
-  }
+            {"zoom", snapped(seen.camera->zoom(), 0.01)}};
   List hits;
-  for (const Hit& hit : items_at(local)) {
-    if (hits.size() < MAX_HITS) hits.add(written(hit));
+  if (const Scenery* scenery = seen.scenery()) {
+    const IsoV2Terrain& terrain = *scenery->terrain;
+    if (terrain.plateau.art()) add_plateaus(terrain.plateau, info, point, local);
+    if (!terrain.water.mask().empty()) add_water(terrain, info, point);
+    for (const Hit& hit : items_at(*scenery, local)) {
+      if (hits.size() < MAX_HITS) hits.add(written(hit));
+    }
   }
   info.set("hits", hits);
   return info;

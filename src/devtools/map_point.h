@@ -9,6 +9,7 @@
 namespace kelbrin {
 
 class FieldCamera;
+class Scenery;
 
 namespace MapPoint {
 
@@ -19,6 +20,8 @@ struct SeenField {
   FieldCamera* camera = nullptr;
   Element* field = nullptr;
   explicit operator bool() const { return field != nullptr; }
+  // Null for fields without a ground of their own, like the world map.
+  const Scenery* scenery() const;
 };
 SeenField seen_field();
 
@@ -30,12 +33,12 @@ struct Hit {
 };
 // In the field's own coordinates. Those that are opaque there come first, then those nearer to the
 // viewer.
-std::vector<Hit> items_at(Vec2 point);
+std::vector<Hit> items_at(const Scenery& scenery, Vec2 point);
 // Where the top left corner of a thing's picture lies, with its tuned shift.
 Rect frame_of(const IsoObject& item);
 
 // Everything that is known of a point of the canvas.
-Dict describe(const Element& field, Vec2 canvas_point, double zoom);
+Dict describe(const SeenField& seen, Vec2 canvas_point);
 
 }  // namespace MapPoint
 }  // namespace kelbrin

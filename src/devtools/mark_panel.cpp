@@ -110,8 +110,7 @@ void IsoV2MarkPanel::tap(Vec2 place) {
   if (near != marks_.end()) return edit(int(near - marks_.begin()));
   const MapPoint::SeenField seen = MapPoint::seen_field();
   if (!seen) return;
-  marks_.push_back(
-      {place, {}, MapPoint::describe(*seen.field, place, seen.camera->zoom()), seen.field});
+  marks_.push_back({place, {}, MapPoint::describe(seen, place), seen.field});
   edit(int(marks_.size()) - 1);
   changed();
 }

@@ -26,6 +26,8 @@ class IsoV2MarkPanel : public Layer {
   // A tap on the field, in its own units: a new mark, or the note of the one that stands there.
   void tap(Vec2 place);
   void undo();
+  // Takes the note that is being written.
+  void commit();
   void clear_marks();
   size_t marks_count() const { return marks_.size(); }
   // [{"n", "note", "info"}]
@@ -51,7 +53,6 @@ class IsoV2MarkPanel : public Layer {
   void build_bars();
   void fit();
   void edit(int mark);
-  void commit();
   void changed();
   void draw(Canvas& canvas) const;
   void draw_cell(Canvas& canvas, const Mark& mark) const;

@@ -13,9 +13,6 @@
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
 #include "shell/game_shell.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/map_objects.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin {
 
@@ -92,11 +89,11 @@ Rect PlateauShowcase::world_bounds() {
   return {left, top, right - left, foot - top};
 }
 
-void PlateauShowcase::on_enter() {
-  IsoWorld::on_enter();
-  IsoV2GridPlateau::use({ORIGIN, {std::begin(MASK), std::end(MASK)}});
-  IsoV2Objects::clear();
-}
+PlateauShowcase::PlateauShowcase()
+    : IsoWorld(
+          PLAYED,
+          {std::make_shared<Scenery>(std::make_shared<const IsoV2Terrain>(
+              IsoV2MapData::read().with_plateau({ORIGIN, {std::begin(MASK), std::end(MASK)}})))}) {}
 
 void PlateauShowcase::on_ready() {
   IsoWorld::on_ready();
@@ -108,13 +105,6 @@ void PlateauShowcase::on_ready() {
   } else {
     start(save_picture(shot));
   }
-}
-
-// The game's own plateaus come back.
-void PlateauShowcase::on_leave() {
-  IsoV2GridPlateau::read_map();
-  IsoV2Terrain::changed();
-  IsoWorld::on_leave();
 }
 
 void PlateauShowcase::add_controls() {
@@ -146,8 +136,8 @@ Task<> PlateauShowcase::save_picture(std::string path) {
 
   size_t pieces = 0;
   std::vector<std::string> ends;
-  for (const IsoObject& object : IsoV2Objects::catalog()) pieces += object.is_edge();
-  const IsoV2PlateauTier& tier = *IsoV2GridPlateau::tier(1);
+  for (const IsoObject& object : scenery_->objects) pieces += object.is_edge();
+  const IsoV2PlateauTier& tier = *scenery_->terrain->plateau.tier(1);
   for (const RampEndGroup& end : tier.ends()) ends.push_back(end.key);
   std::ranges::sort(ends);
   log_info("showcase", fill("plateau showcase: loops %d, pieces %d, ends [%s], shot %s",

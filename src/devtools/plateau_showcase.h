@@ -13,14 +13,13 @@ class PlateauShowcase : public IsoWorld {
  public:
   static constexpr std::string_view SCENE = "iso_v2/plateau_showcase";
 
+  PlateauShowcase();
   std::string_view kind() const override { return "PlateauShowcase"; }
   // Of the layout with a little land around it, in field px.
   static Rect world_bounds();
 
  protected:
-  void on_enter() override;
   void on_ready() override;
-  void on_leave() override;
 
  private:
   void add_controls();

@@ -12,7 +12,6 @@
 #include "fields/water_look.h"
 #include "kit/dev_mode.h"
 #include "terrain/cube_look.h"
-#include "terrain/views/overlays.h"
 #include "terrain/views/view_mode.h"
 
 namespace kelbrin {
@@ -37,6 +36,8 @@ struct Switch {
 };
 constexpr Switch LAYERS[] = {
     {"Закрытые клетки (красным)", &DevMode::show_blocked, &DevMode::set_show_blocked},
+    {"Клетки воды", &DevMode::show_water_cells, &DevMode::set_show_water_cells},
+    {"Разметка дорог", &DevMode::show_markings, &DevMode::set_show_markings},
     {"Сетка рельефа", &DevMode::show_grid, &DevMode::set_show_grid},
     {"Режим разработчика", &DevMode::enabled, &DevMode::set_enabled, "dev_mode"},
     {"Координаты клетки", &DevMode::show_coordinates, &DevMode::set_show_coordinates},
@@ -58,30 +59,27 @@ void add_switches(std::vector<DevRow>& rows, std::span<const Switch> switches) {
 // The same for the generated terrain, whose field follows at once.
 struct TerrainSwitch {
   const char* title;
-  bool (*get)();
-  void (*set)(bool on, MapHost* field);
+  bool LandLook::* part;
   const char* hint = "";
 };
 constexpr TerrainSwitch TERRAIN[] = {
-    {"Зоны верха и низа", [] { return IsoV2Cubes::look.shells; }, IsoV2Cubes::set_shells, "shells"},
-    {"Рамки спрайтов", [] { return IsoV2Cubes::look.frames; }, IsoV2Cubes::set_frames, "frames"},
-    {"Клетки воды", IsoV2WaterCellsView::shown, IsoV2WaterCellsView::set_shown},
+    {"Зоны верха и низа", &LandLook::shells, "shells"},
+    {"Рамки спрайтов", &LandLook::frames, "frames"},
 };
 
-std::vector<DevRow> view_rows(DevSheet& sheet) {
+std::vector<DevRow> view_rows(DevSheet&) {
   using IsoV2ViewMode::Mode;
-  const auto field = [&sheet] { return IsoV2ViewMode::world_of(*sheet.tree()); };
   DevChoice modes{{},
                   [] { return double(IsoV2ViewMode::current()); },
-                  [field](double mode) { IsoV2ViewMode::apply(Mode(int(mode)), field()); }};
+                  [](double mode) { IsoV2ViewMode::apply(Mode(int(mode))); }};
   for (const std::string_view label : IsoV2ViewMode::LABELS) {
     modes.options.emplace_back(label, double(modes.options.size()));
   }
   std::vector<DevRow> rows = {DevGroup{"Графика", "view_mode"}, modes,
                               DevGroup{"Слои поверх карты"}};
   for (const TerrainSwitch& row : TERRAIN) {
-    rows.push_back(
-        DevToggle{row.title, row.get, [&row, field](bool on) { row.set(on, field()); }, row.hint});
+    rows.push_back(DevToggle{row.title, [&row] { return IsoV2Cubes::chosen_look().*row.part; },
+                             [&row](bool on) { IsoV2Cubes::set_part(row.part, on); }, row.hint});
   }
   add_switches(rows, LAYERS);
   rows.push_back(DevGroup{"Нагрузка"});

@@ -61,6 +61,10 @@ void DevMode::set_show_water(bool on) {
   display_changed();
 }
 
+void DevMode::set_land_look(const LandLook& look) {
+  if (std::exchange(land_look_, look) != look) land_look_changed();
+}
+
 void DevMode::request_start_field(std::string field) {
   if (debug_) start_field_ = std::move(field);
 }

@@ -7,6 +7,7 @@
 
 #include "core/build_facts.h"
 #include "engine/element.h"
+#include "kit/land_look.h"
 
 namespace kelbrin {
 
@@ -41,16 +42,24 @@ class DevMode : public Element {
 
   bool show_grid() const { return grid_; }
   bool show_blocked() const { return blocked_; }
+  bool show_water_cells() const { return water_cells_; }
+  bool show_markings() const { return markings_; }
   bool show_coordinates() const { return coordinates_; }
   bool show_stats() const { return stats_; }
   bool show_glass() const { return glass_; }
   bool show_water() const { return water_; }
   void set_show_grid(bool on) { show(grid_, on); }
   void set_show_blocked(bool on) { show(blocked_, on); }
+  void set_show_water_cells(bool on) { show(water_cells_, on); }
+  void set_show_markings(bool on) { show(markings_, on); }
   void set_show_coordinates(bool on) { show(coordinates_, on); }
   void set_show_stats(bool on) { show(stats_, on); }
   void set_show_glass(bool on) { show(glass_, on); }
   void set_show_water(bool on);
+
+  // How the generated base is seen from now on.
+  const LandLook& land_look() const { return land_look_; }
+  void set_land_look(const LandLook& look);
 
   // The field that the next game shell starts on; asked for once.
   void request_start_field(std::string field);
@@ -58,8 +67,9 @@ class DevMode : public Element {
 
   Signal<bool> changed;  // developer mode
   Signal<double> time_scale_changed;
-  Signal<> display_changed;     // one of the six above
+  Signal<> display_changed;     // one of the eight above
   Signal<bool> water_switched;  // before `display_changed`, for what moves the water
+  Signal<> land_look_changed;
 
  protected:
   void on_enter() override;
@@ -72,8 +82,9 @@ class DevMode : public Element {
   const bool debug_;
   bool enabled_ = false;
   double time_scale_ = 1;
-  bool grid_ = false, blocked_ = false, coordinates_ = true, stats_ = false, glass_ = true,
-       water_ = true;
+  bool grid_ = false, blocked_ = false, water_cells_ = false, markings_ = false,
+       coordinates_ = true, stats_ = false, glass_ = true, water_ = true;
+  LandLook land_look_;
   std::string start_field_;
 };
 

@@ -4,74 +4,44 @@
 
 #include "terrain/grid_plateau.h"
 #include "terrain/grid_water.h"
-#include "terrain/terrain.h"
 
-namespace kelbrin::IsoV2Bridge {
+namespace kelbrin {
 
-namespace {
-
-constexpr Cell STEPS[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
-
-const GridLayer& layer() {
-  static IsoV2Terrain::Made<GridLayer> known;
-  return known.get([] {
-    const GridLayer* bridge = IsoV2MapData::grid("bridge");
-    return bridge ? *bridge : GridLayer{};
-  });
+IsoV2Bridge::IsoV2Bridge(const IsoV2MapData& map, const IsoV2GridWater& water,
+                         const IsoV2GridPlateau& plateau) {
+  const GridLayer* bridge = map.grid("bridge");
+  if (!bridge) return;
+  layer_ = *bridge;
+  water_ = water.layer();
+  width_ = size_t(layer_.longest_row());
+  find_decks(plateau);
 }
 
-size_t index(Cell square) {
-  return size_t(square.y) * size_t(layer().longest_row()) + size_t(square.x);
-}
-
-// Heights for all squares of the layer. Every bridge is one group that touches at its sides.
-std::vector<double> find_decks() {
+// Every bridge is one group that touches at its sides.
+void IsoV2Bridge::find_decks(const IsoV2GridPlateau& plateau) {
   constexpr double UNKNOWN = -1;
-  std::vector<double> decks(size_t(layer().longest_row()) * layer().mask.size(), UNKNOWN);
+  decks_.assign(width_ * layer_.mask.size(), UNKNOWN);
   for (const Cell first : cells()) {
-    if (decks[index(first)] != UNKNOWN) continue;
+    if (decks_[index(first)] != UNKNOWN) continue;
     std::vector<Cell> group{first};
     double highest = 0;
-    decks[index(first)] = 0;
+    decks_[index(first)] = 0;
     for (size_t i = 0; i < group.size(); ++i) {
-      highest = std::max(highest, IsoV2GridPlateau::height(layer().centre(group[i])));
-      for (const Cell step : STEPS) {
+      highest = std::max(highest, plateau.height(layer_.centre(group[i])));
+      for (const Cell step : PlateauCases::SIDE_STEP) {
         const Cell next = group[i] + step;
-        if (!is_bridge(next) || decks[index(next)] != UNKNOWN) continue;
-        decks[index(next)] = 0;
+        if (!is_bridge(next) || decks_[index(next)] != UNKNOWN) continue;
+        decks_[index(next)] = 0;
         group.push_back(next);
       }
     }
-    for (const Cell square : group) decks[index(square)] = highest;
+    for (const Cell square : group) decks_[index(square)] = highest;
   }
-  return decks;
 }
 
-}  // namespace
-
-bool any() {
-  return !layer().mask.empty();
-}
-
-bool is_bridge(Cell square) {
-  return layer().at(square) == 'B';
-}
-
-Cell cell_of(Vec2 point) {
-  return layer().square_at(point);
-}
-
-Cell corner(Cell square) {
-  return layer().corner(square);
-}
-
-bool on(Cell cell) {
-  return any() && is_bridge(cell_of(cell.centre()));
-}
-
-std::vector<Cell> cells() {
+std::vector<Cell> IsoV2Bridge::cells() const {
   std::vector<Cell> cells;
-  const std::vector<std::string>& mask = layer().mask;
+  const std::vector<std::string>& mask = layer_.mask;
   for (int y = 0; y < int(mask.size()); ++y) {
     for (int x = 0; x < int(mask[size_t(y)].size()); ++x) {
       if (is_bridge({x, y})) cells.push_back({x, y});
@@ -80,27 +50,13 @@ std::vector<Cell> cells() {
   return cells;
 }
 
-bool over_water(Cell square) {
-  return IsoV2GridWater::layer().under(layer().centre(square)) == 'W';
-}
-
-double deck(Cell square) {
-  static IsoV2Terrain::Made<std::vector<double>> known;
-  return is_bridge(square) ? known.get(find_decks)[index(square)] : 0;
-}
-
-double height(Vec2 point) {
-  const Cell square = cell_of(point);
-  return is_bridge(square) ? deck(square) : -1;
-}
-
 // A bridge has water on both of its sides; where that does not tell, it runs its longer way.
-Cell span(Cell square) {
+Cell IsoV2Bridge::span(Cell square) const {
   struct Way {
     int length = 0;
     bool between_water = true;
   };
-  const auto way = [square](Cell step) {
+  const auto way = [this, square](Cell step) {
     Way found;
     for (const Cell toward : {step, Cell{-step.x, -step.y}}) {
       Cell next = square + toward;
@@ -115,4 +71,4 @@ Cell span(Cell square) {
   return y.length > x.length ? Y : X;
 }
 
-}  // namespace kelbrin::IsoV2Bridge
+}  // namespace kelbrin

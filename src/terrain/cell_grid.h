@@ -4,20 +4,20 @@
 
 #include <vector>
 
-#include "terrain/terrain.h"
+#include "core/geometry.h"
 
 namespace kelbrin {
+
+inline constexpr CellRect GENERATED_WORLD{0, 0, 160, 160};
 
 template <class T>
 class CellGrid {
  public:
-  static constexpr Cell SIZE = IsoV2Terrain::SIZE;
+  static constexpr Cell SIZE{GENERATED_WORLD.w, GENERATED_WORLD.h};
 
   explicit CellGrid(T otherwise) : otherwise_(otherwise), cells_(SIZE.x * SIZE.y, otherwise) {}
 
-  static constexpr bool contains(Cell cell) {
-    return cell.x >= 0 && cell.y >= 0 && cell.x < SIZE.x && cell.y < SIZE.y;
-  }
+  static constexpr bool contains(Cell cell) { return GENERATED_WORLD.contains(cell); }
   const T& operator[](Cell cell) const {
     return contains(cell) ? cells_[index(cell)].value : otherwise_;
   }

@@ -3,13 +3,10 @@
 #include <algorithm>
 
 #include "draw/canvas.h"
+#include "kit/dev_mode.h"
 #include "terrain/plateau_tier.h"
-#include "terrain/terrain.h"
-#include "terrain/views/map_host.h"
 
 namespace kelbrin::IsoV2Cubes {
-
-Look look;
 
 namespace {
 
@@ -17,31 +14,19 @@ Vec2 on_screen(Vec3 point) {
   return IsoV2Math::project({point.x, point.y}, point.z);
 }
 
-// Some looks choose other pictures and hide other things, so all that stands on the map is made
-// anew.
-void rebuild(MapHost* field) {
-  IsoV2Terrain::changed();
-  if (field) field->rebuild_terrain();
-}
-
 }  // namespace
 
-void set_on(bool on, MapHost* field) {
-  if (std::exchange(look.on, on) != on) rebuild(field);
+Look chosen_look() {
+  const DevMode* switches = DevMode::find();
+  return switches ? switches->land_look() : Look();
 }
 
-void set_overlay(bool on, MapHost* field) {
-  if (std::exchange(look.overlay, on) != on && look.on) rebuild(field);
-}
-
-void set_frames(bool on, MapHost* field) {
-  look.frames = on;
-  if (field) field->redraw_all();
-}
-
-void set_shells(bool on, MapHost* field) {
-  look.shells = on;
-  if (field) field->redraw_all();
+void set_part(bool Look::* part, bool on) {
+  DevMode* switches = DevMode::find();
+  if (!switches) return;
+  Look look = switches->land_look();
+  look.*part = on;
+  switches->set_land_look(look);
 }
 
 bool hides(const IsoV2PlateauTier& tier, Vec2 screen, double lift) {

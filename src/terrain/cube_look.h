@@ -12,34 +12,12 @@
 namespace kelbrin {
 
 class Canvas;
-class MapHost;
 
 namespace IsoV2Cubes {
 
-struct Look {
-  bool on = true;        // off only for the plain set of cliff pictures
-  bool sprites = true;   // painted cliffs are drawn
-  bool overlay = false;  // see-through cubes over them
-  bool smooth = false;   // a surface instead of steps
-  bool shells = false;   // the room of every cliff, and the lines of slopes
-  bool frames = false;   // frames round the pictures of cliffs
-  bool operator==(const Look&) const = default;
-};
-extern Look look;
-
-// The land is drawn plain: neither the painted plateaus nor their cliffs are seen.
-inline bool art_hidden() {
-  return look.on && !look.sprites;
-}
-inline bool edges_hidden() {
-  return art_hidden();
-}
-
-// Switches of the developer sheet. The field, where there is one, is built or drawn anew.
-void set_on(bool on, MapHost* field = nullptr);
-void set_overlay(bool on, MapHost* field = nullptr);
-void set_frames(bool on, MapHost* field = nullptr);
-void set_shells(bool on, MapHost* field = nullptr);
+// What developers have chosen, for the main thread. Fields hear of a change from `DevMode`.
+Look chosen_look();
+void set_part(bool Look::* part, bool on);
 
 // Do the tier's cubes cover a point of the screen for what stands at a height?
 bool hides(const IsoV2PlateauTier& tier, Vec2 screen, double lift);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "terrain/bridge.h"
 #include "terrain/grid_plateau.h"
 #include "terrain/grid_water.h"
 #include "terrain/plateau_tier.h"
@@ -29,8 +28,15 @@ void around(Cell cell, int reach, const Visit& visit) {
 // Fills a model in the order in which its parts need each other.
 class Builder {
  public:
-  Builder(const IsoV2PlateauTier& tier, CubeModel& out)
-      : tier_(tier), out_(out), base_(int(tier.base())), top_(int(tier.top())) {}
+  Builder(const IsoV2PlateauTier& tier, const IsoV2MapData& map, const IsoV2GridWater& water,
+          CubeModel& out)
+      : tier_(tier),
+        water_(water),
+        falls_(map.grid("falls")),
+        bridge_(map.grid("bridge")),
+        out_(out),
+        base_(int(tier.base())),
+        top_(int(tier.top())) {}
 
   void build() {
     raise_tops_and_ramps();
@@ -52,6 +58,9 @@ class Builder {
     return height == CubeModel::NO_HEIGHT ? base_ : height;
   }
 
+  bool is_water(Cell cell) const { return water_.under(cell.centre()); }
+  bool is_fall(Cell cell) const { return falls_ && falls_->under(cell.centre()) == 'F'; }
+
   void raise_tops_and_ramps();
   void slope_ridge();
   void lower_water();
@@ -62,6 +71,8 @@ class Builder {
   void add_falls();
 
   const IsoV2PlateauTier& tier_;
+  const IsoV2GridWater& water_;
+  const GridLayer *falls_, *bridge_;  // null without any
   CubeModel& out_;
   const int base_, top_;
 };
@@ -80,8 +91,7 @@ void Builder::raise_tops_and_ramps() {
         }
         if (cell.centre().dot(ramp->dir) > ramp->u1) continue;
         out_.ramps.set(cell, ramp->block);
-        const int stair =
-            int(std::floor(IsoV2GridPlateau::ramp_floor(*ramp, cell.centre()) + 0.0001));
+        const int stair = int(std::floor(PlateauCases::ramp_floor(*ramp, cell.centre()) + 0.0001));
         if (stair > base_) out_.heights.set(cell, int8_t(stair));
       }
     }
@@ -90,7 +100,7 @@ void Builder::raise_tops_and_ramps() {
 
 // A ridge falls by one level a cell, but ends in a sheer face toward its walls.
 void Builder::slope_ridge() {
-  constexpr int WIDTH = int(IsoV2GridPlateau::HEIGHT);
+  constexpr int WIDTH = int(PlateauCases::HEIGHT);
   const CellGrid<int8_t> tops = out_.heights;
   const auto is_top = [&tops](Cell cell) { return tops[cell] != CubeModel::NO_HEIGHT; };
   CellGrid<bool> front(false);
@@ -109,8 +119,7 @@ void Builder::slope_ridge() {
   tops.each([&](Cell cell, int8_t) {
     around(cell, WIDTH, [&](Cell step, Cell near) {
       const char mark = tier_.cell_char(tier_.cell_at(near.centre()));
-      if (front[near] || mark == 'X' || mark == IsoV2PlateauTier::WALL ||
-          IsoV2Cubes::is_water(near)) {
+      if (front[near] || mark == 'X' || mark == IsoV2PlateauTier::WALL || is_water(near)) {
         return;
       }
       out_.band.set(near, true);
@@ -123,7 +132,7 @@ void Builder::slope_ridge() {
 void Builder::lower_water() {
   const CellGrid<int8_t> raised = out_.heights;
   raised.each([&](Cell cell, int8_t height) {
-    if (height < base_ + 1 || !IsoV2Cubes::is_water(cell)) return;
+    if (height < base_ + 1 || !is_water(cell)) return;
     out_.water.set(cell, true);
     out_.heights.set(cell, int8_t(height - 1));
   });
@@ -244,7 +253,7 @@ void Builder::find_zones() {
 
   using enum CubeZone::Kind;
   const auto set = [&](Cell cell, int rise, CubeZone::Kind kind) {
-    if (IsoV2Bridge::on(cell)) return;
+    if (bridge_ && bridge_->under(cell.centre()) == 'B') return;
     const int floor = height(cell);
     out_.zones.set(cell, {int8_t(floor), int8_t(floor + rise), kind});
   };
@@ -261,7 +270,7 @@ void Builder::add_falls() {
     const int lip = height(cell) + out_.water[cell];
     for (const Cell step : STEPS) {
       const auto falls = [&](Cell at) {
-        return height(at) < lip && CellGrid<bool>::contains(at) && IsoV2Cubes::fall_cell(at);
+        return height(at) < lip && CellGrid<bool>::contains(at) && is_fall(at);
       };
       Cell next = cell + step;
       if (!falls(next)) continue;
@@ -269,7 +278,7 @@ void Builder::add_falls() {
         out_.zones.set(next, {int8_t(height(next)), int8_t(lip + 1), CubeZone::Kind::FALL});
       }
       for (int i = 0; i < REACH; ++i, next = next + step) {
-        if (height(next) > base_ || IsoV2Cubes::fall_cell(next)) continue;
+        if (height(next) > base_ || is_fall(next)) continue;
         out_.zones.set(next, {int8_t(base_), int8_t(base_ + 1), CubeZone::Kind::FOAM});
       }
     }
@@ -278,27 +287,24 @@ void Builder::add_falls() {
 
 }  // namespace
 
-CubeModel::CubeModel(const IsoV2PlateauTier& tier) {
-  Builder(tier, *this).build();
+CubeModel::CubeModel(const IsoV2PlateauTier& tier, const IsoV2MapData& map,
+                     const IsoV2GridWater& water) {
+  Builder(tier, map, water, *this).build();
 }
 
 namespace IsoV2Cubes {
 
-int height_at(Cell cell) {
+int height_at(const IsoV2GridPlateau& plateau, Cell cell) {
   int highest = CubeModel::NO_HEIGHT;
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+  for (const IsoV2PlateauTier& tier : plateau.tiers()) {
     highest = std::max<int>(highest, tier.cubes().heights[cell]);
   }
   return highest;
 }
 
-bool closed(Cell cell) {
-  return IsoV2GridPlateau::blocks(cell.centre());
-}
-
-std::vector<Cell> closed_cells() {
+std::vector<Cell> closed_cells(const IsoV2GridPlateau& plateau) {
   CellGrid<bool> closed(false);
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+  for (const IsoV2PlateauTier& tier : plateau.tiers()) {
     tier.cubes().zones.each([&closed](Cell cell, const CubeZone& zone) {
       if (zone.closes()) closed.set(cell, true);
     });
@@ -306,15 +312,6 @@ std::vector<Cell> closed_cells() {
   std::vector<Cell> cells;
   closed.each([&cells](Cell cell, bool) { cells.push_back(cell); });
   return cells;
-}
-
-bool is_water(Cell cell) {
-  return IsoV2GridWater::layer().under(cell.centre()) == 'W';
-}
-
-bool fall_cell(Cell cell) {
-  const GridLayer* falls = IsoV2MapData::grid("falls");
-  return falls && falls->under(cell.centre()) == 'F';
 }
 
 RampNoses ramp_noses(const IsoV2PlateauTier& tier, const TierRamp& ramp,

@@ -8,10 +8,14 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "kit/land_look.h"
 #include "terrain/cell_grid.h"
 
 namespace kelbrin {
 
+class IsoV2GridPlateau;
+class IsoV2GridWater;
+class IsoV2MapData;
 class IsoV2PlateauTier;
 struct TierRamp;
 
@@ -36,7 +40,7 @@ struct CubeModel {
   static constexpr int8_t NO_HEIGHT = -1;
   using Corners = std::array<float, 4>;  // heights at the north, east, south and west corner
 
-  explicit CubeModel(const IsoV2PlateauTier& tier);
+  CubeModel(const IsoV2PlateauTier& tier, const IsoV2MapData& map, const IsoV2GridWater& water);
 
   CellGrid<int8_t> heights{NO_HEIGHT};  // of the cells that the tier raises
   CellGrid<int32_t> ramps{-1};          // number of the ramp, where there is one
@@ -50,13 +54,11 @@ namespace IsoV2Cubes {
 
 inline constexpr Cell CORNER[4] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
 
+using Look = LandLook;
+
 // Over all tiers; -1 where none raises the cell.
-int height_at(Cell cell);
-bool closed(Cell cell);
-std::vector<Cell> closed_cells();
-bool is_water(Cell cell);
-// Does water fall over the cell?
-bool fall_cell(Cell cell);
+int height_at(const IsoV2GridPlateau& plateau, Cell cell);
+std::vector<Cell> closed_cells(const IsoV2GridPlateau& plateau);
 
 // The edges of a ramp's stairs with their heights, the foot last, and for each level the two ends
 // of its stair.

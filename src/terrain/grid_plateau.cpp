@@ -4,20 +4,11 @@
 #include <limits>
 #include <ranges>
 
-#include "terrain/grid_water.h"
-#include "terrain/terrain.h"
+#include "terrain/plateau_art.h"
 
-namespace kelbrin::IsoV2GridPlateau {
+namespace kelbrin {
 
-namespace {
-
-constexpr std::string_view LAYERS[LEVELS] = {"plateau", "plateau2", "plateau3"};
-
-std::vector<IsoV2PlateauTier> all;
-
-}  // namespace
-
-GridLayer built_in() {
+GridLayer IsoV2GridPlateau::built_in() {
   return {{57, 53},
           {
               "....XXnnnnX....",
@@ -37,89 +28,56 @@ GridLayer built_in() {
           }};
 }
 
-namespace {
-
-void build(GridLayer first, std::vector<GridLayer> upper) {
-  std::vector<IsoV2PlateauTier> made;
-  made.emplace_back(1, std::move(first));
-  for (GridLayer& layer : upper) made.emplace_back(int(made.size()) + 1, std::move(layer));
-  all = std::move(made);
-}
-
-}  // namespace
-
-void read_map() {
-  std::vector<GridLayer> upper;
-  for (int i = 1; i < LEVELS; ++i) {
-    const GridLayer* layer = IsoV2MapData::grid(LAYERS[i]);
-    if (!layer) break;
-    upper.push_back(*layer);
+IsoV2GridPlateau::IsoV2GridPlateau(const IsoV2MapData& map, const IsoV2GridWater& water,
+                                   const IsoV2Cubes::Look& look)
+    : art_(PlateauArtSet::packaged(look.on)), plain_(look.art_hidden()) {
+  const auto add = [&](const GridLayer& layer, bool flat = false) {
+    tiers_.emplace_back(int(tiers_.size()) + 1, layer, flat, map, water);
+  };
+  const GridLayer* first = map.grid("plateau");
+  add(first ? *first : built_in());
+  for (const std::string_view name : {"plateau2", "plateau3"}) {
+    const GridLayer* upper = map.grid(name);
+    if (!upper) break;
+    add(*upper);
   }
-  const GridLayer* first = IsoV2MapData::grid(LAYERS[0]);
-  build(first ? *first : all.empty() ? built_in() : all.front().layer(), std::move(upper));
-  if (const GridLayer* ridge = IsoV2MapData::grid("ridge")) {
-    all.emplace_back(int(all.size()) + 1, *ridge, true);
-  }
+  if (const GridLayer* ridge = map.grid("ridge")) add(*ridge, true);
 }
 
-void use(GridLayer first, std::vector<GridLayer> upper) {
-  build(std::move(first), std::move(upper));
-  IsoV2Terrain::changed();
+double IsoV2GridPlateau::max_height() const {
+  return PlateauCases::HEIGHT * double(std::ranges::count(tiers_, false, &IsoV2PlateauTier::flat));
 }
 
-const std::vector<IsoV2PlateauTier>& tiers() {
-  if (all.empty()) read_map();
-  return all;
+bool IsoV2GridPlateau::on_top(Vec2 point) const {
+  return std::ranges::any_of(tiers_, [point](const auto& tier) { return tier.on_top(point); });
 }
 
-const IsoV2PlateauTier* tier(int level) {
-  return level < 1 || level > int(tiers().size()) ? nullptr : &all[size_t(level) - 1];
+bool IsoV2GridPlateau::on_ramp(Vec2 point) const {
+  return std::ranges::any_of(tiers_, [point](const auto& tier) { return tier.on_ramp(point); });
 }
 
-double max_height() {
-  return HEIGHT * double(std::ranges::count(tiers(), false, &IsoV2PlateauTier::flat));
+bool IsoV2GridPlateau::covers(Vec2 point) const {
+  return std::ranges::any_of(tiers_, [point](const auto& tier) { return tier.covers(point); });
 }
 
-bool on_top(Vec2 point) {
-  return std::ranges::any_of(tiers(), [point](const auto& tier) { return tier.on_top(point); });
-}
-
-bool on_ramp(Vec2 point) {
-  return std::ranges::any_of(tiers(), [point](const auto& tier) { return tier.on_ramp(point); });
-}
-
-bool covers(Vec2 point) {
-  return std::ranges::any_of(tiers(), [point](const auto& tier) { return tier.covers(point); });
-}
-
-double height(Vec2 point) {
-  for (const IsoV2PlateauTier& tier : std::views::reverse(tiers())) {
+double IsoV2GridPlateau::height(Vec2 point) const {
+  for (const IsoV2PlateauTier& tier : std::views::reverse(tiers_)) {
     if (tier.covers(point)) return tier.height(point);
   }
   return 0;
 }
 
-double distance(Vec2 point) {
+double IsoV2GridPlateau::distance(Vec2 point) const {
   double nearest = std::numeric_limits<double>::infinity();
-  for (const IsoV2PlateauTier& tier : tiers()) {
+  for (const IsoV2PlateauTier& tier : tiers_) {
     const double distance = tier.distance(point);
     if (std::abs(distance) < std::abs(nearest)) nearest = distance;
   }
   return nearest;
 }
 
-bool blocks(Vec2 point) {
-  return std::ranges::any_of(tiers(), [point](const auto& tier) { return tier.blocks(point); });
+bool IsoV2GridPlateau::blocks(Vec2 point) const {
+  return std::ranges::any_of(tiers_, [point](const auto& tier) { return tier.blocks(point); });
 }
 
-bool wet(Vec2 origin) {
-  for (int y = -1; y <= 2; ++y) {
-    for (int x = -1; x <= 2; ++x) {
-      const Vec2 centre = origin + Vec2{x + 0.5, y + 0.5};
-      if (IsoV2GridWater::water_depth(centre) > -0.5) return true;
-    }
-  }
-  return false;
-}
-
-}  // namespace kelbrin::IsoV2GridPlateau
+}  // namespace kelbrin

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "terrain/terrain.h"
-
-namespace kelbrin::IsoV2GridWater {
+namespace kelbrin {
 
 namespace {
 
@@ -29,17 +27,14 @@ GridLayer built_in_lake() {
 
 }  // namespace
 
-const GridLayer& layer() {
-  static IsoV2Terrain::Made<GridLayer> known;
-  return known.get([] {
-    const GridLayer* water = IsoV2MapData::grid("water");
-    return water ? *water : built_in_lake();
-  });
+IsoV2GridWater::IsoV2GridWater(const IsoV2MapData& map) {
+  const GridLayer* water = map.grid("water");
+  layer_ = water ? *water : built_in_lake();
 }
 
-double water_depth(Vec2 point) {
+double IsoV2GridWater::water_depth(Vec2 point) const {
   constexpr double FAR = 2 * REACH;
-  const GridLayer& water = layer();
+  const GridLayer& water = layer_;
   const Cell size = water.size();
   const Vec2 at = point - Vec2{double(water.origin.x), double(water.origin.y)};
   const bool near =
@@ -60,14 +55,14 @@ double water_depth(Vec2 point) {
   return wet ? std::sqrt(best) : -std::sqrt(best);
 }
 
-std::vector<ShoreCorner> corners() {
+std::vector<IsoV2GridWater::ShoreCorner> IsoV2GridWater::corners() const {
   struct Quarter {
     char name;
     Cell square;  // from the corner
   };
   constexpr Quarter QUARTERS[] = {{'t', {-1, -1}}, {'r', {0, -1}}, {'b', {0, 0}}, {'l', {-1, 0}}};
   std::vector<ShoreCorner> corners;
-  const Cell size = layer().size();
+  const Cell size = layer_.size();
   for (int y = 0; y <= size.y; ++y) {
     for (int x = 0; x <= size.x; ++x) {
       std::string quarters;
@@ -80,4 +75,4 @@ std::vector<ShoreCorner> corners() {
   return corners;
 }
 
-}  // namespace kelbrin::IsoV2GridWater
+}  // namespace kelbrin

@@ -6,37 +6,37 @@
 
 #include "terrain/map_data.h"
 
-namespace kelbrin::IsoV2GridWater {
+namespace kelbrin {
 
-// Squares round a point that are searched for the shore: depths end at twice that.
-inline constexpr int REACH = 3;
+class IsoV2GridWater {
+ public:
+  // Squares round a point that are searched for the shore: depths end at twice that.
+  static constexpr int REACH = 3;
 
-const GridLayer& layer();
-inline Cell origin() {
-  return layer().origin;
-}
-inline const std::vector<std::string>& mask() {
-  return layer().mask;
-}
-inline bool is_water_cell(Cell square) {
-  return layer().at(square) == 'W';
-}
-inline Cell cell_of(Vec2 point) {
-  return layer().square_at(point);
-}
-inline Cell corner_point(Cell corner) {
-  return layer().corner(corner);
-}
-// Cells to the shore: above 0 in water, below 0 on land, at most 6 either way.
-double water_depth(Vec2 point);
+  IsoV2GridWater() = default;  // dry land
+  explicit IsoV2GridWater(const IsoV2MapData& map);
 
-// A corner of the lattice that touches water, with the squares around it that are water: "t" above
-// it on the screen, "r" to the right, "b" below, "l" to the left, in this order.
-struct ShoreCorner {
-  Cell corner;
-  std::string quarters;
+  const GridLayer& layer() const { return layer_; }
+  Cell origin() const { return layer_.origin; }
+  const std::vector<std::string>& mask() const { return layer_.mask; }
+  bool is_water_cell(Cell square) const { return layer_.at(square) == 'W'; }
+  bool under(Vec2 point) const { return layer_.under(point) == 'W'; }
+  Cell cell_of(Vec2 point) const { return layer_.square_at(point); }
+  Cell corner_point(Cell corner) const { return layer_.corner(corner); }
+  // Cells to the shore: above 0 in water, below 0 on land, at most 6 either way.
+  double water_depth(Vec2 point) const;
+
+  // A corner of the lattice that touches water, with the squares around it that are water: "t"
+  // above it on the screen, "r" to the right, "b" below, "l" to the left, in this order.
+  struct ShoreCorner {
+    Cell corner;
+    std::string quarters;
+  };
+  // Row by row.
+  std::vector<ShoreCorner> corners() const;
+
+ private:
+  GridLayer layer_;
 };
-// Row by row.
-std::vector<ShoreCorner> corners();
 
-}  // namespace kelbrin::IsoV2GridWater
+}  // namespace kelbrin

@@ -1,27 +1,28 @@
 #include "terrain/lake_field.h"
 
-#include "core/files.h"
-#include "core/json_file.h"
-#include "terrain/grid_water.h"
-#include "terrain/terrain.h"
+#include <algorithm>
+
+#include "terrain/cell_grid.h"
 
 namespace kelbrin::IsoV2LakeField {
 
-bool has_field() {
-  return packaged_files().exists(PICTURE);
+int tops_at(const IsoV2GridPlateau& plateau, Vec2 point) {
+  return int(std::ranges::count_if(
+      plateau.tiers(), [point](const auto& tier) { return tier.filled(tier.cell_at(point)); }));
 }
 
-CellRect field_rect() {
+CellRect field_rect(const IsoV2GridWater& water, const IsoV2GridPlateau& plateau, int level) {
   constexpr int LAND = 4;  // cells round the water
-  const Dict meta = read_json_dict(packaged_files(), META).value_or(Dict{});
-  const List origin = meta.list("origin"), size = meta.list("size");
-  const Cell from = Cell::of({origin[0].num(), origin[1].num()}),
-             extent = Cell::of({size[0].num(), size[1].num()});
-  const Cell water = IsoV2GridWater::origin(), squares = IsoV2GridWater::layer().size();
-  const CellRect stored{from.x, from.y, extent.x, extent.y},
-      wet{water.x, water.y, 2 * squares.x, 2 * squares.y};
-  const CellRect world{0, 0, IsoV2Terrain::SIZE.x, IsoV2Terrain::SIZE.y};
-  return (stored.empty() ? wet.grown(LAND) : stored).clipped(world);
+  const GridLayer& layer = water.layer();
+  CellRect lake;
+  for (int y = 0; y < int(layer.mask.size()); ++y) {
+    for (int x = 0; x < int(layer.mask[size_t(y)].size()); ++x) {
+      if (!water.is_water_cell({x, y}) || tops_at(plateau, layer.centre({x, y})) != level) continue;
+      const Cell corner = layer.corner({x, y});
+      lake = lake.united({corner.x, corner.y, 2, 2});
+    }
+  }
+  return lake.empty() ? lake : lake.grown(LAND).clipped(GENERATED_WORLD);
 }
 
 }  // namespace kelbrin::IsoV2LakeField

@@ -1,15 +1,13 @@
 #include "terrain/map_data.h"
 
 #include <algorithm>
-#include <map>
 
 #include "core/command_line.h"
 #include "core/digest.h"
 #include "core/files.h"
 #include "core/json.h"
 #include "core/log.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/terrain.h"
+#include "terrain/cell_grid.h"
 
 namespace kelbrin {
 
@@ -19,27 +17,12 @@ int GridLayer::longest_row() const {
   return int(longest);
 }
 
-namespace IsoV2MapData {
-
-std::string override;
-bool generating = false;
-
 namespace {
 
 // A layer as large as the whole world has 80 squares a side, and a forest 160 marks. Whatever lies
 // further out is never seen, and must not cost memory.
 constexpr size_t MAX_SIDE = 256;
 constexpr double FARTHEST = 1024;  // cells
-constexpr std::string_view LAND[] = {"plateau", "plateau2", "plateau3", "ridge", "water",
-                                     "falls",   "bridge",   "beach",    "edges", "pieces"};
-
-struct Map {
-  bool loaded = false;
-  Dict data;
-  std::string digest;
-  std::map<std::string, GridLayer, std::less<>> layers;
-  std::string land;  // text of its layers at the last reset
-} map;
 
 GridLayer layer_of(const Dict& from) {
   GridLayer layer;
@@ -53,88 +36,83 @@ GridLayer layer_of(const Dict& from) {
   return layer;
 }
 
-void take(Dict data) {
-  map.loaded = true;
-  map.data = std::move(data);
-  map.digest = md5_of_text(to_json(map.data));
-  map.layers.clear();
-  for (const auto& [key, value] : map.data) {
-    if (key != "slots" && key != "edges" && value.is_dict() && !value.dict().empty()) {
-      map.layers.emplace(key, layer_of(value.dict()));
-    }
-  }
+IsoV2MapData::Row row_of(const List& from) {
+  return {.cell = Cell::of({from[0].num(-1), from[1].num(-1)}),
+          .name = from[2].text(),
+          .numbers = {from[2].finite(), from[3].finite()},
+          .flag = from[3].flag()};
 }
 
-void load() {
-  const std::string path = file_path();
-  if (generating || !packaged_files().exists(path)) return take({});
-  const Result<std::string> text = packaged_files().read(path);
-  const Result<Dict> read = text ? parse_json_dict(*text) : Result<Dict>(text.failure());
-  if (!read) log_warning("terrain", read.failure().about(path).reason());
-  take(read.value_or(Dict{}));
+// Null when there is nothing of that name.
+const auto* find(const auto& named, std::string_view key) {
+  const auto found = named.find(key);
+  return found == named.end() ? nullptr : &found->second;
 }
 
 }  // namespace
 
-std::string file_path() {
-  if (!override.empty()) return override;
+std::string IsoV2MapData::file_path() {
   const std::string chosen = command_line().first_value("map-file");
   return chosen.empty() ? std::string(PATH) : chosen;
 }
 
-const Dict& data() {
-  if (!map.loaded) load();
-  return map.data;
+IsoV2MapData IsoV2MapData::read(const std::string& path) {
+  if (!packaged_files().exists(path)) return IsoV2MapData(Dict());
+  const Result<std::string> text = packaged_files().read(path);
+  const Result<Dict> entries = text ? parse_json_dict(*text) : Result<Dict>(text.failure());
+  if (!entries) log_warning("terrain", entries.failure().about(path).reason());
+  return IsoV2MapData(entries.value_or(Dict()));
 }
 
-bool has(std::string_view key) {
-  return data().has(key);
-}
-
-List list(std::string_view key) {
-  return data().list(key);
-}
-
-Cell cell_of(const List& row) {
-  return Cell::of({row[0].num(-1), row[1].num(-1)});
-}
-
-const GridLayer* grid(std::string_view key) {
-  if (!map.loaded) load();
-  const auto found = map.layers.find(key);
-  return found == map.layers.end() ? nullptr : &found->second;
-}
-
-const std::string& digest() {
-  if (!map.loaded) load();
-  return map.digest;
-}
-
-std::string_view edge(std::string_view tile_key) {
-  return data().dict("edges").view(tile_key);
-}
-
-void replace(Dict data) {
-  take(std::move(data));
-}
-
-void refresh(bool from_disk) {
-  if (from_disk) {
-    map.loaded = false;
-    map.land.clear();
+IsoV2MapData::IsoV2MapData(const Dict& entries)
+    : from_cells_(entries.view("source") == "cells"), digest_(md5_of_text(to_json(entries))) {
+  for (const auto& [id, cell] : entries.dict("slots")) {
+    slots_.emplace(id, row_of(cell.list()).cell);
   }
-  reset_caches();
+  for (const auto& [tile, picture] : entries.dict("edges")) edges_.emplace(tile, picture.text());
+  for (const auto& [key, value] : entries) {
+    if (value.is_dict()) {
+      if (!value.dict().empty()) layers_.emplace(key, layer_of(value.dict()));
+      continue;
+    }
+    std::vector<Row>& rows = lists_[std::string(key)];
+    for (const Value& row : value.list()) rows.push_back(row_of(row.list()));
+  }
 }
 
-void reset_caches() {
-  List layers;
-  for (const std::string_view key : LAND) layers.add(data()[key]);
-  std::string land = to_json(layers);
-  if (land != map.land) {
-    map.land = std::move(land);
-    IsoV2GridPlateau::read_map();
+const GridLayer* IsoV2MapData::grid(std::string_view key) const {
+  return find(layers_, key);
+}
+
+std::span<const IsoV2MapData::Row> IsoV2MapData::list(std::string_view key) const {
+  const std::vector<Row>* rows = find(lists_, key);
+  return rows ? *rows : std::span<const Row>();
+}
+
+std::vector<Cell> IsoV2MapData::marks(char kind) const {
+  std::vector<Cell> cells;
+  for (const Row& row : list("marks")) {
+    const bool wanted = row.name == std::string_view(&kind, 1);
+    if (wanted && GENERATED_WORLD.contains(row.cell)) cells.push_back(row.cell);
   }
-  IsoV2Terrain::changed();
+  return cells;
+}
+
+std::optional<Cell> IsoV2MapData::slot(std::string_view id) const {
+  const Cell* cell = find(slots_, id);
+  return cell ? std::optional(*cell) : std::nullopt;
+}
+
+std::string_view IsoV2MapData::edge(std::string_view tile_key) const {
+  const std::string* picture = find(edges_, tile_key);
+  return picture ? *picture : std::string_view();
+}
+
+IsoV2MapData IsoV2MapData::with_plateau(GridLayer plateau) const {
+  IsoV2MapData map = *this;
+  for (const char* layer : {"plateau2", "plateau3", "ridge"}) map.layers_.erase(layer);
+  map.layers_["plateau"] = std::move(plateau);
+  return map;
 }
 
 // ── Writing ──────────────────────────────────────────────────────────────────────────────────────
@@ -198,16 +176,13 @@ std::string entry(const std::string& key, const Value& value) {
 
 }  // namespace
 
-Failure save(std::string_view path) {
-  take(with_whole_numbers(data()).dict());
-  std::vector<std::string> entries;
-  for (const std::string& key : sorted_keys(map.data)) {
-    entries.push_back(in_quotes(key) + ": " + entry(key, map.data[key]));
+Failure IsoV2MapData::save(const Dict& entries, const std::string& path) {
+  const Dict map = with_whole_numbers(entries).dict();
+  std::vector<std::string> written;
+  for (const std::string& key : sorted_keys(map)) {
+    written.push_back(in_quotes(key) + ": " + entry(key, map[key]));
   }
-  const std::string target = path.empty() ? file_path() : std::string(path);
-  return packaged_files().write(target, "{\n" + lines(entries, "  ") + "}\n");
+  return packaged_files().write(path, "{\n" + lines(written, "  ") + "}\n");
 }
-
-}  // namespace IsoV2MapData
 
 }  // namespace kelbrin

@@ -3,6 +3,9 @@
 // in.
 #pragma once
 
+#include <map>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -41,41 +44,58 @@ struct GridLayer {
   bool operator==(const GridLayer&) const = default;
 };
 
-namespace IsoV2MapData {
+class IsoV2MapData {
+ public:
+  static constexpr std::string_view PATH = "iso_v2/map/base_world.json";
+  // What "--map-file=" names, else the packaged file.
+  static std::string file_path();
+  // A missing or broken file makes a map without entries.
+  static IsoV2MapData read(const std::string& path = file_path());
 
-inline constexpr std::string_view PATH = "iso_v2/map/base_world.json";
+  IsoV2MapData() = default;
+  // Keeps numbers and texts, nothing of the dictionary: many threads may read one map.
+  explicit IsoV2MapData(const Dict& entries);
 
-// For tools that edit or make maps: another file in place of the packaged one, and starting without
-// reading any.
-extern std::string override;
-extern bool generating;
+  // Was the map drawn from cells? Then it lists everything itself.
+  bool from_cells() const { return from_cells_; }
+  // Null without such a layer. One without rows is a layer all the same: it says that nothing is
+  // there.
+  const GridLayer* grid(std::string_view key) const;
 
-// `override`, else what "--map-file=" names, else the packaged file.
-std::string file_path();
-// Read at the first question. Without a sound file the map is empty.
-const Dict& data();
-bool has(std::string_view key);
-List list(std::string_view key);
-// The cell with which a row of such a list begins; one off the map when it names none.
-Cell cell_of(const List& row);
-// Null without such a layer. One without rows is a layer all the same: it says that nothing is
-// there.
-const GridLayer* grid(std::string_view key);
-// The cliff picture chosen by hand for a tile; empty where none is.
-std::string_view edge(std::string_view tile_key);
+  // What stands on a cell: a picture or a mark by its name, a size or a variant in numbers.
+  struct Row {
+    Cell cell;  // off the map when the row names none
+    std::string name;
+    Vec2 numbers;
+    bool flag = false;
+  };
+  bool has(std::string_view key) const { return lists_.contains(key); }
+  std::span<const Row> list(std::string_view key) const;
+  // Cells marked with a letter: "s" and "S" rocks, "t" trees, "u" bushes, "c" reeds.
+  std::vector<Cell> marks(char kind) const;
 
-// Changes with anything in the map.
-const std::string& digest();
+  std::optional<Cell> slot(std::string_view id) const;
+  // The cliff picture chosen by hand for a tile; empty where none is.
+  std::string_view edge(std::string_view tile_key) const;
+  // Changes with anything in the file.
+  const std::string& digest() const { return digest_; }
 
-// The following serve tools. Another map in memory, with everything made from the old one still
-// there until `reset_caches`.
-void replace(Dict map);
-// To `file_path` unless told otherwise, in a layout that people can edit.
-Failure save(std::string_view path = {});
-void refresh(bool from_disk = true);
-// Forgets what was made from the map; the land itself only where its layers have changed.
-void reset_caches();
+  // The same map with one other plateau in place of all its own.
+  IsoV2MapData with_plateau(GridLayer plateau) const;
 
-}  // namespace IsoV2MapData
+  // Writes a map in a layout that people can edit.
+  static Failure save(const Dict& entries, const std::string& path = file_path());
+
+ private:
+  template <class T>
+  using Named = std::map<std::string, T, std::less<>>;
+
+  bool from_cells_ = false;
+  std::string digest_;
+  Named<GridLayer> layers_;
+  Named<std::vector<Row>> lists_;
+  Named<Cell> slots_;
+  Named<std::string> edges_;
+};
 
 }  // namespace kelbrin

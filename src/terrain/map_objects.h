@@ -4,19 +4,17 @@
 #pragma once
 
 #include <array>
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/projection.h"
 #include "draw/texture.h"
-#include "terrain/plateau_tier.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
-
-class Sprite;
 
 // How the picture of a straight cliff is bent to the wall beside a ramp. In px of the picture.
 struct CliffWedge {
@@ -62,30 +60,27 @@ namespace IsoV2Objects {
 // The layer of what lies under the decks of bridges.
 inline constexpr int UNDER_DECK = 99;
 
-// What stands on the map in use; made at the first question after a change of map.
-const std::vector<IsoObject>& catalog();
-// Gives back what it keeps of the graphics card: only on the main thread.
-void clear();
+// Everything that stands on a ground. Holds textures, which only the main thread may let go of.
+std::vector<IsoObject> catalog(const IsoV2Terrain& terrain);
 
-IsoObject cell_object(std::string_view kind, Cell cell, std::string_view sprite,
-                      bool blocks = true);
-IsoObject rock_object(Cell cell, int variant);
-IsoObject tree_object(Cell cell, std::string_view sprite);
-IsoObject shore_object(Cell cell, std::string_view sprite);
-IsoObject decor_object(Cell cell, std::string_view sprite, bool blocks,
+IsoObject cell_object(const IsoV2Terrain& terrain, std::string_view kind, Cell cell,
+                      std::string_view sprite, bool blocks = true);
+IsoObject rock_object(const IsoV2Terrain& terrain, Cell cell, int variant);
+IsoObject tree_object(const IsoV2Terrain& terrain, Cell cell, std::string_view sprite);
+IsoObject shore_object(const IsoV2Terrain& terrain, Cell cell, std::string_view sprite);
+IsoObject decor_object(const IsoV2Terrain& terrain, Cell cell, std::string_view sprite, bool blocks,
                        std::string_view kind = "decor");
-IsoObject blocker_object(Cell cell, Cell size);
+IsoObject blocker_object(const IsoV2Terrain& terrain, Cell cell, Cell size);
 
 // Which plateau tier hides what stands on a point at a height, in levels; 0: none.
-int behind_level(Vec2 foot, double lift);
+inline int behind_level(const IsoV2Terrain& terrain, Vec2 foot, double lift) {
+  return terrain.plateau.hides_level(IsoV2Math::project(foot, lift), lift);
+}
 // The layer of a field that such things are drawn in: "Objects", "Behind", "Behind2", …
 std::string layer_of(int level);
-inline std::string layer_name(Vec2 foot, double lift) {
-  return layer_of(behind_level(foot, lift));
+inline std::string layer_name(const IsoV2Terrain& terrain, Vec2 foot, double lift) {
+  return layer_of(behind_level(terrain, foot, lift));
 }
-
-// A sprite that lies where the object stands, marked with "iso_object" and its kind.
-std::unique_ptr<Sprite> make_sprite(const IsoObject& object);
 
 }  // namespace IsoV2Objects
 }  // namespace kelbrin

@@ -9,18 +9,17 @@
 #include "terrain/grid_plateau.h"
 #include "terrain/grid_water.h"
 #include "terrain/lake_field.h"
-#include "terrain/layout.h"
-#include "terrain/map_data.h"
-#include "terrain/terrain.h"
 
-namespace kelbrin::IsoV2Layout {
+namespace kelbrin {
 
 namespace {
 
-using IsoV2GridWater::water_depth;
-using IsoV2MapData::cell_of;
-
-constexpr CellRect WORLD{0, 0, IsoV2Terrain::SIZE.x, IsoV2Terrain::SIZE.y};
+using LayoutDecor = IsoV2Layout::LayoutDecor;
+using LayoutTree = IsoV2Layout::LayoutTree;
+using ShoreProp = IsoV2Layout::ShoreProp;
+constexpr auto& roll = IsoV2Layout::hash01;
+constexpr auto& footprint_cells = IsoV2Layout::footprint_cells;
+constexpr CellRect WORLD = GENERATED_WORLD;
 constexpr double BEACH = 1.8;  // dry cells along the water
 
 struct Placed {
@@ -76,50 +75,52 @@ void take(Taken& taken, std::span<const Cell> cells) {
   for (const Cell cell : cells) taken.set(cell, true);
 }
 
-Taken rocks_and_drill() {
+Taken rocks_and_drill(const IsoV2Layout& layout) {
   Taken taken(false);
-  for (const DrillSpot& spot : drill_cells()) take(taken, footprint_cells(spot.cell, spot.sprite));
-  for (const LayoutRock& rock : rocks()) taken.set(rock.cell, true);
+  for (const auto& [cell, sprite] : layout.drill_cells()) {
+    take(taken, footprint_cells(cell, sprite));
+  }
+  for (const IsoV2Layout::LayoutRock& rock : layout.rocks()) taken.set(rock.cell, true);
   return taken;
 }
 
 // The same with the decor.
-const Taken& things() {
-  static IsoV2Terrain::Made<Taken> known;
-  return known.get([] {
-    Taken taken = rocks_and_drill();
-    for (const LayoutDecor& thing : decor()) {
-      take(taken, footprint_cells(thing.cell, thing.sprite));
-    }
-    return taken;
-  });
+Taken things_on(const IsoV2Layout& layout) {
+  Taken taken = rocks_and_drill(layout);
+  for (const LayoutDecor& thing : layout.decor()) {
+    take(taken, footprint_cells(thing.cell, thing.sprite));
+  }
+  return taken;
 }
+
+}  // namespace
 
 // ── Decor ────────────────────────────────────────────────────────────────────────────────────────
 
-bool decor_ground(Cell cell, bool on_sidewalk = false) {
+bool Placement::decor_ground(Cell cell, bool on_sidewalk) const {
   const Vec2 c = cell.centre();
-  if (!WORLD.contains(cell) || water_depth(c) > -BEACH || road_distance(c) < 0 ||
-      (!on_sidewalk && paved_distance(c) < 0) || slot_distance(c) < 0.1 || ore_distance(c) < 0.4 ||
-      oil_distance(c) < 0.2 || IsoV2GridPlateau::on_ramp(c)) {
+  if (!WORLD.contains(cell) || water_.water_depth(c) > -BEACH || layout_.road_distance(c) < 0 ||
+      (!on_sidewalk && layout_.paved_distance(c) < 0) || layout_.slot_distance(c) < 0.1 ||
+      layout_.ore_distance(c) < 0.4 || layout_.oil_distance(c) < 0.2 || plateau_.on_ramp(c)) {
     return false;
   }
-  const double to_cliff = IsoV2GridPlateau::distance(c);
-  return (to_cliff <= -3 || to_cliff >= 2.2) && !IsoV2GridPlateau::blocks(c);
+  const double to_cliff = plateau_.distance(c);
+  return (to_cliff <= -3 || to_cliff >= 2.2) && !plateau_.blocks(c);
 }
 
 // Lamps stand on both sides of a road, but not where it meets another one.
-void add_lamps(const CellRect& road, const auto& put) {
+void Placement::add_lamps(const CellRect& road, const auto& put) const {
   constexpr int FIRST = 2, STEP = 5;
   const bool along_x = road.w >= road.h;
   const int length = along_x ? road.w : road.h;
-  const auto at_crossing = [&road](Vec2 point) {
+  const auto at_crossing = [&](Vec2 point) {
     const auto near = [point](const CellRect& area, double by) {
       return area.real().grown(by).contains(point);
     };
-    return std::ranges::any_of(
-               roads(), [&](const CellRect& other) { return other != road && near(other, 1.5); }) ||
-           std::ranges::any_of(plazas(), [&](const CellRect& plaza) { return near(plaza, 1); });
+    const auto meets = [&](const CellRect& other) { return other != road && near(other, 1.5); };
+    const auto at_plaza = [&](const CellRect& plaza) { return near(plaza, 1); };
+    return std::ranges::any_of(layout_.roads(), meets) ||
+           std::ranges::any_of(layout_.plazas(), at_plaza);
   };
   for (int i = FIRST; i < length - 1; i += STEP) {
     const Placed beside_x[] = {{"lamp_yp", {road.x + i, road.y - 1}},
@@ -132,75 +133,65 @@ void add_lamps(const CellRect& road, const auto& put) {
   }
 }
 
-std::vector<LayoutDecor> place_decor() {
+std::vector<LayoutDecor> Placement::decor() const {
   std::vector<LayoutDecor> placed;
-  if (IsoV2Terrain::cell_map()) return placed;
-  if (IsoV2MapData::has("decor")) {
-    for (const Value& value : IsoV2MapData::list("decor")) {
-      const List row = value.list();
-      const Cell cell = cell_of(row);
-      if (WORLD.contains(cell)) placed.push_back({row[2].text(), cell, row[3].flag()});
+  if (map_.has("decor")) {
+    for (const IsoV2MapData::Row& row : map_.list("decor")) {
+      if (WORLD.contains(row.cell)) placed.push_back({row.name, row.cell, row.flag});
     }
     return placed;
   }
-  if (from_cells()) return placed;
-  Taken taken = rocks_and_drill();
+  if (layout_.from_cells()) return placed;
+  Taken taken = rocks_and_drill(layout_);
   const auto put = [&](const Placed& thing, bool on_sidewalk = false) {
     const std::vector<Cell> cells = footprint_cells(thing.cell, thing.sprite);
-    const auto fits = [on_sidewalk](Cell cell) { return decor_ground(cell, on_sidewalk); };
+    const auto fits = [&](Cell cell) { return decor_ground(cell, on_sidewalk); };
     if (!free(taken, cells) || !std::ranges::all_of(cells, fits)) return;
     take(taken, cells);
     placed.push_back({std::string(thing.sprite), thing.cell});
   };
   for (const Placed& thing : DECOR) put(thing);
-  for (const int x : PYLONS) put({"pylon_x", {x, PYLON_ROW}});
+  for (const int x : PYLONS) put({"pylon_x", {x, IsoV2Layout::PYLON_ROW}});
   for (const Fence& fence : FENCES) {
     for (int y = fence.from.y; y <= fence.to.y; ++y) {
       for (int x = fence.from.x; x <= fence.to.x; ++x) put({fence.sprite, {x, y}});
     }
   }
-  for (const CellRect& road : roads()) add_lamps(road, put);
+  for (const CellRect& road : layout_.roads()) add_lamps(road, put);
   return placed;
 }
 
 // ── Trees ────────────────────────────────────────────────────────────────────────────────────────
 
-bool tree_ground(Cell cell) {
+bool Placement::tree_ground(Cell cell) const {
   const Vec2 c = cell.centre();
-  if (!WORLD.contains(cell) || water_depth(c) > -(BEACH + 0.8) || paved_distance(c) < 1.2 ||
-      slot_distance(c) < 1.3 || ore_distance(c) < 1.5 || oil_distance(c) < 1.5 ||
-      zone_distance(c, Zone::GRAVEL) < 0.5 || IsoV2GridPlateau::on_ramp(c)) {
+  if (!WORLD.contains(cell) || water_.water_depth(c) > -(BEACH + 0.8) ||
+      layout_.paved_distance(c) < 1.2 || layout_.slot_distance(c) < 1.3 ||
+      layout_.ore_distance(c) < 1.5 || layout_.oil_distance(c) < 1.5 ||
+      layout_.zone_distance(c, IsoV2Layout::Zone::GRAVEL) < 0.5 || plateau_.on_ramp(c)) {
     return false;
   }
-  for (int y = -1; y <= 1; ++y) {
-    for (int x = -1; x <= 1; ++x) {
-      if (things()[cell + Cell{x, y}]) return false;
-    }
-  }
-  const double to_cliff = IsoV2GridPlateau::distance(c);
-  return (to_cliff < -1.6 || to_cliff > 2.6) && !IsoV2GridPlateau::blocks(c);
+  const double to_cliff = plateau_.distance(c);
+  return (to_cliff < -1.6 || to_cliff > 2.6) && !plateau_.blocks(c);
 }
 
-double tree_chance(Cell cell, const CellGrid<bool>& marked) {
+double Placement::tree_chance(Cell cell, bool marked) const {
   constexpr double SCATTER = 0.02, FOREST_DENSITY = 0.8;
+  if (layout_.from_cells()) return marked ? 1 : layout_.forest_cell(cell) ? FOREST_DENSITY : 0;
   double chance = SCATTER;
-  if (from_cells()) chance = marked[cell] ? 1 : forest_cell(cell) ? FOREST_DENSITY : 0;
-  for (const Grove& grove : groves()) {
+  for (const IsoV2Layout::Grove& grove : layout_.groves()) {
     const double s = clamp01((cell.centre().distance(grove.centre) / grove.radius - 0.55) / 0.45);
     chance = std::max(chance, grove.density * (1 - s * s * (3 - 2 * s)));
   }
   return chance;
 }
 
-std::vector<LayoutTree> place_trees() {
+std::vector<LayoutTree> Placement::trees() const {
   std::vector<LayoutTree> trees;
-  if (IsoV2MapData::has("trees")) {
-    for (const Value& value : IsoV2MapData::list("trees")) {
-      const List row = value.list();
-      const Cell cell = cell_of(row);
-      const std::string sprite = row[2].text();
-      if (!WORLD.contains(cell) || !IsoV2Art::has(sprite)) continue;
-      trees.push_back({cell, 0, sprite, footprint_cells(cell, sprite)});
+  if (map_.has("trees")) {
+    for (const IsoV2MapData::Row& row : map_.list("trees")) {
+      if (!WORLD.contains(row.cell) || !IsoV2Art::has(row.name)) continue;
+      trees.push_back({row.cell, 0, row.name, footprint_cells(row.cell, row.name)});
     }
     return trees;
   }
@@ -209,18 +200,22 @@ std::vector<LayoutTree> place_trees() {
 
   // Trees keep apart where one would stand over the other on the screen.
   constexpr Cell NEAR[] = {{0, 0}, {1, 0}, {0, 1}, {1, 1}, {-1, 0}, {0, -1}, {-1, -1}};
-  Taken taken(false), marked(false);
-  for (const Cell cell : marks('t')) marked.set(cell, true);
+  // One cell of room around other things.
+  Taken taken(false), marked(false), beside(false);
+  for (const Cell cell : map_.marks('t')) marked.set(cell, true);
+  things_on(layout_).each([&beside](Cell cell, bool) {
+    CellRect{cell.x, cell.y, 1, 1}.grown(1).each([&](Cell near) { beside.set(near, true); });
+  });
   for (int y = 0; y < WORLD.h; ++y) {
     for (int x = 0; x < WORLD.w; ++x) {
       const Cell cell{x, y};
-      if (hash01(cell, 1) >= tree_chance(cell, marked)) continue;
-      const int variant = int(hash01(cell, 2) * 1000);
+      if (roll(cell, 1) >= tree_chance(cell, marked[cell])) continue;
+      const int variant = int(roll(cell, 2) * 1000);
       const std::string_view sprite = names[size_t(variant) % names.size()];
       std::vector<Cell> cells = footprint_cells(cell, sprite);
       const bool room = std::ranges::all_of(cells, [&](Cell part) {
         return std::ranges::none_of(NEAR, [&](Cell step) { return taken[part + step]; }) &&
-               tree_ground(part);
+               !beside[part] && tree_ground(part);
       });
       if (!room) continue;
       take(taken, cells);
@@ -232,24 +227,13 @@ std::vector<LayoutTree> place_trees() {
 
 // ── Shore ────────────────────────────────────────────────────────────────────────────────────────
 
-bool shore_ground(Cell cell) {
-  const Vec2 c = cell.centre();
-  return WORLD.contains(cell) && !things()[cell] && road_distance(c) >= 0.5 &&
-         paved_distance(c) >= 0.5 && slot_distance(c) >= 0.5 && ore_distance(c) >= 0.5 &&
-         oil_distance(c) >= 0.5 && !IsoV2GridPlateau::on_ramp(c) && !IsoV2GridPlateau::blocks(c) &&
-         std::abs(IsoV2GridPlateau::distance(c)) > 1.5;
-}
-
-double depth_at(Cell cell) {
-  return water_depth(cell.centre());
-}
-
 constexpr Cell NEAR8[] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
 
-class ShorePlacer {
+class Placement::Shore {
  public:
+  explicit Shore(const Placement& land) : land_(land), things_(things_on(land.layout_)) {}
   std::vector<ShoreProp> place() {
-    if (!from_cells() && IsoV2LakeField::has_field()) {
+    if (!land_.layout_.from_cells()) {
       scan();
       place_groups();
       place_single();
@@ -259,13 +243,16 @@ class ShorePlacer {
   }
 
  private:
+  bool shore_ground(Cell cell) const;
+  double depth_at(Cell cell) const { return land_.water_.water_depth(cell.centre()); }
+
   enum Kind { ROCK, BUSH, REED, BOULDER, PEBBLES };
   static constexpr std::string_view KINDS[] = {"rock", "bush", "reed", "boulder", "pebbles"};
 
   // Always the same picture of a kind on a cell.
   std::string pick(Kind kind, Cell cell) const {
     const std::vector<std::string_view>& names = names_[kind];
-    return std::string(names[size_t(hash01(cell, 74) * double(names.size())) % names.size()]);
+    return std::string(names[size_t(roll(cell, 74) * double(names.size())) % names.size()]);
   }
   void put(Kind kind, Cell cell, bool wet) {
     const double depth = depth_at(cell);
@@ -287,13 +274,25 @@ class ShorePlacer {
       IsoV2Art::names("shore", KINDS[ROCK]), IsoV2Art::names("shore", KINDS[BUSH]),
       IsoV2Art::names("shore", KINDS[REED]), IsoV2Art::names("shore", KINDS[BOULDER]),
       IsoV2Art::names("shore", KINDS[PEBBLES])};
+  const Placement& land_;
+  const Taken things_;
   Taken taken_{false};
   std::vector<ShoreProp> props_;
   std::vector<Cell> edge_, shallow_;  // land and water along the shore
 };
 
-void ShorePlacer::scan() {
-  const CellRect lake = IsoV2LakeField::field_rect();
+bool Placement::Shore::shore_ground(Cell cell) const {
+  const Vec2 c = cell.centre();
+  const IsoV2Layout& layout = land_.layout_;
+  return WORLD.contains(cell) && !things_[cell] && layout.road_distance(c) >= 0.5 &&
+         layout.paved_distance(c) >= 0.5 && layout.slot_distance(c) >= 0.5 &&
+         layout.ore_distance(c) >= 0.5 && layout.oil_distance(c) >= 0.5 &&
+         !land_.plateau_.on_ramp(c) && !land_.plateau_.blocks(c) &&
+         std::abs(land_.plateau_.distance(c)) > 1.5;
+}
+
+void Placement::Shore::scan() {
+  const CellRect lake = IsoV2LakeField::field_rect(land_.water_, land_.plateau_);
   for (int y = lake.y; y < lake.bottom(); ++y) {
     for (int x = lake.x; x < lake.right(); ++x) {
       const double depth = depth_at({x, y});
@@ -304,14 +303,14 @@ void ShorePlacer::scan() {
 }
 
 // Capes first, then here and there along the straight shore.
-void ShorePlacer::place_groups() {
+void Placement::Shore::place_groups() {
   constexpr double GAP = 6;  // cells between groups
   std::vector<Cell> capes, straight, centres;
   for (const Cell cell : edge_) {
     const auto wet =
-        std::ranges::count_if(NEAR8, [cell](Cell step) { return depth_at(cell + step) > 0; });
+        std::ranges::count_if(NEAR8, [&](Cell step) { return depth_at(cell + step) > 0; });
     if (wet >= 5) capes.push_back(cell);
-    if (wet <= 3 && hash01(cell, 71) <= 0.3) straight.push_back(cell);
+    if (wet <= 3 && roll(cell, 71) <= 0.3) straight.push_back(cell);
   }
   for (const auto& [cells, gap] : {std::pair(&capes, 0.6 * GAP), std::pair(&straight, GAP)}) {
     for (const Cell cell : *cells) {
@@ -324,12 +323,12 @@ void ShorePlacer::place_groups() {
   }
 }
 
-void ShorePlacer::place_group(Cell cell) {
+void Placement::Shore::place_group(Cell cell) {
   const Cell to_water =
-      *std::ranges::max_element(NEAR8, {}, [cell](Cell step) { return depth_at(cell + step); });
+      *std::ranges::max_element(NEAR8, {}, [&](Cell step) { return depth_at(cell + step); });
   Cell side{-to_water.y, to_water.x};
-  if (hash01(cell, 72) < 0.5) side = {-side.x, -side.y};
-  const double h = hash01(cell, 73);
+  if (roll(cell, 72) < 0.5) side = {-side.x, -side.y};
+  const double h = roll(cell, 73);
   if (!put_boulder(cell, to_water, side)) {
     put(ROCK, cell, false);
     put(ROCK, cell + to_water, true);
@@ -344,39 +343,39 @@ void ShorePlacer::place_group(Cell cell) {
   if (h < 0.75) put(BUSH, cell - to_water, false);
 }
 
-bool ShorePlacer::put_boulder(Cell cell, Cell to_water, Cell side) {
-  if (names_[BOULDER].empty() || hash01(cell, 77) >= 0.7) return false;
+bool Placement::Shore::put_boulder(Cell cell, Cell to_water, Cell side) {
+  if (names_[BOULDER].empty() || roll(cell, 77) >= 0.7) return false;
   const auto back = [](int toward, int aside) { return std::min(toward ? toward : aside, 0); };
   const Cell corner = cell + Cell{back(to_water.x, side.x), back(to_water.y, side.y)};
   const std::string sprite = pick(BOULDER, cell);
   const std::vector<Cell> cells = footprint_cells(corner, sprite);
-  const auto fits = [](Cell part) { return depth_at(part) <= 1.2 && shore_ground(part); };
+  const auto fits = [this](Cell part) { return depth_at(part) <= 1.2 && shore_ground(part); };
   if (!free(taken_, cells) || !std::ranges::all_of(cells, fits)) return false;
-  const bool wet = std::ranges::any_of(cells, [](Cell part) { return depth_at(part) > 0; });
+  const bool wet = std::ranges::any_of(cells, [this](Cell part) { return depth_at(part) > 0; });
   props_.push_back({sprite, corner, wet});
   take(taken_, cells);
   return true;
 }
 
-void ShorePlacer::place_single() {
+void Placement::Shore::place_single() {
   constexpr Cell TURNS[][2] = {
       {{1, 0}, {0, 1}}, {{0, 1}, {-1, 0}}, {{-1, 0}, {0, -1}}, {{0, -1}, {1, 0}}};
   for (const Cell cell : edge_) {
     for (const auto& [a, b] : TURNS) {
       const bool corner =
           depth_at(cell + a) > 0 && depth_at(cell + b) > 0 && depth_at(cell + a + b) > 0;
-      if (corner && hash01(cell, 75) < 0.5) put(REED, cell + a + b, true);
+      if (corner && roll(cell, 75) < 0.5) put(REED, cell + a + b, true);
     }
   }
   for (const Cell cell : shallow_) {
-    if (hash01(cell, 76) < 0.04) put(ROCK, cell, true);
+    if (roll(cell, 76) < 0.04) put(ROCK, cell, true);
   }
   for (const Cell cell : edge_) {
-    if (hash01(cell, 78) < 0.08) put(PEBBLES, cell, false);
+    if (roll(cell, 78) < 0.08) put(PEBBLES, cell, false);
   }
 }
 
-void ShorePlacer::place_marked() {
+void Placement::Shore::place_marked() {
   struct Marked {
     char mark;
     Kind kind;
@@ -384,7 +383,7 @@ void ShorePlacer::place_marked() {
   };
   for (const auto& [mark, kind, deepest] : {Marked{'u', BUSH, -0.2}, Marked{'c', REED, 1.5}}) {
     if (names_[kind].empty()) continue;
-    for (const Cell cell : marks(mark)) {
+    for (const Cell cell : land_.map_.marks(mark)) {
       if (taken_[cell] || depth_at(cell) > deepest || !shore_ground(cell)) continue;
       props_.push_back({pick(kind, cell), cell, false});
       taken_.set(cell, true);
@@ -392,35 +391,16 @@ void ShorePlacer::place_marked() {
   }
 }
 
-std::vector<ShoreProp> place_shore() {
-  if (!IsoV2MapData::has("shore")) return ShorePlacer().place();
+std::vector<ShoreProp> Placement::shore() const {
+  if (!map_.has("shore")) return Shore(*this).place();
   std::vector<ShoreProp> props;
-  for (const Value& value : IsoV2MapData::list("shore")) {
-    const List row = value.list();
-    const Cell cell = cell_of(row);
-    if (WORLD.contains(cell)) props.push_back({row[2].text(), cell, row[3].flag()});
+  for (const IsoV2MapData::Row& row : map_.list("shore")) {
+    if (WORLD.contains(row.cell)) props.push_back({row.name, row.cell, row.flag});
   }
   return props;
 }
 
-}  // namespace
-
-const std::vector<LayoutTree>& trees() {
-  static IsoV2Terrain::Made<std::vector<LayoutTree>> known;
-  return known.get(place_trees);
-}
-
-const std::vector<ShoreProp>& shore_props() {
-  static IsoV2Terrain::Made<std::vector<ShoreProp>> known;
-  return known.get(place_shore);
-}
-
-const std::vector<LayoutDecor>& decor() {
-  static IsoV2Terrain::Made<std::vector<LayoutDecor>> known;
-  return known.get(place_decor);
-}
-
-std::vector<Cell> footprint_cells(Cell cell, std::string_view sprite) {
+std::vector<Cell> IsoV2Layout::footprint_cells(Cell cell, std::string_view sprite) {
   const IsoV2Art::Prop* prop = IsoV2Art::find(sprite);
   const Cell size = prop ? prop->footprint : Cell{1, 1};
   std::vector<Cell> cells;
@@ -430,4 +410,4 @@ std::vector<Cell> footprint_cells(Cell cell, std::string_view sprite) {
   return cells;
 }
 
-}  // namespace kelbrin::IsoV2Layout
+}  // namespace kelbrin

@@ -1,42 +1,37 @@
-// Where the small things of the generated base world stand: trees, what grows and lies along the
-// shore, and what people have left about. Fixed numbers of the cells decide, so a map always looks
-// the same; a map file can also list each kind itself.
+// Finds places for the small things of the generated base world while its layout is being made:
+// trees, what grows and lies along the shore, and what people have left about. Fixed numbers of the
+// cells decide, so a map always looks the same; a map file can also list each kind itself.
 #pragma once
 
-#include <string>
 #include <vector>
 
-#include "core/geometry.h"
+#include "terrain/layout.h"
 
-namespace kelbrin::IsoV2Layout {
+namespace kelbrin {
 
-inline constexpr int PYLON_ROW = 67;  // of cells: the power line runs along it
+class Placement {
+ public:
+  // Of the layout, what is laid already counts.
+  Placement(const IsoV2MapData& map, const IsoV2GridWater& water, const IsoV2GridPlateau& plateau,
+            const IsoV2Layout& layout)
+      : map_(map), water_(water), plateau_(plateau), layout_(layout) {}
 
-struct LayoutTree {
-  Cell cell;
-  int variant = 0;  // 0 to 999
-  std::string sprite;
-  std::vector<Cell> cells;  // that it stands on
+  std::vector<IsoV2Layout::LayoutDecor> decor() const;
+  // These two keep clear of the decor.
+  std::vector<IsoV2Layout::LayoutTree> trees() const;
+  std::vector<IsoV2Layout::ShoreProp> shore() const;
+
+ private:
+  class Shore;
+  bool decor_ground(Cell cell, bool on_sidewalk) const;
+  void add_lamps(const CellRect& road, const auto& put) const;
+  bool tree_ground(Cell cell) const;
+  double tree_chance(Cell cell, bool marked) const;
+
+  const IsoV2MapData& map_;
+  const IsoV2GridWater& water_;
+  const IsoV2GridPlateau& plateau_;
+  const IsoV2Layout& layout_;
 };
 
-struct ShoreProp {
-  std::string sprite;
-  Cell cell;
-  bool wet = false;  // a rock in the water: the lake gets an island there
-};
-
-struct LayoutDecor {
-  std::string sprite;
-  Cell cell;
-  bool blocks = true;  // closes its cells to vehicles
-};
-
-const std::vector<LayoutTree>& trees();
-const std::vector<ShoreProp>& shore_props();
-// None on the painted map.
-const std::vector<LayoutDecor>& decor();
-
-// The cells that a picture covers when it stands on a cell.
-std::vector<Cell> footprint_cells(Cell cell, std::string_view sprite);
-
-}  // namespace kelbrin::IsoV2Layout
+}  // namespace kelbrin

@@ -54,6 +54,9 @@ struct PlateauArtSet {
   std::map<std::string, EdgeArt, std::less<>> edges;
   std::map<std::string, PieceArt, std::less<>> pieces;
 
+  // The modules that go with the cube model, else the plain set. Read once; null when none are
+  // packaged.
+  static const PlateauArtSet* packaged(bool modules);
   // Modules and pieces without a picture are left out.
   static PlateauArtSet read(const Dict& set, std::string_view folder);
   const EdgeArt* edge(std::string_view name) const;

@@ -4,7 +4,7 @@
 
 #include "terrain/plateau_tier.h"
 
-namespace kelbrin::IsoV2GridPlateau {
+namespace kelbrin::PlateauCases {
 
 const EdgeEnds* edge_ends(int kind) {
   using enum TileSide;
@@ -96,4 +96,4 @@ double ramp_floor(const TierRamp& ramp, Vec2 point) {
   return ramp.base + HEIGHT * clamp01(share);
 }
 
-}  // namespace kelbrin::IsoV2GridPlateau
+}  // namespace kelbrin::PlateauCases

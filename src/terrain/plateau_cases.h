@@ -18,7 +18,7 @@ namespace kelbrin {
 struct TierRamp;
 struct TierTile;
 
-namespace IsoV2GridPlateau {
+namespace PlateauCases {
 
 inline constexpr double HEIGHT = 3;       // of one tier, in levels
 inline constexpr double NO_CLIFF = 0.05;  // levels; what is lower is no cliff
@@ -72,5 +72,5 @@ Cell ramp_direction(char mark);
 // Height of a ramp's ground at a point: falls from its upper end to its foot, level beyond them.
 double ramp_floor(const TierRamp& ramp, Vec2 point);
 
-}  // namespace IsoV2GridPlateau
+}  // namespace PlateauCases
 }  // namespace kelbrin

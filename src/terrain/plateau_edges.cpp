@@ -7,12 +7,10 @@
 
 #include "core/hashes.h"
 #include "core/projection.h"
-#include "terrain/cubes.h"
-#include "terrain/grid_plateau.h"
 
 namespace kelbrin::PlateauEdges {
 
-using namespace IsoV2GridPlateau;
+using namespace PlateauCases;
 
 namespace {
 
@@ -36,9 +34,8 @@ Variants parted(const Variants& variants, bool EdgeArt::* property, bool wanted)
 
 // The module that the map file asks for, or its twin with stones at the foot; else one by the
 // tile's place.
-const Variant& pick(const Variants& variants, const TierTile& tile) {
-  if (const std::string_view wish = IsoV2MapData::edge(edge_key(tile.tile, tile.level));
-      !wish.empty()) {
+const Variant& pick(const IsoV2MapData& map, const Variants& variants, const TierTile& tile) {
+  if (const std::string_view wish = map.edge(edge_key(tile.tile, tile.level)); !wish.empty()) {
     for (const std::string& name : {std::string(wish), std::string(wish) + "_scree"}) {
       const auto found = std::ranges::find(variants, name, &Variant::first);
       if (found != variants.end()) return *found;
@@ -52,10 +49,11 @@ const Variant& pick(const Variants& variants, const TierTile& tile) {
 
 class Builder {
  public:
-  Builder(const IsoV2PlateauTier& tier, const PlateauArtSet& art) : tier_(tier), art_(art) {}
+  Builder(const IsoV2Terrain& terrain, const IsoV2PlateauTier& tier, const PlateauArtSet& art)
+      : terrain_(terrain), tier_(tier), art_(art) {}
 
   std::vector<IsoObject> build() {
-    const std::vector<PlacedPiece> placed = pieces(tier_, art_);
+    const std::vector<PlacedPiece> placed = pieces(terrain_.map, tier_, art_);
     for (const PlacedPiece& piece : placed) {
       for (const PieceArt::Tile& part : piece.art->tiles)
         taken_[key(piece.tile + part.offset)] = "";
@@ -78,13 +76,24 @@ class Builder {
  private:
   static std::pair<int, int> key(Cell tile) { return {tile.x, tile.y}; }
 
+  // Does the water come near a tile?
+  bool wet(const TierTile& tile) const {
+    for (int y = -1; y <= 2; ++y) {
+      for (int x = -1; x <= 2; ++x) {
+        const Vec2 centre = tile.origin + Vec2{x + 0.5, y + 0.5};
+        if (terrain_.water.water_depth(centre) > -0.5) return true;
+      }
+    }
+    return false;
+  }
+
   // ── Runs: modules that belong side by side ────────────────────────────────────────────────────
 
   bool may_run(Cell at, int kind) const {
     const TierTile* tile = tier_.tile(at);
     return tile && tile->part == TierTile::Part::FULL && tile->kind == kind &&
            !taken_.contains(key(at)) && !tier_.line_end(*tile) && !tier_.falls_at(at) &&
-           !tier_.under_bridge(at) && !wet(tile->origin);
+           !tier_.under_bridge(at) && !wet(*tile);
   }
 
   void find_runs() {
@@ -131,7 +140,7 @@ class Builder {
 
   // Plants and stones keep away from the water, and only the first tier stands in it.
   Variants for_ground(Variants variants, const TierTile& tile, bool stones) const {
-    const bool by_water = wet(tile.origin), lowest = tier_.level() == 1;
+    const bool by_water = wet(tile), lowest = tier_.level() == 1;
     if (by_water || !lowest) variants = without(std::move(variants), &EdgeArt::bush);
     variants = parted(variants, &EdgeArt::water, by_water && lowest);
     return parted(variants, &EdgeArt::scree, stones && has_dry_foot(variants, tile));
@@ -141,7 +150,7 @@ class Builder {
     if (tier_.flat() || tier_.under_bridge(tile.tile)) return false;
     for (const auto& [name, edge] : variants) {
       for (const Cell offset : edge->scree_cells) {
-        if (IsoV2Cubes::is_water(Cell::of(tile.origin) + offset)) return false;
+        if (terrain_.is_water(Cell::of(tile.origin) + offset)) return false;
       }
     }
     return true;
@@ -182,7 +191,7 @@ class Builder {
     if (tier_.under_bridge(tile.tile)) return IsoV2Objects::UNDER_DECK;
     if (tier_.flat()) return edge_layer(normal, true);
     if (!faces_away(normal) && tier_.falls_at(tile.tile)) return tier_.level();
-    for (const IsoV2PlateauTier& tier : std::views::reverse(tiers())) {
+    for (const IsoV2PlateauTier& tier : std::views::reverse(terrain_.plateau.tiers())) {
       if (tier.level() <= tier_.level()) break;
       for (const double lift : {tier_.base(), tier_.top()}) {
         if (tier.hides(IsoV2Math::project(foot, lift), lift)) return tier.level();
@@ -202,7 +211,8 @@ class Builder {
     if (!tail) variants = of_case(tile.kind, 0);
     variants = for_ground(std::move(variants), tile, true);
     if (variants.empty() && !part) return;
-    const auto [name, art] = part ? Variant(taken->second, part) : pick(variants, tile);
+    const auto [name, art] =
+        part ? Variant(taken->second, part) : pick(terrain_.map, variants, tile);
     if (faces_away(art->normal) && tier_.falls_at(tile.tile)) return;
 
     IsoObject& object = add(tile, name, *art, art->picture);
@@ -221,7 +231,7 @@ class Builder {
     Variants variants = without(of_case(tile.kind, 0), &EdgeArt::not_on_ramps);
     variants = for_ground(std::move(variants), tile, false);
     if (variants.empty()) return;
-    const auto [name, art] = pick(variants, tile);
+    const auto [name, art] = pick(terrain_.map, variants, tile);
 
     const CliffPicture& picture = art->without_rim ? *art->without_rim : art->picture;
     IsoObject& object = add(tile, name, *art, picture);
@@ -229,6 +239,7 @@ class Builder {
       object.wedge = wedge(tile, art->normal, picture);
     } else if (!object.away) {
       object.floor_line = floor_line(tile, picture);
+      object.face_rims = tier_.face_rims(tile);
     }
   }
 
@@ -266,6 +277,7 @@ class Builder {
             .cliff = Vec2{tile.cliff[0], tile.cliff[2]} / HEIGHT};
   }
 
+  const IsoV2Terrain& terrain_;
   const IsoV2PlateauTier& tier_;
   const PlateauArtSet& art_;
   // Tiles whose module is settled: that of a run, or nothing under a piece of several tiles.
@@ -275,22 +287,23 @@ class Builder {
 
 }  // namespace
 
-std::vector<IsoObject> objects(const IsoV2PlateauTier& tier, const PlateauArtSet& art) {
-  return Builder(tier, art).build();
+std::vector<IsoObject> objects(const IsoV2Terrain& terrain, const IsoV2PlateauTier& tier,
+                               const PlateauArtSet& art) {
+  return Builder(terrain, tier, art).build();
 }
 
-std::vector<PlacedPiece> pieces(const IsoV2PlateauTier& tier, const PlateauArtSet& art) {
+std::vector<PlacedPiece> pieces(const IsoV2MapData& map, const IsoV2PlateauTier& tier,
+                                const PlateauArtSet& art) {
   std::vector<PlacedPiece> placed;
   if (tier.level() != 1) return placed;
-  for (const Value& entry : IsoV2MapData::list("pieces")) {
-    const List row = entry.list();
-    const auto found = art.pieces.find(row[2].view());
+  for (const auto& [at, name, numbers, flag] : map.list("pieces")) {
+    const auto found = art.pieces.find(name);
     if (found == art.pieces.end()) continue;
-    const Cell at = Cell::of({row[0].num(-1e8), row[1].num(-1e8)});
-    const bool fits = std::ranges::all_of(found->second.tiles, [&](const PieceArt::Tile& part) {
-      const TierTile* tile = tier.tile(at + part.offset);
-      return tile && tile->part == TierTile::Part::FULL && tile->kind == part.kind;
-    });
+    const bool fits =
+        std::ranges::all_of(found->second.tiles, [&, at = at](const PieceArt::Tile& part) {
+          const TierTile* tile = tier.tile(at + part.offset);
+          return tile && tile->part == TierTile::Part::FULL && tile->kind == part.kind;
+        });
     if (fits) placed.push_back({found->first, at, &found->second});
   }
   return placed;

@@ -12,7 +12,8 @@
 
 namespace kelbrin::PlateauEdges {
 
-std::vector<IsoObject> objects(const IsoV2PlateauTier& tier, const PlateauArtSet& art);
+std::vector<IsoObject> objects(const IsoV2Terrain& terrain, const IsoV2PlateauTier& tier,
+                               const PlateauArtSet& art);
 
 // Pieces over several tiles that the map file places, on the first tier only.
 struct PlacedPiece {
@@ -20,7 +21,8 @@ struct PlacedPiece {
   Cell tile;
   const PieceArt* art;
 };
-std::vector<PlacedPiece> pieces(const IsoV2PlateauTier& tier, const PlateauArtSet& art);
+std::vector<PlacedPiece> pieces(const IsoV2MapData& map, const IsoV2PlateauTier& tier,
+                                const PlateauArtSet& art);
 
 // The name of a tile under which the map file may ask for a module: "t12_7", "t12_7@2" on the
 // second tier.

@@ -9,7 +9,7 @@
 
 namespace kelbrin {
 
-using namespace IsoV2GridPlateau;
+using namespace PlateauCases;
 
 // One straight piece of an edge, with its rim at the height of the cliff there.
 struct IsoV2PlateauTier::Face {

@@ -6,54 +6,43 @@
 #include "core/projection.h"
 #include "terrain/cube_look.h"
 #include "terrain/grid_plateau.h"
-#include "terrain/plateau_edges.h"
-#include "terrain/terrain.h"
+#include "terrain/plateau_art.h"
 
-namespace kelbrin::IsoV2GridPlateau {
+namespace kelbrin {
 
 namespace {
 
-std::optional<PlateauArtSet> read_art() {
-  const std::string modules = std::string(MODULE_DIR) + "set.json";
-  const bool cubes = IsoV2Cubes::look.on && packaged_files().exists(modules);
-  const std::string_view folder = cubes ? MODULE_DIR : DIR;
+std::optional<PlateauArtSet> read_set(std::string_view folder) {
   const Result<Dict> set = read_json_dict(packaged_files(), std::string(folder) + "set.json");
-  if (!set) {
-    log_warning("terrain", "no pictures of cliffs: " + set.failure().reason());
-    return {};
-  }
-  return PlateauArtSet::read(*set, folder);
+  if (set) return PlateauArtSet::read(*set, folder);
+  log_warning("terrain", "no pictures of cliffs: " + set.failure().reason());
+  return {};
 }
 
 }  // namespace
 
-const PlateauArtSet* art() {
-  static IsoV2Terrain::Made<std::optional<PlateauArtSet>> known;
-  const std::optional<PlateauArtSet>& set = known.get(read_art);
-  return set ? &*set : nullptr;
-}
-
-std::vector<IsoObject> objects() {
-  std::vector<IsoObject> all;
-  if (!art()) return all;
-  for (const IsoV2PlateauTier& tier : tiers()) {
-    std::ranges::move(PlateauEdges::objects(tier, *art()), std::back_inserter(all));
+const PlateauArtSet* PlateauArtSet::packaged(bool modules) {
+  using Set = std::optional<PlateauArtSet>;
+  const std::string path = std::string(IsoV2GridPlateau::MODULE_DIR) + "set.json";
+  if (!modules || !packaged_files().exists(path)) {
+    static const Set plain = read_set(IsoV2GridPlateau::DIR);
+    return plain ? &*plain : nullptr;
   }
-  return all;
+  static const Set with_cubes = read_set(IsoV2GridPlateau::MODULE_DIR);
+  return with_cubes ? &*with_cubes : nullptr;
 }
 
-int hides_level(Vec2 screen, double lift) {
-  if (!art()) return 0;
-  const bool by_cubes = IsoV2Cubes::edges_hidden();
-  for (const IsoV2PlateauTier& tier : std::views::reverse(tiers())) {
-    if (by_cubes ? IsoV2Cubes::hides(tier, screen, lift) : tier.hides(screen, lift)) {
+int IsoV2GridPlateau::hides_level(Vec2 screen, double lift) const {
+  if (!art_) return 0;
+  for (const IsoV2PlateauTier& tier : std::views::reverse(tiers_)) {
+    if (plain_ ? IsoV2Cubes::hides(tier, screen, lift) : tier.hides(screen, lift)) {
       return tier.level();
     }
   }
   return 0;
 }
 
-std::optional<Vec2> surface_under(Vec2 screen) {
+std::optional<Vec2> IsoV2GridPlateau::surface_under(Vec2 screen) const {
   constexpr double STEPS = 32;  // a level
   for (double h = max_height(); h > 0; h -= 1 / STEPS) {
     const Vec2 point = IsoV2Math::unproject(screen, h);
@@ -65,4 +54,4 @@ std::optional<Vec2> surface_under(Vec2 screen) {
   return {};
 }
 
-}  // namespace kelbrin::IsoV2GridPlateau
+}  // namespace kelbrin

@@ -7,12 +7,11 @@
 #include <unordered_map>
 
 #include "core/projection.h"
-#include "terrain/bridge.h"
 #include "terrain/cubes.h"
 
 namespace kelbrin {
 
-using namespace IsoV2GridPlateau;
+using namespace PlateauCases;
 
 namespace {
 
@@ -28,7 +27,8 @@ constexpr bool is_saddle(int kind) {
 
 }  // namespace
 
-IsoV2PlateauTier::IsoV2PlateauTier(int level, GridLayer layer, bool flat)
+IsoV2PlateauTier::IsoV2PlateauTier(int level, GridLayer layer, bool flat, const IsoV2MapData& map,
+                                   const IsoV2GridWater& water)
     : level_(level),
       flat_(flat),
       walls_(std::ranges::any_of(
@@ -37,19 +37,15 @@ IsoV2PlateauTier::IsoV2PlateauTier(int level, GridLayer layer, bool flat)
       layer_(std::move(layer)),
       width_(layer_.longest_row()) {
   find_ramps();
-  find_tiles();
+  find_tiles(map);
   find_loops();
   find_segments();
+  cubes_ = std::make_unique<const CubeModel>(*this, map, water);
 }
 
 IsoV2PlateauTier::IsoV2PlateauTier(IsoV2PlateauTier&&) noexcept = default;
 IsoV2PlateauTier& IsoV2PlateauTier::operator=(IsoV2PlateauTier&&) noexcept = default;
 IsoV2PlateauTier::~IsoV2PlateauTier() = default;
-
-const CubeModel& IsoV2PlateauTier::cubes() const {
-  if (!cubes_) cubes_ = std::make_unique<const CubeModel>(*this);
-  return *cubes_;
-}
 
 // ── Squares ──────────────────────────────────────────────────────────────────────────────────────
 
@@ -188,8 +184,37 @@ TierTile IsoV2PlateauTier::made(Cell tile, int kind, int top_kind) const {
   return made;
 }
 
+namespace {
+
+// Does water fall over a wall in one of a tile's corners?
+bool falls_over(const GridLayer* falls, const GridLayer& tier, Cell tile) {
+  return falls && std::ranges::any_of(CORNER, [&](Cell corner) {
+           const Cell square = tile + corner;
+           return tier.at(square) == IsoV2PlateauTier::WALL &&
+                  falls->under(tier.centre(square)) == 'F';
+         });
+}
+
+// Is there a bridge right beside a tile, or a little before it?
+bool bridged(const GridLayer* bridge, const GridLayer& tier, Cell tile) {
+  if (!bridge || bridge->mask.empty()) return false;
+  const Vec2 from = tier.centre(tile);
+  for (int y = -2; y <= 3; ++y) {
+    for (int x = -2; x <= 3; ++x) {
+      const Vec2 centre = tier.centre(tile + Cell{x, y});
+      const bool close = x >= -1 && y >= -1 && x <= 2 && y <= 2;
+      const bool before = centre.x + centre.y > from.x + from.y;
+      if ((close || before) && bridge->under(centre) == 'B') return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
 // The outermost tiles reach over the border of the layer, so that every outline is closed.
-void IsoV2PlateauTier::find_tiles() {
+void IsoV2PlateauTier::find_tiles(const IsoV2MapData& map) {
+  const GridLayer *falls = map.grid("falls"), *bridge = map.grid("bridge");
   const int rows = int(mask().size());
   tile_at_.assign(size_t(width_ + 1) * size_t(rows + 1), -1);
   for (int y = -1; y < rows; ++y) {
@@ -200,36 +225,11 @@ void IsoV2PlateauTier::find_tiles() {
       const auto is_wall = [&](Cell corner) { return layer_.at(tile + corner) == WALL; };
       if (flat_ && walls_ && !std::ranges::any_of(CORNER, is_wall)) continue;
       tile_at_[size_t(y + 1) * size_t(width_ + 1) + size_t(x + 1)] = int32_t(tiles_.size());
-      tiles_.push_back(made(tile, kind, top_kind));
+      TierTile& found = tiles_.emplace_back(made(tile, kind, top_kind));
+      found.falls = falls_over(falls, layer_, tile);
+      found.under_bridge = found.has_edge() && bridged(bridge, layer_, tile);
     }
   }
-}
-
-bool IsoV2PlateauTier::falls_at(Cell tile) const {
-  const GridLayer* falls = IsoV2MapData::grid("falls");
-  if (!falls) return false;
-  const Cell shift{(origin().x - falls->origin.x) / 2, (origin().y - falls->origin.y) / 2};
-  return std::ranges::any_of(CORNER, [&](Cell corner) {
-    const Cell square = tile + corner;
-    return layer_.at(square) == WALL && falls->at(square + shift) == 'F';
-  });
-}
-
-bool IsoV2PlateauTier::under_bridge(Cell tile) const {
-  if (!IsoV2Bridge::any()) return false;
-  constexpr int REACH = 2;  // tiles around
-  const Vec2 from = tile_origin(tile);
-  for (int y = -REACH; y <= REACH; ++y) {
-    for (int x = -REACH; x <= REACH; ++x) {
-      for (const Cell corner : CORNER) {
-        const Vec2 centre = cell_center(tile + Cell{x, y} + corner);
-        const bool close = std::abs(x) <= 1 && std::abs(y) <= 1;
-        const bool before = centre.x + centre.y > from.x + from.y;
-        if ((close || before) && IsoV2Bridge::is_bridge(IsoV2Bridge::cell_of(centre))) return true;
-      }
-    }
-  }
-  return false;
 }
 
 char IsoV2PlateauTier::line_end(const TierTile& tile) const {

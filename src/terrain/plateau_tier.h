@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "terrain/grid_water.h"
 #include "terrain/map_data.h"
 #include "terrain/plateau_cases.h"
 
@@ -52,12 +53,14 @@ struct TierTile {
   Part part = Part::NONE;
   int level = 1;
   double base = 0;
+  bool falls = false;         // does water fall over its wall?
+  bool under_bridge = false;  // or behind one
   // Only with an edge:
   Vec2 a, b;                    // where it leaves the tile
   std::array<double, 3> cliff;  // levels at a, halfway and at b
   std::array<double, 2> rim;    // height of the high side at a and b
 
-  bool has_edge() const { return IsoV2GridPlateau::edge_ends(kind) != nullptr; }
+  bool has_edge() const { return PlateauCases::edge_ends(kind) != nullptr; }
 };
 
 struct CliffSegment {
@@ -89,8 +92,10 @@ class IsoV2PlateauTier {
  public:
   static constexpr char WALL = '#';
 
-  // A flat tier has cliffs round it and adds nothing to the height of the ground.
-  IsoV2PlateauTier(int level, GridLayer layer, bool flat = false);
+  // A flat tier has cliffs round it and adds nothing to the height of the ground. Cliffs make way
+  // for the map's water, its falls and bridges.
+  IsoV2PlateauTier(int level, GridLayer layer, bool flat = false, const IsoV2MapData& map = {},
+                   const IsoV2GridWater& water = {});
   IsoV2PlateauTier(IsoV2PlateauTier&&) noexcept;
   IsoV2PlateauTier& operator=(IsoV2PlateauTier&&) noexcept;
   ~IsoV2PlateauTier();
@@ -98,7 +103,7 @@ class IsoV2PlateauTier {
   int level() const { return level_; }
   bool flat() const { return flat_; }
   double base() const { return base_; }
-  double top() const { return base_ + IsoV2GridPlateau::HEIGHT; }
+  double top() const { return base_ + PlateauCases::HEIGHT; }
   const GridLayer& layer() const { return layer_; }
   Cell origin() const { return layer_.origin; }
   const std::vector<std::string>& mask() const { return layer_.mask; }
@@ -123,8 +128,8 @@ class IsoV2PlateauTier {
   // Those with a high corner, row by row.
   const std::vector<TierTile>& tiles() const { return tiles_; }
   const TierTile* tile(Cell tile) const;  // null where there is none
-  bool falls_at(Cell tile) const;         // does water fall over its wall?
-  bool under_bridge(Cell tile) const;     // or behind one
+  bool falls_at(Cell at) const { return tile(at) && tile(at)->falls; }
+  bool under_bridge(Cell at) const { return tile(at) && tile(at)->under_bridge; }
   // 'a' or 'b' where a cliff line ends there, else 0.
   char line_end(const TierTile& tile) const;
 
@@ -146,8 +151,8 @@ class IsoV2PlateauTier {
   // Does the top cover this point of the screen for what stands at a height?
   bool hides(Vec2 screen, double lift) const;
 
-  // The same land in whole levels, made at the first question.
-  const CubeModel& cubes() const;
+  // The same land in whole levels.
+  const CubeModel& cubes() const { return *cubes_; }
 
   // ── Around the picture of an edge, on the screen ──
   std::vector<Quad> backing(const TierTile& tile, Vec2 normal) const;
@@ -160,7 +165,7 @@ class IsoV2PlateauTier {
  private:
   struct Face;
   void find_ramps();
-  void find_tiles();
+  void find_tiles(const IsoV2MapData& map);
   void find_loops();
   void find_segments();
   TierTile made(Cell tile, int kind, int top_kind) const;
@@ -178,7 +183,7 @@ class IsoV2PlateauTier {
   std::vector<int32_t> tile_at_;  // place of the tile in `tiles_`, or -1; they begin at (-1, -1)
   std::vector<std::vector<Vec2>> loops_;
   std::vector<CliffSegment> segments_;
-  mutable std::unique_ptr<const CubeModel> cubes_;
+  std::unique_ptr<const CubeModel> cubes_;
 };
 
 }  // namespace kelbrin

@@ -1,71 +1,44 @@
 #include "terrain/terrain.h"
 
 #include "core/projection.h"
-#include "terrain/bridge.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
 
-namespace kelbrin::IsoV2Terrain {
+namespace kelbrin {
 
-namespace {
+IsoV2Terrain::IsoV2Terrain(const IsoV2CellMap& painted) : cell_map(&painted), layout(painted) {}
 
-constexpr double WATER_MARGIN = 0.45;  // cells that ground units keep from the water
+IsoV2Terrain::IsoV2Terrain(IsoV2MapData entries, const IsoV2Cubes::Look& look)
+    : look(look),
+      map(std::move(entries)),
+      water(map),
+      plateau(map, water, look),
+      bridge(map, water, plateau),
+      layout(map, water, plateau) {}
 
-const IsoV2CellMap* painted = nullptr;
-int changes = 0;
-
-}  // namespace
-
-void use_old_world(bool on) {
-  const IsoV2CellMap* wanted = on ? nullptr : &IsoV2CellMap::base();
-  if (wanted == painted) return;
-  painted = wanted;
-  changed();
+TerrainRef IsoV2Terrain::painted() {
+  return std::make_shared<const IsoV2Terrain>(IsoV2CellMap::base());
 }
 
-const IsoV2CellMap* cell_map() {
-  return painted;
+TerrainRef IsoV2Terrain::generated(const IsoV2Cubes::Look& look) {
+  return std::make_shared<const IsoV2Terrain>(IsoV2MapData::read(), look);
 }
 
-int version() {
-  return changes;
-}
-
-void changed() {
-  ++changes;
-}
-
-Cell size() {
-  return painted ? painted->size() : SIZE;
-}
-
-bool contains(Cell cell) {
-  const Cell end = size();
-  return cell.x >= 0 && cell.y >= 0 && cell.x < end.x && cell.y < end.y;
-}
-
-Rect frame_rect() {
+Rect IsoV2Terrain::frame_rect() {
   const Vec2 corner = IsoV2Math::project({0, SIZE.y / 2.0});
   const Vec2 size = IsoV2Math::HALF_CELL * Vec2{double(SIZE.x), double(SIZE.y)};
   return {corner.x, corner.y, size.x, size.y};
 }
 
-bool in_water(Vec2 point) {
-  if (painted) return painted->type_of(Cell::of(point)) == 'w';
-  return IsoV2GridWater::layer().under(point) == 'W';
+bool IsoV2Terrain::fall_cell(Cell cell) const {
+  const GridLayer* falls = map.grid("falls");
+  return falls && falls->under(cell.centre()) == 'F';
 }
 
-double height_at(Vec2 point) {
-  if (painted) return 0;
-  const double deck = IsoV2Bridge::height(point);
-  return deck >= 0 ? deck : IsoV2GridPlateau::height(point);
-}
-
-bool walkable(Vec2 point, bool ground_unit) {
+bool IsoV2Terrain::walkable(Vec2 point, bool ground_unit) const {
+  constexpr double MARGIN = 0.45;  // cells that ground units keep from the water
   const Cell cell = Cell::of(point);
   if (!ground_unit || !contains(cell)) return contains(cell);
-  if (painted) return painted->open(cell);
-  return IsoV2Bridge::on(cell) || IsoV2GridWater::water_depth(point) < -WATER_MARGIN;
+  if (cell_map) return cell_map->open(cell);
+  return bridge.on(cell) || water.water_depth(point) < -MARGIN;
 }
 
-}  // namespace kelbrin::IsoV2Terrain
+}  // namespace kelbrin

@@ -1,65 +1,68 @@
-// Questions about the ground under the base: how high it is, whether it is water, who may stand
-// there. The painted map answers them while its field is shown, otherwise the generated base world
-// with its plateaus, bridges and lake.
+// The ground under a base: how high it is, whether it is water, who may stand there, and all that
+// lies on it. It is made at once, of the painted map or of a map file, and never changes: whoever
+// holds it may read it on any thread. Another map, or another look of the cliffs, is another
+// ground.
 #pragma once
 
-#include <atomic>
-#include <optional>
+#include <memory>
 
-#include "core/lock.h"
+#include "terrain/bridge.h"
 #include "terrain/cell_map.h"
+#include "terrain/grid_plateau.h"
+#include "terrain/grid_water.h"
+#include "terrain/layout.h"
+#include "terrain/map_data.h"
 
-namespace kelbrin::IsoV2Terrain {
+namespace kelbrin {
 
-inline constexpr Cell SIZE{160, 160};  // of the generated world
+class IsoV2Terrain;
+using TerrainRef = std::shared_ptr<const IsoV2Terrain>;
 
-// True takes the generated world, false the painted map.
-void use_old_world(bool on);
-// The painted map while it is in use, else null.
-const IsoV2CellMap* cell_map();
-// Grows whenever the ground has become another one.
-int version();
-void changed();
-
-// Something made of the ground: at the first question, and anew once the ground has changed.
-// Several threads may ask at once; the ground changes only while none does.
-template <class T>
-class Made {
+class IsoV2Terrain {
  public:
-  const T& get(auto make) {
-    if (made_for_.load(std::memory_order_acquire) != version()) {
-      const Locked locked(making_);
-      if (made_for_.load(std::memory_order_relaxed) != version()) {
-        value_ = make();
-        made_for_.store(version(), std::memory_order_release);
-      }
-    }
-    return *value_;
-  }
-  void drop() {
-    value_.reset();
-    made_for_ = NEVER;
-  }
+  static constexpr Cell SIZE{GENERATED_WORLD.w, GENERATED_WORLD.h};  // of the generated world
 
- private:
-  static constexpr int NEVER = -1;
-  std::optional<T> value_;
-  std::atomic<int> made_for_ = NEVER;
-  Lock making_;
+  // The painted map is flat and has neither plateaus nor bridges.
+  explicit IsoV2Terrain(const IsoV2CellMap& painted);
+  // The generated world.
+  explicit IsoV2Terrain(IsoV2MapData map, const IsoV2Cubes::Look& look = {});
+  IsoV2Terrain(const IsoV2Terrain&) = delete;
+
+  // Those that are packaged.
+  static TerrainRef painted();
+  static TerrainRef generated(const IsoV2Cubes::Look& look = {});
+
+  const IsoV2CellMap* const cell_map = nullptr;  // null for the generated world
+  // What the ground consists of. Each part is made of those before it.
+  const IsoV2Cubes::Look look;
+  const IsoV2MapData map;
+  const IsoV2GridWater water;
+  const IsoV2GridPlateau plateau;
+  const IsoV2Bridge bridge;
+  const IsoV2Layout layout;
+
+  Cell size() const { return cell_map ? cell_map->size() : SIZE; }
+  bool contains(Cell cell) const {
+    const Cell end = size();
+    return cell.x >= 0 && cell.y >= 0 && cell.x < end.x && cell.y < end.y;
+  }
+  // The largest upright rectangle of the screen inside the generated world.
+  static Rect frame_rect();
+
+  bool in_water(Vec2 point) const {
+    return cell_map ? cell_map->type_of(Cell::of(point)) == 'w' : water.under(point);
+  }
+  bool is_water(Cell cell) const { return in_water(cell.centre()); }
+  // Does water fall over the cell?
+  bool fall_cell(Cell cell) const;
+  // In levels: of a bridge's deck, else of the plateau there.
+  double height_at(Vec2 point) const {
+    const double deck = bridge.height(point);
+    return deck >= 0 ? deck : plateau.height(point);
+  }
+  // Cliffs do not count here: they close cells of their own. Flying units may be anywhere on the
+  // map.
+  bool walkable(Vec2 point, bool ground_unit = true) const;
 };
 
-Cell size();
-bool contains(Cell cell);
-// The largest upright rectangle of the screen inside the generated world.
-Rect frame_rect();
-
-bool in_water(Vec2 point);
-inline bool is_water(Cell cell) {
-  return in_water(cell.centre());
-}
-// In levels: of a bridge's deck, else of the plateau there.
-double height_at(Vec2 point);
-// Cliffs do not count here: they close cells of their own. Flying units may be anywhere on the map.
-bool walkable(Vec2 point, bool ground_unit = true);
-
-}  // namespace kelbrin::IsoV2Terrain
+}  // namespace kelbrin

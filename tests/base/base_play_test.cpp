@@ -40,8 +40,9 @@ class BasePlay : public Headless {
     frame();
   }
   // The field point in the middle of a plot.
-  static Vec2 middle(std::string_view slot) {
-    return IsoV2Math::project(IsoV2Layout::slot_rect(slot).real().centre());
+  Vec2 middle(std::string_view slot) const {
+    return IsoV2Math::project(
+        terrain_of(*field->child("Ground")).layout.slot_rect(slot).real().centre());
   }
   std::string offered(std::string_view slot) {
     std::string text;

@@ -139,7 +139,6 @@ TEST_F(Field, comes_back_as_it_was_left) {
   const FieldState state = field->save_state();
   field->free();
   frames(2);
-  EXPECT_FALSE(IsoV2Terrain::cell_map());
   field = app->tree().root().add(std::make_unique<IsoV2BaseMap>());
   field->restore_state(state);
   EXPECT_EQ(field->camera().position(), Vec2(200, 900));
@@ -153,21 +152,22 @@ TEST_F(Field, buildings_follow_the_game) {
   open(720, 1280);
   auto* view = field->child<BaseView>("BaseView");
   EXPECT_EQ(view->views().size(), 17u);  // laboratory and recruiting are switched off
-  EXPECT_TRUE(IsoV2Layout::slot_active("power"));
+  EXPECT_TRUE(field->built_slots()->contains("power"));
 
   Dict state = DevStates::mid_game();
   state.set("slots", Dict{{"hq", Dict{{"level", 1}}}});
   state.set("builds", List{});
   game().load_state(state);
   frames();
-  EXPECT_FALSE(IsoV2Layout::slot_active("power"));
-  EXPECT_TRUE(IsoV2Layout::slot_active("hq"));
+  EXPECT_FALSE(field->built_slots()->contains("power"));
+  EXPECT_TRUE(field->built_slots()->contains("hq"));
 
   // Goes to the plot, and survives what it does not know.
   view->focus_slot("lab");
   view->focus_slot("power");
   frames(60);
-  const Vec2 power = IsoV2Math::project(IsoV2Layout::slot_rect("power").real().centre(), 1);
+  const CellRect plot = field->scenery()->terrain->layout.slot_rect("power");
+  const Vec2 power = IsoV2Math::project(plot.real().centre(), 1);
   EXPECT_LT(field->camera().position().distance(power), 1);
 }
 

@@ -2,9 +2,7 @@
 #include "base/on_ground.h"
 #include "core/projection.h"
 #include "engine/headless.h"
-#include "terrain/grid_plateau.h"
 #include "terrain/maps.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin {
 namespace {
@@ -12,15 +10,14 @@ namespace {
 class OnGround : public Headless {
  protected:
   // A plateau from (20, 20) to (40, 40) with a ramp of six cells down to the right.
-  const OwnMap map{Dict{
+  const TerrainRef terrain = ground_of(Dict{
       {"plateau",
        layer({20, 20}, {"XXXXXXXXXX", "XXXXXXXXXX", "XXXXXXXXXX", "XXXXXXXeee", "XXXXXXXeee",
                         "XXXXXXXeee", "XXXXXXXeee", "XXXXXXXXXX", "XXXXXXXXXX", "XXXXXXXXXX"})},
-      {"water", layer({0, 0}, {})}}};
+      {"water", layer({0, 0}, {})}});
 };
 
 TEST_F(OnGround, vehicles_tip_over_on_ramps) {
-  IsoV2Terrain::use_old_world(true);
   struct Place {
     Vec2 point;
     double height;
@@ -30,7 +27,7 @@ TEST_F(OnGround, vehicles_tip_over_on_ramps) {
        {Place{{25, 30}, 3, false}, Place{{37, 30}, 1.5, true}, Place{{39, 30}, 0.5, true},
         Place{{45, 30}, 0, false}, Place{{19.5, 30}, 0, false}}) {
     SCOPED_TRACE(std::to_string(point.x));
-    const GroundPose pose = pose_at(point);
+    const GroundPose pose = pose_at(*terrain, point);
     EXPECT_NEAR(pose.height, height, 1e-9);
     EXPECT_EQ(pose.tilt > 0.05, tilted) << "falls to the right, so it turns clockwise";
     EXPECT_GE(pose.tilt, 0);
@@ -38,15 +35,14 @@ TEST_F(OnGround, vehicles_tip_over_on_ramps) {
 }
 
 TEST_F(OnGround, vehicles_change_to_the_layer_that_hides_them) {
-  IsoV2Terrain::use_old_world(true);
-  ASSERT_TRUE(IsoV2GridPlateau::art());
+  ASSERT_TRUE(terrain->plateau.art());
   Element* field = root.add<Element>();
   for (const char* name : {"Behind", "Objects"}) field->add<Element>()->name(name);
   Element* truck = field->child("Objects")->add<Element>();
   for (const auto& [point, layer] : {std::pair{Vec2{50, 50}, "Objects"},
                                      {Vec2{18.5, 18.5}, "Behind"},
                                      {Vec2{30, 30}, "Objects"}}) {
-    follow_ground(*truck, point);
+    follow_ground(*terrain, *truck, point);
     EXPECT_TRUE(truck->parent()->is_named(layer)) << point.x;
     EXPECT_EQ(truck->position(), IsoV2Math::project(point))
         << "sorted by its place on level ground";

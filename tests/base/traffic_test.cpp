@@ -5,8 +5,7 @@
 #include "core/random.h"
 #include "engine/headless.h"
 #include "game/catalogue/buildings.h"
-#include "terrain/layout.h"
-#include "terrain/terrain.h"
+#include "terrain/views/scenery.h"
 
 namespace kelbrin {
 namespace {
@@ -68,27 +67,19 @@ bool collide(const TrafficUnit& a, const TrafficUnit& b) {
 
 class Traffic : public Headless {
  protected:
-  void SetUp() override {
-    IsoV2Terrain::use_old_world(false);
-    IsoV2Layout::pads_follow_game = false;
-    IsoV2Nav::shared().refresh_slots();
-  }
-  void TearDown() override { IsoV2Terrain::use_old_world(true); }
-  std::shared_ptr<IsoV2Traffic> traffic = std::make_shared<IsoV2Traffic>();
+  const Scenery base{IsoV2Terrain::painted()};
+  std::shared_ptr<IsoV2Traffic> traffic = std::make_shared<IsoV2Traffic>(IsoV2Nav(base, {}));
 };
 
 TEST_F(Traffic, tank_leaves_a_plot_that_is_built_on) {
-  IsoV2Layout::pads_follow_game = true;
-  IsoV2Layout::built_slots = {"hq"};
-  IsoV2Nav::shared().refresh_slots();
-  const Vec2 plot = IsoV2Layout::slot_rect("factory").real().centre();
+  traffic->ways().refresh_slots({{"hq"}});
+  const Vec2 plot = base.terrain->layout.slot_rect("factory").real().centre();
   auto* tank = root.add<IsoV2TankView>(traffic, plot);
-  EXPECT_TRUE(IsoV2Nav::shared().fits(plot));
-  IsoV2Layout::built_slots = {"hq", "factory"};
-  IsoV2Nav::shared().refresh_slots();
+  EXPECT_TRUE(traffic->ways().fits(plot));
+  traffic->ways().refresh_slots({{"hq", "factory"}});
   tank->nav_changed();
   frames(300);
-  EXPECT_TRUE(IsoV2Nav::shared().fits(tank->driver().position()));
+  EXPECT_TRUE(traffic->ways().fits(tank->driver().position()));
   EXPECT_FALSE(tank->driver().moving());
   // Into a building means beside it; outside the map means nothing.
   EXPECT_TRUE(tank->tap(plot));
@@ -123,7 +114,7 @@ TEST_F(Traffic, nobody_stands_for_ever_or_drives_through_anything) {
   int trips = 0;
   for (int run = 1; run <= RUNS; ++run) {
     root.clear();
-    traffic = std::make_shared<IsoV2Traffic>();
+    traffic = std::make_shared<IsoV2Traffic>(IsoV2Nav(base, {}));
     std::vector<BaseHarvester*> trucks;
     for (const char* home : {"refinery_1", "steel_1", "hospital", "tesla_2"}) {
       trucks.push_back(root.add<BaseHarvester>(traffic, home, int(trucks.size())));
@@ -138,8 +129,8 @@ TEST_F(Traffic, nobody_stands_for_ever_or_drives_through_anything) {
     for (double time = 0; time < TIME; time += STEP) {
       if (time >= next_order) {
         next_order = time + random.between(1, 40);
-        const Vec2 places[] = {BaseHarvester::dock_of("refinery_1"),
-                               IsoV2Layout::ore()[0].centre,
+        const Vec2 places[] = {BaseHarvester::dock_of(traffic->ways(), "refinery_1"),
+                               base.terrain->layout.ore()[0].centre,
                                trucks[0]->driver().traffic_next(),
                                {random.between(5, 65), random.between(5, 65)}};
         tank->tap(places[random.below(4)]);
@@ -148,7 +139,7 @@ TEST_F(Traffic, nobody_stands_for_ever_or_drives_through_anything) {
       const auto units = traffic->units();
       for (size_t i = 0; i < units.size(); ++i) {
         const Vec2 at = units[i]->traffic_at();
-        ASSERT_TRUE(IsoV2Nav::shared().is_open(Cell::of(at))) << at.x << ", " << at.y;
+        ASSERT_TRUE(traffic->ways().is_open(Cell::of(at))) << at.x << ", " << at.y;
         for (size_t j = 0; j < i; ++j) colliding += collide(*units[i], *units[j]) ? STEP : 0;
       }
       for (size_t i = 0; i < trucks.size(); ++i) {

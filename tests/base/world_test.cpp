@@ -6,7 +6,6 @@
 #include "base/editor_preview.h"
 #include "base/iso_warmup.h"
 #include "base/iso_world.h"
-#include "base/nav.h"
 #include "core/files.h"
 #include "core/messages.h"
 #include "core/projection.h"
@@ -18,22 +17,16 @@
 #include "keep_picture.h"
 #include "kit/services.h"
 #include "shell/client.h"
-#include "terrain/bake_cache.h"
-#include "terrain/bridge.h"
 #include "terrain/cube_look.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
-#include "terrain/layout.h"
 #include "terrain/maps.h"
-#include "terrain/terrain.h"
-#include "terrain/views/reflect_bake.h"
 
 namespace kelbrin {
 namespace {
 
 class World : public testing::Test {
  protected:
-  void open(int width, int height, const Dict& state = GameCommands::new_state()) {
+  void open(int width, int height, const Dict& state = GameCommands::new_state(),
+            TerrainRef terrain = nullptr) {
     app = App::open({.title = "world", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     messages().load_packaged();
@@ -41,8 +34,14 @@ class World : public testing::Test {
     Client* client = app->tree().root().add<Client>(
         CommandLine({"--save=" + user_files().full_path("save.json")}));
     client->game.load_state(state);
-    IsoV2Warmup::start()->join();
-    field = app->tree().root().add<IsoWorld>();
+    if (!terrain) return add_field();
+    field = app->tree().root().add<IsoWorld>(
+        IsoWorld::PLAYED, IsoV2Warmup::Ready{std::make_shared<Scenery>(std::move(terrain))});
+  }
+  void add_field() {
+    IsoV2Warmup warmup;
+    warmup.start();
+    field = app->tree().root().add<IsoWorld>(IsoWorld::PLAYED, warmup.take());
   }
   void look_at(Vec2 point, double zoom) {
     const Vec2 at = IsoV2Math::project(point);
@@ -94,7 +93,7 @@ TEST_F(World, looks_the_same_from_the_cache) {
     open(480, 480);
     look_at({86, 92}, 0.8);
     frames(10);
-    EXPECT_FALSE(IsoV2ReflectBake::busy());
+    EXPECT_FALSE(field->scenery()->lake().baking);
     const Pixels seen = app->picture();
     app = nullptr;
     return seen;
@@ -120,8 +119,12 @@ TEST_F(World, looks_the_same_from_the_cache) {
 // Draws what the ground answers: cells at their height, blue for water, red where nobody may drive,
 // yellow for roads; and cliffs with their rims and feet.
 class Answers : public Element {
+ public:
+  explicit Answers(const IsoWorld& field) : field_(field) {}
+
  protected:
   void on_draw(Canvas& canvas) override {
+    const IsoV2Terrain& terrain = *field_.scenery()->terrain;
     constexpr Color WATER{0.1f, 0.3f, 1, 0.45f}, CLOSED{1, 0.1f, 0.1f, 0.4f},
         ROAD{1, 0.9f, 0.2f, 0.45f}, OPEN{1, 1, 1, 0.16f}, RIM{1, 1, 0, 1}, FOOT{1, 0.5f, 0, 1};
     IsoV2Cubes::Mesh2D mesh;
@@ -129,20 +132,20 @@ class Answers : public Element {
       for (int x = 0; x < IsoV2Terrain::SIZE.x; ++x) {
         const Cell cell{x, y};
         const Vec2 middle = cell.centre();
-        if (hidden(middle)) continue;
+        if (hidden(terrain, middle)) continue;
         std::array<Vec3, 4> corners;
         for (size_t k = 0; k < 4; ++k) {
-          const Vec2 corner = middle + (IsoV2GridPlateau::CORNER_AT[k] - Vec2{1, 1}) * 0.42;
-          corners[k] = {corner.x, corner.y, IsoV2Terrain::height_at(corner)};
+          const Vec2 corner = middle + (PlateauCases::CORNER_AT[k] - Vec2{1, 1}) * 0.42;
+          corners[k] = {corner.x, corner.y, terrain.height_at(corner)};
         }
-        const bool wet = IsoV2Terrain::in_water(middle) && !IsoV2Bridge::on(cell);
-        mesh.face(corners, wet                                      ? WATER
-                           : !IsoV2Nav::shared().is_open(cell)      ? CLOSED
-                           : IsoV2Layout::road_distance(middle) < 0 ? ROAD
-                                                                    : OPEN);
+        const bool wet = terrain.in_water(middle) && !terrain.bridge.on(cell);
+        mesh.face(corners, wet                                              ? WATER
+                           : !field_.units()->driver().ways().is_open(cell) ? CLOSED
+                           : terrain.layout.road_distance(middle) < 0       ? ROAD
+                                                                            : OPEN);
       }
     }
-    for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+    for (const IsoV2PlateauTier& tier : terrain.plateau.tiers()) {
       for (const CliffSegment& cliff : tier.cliff_segments()) {
         const auto line = [&](double ha, double hb, const Color& color) {
           mesh.line({cliff.a.x, cliff.a.y, ha}, {cliff.b.x, cliff.b.y, hb}, 3, color);
@@ -155,10 +158,13 @@ class Answers : public Element {
   }
 
  public:
-  static bool hidden(Vec2 point) {
-    const double height = IsoV2Terrain::height_at(point);
-    return IsoV2GridPlateau::hides_level(IsoV2Math::project(point, height), height) > 0;
+  static bool hidden(const IsoV2Terrain& terrain, Vec2 point) {
+    const double height = terrain.height_at(point);
+    return terrain.plateau.hides_level(IsoV2Math::project(point, height), height) > 0;
   }
+
+ private:
+  const IsoWorld& field_;
 };
 
 // Water is blue, land is not, tops are green and cliffs are grey, wherever the ground says so.
@@ -168,6 +174,7 @@ TEST_F(World, shows_what_the_ground_answers) {
   look_at({79.3, 63.7}, 0.5);
   frames(10);
   const Pixels seen = app->picture();
+  const IsoV2Terrain& terrain = *field->scenery()->terrain;
   struct Count {
     int right = 0, all = 0;
     double share() const { return double(right) / std::max(all, 1); }
@@ -188,17 +195,16 @@ TEST_F(World, shows_what_the_ground_answers) {
   for (int y = 0; y < IsoV2Terrain::SIZE.y; ++y) {
     for (int x = 0; x < IsoV2Terrain::SIZE.x; ++x) {
       const Vec2 point = Cell{x, y}.centre();
-      const double depth = IsoV2GridWater::water_depth(point),
-                   height = IsoV2Terrain::height_at(point);
-      if (Answers::hidden(point) || IsoV2Bridge::on({x, y})) continue;
+      const double depth = terrain.water.water_depth(point), height = terrain.height_at(point);
+      if (Answers::hidden(terrain, point) || terrain.bridge.on({x, y})) continue;
       if (depth > 1) look(water, point, height, blue);
       if (depth < -1.5) look(land, point, height, [&](Texel texel) { return !blue(texel); });
-      if (depth < -1.5 && IsoV2GridPlateau::distance(point) < -1) look(tops, point, height, green);
+      if (depth < -1.5 && terrain.plateau.distance(point) < -1) look(tops, point, height, green);
     }
   }
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+  for (const IsoV2PlateauTier& tier : terrain.plateau.tiers()) {
     for (const TierTile& tile : tier.tiles()) {
-      const Vec2 normal = IsoV2GridPlateau::case_normal(tile.kind);
+      const Vec2 normal = PlateauCases::case_normal(tile.kind);
       const bool face =
           tile.part == TierTile::Part::FULL && (normal == Vec2{0, 1} || normal == Vec2{1, 0});
       if (face && !tier.falls_at(tile.tile)) {
@@ -212,7 +218,7 @@ TEST_F(World, shows_what_the_ground_answers) {
   EXPECT_GT(land.share(), 0.93);
   EXPECT_GT(tops.share(), 0.8);
   EXPECT_GT(cliffs.share(), 0.85);
-  field->add<Answers>();
+  field->add<Answers>(*field);
   frames(1);
   save("world_answers");
 }
@@ -220,14 +226,14 @@ TEST_F(World, shows_what_the_ground_answers) {
 TEST_F(World, taps_find_the_ground_that_is_seen) {
   open(480, 480);
   int tops = 0, faces = 0;
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+  const IsoV2Terrain& terrain = *field->scenery()->terrain;
+  for (const IsoV2PlateauTier& tier : terrain.plateau.tiers()) {
     for (const TierTile& tile : tier.tiles()) {
-      const Vec2 middle = tile.origin + Vec2{1, 1},
-                 normal = IsoV2GridPlateau::case_normal(tile.kind);
+      const Vec2 middle = tile.origin + Vec2{1, 1}, normal = PlateauCases::case_normal(tile.kind);
       if (tile.top.size() == 4 && tile.kind == 15) {
         const Vec2 found = field->surface_at(IsoV2Math::project(middle, tier.top()));
         const bool seen = found.distance(middle) < 0.1,
-                   behind = found.x < 0 || IsoV2GridPlateau::height(found) > tier.top();
+                   behind = found.x < 0 || terrain.plateau.height(found) > tier.top();
         EXPECT_TRUE(seen || behind) << middle.x << " " << middle.y;
         tops += seen;
       } else if (tile.part == TierTile::Part::FULL && normal == Vec2{0, 1}) {
@@ -251,7 +257,7 @@ TEST_F(World, rests_while_nothing_changes) {
     frames(1);
     EXPECT_EQ(app->tree().counts().recorded, 0u);
   }
-  field->rebuild_terrain();
+  field->show(field->scenery());
   frames(1);
   EXPECT_EQ(field->child_count(), layers);
 }
@@ -269,8 +275,7 @@ TEST_F(World, gives_back_what_it_took) {
   const size_t taken = most(), rest = Texture::bytes_on_card();
   // The engine keeps small pictures for a while.
   EXPECT_LT(rest, taken - 20'000'000);
-  IsoV2Warmup::start()->join();
-  field = app->tree().root().add<IsoWorld>();
+  add_field();
   most();
   EXPECT_LT(Texture::bytes_on_card(), rest + 1'000'000);
 }
@@ -293,13 +298,12 @@ TEST_F(World, shows_any_map) {
                         {"rocks", List{List{3, 3, -77}, "x"}},
                         {"shore", List{List{60, 60, "nothing", 7}}}}};
   for (const Dict& map : maps) {
-    const OwnMap used(map);
-    open(200, 200);
+    open(200, 200, GameCommands::new_state(), ground_of(map));
     look_at({60, 60}, 0.6);
     frames(8);
-    field->rebuild_terrain();
+    field->show(field->scenery());
     frames(2);
-    EXPECT_FALSE(IsoV2ReflectBake::busy());
+    EXPECT_FALSE(field->scenery()->lake().baking);
     app = nullptr;
   }
 }

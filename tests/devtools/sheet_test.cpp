@@ -102,7 +102,7 @@ TEST_F(SheetTest, every_control_of_every_tab_reaches_the_game_and_can_be_put_bac
     press(part(sheet, tab.id));
     EXPECT_EQ(sheet.tab(), tab.id);
     if (tab.id == "item") {
-      const IsoObject& drill = IsoV2Objects::catalog().front();
+      const IsoObject& drill = field->scenery()->objects.front();
       sheet.items().pick(MapPoint::frame_of(drill).centre());
       EXPECT_FALSE(sheet.items().chosen().empty());
     }

@@ -1,30 +1,24 @@
-// The plateau showcase: a layout of its own, and the game's land afterwards.
+// The plateau showcase: a layout of its own.
 #include "dev_app.h"
 #include "devtools/map_point.h"
 #include "devtools/plateau_showcase.h"
-#include "terrain/grid_plateau.h"
 
 namespace kelbrin {
 namespace {
 
-TEST_F(DevApp, the_showcase_lends_its_plateaus_to_the_field_and_gives_the_old_ones_back) {
+TEST_F(DevApp, the_showcase_stands_on_plateaus_of_its_own) {
   field->free();
   frames();
-  const size_t tiers = IsoV2GridPlateau::tiers().size();
-  const GridLayer before = IsoV2GridPlateau::tier(1)->layer();
   auto* showcase = root().add<PlateauShowcase>();
   frames(5);
-  EXPECT_EQ(IsoV2GridPlateau::tiers().size(), 1u);
-  EXPECT_EQ(IsoV2GridPlateau::tier(1)->ends().size(), 18u);
+  const IsoV2GridPlateau& plateau = showcase->scenery()->terrain->plateau;
+  EXPECT_EQ(plateau.tiers().size(), 1u);
+  EXPECT_EQ(plateau.tier(1)->ends().size(), 18u);
   showcase->camera().zoom_min = 0;
   showcase->camera().set_zoom(0.22);
   save("showcase");
   showcase->camera().set_zoom(0.8);
   save("showcase_near");
-  showcase->free();
-  frames();
-  EXPECT_EQ(IsoV2GridPlateau::tiers().size(), tiers);
-  EXPECT_EQ(IsoV2GridPlateau::tier(1)->layer(), before);
 }
 
 // The sheet's tabs for maps, on land that has cliffs.
@@ -32,7 +26,7 @@ TEST_F(DevApp, a_cliff_is_picked_and_all_its_variants_are_shifted) {
   field->free();
   auto* world = root().add<IsoWorld>();
   frames(5);
-  const auto& things = IsoV2Objects::catalog();
+  const auto& things = world->scenery()->objects;
   const auto cliff = std::ranges::find_if(things, [](const IsoObject& thing) {
     return thing.is_edge() && thing.texture && !thing.away;
   });

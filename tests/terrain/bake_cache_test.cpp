@@ -3,13 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include "terrain/grid_plateau.h"
 #include "terrain/maps.h"
 
 namespace kelbrin {
 namespace {
 
-using IsoV2BakeCache::Entry;
+using Entry = IsoV2BakeCache::Entry;
 
 const Entry PICTURE{"test", 3, List{1, 2}};
 
@@ -20,9 +19,9 @@ Pixels sample() {
 }
 
 // The picture from the cache or anew, and whether it had to be built.
-bool built(const Entry& entry) {
+bool built(const IsoV2BakeCache& cache, const Entry& entry) {
   bool fresh = false;
-  const Pixels picture = IsoV2BakeCache::image(entry, [&fresh] {
+  const Pixels picture = cache.image(entry, [&fresh] {
     fresh = true;
     return sample();
   });
@@ -32,56 +31,58 @@ bool built(const Entry& entry) {
 }
 
 TEST(BakeCache, keeps_until_anything_has_changed) {
-  EXPECT_TRUE(built(PICTURE));
-  EXPECT_FALSE(built(PICTURE));
-  EXPECT_TRUE(built({"test", 3, List{1, 3}})) << "made of something else";
-  EXPECT_TRUE(built({"test", 3, List{}}));
-  EXPECT_TRUE(built({"test", 3})) << "nothing is no empty list";
+  const TerrainRef ground = IsoV2Terrain::generated();
+  const IsoV2BakeCache cache(*ground);
+  EXPECT_TRUE(built(cache, PICTURE));
+  EXPECT_FALSE(built(cache, PICTURE));
+  EXPECT_TRUE(built(cache, {"test", 3, List{1, 3}})) << "made of something else";
+  EXPECT_TRUE(built(cache, {"test", 3, List{}}));
+  EXPECT_TRUE(built(cache, {"test", 3})) << "nothing is no empty list";
 
-  {
-    const OwnMap map({{"rocks", List{List{20, 20, 1}}}});
-    EXPECT_TRUE(built(PICTURE)) << "another map";
-    IsoV2GridPlateau::use({{11, 11}, {"XX", "XX"}});
-    EXPECT_TRUE(built(PICTURE)) << "other plateaus";
-  }
-  EXPECT_FALSE(built(PICTURE));
-  EXPECT_TRUE(built({"test", 4, List{1, 2}})) << "another version";
+  const TerrainRef other = ground_of({{"rocks", List{List{20, 20, 1}}}});
+  EXPECT_TRUE(built(IsoV2BakeCache(*other), PICTURE)) << "another map";
+  const IsoV2Terrain raised(other->map.with_plateau({{11, 11}, {"XX", "XX"}}));
+  EXPECT_TRUE(built(IsoV2BakeCache(raised), PICTURE)) << "other plateaus";
+  EXPECT_FALSE(built(cache, PICTURE));
+  EXPECT_TRUE(built(cache, {"test", 4, List{1, 2}})) << "another version";
 
-  IsoV2BakeCache::enabled = false;
-  EXPECT_TRUE(built(PICTURE));
-  EXPECT_TRUE(IsoV2BakeCache::cached_image(PICTURE).empty());
-  IsoV2BakeCache::enabled = true;
+  const IsoV2BakeCache none(*ground, "");
+  EXPECT_TRUE(built(none, PICTURE));
+  EXPECT_TRUE(none.cached_image(PICTURE).empty());
 }
 
 TEST(BakeCache, damaged_files_are_made_anew) {
-  EXPECT_TRUE(built(PICTURE));
-  const Folder cache = user_files().inner(IsoV2BakeCache::LOCAL);
-  const std::string name = IsoV2BakeCache::file_name(PICTURE), good = *cache.read(name);
+  const IsoV2BakeCache cache(*IsoV2Terrain::generated());
+  EXPECT_TRUE(built(cache, PICTURE));
+  const Folder folder = user_files().inner(IsoV2BakeCache::LOCAL);
+  const std::string name = cache.file_name(PICTURE), good = *folder.read(name);
   std::string noisy = good, longer = good + "more";
   noisy[good.size() / 2] ^= 0x10;
   for (const std::string& bad :
        {std::string(), good.substr(0, 20), good.substr(0, good.size() - 1), noisy, longer}) {
-    ASSERT_FALSE(cache.write(name, bad));
-    EXPECT_TRUE(built(PICTURE)) << bad.size() << " of " << good.size();
-    EXPECT_EQ(*cache.read(name), good);
+    ASSERT_FALSE(folder.write(name, bad));
+    EXPECT_TRUE(built(cache, PICTURE)) << bad.size() << " of " << good.size();
+    EXPECT_EQ(*folder.read(name), good);
   }
 }
 
 TEST(BakeCache, keeps_values_of_any_kind) {
+  const IsoV2BakeCache cache(*IsoV2Terrain::generated());
   const Entry entry{"table"};
   int builds = 0;
   const Value made = Dict{{"list", List{1, 2.5, "three", nullptr}}, {"flag", true}};
   for (int i = 0; i < 3; ++i) {
-    EXPECT_EQ(IsoV2BakeCache::data(entry, [&] { return ++builds, made; }), made);
+    EXPECT_EQ(cache.data(entry, [&] { return ++builds, made; }), made);
   }
   EXPECT_EQ(builds, 1);
-  EXPECT_FALSE(IsoV2BakeCache::shipped_fresh(entry));
+  EXPECT_FALSE(cache.shipped_fresh(entry));
 }
 
 TEST(BakeCache, works_without_a_place_to_write) {
+  const IsoV2BakeCache cache(*IsoV2Terrain::generated());
   set_file_roots(TEST_ASSETS, "/proc/none");
-  EXPECT_TRUE(built(PICTURE));
-  EXPECT_TRUE(built(PICTURE));
+  EXPECT_TRUE(built(cache, PICTURE));
+  EXPECT_TRUE(built(cache, PICTURE));
 }
 
 }  // namespace

@@ -5,11 +5,10 @@
 #include <gtest/gtest.h>
 
 #include "core/projection.h"
+#include "terrain/cube_audit.h"
 #include "terrain/cube_look.h"
-#include "terrain/grid_plateau.h"
 #include "terrain/maps.h"
 #include "terrain/plateau_edges.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin {
 namespace {
@@ -30,9 +29,11 @@ struct Placed {
   int behind;
   bool operator==(const Placed&) const = default;
 };
-std::map<std::pair<int, int>, Placed> placed(const PlateauArtSet& art, int level = 1) {
+std::map<std::pair<int, int>, Placed> placed(const TerrainRef& terrain, const PlateauArtSet& art,
+                                             int level = 1) {
   std::map<std::pair<int, int>, Placed> result;
-  for (const IsoObject& object : PlateauEdges::objects(*IsoV2GridPlateau::tier(level), art)) {
+  for (const IsoObject& object :
+       PlateauEdges::objects(*terrain, *terrain->plateau.tier(level), art)) {
     result[{object.tile.x, object.tile.y}] = {object.name, object.behind};
   }
   return result;
@@ -41,7 +42,7 @@ std::map<std::pair<int, int>, Placed> placed(const PlateauArtSet& art, int level
 TEST(Cliffs, pictures_suit_the_ground_at_their_foot) {
   const std::vector<std::string> land = {".............", ".XXXXXXXXXXX.", ".XXXXXXXXXXX.",
                                          "............."};
-  const OwnMap map(
+  const TerrainRef terrain = ground_of(
       Dict{{"plateau", layer({40, 40}, land)},
            {"plateau2", layer({80, 40}, land)},
            {"water", layer({40, 40}, {"..........", "", "", "........WW"})},
@@ -52,7 +53,7 @@ TEST(Cliffs, pictures_suit_the_ground_at_their_foot) {
                   {"shore", module_of({{"water", true}})},
                   {"wall", module_of()},
                   {"wall_scree", module_of({{"scree", true}, {"scree_cells", List{List{0, 3}}}})}});
-  auto names = placed(art);
+  auto names = placed(terrain, art);
   const auto name = [&names](int x) { return names[{x, 2}].name; };
   EXPECT_EQ(name(2), "wall_scree") << "the twin of what the map asks for";
   EXPECT_EQ(name(3), "wall_scree") << "what the map asks for does not suit";
@@ -64,20 +65,20 @@ TEST(Cliffs, pictures_suit_the_ground_at_their_foot) {
   const PlateauArtSet stony =
       art_of(Dict{{"wall", module_of()},
                   {"wall_scree", module_of({{"scree", true}, {"scree_cells", List{List{8, 1}}}})}});
-  names = placed(stony);
+  names = placed(terrain, stony);
   EXPECT_EQ(name(4), "wall");
   EXPECT_EQ(name(2), "wall_scree");
 
-  names = placed(art, 2);
+  names = placed(terrain, art, 2);
   for (int x = 1; x < 11; ++x) EXPECT_EQ(name(x), "wall_scree") << "no bushes and no lake up there";
 }
 
 TEST(Cliffs, runs_and_pieces_are_whole) {
   const std::string top(41, 'X');
-  const OwnMap map(
-      Dict{{"plateau", layer({20, 40}, {top, top, top})},
-           {"water", layer({0, 0}, {})},
-           {"pieces", List{List{5, 2, "arch"}, List{39, 2, "arch"}, List{7, 2, "?"}}}});
+  const TerrainRef terrain =
+      ground_of(Dict{{"plateau", layer({20, 40}, {top, top, top})},
+                     {"water", layer({0, 0}, {})},
+                     {"pieces", List{List{5, 2, "arch"}, List{39, 2, "arch"}, List{7, 2, "?"}}}});
   const auto part = [](const char* run, int number) {
     return module_of({{"piece", run}, {"part", number}, {"parts", 3}});
   };
@@ -88,7 +89,7 @@ TEST(Cliffs, runs_and_pieces_are_whole) {
   }
   const Dict arch{
       {"tiles", List{List{0, 0}, List{1, 0}}}, {"cases", List{3, 3}}, {"file", "missing.png"}};
-  const auto names = placed(art_of(edges, Dict{{"arch", arch}}));
+  const auto names = placed(terrain, art_of(edges, Dict{{"arch", arch}}));
 
   EXPECT_EQ(names.at({5, 2}).name, "arch");
   EXPECT_FALSE(names.contains({6, 2})) << "covered by it";
@@ -114,7 +115,7 @@ TEST(Cliffs, runs_and_pieces_are_whole) {
 
 // Tier 2 stands on tier 1, water falls over both, and a bridge leads to the foot of the lower one.
 TEST(Cliffs, lie_in_the_layer_of_what_covers_them) {
-  const OwnMap map(
+  const TerrainRef terrain = ground_of(
       Dict{{"plateau", layer({40, 40}, {"XXXXXXXXXX", "XXXXXXXXXX", "XXXXXXXXXX", "XXXXXXXXXX",
                                         "XXXXXXXXXX", "XXXXXXXXXX", "..##......"})},
            {"plateau2", layer({40, 40}, {"..........", ".XXXXXX...", ".XXXXXX...", "..##......"})},
@@ -123,7 +124,7 @@ TEST(Cliffs, lie_in_the_layer_of_what_covers_them) {
            {"bridge", layer({40, 40}, {"", "", "", "", "", "", "........B"})}});
   const PlateauArtSet art = art_of(
       Dict{{"near", module_of()}, {"far", module_of({{"case", 12}, {"normal", List{0, -1}}})}});
-  const auto lower = placed(art), upper = placed(art, 2);
+  const auto lower = placed(terrain, art), upper = placed(terrain, art, 2);
   EXPECT_EQ(lower.at({4, 5}).behind, 0);
   EXPECT_EQ(lower.at({2, 5}).behind, 1) << "under its waterfall";
   EXPECT_EQ(lower.at({7, 5}).behind, IsoV2Objects::UNDER_DECK);
@@ -134,16 +135,16 @@ TEST(Cliffs, lie_in_the_layer_of_what_covers_them) {
 
 // What is seen at a point of the screen is what the model says lies there.
 TEST(Plateaus, answers_for_the_screen_agree_with_the_land) {
-  IsoV2Terrain::use_old_world(true);
-  using namespace IsoV2GridPlateau;
+  const TerrainRef terrain = IsoV2Terrain::generated();
+  const IsoV2GridPlateau& plateau = terrain->plateau;
   int seen = 0, hidden = 0, faces = 0;
   for (double y = 30.3; y < 110; y += 1.7) {
     for (double x = 40.4; x < 120; x += 1.9) {
       const Vec2 point{x, y};
-      const double level = height(point);
+      const double level = plateau.height(point);
       const Vec2 screen = IsoV2Math::project(point, level);
-      const int cover = hides_level(screen, level);
-      const std::optional<Vec2> found = surface_under(screen);
+      const int cover = plateau.hides_level(screen, level);
+      const std::optional<Vec2> found = plateau.surface_under(screen);
       SCOPED_TRACE(std::to_string(x) + ", " + std::to_string(y) + " at " + std::to_string(level));
       if (cover) {
         ++hidden;
@@ -151,13 +152,13 @@ TEST(Plateaus, answers_for_the_screen_agree_with_the_land) {
           ++faces;
           continue;
         }
-        EXPECT_GT(height(*found), level);
+        EXPECT_GT(plateau.height(*found), level);
         EXPECT_GT(found->x, x);
-      } else if (covers(point) && level > 0.1) {
+      } else if (plateau.covers(point) && level > 0.1) {
         ++seen;
         ASSERT_TRUE(found);
         EXPECT_LT(found->distance(point), 0.1);
-      } else if (!covers(point)) {
+      } else if (!plateau.covers(point)) {
         EXPECT_FALSE(found);
       }
     }
@@ -179,19 +180,21 @@ TEST(Cubes, hide_what_stands_behind_them) {
   EXPECT_TRUE(IsoV2Cubes::slope_lines(tier).empty()) << "without ramps there are no slopes";
 }
 
-// Every corner of the model in whole levels lies on one.
-TEST(Cubes, slopes_have_their_steps_on_whole_cells) {
-  IsoV2Terrain::use_old_world(true);
-  int lines = 0;
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
-    for (const auto& line : IsoV2Cubes::slope_lines(tier)) {
-      ++lines;
-      for (const Vec3 end : line) {
-        for (const double number : {end.x, end.y, end.z}) EXPECT_EQ(number, std::round(number));
-      }
-    }
-  }
-  EXPECT_GT(lines, 4 * 4);
+TEST(Cubes, packaged_land_lies_on_whole_cells_and_levels) {
+  const TerrainRef terrain = IsoV2Terrain::generated();
+  const IsoV2Cubes::Audit audit = IsoV2Cubes::audit(terrain->plateau);
+  EXPECT_EQ(audit.bad, 0) << audit.first_bad;
+  EXPECT_GT(audit.points, 1000);
+}
+
+TEST(Cubes, ramps_are_described_with_their_stairs) {
+  const TerrainRef terrain =
+      ground_of(Dict{{"plateau", layer({21, 21}, {"XXXXXXXX", "XXXXXXXX", "XXXXXeee", "XXXXXeee",
+                                                  "XXXXXeee", "XXXXXeee", "XXXXXXXX", "XXXXXXXX"})},
+                     {"water", layer({0, 0}, {})}});
+  const std::vector<std::string> ramps = IsoV2Cubes::ramp_report(terrain->plateau);
+  ASSERT_EQ(ramps.size(), 1u);
+  EXPECT_TRUE(ramps[0].starts_with("1e inner: 6 × 8")) << ramps[0];
 }
 
 }  // namespace

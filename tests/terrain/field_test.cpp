@@ -7,9 +7,9 @@
 #include "engine/app.h"
 #include "engine/camera.h"
 #include "keep_picture.h"
-#include "terrain/map_objects.h"
+#include "kit/dev_mode.h"
+#include "terrain/cube_look.h"
 #include "terrain/maps.h"
-#include "terrain/terrain.h"
 #include "terrain/views/cube_frames_view.h"
 #include "terrain/views/ground_view.h"
 #include "terrain/views/objects_view.h"
@@ -25,7 +25,7 @@ using IsoV2ViewMode::Mode;
 // As the base field puts its layers together, without buildings, lake tops and bridges.
 class Land : public Element, public MapHost {
  public:
-  Land() {
+  explicit Land(TerrainRef terrain) : scenery_(std::make_shared<Scenery>(std::move(terrain))) {
     auto* ground = add<IsoV2GroundView>();
     ground->name("Ground");
     ground->add<IsoV2GridView>();
@@ -40,25 +40,25 @@ class Land : public Element, public MapHost {
     add<IsoV2CubeFramesView>();
     camera = add<Camera>();
   }
+  const SceneryRef& scenery() const override { return scenery_; }
   bool blocked_visible() const override { return blocked; }
 
   Camera* camera;
   bool blocked = false;
+
+ private:
+  SceneryRef scenery_;
 };
 
 class TerrainPictures : public testing::Test {
  protected:
   void SetUp() override {
-    IsoV2Terrain::use_old_world(true);
     app = App::open({.title = "terrain", .width = 1600, .height = 1000, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
   }
-  void TearDown() override {
-    app = nullptr;
-    IsoV2ViewMode::apply(Mode::GRAPHICS);
-  }
-  Land* show(Vec2 middle, double zoom) {
-    Land* land = app->tree().root().add<Land>();
+  Land* show(Vec2 middle, double zoom, TerrainRef terrain = nullptr) {
+    if (!terrain) terrain = IsoV2Terrain::generated(IsoV2Cubes::chosen_look());
+    Land* land = app->tree().root().add<Land>(std::move(terrain));
     land->camera->position(IsoV2Math::project(middle));
     land->camera->set_zoom(zoom);
     for (int i = 0; i < 3; ++i) app->frame(1.0 / 60);
@@ -74,25 +74,26 @@ class TerrainPictures : public testing::Test {
 };
 
 TEST_F(TerrainPictures, every_way_a_border_runs) {
-  const OwnMap map(
-      Dict{{"plateau", layer({60, 60}, {"..XXXnnnnXXXX..",  //
-                                        ".XXXXnnnnXXXXX.",  //
-                                        "XXXXXXXXXXXXXXX",  //
-                                        "wwwXXXXXXXXXeee",  //
-                                        "wwwXXXXXXXXXeee",  //
-                                        "wwwXXXXXXXXXeee",  //
-                                        "XXXXXXXXXXXXXXX",  //
-                                        "XXX.XXXXXX.XXXX",  //
-                                        ".XXXXssssXXXXX.",  //
-                                        "..XXXssssXXX..."})},
-           {"plateau2", layer({60, 60}, {"", "", "...XX.XXX", "...XXXXXX", "....XXX"})},
-           {"water", layer({0, 0}, {})},
-           {"trees", List{List{72, 66, "pine_0"}, List{70, 74, "leaf_1"}}}});
-  show({75, 71}, 1.0);
+  const TerrainRef terrain =
+      ground_of(Dict{{"plateau", layer({60, 60}, {"..XXXnnnnXXXX..",  //
+                                                  ".XXXXnnnnXXXXX.",  //
+                                                  "XXXXXXXXXXXXXXX",  //
+                                                  "wwwXXXXXXXXXeee",  //
+                                                  "wwwXXXXXXXXXeee",  //
+                                                  "wwwXXXXXXXXXeee",  //
+                                                  "XXXXXXXXXXXXXXX",  //
+                                                  "XXX.XXXXXX.XXXX",  //
+                                                  ".XXXXssssXXXXX.",  //
+                                                  "..XXXssssXXX..."})},
+                     {"plateau2", layer({60, 60}, {"", "", "...XX.XXX", "...XXXXXX", "....XXX"})},
+                     {"water", layer({0, 0}, {})},
+                     {"trees", List{List{72, 66, "pine_0"}, List{70, 74, "leaf_1"}}}});
+  show({75, 71}, 1.0, terrain);
   save("terrain_cliffs");
 }
 
 TEST_F(TerrainPictures, looks_and_overlays_of_the_base_world) {
+  app->tree().root().add<DevMode>()->name("DevMode");
   Land* land = show({76, 64}, 0.55);
   save("terrain_graphics");
   for (const auto& [mode, name] : {std::pair{Mode::PRIMITIVE, "plain"}, {Mode::CUBES, "cubes"}}) {

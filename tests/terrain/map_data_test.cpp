@@ -3,35 +3,24 @@
 
 #include "core/files.h"
 #include "core/json.h"
-#include "terrain/bridge.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
-#include "terrain/layout.h"
 #include "terrain/maps.h"
-#include "terrain/placement.h"
-#include "terrain/terrain.h"
 
 namespace kelbrin {
 namespace {
 
 // Everything that the game asks of a map, so that nothing in it may crash.
-void ask_everything() {
-  IsoV2Terrain::height_at({70, 70});
-  IsoV2Layout::buildings();
-  IsoV2Layout::trees();
-  IsoV2Layout::shore_props();
-  IsoV2Layout::decor();
-  IsoV2Layout::big_rocks();
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+void ask_everything(const TerrainRef& terrain) {
+  terrain->height_at({70, 70});
+  for (const IsoV2PlateauTier& tier : terrain->plateau.tiers()) {
     tier.cubes();
     tier.ends();
     for (const TierTile& tile : tier.tiles()) {
       if (!tile.has_edge()) continue;
       tier.occluders(tile);
-      tier.backing(tile, IsoV2GridPlateau::case_normal(tile.kind));
+      tier.backing(tile, PlateauCases::case_normal(tile.kind));
     }
   }
-  for (const Cell square : IsoV2Bridge::cells()) IsoV2Bridge::deck(square);
+  for (const Cell square : terrain->bridge.cells()) terrain->bridge.deck(square);
 }
 
 TEST(MapData, takes_any_file) {
@@ -52,37 +41,36 @@ TEST(MapData, takes_any_file) {
           "falls": {"origin": [40, 40], "mask": ["FFFFFFFF", "FFFFFFFF", "FFFFFFFF"]},
           "bridge": {"origin": [40, 40], "mask": ["BBBBBBBB", "B"]}})",
   };
+  const auto read = [](const char* name) {
+    return std::make_shared<const IsoV2Terrain>(IsoV2MapData::read(user_files().full_path(name)));
+  };
   for (const std::string& text : absurd) {
     SCOPED_TRACE(text);
     ASSERT_FALSE(user_files().write("map.json", text));
-    IsoV2MapData::override = user_files().full_path("map.json");
-    IsoV2MapData::refresh();
-    ask_everything();
+    ask_everything(read("map.json"));
   }
-  IsoV2MapData::override = user_files().full_path("missing.json");
-  IsoV2MapData::refresh();
-  ask_everything();
-  EXPECT_TRUE(IsoV2Terrain::in_water({101.5, 91.5})) << "a map without water has the built-in lake";
-  EXPECT_EQ(IsoV2GridPlateau::tiers().size(), 1u);
-  IsoV2MapData::override.clear();
-  IsoV2MapData::refresh();
+  const TerrainRef terrain = read("missing.json");
+  ask_everything(terrain);
+  EXPECT_TRUE(terrain->in_water({101.5, 91.5})) << "a map without water has the built-in lake";
+  EXPECT_EQ(terrain->plateau.tiers().size(), 1u);
 }
 
 TEST(MapData, layers_as_large_as_the_world_cost_no_more) {
   const std::vector<std::string> rows(5000, std::string(5000, 'n'));
-  const OwnMap map({{"plateau", layer({0, 0}, rows)}, {"water", layer({0, 0}, rows)}});
-  ask_everything();
-  EXPECT_LE(IsoV2MapData::grid("plateau")->size().y, 512);
+  const TerrainRef terrain =
+      ground_of({{"plateau", layer({0, 0}, rows)}, {"water", layer({0, 0}, rows)}});
+  ask_everything(terrain);
+  EXPECT_LE(terrain->map.grid("plateau")->size().y, 512);
 }
 
 TEST(MapData, is_written_for_people_and_read_back) {
-  const OwnMap map({{"water", layer({3, 4}, {"W.", "."})},
-                    {"edges", Dict{{"t2_1", "c09b"}, {"t-1_5@2", "c03a"}}},
-                    {"rocks", List{List{1.0, 2.0, 0.5}, List{4, 5, 1}}},
-                    {"source", "cells"}});
+  const Dict map{{"water", layer({3, 4}, {"W.", "."})},
+                 {"edges", Dict{{"t2_1", "c09b"}, {"t-1_5@2", "c03a"}}},
+                 {"rocks", List{List{1.0, 2.0, 0.5}, List{4, 5, 1}}},
+                 {"source", "cells"}};
   const std::string first = user_files().full_path("first.json"),
                     second = user_files().full_path("second.json");
-  ASSERT_FALSE(IsoV2MapData::save(first));
+  ASSERT_FALSE(IsoV2MapData::save(map, first));
   const std::string text = *packaged_files().read(first);
   EXPECT_EQ(text, R"({
   "edges": {
@@ -103,62 +91,52 @@ TEST(MapData, is_written_for_people_and_read_back) {
   }
 }
 )");
-  EXPECT_EQ(*parse_json_dict(text), IsoV2MapData::data());
-  ASSERT_FALSE(IsoV2MapData::save(second));
+  EXPECT_EQ(*parse_json_dict(text), map);
+  ASSERT_FALSE(IsoV2MapData::save(map, second));
   EXPECT_EQ(*packaged_files().read(second), text);
-  EXPECT_TRUE(IsoV2MapData::save("/proc/none/map.json"));
+  EXPECT_TRUE(IsoV2MapData::save(map, "/proc/none/map.json"));
 }
 
-TEST(MapData, other_land_is_seen_at_once_and_the_same_land_is_kept) {
-  const OwnMap map({{"plateau", layer({11, 11}, {"XX", "XX"})}});
-  const int before = IsoV2Terrain::version();
-  EXPECT_EQ(IsoV2Terrain::height_at({13, 13}), 3);
-  const IsoV2PlateauTier* tier = IsoV2GridPlateau::tier(1);
-
-  Dict more = IsoV2MapData::data().copy();
-  more.set("rocks", List{List{30, 30, 1}});
-  IsoV2MapData::replace(more);
-  IsoV2MapData::reset_caches();
-  EXPECT_EQ(IsoV2GridPlateau::tier(1), tier);
-  ASSERT_EQ(IsoV2Layout::rocks().size(), 1u);
-  EXPECT_GT(IsoV2Terrain::version(), before);
-
-  more.set("plateau", layer({21, 21}, {"XX", "XX"}));
-  IsoV2MapData::replace(more);
-  IsoV2MapData::reset_caches();
-  EXPECT_EQ(IsoV2Terrain::height_at({13, 13}), 0);
-  EXPECT_EQ(IsoV2Terrain::height_at({23, 23}), 3);
+TEST(MapData, another_plateau_is_another_ground) {
+  const TerrainRef before = ground_of({{"plateau", layer({11, 11}, {"XX", "XX"})},
+                                       {"plateau2", layer({11, 11}, {"XX", "XX"})},
+                                       {"rocks", List{List{30, 30, 1}}}});
+  const IsoV2Terrain after(before->map.with_plateau({{21, 21}, {"XX", "XX"}}));
+  EXPECT_EQ(before->height_at({13, 13}), 6);
+  EXPECT_EQ(after.height_at({13, 13}), 0);
+  EXPECT_EQ(after.height_at({23, 23}), 3);
+  EXPECT_EQ(after.layout.rocks().size(), 1u);
 }
 
 TEST(GridWater, depth_and_corners) {
-  const OwnMap map({{"water", layer({0, 0}, {"W"})}});
-  EXPECT_EQ(IsoV2GridWater::water_depth({1, 1}), 1);
-  EXPECT_EQ(IsoV2GridWater::water_depth({2.5, 1}), -0.5);
-  EXPECT_EQ(IsoV2GridWater::water_depth({40, 40}), -6);
-  EXPECT_EQ(IsoV2GridWater::water_depth({2, 1}), 0);
+  const TerrainRef terrain = ground_of({{"water", layer({0, 0}, {"W"})}});
+  EXPECT_EQ(terrain->water.water_depth({1, 1}), 1);
+  EXPECT_EQ(terrain->water.water_depth({2.5, 1}), -0.5);
+  EXPECT_EQ(terrain->water.water_depth({40, 40}), -6);
+  EXPECT_EQ(terrain->water.water_depth({2, 1}), 0);
   std::string corners;
-  for (const auto& [corner, quarters] : IsoV2GridWater::corners()) {
+  for (const auto& [corner, quarters] : terrain->water.corners()) {
     corners += std::to_string(corner.x) + std::to_string(corner.y) + quarters + " ";
   }
   EXPECT_EQ(corners, "00b 10l 01r 11t ");
   // Vehicles keep half a cell away from the water, boats and planes do not.
-  EXPECT_FALSE(IsoV2Terrain::walkable({2.4, 1}));
-  EXPECT_TRUE(IsoV2Terrain::walkable({2.4, 1}, false));
-  EXPECT_TRUE(IsoV2Terrain::walkable({2.5, 1}));
-  EXPECT_FALSE(IsoV2Terrain::walkable({-1, 1}, false));
+  EXPECT_FALSE(terrain->walkable({2.4, 1}));
+  EXPECT_TRUE(terrain->walkable({2.4, 1}, false));
+  EXPECT_TRUE(terrain->walkable({2.5, 1}));
+  EXPECT_FALSE(terrain->walkable({-1, 1}, false));
 }
 
 TEST(Bridge, lies_as_high_as_the_ground_it_meets) {
-  const OwnMap map({{"plateau", layer({1, 1}, {"XX", "XX"})},
-                    {"water", layer({1, 1}, {".....", "..W..", "....."})},
-                    {"bridge", layer({1, 1}, {".", ".BBB.", "", "", "B"})}});
-  EXPECT_EQ(IsoV2Bridge::deck({1, 1}), 3);
-  EXPECT_EQ(IsoV2Bridge::deck({3, 1}), 3);
-  EXPECT_EQ(IsoV2Terrain::height_at({8, 4}), 3);
-  EXPECT_EQ(IsoV2Bridge::height({2, 10}), 0);
-  EXPECT_EQ(IsoV2Bridge::height({2, 8}), -1);
-  EXPECT_TRUE(IsoV2Terrain::walkable({6, 4})) << "over the water";
-  EXPECT_EQ(IsoV2Bridge::span({2, 1}), (Cell{1, 0}));
+  const TerrainRef terrain = ground_of({{"plateau", layer({1, 1}, {"XX", "XX"})},
+                                        {"water", layer({1, 1}, {".....", "..W..", "....."})},
+                                        {"bridge", layer({1, 1}, {".", ".BBB.", "", "", "B"})}});
+  EXPECT_EQ(terrain->bridge.deck({1, 1}), 3);
+  EXPECT_EQ(terrain->bridge.deck({3, 1}), 3);
+  EXPECT_EQ(terrain->height_at({8, 4}), 3);
+  EXPECT_EQ(terrain->bridge.height({2, 10}), 0);
+  EXPECT_EQ(terrain->bridge.height({2, 8}), -1);
+  EXPECT_TRUE(terrain->walkable({6, 4})) << "over the water";
+  EXPECT_EQ(terrain->bridge.span({2, 1}), (Cell{1, 0}));
 }
 
 TEST(Bridge, runs_between_its_two_banks) {
@@ -170,8 +148,9 @@ TEST(Bridge, runs_between_its_two_banks) {
       {{"...", "...", "..."}, {1, 0}},
   };
   for (const auto& [water, span] : cases) {
-    const OwnMap map({{"water", layer({1, 1}, water)}, {"bridge", layer({1, 1}, bridge)}});
-    EXPECT_EQ(IsoV2Bridge::span({1, 1}), span);
+    const TerrainRef terrain =
+        ground_of({{"water", layer({1, 1}, water)}, {"bridge", layer({1, 1}, bridge)}});
+    EXPECT_EQ(terrain->bridge.span({1, 1}), span);
   }
 }
 

@@ -1,22 +1,16 @@
-// A map of a test's own in place of the packaged one, until the test ends.
+// Grounds that tests make themselves.
 #pragma once
 
 #include <string>
 #include <vector>
 
-#include "terrain/map_data.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin {
 
-class OwnMap {
- public:
-  explicit OwnMap(Dict map) {
-    IsoV2MapData::replace(std::move(map));
-    IsoV2MapData::reset_caches();
-  }
-  OwnMap(const OwnMap&) = delete;
-  ~OwnMap() { IsoV2MapData::refresh(); }
-};
+inline TerrainRef ground_of(const Dict& map) {
+  return std::make_shared<const IsoV2Terrain>(IsoV2MapData(map));
+}
 
 inline Value layer(Cell origin, const std::vector<std::string>& rows) {
   List mask;

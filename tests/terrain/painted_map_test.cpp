@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
-#include "terrain/layout.h"
 #include "terrain/terrain.h"
 
 namespace kelbrin {
@@ -61,29 +60,25 @@ TEST(PaintedMap, refuses_what_is_no_map) {
 }
 
 TEST(PaintedMap, packaged_map_has_room_for_the_whole_base) {
-  IsoV2Terrain::use_old_world(false);
-  const IsoV2CellMap& map = IsoV2CellMap::base();
-  EXPECT_TRUE(IsoV2Terrain::walkable(map.tank_start()));
-  for (const auto& plot : IsoV2Layout::buildings()) {
-    EXPECT_TRUE(IsoV2Layout::on_map(plot.slot)) << plot.slot;
+  const TerrainRef terrain = IsoV2Terrain::painted();
+  const IsoV2CellMap& map = *terrain->cell_map;
+  EXPECT_TRUE(terrain->walkable(map.tank_start()));
+  for (const auto& plot : terrain->layout.buildings()) {
+    EXPECT_TRUE(terrain->layout.on_map(plot.slot)) << plot.slot;
     for (int y = plot.footprint.y; y < plot.footprint.bottom(); ++y) {
       for (int x = plot.footprint.x; x < plot.footprint.right(); ++x) {
         EXPECT_TRUE(map.open({x, y})) << plot.slot << " at " << x << ", " << y;
       }
     }
   }
-  ASSERT_EQ(IsoV2Layout::drill_cells().size(), 1u);
-  EXPECT_LT(IsoV2Layout::ore_distance(IsoV2Layout::ore()[0].centre), -2);
+  ASSERT_EQ(terrain->layout.drill_cells().size(), 1u);
+  EXPECT_LT(terrain->layout.ore_distance(terrain->layout.ore()[0].centre), -2);
 
-  // Once the layout follows the game, only built plots count.
-  IsoV2Layout::pads_follow_game = true;
-  IsoV2Layout::built_slots = {"hq"};
-  EXPECT_TRUE(IsoV2Layout::slot_active("hq"));
-  EXPECT_FALSE(IsoV2Layout::slot_active("power"));
-  IsoV2Layout::pads_follow_game = false;
-  IsoV2Layout::built_slots.clear();
-  IsoV2Terrain::use_old_world(true);
-  EXPECT_FALSE(IsoV2Terrain::cell_map());
+  // Once there is a game, only built plots count.
+  const IsoV2Layout::BuiltSlots built{{"hq"}};
+  EXPECT_TRUE(terrain->layout.slot_active("hq", built));
+  EXPECT_FALSE(terrain->layout.slot_active("power", built));
+  EXPECT_TRUE(terrain->layout.slot_active("power", {}));
 }
 
 TEST(PaintedMap, placement_numbers_are_the_same_everywhere) {

@@ -31,16 +31,16 @@ double area(std::span<const Vec2> polygon) {
 TEST(PlateauCases, regions_cover_the_quarters_of_their_corners) {
   for (int kind = 0; kind < 16; ++kind) {
     SCOPED_TRACE(kind);
-    const std::vector<Vec2> region = IsoV2GridPlateau::region(kind);
+    const std::vector<Vec2> region = PlateauCases::region(kind);
     const bool saddle = kind == 5 || kind == 10;
     EXPECT_EQ(area(region), saddle ? 3 : __builtin_popcount(unsigned(kind)));
     const bool edge = kind != 0 && kind != 15 && !saddle;
-    EXPECT_EQ(IsoV2GridPlateau::edge_ends(kind) != nullptr, edge);
-    EXPECT_NEAR(IsoV2GridPlateau::case_normal(kind).length(), edge, 1e-9);
+    EXPECT_EQ(PlateauCases::edge_ends(kind) != nullptr, edge);
+    EXPECT_NEAR(PlateauCases::case_normal(kind).length(), edge, 1e-9);
   }
-  EXPECT_EQ(IsoV2GridPlateau::region(7),
+  EXPECT_EQ(PlateauCases::region(7),
             (std::vector<Vec2>{{0, 0}, {2, 0}, {2, 2}, {1, 2}, {1, 1}, {0, 1}}));
-  EXPECT_EQ(IsoV2GridPlateau::case_normal(3), (Vec2{0, 1}));
+  EXPECT_EQ(PlateauCases::case_normal(3), (Vec2{0, 1}));
 }
 
 TEST(PlateauTier, built_in_plateau_has_four_ramps_and_one_outline) {
@@ -103,11 +103,10 @@ TEST(PlateauTier, hides_what_stands_behind_it) {
 }
 
 TEST(PlateauTier, pieces_round_a_picture_lie_where_the_cliff_is) {
-  const OwnMap map({{"water", layer({1, 1}, {})}});
   const IsoV2PlateauTier tier(1, {{11, 11}, {"XXX", "XXX", "XXX"}});
   const TierTile &front = *tier.tile({1, 2}), &back = *tier.tile({1, -1});
   ASSERT_EQ(front.kind, 3);
-  const std::vector<Quad> wall = tier.backing(front, IsoV2GridPlateau::case_normal(3));
+  const std::vector<Quad> wall = tier.backing(front, PlateauCases::case_normal(3));
   ASSERT_EQ(wall.size(), 1u);
   EXPECT_EQ(wall[0][0], IsoV2Math::project(front.a, 3));
   EXPECT_EQ(wall[0][3], IsoV2Math::project(front.a + Vec2{0, 0.7}, 0));
@@ -121,27 +120,29 @@ TEST(PlateauTier, pieces_round_a_picture_lie_where_the_cliff_is) {
 // ── Cubes ──
 
 TEST(Cubes, one_square_with_its_cliff) {
-  const OwnMap map({{"plateau", layer({10, 10}, {"X"})}, {"water", layer({0, 0}, {})}});
-  const CubeModel& cubes = IsoV2GridPlateau::tier(1)->cubes();
+  const TerrainRef terrain =
+      ground_of({{"plateau", layer({10, 10}, {"X"})}, {"water", layer({0, 0}, {})}});
+  const CubeModel& cubes = terrain->plateau.tier(1)->cubes();
   EXPECT_EQ(cubes.heights[Cell(11, 11)], 3);
   EXPECT_EQ(cubes.zones[Cell(10, 11)], (CubeZone{3, 4, TOP}));
   EXPECT_EQ(cubes.zones[Cell(8, 13)], (CubeZone{0, 1, LOW}));
   EXPECT_EQ(cubes.zones[Cell(7, 10)], CubeZone{});
-  EXPECT_EQ(IsoV2Cubes::closed_cells().size(), 36u);
-  EXPECT_EQ(IsoV2Cubes::height_at({10, 10}), 3);
-  EXPECT_EQ(IsoV2Cubes::height_at({9, 10}), -1);
+  EXPECT_EQ(IsoV2Cubes::closed_cells(terrain->plateau).size(), 36u);
+  EXPECT_EQ(IsoV2Cubes::height_at(terrain->plateau, {10, 10}), 3);
+  EXPECT_EQ(IsoV2Cubes::height_at(terrain->plateau, {9, 10}), -1);
 }
 
 TEST(Cubes, ramps_are_open_from_end_to_end) {
-  const OwnMap map({{"plateau", layer({21, 21}, {"XXXXXXXX", "XXXXXXXX", "XXXXXeee", "XXXXXeee",
-                                                 "XXXXXeee", "XXXXXeee", "XXXXXXXX", "XXXXXXXX"})},
-                    {"water", layer({0, 0}, {})}});
-  const IsoV2PlateauTier& tier = *IsoV2GridPlateau::tier(1);
+  const TerrainRef terrain =
+      ground_of({{"plateau", layer({21, 21}, {"XXXXXXXX", "XXXXXXXX", "XXXXXeee", "XXXXXeee",
+                                              "XXXXXeee", "XXXXXeee", "XXXXXXXX", "XXXXXXXX"})},
+                 {"water", layer({0, 0}, {})}});
+  const IsoV2PlateauTier& tier = *terrain->plateau.tier(1);
   std::string way, wall, steps;
   for (int x = 27; x < 41; ++x) {
-    way += IsoV2Cubes::closed({x, 28}) ? '#' : '.';
-    wall += IsoV2Cubes::closed({x, 25}) ? '#' : '.';
-    steps += std::to_string(std::max(IsoV2Cubes::height_at({x, 28}), 0));
+    way += terrain->plateau.blocks(Cell{x, 28}.centre()) ? '#' : '.';
+    wall += terrain->plateau.blocks(Cell{x, 25}.centre()) ? '#' : '.';
+    steps += std::to_string(std::max(IsoV2Cubes::height_at(terrain->plateau, {x, 28}), 0));
   }
   EXPECT_EQ(way, "..............");
   EXPECT_EQ(steps, "33332211000000");
@@ -156,42 +157,42 @@ TEST(Cubes, ramps_are_open_from_end_to_end) {
 }
 
 TEST(Cubes, water_lies_lower_and_falls) {
-  const OwnMap map(
-      {{"plateau", layer({21, 21}, {"XXXXX", "XXXXX", "XXXXX", "..#.."})},
-       {"water", layer({21, 21}, {"..W..", "..W..", "..W..", "..W..", "..W..", "..W.."})},
-       {"falls", layer({21, 21}, {"", "", "", "..F.."})}});
-  const CubeModel& cubes = IsoV2GridPlateau::tier(1)->cubes();
+  const TerrainRef terrain =
+      ground_of({{"plateau", layer({21, 21}, {"XXXXX", "XXXXX", "XXXXX", "..#.."})},
+                 {"water", layer({21, 21}, {"..W..", "..W..", "..W..", "..W..", "..W..", "..W.."})},
+                 {"falls", layer({21, 21}, {"", "", "", "..F.."})}});
+  const CubeModel& cubes = terrain->plateau.tier(1)->cubes();
   EXPECT_EQ(cubes.heights[Cell(25, 25)], 2);
   EXPECT_EQ(cubes.zones[Cell(25, 26)], (CubeZone{2, 4, FALL}));
   EXPECT_EQ(cubes.zones[Cell(25, 27)], (CubeZone{0, 4, FALL}));
   EXPECT_EQ(cubes.zones[Cell(25, 28)], (CubeZone{0, 4, FALL}));
   EXPECT_EQ(cubes.zones[Cell(25, 29)], (CubeZone{0, 1, FOAM}));
   EXPECT_EQ(cubes.zones[Cell(25, 31)].kind, NONE);
-  EXPECT_FALSE(IsoV2Cubes::closed({25, 30}));
-  EXPECT_TRUE(IsoV2GridPlateau::tier(1)->falls_at({2, 2}));
-  EXPECT_FALSE(IsoV2GridPlateau::tier(1)->falls_at({0, 2}));
+  EXPECT_FALSE(terrain->plateau.blocks(Cell{25, 30}.centre()));
+  EXPECT_TRUE(terrain->plateau.tier(1)->falls_at({2, 2}));
+  EXPECT_FALSE(terrain->plateau.tier(1)->falls_at({0, 2}));
 }
 
 TEST(Cubes, ridge_falls_by_steps_and_ends_at_its_walls) {
-  const OwnMap map({{"plateau", layer({0, 0}, {})},
-                    {"ridge", layer({21, 21}, {"X#"})},
-                    {"water", layer({0, 0}, {})}});
-  ASSERT_EQ(IsoV2GridPlateau::tiers().size(), 2u);
-  const CubeModel& cubes = IsoV2GridPlateau::tier(2)->cubes();
+  const TerrainRef terrain = ground_of({{"plateau", layer({0, 0}, {})},
+                                        {"ridge", layer({21, 21}, {"X#"})},
+                                        {"water", layer({0, 0}, {})}});
+  ASSERT_EQ(terrain->plateau.tiers().size(), 2u);
+  const CubeModel& cubes = terrain->plateau.tier(2)->cubes();
   std::string row;
   for (int x = 17; x < 28; ++x) row += std::to_string(std::max<int>(cubes.heights[{x, 21}], 0));
   EXPECT_EQ(row, "00123300000");
   EXPECT_TRUE(cubes.band[Cell(18, 21)]);
-  EXPECT_EQ(IsoV2Terrain::height_at({22, 22}), 0) << "a ridge adds no height";
-  EXPECT_EQ(IsoV2GridPlateau::max_height(), 3);
+  EXPECT_EQ(terrain->height_at({22, 22}), 0) << "a ridge adds no height";
+  EXPECT_EQ(terrain->plateau.max_height(), 3);
 }
 
 TEST(Cubes, nothing_closes_under_a_bridge) {
-  const OwnMap map({{"plateau", layer({21, 21}, {"XX", "XX"})},
-                    {"water", layer({0, 0}, {})},
-                    {"bridge", layer({25, 21}, {"B"})}});
-  EXPECT_FALSE(IsoV2Cubes::closed({25, 21}));
-  EXPECT_TRUE(IsoV2Cubes::closed({25, 23}));
+  const TerrainRef terrain = ground_of({{"plateau", layer({21, 21}, {"XX", "XX"})},
+                                        {"water", layer({0, 0}, {})},
+                                        {"bridge", layer({25, 21}, {"B"})}});
+  EXPECT_FALSE(terrain->plateau.blocks(Cell{25, 21}.centre()));
+  EXPECT_TRUE(terrain->plateau.blocks(Cell{25, 23}.centre()));
 }
 
 }  // namespace

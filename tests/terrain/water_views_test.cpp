@@ -10,6 +10,7 @@
 #include "terrain/views/bridge_view.h"
 #include "terrain/views/falls.h"
 #include "terrain/views/lake_maps.h"
+#include "terrain/views/shore.h"
 #include "terrain/views/waterline.h"
 
 namespace kelbrin {
@@ -64,17 +65,17 @@ TEST(Falls, faces_join_to_chains) {
 }
 
 TEST(Bridges, rails_and_piers_stand_on_the_outer_sides) {
-  const OwnMap map({{"water", layer({20, 20}, {".WW.", ".WW."})},
-                    {"bridge", layer({20, 20}, {"BBBB", "BBBB"})}});
-  EXPECT_EQ(IsoV2Bridge::span({1, 0}), (Cell{1, 0}));
+  const TerrainRef terrain = ground_of({{"water", layer({20, 20}, {".WW.", ".WW."})},
+                                        {"bridge", layer({20, 20}, {"BBBB", "BBBB"})}});
+  EXPECT_EQ(terrain->bridge.span({1, 0}), (Cell{1, 0}));
   struct Case {
     Cell cell;
     size_t front, back, piers;
   };
   for (const Case& c : {Case{{0, 0}, 0, 2, 0}, {{1, 0}, 0, 2, 1}, {{2, 1}, 2, 0, 1}}) {
-    EXPECT_EQ(IsoV2BridgeView::rails_of(c.cell, true).size(), c.front) << c.cell.x;
-    EXPECT_EQ(IsoV2BridgeView::rails_of(c.cell, false).size(), c.back) << c.cell.x;
-    EXPECT_EQ(IsoV2BridgeView::piers_of(c.cell).size(), c.piers) << c.cell.x;
+    EXPECT_EQ(IsoV2BridgeView::rails_of(terrain->bridge, c.cell, true).size(), c.front) << c.cell.x;
+    EXPECT_EQ(IsoV2BridgeView::rails_of(terrain->bridge, c.cell, false).size(), c.back) << c.cell.x;
+    EXPECT_EQ(IsoV2BridgeView::piers_of(terrain->bridge, c.cell).size(), c.piers) << c.cell.x;
   }
 }
 
@@ -97,20 +98,45 @@ TEST(LakeMaps, every_px_finds_the_nearest_seed) {
   EXPECT_GT(IsoV2Shore::seed_distances({}, place, size, 4)[0], 1e4);
 }
 
+// The packaged pictures belong to the packaged map; another one gets a shore of its own.
+TEST(LakeMaps, lakes_lie_where_the_map_has_water) {
+  const TerrainRef lands[] = {
+      IsoV2Terrain::generated(),
+      ground_of({{"plateau", layer({0, 0}, {})},
+                 {"water", layer({41, 31}, {"WWWW....", "WWWW....", "WWWWWWWW", "....WWWW"})}})};
+  for (const TerrainRef& terrain : lands) {
+    const auto lake = IsoV2Shore::lake_field(*terrain);
+    ASSERT_TRUE(lake);
+    int wet = 0, dry = 0;
+    for (int y = 0; y < IsoV2Terrain::SIZE.y; ++y) {
+      for (int x = 0; x < IsoV2Terrain::SIZE.x; ++x) {
+        const Vec2 point = Cell{x, y}.centre();
+        const double depth = terrain->water.water_depth(point);
+        if (std::abs(depth) < 0.9 || terrain->plateau.covers(point)) continue;
+        EXPECT_EQ(lake->depth_at(point) > 0, depth > 0) << x << ", " << y;
+        ++(depth > 0 ? wet : dry);
+      }
+    }
+    EXPECT_GT(wet, 20);
+    EXPECT_GT(dry, 1000);
+  }
+  EXPECT_FALSE(IsoV2Shore::lake_field(*ground_of({{"water", layer({0, 0}, {})}})));
+}
+
 TEST(Waterline, columns_stand_on_their_lowest_px) {
-  IsoV2Terrain::use_old_world(true);
+  const TerrainRef terrain = IsoV2Terrain::generated();
+  IsoV2Waterline waterline(*terrain);
   Pixels picture(4, 300);
   for (int y = 0; y < 300; ++y) picture.set(0, y, {9, 9, 9, 255});
   for (int y = 100; y <= 206; ++y) picture.set(1, y, {9, 9, 9, 255});
   for (int y = 100; y <= 207; ++y) picture.set(2, y, {9, 9, 9, 200});
   IsoObject object{.kind = "rock", .texture = Texture::from_pixels(picture)};
-  EXPECT_EQ(IsoV2Waterline::mask_for(object)->bottoms, (std::vector{299, 206, 207, -1}));
+  EXPECT_EQ(waterline.mask_for(object)->bottoms, (std::vector{299, 206, 207, -1}));
   // Of a cliff only what reaches well below its rim counts.
   object.kind = "edge";
   object.face_rims = {{Vec2{0, 200}, Vec2{4, 200}}};
-  EXPECT_EQ(IsoV2Waterline::mask_for(object)->bottoms, (std::vector{299, -1, 207, -1}));
-  EXPECT_EQ(IsoV2Waterline::contact_points(object, 1).size(), 2u);
-  IsoV2Waterline::clear();
+  EXPECT_EQ(waterline.mask_for(object)->bottoms, (std::vector{299, -1, 207, -1}));
+  EXPECT_EQ(waterline.contact_points(object, 1).size(), 2u);
 }
 
 }  // namespace

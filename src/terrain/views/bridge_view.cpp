@@ -6,8 +6,7 @@
 #include "core/hashes.h"
 #include "core/projection.h"
 #include "draw/canvas.h"
-#include "terrain/bridge.h"
-#include "terrain/map_objects.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin {
 
@@ -34,18 +33,20 @@ Vec2 real(Cell cell) {
 
 // One cell of a bridge: a square of 2 × 2 map cells.
 struct Deck {
+  const IsoV2Bridge* bridge;
   Cell cell, span;
   std::array<Vec2, 4> corners;
   double height, water;
   bool over_water;
 
-  explicit Deck(Cell at)
-      : cell(at),
-        span(IsoV2Bridge::span(at)),
-        height(IsoV2Bridge::deck(at)),
+  Deck(const IsoV2Bridge& of, Cell at)
+      : bridge(&of),
+        cell(at),
+        span(of.span(at)),
+        height(of.deck(at)),
         water(std::min(height - FACE, 0.0)),
-        over_water(IsoV2Bridge::over_water(at)) {
-    const Vec2 corner = real(IsoV2Bridge::corner(at));
+        over_water(of.over_water(at)) {
+    const Vec2 corner = real(of.corner(at));
     corners = {corner, corner + Vec2{2, 0}, corner + Vec2{2, 2}, corner + Vec2{0, 2}};
   }
 
@@ -59,7 +60,7 @@ struct Deck {
     return {corners[i], corners[(i + 1) % 4], real(STEPS[i]), STEPS[i]};
   }
   bool along(const Flank& side) const { return side.step.x * span.x + side.step.y * span.y == 0; }
-  bool open(const Flank& side) const { return !IsoV2Bridge::is_bridge(cell + side.step); }
+  bool open(const Flank& side) const { return !bridge->is_bridge(cell + side.step); }
   // Those on which rails and piers stand; the front ones face the viewer.
   std::vector<Flank> flanks(bool front) const {
     std::vector<Flank> found;
@@ -75,9 +76,9 @@ struct Deck {
   bool has_face() const { return over_water || height >= 0.1; }
 };
 
-std::vector<Deck> decks() {
+std::vector<Deck> decks(const IsoV2Bridge& bridge) {
   std::vector<Deck> all;
-  for (const Cell cell : IsoV2Bridge::cells()) all.emplace_back(cell);
+  for (const Cell cell : bridge.cells()) all.emplace_back(bridge, cell);
   std::ranges::stable_sort(all, {}, [](const Deck& deck) { return deck.cell.x + deck.cell.y; });
   return all;
 }
@@ -142,7 +143,7 @@ void draw_shadow(Canvas& canvas, const Deck& deck) {
   canvas.quad({at(deck.corners[0]), at(deck.corners[1]), at(deck.corners[2]), at(deck.corners[3])},
               {dark, dark, dark, dark});
   const auto outer = [&deck](const Deck::Flank& side) {
-    return deck.open(side) || !IsoV2Bridge::over_water(deck.cell + side.step);
+    return deck.open(side) || !deck.bridge->over_water(deck.cell + side.step);
   };
   for (size_t i = 0; i < 4; ++i) {
     const Deck::Flank side = deck.flank(i), next = deck.flank((i + 1) % 4);
@@ -193,8 +194,9 @@ void free_marked(Element& layer, std::string_view mark) {
 
 }  // namespace
 
-std::vector<IsoV2BridgeView::Rail> IsoV2BridgeView::rails_of(Cell cell, bool front) {
-  const Deck deck(cell);
+std::vector<IsoV2BridgeView::Rail> IsoV2BridgeView::rails_of(const IsoV2Bridge& bridge, Cell cell,
+                                                             bool front) {
+  const Deck deck(bridge, cell);
   std::vector<Rail> rails;
   for (const Deck::Flank& side : deck.flanks(front)) {
     const Vec2 middle = side.a.lerp(side.b, 0.5);
@@ -204,8 +206,8 @@ std::vector<IsoV2BridgeView::Rail> IsoV2BridgeView::rails_of(Cell cell, bool fro
   return rails;
 }
 
-std::vector<IsoV2BridgeView::Pier> IsoV2BridgeView::piers_of(Cell cell) {
-  const Deck deck(cell);
+std::vector<IsoV2BridgeView::Pier> IsoV2BridgeView::piers_of(const IsoV2Bridge& bridge, Cell cell) {
+  const Deck deck(bridge, cell);
   std::vector<Pier> piers;
   if (!deck.over_water) return piers;
   for (const bool front : {false, true}) {
@@ -230,8 +232,9 @@ void IsoV2BridgeView::place_rails() {
   Element* objects = parent()->child("Objects");
   if (!objects) return;
   free_marked(*objects, RAIL_META);
-  for (const Cell cell : IsoV2Bridge::cells()) {
-    for (const Rail& rail : rails_of(cell, true)) {
+  const IsoV2Bridge& bridge = terrain_of(*this).bridge;
+  for (const Cell cell : bridge.cells()) {
+    for (const Rail& rail : rails_of(bridge, cell, true)) {
       objects->add<Segment<Rail>>(rail, rail.a.lerp(rail.b, 0.5), &draw_rail)
           ->mark(RAIL_META, true);
     }
@@ -241,9 +244,10 @@ void IsoV2BridgeView::place_rails() {
 // A pier lies below the deck, or behind the plateau that hides its foot.
 void IsoV2BridgeView::place_piers() {
   for (Element* layer : parent()->children()) free_marked(*layer, PIER_META);
-  for (const Cell cell : IsoV2Bridge::cells()) {
-    for (const Pier& pier : piers_of(cell)) {
-      const int behind = IsoV2Objects::behind_level(pier.middle, 0);
+  const IsoV2Terrain& terrain = terrain_of(*this);
+  for (const Cell cell : terrain.bridge.cells()) {
+    for (const Pier& pier : piers_of(terrain.bridge, cell)) {
+      const int behind = IsoV2Objects::behind_level(terrain, pier.middle, 0);
       Element* layer = parent()->child(behind ? IsoV2Objects::layer_of(behind) : "UnderDeck");
       if (!layer) continue;
       layer->add<Segment<Pier>>(pier, pier.middle, &draw_pier)->mark(PIER_META, true);
@@ -252,7 +256,8 @@ void IsoV2BridgeView::place_piers() {
 }
 
 void IsoV2BridgeView::on_draw(Canvas& canvas) {
-  const std::vector<Deck> all = decks();
+  const IsoV2Bridge& bridge = terrain_of(*this).bridge;
+  const std::vector<Deck> all = decks(bridge);
   if (under_) {
     for (const Deck& deck : all) {
       if (deck.over_water) draw_shadow(canvas, deck);
@@ -264,7 +269,7 @@ void IsoV2BridgeView::on_draw(Canvas& canvas) {
   }
   for (const Deck& deck : all) draw_deck(canvas, deck);
   for (const Deck& deck : all) {
-    for (const Rail& rail : rails_of(deck.cell, false)) draw_rail(canvas, rail);
+    for (const Rail& rail : rails_of(bridge, deck.cell, false)) draw_rail(canvas, rail);
   }
 }
 

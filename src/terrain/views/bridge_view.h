@@ -10,6 +10,8 @@
 
 namespace kelbrin {
 
+class IsoV2Bridge;
+
 class IsoV2BridgeView : public Element {
  public:
   // Marks of the rails and piers among other elements.
@@ -31,8 +33,8 @@ class IsoV2BridgeView : public Element {
     double top, foot;
   };
   // On the sides of a bridge cell that run along the bridge and have no other cell beside them.
-  static std::vector<Rail> rails_of(Cell cell, bool front);
-  static std::vector<Pier> piers_of(Cell cell);
+  static std::vector<Rail> rails_of(const IsoV2Bridge& bridge, Cell cell, bool front);
+  static std::vector<Pier> piers_of(const IsoV2Bridge& bridge, Cell cell);
 
  protected:
   void on_draw(Canvas& canvas) override;

@@ -5,9 +5,6 @@
 
 #include "core/projection.h"
 #include "terrain/cube_look.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/layout.h"
-#include "terrain/map_objects.h"
 #include "terrain/views/cubes_view.h"
 #include "terrain/views/map_host.h"
 
@@ -23,28 +20,26 @@ struct Box {
   int low = 0, high = 0;
 };
 
-CellGrid<Box> closed_boxes() {
+CellGrid<Box> closed_boxes(const Scenery& scenery, const IsoV2Layout::BuiltSlots& built) {
   CellGrid<Box> boxes({});
-  const auto add = [&boxes](Cell cell, int height) {
-    const int low = std::max(0, IsoV2Cubes::height_at(cell));
+  const auto add = [&](Cell cell, int height) {
+    const int low = std::max(0, IsoV2Cubes::height_at(scenery.terrain->plateau, cell));
     boxes.set(cell, {low, low + height});
   };
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
+  for (const IsoObject& object : scenery.objects) {
     if (object.is_edge() || object.cells.empty()) continue;
     const int height = IsoV2CubeFramesView::box_height(object);
     for (const Cell cell : object.cells) add(cell, height);
   }
-  for (const CellRect& pad : IsoV2Layout::pad_rects()) {
-    for (int y = pad.y; y < pad.bottom(); ++y) {
-      for (int x = pad.x; x < pad.right(); ++x) add({x, y}, BUILDING);
-    }
+  for (const CellRect& pad : scenery.terrain->layout.pad_rects(built)) {
+    pad.each([&](Cell cell) { add(cell, BUILDING); });
   }
   return boxes;
 }
 
-bool hidden(Cell cell, double height) {
+bool hidden(const IsoV2GridPlateau& plateau, Cell cell, double height) {
   const Vec2 screen = IsoV2Math::project(cell.centre(), height);
-  return std::ranges::any_of(IsoV2GridPlateau::tiers(), [&](const IsoV2PlateauTier& tier) {
+  return std::ranges::any_of(plateau.tiers(), [&](const IsoV2PlateauTier& tier) {
     return IsoV2Cubes::hides(tier, screen, height);
   });
 }
@@ -61,12 +56,13 @@ int IsoV2CubeFramesView::box_height(const IsoObject& object) {
 
 void IsoV2CubeFramesView::on_draw(Canvas& canvas) {
   const MapHost* field = above<MapHost>();
-  if (!IsoV2Cubes::look.on || !field || !field->blocked_visible()) return;
-  const CellGrid<Box> boxes = closed_boxes();
+  const IsoV2Terrain& terrain = terrain_of(*this);
+  if (!terrain.look.on || !field->blocked_visible()) return;
+  const CellGrid<Box> boxes = closed_boxes(*field->scenery(), field->built_slots());
   IsoV2Cubes::Mesh2D mesh;
   back_to_front(CellGrid<Box>::SIZE, [&](Cell cell) {
     const auto [low, high] = boxes[cell];
-    if (low == high || hidden(cell, low)) return;
+    if (low == high || hidden(terrain.plateau, cell, low)) return;
     const auto at = [cell](int k, double height) {
       const Cell corner = cell + IsoV2Cubes::CORNER[k];
       return Vec3{double(corner.x), double(corner.y), height};

@@ -8,15 +8,10 @@
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "terrain/cube_look.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/layout.h"
-#include "terrain/map_objects.h"
 #include "terrain/plateau_art.h"
 #include "terrain/views/map_host.h"
 
 namespace kelbrin {
-
-using IsoV2Cubes::look;
 
 namespace {
 
@@ -62,10 +57,6 @@ Volume::Kind volume_of(CubeZone::Kind kind) {
                         : Volume::FOAM;
 }
 
-Color see_through(const Color& color) {
-  return look.overlay ? color.with_opacity(color.a * OVERLAY_FACE) : color;
-}
-
 Vec3 corner(Cell cell, int k, double height) {
   const Cell at = cell + IsoV2Cubes::CORNER[k];
   return {double(at.x), double(at.y), height};
@@ -84,8 +75,8 @@ Color lit(const Color& color, Vec3 a, Vec3 b, Vec3 c) {
 
 class CubeMesh {
  public:
-  CubeMesh(const IsoV2PlateauTier& tier, const Volumes& volumes)
-      : cubes_(tier.cubes()), volumes_(volumes), ground_(int(tier.base())) {}
+  CubeMesh(const IsoV2PlateauTier& tier, const Volumes& volumes, bool overlay)
+      : cubes_(tier.cubes()), volumes_(volumes), ground_(int(tier.base())), overlay_(overlay) {}
 
   // Stairs and blocks.
   void add_columns() {
@@ -136,9 +127,9 @@ class CubeMesh {
   }
 
   void column(Cell cell, bool ramp) {
-    const bool marked = ramp && look.overlay;
-    const Color side_line = marked ? RAMP_LINE : look.overlay ? OVERLAY_LINE : LINE;
-    const Color top_line = marked ? RAMP_LINE : look.overlay ? OVERLAY_LINE : TOP_LINE;
+    const bool marked = ramp && overlay_;
+    const Color side_line = marked ? RAMP_LINE : overlay_ ? OVERLAY_LINE : LINE;
+    const Color top_line = marked ? RAMP_LINE : overlay_ ? OVERLAY_LINE : TOP_LINE;
     const int high = height(cell), east = height(cell + Cell{1, 0}),
               south = height(cell + Cell{0, 1});
     if (high > east)
@@ -158,7 +149,7 @@ class CubeMesh {
   void smooth_cell(Cell cell, bool ramp) {
     constexpr float STEP = 0.01f;
     const CubeModel::Corners z = corners(cell);
-    const Color line = look.overlay ? OVERLAY_LINE : EDGE_LINE;
+    const Color line = overlay_ ? OVERLAY_LINE : EDGE_LINE;
     // Walls toward the viewer: own corners a and b against c and d of the neighbour.
     struct Side {
       Cell step;
@@ -239,23 +230,28 @@ class CubeMesh {
     if (east || south) upright(2);
   }
 
+  Color see_through(const Color& color) const {
+    return overlay_ ? color.with_opacity(color.a * OVERLAY_FACE) : color;
+  }
+
   const CubeModel& cubes_;
   const Volumes& volumes_;
   const int ground_;
+  const bool overlay_;  // over the painted land
   IsoV2Cubes::Mesh2D mesh_;
 };
 
 // ── Volumes ─────────────────────────────────────────────────────────────────────────────────────
 
 // Things that stand on the tier. The first one also has those that stand beside all of them.
-std::vector<Cell> decor_cells(const IsoV2PlateauTier& tier) {
+std::vector<Cell> decor_cells(const Scenery& scenery, const IsoV2PlateauTier& tier) {
   constexpr std::string_view KINDS[] = {"tree", "decor", "rock", "blocker"};
   std::vector<Cell> cells;
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
+  for (const IsoObject& object : scenery.objects) {
     if (std::ranges::find(KINDS, object.kind) == std::end(KINDS)) continue;
     for (const Cell cell : object.cells) {
       int owner = 1;
-      for (const IsoV2PlateauTier& other : IsoV2GridPlateau::tiers()) {
+      for (const IsoV2PlateauTier& other : scenery.terrain->plateau.tiers()) {
         if (other.cubes().heights[cell] != CubeModel::NO_HEIGHT) owner = other.level();
       }
       if (owner == tier.level()) cells.push_back(cell);
@@ -265,16 +261,14 @@ std::vector<Cell> decor_cells(const IsoV2PlateauTier& tier) {
 }
 
 // Cells that a cliff closes and nothing else stands on.
-std::vector<Cell> strip_cells(const IsoV2PlateauTier& tier) {
+std::vector<Cell> strip_cells(const MapHost& field, const IsoV2PlateauTier& tier) {
   CellGrid<bool> taken(false);
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
+  for (const IsoObject& object : field.scenery()->objects) {
     if (object.is_edge()) continue;
     for (const Cell cell : object.cells) taken.set(cell, true);
   }
-  for (const CellRect& pad : IsoV2Layout::pad_rects()) {
-    for (int y = pad.y; y < pad.bottom(); ++y) {
-      for (int x = pad.x; x < pad.right(); ++x) taken.set({x, y}, true);
-    }
+  for (const CellRect& pad : field.scenery()->terrain->layout.pad_rects(field.built_slots())) {
+    pad.each([&taken](Cell cell) { taken.set(cell, true); });
   }
   std::vector<Cell> cells;
   tier.cubes().zones.each([&](Cell cell, const CubeZone& zone) {
@@ -283,7 +277,9 @@ std::vector<Cell> strip_cells(const IsoV2PlateauTier& tier) {
   return cells;
 }
 
-Volumes volumes_of(const IsoV2PlateauTier& tier, bool blocked_visible) {
+Volumes volumes_of(const MapHost& field, const IsoV2PlateauTier& tier) {
+  const IsoV2Terrain& terrain = *field.scenery()->terrain;
+  const IsoV2Cubes::Look& look = terrain.look;
   const CubeModel& cubes = tier.cubes();
   const int ground = int(tier.base());
   Volumes volumes({});
@@ -297,7 +293,7 @@ Volumes volumes_of(const IsoV2PlateauTier& tier, bool blocked_visible) {
     add(cell, zone.floor, zone.ceiling - zone.floor, volume_of(zone.kind));
   });
   if (look.overlay) {
-    for (const Cell cell : decor_cells(tier)) {
+    for (const Cell cell : decor_cells(*field.scenery(), tier)) {
       const int height = cubes.heights[cell];
       add(cell, height == CubeModel::NO_HEIGHT ? ground : height, 1, Volume::DECOR);
     }
@@ -306,11 +302,13 @@ Volumes volumes_of(const IsoV2PlateauTier& tier, bool blocked_visible) {
   if (tier.level() == 1) {
     back_to_front(Volumes::SIZE, [&](Cell cell) {
       const bool open = cubes.heights[cell] == CubeModel::NO_HEIGHT;
-      if (open && IsoV2Cubes::is_water(cell)) add(cell, ground, 0, Volume::SURFACE);
+      if (open && terrain.is_water(cell)) add(cell, ground, 0, Volume::SURFACE);
     });
   }
-  if (blocked_visible) {
-    for (const Cell cell : strip_cells(tier)) add(cell, cubes.zones[cell].floor, 1, Volume::STRIP);
+  if (field.blocked_visible()) {
+    for (const Cell cell : strip_cells(field, tier)) {
+      add(cell, cubes.zones[cell].floor, 1, Volume::STRIP);
+    }
   }
   return volumes;
 }
@@ -326,6 +324,7 @@ class IsoV2CubesView::Over : public Element {
 
  protected:
   void on_draw(Canvas& canvas) override {
+    const IsoV2Cubes::Look& look = terrain_of(*this).look;
     if (!look.on || !look.sprites || !view_.tier()) return;
     if (look.overlay) view_.draw_cubes(canvas);
     if (look.frames) view_.draw_frames(canvas);
@@ -336,7 +335,7 @@ class IsoV2CubesView::Over : public Element {
 };
 
 const IsoV2PlateauTier* IsoV2CubesView::tier() const {
-  return IsoV2GridPlateau::tier(level_);
+  return terrain_of(*this).plateau.tier(level_);
 }
 
 void IsoV2CubesView::on_enter() {
@@ -345,13 +344,13 @@ void IsoV2CubesView::on_enter() {
 }
 
 void IsoV2CubesView::on_draw(Canvas& canvas) {
-  if (look.on && !look.sprites && tier()) draw_cubes(canvas);
+  if (terrain_of(*this).look.art_hidden() && tier()) draw_cubes(canvas);
 }
 
 void IsoV2CubesView::draw_cubes(Canvas& canvas) const {
-  const MapHost* field = above<MapHost>();
-  const Volumes volumes = volumes_of(*tier(), field && field->blocked_visible());
-  CubeMesh mesh(*tier(), volumes);
+  const IsoV2Cubes::Look& look = terrain_of(*this).look;
+  const Volumes volumes = volumes_of(*above<MapHost>(), *tier());
+  CubeMesh mesh(*tier(), volumes, look.overlay);
   look.smooth ? mesh.add_smooth() : mesh.add_columns();
   if (look.shells) {
     for (const auto& [a, b] : IsoV2Cubes::slope_lines(*tier())) mesh.line(a, b, THICK, SLOPE);
@@ -360,8 +359,8 @@ void IsoV2CubesView::draw_cubes(Canvas& canvas) const {
 }
 
 void IsoV2CubesView::draw_frames(Canvas& canvas) const {
-  const PlateauArtSet* art = IsoV2GridPlateau::art();
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
+  const PlateauArtSet* art = terrain_of(*this).plateau.art();
+  for (const IsoObject& object : scenery_of(*this).objects) {
     if (!art || !object.is_edge() || object.level != level_ || !object.texture) continue;
     const EdgeArt* edge = art->edge(object.name);
     const Cell anchor = Cell::of(object.anchor_at);

@@ -5,9 +5,7 @@
 #include <map>
 
 #include "core/projection.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
-#include "terrain/plateau_tier.h"
+#include "terrain/terrain.h"
 
 namespace kelbrin::Falls {
 
@@ -20,10 +18,6 @@ constexpr double BAND_FROM = 0.35, BAND_TO = 0.65;    // of the picture's own le
 constexpr double ABOVE = 40, BELOW = 310, CREST = 6;  // rows round the crest line
 constexpr double ACROSS_OVERLAP = 24, DOWN_OVERLAP = 30;
 
-bool water_at(Vec2 point) {
-  return IsoV2GridWater::is_water_cell(IsoV2GridWater::cell_of(point));
-}
-
 // Ends within an eighth of a cell meet, if their faces look the same way.
 using End = std::array<int64_t, 3>;
 End end_of(Vec2 point, bool away) {
@@ -32,24 +26,25 @@ End end_of(Vec2 point, bool away) {
 
 }  // namespace
 
-std::vector<Face> faces() {
+std::vector<Face> faces(const IsoV2Terrain& terrain) {
   std::vector<Face> found;
-  for (const IsoV2PlateauTier& tier : IsoV2GridPlateau::tiers()) {
+  for (const IsoV2PlateauTier& tier : terrain.plateau.tiers()) {
     for (const TierTile& tile : tier.tiles()) {
       if (tile.part != TierTile::Part::FULL || !tier.falls_at(tile.tile)) continue;
-      const Vec2 normal = IsoV2GridPlateau::case_normal(tile.kind);
-      const std::vector<Vec2> path = IsoV2GridPlateau::edge_path(tile);
+      const Vec2 normal = PlateauCases::case_normal(tile.kind);
+      const std::vector<Vec2> path = PlateauCases::edge_path(tile);
       for (size_t i = 0; i + 1 < path.size(); ++i) {
         for (int k = 0; k < SPLIT; ++k) {
           const Vec2 a = path[i].lerp(path[i + 1], double(k) / SPLIT),
                      b = path[i].lerp(path[i + 1], double(k + 1) / SPLIT), middle = a.lerp(b, 0.5);
-          if (!water_at(middle + normal * BESIDE) || !water_at(middle - normal * BESIDE)) continue;
+          const Vec2 beside = normal * BESIDE;
+          if (!terrain.in_water(middle + beside) || !terrain.in_water(middle - beside)) continue;
           found.push_back({.a = a,
                            .b = b,
                            .normal = normal,
-                           .top = tier.flat() ? IsoV2GridPlateau::HEIGHT : tier.top(),
+                           .top = tier.flat() ? PlateauCases::HEIGHT : tier.top(),
                            .low = tier.flat() ? 0 : tier.base(),
-                           .away = IsoV2GridPlateau::faces_away(normal),
+                           .away = PlateauCases::faces_away(normal),
                            .flat = tier.flat(),
                            .level = tier.level()});
         }

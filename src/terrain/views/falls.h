@@ -9,6 +9,10 @@
 #include "core/value.h"
 #include "draw/mesh.h"
 
+namespace kelbrin {
+class IsoV2Terrain;
+}
+
 namespace kelbrin::Falls {
 
 // A quarter of a cliff edge. Points lie on the map, heights are levels.
@@ -23,7 +27,7 @@ struct Face {
   double u0 = 0, u1 = 1, run = 0;
 };
 
-std::vector<Face> faces();
+std::vector<Face> faces(const IsoV2Terrain& terrain);
 // Neighbours in a row, one chain after the other; each face then runs from a to b along its chain.
 std::vector<Face> chains(std::span<const Face> faces);
 

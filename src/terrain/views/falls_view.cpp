@@ -6,6 +6,7 @@
 #include "fields/water_look.h"
 #include "fields/water_tuning.h"
 #include "terrain/views/falls.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin {
 
@@ -143,7 +144,7 @@ void IsoV2FallsView::on_enter() {
 }
 
 void IsoV2FallsView::rebuild() {
-  std::vector<Falls::Face> faces = Falls::faces();
+  std::vector<Falls::Face> faces = Falls::faces(terrain_of(*this));
   std::erase_if(faces, [this](const Falls::Face& face) { return face.level != level_; });
   faces = Falls::chains(faces);
 

@@ -9,15 +9,7 @@
 #include "core/projection.h"
 #include "draw/pixels.h"
 #include "fields/prop_art.h"
-#include "terrain/bake_cache.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
-#include "terrain/map_data.h"
-#include "terrain/map_objects.h"
-#include "terrain/placement.h"
-#include "terrain/plateau_tier.h"
-#include "terrain/views/shore.h"
-#include "terrain/views/waterline.h"
+#include "terrain/views/scenery.h"
 
 namespace kelbrin::IsoV2Shore {
 
@@ -73,7 +65,7 @@ struct BedSet {
 }  // namespace
 
 // Half as many px as the field has: more would not be seen through the waves.
-std::optional<PlacedPicture> bake_bed(const Rect& place) {
+std::optional<PlacedPicture> bake_bed(const IsoV2Terrain& terrain, const Rect& place) {
   constexpr double DENSITY = 0.5;
   const BedSet set;
   if (set.files.empty()) return std::nullopt;
@@ -84,7 +76,7 @@ std::optional<PlacedPicture> bake_bed(const Rect& place) {
   const double scale = set.scale * DENSITY;
   Pixels bed(int(std::ceil(size.x * DENSITY)), int(std::ceil(size.y * DENSITY)));
   std::map<std::string, Pixels> pieces;
-  for (const IsoV2GridWater::ShoreCorner& shore : IsoV2GridWater::corners()) {
+  for (const IsoV2GridWater::ShoreCorner& shore : terrain.water.corners()) {
     const auto found = set.files.find("bed_" + shore.quarters);
     if (found == set.files.end()) continue;
     const std::string& file =
@@ -97,7 +89,7 @@ std::optional<PlacedPicture> bake_bed(const Rect& place) {
       }
     }
     const Vec2 at =
-        (IsoV2Math::project(real(IsoV2GridWater::corner_point(shore.corner))) - low) * DENSITY -
+        (IsoV2Math::project(real(terrain.water.corner_point(shore.corner))) - low) * DENSITY -
         set.anchor * scale;
     bed.blend(piece->second, int(std::lround(at.x)), int(std::lround(at.y)));
   }
@@ -106,8 +98,8 @@ std::optional<PlacedPicture> bake_bed(const Rect& place) {
 
 // ── Beach ────────────────────────────────────────────────────────────────────────────────────────
 
-TextureRef beach_map(const Rect& place) {
-  const GridLayer* beach = IsoV2MapData::grid("beach");
+TextureRef beach_map(const IsoV2Terrain& terrain, const Rect& place) {
+  const GridLayer* beach = terrain.map.grid("beach");
   if (!beach) return nullptr;
   const auto width_of = [](char letter) {
     constexpr double NARROW = 0.5, WIDE = 2.6, NORMAL = 1.1;
@@ -174,9 +166,9 @@ std::vector<float> seed_distances(std::span<const Vec2> seeds, const Rect& place
 namespace {
 
 // Middles of the stones that stand in the water, a little behind their feet.
-std::vector<Vec2> island_cores() {
+std::vector<Vec2> island_cores(const IsoV2Layout& layout) {
   std::vector<Vec2> cores;
-  for (const IsoV2Layout::ShoreProp& prop : IsoV2Layout::shore_props()) {
+  for (const IsoV2Layout::ShoreProp& prop : layout.shore_props()) {
     if (!prop.wet) continue;
     const IsoV2Art::Prop* art = IsoV2Art::find(prop.sprite);
     const Vec2 size = art ? Vec2{double(art->footprint.x), double(art->footprint.y)} : Vec2{1, 1};
@@ -197,23 +189,21 @@ std::vector<Vec2> island_cores() {
 // Water passes between stems and pebbles: they raise no ring.
 bool parts_water(const IsoObject& object) {
   const IsoV2Art::Prop* art = IsoV2Art::find(object.name);
-  return IsoV2Waterline::touches_water(object) && art && art->kind != "reed" &&
-         art->kind != "pebbles";
+  return art && art->kind != "reed" && art->kind != "pebbles";
 }
 
 // Where something rises from the lake: things on level ground, and the cliffs above its shore.
-std::vector<Vec2> waterlines(const LakeField& lake) {
+std::vector<Vec2> waterlines(Scenery& scenery, const LakeField& lake) {
   constexpr double THING = -0.3, CLIFF = 0.2;  // cells of water that it needs there
   std::vector<Vec2> points;
-  if (lake.level == 0) {
-    for (const IsoObject& object : IsoV2Objects::catalog()) {
-      if (!parts_water(object)) continue;
-      for (const Vec2 point : IsoV2Waterline::contact_points(object)) {
-        if (lake.depth_at(point) > THING) points.push_back(point);
-      }
+  for (const IsoObject& object : scenery.objects) {
+    if (lake.level > 0) break;
+    if (!scenery.waterline.touches_water(object) || !parts_water(object)) continue;
+    for (const Vec2 point : scenery.waterline.contact_points(object)) {
+      if (lake.depth_at(point) > THING) points.push_back(point);
     }
   }
-  if (const IsoV2PlateauTier* above = IsoV2GridPlateau::tier(lake.level + 1)) {
+  if (const IsoV2PlateauTier* above = scenery.terrain->plateau.tier(lake.level + 1)) {
     for (const CliffSegment& segment : above->cliff_segments()) {
       walk(segment, RES, [&](Vec2 point) {
         if (lake.depth_at(point) > CLIFF) points.push_back(point);
@@ -225,31 +215,31 @@ std::vector<Vec2> waterlines(const LakeField& lake) {
 
 }  // namespace
 
-TextureRef islands(const LakeField& lake) {
-  const Pixels map =
-      IsoV2BakeCache::image({"islands", 2, List{key_of(lake.place), lake.level}}, [&lake] {
-        const Cell size = size_of(lake.place, RES);
-        const auto cores = seed_distances(island_cores(), lake.place, size, RES),
-                   lines = seed_distances(waterlines(lake), lake.place, size, RES);
-        Pixels made(size.x, size.y);
-        for (int y = 0, i = 0; y < size.y; ++y) {
-          for (int x = 0; x < size.x; ++x, ++i) {
-            const auto near = [i](const auto& all) {
-              return byte(all[size_t(i)] / RES / ISLAND_RANGE);
-            };
-            made.set(x, y, {near(cores), near(lines), 0, 255});
-          }
-        }
-        return made;
-      });
+TextureRef islands(Scenery& scenery, const LakeField& lake) {
+  const Pixels map = scenery.bakes.image({"islands", 2, List{key_of(lake.place), lake.level}}, [&] {
+    const Cell size = size_of(lake.place, RES);
+    const auto cores = seed_distances(island_cores(scenery.terrain->layout), lake.place, size, RES),
+               lines = seed_distances(waterlines(scenery, lake), lake.place, size, RES);
+    Pixels made(size.x, size.y);
+    for (int y = 0, i = 0; y < size.y; ++y) {
+      for (int x = 0; x < size.x; ++x, ++i) {
+        const auto near = [i](const auto& all) {
+          return byte(all[size_t(i)] / RES / ISLAND_RANGE);
+        };
+        made.set(x, y, {near(cores), near(lines), 0, 255});
+      }
+    }
+    return made;
+  });
   return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
 }
 
-TextureRef plateau_map(const Rect& place) {
-  const Pixels map = IsoV2BakeCache::image({"plateau", 1, key_of(place)}, [&place] {
+TextureRef plateau_map(const Scenery& scenery, const Rect& place) {
+  const Pixels map = scenery.bakes.image({"plateau", 1, key_of(place)}, [&] {
     constexpr double NEAR = 1.5;  // cells from the line within which the exact outline counts
     constexpr int SOFT = 4;
-    const IsoV2PlateauTier* tier = IsoV2GridPlateau::tier(1);
+    const IsoV2GridPlateau& plateau = scenery.terrain->plateau;
+    const IsoV2PlateauTier* tier = plateau.tier(1);
     std::vector<Vec2> seeds;
     if (tier) {
       for (const CliffSegment& segment : tier->cliff_segments()) {
@@ -264,7 +254,7 @@ TextureRef plateau_map(const Rect& place) {
         const Vec2 point = place.position() + Cell{x, y}.centre() / RES;
         const double d = distances[size_t(i)] / RES;
         const bool inside =
-            d < NEAR ? IsoV2GridPlateau::on_top(point) : tier && tier->high(tier->cell_at(point));
+            d < NEAR ? plateau.on_top(point) : tier && tier->high(tier->cell_at(point));
         const uint8_t grey = byte(0.5 + (inside ? d : -d) / (2 * PLATEAU_RANGE));
         made.set(x, y, {grey, grey, grey, 255});
       }

@@ -9,6 +9,11 @@
 #include "core/geometry.h"
 #include "draw/texture.h"
 
+namespace kelbrin {
+class IsoV2Terrain;
+class Scenery;
+}  // namespace kelbrin
+
 namespace kelbrin::IsoV2Shore {
 
 struct LakeField;
@@ -24,13 +29,13 @@ struct PlacedPicture {
 };
 
 // Pieces of ground under water, laid on the corners of the water's cells.
-std::optional<PlacedPicture> bake_bed(const Rect& place);
+std::optional<PlacedPicture> bake_bed(const IsoV2Terrain& terrain, const Rect& place);
 // Null when the map says nothing about beaches.
-TextureRef beach_map(const Rect& place);
+TextureRef beach_map(const IsoV2Terrain& terrain, const Rect& place);
 // Red: cells to the middle of the next stone in the water, green: to the next waterline.
-TextureRef islands(const LakeField& lake);
+TextureRef islands(Scenery& scenery, const LakeField& lake);
 // Grey at the line of the first tier's cliffs, light on the plateau.
-TextureRef plateau_map(const Rect& place);
+TextureRef plateau_map(const Scenery& scenery, const Rect& place);
 
 // For every px of a picture over a part of the map: how many px away the nearest seed is.
 std::vector<float> seed_distances(std::span<const Vec2> seeds, const Rect& place, Cell size,

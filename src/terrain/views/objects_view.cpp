@@ -4,11 +4,8 @@
 #include "draw/canvas.h"
 #include "engine/sprite.h"
 #include "fields/tune.h"
-#include "terrain/cube_look.h"
-#include "terrain/layout.h"
-#include "terrain/map_objects.h"
 #include "terrain/views/ground_view.h"
-#include "terrain/views/waterline.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin {
 
@@ -21,11 +18,14 @@ void IsoV2ObjectsView::rebuild() {
   for (Element* child : before) {
     if (child->has_mark("iso_object")) child->free();
   }
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
+  const MapHost& field = *above<MapHost>();
+  const IsoV2Terrain& terrain = terrain_of(*this);
+  for (const IsoObject& object : field.scenery()->objects) {
     if (object.behind != behind_level_ || !object.texture) continue;
-    if (object.is_edge() && IsoV2Cubes::edges_hidden()) continue;
-    const bool in_use = object.slot.empty() || IsoV2Layout::slot_active(object.slot);
-    add(IsoV2Objects::make_sprite(object))->visible(in_use);
+    if (object.is_edge() && terrain.look.art_hidden()) continue;
+    const bool in_use =
+        object.slot.empty() || terrain.layout.slot_active(object.slot, field.built_slots());
+    add(make_sprite(*field.scenery(), object))->visible(in_use);
   }
 }
 
@@ -164,14 +164,14 @@ std::unique_ptr<Sprite> sprite_of(const IsoObject& object, Vec2 offset) {
 
 }  // namespace
 
-std::unique_ptr<Sprite> IsoV2Objects::make_sprite(const IsoObject& object) {
+std::unique_ptr<Sprite> IsoV2ObjectsView::make_sprite(Scenery& scenery, const IsoObject& object) {
   const Vec2 place = IsoV2Math::project(object.foot) + Vec2{0, object.order};
   const Vec2 target = IsoV2Math::project(object.anchor_at, object.lift);
   auto sprite = sprite_of(object, (target - place) / object.scale - object.anchor);
   sprite->mark("iso_object", object.kind)->centred(false)->region(object.region);
   sprite->position(place)->scale(object.scale);
   if (!object.texture) return sprite;
-  MaterialRef material = IsoV2Waterline::material_for(object);
+  MaterialRef material = scenery.waterline.material_for(object);
   if (object.wedge || object.floor_line) material = at_ramp(material, object);
   if (material) sprite->own_material(std::move(material));
   if (object.wedge) return sprite;
@@ -180,7 +180,7 @@ std::unique_ptr<Sprite> IsoV2Objects::make_sprite(const IsoObject& object) {
   if (!object.backing.empty() || !object.turf.empty()) {
     sprite->add<Backing>(object, from_field);
   }
-  if (!object.occluders.empty() && !IsoV2Cubes::art_hidden()) {
+  if (!object.occluders.empty() && !scenery.terrain->look.art_hidden()) {
     const Rect frame = sprite->drawn_rect();
     Triangles ground = ground_before(object, frame, from_field);
     if (!ground.empty()) sprite->add<Cover>(std::move(ground), object.texture, frame);

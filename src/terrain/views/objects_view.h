@@ -7,6 +7,9 @@
 
 namespace kelbrin {
 
+class Scenery;
+class Sprite;
+
 class IsoV2ObjectsView : public Element {
  public:
   static constexpr int UNDER_DECK = IsoV2Objects::UNDER_DECK;
@@ -14,6 +17,9 @@ class IsoV2ObjectsView : public Element {
   // The layers of `IsoV2Objects::layer_of`.
   explicit IsoV2ObjectsView(int behind_level = 0);
   std::string_view kind() const override { return "IsoV2ObjectsView"; }
+
+  // A sprite that lies where the object stands, marked with "iso_object" and its kind.
+  static std::unique_ptr<Sprite> make_sprite(Scenery& scenery, const IsoObject& object);
 
   int behind_level() const { return behind_level_; }
   // Makes the sprites anew; everything else in the layer stays.

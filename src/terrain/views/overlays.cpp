@@ -2,12 +2,7 @@
 
 #include "core/projection.h"
 #include "draw/canvas.h"
-#include "terrain/cube_look.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
-#include "terrain/map_objects.h"
-#include "terrain/terrain.h"
-#include "terrain/views/cubes_view.h"
+#include "kit/dev_mode.h"
 #include "terrain/views/map_host.h"
 
 namespace kelbrin {
@@ -23,12 +18,15 @@ void IsoV2BlockedView::on_draw(Canvas& canvas) {
   constexpr Color CLOSED{0.95f, 0.1f, 0.08f, 0.32f}, BLOCKER{0.6f, 0.2f, 0.95f, 0.45f};
   constexpr Color EDGE{1, 0.3f, 0.25f, 0.75f};
   const MapHost* field = above<MapHost>();
-  if (IsoV2Cubes::look.on || !field || !field->blocked_visible()) return;
+  const Scenery& scenery = scenery_of(*this);
+  const IsoV2Terrain& terrain = *scenery.terrain;
+  const bool boxes = !terrain.cell_map && terrain.look.on;
+  if (boxes || !field->blocked_visible()) return;
   const auto mark = [&](Cell cell, const Color& color) {
-    const double height = IsoV2Terrain::height_at(cell.centre());
+    const double height = terrain.height_at(cell.centre());
     const Vec2 centre = IsoV2Math::project(cell.centre(), height);
-    const bool low = height < IsoV2GridPlateau::HEIGHT - 0.01;
-    if (!IsoV2Terrain::cell_map() && low && IsoV2GridPlateau::hides(centre)) return;
+    const bool low = height < PlateauCases::HEIGHT - 0.01;
+    if (low && terrain.plateau.hides(centre)) return;
     std::array<Vec2, 5> outline;
     const std::array<Vec2, 4> diamond = IsoV2Math::diamond(cell);
     for (size_t k = 0; k < outline.size(); ++k) {
@@ -37,11 +35,11 @@ void IsoV2BlockedView::on_draw(Canvas& canvas) {
     canvas.polygon(std::span(outline).first(4), color);
     canvas.stroke(outline, EDGE, 1);
   };
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
+  for (const IsoObject& object : scenery.objects) {
     if (object.kind != "blocker") continue;
     for (const Cell cell : object.cells) mark(cell, BLOCKER);
   }
-  const Cell size = IsoV2Terrain::size();
+  const Cell size = terrain.size();
   for (int y = 0; y < size.y; ++y) {
     for (int x = 0; x < size.x; ++x) {
       if (!open_({x, y})) mark({x, y}, CLOSED);
@@ -49,28 +47,25 @@ void IsoV2BlockedView::on_draw(Canvas& canvas) {
   }
 }
 
-void IsoV2WaterCellsView::set_shown(bool on, MapHost* field) {
-  shown_ = on;
-  if (field) field->redraw_all();
-}
-
 void IsoV2WaterCellsView::on_draw(Canvas& canvas) {
   constexpr Color WATER{0.15f, 0.45f, 1, 0.28f}, FALL{1, 1, 1, 0.45f}, EDGE{0.4f, 0.9f, 1, 0.95f};
-  if (!shown_) return;
-  const GridLayer& water = IsoV2GridWater::layer();
+  const DevMode* switches = DevMode::find();
+  if (!switches || !switches->show_water_cells()) return;
+  const IsoV2Terrain& terrain = terrain_of(*this);
+  const GridLayer& water = terrain.water.layer();
   for (int y = 0; y < water.size().y; ++y) {
     for (int x = 0; x < int(water.mask[size_t(y)].size()); ++x) {
       const Cell square{x, y};
-      if (!IsoV2GridWater::is_water_cell(square)) continue;
-      const double height = IsoV2GridPlateau::height(water.centre(square));
+      if (!terrain.water.is_water_cell(square)) continue;
+      const double height = terrain.plateau.height(water.centre(square));
       std::array<Vec2, 4> corners;
       for (size_t k = 0; k < 4; ++k) {
-        const Cell corner = water.corner(square + IsoV2GridPlateau::CORNER[k]);
+        const Cell corner = water.corner(square + PlateauCases::CORNER[k]);
         corners[k] = IsoV2Math::project({double(corner.x), double(corner.y)}, height);
       }
-      canvas.polygon(corners, IsoV2Cubes::fall_cell(water.corner(square)) ? FALL : WATER);
+      canvas.polygon(corners, terrain.fall_cell(water.corner(square)) ? FALL : WATER);
       for (size_t k = 0; k < 4; ++k) {  // sides run from one corner to the next, as tiles' do
-        if (IsoV2GridWater::is_water_cell(square + IsoV2GridPlateau::SIDE_STEP[k])) continue;
+        if (terrain.water.is_water_cell(square + PlateauCases::SIDE_STEP[k])) continue;
         canvas.line(corners[k], corners[(k + 1) % 4], EDGE, 2);
       }
     }

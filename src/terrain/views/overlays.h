@@ -8,8 +8,6 @@
 
 namespace kelbrin {
 
-class MapHost;
-
 // A child of a view with a `GridSurface`: its lines, as the field draws them.
 class IsoV2GridView : public Element {
  public:
@@ -20,7 +18,8 @@ class IsoV2GridView : public Element {
   void on_draw(Canvas& canvas) override;
 };
 
-// Shown only in the look without the cube model: the others mark closed cells by boxes.
+// On the painted map, and in the look without the cube model: the others mark closed cells by
+// boxes.
 class IsoV2BlockedView : public Element {
  public:
   explicit IsoV2BlockedView(std::function<bool(Cell)> open) : open_(std::move(open)) {}
@@ -40,15 +39,9 @@ class IsoV2WaterCellsView : public Element {
   IsoV2WaterCellsView() { draw_order(3000); }
   std::string_view kind() const override { return "IsoV2WaterCellsView"; }
 
-  static bool shown() { return shown_; }
-  static void set_shown(bool on, MapHost* field = nullptr);
-
  protected:
   void on_enter() override { join("iso_v2_redraw"); }
   void on_draw(Canvas& canvas) override;
-
- private:
-  static inline bool shown_ = false;
 };
 
 }  // namespace kelbrin

@@ -5,8 +5,6 @@
 
 #include "core/projection.h"
 #include "draw/canvas.h"
-#include "terrain/cube_look.h"
-#include "terrain/grid_plateau.h"
 #include "terrain/views/cubes_view.h"
 #include "terrain/views/ground_view.h"
 
@@ -41,12 +39,12 @@ void add_ground(Triangles& mesh, std::span<const Vec2> points, auto height, auto
 // ── Tops and ramps ──────────────────────────────────────────────────────────────────────────────
 
 const IsoV2PlateauTier* IsoV2PlateauView::tier() const {
-  return IsoV2GridPlateau::tier(level_);
+  return terrain_of(*this).plateau.tier(level_);
 }
 
 void IsoV2PlateauView::on_enter() {
   if (child("Cubes")) return;
-  if (IsoV2GridPlateau::art() && tier() && !tier()->flat()) {
+  if (terrain_of(*this).plateau.art() && tier() && !tier()->flat()) {
     add<IsoV2GridPlateauShade>(level_)->name("GridShade");
   }
   add<IsoV2CubesView>(level_)->name("Cubes");
@@ -54,12 +52,12 @@ void IsoV2PlateauView::on_enter() {
 
 void IsoV2PlateauView::on_draw(Canvas& canvas) {
   const IsoV2PlateauTier* tier = this->tier();
-  if (!tier || tier->flat() || IsoV2Cubes::art_hidden()) return;
+  if (!tier || tier->flat() || terrain_of(*this).look.art_hidden()) return;
   Triangles mesh;
   for (const TierRamp& ramp : tier->ramps()) {
     for (const Cell square : ramp.cells) {
       const std::array<Vec2, 4> corners = square_of(*tier, square);
-      const auto floor = [&ramp](Vec2 point) { return IsoV2GridPlateau::ramp_floor(ramp, point); };
+      const auto floor = [&ramp](Vec2 point) { return PlateauCases::ramp_floor(ramp, point); };
       const auto raised = [&](size_t k) {
         return Vec3{corners[k].x, corners[k].y, floor(corners[k])};
       };
@@ -91,7 +89,7 @@ std::vector<TerrainLine> IsoV2PlateauView::grid_lines() const {
   for (const TierRamp& ramp : tier->ramps()) {
     for (const Cell square : ramp.cells) {
       add(square_of(*tier, square),
-          [&ramp](Vec2 point) { return IsoV2GridPlateau::ramp_floor(ramp, point); });
+          [&ramp](Vec2 point) { return PlateauCases::ramp_floor(ramp, point); });
     }
   }
   for (const TierTile& tile : tier->tiles()) {
@@ -120,7 +118,7 @@ std::unordered_map<uint64_t, RimPoint> rim_of(const IsoV2PlateauTier& tier) {
     const auto [from, middle, to] = tile.cliff;
     rim[half_cell(tile.a)] = {from, tile.rim[0]};
     rim[half_cell(tile.b)] = {to, tile.rim[1]};
-    if (!IsoV2GridPlateau::is_straight(tile.kind)) {
+    if (!PlateauCases::is_straight(tile.kind)) {
       rim[half_cell(tile.origin + Vec2{1, 1})] = {middle, (tile.rim[0] + tile.rim[1]) / 2};
     }
   }
@@ -148,8 +146,8 @@ std::vector<Vec2> inner_line(const std::vector<Vec2>& loop) {
 }  // namespace
 
 void IsoV2GridPlateauShade::on_draw(Canvas& canvas) {
-  const IsoV2PlateauTier* tier = IsoV2GridPlateau::tier(level_);
-  if (!tier || IsoV2Cubes::art_hidden()) return;
+  const IsoV2PlateauTier* tier = terrain_of(*this).plateau.tier(level_);
+  if (!tier || terrain_of(*this).look.art_hidden()) return;
   const std::unordered_map<uint64_t, RimPoint> rim = rim_of(*tier);
   Triangles mesh;
   const auto add = [&mesh](Vec2 point, double height, double strength) {
@@ -163,8 +161,8 @@ void IsoV2GridPlateauShade::on_draw(Canvas& canvas) {
     for (uint32_t i = 0; i < count; ++i) {
       const auto found = rim.find(half_cell(loop[i]));
       const RimPoint point =
-          found == rim.end() ? RimPoint{IsoV2GridPlateau::HEIGHT, tier->top()} : found->second;
-      add(loop[i], point.height, point.cliff / IsoV2GridPlateau::HEIGHT);
+          found == rim.end() ? RimPoint{PlateauCases::HEIGHT, tier->top()} : found->second;
+      add(loop[i], point.height, point.cliff / PlateauCases::HEIGHT);
       add(inner[i], point.height, 0);
       const uint32_t here = first + 2 * i, next = first + 2 * ((i + 1) % count);
       for (const uint32_t index : {here, next, next + 1, here, next + 1, here + 1}) {

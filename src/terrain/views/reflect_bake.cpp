@@ -15,11 +15,8 @@
 #include "draw/render_target.h"
 #include "engine/app.h"
 #include "engine/waits.h"
-#include "terrain/bake_cache.h"
-#include "terrain/map_data.h"
-#include "terrain/terrain.h"
 #include "terrain/views/bridge_view.h"
-#include "terrain/views/shore.h"
+#include "terrain/views/map_host.h"
 
 namespace kelbrin::IsoV2ReflectBake {
 
@@ -28,8 +25,6 @@ namespace {
 constexpr std::string_view SHADER = "iso_v2/reflection_bake";
 constexpr int PASSES = 4;
 
-int jobs = 0;  // begun so far
-bool running = false;
 Times times;
 
 IsoV2BakeCache::Entry entry(const Frame& frame) {
@@ -98,9 +93,10 @@ TextureRef water_cells(const GridLayer& water) {
   return Texture::from_data(TexelFormat::R8, size.x, size.y, cells.data());
 }
 
-Pixels mirror(const Frame& frame, const Pixels& dry, const Pixels& flat) {
+Pixels mirror(const IsoV2Terrain& terrain, const Frame& frame, const Pixels& dry,
+              const Pixels& flat) {
   const MaterialRef material = Material::load(SHADER);
-  const GridLayer* water = IsoV2MapData::grid("water");
+  const GridLayer* water = terrain.map.grid("water");
   if (!material || !water) return {};
   const TextureRef cells = water_cells(*water);
   material->set("dry", Texture::from_pixels(dry));
@@ -141,43 +137,40 @@ void dump(const Pixels& dry, const Pixels& flat, const Pixels& reflection) {
   }
 }
 
-// The field may go while it is being baked.
-struct Running {
-  int job;
-  ~Running() {
-    if (job == jobs) running = false;
-  }
+// The field may go while it is being baked, or show another scenery.
+struct Baking {
+  const SceneryRef scenery;
+  explicit Baking(SceneryRef of) : scenery(std::move(of)) { scenery->lake().baking = true; }
+  Baking(const Baking&) = delete;
+  ~Baking() { scenery->lake().baking = false; }
 };
 
-Task<> bake(Element& world, int job) {
-  const Running until_end{job};
+Task<> bake(Element& world, SceneryRef scenery) {
+  const Baking until_end(scenery);
+  const IsoV2Terrain& terrain = *scenery->terrain;
+  const std::optional<Frame> frame = IsoV2ReflectBake::frame(terrain);
+  const auto stale = [&] { return dynamic_cast<MapHost&>(world).scenery() != scenery; };
   co_await frames(3);
-  if (job != jobs) co_return;
-  const int version = IsoV2Terrain::version();
-  Pixels reflection;
-  const std::optional<Frame> frame = IsoV2ReflectBake::frame();
-  if (frame) {
-    const double begin = clock().steady();
-    const Pixels dry = co_await shot(world, *frame, false),
-                 flat = co_await shot(world, *frame, true);
-    const double taken = clock().steady();
-    reflection = mirror(*frame, dry, flat);
-    times = {(taken - begin) * 1000, (clock().steady() - taken) * 1000};
-    log_info("terrain", fill("reflect_bake: отражение %dx%d за %d мс (снимки %d, зеркало %d)",
-                             {frame->width, frame->height, int(times.total()), int(times.shots),
-                              int(times.mirror)}));
-    dump(dry, flat, reflection);
-  }
-  // What was baked of another map is of no use.
-  if (job != jobs || reflection.empty() || version != IsoV2Terrain::version()) co_return;
-  IsoV2BakeCache::store_image(entry(*frame), reflection);
-  IsoV2Shore::apply_reflection(placed(*frame, reflection));
+  if (!frame || stale()) co_return;
+  const double begin = clock().steady();
+  const Pixels dry = co_await shot(world, *frame, false), flat = co_await shot(world, *frame, true);
+  if (stale()) co_return;
+  const double taken = clock().steady();
+  const Pixels reflection = mirror(terrain, *frame, dry, flat);
+  times = {(taken - begin) * 1000, (clock().steady() - taken) * 1000};
+  log_info("terrain", fill("reflect_bake: отражение %dx%d за %d мс (снимки %d, зеркало %d)",
+                           {frame->width, frame->height, int(times.total()), int(times.shots),
+                            int(times.mirror)}));
+  dump(dry, flat, reflection);
+  if (reflection.empty()) co_return;
+  scenery->bakes.store_image(entry(*frame), reflection);
+  scenery->lake().mirror(placed(*frame, reflection));
 }
 
 }  // namespace
 
-std::optional<Frame> frame() {
-  const GridLayer* water = IsoV2MapData::grid("water");
+std::optional<Frame> frame(const IsoV2Terrain& terrain) {
+  const GridLayer* water = terrain.map.grid("water");
   if (!water) return std::nullopt;
   Rect wet;
   for (int y = 0; y < int(water->mask.size()); ++y) {
@@ -200,23 +193,18 @@ std::optional<Frame> frame() {
   return Frame{low, int(std::ceil(size.x)), int(std::ceil(size.y))};
 }
 
-bool can_build() {
-  return App::current() && frame();
+bool can_build(const IsoV2Terrain& terrain) {
+  return App::current() && frame(terrain);
 }
 
-std::optional<IsoV2Shore::PlacedPicture> cached() {
-  const std::optional<Frame> place = frame();
-  const Pixels picture = place ? IsoV2BakeCache::cached_image(entry(*place)) : Pixels();
+std::optional<IsoV2Shore::PlacedPicture> cached(const Scenery& scenery) {
+  const std::optional<Frame> place = frame(*scenery.terrain);
+  const Pixels picture = place ? scenery.bakes.cached_image(entry(*place)) : Pixels();
   return picture.empty() ? std::nullopt : std::optional(placed(*place, picture));
 }
 
-void start(Element& world) {
-  running = true;
-  world.start(bake(world, ++jobs));
-}
-
-bool busy() {
-  return running;
+void start(Element& world, SceneryRef scenery) {
+  world.start(bake(world, std::move(scenery)));
 }
 
 const Times& last_ms() {

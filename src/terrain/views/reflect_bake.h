@@ -3,6 +3,7 @@
 // bake cache.
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "core/geometry.h"
@@ -12,6 +13,8 @@
 namespace kelbrin {
 
 class Element;
+class IsoV2Terrain;
+class Scenery;
 
 namespace IsoV2ReflectBake {
 
@@ -26,14 +29,13 @@ struct Frame {
   Rect place() const { return {origin.x, origin.y, width / SCALE, height / SCALE}; }
 };
 // Nothing on a map without water of its own.
-std::optional<Frame> frame();
+std::optional<Frame> frame(const IsoV2Terrain& terrain);
 
 // Is there water, and a way to draw?
-bool can_build();
-std::optional<IsoV2Shore::PlacedPicture> cached();
-// Takes some frames, then hands the picture to the lake. A newer bake ends an older one.
-void start(Element& world);
-bool busy();
+bool can_build(const IsoV2Terrain& terrain);
+std::optional<IsoV2Shore::PlacedPicture> cached(const Scenery& scenery);
+// Takes some frames, then hands the picture to the lake, if the world still shows that scenery.
+void start(Element& world, std::shared_ptr<Scenery> scenery);
 
 // How long the last one took, in milliseconds.
 struct Times {

@@ -3,19 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/json_file.h"
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "draw/pixels.h"
 #include "engine/loader.h"
 #include "engine/sprite.h"
 #include "fields/water_look.h"
-#include "terrain/grid_plateau.h"
-#include "terrain/grid_water.h"
+#include "kit/dev_mode.h"
 #include "terrain/lake_field.h"
-#include "terrain/map_objects.h"
-#include "terrain/terrain.h"
 #include "terrain/views/falls_view.h"
+#include "terrain/views/map_host.h"
 #include "terrain/views/reflect_bake.h"
 
 namespace kelbrin::IsoV2Shore {
@@ -26,31 +23,15 @@ constexpr std::string_view ART = "iso_v2/art/water_shore/", SHADER = "iso_v2/sho
                            MIRROR = "iso_v2/reflection",
                            RIPPLE = "iso_v2/art/water_shore/tex/ripple.png",
                            MIST = "iso_v2/art/water_shore/tex/mist.png";
-constexpr std::string_view MADE_FOR = "terrain_version";
 
 // What a surface draws: below what is mirrored, above it, or both at once.
 enum Layer : int { BELOW, ABOVE, WHOLE };
-
-bool live = true;
 
 // Null for what a map may do without.
 TextureRef art(std::string_view name) {
   const std::string path = std::string(ART) + std::string(name);
   return Texture::exists(path) ? Texture::load(path, PictureUse::DATA) : nullptr;
 }
-
-// That of the lake on the ground, which holds it; others are copies.
-std::weak_ptr<Material> lake_material;
-
-// What the lake on the ground is drawn with besides packaged pictures.
-struct LakeParts {
-  int made_for = IsoV2Terrain::version();
-  std::shared_ptr<const LakeField> lake = lake_field();
-  std::optional<PlacedPicture> bed, reflection;
-  TextureRef islands, plateau, beach;
-  MeshRef surface;
-};
-std::optional<LakeParts> warmed;
 
 void set_texture(Material& material, const std::string& name, TextureRef texture) {
   material.set("has_" + name, texture ? 1.0f : 0.0f);
@@ -83,8 +64,8 @@ bool near_water(const LakeField& lake, const Rect& square) {
   return false;
 }
 
-MeshRef surface(const LakeField& lake) {
-  const IsoV2PlateauTier* tier = lake.level ? IsoV2GridPlateau::tier(lake.level) : nullptr;
+MeshRef surface_of(const IsoV2GridPlateau& plateau, const LakeField& lake) {
+  const IsoV2PlateauTier* tier = lake.level ? plateau.tier(lake.level) : nullptr;
   const double height = tier ? tier->top() : 0;
   Triangles mesh;
   for (int y = 0; y < lake.place.h; y += FIELD_STEP) {
@@ -110,24 +91,6 @@ MeshRef surface(const LakeField& lake) {
   return std::make_shared<Mesh>(std::move(mesh));
 }
 
-// The large pictures take as long as all the rest.
-LakeParts make_parts() {
-  LakeParts parts;
-  if (!parts.lake) return parts;
-  const BackgroundTaskRef bed = Loader::run(
-      "lake bed", [&parts](BackgroundTask&) { parts.bed = bake_bed(parts.lake->place); }, true);
-  const BackgroundTaskRef mirror = Loader::run(
-      "lake mirror", [&parts](BackgroundTask&) { parts.reflection = IsoV2ReflectBake::cached(); },
-      true);
-  parts.islands = islands(*parts.lake);
-  parts.plateau = plateau_map(parts.lake->place);
-  parts.beach = beach_map(parts.lake->place);
-  parts.surface = surface(*parts.lake);
-  bed->join();
-  mirror->join();
-  return parts;
-}
-
 class Surface : public Element {
  public:
   Surface(const LakeField& lake, MeshRef mesh, MaterialRef look, Layer layer)
@@ -150,10 +113,10 @@ class Surface : public Element {
 // ── What is mirrored, sprite by sprite ───────────────────────────────────────────────────────────
 
 // Upside down about the line on which a cliff meets the water, or the foot of a thing.
-Transform mirrored(const IsoObject& object) {
+Transform mirrored(const IsoV2GridPlateau& plateau, const IsoObject& object) {
   const Vec2 at = IsoV2Math::project(object.anchor_at);
   const double s = object.scale;
-  const IsoV2PlateauTier* tier = object.is_edge() ? IsoV2GridPlateau::tier(object.level) : nullptr;
+  const IsoV2PlateauTier* tier = object.is_edge() ? plateau.tier(object.level) : nullptr;
   const TierTile* tile = tier ? tier->tile(object.tile) : nullptr;
   if (!tile) return {{s, 0}, {0, -s}, at};
   const Vec2 a = IsoV2Math::project(tile->a), b = IsoV2Math::project(tile->b),
@@ -162,21 +125,22 @@ Transform mirrored(const IsoObject& object) {
   return {{s, 2 * slope * s}, {0, -s}, {at.x, 2 * foot.y + 2 * slope * (at.x - foot.x) - at.y}};
 }
 
-void add_reflections(Element& parent, const LakeField& lake) {
+void add_reflections(const Scenery& scenery, Element& parent, const LakeField& lake) {
+  const IsoV2Terrain& terrain = *scenery.terrain;
   const MaterialRef material = Material::load(MIRROR);
   if (!material) return;
   material->set("field", lake.picture);
   material->set("field_origin", lake.place.position());
   material->set("field_size", lake.place.size());
   material->set("field_range", float(RANGE));
-  material->set("plateau", plateau_map(lake.place));
+  material->set("plateau", plateau_map(scenery, lake.place));
   material->set("plateau_range", float(PLATEAU_RANGE));
   parent.material(material);
   std::vector<const IsoObject*> found;
-  for (const IsoObject& object : IsoV2Objects::catalog()) {
+  for (const IsoObject& object : scenery.objects) {
     constexpr double LIFTED = 0.1;  // levels
     if (object.texture && object.kind != "blocker" && object.lift <= LIFTED &&
-        IsoV2GridWater::water_depth(object.foot) >= -REFLECT_REACH) {
+        terrain.water.water_depth(object.foot) >= -REFLECT_REACH) {
       found.push_back(&object);
     }
   }
@@ -187,7 +151,7 @@ void add_reflections(Element& parent, const LakeField& lake) {
     Sprite* sprite = parent.add<Sprite>(object->texture);
     if (!object->region.empty()) sprite->region(object->region);
     sprite->centred(false)->offset(-object->anchor);
-    sprite->transform(mirrored(*object));
+    sprite->transform(mirrored(terrain.plateau, *object));
   }
 }
 
@@ -201,74 +165,151 @@ double LakeField::depth_at(Vec2 point) const {
   return (2 * texel.r / 255.0 - 1) * RANGE;
 }
 
-std::shared_ptr<const LakeField> lake_field(int level) {
-  const std::string name = "lake_field" + (level ? "_" + std::to_string(level) : std::string());
-  const Result<Dict> meta = read_json_dict(packaged_files(), std::string(ART) + name + ".json");
+namespace {
+
+// Has the packaged picture water just where the map has it? It was painted for the packaged map.
+// Below higher land and past the edge of a top it may be either way.
+bool fits(const IsoV2Terrain& terrain, const LakeField& lake) {
+  const GridLayer& layer = terrain.water.layer();
+  const Cell from = layer.square_at(lake.place.position()), to = layer.square_at(lake.place.end());
+  for (int y = from.y; y < to.y; ++y) {
+    for (int x = from.x; x < to.x; ++x) {
+      const Vec2 middle = layer.centre({x, y});
+      if (terrain.in_water(middle) != (lake.depth_at(middle) > 0) &&
+          IsoV2LakeField::tops_at(terrain.plateau, middle) == lake.level) {
+        return false;
+      }
+    }
+  }
+  return true;
+}
+
+// From the squares of the water, with corners rounded off. It goes on below a cliff that stands
+// over the shore, and past the lip of a fall.
+std::shared_ptr<const Pixels> painted_field(const IsoV2Terrain& terrain, const LakeField& lake) {
+  constexpr int RES = 8, SOFT = 6;  // px a cell; px that flow together
+  const Cell size{int(lake.place.w) * RES, int(lake.place.h) * RES};
+  std::vector<Vec2> wet, dry;
+  for (int y = 0; y < size.y; ++y) {
+    for (int x = 0; x < size.x; ++x) {
+      const Vec2 point = lake.place.position() + Cell{x, y}.centre() / RES;
+      if (IsoV2LakeField::tops_at(terrain.plateau, point) > lake.level) continue;
+      (terrain.in_water(point) ? wet : dry).push_back(point);
+    }
+  }
+  const auto to_wet = seed_distances(wet, lake.place, size, RES),
+             to_dry = seed_distances(dry, lake.place, size, RES);
+  Pixels field(size.x, size.y);
+  for (int y = 0, i = 0; y < size.y; ++y) {
+    for (int x = 0; x < size.x; ++x, ++i) {
+      const double depth = (to_dry[size_t(i)] - to_wet[size_t(i)]) / RES;
+      const auto grey = uint8_t(std::lround(clamp01(0.5 + depth / (2 * RANGE)) * 255));
+      field.set(x, y, {grey, grey, grey, 255});
+    }
+  }
+  return std::make_shared<const Pixels>(
+      field.scaled(std::max(1, size.x / SOFT), std::max(1, size.y / SOFT))
+          .scaled(size.x, size.y, Scaling::CUBIC));
+}
+
+}  // namespace
+
+std::shared_ptr<const LakeField> lake_field(const IsoV2Terrain& terrain, int level) {
   auto lake = std::make_shared<LakeField>();
   lake->level = level;
-  if (level == 0) {
-    lake->place = IsoV2LakeField::field_rect().real();
-  } else if (meta) {
-    const List origin = meta->list("origin"), size = meta->list("size");
-    lake->place = {origin[0].num(), origin[1].num(), size[0].num(), size[1].num()};
-  }
+  lake->place = IsoV2LakeField::field_rect(terrain.water, terrain.plateau, level).real();
   if (lake->place.empty()) return nullptr;
-  lake->picture = art(name + ".png");
+  lake->picture =
+      art("lake_field" + (level ? "_" + std::to_string(level) : std::string()) + ".png");
   lake->pixels = lake->picture ? lake->picture->pixels() : nullptr;
-  return lake->pixels && !lake->pixels->empty() ? lake : nullptr;
+  if (lake->pixels && !lake->pixels->empty() && fits(terrain, *lake)) return lake;
+  lake->pixels = painted_field(terrain, *lake);
+  lake->picture = Texture::from_data(TexelFormat::RGBA8, lake->pixels->width(),
+                                     lake->pixels->height(), lake->pixels->data());
+  return lake;
 }
 
 TextureRef variation() {
   return Texture::load("iso_v2/art/ground/spots.png", PictureUse::SCALED_DATA);
 }
 
-void warm() {
-  warmed = make_parts();
+// The large pictures take as long as all the rest.
+Lake::Lake(Scenery& scenery) {
+  const std::shared_ptr<const LakeField>& field = scenery.waterline.lake();
+  if (!field) return;
+  const IsoV2Terrain& terrain = *scenery.terrain;
+  const BackgroundTaskRef low = Loader::run(
+      "lake bed", [&](BackgroundTask&) { bed = bake_bed(terrain, field->place); }, true);
+  const BackgroundTaskRef mirror = Loader::run(
+      "lake mirror", [&](BackgroundTask&) { reflection = IsoV2ReflectBake::cached(scenery); },
+      true);
+  islands = IsoV2Shore::islands(scenery, *field);
+  plateau = plateau_map(scenery, field->place);
+  beach = beach_map(terrain, field->place);
+  surface = surface_of(terrain.plateau, *field);
+  low->join();
+  mirror->join();
 }
 
-void build(Element& ground) {
-  const Element* standing = ground.child(NODES[0]);
-  if (standing && standing->mark(MADE_FOR).whole() == IsoV2Terrain::version()) return;
-  for (const std::string_view name : NODES) {
-    if (Element* old = ground.child(name)) old->free();
-  }
-  if (!warmed || warmed->made_for != IsoV2Terrain::version()) warmed = make_parts();
-  // Only the lake holds on to them: other fields need the room.
-  const LakeParts parts = std::move(*std::exchange(warmed, std::nullopt));
-  const MaterialRef material = parts.lake ? Material::load(SHADER) : nullptr;
-  if (!material) return;
-  const LakeField& lake = *parts.lake;
-  lake_material = material;
-  describe(*material, lake, parts.islands);
+void Lake::mirror(const PlacedPicture& baked) {
+  reflection = baked;
+  material->set("has_reflect", 1.0f);
+  material->set("reflect_map", baked.texture);
+  material->set("reflect_origin", baked.origin);
+  material->set("reflect_size", baked.size);
+}
+
+namespace {
+
+MaterialRef make_material(const Lake& lake, const LakeField& field) {
+  const MaterialRef material = Material::load(SHADER);
+  if (!material) return nullptr;
+  describe(*material, field, lake.islands);
   material->set("ripple", Texture::load(RIPPLE, PictureUse::SCALED_DATA));
   material->set("mist", Texture::load(MIST, PictureUse::SCALED_DATA));
   material->set("variation", variation());
-  set_texture(*material, "bed", parts.bed ? parts.bed->texture : nullptr);
-  if (parts.bed) {
-    material->set("bed_origin", parts.bed->origin);
-    material->set("bed_size", parts.bed->size);
+  set_texture(*material, "bed", lake.bed ? lake.bed->texture : nullptr);
+  if (lake.bed) {
+    material->set("bed_origin", lake.bed->origin);
+    material->set("bed_size", lake.bed->size);
   }
   set_texture(*material, "flow", art("flow_map.png"));
-  material->set("plateau", parts.plateau);
+  material->set("plateau", lake.plateau);
   material->set("plateau_range", float(PLATEAU_RANGE));
-  set_texture(*material, "beach_map", parts.beach);
+  set_texture(*material, "beach_map", lake.beach);
   material->set("beach_max", float(BEACH_MAX));
-  material->set("live", live ? 1.0f : 0.0f);
-
-  const bool bakes =
-      !parts.reflection && IsoV2ReflectBake::can_build() && ground.in_tree() && ground.parent();
-  apply_reflection(parts.reflection);
-  const bool whole = parts.reflection || bakes;
-  ground.add<Surface>(lake, parts.surface, material, whole ? WHOLE : BELOW)
-      ->name(NODES[0])
-      ->mark(MADE_FOR, IsoV2Terrain::version());
-  if (bakes) IsoV2ReflectBake::start(*ground.parent());
-  if (whole) return;
-  add_reflections(*ground.add<Element>()->name(NODES[1]), lake);
-  ground.add<Surface>(lake, parts.surface, material->copy(), ABOVE)->name(NODES[2]);
+  const DevMode* switches = DevMode::find();
+  material->set("live", !switches || switches->show_water() ? 1.0f : 0.0f);
+  return material;
 }
 
-void build_tops(Element& world) {
+}  // namespace
+
+void build(Element& ground) {
+  for (const std::string_view name : NODES) {
+    if (Element* old = ground.child(name)) old->free();
+  }
+  Scenery& scenery = scenery_of(ground);
+  const std::shared_ptr<const LakeField>& field = scenery.waterline.lake();
+  if (!field) return;
+  Lake& lake = scenery.lake();
+  lake.material = make_material(lake, *field);
+  if (!lake.material) return;
+  if (lake.reflection) lake.mirror(PlacedPicture(*lake.reflection));
+  const bool bakes = !lake.reflection && IsoV2ReflectBake::can_build(*scenery.terrain) &&
+                     ground.in_tree() && ground.parent();
+  const bool whole = lake.reflection || bakes;
+  ground.add<Surface>(*field, lake.surface, lake.material, whole ? WHOLE : BELOW)->name(NODES[0]);
+  if (bakes && !lake.baking) {
+    IsoV2ReflectBake::start(*ground.parent(), ground.above<MapHost>()->scenery());
+  }
+  if (whole) return;
+  add_reflections(scenery, *ground.add<Element>()->name(NODES[1]), *field);
+  ground.add<Surface>(*field, lake.surface, lake.material->copy(), ABOVE)->name(NODES[2]);
+}
+
+void build_tops(Element& world, Scenery& scenery) {
+  const IsoV2GridPlateau& plateau = scenery.terrain->plateau;
   for (int level = 1; level <= IsoV2GridPlateau::LEVELS; ++level) {
     const std::string suffix = level > 1 ? std::to_string(level) : std::string();
     Element* view = world.child("Plateau" + suffix);
@@ -276,37 +317,24 @@ void build_tops(Element& world) {
     for (const std::string_view name : {"ShoreTop", "FallsTop"}) {
       if (Element* old = view->child(name)) old->free();
     }
-    const IsoV2PlateauTier* tier = IsoV2GridPlateau::tier(level);
+    const IsoV2PlateauTier* tier = plateau.tier(level);
     if (!tier || tier->flat()) continue;
-    const std::shared_ptr<const LakeField> lake = lake_field(level);
-    const MaterialRef first = lake_material.lock();
-    if (lake && first) {
+    const std::shared_ptr<const LakeField> field = lake_field(*scenery.terrain, level);
+    const MaterialRef first = scenery.lake().material;
+    if (field && first) {
       const MaterialRef material = first->copy();
-      describe(*material, *lake, islands(*lake));
+      describe(*material, *field, islands(scenery, *field));
       for (const std::string name : {"bed", "flow", "beach_map"}) {
         set_texture(*material, name, nullptr);
       }
       material->set("has_reflect", 0.0f);
       material->set("plateau", TextureRef());
-      view->add<Surface>(*lake, surface(*lake), material, WHOLE)->name("ShoreTop")->move_to(1);
+      view->add<Surface>(*field, surface_of(plateau, *field), material, WHOLE)
+          ->name("ShoreTop")
+          ->move_to(1);
     }
     view->add<IsoV2FallsView>(level, true)->name("FallsTop");
   }
-}
-
-void apply_reflection(const std::optional<PlacedPicture>& baked) {
-  const MaterialRef material = lake_material.lock();
-  if (!material) return;
-  material->set("has_reflect", baked ? 1.0f : 0.0f);
-  material->set("reflect_map", baked ? baked->texture : nullptr);
-  if (!baked) return;
-  material->set("reflect_origin", baked->origin);
-  material->set("reflect_size", baked->size);
-}
-
-void set_live(bool on) {
-  live = on;
-  if (const MaterialRef material = lake_material.lock()) material->set("live", on ? 1.0f : 0.0f);
 }
 
 }  // namespace kelbrin::IsoV2Shore

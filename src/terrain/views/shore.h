@@ -11,12 +11,15 @@
 #include <string_view>
 
 #include "draw/material.h"
+#include "draw/mesh.h"
 #include "engine/element.h"
 #include "terrain/views/lake_maps.h"
 
 namespace kelbrin {
 
+class IsoV2Terrain;
 class Pixels;
+class Scenery;
 
 namespace IsoV2Shore {
 
@@ -37,18 +40,24 @@ struct LakeField {
   double depth_at(Vec2 point) const;
 };
 // Null where there is no lake.
-std::shared_ptr<const LakeField> lake_field(int level = 0);
+std::shared_ptr<const LakeField> lake_field(const IsoV2Terrain& terrain, int level = 0);
 
-// Makes what the lake is drawn with ahead of `build`, on any thread.
-void warm();
-// Makes the lake under a ground view; one that still fits the terrain stays.
+// What the lake on the ground is drawn with besides packaged pictures.
+struct Lake {
+  explicit Lake(Scenery& scenery);
+
+  std::optional<PlacedPicture> bed, reflection;
+  TextureRef islands, plateau, beach;
+  MeshRef surface;
+  MaterialRef material;  // null where there is no lake, and before it is shown
+  bool baking = false;   // its reflection
+
+  void mirror(const PlacedPicture& baked);
+};
+// Makes the lake under a ground view.
 void build(Element& ground);
 // Makes the lakes on the tops of a world's plateau views, and the crests of their waterfalls.
-void build_tops(Element& world);
-// What the lake mirrors from now on.
-void apply_reflection(const std::optional<PlacedPicture>& baked);
-// Does the water move?
-void set_live(bool on);
+void build_tops(Element& world, Scenery& scenery);
 
 // Broad patches of tone that all of the land shares.
 TextureRef variation();

@@ -1,16 +1,14 @@
 #include "terrain/views/view_mode.h"
 
-#include "engine/tree.h"
+#include "kit/dev_mode.h"
 #include "terrain/cube_look.h"
-#include "terrain/terrain.h"
-#include "terrain/views/map_host.h"
 
 namespace kelbrin::IsoV2ViewMode {
 
 namespace {
 
 // By mode.
-constexpr IsoV2Cubes::Look LOOKS[] = {
+constexpr LandLook LOOKS[] = {
     {.on = true, .sprites = true},
     {.on = true, .sprites = false, .smooth = true},
     {.on = true, .sprites = true, .overlay = true},
@@ -20,7 +18,7 @@ constexpr IsoV2Cubes::Look LOOKS[] = {
 }  // namespace
 
 Mode current() {
-  const IsoV2Cubes::Look& look = IsoV2Cubes::look;
+  const LandLook look = IsoV2Cubes::chosen_look();
   if (!look.on) return Mode::SOURCE;
   if (look.smooth) return Mode::PRIMITIVE;
   return look.overlay ? Mode::CUBES : Mode::GRAPHICS;
@@ -30,26 +28,22 @@ std::string_view label(Mode mode) {
   return mode == Mode::SOURCE ? "Исходник" : LABELS[int(mode)];
 }
 
-void apply(Mode mode, MapHost* field) {
-  if (mode == current()) return;
-  IsoV2Cubes::Look& look = IsoV2Cubes::look;
-  const bool shells = look.shells, frames = look.frames;
-  look = LOOKS[int(mode)];
-  look.shells = shells;
-  look.frames = frames;
-  IsoV2Terrain::changed();
-  if (field) field->rebuild_terrain();
+void apply(Mode mode) {
+  DevMode* switches = DevMode::find();
+  if (!switches || mode == current()) return;
+  LandLook look = switches->land_look();
+  const LandLook& wanted = LOOKS[int(mode)];
+  look.on = wanted.on;
+  look.sprites = wanted.sprites;
+  look.overlay = wanted.overlay;
+  look.smooth = wanted.smooth;
+  switches->set_land_look(look);
 }
 
-Mode next(MapHost* field) {
+Mode next() {
   const Mode mode = current() == Mode::SOURCE ? Mode::GRAPHICS : Mode((int(current()) + 1) % 3);
-  apply(mode, field);
+  apply(mode);
   return mode;
-}
-
-MapHost* world_of(Tree& tree) {
-  const std::vector<MapHost*> fields = tree.root().all_below<MapHost>();
-  return fields.empty() ? nullptr : fields.front();
 }
 
 }  // namespace kelbrin::IsoV2ViewMode

@@ -3,12 +3,7 @@
 
 #include <string_view>
 
-namespace kelbrin {
-
-class MapHost;
-class Tree;
-
-namespace IsoV2ViewMode {
+namespace kelbrin::IsoV2ViewMode {
 
 // The last one shows the plain set of cliff pictures and has no name; no control offers it.
 enum class Mode { GRAPHICS, PRIMITIVE, CUBES, SOURCE };
@@ -19,12 +14,9 @@ std::string_view label(Mode mode);
 inline std::string_view label() {
   return label(current());
 }
-// Builds the field anew, where there is one that can.
-void apply(Mode mode, MapHost* field = nullptr);
+// Fields show their land anew.
+void apply(Mode mode);
 // The next look with a name.
-Mode next(MapHost* field = nullptr);
-// The first field of the tree that shows terrain.
-MapHost* world_of(Tree& tree);
+Mode next();
 
-}  // namespace IsoV2ViewMode
-}  // namespace kelbrin
+}  // namespace kelbrin::IsoV2ViewMode

@@ -304,8 +304,12 @@ void DevSheet::reset_water() {
 
 // ── Place ────────────────────────────────────────────────────────────────────────────────────────
 
+// There is always room for a line above the sheet: it would move under the finger when one comes or
+// goes.
 double DevSheet::full_top() const {
-  return top_->visible() ? top_->rect().bottom() : SafeInsets::margins(tree()).top + 8;
+  constexpr double LINE = 64;
+  const double room = SafeInsets::margins(tree()).top + LINE;
+  return top_->visible() ? std::max(room, top_->rect().bottom()) : room;
 }
 
 void DevSheet::place(bool gliding) {
@@ -336,7 +340,9 @@ void DevSheet::update_top() {
   later([this] { place(false); });
 }
 
+// While marks are put, their panel lies where the line would be, and has one of its own.
 void DevSheet::flash(const std::string& text) {
+  if (last_tab_ == "service" && marks_) return marks_->show_status(text);
   status(text);
   flash_end_ = tree()->time().now + FLASH;
   update_top();

@@ -59,8 +59,9 @@ Task<> DevSheet::send() {
   if (busy_) co_return;
   busy_ = true;
   hide_hint();
-  const Dict written = report();
   const bool with_marks = last_tab_ == "service" && marks_;
+  if (with_marks) marks_->commit();
+  const Dict written = report();
   std::vector<Element*> hidden = {root_};
   if (marks_) std::ranges::copy(marks_->bars(), std::back_inserter(hidden));
   const Pixels shot = co_await MarkReports::shoot(std::move(hidden));

@@ -119,11 +119,12 @@ void add_numbers(std::vector<DevRow>& rows, std::span<const Number> numbers,
     const bool fits = number.weapons == ALL || (number.weapons == FLAMES) == present.has("burn");
     if (!fits || !present.has(number.key)) continue;
     const std::string key = number.key;
-    rows.push_back(
-        DevSlider{number.title, number.least, number.greatest, number.step, number.decimals,
-                  [=] { return DuelBalance::base(section, row, key); },
-                  [=] { return DuelBalance::value(section, row, key); },
-                  [=](double value) { DuelBalance::set_value(section, row, key, value); }});
+    const double base = DuelBalance::base(section, row, key);
+    rows.push_back(DevSlider{
+        number.title, std::min(number.least, base), std::max(number.greatest, base), number.step,
+        number.decimals, [=] { return DuelBalance::base(section, row, key); },
+        [=] { return DuelBalance::value(section, row, key); },
+        [=](double value) { DuelBalance::set_value(section, row, key, value); }});
   }
 }
 
@@ -260,9 +261,10 @@ Task<> DevTabs::send_balance(DevSheet& sheet, Dict changes) {
   }
   const CommandResult answer =
       co_await kelbrin::game().request("dev_balance", {{"balance", changes}});
+  const std::string reason =
+      answer.error().empty() ? "это выпуск, или вы на нём не админ" : answer.error();
   sheet.flash(answer ? fill("сервер: отличий от кода %d", {answer["count"].whole()})
-                     : fill("сервер не принял: %s",
-                            {answer.error().empty() ? std::string("?") : answer.error()}));
+                     : fill("сервер не принял: %s", {reason}));
 }
 
 }  // namespace kelbrin

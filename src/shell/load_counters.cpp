@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/format.h"
+#include "core/projection.h"
 #include "engine/app.h"
 #include "engine/camera.h"
 #include "kit/dev_mode.h"
@@ -82,8 +83,8 @@ std::string LoadCounters::memory_line() {
 std::string LoadCounters::camera_line() const {
   const Camera* camera = tree()->camera();
   if (!camera) return "no camera";
-  return kelbrin::fill("camera %d, %d · zoom %.2f",
-                       {camera->position().x, camera->position().y, camera->zoom()});
+  const Cell cell = Cell::of(IsoV2Math::unproject(camera->position()));
+  return kelbrin::fill("cell %d, %d · zoom %.2f", {cell.x, cell.y, camera->zoom()});
 }
 
 std::string LoadCounters::link_line(double worst_ping) {

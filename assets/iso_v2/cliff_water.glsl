@@ -30,7 +30,6 @@
 //@param vec2 face From the rim down to the foot
 //@param vec2 face_v
 //@param vec2 cliff = 1 1
-//@param bool goes_on = true
 //@param bool away = false
 //@param vec4 floor_line A ramp before a corner hides what lies below
 
@@ -80,7 +79,6 @@ vec4 wall() {
   float px = 1.0 / face_v.y, low = ease(0.16, 0.02, end);  // there it turns into a grassy step
   picture.rgb *= mix(0.60, 1.0, ease(0.0, 14.0 * px, end - deep));  // dark where it meets the ramp
   picture = mix(picture, vec4(TURF, 1.0) * ease(-px, px, deep), low);
-  if (!goes_on && beyond > 1.0) return vec4(0.0);
   // At the lower end the next piece goes on.
   return picture * ease(-0.03, -0.01, beyond) * step(min(cliff.x, cliff.y), 0.2 + end) * ease(-px, px, end + 0.03 - deep);
 }

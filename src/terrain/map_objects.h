@@ -22,7 +22,6 @@ struct CliffWedge {
   Vec2 face;                             // from the rim down to the foot: out and down
   Vec2 face_down;                        // only down
   Vec2 cliff;                            // height of the wall at both ends, from 0 to 1
-  bool goes_on;                          // past the ramp's upper end, where no other piece stands
 };
 
 struct IsoObject {

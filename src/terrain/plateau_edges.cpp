@@ -264,14 +264,6 @@ class Builder {
     return {};
   }
 
-  // There the corner at the ramp's upper end has a picture of its own.
-  bool beside_outer_ramp(const TierTile& tile) const {
-    return std::ranges::any_of(CORNER, [&](Cell corner) {
-      const TierRamp* ramp = tier_.ramp_of(tile.tile + corner);
-      return ramp && !ramp->internal;
-    });
-  }
-
   CliffWedge wedge(const TierTile& tile, Vec2 normal, const CliffPicture& picture) const {
     const auto rim = [&](Vec2 end, double height) {
       return picture.anchor + IsoV2Math::project(end - tile.origin, height) / art_.scale;
@@ -282,8 +274,7 @@ class Builder {
             .rim_to = {rim(tile.a, tile.rim[0] - tile.base), rim(tile.b, tile.rim[1] - tile.base)},
             .face = out + down,
             .face_down = down,
-            .cliff = Vec2{tile.cliff[0], tile.cliff[2]} / HEIGHT,
-            .goes_on = !beside_outer_ramp(tile)};
+            .cliff = Vec2{tile.cliff[0], tile.cliff[2]} / HEIGHT};
   }
 
   const IsoV2Terrain& terrain_;

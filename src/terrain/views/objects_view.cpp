@@ -131,7 +131,6 @@ MaterialRef at_ramp(const MaterialRef& cliff, const IsoObject& object) {
   material->set("face", wedge.face);
   material->set("face_v", wedge.face_down);
   material->set("cliff", wedge.cliff);
-  material->set("goes_on", wedge.goes_on ? 1.0f : 0.0f);
   material->set("away", object.away ? 1.0f : 0.0f);
   material->set("bent", 1.0f);
   material->set("has_field", 0.0f);  // its foot lies on the ramp

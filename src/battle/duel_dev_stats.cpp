@@ -26,6 +26,12 @@ int draw_calls() {
   return app ? int(app->screen().renderer().counts().draw_calls) : 0;
 }
 
+// Seconds of a frame.
+double card_time() {
+  App* app = App::current();
+  return app ? app->screen().renderer().card_time() : 0;
+}
+
 }  // namespace
 
 DuelDevStats::Step::Step(const char* name) : name_(name), began_(on ? clock().steady() : 0) {}
@@ -72,9 +78,9 @@ void DuelDevStats::write() {
   const FrameStats::Reading now = stats_->read();
   const FrameCosts longest = std::exchange(longest_, {});
   std::string lines = kelbrin::fill("%d fps · кадр %.1f ms\n", {now.rate(), 1000 / now.rate()});
-  lines += kelbrin::fill("process max %.0f · physics max %.1f · render %.1f\n",
+  lines += kelbrin::fill("process max %.0f · physics max %.1f · render %.1f · gpu %.1f\n",
                          {1000 * longest.frame_steps, 1000 * longest.fixed_steps,
-                          1000 * (now.mean.preparing + now.mean.drawing)});
+                          1000 * (now.mean.preparing + now.mean.drawing), 1000 * card_time()});
   lines += kelbrin::fill("calls %d · nodes %d", {draw_calls(), Element::alive()});
   const char* between = "\n";
   for (const auto& [name, spent] : steps()) {

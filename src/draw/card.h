@@ -1,6 +1,7 @@
 // The graphics card as the renderer uses it.
 #pragma once
 
+#include "draw/card_clock.h"
 #include "draw/draw_stream.h"
 #include "draw/shader_program.h"
 
@@ -18,6 +19,7 @@ struct Renderer::Card {
   uint32_t context = 0;
   Buffers buffers[TURNS];
   int turn = 0;
+  CardClock clock;
   GLuint shared = 0;
   GLuint samplers[3][3] = {};
   ShaderRef standard = Shader::from_source("standard", "vec4 paint() { return picture_color(); }");

@@ -49,6 +49,7 @@ void Renderer::begin(const RenderTarget* target, int width, int height, const Co
   } else {
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
   }
+  if (!target) card_->clock.begin();
   glViewport(0, 0, width, height);
   glDisable(GL_SCISSOR_TEST);
   glClearColor(background.r * background.a, background.g * background.a,
@@ -192,7 +193,15 @@ void Renderer::end() {
   card_->submit(*stream_, width_, height_, target_ == nullptr, field_.inverse());
   counts_.draw_calls = uint32_t(stream_->calls.size());
   counts_.vertices = uint32_t(stream_->vertices.size());
-  if (target_) target_->resolve();
+  if (target_) {
+    target_->resolve();
+  } else {
+    card_->clock.end();
+  }
+}
+
+double Renderer::card_time() const {
+  return card_->clock.seconds();
 }
 
 Pixels Renderer::read(int x, int y, int width, int height) const {

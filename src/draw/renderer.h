@@ -64,6 +64,8 @@ class Renderer {
   Pixels read(int x, int y, int width, int height) const;
 
   const Counts& counts() const { return counts_; }
+  // Seconds that the graphics card works on a frame of the window, see `CardClock`.
+  double card_time() const;
 
  private:
   struct Stream;

@@ -66,9 +66,10 @@ std::string LoadCounters::frames_line(const FrameStats::Reading& frames) {
   App* app = App::current();
   const auto on = [](bool value) { return value ? "on" : "OFF"; };
   return kelbrin::fill(
-      "%d fps · worst %.0f ms · calls %d · glass %s · water %s",
-      {frames.rate(), frames.worst * 1000, app ? app->screen().renderer().counts().draw_calls : 0,
-       on(switches.show_glass()), on(switches.show_water())});
+      "%d fps · worst %.0f ms · gpu %.1f ms · calls %d · glass %s · water %s",
+      {frames.rate(), frames.worst * 1000, app ? app->screen().renderer().card_time() * 1000 : 0,
+       app ? app->screen().renderer().counts().draw_calls : 0, on(switches.show_glass()),
+       on(switches.show_water())});
 }
 
 std::string LoadCounters::memory_line() {

@@ -1,4 +1,5 @@
 // What reaches the picture: edges, order, materials, colours as data, faults.
+#include "draw/card_clock.h"
 #include "draw/material.h"
 #include "draw/with_screen.h"
 
@@ -474,6 +475,21 @@ TEST_F(Draw, dashes_run_on_round_corners) {
   EXPECT_EQ(drawn.at(31, 10), WHITE);
   EXPECT_EQ(drawn.at(32, 20), WHITE);  // the second dash ends 13 below the corner
   EXPECT_EQ(drawn.at(32, 27), BLACK);
+}
+
+// Only after a question, and some frames later.
+TEST_F(Draw, the_card_tells_how_long_it_draws) {
+  CardClock clock;
+  const auto frames = [&] {
+    for (int i = 0; i < 6; ++i) {
+      clock.begin();
+      picture(Canvas());
+      clock.end();
+    }
+    return clock.seconds();
+  };
+  EXPECT_EQ(frames(), 0);
+  EXPECT_GT(frames(), 0);
 }
 
 }  // namespace

@@ -11,6 +11,9 @@ import random
 import sys
 from pathlib import Path
 
+import numpy as np
+from scipy import ndimage
+
 sys.path.append(str(Path(__file__).resolve().parent.parent))
 
 from grade import save_webp  # noqa: E402
@@ -171,7 +174,15 @@ def dust(t, size, foot, width, seed=3):
             r = width * own * (0.07 + 0.16 * ease(t * 1.7)) * (1 - 0.25 * step(t, 0.6, 1))
             gone = step(t, 0.30 + 0.2 * rng.random(), 0.97)
             puffs.append(Puff(x, y, math.sin(angle) * out * 0.9, r, 0.0, gone, i + int(ring * 70), t * 40))
-    return frame(puffs, size, relief=0.6)
+    return soft(frame(puffs, size, relief=0.6), 3.2)
+
+
+def soft(picture, px):
+    """Without hard edges and creases: dust must not look like stones."""
+    cover = picture[..., 3:]
+    blurred = ndimage.gaussian_filter(np.concatenate([picture[..., :3] * cover, cover], -1), (px, px, 0))
+    blurred[..., :3] /= np.maximum(blurred[..., 3:], 1e-3)
+    return blurred * (blurred[..., 3:] > 0.01)
 
 
 SHEETS = {  # file: columns, frames, function of the time, whether the last frame leads to the first

@@ -13,7 +13,9 @@ vec4 picture(float number) {
 vec4 paint() {
   float last = frames - 1.0, now = clamp(frame, 0.0, last);
   vec4 data = mix(picture(floor(now)), picture(min(floor(now) + 1.0, last)), fract(now));
-  float cover = 0.80 * smoothstep(0.34, 0.80, data.b);  // dust has no outline
+  float cover = 0.85 * smoothstep(0.20, 0.95, data.b);  // dust has no outline
+  vec2 rim = min(UV, 1.0 - UV);
+  cover *= smoothstep(0.0, 0.06, min(rim.x, rim.y)) * (1.0 - smoothstep(0.40, 1.0, now / last));
   if (front > 0.5) cover *= smoothstep(0.60, 0.74, UV.y);
   vec3 color = mix(DARK, PALE, clamp(1.5 * data.g - 0.20, 0.0, 1.0));
   return blend(vec4(color * tint, cover));

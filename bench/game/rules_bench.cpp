@@ -23,7 +23,7 @@ void full_battle(benchmark::State& state) {
   for (const std::string_view id : Troops::all_ids()) troops.set(id, 200);
   GameCore core = mid_game();
   const List heroes{"shkval", "sokol", "orudin"};
-  const Dict side = Battle::player_side(core, troops, heroes);
+  const View<BattleSide> side = Battle::player_side(core, troops, heroes);
   for (auto _ : state) benchmark::DoNotOptimize(Battle::fight(side, side));
 }
 BENCHMARK(full_battle);

@@ -31,7 +31,8 @@ Dict long_game() {
   for (size_t i = 0; i < MailRules::MAX_MAIL; ++i) {
     MailRules::send(
         core, "Victory"_t, "The squad is on its way home."_t, {}, "report",
-        {{"mine", troops.copy()}, {"enemy", troops.copy()}, {"a_losses", troops.copy()}});
+        Edit<BattleReport>{
+            {"mine", troops.copy()}, {"enemy", troops.copy()}, {"a_losses", troops.copy()}});
   }
   return core.state;
 }

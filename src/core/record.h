@@ -11,11 +11,13 @@
 //   View<BuildJob> job = …;   job.num("end")               reads; "emd" does not compile
 //   Edit<BuildJob> job = …;   job.set("end", now + 5);     writes, too
 //
-// Both are handles on the dictionary that is saved and sent, and read as it does: what is missing
-// or of another kind is 0, false, "" or empty. Members that nobody declared stay as they are.
+// Lists of records are Views and Edits, maps of them ViewMap and EditMap. All are handles on the
+// dictionary that is saved and sent, and read as it does: what is missing or of another kind is 0,
+// false, "" or empty. Members that nobody declared stay as they are.
 #pragma once
 
 #include <concepts>
+#include <cstddef>
 #include <cstdint>
 #include <initializer_list>
 #include <span>
@@ -96,16 +98,18 @@ class MemberName<Anything, KIND, T> {
 
 template <class R>
 class Views;
+template <class R>
+class ViewMap;
 
 template <class R = Anything>
 class View {
  public:
   View(const Dict& record = {}) : dict_(record) {}
   View(const Value& record) : dict_(record.dict()) {}
-  // Says what an undeclared record is.
-  View(const View<Anything>& record)
-    requires(!std::is_same_v<R, Anything>)
-      : dict_(static_cast<const Dict&>(record)) {}
+  // Says what an undeclared record is, or no longer does.
+  template <class T>
+    requires(std::is_same_v<R, Anything> != std::is_same_v<T, Anything>)
+  View(const View<T>& record) : dict_(static_cast<const Dict&>(record)) {}
 
   double num(MemberName<R, Record::NUMBER> name, double otherwise = 0) const {
     return dict_.num(name.text, otherwise);
@@ -131,6 +135,10 @@ class View {
   Views<T> records(MemberName<R, Record::LIST, T> name) const {
     return dict_[name.text];
   }
+  template <class T>
+  ViewMap<T> map(MemberName<R, Record::MAP, T> name) const {
+    return dict_[name.text];
+  }
   // For passing a member on as it is.
   const Value& operator[](MemberName<R> name) const { return dict_[name.text]; }
 
@@ -153,19 +161,33 @@ class View {
   Dict dict_;
 };
 
+// Walks over the values of a list or the entries of a map.
+template <class At, class Item>
+struct RecordIterator {
+  using value_type = Item;
+  using difference_type = std::ptrdiff_t;
+
+  At* at;
+  Item operator*() const {
+    if constexpr (std::is_same_v<std::remove_const_t<At>, Value>) {
+      return *at;
+    } else {
+      return {at->key.view(), at->value};
+    }
+  }
+  RecordIterator& operator++() {
+    ++at;
+    return *this;
+  }
+  RecordIterator operator++(int) { return {at++}; }
+  bool operator==(const RecordIterator&) const = default;
+};
+
 // A list of records.
 template <class R>
 class Views {
  public:
-  struct Iterator {
-    const Value* at;
-    View<R> operator*() const { return *at; }
-    Iterator& operator++() {
-      ++at;
-      return *this;
-    }
-    bool operator==(const Iterator&) const = default;
-  };
+  using Iterator = RecordIterator<const Value, View<R>>;
 
   Views(const List& list = {}) : list_(list) {}
   Views(const Value& list) : list_(list.list()) {}
@@ -176,8 +198,35 @@ class Views {
   Iterator begin() const { return {std::as_const(list_).begin()}; }
   Iterator end() const { return {std::as_const(list_).end()}; }
 
- private:
+ protected:
   List list_;
+};
+
+// A map of records: for (auto [id, record] : …).
+template <class R>
+class ViewMap {
+ public:
+  struct Item {
+    std::string_view id;
+    View<R> record;
+  };
+  using Iterator = RecordIterator<const Dict::Entry, Item>;
+
+  ViewMap(const Dict& map = {}) : map_(map) {}
+  ViewMap(const Value& map) : map_(map.dict()) {}
+
+  // Empty when there is none.
+  View<R> operator[](std::string_view id) const { return std::as_const(map_)[id]; }
+  bool has(std::string_view id) const { return map_.has(id); }
+  size_t size() const { return map_.size(); }
+  bool empty() const { return map_.empty(); }
+  std::vector<std::string> keys() const { return map_.keys(); }
+  bool operator==(const ViewMap& other) const { return map_ == other.map_; }
+  Iterator begin() const { return {std::as_const(map_).begin().entry}; }
+  Iterator end() const { return {std::as_const(map_).end().entry}; }
+
+ protected:
+  Dict map_;
 };
 
 // ── Writing ─────────────────────────────────────────────────────────────────────────────────────
@@ -190,6 +239,11 @@ constexpr int KIND_OF = std::is_same_v<V, bool>                      ? Record::F
                         : std::is_same_v<V, List>                    ? Record::LIST
                                                                      : ANY_KIND;
 
+template <class R>
+class Edits;
+template <class R>
+class EditMap;
+
 template <class R = Anything>
 class Edit : public View<R> {
  public:
@@ -201,9 +255,13 @@ class Edit : public View<R> {
     Value value;
   };
 
-  // Of a list that may be changed: for (Edit<March> march : core.list("marches")) …
+  // Of what may be changed.
   Edit(Value& record) : View<R>(record) {}
+  Edit(Dict& record) : View<R>(record) {}
   explicit Edit(const Dict& record) : View<R>(record) {}
+  template <class T>
+    requires(std::is_same_v<R, Anything> && !std::is_same_v<T, Anything>)
+  Edit(const Edit<T>& record) : View<R>(record) {}
   // A new record, its members in this order.
   Edit(std::initializer_list<Item> items) {
     for (const Item& item : items) this->dict_.set(item.name, item.value);
@@ -217,7 +275,7 @@ class Edit : public View<R> {
   double add(MemberName<R, Record::NUMBER> name, double amount) {
     return this->dict_.add(name.text, amount);
   }
-  void remove(MemberName<R> name) { this->dict_.remove(name.text); }
+  bool remove(MemberName<R> name) { return this->dict_.remove(name.text); }
   // What lies inside, to be changed; made when missing.
   Dict own_dict(MemberName<R, Record::MAP> name) { return this->dict_.own_dict(name.text); }
   List own_list(MemberName<R, Record::LIST> name) { return this->dict_.own_list(name.text); }
@@ -225,6 +283,52 @@ class Edit : public View<R> {
   Edit<T> own_record(MemberName<R, Record::RECORD, T> name) {
     return Edit<T>(this->dict_.own_dict(name.text));
   }
+  template <class T>
+  Edits<T> own_records(MemberName<R, Record::LIST, T> name) {
+    return Edits<T>(this->dict_.own_list(name.text));
+  }
+  template <class T>
+  EditMap<T> own_map(MemberName<R, Record::MAP, T> name) {
+    return EditMap<T>(this->dict_.own_dict(name.text));
+  }
+};
+
+template <class R>
+class Edits : public Views<R> {
+ public:
+  using Iterator = RecordIterator<Value, Edit<R>>;
+
+  explicit Edits(const List& list) : Views<R>(list) {}
+
+  // The place must exist.
+  Edit<R> operator[](size_t place) { return this->list_.at(place); }
+  void add(const View<R>& record) { this->list_.add(record); }
+  void insert(size_t place, const View<R>& record) { this->list_.insert(place, record); }
+  void remove(size_t place) { this->list_.remove(place); }
+  void clear() { this->list_.clear(); }
+  Iterator begin() { return {this->list_.begin()}; }
+  Iterator end() { return {this->list_.end()}; }
+};
+
+// Do not add or remove records while walking: walk `keys()` for that.
+template <class R>
+class EditMap : public ViewMap<R> {
+ public:
+  struct Item {
+    std::string_view id;
+    Edit<R> record;
+  };
+  using Iterator = RecordIterator<Dict::Entry, Item>;
+
+  explicit EditMap(const Dict& map) : ViewMap<R>(map) {}
+
+  // Made when missing.
+  Edit<R> own(std::string_view id) { return Edit<R>(this->map_.own_dict(id)); }
+  void set(std::string_view id, const View<R>& record) { this->map_.set(id, record); }
+  bool remove(std::string_view id) { return this->map_.remove(id); }
+  void clear() { this->map_.clear(); }
+  Iterator begin() { return {this->map_.begin().entry}; }
+  Iterator end() { return {this->map_.end().entry}; }
 };
 
 }  // namespace kelbrin

@@ -92,7 +92,7 @@ CommandResult dev_mail(GameCore& core, const Dict&) {
 }
 
 CommandResult dev_arena(GameCore& core, const Dict& args) {
-  Dict arena = core.section("arena");
+  Edit<Arena> arena = core.section<Arena>("arena");
   arena.set("open", args.flag("open"));
   arena.set("bot", std::clamp<int64_t>(args.whole("bot", 1), 1, ArenaRules::BOT_COUNT));
   arena.set("tries_used", 0);
@@ -197,21 +197,22 @@ constexpr Command COMMANDS[] = {
      [](GameCore& c, const Dict& a) { return QuestRules::claim_chest(c, a.whole("index")); },
      {number("index")}},
 
-    // Alliance. Online the server hands management to the guilds and never asks this table.
+    // Alliance
     {"alliance_join",
      [](GameCore& c, const Dict& a) {
        return AllianceRules::join(c, a.whole("index", Bots::MY_ALLIANCE));
      },
-     {optional(number("index"))}},
-    {"alliance_leave", leave_alliance},
-    {"alliance_create", online_only},
-    {"alliance_accept", online_only},
-    {"alliance_reject", online_only},
-    {"alliance_kick", online_only},
-    {"alliance_rank", online_only},
-    {"alliance_transfer", online_only},
-    {"alliance_open", online_only},
-    {"alliance_cancel", online_only},
+     {optional(number("index"))},
+     GuildRules::apply},
+    {"alliance_leave", leave_alliance, {}, GuildRules::leave},
+    {"alliance_create", online_only, {}, GuildRules::create},
+    {"alliance_accept", online_only, {}, GuildRules::accept},
+    {"alliance_reject", online_only, {}, GuildRules::reject},
+    {"alliance_kick", online_only, {}, GuildRules::kick},
+    {"alliance_rank", online_only, {}, GuildRules::set_rank},
+    {"alliance_transfer", online_only, {}, GuildRules::transfer},
+    {"alliance_open", online_only, {}, GuildRules::set_open},
+    {"alliance_cancel", online_only, {}, GuildRules::cancel},
     {"alliance_help_request",
      [](GameCore& c, const Dict& a) { return AllianceRules::request_help(c, a.view("timer")); },
      {text("timer")}},
@@ -327,6 +328,11 @@ CommandResult GameCommands::run(GameCore& core, std::string_view name, const Dic
   return command->run(core, args);
 }
 
+GuildOperation GameCommands::guild_operation(std::string_view name) {
+  const Command* command = find(name);
+  return command ? command->manage : nullptr;
+}
+
 void GameCommands::tick(GameCore& core) {
   QuestRules::own_daily(core);  // a new day begins
   BaseRules::tick(core);
@@ -370,8 +376,7 @@ void GameCommands::dev_finish_all(GameCore& core) {
   for (auto [building, job] : core.section("training")) end_now(job.dict());
   end_now(core.section("healing"));
   end_now(core.section("research").dict("active"));
-  for (const Value& one : core.list("marches")) {
-    Dict march = one.dict();
+  for (Edit<March> march : core.list<March>("marches")) {
     march.set("arrive", std::min(march.num("arrive", now), now));
     march.set("back", std::min(march.num("back", now), now));
   }

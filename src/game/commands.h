@@ -10,6 +10,7 @@
 #include "core/value.h"
 #include "game/command_result.h"
 #include "game/game_core.h"
+#include "game/rules/guild_rules.h"
 
 namespace kelbrin {
 
@@ -25,6 +26,7 @@ struct Command {
   std::string_view name;
   CommandResult (*run)(GameCore& core, const Dict& args);
   std::array<CommandArgument, 5> slots = {};  // the rest is unnamed
+  GuildOperation manage = nullptr;  // in the shared world, where players manage their alliances
 
   std::span<const CommandArgument> args() const;
   bool for_developers() const { return name.starts_with(DEVELOPER); }
@@ -38,6 +40,9 @@ std::span<const Command> list();
 // A missing required argument, or one of another kind, is refused without a text. A refused command
 // changes nothing.
 CommandResult run(GameCore& core, std::string_view command, const Dict& args = {});
+
+// What the server runs instead, with all alliances at hand; null for most commands.
+GuildOperation guild_operation(std::string_view command);
 
 // One step of everything that time drives.
 void tick(GameCore& core);

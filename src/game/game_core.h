@@ -16,6 +16,7 @@
 #include "game/amounts.h"
 #include "game/change_topic.h"
 #include "game/i18n.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -70,10 +71,34 @@ class GameCore {
   const auto& pick_weighted(const Rows& rows);
 
   // The live section, for what changes the game: a missing one, or one of another kind, is replaced
-  // by a new empty one.
+  // by a new empty one. core.section<World>("world"), core.list<March>("marches").
+  template <class R>
+  Edit<R> section(MemberName<SavedGame, Record::RECORD, R> name) {
+    return Edit<R>(state.own_dict(name.text));
+  }
+  template <class R>
+  Edits<R> list(MemberName<SavedGame, Record::LIST, R> name) {
+    return Edits<R>(state.own_list(name.text));
+  }
+  template <class R>
+  EditMap<R> map(MemberName<SavedGame, Record::MAP, R> name) {
+    return EditMap<R>(state.own_dict(name.text));
+  }
   Dict section(std::string_view key) { return state.own_dict(key); }
   List list(std::string_view key) { return state.own_list(key); }
   // The same for questions: they take a `const GameCore&` and create nothing.
+  template <class R>
+  View<R> section(MemberName<SavedGame, Record::RECORD, R> name) const {
+    return state[name.text];
+  }
+  template <class R>
+  Views<R> list(MemberName<SavedGame, Record::LIST, R> name) const {
+    return state[name.text];
+  }
+  template <class R>
+  ViewMap<R> map(MemberName<SavedGame, Record::MAP, R> name) const {
+    return state[name.text];
+  }
   const Dict section(std::string_view key) const { return state.dict(key); }
   const List list(std::string_view key) const { return state.list(key); }
 

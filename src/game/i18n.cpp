@@ -95,7 +95,7 @@ Message Message::read(const Dict& record, const I18n::Fields& fields) {
   return {MessageId::from_data(id), record.list(fields.args)};
 }
 
-void Message::write(Dict record, const I18n::Fields& fields) const {
+void Message::write(Edit<> record, const I18n::Fields& fields) const {
   if (args_.empty()) return record.set(fields.text, id_);
   record.set(fields.text, text());
   record.set(fields.key, id_);

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "core/message_id.h"
+#include "core/record.h"
 #include "core/value.h"
 #include "game/command_result.h"
 
@@ -83,7 +84,7 @@ class Message {
   Message(MessageId id, List args = {}) : id_(id.id()), args_(std::move(args)) {}
   static Message read(const Dict& record, const I18n::Fields& fields);
   // The finished text is for readers that know no ids, and for whoever looks into the record.
-  void write(Dict record, const I18n::Fields& fields) const;
+  void write(Edit<> record, const I18n::Fields& fields) const;
 
   bool empty() const { return id_.empty(); }
   // In the language of this program.

@@ -5,6 +5,8 @@
 
 namespace kelbrin {
 
+// clang-format off: one member a line
+
 // ── Player ──────────────────────────────────────────────────────────────────────────────────────
 
 // ── Base ────────────────────────────────────────────────────────────────────────────────────────
@@ -13,38 +15,124 @@ namespace kelbrin {
 
 // ── Quests, events, shop ────────────────────────────────────────────────────────────────────────
 
+// What the player has reached in the latest run of an event.
+struct EventRun : Record {
+  static constexpr Member MEMBERS[] = {
+      {"day", NUMBER},     // the first game day of the run; of the login streak the latest one
+      {"points", NUMBER},
+      {"claimed", LIST},   // places of the goals
+      // Of the login streak.
+      {"streak", NUMBER},       // days in a row
+      {"claimed_day", NUMBER},
+  };
+};
+
 // ── Fights ──────────────────────────────────────────────────────────────────────────────────────
 
+struct BossStats : Record {
+  static constexpr Member MEMBERS[] = {
+      {"atk", NUMBER},
+      {"def", NUMBER},
+      {"hp", NUMBER},
+  };
+};
+
+// One of the two armies in a battle.
 struct BattleSide : Record {
   static constexpr Member MEMBERS[] = {
       {"troops", MAP},   // troop → count
       {"heroes", LIST},  // ids
       {"levels", MAP},   // hero → [level, stars]
-      {"bonus", MAP},    // key → fraction
-      {"boss", MAP},     // atk, def, hp
+      // key → fraction: inf_, tank_, art_ and all_ with atk, def and hp, and atk_all
+      {"bonus", MAP},
+      {"boss", RECORD, BossStats::MEMBERS},  // where one fights
   };
 };
 
+// A hero's skill at work.
+struct BattleEvent : Record {
+  static constexpr Member MEMBERS[] = {
+      {"side", TEXT},   // "a" or "b"
+      {"hero", TEXT},
+      {"skill", TEXT},  // its name, a message
+      {"kind", TEXT},   // "extra_hit", "backline" or "shield"
+  };
+};
+
+struct BattleRound : Record {
+  static constexpr Member MEMBERS[] = {
+      {"round", NUMBER},                       // from 1
+      {"a", MAP},                              // troop → count after it
+      {"b", MAP},
+      {"events", LIST, BattleEvent::MEMBERS},
+  };
+};
+
+// Side a attacks, side b defends.
 struct BattleReport : Record {
   static constexpr Member MEMBERS[] = {
-      {"title", TEXT},         // a message
-      {"title_key", TEXT},     // its id
-      {"title_args", LIST},    // its arguments
-      {"win", FLAG},           // the attacker's
-      {"mine", MAP},           // the squad as it came: troop → count
-      {"enemy", MAP},          // the other side's troops
-      {"heroes", LIST},        // of the squad
-      {"allies", NUMBER},      // power of a rally's others
-      {"a_losses", MAP},       // of the attacker
-      {"b_losses", MAP},       // of the defender
-      {"a_left", MAP},         // the attacker's survivors
-      {"b_left", MAP},         // the defender's
-      {"damage_a", NUMBER},    // done by the attacker
-      {"damage_b", NUMBER},    // done by the defender
-      {"rounds", LIST},        // for the replay
-      {"last_round", NUMBER},  // how many there were
-      {"plunder", MAP},        // taken from the base in a raid
-      {"zapped", MAP},         // troops that the storm towers knocked out
+      {"win", FLAG},                           // the attacker's
+      {"rounds", LIST, BattleRound::MEMBERS},
+      {"last_round", NUMBER},                  // how many there were
+      {"a_losses", MAP},                       // troop → count
+      {"b_losses", MAP},
+      {"a_left", MAP},
+      {"b_left", MAP},
+      {"damage_a", NUMBER},                    // done by that side
+      {"damage_b", NUMBER},
+      // Added by the rules that had them fight.
+      {"title", TEXT},       // a message
+      {"title_key", TEXT},
+      {"title_args", LIST},
+      {"mine", MAP},         // the player's troops, as they came
+      {"enemy", MAP},        // the other side's
+      {"heroes", LIST},      // the player's
+      {"allies", NUMBER},    // power of a rally's others
+      {"plunder", MAP},      // taken from the base in a raid
+      {"zapped", MAP},       // raiders that the storm towers knocked out
+      {"stage", NUMBER},     // of the conquest
+      {"drill", FLAG},       // nobody is lost
+      {"reward", MAP},       // for the stage
+  };
+};
+
+// A squad that marches on the player's base.
+struct Raid : Record {
+  static constexpr Member MEMBERS[] = {
+      {"id", NUMBER},      // counts up
+      {"site", TEXT},      // the general's base
+      {"level", NUMBER},   // of the site
+      {"troops", MAP},
+      {"bonus", MAP},      // as in BattleSide
+      {"depart", NUMBER},
+      {"arrive", NUMBER},
+  };
+};
+
+struct War : Record {
+  static constexpr Member MEMBERS[] = {
+      {"attacks", LIST, Raid::MEMBERS},  // on their way
+      {"seq", NUMBER},                   // the last id given
+      {"next", NUMBER},                  // when one is sent; missing when none is planned
+  };
+};
+
+struct Conquest : Record {
+  static constexpr Member MEMBERS[] = {
+      {"stage", NUMBER},       // the next one to fight
+      {"loot_since", NUMBER},  // trophies pile up from then on
+  };
+};
+
+struct Arena : Record {
+  static constexpr Member MEMBERS[] = {
+      {"stars", NUMBER},
+      {"wins", NUMBER},
+      {"losses", NUMBER},
+      {"bot", NUMBER},         // next one of the ladder
+      {"open", FLAG},          // the ladder is behind the player
+      {"tries_day", NUMBER},   // game day of the tries used
+      {"tries_used", NUMBER},
   };
 };
 
@@ -54,17 +142,17 @@ struct BattleReport : Record {
 struct March : Record {
   static constexpr Member MEMBERS[] = {
       {"id", NUMBER},
-      {"kind", TEXT},  // "field", "camp", "base" or "rally"
+      {"kind", TEXT},      // "field", "camp", "base" or "rally"
       {"site", TEXT},
-      {"phase", TEXT},    // "go", "work" or "back"
-      {"rally", NUMBER},  // on marches of that kind
+      {"phase", TEXT},     // "go", "work" or "back"
+      {"rally", NUMBER},   // on marches of that kind
       {"troops", MAP},
-      {"hurt", MAP},  // for the hospital at home
+      {"hurt", MAP},       // for the hospital at home
       {"heroes", LIST},
       {"tank", TEXT},
       {"loot", MAP},
-      {"win", FLAG},      // after its fight
-      {"units", NUMBER},  // on other players' marches, whose troops nobody is told
+      {"win", FLAG},       // after its fight
+      {"units", NUMBER},   // on other players' marches, whose troops nobody is told
       {"depart", NUMBER},
       {"arrive", NUMBER},
       {"travel", NUMBER},  // seconds of one way
@@ -72,17 +160,17 @@ struct March : Record {
       // While it gathers.
       {"work_start", NUMBER},
       {"work_end", NUMBER},
-      {"rate", NUMBER},  // an hour
-      {"cap", NUMBER},   // what it takes home at the end
+      {"rate", NUMBER},        // an hour
+      {"cap", NUMBER},         // what it takes home at the end
   };
 };
 
 // The squad that gathers at a field.
 struct FieldHolder : Record {
   static constexpr Member MEMBERS[] = {
-      {"who", TEXT},   // player, empty offline
-      {"id", NUMBER},  // of the march
-      {"ally", TEXT},  // number of the alliance, empty without one
+      {"who", TEXT},                          // player, empty offline
+      {"id", NUMBER},                         // of the march
+      {"ally", TEXT},                         // number of the alliance, empty without one
       {"side", RECORD, BattleSide::MEMBERS},
       {"until", NUMBER},
   };
@@ -92,19 +180,48 @@ struct FieldHolder : Record {
 struct Eviction : Record {
   static constexpr Member MEMBERS[] = {
       {"losses", MAP},
-      {"by", TEXT},  // name of the player
+      {"by", TEXT},     // name of the player
   };
 };
 
-// One for all players of a server. Everything by site.
+// Another player of the server.
+struct OtherPlayer : Record {
+  static constexpr Member MEMBERS[] = {
+      {"id", TEXT},
+      {"name", TEXT},
+      {"cell", LIST},      // x and y of the base on the map
+      {"site", TEXT},      // that the base takes
+      {"hq", NUMBER},      // level
+      {"avatar", NUMBER},
+      {"bot", FLAG},
+      {"online", FLAG},
+  };
+};
+
+// An alliance as everybody sees it.
+struct AllianceRow : Record {
+  static constexpr Member MEMBERS[] = {
+      {"name", TEXT},
+      {"tag", TEXT},
+      {"open", FLAG},      // anybody may join
+      {"people", NUMBER},  // members
+      {"power", NUMBER},   // of all of them
+      {"leader", TEXT},    // name
+      {"apps", LIST},      // players who wait for an answer
+  };
+};
+
+// One for all players of a server. Everything by site, if not said otherwise.
 struct World : Record {
   static constexpr Member MEMBERS[] = {
-      {"fields", MAP},  // what is left
-      {"refill", MAP},  // when an empty field is full again
-      {"camps", MAP},   // when a beaten camp is back
-      {"bases", MAP},   // when a beaten base loses its shield
+      {"fields", MAP},                           // what is left
+      {"refill", MAP},                           // when an empty field is full again
+      {"camps", MAP},                            // when a beaten camp is back
+      {"bases", MAP},                            // when a beaten base loses its shield
       {"holders", MAP, FieldHolder::MEMBERS},
-      {"evicted", MAP, Eviction::MEMBERS},  // by player and march: "p7:3"
+      {"evicted", MAP, Eviction::MEMBERS},       // by player and march: "p7:3"
+      {"alliances", MAP, AllianceRow::MEMBERS},  // by alliance
+      {"balance", MAP},                          // numbers of duels that an administrator changed
   };
 };
 
@@ -137,9 +254,86 @@ struct RallyLogEntry : Record {
   };
 };
 
-// The alliance's, shared by its members.
-struct GuildRecord : Record {
+struct GuildInfo : Record {
   static constexpr Member MEMBERS[] = {
+      {"name", TEXT},
+      {"tag", TEXT},
+      {"open", FLAG},       // anybody may join
+      {"leader", TEXT},
+      {"created", NUMBER},
+  };
+};
+
+struct GuildMember : Record {
+  static constexpr Member MEMBERS[] = {
+      {"rank", NUMBER},  // 1 to 5
+      // Brought up to date by the server.
+      {"name", TEXT},
+      {"power", NUMBER},
+      {"online", FLAG},
+      {"bot", FLAG},
+  };
+};
+
+// Somebody who asks to join.
+struct GuildApplication : Record {
+  static constexpr Member MEMBERS[] = {
+      {"name", TEXT},
+      {"power", NUMBER},
+      {"hq", NUMBER},     // level
+      {"at", NUMBER},
+  };
+};
+
+struct GuildTech : Record {
+  static constexpr Member MEMBERS[] = {
+      {"level", NUMBER},
+      {"xp", NUMBER},     // towards the next one
+  };
+};
+
+// A member's request to speed up a job.
+struct HelpRequest : Record {
+  static constexpr Member MEMBERS[] = {
+      {"left", NUMBER},  // helps it can still get
+      {"got", NUMBER},
+      // Offline, where simulated allies help.
+      {"next", NUMBER},  // when the next one does
+      // Among players.
+      {"owner", TEXT},    // player
+      {"name", TEXT},     // the player's
+      {"timer", TEXT},    // of the job
+      {"what", TEXT},     // its name
+      {"total", NUMBER},  // seconds of the whole job
+      {"fresh", NUMBER},  // helps that are not used yet
+      {"by", LIST},       // players who helped
+      {"names", LIST},    // theirs, the newest ones
+  };
+};
+
+// A chest that a purchase brought to all other members.
+struct GuildGift : Record {
+  static constexpr Member MEMBERS[] = {
+      {"n", NUMBER},   // counts up
+      {"kind", TEXT},  // item
+      {"from", TEXT},  // name
+      {"by", TEXT},    // player
+  };
+};
+
+// What the members of an alliance share. Offline it has only one.
+struct Guild : Record {
+  static constexpr Member MEMBERS[] = {
+      {"v", NUMBER},
+      {"info", RECORD, GuildInfo::MEMBERS},         // of one that players made
+      {"people", MAP, GuildMember::MEMBERS},
+      {"apps", MAP, GuildApplication::MEMBERS},
+      {"level", NUMBER},
+      {"xp", NUMBER},                               // towards the next level
+      {"tech", MAP, GuildTech::MEMBERS},
+      {"help", MAP, HelpRequest::MEMBERS},          // by player and timer: "p7:build:hq"
+      {"gifts", LIST, GuildGift::MEMBERS},
+      {"gift_n", NUMBER},                           // the last one given
       {"rallies", LIST, Rally::MEMBERS},
       {"rally_log", LIST, RallyLogEntry::MEMBERS},  // newest first
       {"rally_next", NUMBER},                       // 0: not scheduled
@@ -147,14 +341,134 @@ struct GuildRecord : Record {
   };
 };
 
-// The player's part in it.
+struct AllianceGift : Record {
+  static constexpr Member MEMBERS[] = {
+      {"id", NUMBER},
+      {"kind", TEXT},  // item
+      {"from", TEXT},  // name
+  };
+};
+
+// The player's part in an alliance. What a member has earned stays after leaving.
 struct Membership : Record {
   static constexpr Member MEMBERS[] = {
-      {"rally_marches", MAP},  // rally → the player's march in it
-      {"rally_seen", NUMBER},  // newest one told in the news
+      {"id", NUMBER},                           // of the alliance; missing outside one
+      {"joined", NUMBER},
+      {"welcomed", FLAG},                       // the first present was given
+      {"points", NUMBER},                       // to spend in the alliance's store
+      {"donates", NUMBER},
+      {"donate_day", NUMBER},                   // game day of these donations
+      {"helps_today", NUMBER},
+      {"helps_day", NUMBER},
+      {"requests", MAP, HelpRequest::MEMBERS},  // offline, by timer
+      {"others", NUMBER},                       // simulated requests that wait for help
+      {"others_at", NUMBER},                    // when the last one came
+      {"gifts", LIST, AllianceGift::MEMBERS},   // not opened yet
+      {"gift_at", NUMBER},                      // when the last simulated one came
+      {"gift_seen", NUMBER},                    // number of the last one taken over
+      {"rally_marches", MAP},                   // rally → the player's march in it
+      {"rally_seen", NUMBER},                   // newest one told in the news
   };
 };
 
 // ── Letters and news ────────────────────────────────────────────────────────────────────────────
+
+struct Letter : Record {
+  static constexpr Member MEMBERS[] = {
+      {"id", NUMBER},
+      {"kind", TEXT},                             // "system" or "report"
+      {"time", NUMBER},
+      {"read", FLAG},
+      {"attach", MAP},                            // a reward
+      {"claimed", FLAG},
+      {"archived", FLAG},
+      {"title", TEXT},                            // a message, as is the body
+      {"title_key", TEXT},
+      {"title_args", LIST},
+      {"body", TEXT},
+      {"body_key", TEXT},
+      {"body_args", LIST},
+      {"report", RECORD, BattleReport::MEMBERS},
+  };
+};
+
+// Shown for some seconds and not saved.
+struct NewsItem : Record {
+  static constexpr Member MEMBERS[] = {
+      {"kind", TEXT},        // "gather", "win", "loss", "home", "info" or "attack"
+      {"title", TEXT},       // a message, as is the text
+      {"title_key", TEXT},
+      {"title_args", LIST},
+      {"text", TEXT},
+      {"key", TEXT},
+      {"args", LIST},
+      {"icon", TEXT},        // file
+      {"target", TEXT},      // what a tap opens
+      {"loot", MAP},
+  };
+};
+
+// ── The whole game ──────────────────────────────────────────────────────────────────────────────
+
+// How a computer player plays.
+struct BotPlan : Record {
+  static constexpr Member MEMBERS[] = {
+      {"n", NUMBER},         // its number
+      {"alliance", NUMBER},  // which it will join
+      {"next", NUMBER},      // when it looks at its game again
+      {"shift", NUMBER},     // hours by which its day is moved
+  };
+};
+
+// Which sections a saved game has. GameCore::section, list and map give them out.
+struct SavedGame : Record {
+  static constexpr Member MEMBERS[] = {
+      {"v", NUMBER},           // format, GameCore::VERSION
+      {"clock", NUMBER},       // game time
+      {"saved_unix", NUMBER},  // system time of the last save
+      {"rng", NUMBER},         // state of the generator behind every roll
+
+      {"profile", RECORD},
+      {"res", MAP},         // resource → amount
+      {"items", MAP},       // item → count
+      {"boosts", MAP},      // bonus → what adds to it for a while
+      {"counters", MAP},    // what was done → how often, ever
+      {"tips", RECORD},
+
+      {"slots", MAP},        // where a building stands → the building
+      {"builds", LIST},
+      {"research", RECORD},
+
+      {"troops", MAP},      // troop → count at home
+      {"wounded", MAP},
+      {"training", MAP},    // building → what it trains
+      {"healing", RECORD},
+      {"heroes", MAP},
+      {"squad", LIST},      // ids of heroes
+      {"recruit", RECORD},
+
+      {"quests", RECORD},
+      {"daily", RECORD},
+      {"events", MAP, EventRun::MEMBERS},
+      {"shop", RECORD},
+
+      {"marches", LIST, March::MEMBERS},
+      {"march_seq", NUMBER},                    // the last id given
+      {"world", RECORD, World::MEMBERS},
+      {"world_v", NUMBER},                      // WorldMap::VERSION
+      {"war", RECORD, War::MEMBERS},
+      {"conquest", RECORD, Conquest::MEMBERS},
+      {"arena", RECORD, Arena::MEMBERS},
+
+      {"alliance", RECORD, Membership::MEMBERS},
+      {"guild", RECORD, Guild::MEMBERS},
+
+      {"mail", LIST, Letter::MEMBERS},    // newest first
+      {"mail_seq", NUMBER},               // the last id given
+      {"bot", RECORD, BotPlan::MEMBERS},  // of computer players only
+  };
+};
+
+// clang-format on
 
 }  // namespace kelbrin

@@ -27,8 +27,8 @@ constexpr std::string_view SHIELD = "shield_8h";
 // The player's squads that can be called back.
 std::vector<int64_t> squads_away() {
   std::vector<int64_t> ids;
-  for (const Value& march : MarchRules::marches(game().core)) {
-    if (march.dict().view("phase") != "back") ids.push_back(march.dict().whole("id"));
+  for (const View<March> march : MarchRules::marches(game().core)) {
+    if (march.view("phase") != "back") ids.push_back(march.whole("id"));
   }
   return ids;
 }
@@ -167,9 +167,9 @@ void AlertsPage::show_raid(const WarAlert& alert) {
   const GameCore& core = game().core;
   Column* rows = add_card(WarAlerts::ATTACK_ICON, alert.title, LACK, alert.text);
   add_countdown(rows, "At base in "_t, alert.end);
-  for (const Value& raid : WarRules::attacks(core)) {
-    if (raid.dict().whole("id") != alert.id) continue;
-    const int64_t power = Battle::army_power(raid.dict().dict("troops"));
+  for (const View<Raid> raid : WarRules::attacks(core)) {
+    if (raid.whole("id") != alert.id) continue;
+    const int64_t power = Battle::army_power(raid.dict("troops"));
     const int64_t defense = WarRules::defense_power(core);
     rows->add(pair("Raid power"_t, grouped_number(power), LACK));
     rows->add(pair("Your defense"_t, grouped_number(defense), defense >= power ? OK : LACK));
@@ -189,7 +189,7 @@ void AlertsPage::show_raid(const WarAlert& alert) {
 
 void AlertsPage::show_rally(const WarAlert& alert) {
   const GameCore& core = game().core;
-  const Dict rally = RallyRules::find(core, alert.id);
+  const View<Rally> rally = RallyRules::find(core, alert.id);
   const bool gathering = !rally.empty() && RallyRules::gathering(core, rally);
   Column* rows = add_card(WarAlerts::RALLY_ICON, alert.title, GOLD, alert.text);
   add_countdown(rows, gathering ? "Marches in "_t : "At target in "_t, alert.end);

@@ -25,8 +25,8 @@ constexpr size_t CALL_LENGTH = 160, CALL_SHOWN = 40;
 constexpr MessageId GROUPS[] = {{},           "Recruits"_t, "Soldiers"_t,
                                 "Veterans"_t, "Officers"_t, "Leader"_t};
 
-std::string general(const Dict& record) {
-  return harmless(record.text("name", I18n::text("General"_t)));
+std::string general(const Value& name) {
+  return harmless(name.text(I18n::text("General"_t)));
 }
 
 }  // namespace
@@ -35,10 +35,9 @@ std::vector<AlliancePage::Person> AlliancePage::people() {
   const GameCore& core = game().core;
   std::vector<Person> people;
   if (game().online()) {
-    const Dict guild = AllianceRules::guild(core);
-    for (const auto& [id, value] : guild.dict("people")) {
-      const Dict person = value.dict();
-      people.push_back({std::string(id), general(person), GuildRules::rank(guild, id),
+    const View<Guild> guild = AllianceRules::guild(core);
+    for (const auto& [id, person] : guild.map<GuildMember>("people")) {
+      people.push_back({std::string(id), general(person["name"]), GuildRules::rank(guild, id),
                         person.whole("power"), person.flag("online"), person.flag("bot"),
                         id == net().my_id()});
     }
@@ -49,7 +48,7 @@ std::vector<AlliancePage::Person> AlliancePage::people() {
       people.push_back({"", std::string(member.name), read_whole(member.rank.substr(1), 1),
                         member.power, member.online, false, false});
     }
-    people.push_back({"", general(core.state.dict("profile")), 3, power, true, false, true});
+    people.push_back({"", general(game().profile()["name"]), 3, power, true, false, true});
   }
   std::ranges::stable_sort(people, std::greater(), &Person::power);
   return people;
@@ -127,8 +126,8 @@ void AlliancePage::ask(Text question, Text action, CommandName command, const Di
 // ── Officers ────────────────────────────────────────────────────────────────────────────────────
 
 void AlliancePage::show_applications() {
-  const Dict guild = AllianceRules::guild(game().core);
-  const bool open = guild.dict("info").flag("open", true);
+  const View<Guild> guild = AllianceRules::guild(game().core);
+  const bool open = GuildRules::info(guild).flag("open", true);
   Column* joining = card(body_->column(), GAP_TIGHT);
   joining->add(label(I18n::text("Joining: "_t) + I18n::text(open ? "open — anyone joins at once"_t
                                                                  : "by application — you accept "
@@ -137,13 +136,13 @@ void AlliancePage::show_applications() {
   joining->add(button(open ? "Make by application"_t : "Make open"_t, DARK, {0, CONTROL_H}, 22))
       ->on_press([open] { game().act("alliance_open", {{"open", !open}}); });
 
-  const Dict applicants = guild.dict("apps");
+  const ViewMap<GuildApplication> applicants = guild.map<GuildApplication>("apps");
   if (applicants.empty()) return;
   Column* rows = section(body_->column(), I18n::fmt("Applications (%d)"_t, {applicants.size()}));
   bool first = true;
-  for (const auto& [id, value] : applicants) {
-    const Dict who = value.dict(), args{{"id", id}};
-    rows->add(label(I18n::fmt("%s · HQ %d · %s"_t, {general(who), who.whole("hq", 1),
+  for (const auto& [id, who] : applicants) {
+    const Dict args{{"id", id}};
+    rows->add(label(I18n::fmt("%s · HQ %d · %s"_t, {general(who["name"]), who.whole("hq", 1),
                                                     Chrome::grouped_number(who.whole("power"))}),
                     22, TEXT, true));
     Row* answers = rows->add(row(GAP_TIGHT));

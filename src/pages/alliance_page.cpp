@@ -56,11 +56,10 @@ int badge_of(std::string_view section) {
     return AllianceRules::donates_left(core) == AllianceRules::DONATES_PER_DAY ? -1 : 0;
   }
   if (section != "rally") return 0;
-  const List rallies = RallyRules::list(core);
-  return static_cast<int>(std::count_if(rallies.begin(), rallies.end(), [&](const Value& value) {
-    const Dict rally = value.dict();
-    return RallyRules::gathering(core, rally) && !RallyRules::joined(core, rally);
-  }));
+  return static_cast<int>(
+      std::ranges::count_if(RallyRules::list(core), [&](const View<Rally>& rally) {
+        return RallyRules::gathering(core, rally) && !RallyRules::joined(core, rally);
+      }));
 }
 
 }  // namespace
@@ -130,16 +129,15 @@ void AlliancePage::fill() {
 
 // ── All alliances ───────────────────────────────────────────────────────────────────────────────
 
-Dict AlliancePage::founded() {
-  return game().core.state.dict("world").dict("alliances");
+ViewMap<AllianceRow> AlliancePage::founded() {
+  return game().core.section<World>("world").map<AllianceRow>("alliances");
 }
 
 std::vector<AlliancePage::Standing> AlliancePage::standings() {
   std::vector<Standing> all;
   const GameCore& core = game().core;
   if (game().online()) {
-    for (const auto& [key, value] : founded()) {
-      const Dict record = value.dict();
+    for (const auto& [key, record] : founded()) {
       all.push_back({read_whole(key), tagged(record.view("tag"), record.view("name")),
                      record.whole("power"), record});
     }
@@ -303,7 +301,7 @@ void AlliancePage::show_card() {
   std::string leader = "—", members;
   if (game().online()) {
     if (known) leader = harmless(mine->record.text("leader", leader));
-    members = std::to_string(AllianceRules::guild(core).dict("people").size()) + " / " +
+    members = std::to_string(AllianceRules::guild(core).map<GuildMember>("people").size()) + " / " +
               std::to_string(GuildRules::MAX_PEOPLE);
   } else {
     leader = Bots::member(key, 0, static_cast<double>(game().power()), GameDays::day(core)).name;
@@ -353,12 +351,12 @@ void AlliancePage::show_tiles() {
 
 void AlliancePage::show_log(size_t most, Text title) {
   const GameCore& core = game().core;
-  const List log = RallyRules::log_list(core);
+  const Views<RallyLogEntry> log = RallyRules::log_list(core);
   if (log.empty()) return;
   Column* rows = section(body_->column(), std::move(title));
   const std::string me = Client::get().chat_board.me();
   for (size_t i = 0; i < std::min(log.size(), most); ++i) {
-    const Dict entry = log[static_cast<int64_t>(i)].dict();
+    const View<RallyLogEntry> entry = log[static_cast<int64_t>(i)];
     const WorldSite* site = WorldMap::site(entry.view("site"));
     const std::string target =
         site ? I18n::fmt("%s Lv. %d"_t,

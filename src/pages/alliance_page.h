@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "game/command_names.h"
+#include "game/records.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
 
@@ -27,7 +28,7 @@ class AlliancePage : public Page {
     int64_t key;
     std::string name;  // with its tag
     int64_t power;
-    Dict record;  // online: {open, people, leader, apps, …}
+    View<AllianceRow> record;  // online
   };
   struct Person {
     std::string id, name;
@@ -36,7 +37,7 @@ class AlliancePage : public Page {
   };
 
   void fill();
-  static Dict founded();                     // by players: key → record
+  static ViewMap<AllianceRow> founded();     // by players
   static std::vector<Standing> standings();  // the strongest first
   static std::string full_name();
   static int64_t place_among(const std::vector<Standing>& all);
@@ -65,7 +66,7 @@ class AlliancePage : public Page {
 
   // What the alliance does for the player, in alliance_sections.cpp.
   void show_rallies();
-  void show_rally(Element* place, const Dict& rally);
+  void show_rally(Element* place, const View<Rally>& rally);
   void show_help();
   void show_timer(Element* place, const std::string& timer);
   void show_tech();
@@ -85,7 +86,7 @@ class AlliancePage : public Page {
   static const Section* section_of(std::string_view id);
 
   PageBody* body_;
-  Dict shown_;                                  // of the alliances that players have founded
+  ViewMap<AllianceRow> shown_;                  // of the alliances that players have founded
   std::string new_name_, new_tag_, call_text_;  // being typed
 };
 

@@ -55,7 +55,7 @@ std::string signer(std::string_view signature) {
 }
 
 // Helps received, and how many a request can get.
-int64_t helps_of(const Dict& request) {
+int64_t helps_of(const View<HelpRequest>& request) {
   return request.whole("got") + request.whole("left");
 }
 
@@ -70,7 +70,7 @@ void AlliancePage::show_rallies() {
             "gathers for 10 minutes, then marches. Join with your squad: the battle is shared, "
             "loot is split by power contributed (at least a quarter for you)."_t,
             20, DIM, true));
-  const List rallies = RallyRules::list(core);
+  const Views<Rally> rallies = RallyRules::list(core);
   if (rallies.empty()) {
     Column* calm = head_card(body_->column(), {.title = "No open rallies"_t});
     const double wait = RallyRules::next_at(core) - core.now();
@@ -81,11 +81,11 @@ void AlliancePage::show_rallies() {
     }
   }
   Spread* cards = rallies.empty() ? nullptr : body_->column()->add<Spread>();
-  for (const Value& rally : rallies) show_rally(cards, rally.dict());
+  for (const View<Rally> rally : rallies) show_rally(cards, rally);
   show_log(RallyRules::LOG_SIZE, "Rally log"_t);
 }
 
-void AlliancePage::show_rally(Element* place, const Dict& rally) {
+void AlliancePage::show_rally(Element* place, const View<Rally>& rally) {
   constexpr double ICON = 72;
   const GameCore& core = game().core;
   const bool gathers = RallyRules::gathering(core, rally), joined = RallyRules::joined(core, rally);
@@ -95,7 +95,8 @@ void AlliancePage::show_rally(Element* place, const Dict& rally) {
   about->add(label(RallyRules::target_name(core, rally).text(), 26, GOLD, true))
       ->font(Font::bold());
   about->add(label(I18n::fmt("Led by %s"_t, {harmless(rally.text("leader"))}), 22, DIM, true));
-  const double left = std::max(rally.num(gathers ? "launch" : "arrive") - core.now(), 0.0);
+  const double next = gathers ? rally.num("launch") : rally.num("arrive");
+  const double left = std::max(next - core.now(), 0.0);
   about->add(pair(gathers ? "Marches in"_t : "At target in"_t, clock_text(left), TEXT));
   about->add(pair("Rally power"_t, Chrome::grouped_number(rally.whole("power")), OK));
   about->add(pair("Target garrison"_t,
@@ -141,10 +142,9 @@ void AlliancePage::show_help() {
   for (const std::string& timer : timers) show_timer(cards, timer);
 
   body_->column()->add(heading("Allies' requests"_t));
-  const List asks = AllianceRules::asks(core);
+  const Views<HelpRequest> asks = AllianceRules::asks(core);
   Column* rows = asks.empty() ? nullptr : card(body_->column(), GAP_TIGHT);
-  for (const Value& value : asks) {
-    const Dict request = value.dict();
+  for (const View<HelpRequest> request : asks) {
     rows->add(pair(
         signer(request.view("name")) + " — " + AllianceRules::timer_name(request.view("timer")),
         std::to_string(request.whole("got")) + "/" + std::to_string(helps_of(request)), TEXT));
@@ -154,7 +154,7 @@ void AlliancePage::show_help() {
 
 void AlliancePage::show_timer(Element* place, const std::string& timer) {
   const GameCore& core = game().core;
-  const Dict request = AllianceRules::request_of(core, timer);
+  const View<HelpRequest> request = AllianceRules::request_of(core, timer);
   std::string note =
       I18n::fmt("%s left"_t, {duration_text(ItemRules::timer_state(core, timer).left)});
   if (!request.empty()) {
@@ -210,7 +210,7 @@ void AlliancePage::show_tech() {
 }
 
 void AlliancePage::show_gifts() {
-  const List gifts = AllianceRules::gifts(game().core);
+  const Views<AllianceGift> gifts = AllianceRules::gifts(game().core);
   if (gifts.empty()) {
     body_->column()->add(
         remark(game().online() ? "No gifts. They arrive when allies buy packs or diamonds: the "
@@ -224,8 +224,7 @@ void AlliancePage::show_gifts() {
     game().act("alliance_gifts");
   });
   Spread* rows = body_->column()->add<Spread>();
-  for (const Value& value : gifts) {
-    const Dict gift = value.dict();
+  for (const View<AllianceGift> gift : gifts) {
     TileRow chest = UiItems::tile(gift.view("kind"));
     chest.title =
         I18n::fmt("%s from %s"_t, {Items::name_of(gift.view("kind")), signer(gift.view("from"))});

@@ -24,7 +24,7 @@ namespace {
 constexpr double SHOT_LIFE = 0.22, BLAST_LIFE = 0.5;  // seconds
 constexpr Color ENEMY_TINT{0.72f, 0.62f, 0.56f};
 
-int64_t sum(const Dict& counts) {
+int64_t sum(const View<>& counts) {
   int64_t all = 0;
   for (const auto& [troop, count] : counts) all += count.whole();
   return all;
@@ -32,11 +32,11 @@ int64_t sum(const Dict& counts) {
 
 }  // namespace
 
-BattleView::BattleView(const Dict& report, std::string title, RewardBundle reward)
+BattleView::BattleView(const View<BattleReport>& report, std::string title, const View<>& reward)
     : report_(report),
-      rounds_(report.list("rounds")),
+      rounds_(report.records<BattleRound>("rounds")),
       title_(std::move(title)),
-      reward_(std::move(reward)),
+      reward_(reward),
       ours_(report.dict("mine"), false),
       theirs_(report.dict("enemy"), true),
       tank_(IsoV2VehicleArt::named("tank_heavy")),
@@ -79,7 +79,7 @@ void BattleView::on_frame(double seconds) {
   if (round >= static_cast<int64_t>(rounds_.size())) return finish();
   if (round != round_) begin_round(round);
   const double share = std::clamp((time_ / ROUND - double(round) - FALL_FROM) / FALL, 0.0, 1.0);
-  const Dict counts = rounds_[round].dict();
+  const View<BattleRound> counts = rounds_[round];
   ours_.show(counts.dict("a"), share);
   theirs_.show(counts.dict("b"), share);
   move_effects(seconds);
@@ -89,14 +89,13 @@ void BattleView::on_frame(double seconds) {
 void BattleView::begin_round(int64_t round) {
   round_ = round;
   if (round > 0) {
-    const Dict last = rounds_[round - 1].dict();
+    const View<BattleRound> last = rounds_[round - 1];
     ours_.begin_round(last.dict("a"));
     theirs_.begin_round(last.dict("b"));
   }
   heading_->text(I18n::fmt("%s · round %d / %d"_t, {title_, round + 1, rounds_.size()}));
   std::string calls;
-  for (const Value& value : rounds_[round].dict().list("events")) {
-    const Dict event = value.dict();
+  for (const View<BattleEvent> event : rounds_[round].records<BattleEvent>("events")) {
     const std::string skill = tr(MessageId::from_data(event.view("skill")));
     calls += (calls.empty() ? "" : "\n") + Heroes::name_of(event.view("hero")) + ": " + skill + "!";
   }
@@ -138,7 +137,7 @@ void BattleView::finish() {
   shots_.clear();
   blasts_.clear();
   if (!rounds_.empty()) {
-    const Dict last = rounds_[rounds_.size() - 1].dict();
+    const View<BattleRound> last = rounds_[static_cast<int64_t>(rounds_.size()) - 1];
     ours_.begin_round(last.dict("a"));
     theirs_.begin_round(last.dict("b"));
   }

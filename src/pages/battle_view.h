@@ -2,9 +2,6 @@
 //
 //   replay_ = add<BattleView>(report, "Stage 14", reward);
 //   replay_->finished.connect(*this, [this] { close_replay(); });
-//
-// The report is that of `Battle::fight`, with {mine, enemy}, the troops at the start, and {drill}
-// when nobody is lost.
 #pragma once
 
 #include "core/random.h"
@@ -12,7 +9,7 @@
 #include "engine/layer.h"
 #include "engine/picture.h"
 #include "fields/vehicle_art.h"
-#include "game/amounts.h"
+#include "game/records.h"
 #include "pages/replay_army.h"
 
 namespace kelbrin {
@@ -21,7 +18,7 @@ class BattleView : public Element {
  public:
   static constexpr double ROUND = 1.25;  // seconds
 
-  BattleView(const Dict& report, std::string title, RewardBundle reward = {});
+  BattleView(const View<BattleReport>& report, std::string title, const View<>& reward = {});
   std::string_view kind() const override { return "BattleView"; }
 
   Signal<> finished;  // by the button of the result
@@ -54,10 +51,10 @@ class BattleView : public Element {
   void draw_shot(Canvas& canvas, const Shot& shot) const;
   void draw_power(Canvas& canvas, Vec2 size, const ReplayArmy& army) const;
 
-  const Dict report_;
-  const List rounds_;
+  const View<BattleReport> report_;
+  const Views<BattleRound> rounds_;
   const std::string title_;
-  const RewardBundle reward_;
+  const View<> reward_;
   ReplayArmy ours_, theirs_;
   std::shared_ptr<const IsoV2VehicleArt> tank_;
 

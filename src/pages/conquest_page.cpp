@@ -150,7 +150,7 @@ Task<> ConquestPage::fight() {
     body_->refresh();
     co_return;
   }
-  const Dict report = result["report"].dict();
+  const View<BattleReport> report = result["report"];
   replay_ = add<BattleView>(report, I18n::fmt("Stage %d"_t, {report.whole("stage")}),
                             report.dict("reward"));
   replay_->finished.connect(*this, [this] { go_back(); });

@@ -22,16 +22,16 @@ const std::vector<Option> TABS = {
     {"all", "All"_t}, {"report", "Reports"_t}, {"system", "System"_t}};
 
 // An archived letter lies nowhere else.
-bool lies_in(const Dict& letter, std::string_view list) {
+bool lies_in(const View<Letter>& letter, std::string_view list) {
   if (MailRules::archived(letter)) return list == ARCHIVE;
   return list == ALL || list == letter.text("kind", "system");
 }
 
-bool claimed(const Dict& letter) {
+bool claimed(const View<Letter>& letter) {
   return letter.flag("claimed");
 }
 
-std::unique_ptr<ContentButton> letter_row(const Dict& letter, double now) {
+std::unique_ptr<ContentButton> letter_row(const View<Letter>& letter, double now) {
   constexpr double ICON = 44, GIFT = 52;
   const bool unread = !letter.flag("read"), battle = letter.view("kind") == "report";
   auto row = std::make_unique<ContentButton>();
@@ -61,8 +61,8 @@ std::unique_ptr<ContentButton> letter_row(const Dict& letter, double now) {
   return row;
 }
 
-void show_army(Column* card, Text title, const Color& color, const Dict& troops,
-               const Dict& losses) {
+void show_army(Column* card, Text title, const Color& color, const View<>& troops,
+               const View<>& losses) {
   card->add(label(std::move(title), 26, color))->font(Font::bold());
   for (const auto& [troop, count] : troops) {
     card->add(pair(Troops::name_of(troop),
@@ -100,14 +100,13 @@ void MailPage::open_letter(int64_t id) {
 void MailPage::fill() {
   for (const Option& tab : TABS) {
     int unread = 0;
-    for (const Value& value : game().core.list("mail")) {
-      const Dict letter = value.dict();
+    for (const View<Letter> letter : game().core.list<Letter>("mail")) {
       unread += !letter.flag("read") && lies_in(letter, tab.id);
     }
     tabs_->set_badge(tab.id, unread);
   }
   tabs_->visible(list_ != ARCHIVE);
-  const Dict letter = letter_ < 0 ? Dict() : MailRules::find(game().core, letter_);
+  const View<Letter> letter = letter_ < 0 ? View<Letter>() : MailRules::find(game().core, letter_);
   if (letter.empty()) letter_ = -1;  // an open one may have gone meanwhile
   letter.empty() ? show_list() : show_letter(letter);
 }
@@ -119,8 +118,7 @@ void MailPage::show_list() {
   title_changed(archive ? "Archive"_t : "Mail"_t);
   bool any = false, deletable = false, claimable = false;
   Column* rows = body_->column()->add<Column>()->gap(GAP_LIST);
-  for (const Value& value : game().core.list("mail")) {
-    const Dict letter = value.dict();
+  for (const View<Letter> letter : game().core.list<Letter>("mail")) {
     if (!lies_in(letter, list_)) continue;
     any = true;
     (claimed(letter) ? deletable : claimable) = true;
@@ -143,9 +141,10 @@ void MailPage::show_list() {
 
 // ── A letter ────────────────────────────────────────────────────────────────────────────────────
 
-void MailPage::show_letter(const Dict& letter) {
+void MailPage::show_letter(const View<Letter>& letter) {
   title_changed(I18n::show(letter, I18n::TITLE_FIELDS));
-  const Dict report = letter.dict("report"), attach = letter.dict("attach");
+  const View<BattleReport> report = letter.record<BattleReport>("report");
+  const View<> attach = letter.dict("attach");
   // A letter alone keeps the width that reads well.
   Column* text = card(report.empty() ? body_->column() : body_->side(), GAP_TIGHT);
   text->add(label(I18n::show(letter, I18n::TITLE_FIELDS), 26, TEXT, true))->font(Font::bold());
@@ -167,7 +166,7 @@ void MailPage::show_letter(const Dict& letter) {
       ->on_press([id] { game().act("mail_claim", {{"id", id}}); });
 }
 
-void MailPage::show_battle(const Dict& report) {
+void MailPage::show_battle(const View<BattleReport>& report) {
   const std::string result = I18n::text(report.flag("win") ? "victory"_t : "defeat"_t);
   Column* armies = section(body_->column(), I18n::fmt("Battle result: %s"_t, {result}));
   show_army(armies, "Our squad"_t, Chrome::BLUE_EDGE, report.dict("mine"), report.dict("a_losses"));

@@ -2,6 +2,7 @@
 // battle result and attachment.
 #pragma once
 
+#include "game/records.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
 
@@ -22,8 +23,8 @@ class MailPage : public Page {
  private:
   void fill();
   void show_list();
-  void show_letter(const Dict& letter);
-  void show_battle(const Dict& report);
+  void show_letter(const View<Letter>& letter);
+  void show_battle(const View<BattleReport>& report);
   void open_list(const std::string& list);
   void open_letter(int64_t id);
   void ask(Text title, Text body, std::function<void()> on_yes);

@@ -111,7 +111,7 @@ void MarchPage::show_target() {
               "split by power contributed (at least a quarter)."_t,
               20, DIM, true));
   }
-  const auto show_enemy = [&](MessageId title, const Dict& army, MessageId loot,
+  const auto show_enemy = [&](MessageId title, const View<BattleSide>& army, MessageId loot,
                               const RewardBundle& reward) {
     about->add(pair(title, grouped_number(WorldMap::army_power(army)), LACK));
     about->add(label(tr(loot) + UiItems::bundle_text(reward), 22, TEXT, true));
@@ -293,8 +293,8 @@ PairItem MarchPage::forecast(bool& loses) const {
   }
   List heroes;
   for (const std::string& hero : heroes_) heroes.add(hero);
-  const Dict report = Battle::fight(Battle::player_side(game().core, ours, heroes, tank_),
-                                    WorldMap::site_army(*target_));
+  const View<BattleReport> report = Battle::fight(
+      Battle::player_side(game().core, ours, heroes, tank_), WorldMap::site_army(*target_));
   loses = !report.flag("win");
   if (loses) return {"Battle forecast"_t, "defeat"_t, LACK};
   const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));

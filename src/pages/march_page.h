@@ -40,8 +40,8 @@ class MarchPage : public Page {
   Task<> send();
 
   const WorldSite* target_ = nullptr;
-  Dict rally_;   // empty for a plain march
-  Dict troops_;  // troop → count, above 0
+  View<Rally> rally_;  // empty for a plain march
+  Dict troops_;        // troop → count, above 0
   std::vector<std::string> heroes_;
   std::string tank_;      // empty: none
   bool blocked_ = false;  // by something else than the squad

@@ -19,7 +19,7 @@ int ReplayArmy::Unit::figures() const {
   return static_cast<int>(std::clamp(std::ceil(FIGURES * now / start), 1.0, double(FIGURES)));
 }
 
-ReplayArmy::ReplayArmy(const Dict& troops, bool enemy) : enemy_(enemy) {
+ReplayArmy::ReplayArmy(const View<>& troops, bool enemy) : enemy_(enemy) {
   for (int line = 0; line < static_cast<int>(Troops::FRONT_ORDER.size()); ++line) {
     const std::string_view cls = Troops::FRONT_ORDER[line];
     for (const auto& [troop, value] : troops) {
@@ -31,11 +31,11 @@ ReplayArmy::ReplayArmy(const Dict& troops, bool enemy) : enemy_(enemy) {
   }
 }
 
-void ReplayArmy::begin_round(const Dict& counts) {
+void ReplayArmy::begin_round(const View<>& counts) {
   for (Unit& unit : units_) unit.before = unit.now = counts.num(unit.troop);
 }
 
-void ReplayArmy::show(const Dict& counts, double share) {
+void ReplayArmy::show(const View<>& counts, double share) {
   for (Unit& unit : units_) unit.now = lerp(unit.before, counts.num(unit.troop), share);
 }
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/geometry.h"
-#include "core/value.h"
+#include "core/record.h"
 
 namespace kelbrin {
 
@@ -26,12 +26,12 @@ class ReplayArmy {
   };
 
   // {troop: count} at the start. Ours stands at the lower left, the enemy at the upper right.
-  ReplayArmy(const Dict& troops, bool enemy);
+  ReplayArmy(const View<>& troops, bool enemy);
 
   // A round begins with these counts.
-  void begin_round(const Dict& counts);
+  void begin_round(const View<>& counts);
   // So much of the way from there to those counts is done.
-  void show(const Dict& counts, double share);
+  void show(const View<>& counts, double share);
 
   const std::vector<Unit>& units() const { return units_; }
   bool enemy() const { return enemy_; }

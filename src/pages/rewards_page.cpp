@@ -183,7 +183,7 @@ void RewardsPage::show_trophies(Element* place) {
 void RewardsPage::show_gifts(Element* place) {
   const GameCore& core = game().core;
   const bool joined = AllianceRules::joined(core);
-  const List gifts = joined ? AllianceRules::gifts(core) : List();
+  const Views<AllianceGift> gifts = joined ? AllianceRules::gifts(core) : Views<AllianceGift>();
   Column* rows = section(place, "Alliance gifts"_t, !gifts.empty());
   if (!joined) {
     rows->add(label(I18n::fmt("Gifts arrive when allies buy packs. Alliances unlock at HQ %d."_t,
@@ -196,15 +196,16 @@ void RewardsPage::show_gifts(Element* place) {
     return;
   }
   RewardBundle kinds;
-  for (const Value& gift : gifts) kinds.add(gift.dict().view("kind"), 1);
+  for (const View<AllianceGift> gift : gifts) kinds.add(gift.view("kind"), 1);
   rows->add(tiles_flow(kinds));
   take(rows, I18n::fmt("Open all (%d)"_t, {static_cast<int64_t>(gifts.size())}), true,
        "alliance_gifts");
 }
 
 void RewardsPage::show_mail(Element* place) {
-  const int64_t count = std::ranges::count_if(
-      game().core.list("mail"), [](const Value& letter) { return !letter.dict().flag("claimed"); });
+  const int64_t count =
+      std::ranges::count_if(game().core.list<Letter>("mail"),
+                            [](const View<Letter>& letter) { return !letter.flag("claimed"); });
   Column* rows = section(place, "Mail"_t, count > 0);
   rows->add(label(I18n::fmt("Mail with attachments: %d"_t, {count}), 22, DIM, true));
   Row* buttons = rows->add(row());

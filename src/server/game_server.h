@@ -21,6 +21,7 @@
 #include "game/command_result.h"
 #include "game/game_core.h"
 #include "game/message_table.h"
+#include "game/rules/guild_rules.h"
 #include "server/accounts.h"
 #include "server/server_arena.h"
 #include "server/server_chat.h"
@@ -143,8 +144,8 @@ class GameServer {
   void show(Player& player);
   void on_act(Player& player, const Dict& message);
   CommandResult run_command(Player& player, const std::string& command, const Dict& args);
-  CommandResult run_guild_command(Player& player, const std::string& command, const Dict& args);
-  void enter_guild(Player& player, const std::string& key);
+  CommandResult manage_guild(Player& player, GuildOperation operation, const Dict& args);
+  void follow_guild(Player& player, const std::string& before, MessageId why_out);
   void refresh_guilds();
   void bring_back_camps();
   void play_bots();

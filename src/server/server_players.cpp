@@ -133,10 +133,10 @@ std::vector<GameServer::Player*> GameServer::in_turn() {
     for (auto [id, person] : guild.dict().dict("people")) {
       if (Player* member = find(std::string(id))) order.push_back(member);
     }
-    std::stable_sort(
-        order.begin() + static_cast<std::ptrdiff_t>(first), order.end(), [&](Player* a, Player* b) {
-          return GuildRules::rank(guild.dict(), a->id) > GuildRules::rank(guild.dict(), b->id);
-        });
+    std::stable_sort(order.begin() + static_cast<std::ptrdiff_t>(first), order.end(),
+                     [&](Player* a, Player* b) {
+                       return GuildRules::rank(guild, a->id) > GuildRules::rank(guild, b->id);
+                     });
   }
   for (const auto& [id, player] : players_) {
     if (GuildRules::find(guilds_, id).empty()) order.push_back(player.get());
@@ -205,7 +205,7 @@ void GameServer::push_state(Player& player) {
     keys.add(notice.is_dict() ? notice : Value());
   }
   for (const RewardEntry& reward : std::exchange(core.rewards, {})) {
-    const Dict record{{"items", reward.items}};
+    Dict record{{"items", reward.items}};
     reward.title.write(record, I18n::TITLE_FIELDS);
     rewards.add(record);
   }
@@ -244,15 +244,15 @@ Dict GameServer::entry_of(Player& player) {
 }
 
 List GameServer::marches_of(Player& player) {
+  static constexpr MemberName<March> SHOWN[] = {"id",     "kind",   "site",   "phase",
+                                                "depart", "arrive", "travel", "back"};
   List list;
-  for (const Value& value : MarchRules::marches(player.core)) {
-    const Dict march = value.dict();
+  for (const View<March> march : MarchRules::marches(player.core)) {
     int64_t units = 0;
     for (auto [troop, count] : march.dict("troops")) units += count.whole();
-    Dict shown;
-    for (const char* field :
-         {"id", "kind", "site", "phase", "depart", "arrive", "travel", "back"}) {
-      if (march.has(field)) shown.set(field, march[field]);
+    Edit<March> shown{};
+    for (const MemberName<March> member : SHOWN) {
+      if (march.has(member)) shown.set(member, march[member]);
     }
     shown.set("units", units);
     list.add(shown);
@@ -292,7 +292,9 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
                                       const Dict& args) {
   GameCore& core = player.core;
   core.advance(time() - core.now());
-  if (GuildRules::manages(command)) return run_guild_command(player, command, args);
+  if (const GuildOperation operation = GameCommands::guild_operation(command)) {
+    return manage_guild(player, operation, args);
+  }
   if (command == "dev_balance") {
     if (!DEBUG_BUILD || !core.admin) return {};
     const Dict changes = args.dict("balance");
@@ -327,23 +329,17 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   return result;
 }
 
-CommandResult GameServer::run_guild_command(Player& player, const std::string& command,
-                                            const Dict& args) {
+CommandResult GameServer::manage_guild(Player& player, GuildOperation operation, const Dict& args) {
   const std::string target = args.text("id");
   const std::string before = GuildRules::find(guilds_, player.id);
-  const CommandResult result = GuildRules::run(guilds_, player.id, player.core, command, args);
+  const std::string target_before = GuildRules::find(guilds_, target);
+  const CommandResult result = operation({EditMap<Guild>(guilds_), player.id, player.core, args});
   if (!result) return result;
 
   Player* other = find(target);
-  if (command == "alliance_create" || (command == "alliance_join" && result["joined"].flag())) {
-    enter_guild(player, GuildRules::find(guilds_, player.id));
-  } else if (command == "alliance_accept" && other) {
-    enter_guild(*other, before);
-  } else if (command == "alliance_leave") {
-    // Still attached: leaving clears the rallies and the help board.
-    AllianceRules::leave(player.core);
-  } else if (command == "alliance_kick" && other) {
-    AllianceRules::leave(other->core, "You were removed from the alliance."_t);
+  follow_guild(player, before, {});
+  if (other && other != &player) {
+    follow_guild(*other, target_before, "You were removed from the alliance."_t);
   }
   player.core.touch(ChangeTopic::ALLIANCE);
   if (other && other != &player) {
@@ -360,9 +356,14 @@ CommandResult GameServer::run_guild_command(Player& player, const std::string& c
   return result;
 }
 
-void GameServer::enter_guild(Player& player, const std::string& key) {
-  player.core.state.set("guild", guilds_[key]);
-  AllianceRules::enter(player.core, read_whole(key));
+// Brings the player's own part in line with the alliances after one has changed.
+void GameServer::follow_guild(Player& player, const std::string& before, MessageId why_out) {
+  const std::string now = GuildRules::find(guilds_, player.id);
+  if (now == before) return;
+  // Still attached to the old one: leaving clears the rallies and the help board.
+  if (now.empty()) return AllianceRules::leave(player.core, why_out);
+  player.core.state.set("guild", guilds_[now]);
+  AllianceRules::enter(player.core, read_whole(now));
 }
 
 // The members' public numbers, and the list of alliances that every client shows.

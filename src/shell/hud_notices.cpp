@@ -24,9 +24,9 @@ bool gifts_wait(const GameCore& core) {
 
 bool rewards_wait(const GameCore& core) {
   if (EventRules::login_state(core).ready || VipRules::chest_ready(core)) return true;
-  const List letters = core.list("mail");
-  return gifts_wait(core) || std::ranges::any_of(letters, [](const Value& letter) {
-           return !letter.dict().flag("claimed", true);
+  return gifts_wait(core) ||
+         std::ranges::any_of(core.list<Letter>("mail"), [](const View<Letter>& letter) {
+           return !letter.flag("claimed", true);
          });
 }
 

@@ -3,6 +3,7 @@
 #include "core/message_id.h"
 #include "engine/picture.h"
 #include "engine/range.h"
+#include "game/rules/march_rules.h"
 #include "kit/png_tex.h"
 #include "kit/popups.h"
 #include "kit/refresh.h"
@@ -172,7 +173,8 @@ void MarchPanel::refresh() {
 
 void MarchPanel::look_for_new_squads() {
   std::set<int64_t> present;
-  for (const Value& march : game().core.list("marches")) present.insert(march.dict().whole("id"));
+  for (const View<March> march : MarchRules::marches(game().core))
+    present.insert(march.whole("id"));
   const bool fresh = knows_squads_ && !std::ranges::includes(squads_, present);
   knows_squads_ = true;
   squads_ = std::move(present);

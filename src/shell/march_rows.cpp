@@ -184,7 +184,7 @@ constexpr Word ON_THE_WAY[] = {{"field", "To gather"_t},
                                {"base", "Raid"_t},
                                {"rally", "To alliance rally"_t}};
 
-MessageId phase_text(const Dict& march) {
+MessageId phase_text(const View<March>& march) {
   const std::string_view phase = march.view("phase");
   if (phase == "work") return "Gathering"_t;
   if (phase == "back") return "Returning"_t;
@@ -194,7 +194,7 @@ MessageId phase_text(const Dict& march) {
 }
 
 // Beginning and end of the phase that the squad is in.
-std::pair<double, double> phase_span(const Dict& march, double now) {
+std::pair<double, double> phase_span(const View<March>& march, double now) {
   const std::string_view phase = march.view("phase");
   if (phase == "work") return {march.num("work_start", now), march.num("work_end", now)};
   if (phase == "back") {
@@ -204,7 +204,7 @@ std::pair<double, double> phase_span(const Dict& march, double now) {
   return {march.num("depart", now), march.num("arrive", now)};
 }
 
-std::string squad_icon(const Dict& march) {
+std::string squad_icon(const View<March>& march) {
   const std::string_view troop = MarchRules::main_troop(march);
   return troop.empty() ? std::string() : Troops::icon_path(troop);
 }
@@ -212,8 +212,7 @@ std::string squad_icon(const Dict& march) {
 Rows marches(const GameCore& core) {
   Rows rows;
   const double now = core.now();
-  for (const Value& value : MarchRules::marches(core)) {
-    const Dict march = value.dict();
+  for (const View<March> march : MarchRules::marches(core)) {
     const WorldSite* site = WorldMap::site(march.view("site"));
     const auto [start, end] = phase_span(march, now);
     rows.push_back(

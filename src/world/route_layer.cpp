@@ -68,7 +68,7 @@ void draw_time(Canvas& canvas, double seconds) {
 void draw_badge(Canvas& canvas, const RouteColumn& column, const GameCore& core) {
   canvas.disc({0, 3}, ICON_RADIUS + 3, {0, 0, 0, 0.35f});
   canvas.disc({}, ICON_RADIUS, {0.03f, 0.09f, 0.15f, 0.95f});
-  const Dict& march = column.march;
+  const View<March>& march = column.march;
   if (const std::string_view troop = MarchRules::main_troop(march); !troop.empty()) {
     constexpr double SIDE = 2 * 0.86 * ICON_RADIUS;
     canvas.picture(Texture::load(Troops::icon_path(troop)), Rect::around({}, {SIDE, SIDE}));

@@ -38,7 +38,7 @@ CardContent home(const GameCore& core) {
       .at = IsoV2Math::project(WorldRoutes::home_point(core), BASE_LIFT)};
 }
 
-CardContent player(const Dict& entry, bool connected) {
+CardContent player(const View<OtherPlayer>& entry, bool connected) {
   const bool bot = entry.flag("bot"), online = entry.flag("online");
   const bool duel = connected && (bot || online);
   MessageId offer = "Duel — when the player is online"_t;
@@ -62,7 +62,7 @@ MessageId phase_text(std::string_view phase) {
   return phase == "work" ? "Gathering"_t : "Returning"_t;
 }
 
-CardContent squad(const GameCore& core, const Dict& march, double zoom) {
+CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
   constexpr double BADGE = 34;  // view units between the ground and the card
   const WorldSite* site = WorldMap::site(march.view("site"));
   const Message name = WorldMap::site_name(site, double(Stats::power(core)));
@@ -82,7 +82,7 @@ CardContent squad(const GameCore& core, const Dict& march, double zoom) {
 
 // ── Sites ───────────────────────────────────────────────────────────────────────────────────────
 
-void add_field(CardContent& card, const GameCore& core, const Dict& players,
+void add_field(CardContent& card, const GameCore& core, const ViewMap<OtherPlayer>& players,
                const WorldSite& site) {
   const double left = double(MarchRules::field_left(core, site.id));
   const Dict best = ArmyRules::best_army(core, ArmyRules::march_limit(core));
@@ -96,8 +96,8 @@ void add_field(CardContent& card, const GameCore& core, const Dict& players,
                  {Res::short_text(std::floor(WorldMap::gather_rate(site.level)))})},
       {I18n::fmt("Your squad can carry up to %s"_t, {Res::short_text(std::min(carry, left))})}};
   card.buttons = {{"guide", "What's this?"_t}};
-  const Dict other = MarchRules::other_at(core, site.id);
-  const std::string name = players.dict(other.view("who")).text("name", tr("Player"_t));
+  const View<FieldHolder> other = MarchRules::other_at(core, site.id);
+  const std::string name = players[other.view("who")].text("name", tr("Player"_t));
   if (MarchRules::targeted(core, site.id)) {
     card.lines.push_back({tr("Your squad is already working here"_t), OK});
   } else if (left <= 0) {
@@ -118,7 +118,7 @@ void add_camp(CardContent& card, const GameCore& core, const WorldSite& site) {
       {I18n::fmt("Raider power: %s"_t, {Chrome::grouped_number(power)}), LACK},
       {I18n::fmt("Loot: %s"_t, {UiItems::bundle_text(WorldMap::camp_reward(site.level))})}};
   if (!MarchRules::camp_ready(core, site.id)) {
-    const double back = core.section("world").dict("camps").num(site.id) - core.now();
+    const double back = core.section<World>("world").dict("camps").num(site.id) - core.now();
     card.lines.push_back(
         {I18n::fmt("Destroyed. Raiders return in %s"_t, {clock_text(std::max(back, 0.0))})});
   } else if (MarchRules::targeted(core, site.id)) {
@@ -144,7 +144,8 @@ void add_base(CardContent& card, const GameCore& core, const WorldSite& site) {
   }
 }
 
-CardContent place(const GameCore& core, const Dict& players, const WorldSite& site) {
+CardContent place(const GameCore& core, const ViewMap<OtherPlayer>& players,
+                  const WorldSite& site) {
   CardContent card{
       .title = I18n::fmt("%s · Lv. %d"_t,
                          {WorldMap::site_name(&site, double(Stats::power(core))), site.level})};
@@ -171,11 +172,9 @@ CardContent place(const GameCore& core, const Dict& players, const WorldSite& si
 
 }  // namespace
 
-Dict march_of(const GameCore& core, std::string_view key) {
-  for (const Value& march : MarchRules::marches(core)) {
-    if (std::string(WorldKeys::MARCH) + std::to_string(march.dict().whole("id")) == key) {
-      return march.dict();
-    }
+View<March> march_of(const GameCore& core, std::string_view key) {
+  for (const View<March> march : MarchRules::marches(core)) {
+    if (std::string(WorldKeys::MARCH) + std::to_string(march.whole("id")) == key) return march;
   }
   return {};
 }
@@ -184,10 +183,10 @@ CardContent describe(std::string_view key, const GameCore& core, const Net& net,
   if (key == WorldKeys::HOME) return home(core);
   if (WorldKeys::is_player(key)) {
     const Value* entry = net.others.players.find(key.substr(WorldKeys::PLAYER.size()));
-    return entry ? player(entry->dict(), net.connected()) : CardContent{};
+    return entry ? player(*entry, net.connected()) : CardContent{};
   }
   if (WorldKeys::is_march(key)) {
-    const Dict march = march_of(core, key);
+    const View<March> march = march_of(core, key);
     return march.empty() ? CardContent{} : squad(core, march, zoom);
   }
   const WorldSite* site = WorldMap::site(key);

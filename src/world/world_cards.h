@@ -6,6 +6,7 @@
 
 #include <string_view>
 
+#include "game/records.h"
 #include "world/world_popup.h"
 
 namespace kelbrin {
@@ -29,7 +30,7 @@ namespace WorldCards {
 // Without a title when the thing is not, or no longer, there.
 CardContent describe(std::string_view key, const GameCore& core, const Net& net, double zoom);
 // The player's squad of that key, or an empty record.
-Dict march_of(const GameCore& core, std::string_view key);
+View<March> march_of(const GameCore& core, std::string_view key);
 
 }  // namespace WorldCards
 }  // namespace kelbrin

@@ -32,7 +32,7 @@ double turned_at(double depart, double arrive, double travel, double back) {
 
 // A squad of the player or of somebody else; `clock` turns its times into game time.
 template <class Clock>
-RouteColumn squad(const Dict& march, Vec2 base, Vec2 site, double now, Clock clock) {
+RouteColumn squad(const View<March>& march, Vec2 base, Vec2 site, double now, Clock clock) {
   const std::string_view phase = march.view("phase");
   const double depart = clock(march.num("depart")), arrive = clock(march.num("arrive"));
   if (phase == "back") {
@@ -54,8 +54,7 @@ RouteColumn squad(const Dict& march, Vec2 base, Vec2 site, double now, Clock clo
 }
 
 void add_own(const GameCore& core, std::vector<RouteColumn>& columns) {
-  for (const Value& value : MarchRules::marches(core)) {
-    const Dict march = value.dict();
+  for (const View<March> march : MarchRules::marches(core)) {
     RouteColumn column = squad(march, home_point(core), site_point(core, march.view("site")),
                                core.now(), [](double time) { return time; });
     column.color = march_color(march);
@@ -67,8 +66,7 @@ void add_own(const GameCore& core, std::vector<RouteColumn>& columns) {
 }
 
 void add_raids(const GameCore& core, std::vector<RouteColumn>& columns) {
-  for (const Value& value : WarRules::attacks(core)) {
-    const Dict raid = value.dict();
+  for (const View<Raid> raid : WarRules::attacks(core)) {
     const Vec2 from = site_point(core, raid.view("site")), to = home_point(core);
     columns.push_back(
         {.from = from,
@@ -86,11 +84,10 @@ void add_others(const GameCore& core, const OtherPlayers& others,
   for (const auto& [id, marches] : others.marches) {
     const Value* owner = others.players.find(id);
     if (!owner) continue;
-    for (const Value& value : marches.list()) {
-      const Dict march = value.dict();
+    for (const View<March> march : Views<March>(marches)) {
       RouteColumn column =
-          squad(march, player_point(owner->dict()), site_point(core, march.view("site")),
-                core.now(), [&others](double time) { return others.game_time(time); });
+          squad(march, player_point(*owner), site_point(core, march.view("site")), core.now(),
+                [&others](double time) { return others.game_time(time); });
       column.color = ALLY;
       column.skin = MarchSkins::ALLIANCE;
       column.units = march.whole("units");
@@ -101,8 +98,7 @@ void add_others(const GameCore& core, const OtherPlayers& others,
 
 void add_rallies(const GameCore& core, std::vector<RouteColumn>& columns) {
   if (!AllianceRules::joined(core)) return;
-  for (const Value& value : RallyRules::list(core)) {
-    const Dict rally = value.dict();
+  for (const View<Rally> rally : RallyRules::list(core)) {
     if (RallyRules::gathering(core, rally) || RallyRules::joined(core, rally)) continue;
     const Vec2 from = home_point(core) + MUSTER, to = site_point(core, rally.view("site"));
     columns.push_back(
@@ -127,29 +123,31 @@ Vec2 site_point(const GameCore& core, std::string_view site) {
   return found ? found->cell.centre() : home_point(core);
 }
 
-Vec2 player_point(const Dict& player) {
+Vec2 player_point(const View<OtherPlayer>& player) {
   const List cell = player.list("cell");
   return Cell::of({cell[0].num(), cell[1].num()}).centre();
 }
 
-Vec2 march_point(const GameCore& core, const Dict& march) {
+Vec2 march_point(const GameCore& core, const View<March>& march) {
   return squad(march, home_point(core), site_point(core, march.view("site")), core.now(),
                [](double time) { return time; })
       .at;
 }
 
-Color march_color(const Dict& march) {
+Color march_color(const View<March>& march) {
   if (march.view("phase") == "back") return BACK;
   return march.view("kind") == "field" ? GATHER : ATTACK;
 }
 
-double march_left(const GameCore& core, const Dict& march) {
+double march_left(const GameCore& core, const View<March>& march) {
   const std::string_view phase = march.view("phase");
-  const std::string_view end = phase == "go" ? "arrive" : phase == "work" ? "work_end" : "back";
-  return march.num(end) - core.now();
+  const double end = phase == "go"     ? march.num("arrive")
+                     : phase == "work" ? march.num("work_end")
+                                       : march.num("back");
+  return end - core.now();
 }
 
-bool parked(const Dict& march) {
+bool parked(const View<March>& march) {
   return march.view("phase") == "work" && march.view("kind") == "field";
 }
 
@@ -175,7 +173,7 @@ std::vector<Vec2> convoy_points(const RouteColumn& column) {
 
 std::vector<Vec2> shields(const GameCore& core) {
   std::vector<Vec2> centres;
-  for (const auto& [id, value] : core.section("world").dict("bases")) {
+  for (const auto& [id, value] : core.section<World>("world").dict("bases")) {
     const WorldSite* site = WorldMap::site(id);
     if (site && MarchRules::shield_left(core, id) > 0 && !WorldMap::hidden(core, *site)) {
       centres.push_back(site->cell.centre());

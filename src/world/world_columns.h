@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/geometry.h"
-#include "core/value.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -21,7 +21,7 @@ struct RouteColumn {
   Color color;
   std::string_view skin;  // for MarchSkins::of
   int64_t units = 0;
-  Dict march = {};  // the player's own squad, else empty
+  View<March> march = {};  // the player's own squad, else empty
 };
 
 namespace WorldRoutes {
@@ -34,14 +34,14 @@ Vec2 home_point(const GameCore& core);
 // For a site that the map lacks: home.
 Vec2 site_point(const GameCore& core, std::string_view site);
 // Of an entry of the other players.
-Vec2 player_point(const Dict& player);
+Vec2 player_point(const View<OtherPlayer>& player);
 
 // Of the player's own squads.
-Vec2 march_point(const GameCore& core, const Dict& march);
-Color march_color(const Dict& march);
+Vec2 march_point(const GameCore& core, const View<March>& march);
+Color march_color(const View<March>& march);
 // Seconds left of the phase; below 0 when it is over and the game has not noticed yet.
-double march_left(const GameCore& core, const Dict& march);
-bool parked(const Dict& march);
+double march_left(const GameCore& core, const View<March>& march);
+bool parked(const View<March>& march);
 
 std::vector<RouteColumn> columns(const GameCore& core, const OtherPlayers& others);
 // Map points of the vehicles, the first one leading.

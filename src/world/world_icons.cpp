@@ -104,10 +104,9 @@ void WorldIcons::on_draw(Canvas& canvas) {
   }
   // Friends find each other by name, as long as there is room for names.
   constexpr size_t MOST_NAMES = 12;
-  const Dict allies = AllianceRules::guild(core).dict("people");
+  const ViewMap<GuildMember> allies = AllianceRules::guild(core).map<GuildMember>("people");
   for (const bool named : {false, true}) {
-    for (const auto& [id, value] : net().others.players) {
-      const Dict player = value.dict();
+    for (const auto& [id, player] : ViewMap<OtherPlayer>(net().others.players)) {
       const bool friendly = allies.size() <= MOST_NAMES && allies.has(id);
       if (friendly != named || !stand_at(WorldRoutes::player_point(player))) continue;
       const WorldSite* site = WorldMap::site(player.view("site"));

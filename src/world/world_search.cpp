@@ -16,12 +16,12 @@ namespace kelbrin {
 
 // ── Matching ────────────────────────────────────────────────────────────────────────────────────
 
-std::vector<SearchMatch> PlayerSearch::matches(std::string_view query, const Dict& players,
+std::vector<SearchMatch> PlayerSearch::matches(std::string_view query,
+                                               const ViewMap<OtherPlayer>& players,
                                                std::string_view own_name) {
   const std::string wanted = to_lower(trimmed(query));
   std::vector<SearchMatch> first, second;
-  for (const auto& [id, value] : players) {
-    const Dict player = value.dict();
+  for (const auto& [id, player] : players) {
     const std::string name = player.text("name");
     SearchMatch match{std::string(WorldKeys::PLAYER).append(id), name, player};
     const size_t at = to_lower(name).find(wanted);
@@ -112,7 +112,7 @@ void WorldSearch::close() {
 void WorldSearch::fill() {
   rows_->clear();
   message_->visible(true);
-  const Dict& players = net().others.players;
+  const ViewMap<OtherPlayer> players = net().others.players;
   const bool all = trimmed(field_->text()).empty();
   const auto found = PlayerSearch::matches(field_->text(), players, game().profile().text("name"));
   if (players.empty()) {

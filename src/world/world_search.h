@@ -10,6 +10,7 @@
 #include "engine/containers.h"
 #include "engine/label.h"
 #include "engine/layer.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -19,14 +20,14 @@ class TextField;
 struct SearchMatch {
   std::string key;  // as the map chooses it
   std::string name;
-  Dict player;  // empty for the player's own base
+  View<OtherPlayer> player;  // empty for the player's own base
 };
 
 namespace PlayerSearch {
 inline constexpr size_t LIMIT = 20;
 // Names that begin with the query come before those that contain it. Without one: who is online,
 // bots left out.
-std::vector<SearchMatch> matches(std::string_view query, const Dict& players,
+std::vector<SearchMatch> matches(std::string_view query, const ViewMap<OtherPlayer>& players,
                                  std::string_view own_name);
 }  // namespace PlayerSearch
 

@@ -69,7 +69,7 @@ PictureUse use_at(double scale) {
 }
 
 // Whose plate comes first, after the player's own.
-int rank_of(const Dict& player, bool ally) {
+int rank_of(const View<OtherPlayer>& player, bool ally) {
   if (ally) return 1;
   if (player.flag("bot")) return 4;
   return player.flag("online") ? 2 : 3;
@@ -95,7 +95,7 @@ const WorldPlate* WorldSites::plate(std::string_view key) const {
 
 // ── In step with the game ───────────────────────────────────────────────────────────────────────
 
-void WorldSites::refresh(const GameCore& core, const Dict& players) {
+void WorldSites::refresh(const GameCore& core, const ViewMap<OtherPlayer>& players) {
   const auto power = double(Stats::power(core));
   for (const WorldSite& site : WorldMap::sites()) refresh_site(core, site, power);
 
@@ -104,7 +104,7 @@ void WorldSites::refresh(const GameCore& core, const Dict& players) {
       .plate->setup(std::to_string(hq), core.section("profile").text("name", tr("General"_t)),
                     OWN_NAME);
 
-  const Dict allies = AllianceRules::guild(core).dict("people");
+  const ViewMap<GuildMember> allies = AllianceRules::guild(core).map<GuildMember>("people");
   std::vector<std::string> gone;
   for (const auto& [key, thing] : things_) {
     if (WorldKeys::is_player(key) && !players.has(key.substr(WorldKeys::PLAYER.size()))) {
@@ -112,8 +112,7 @@ void WorldSites::refresh(const GameCore& core, const Dict& players) {
     }
   }
   for (const std::string& key : gone) drop(key);
-  for (const auto& [id, value] : players) {
-    const Dict player = value.dict();
+  for (const auto& [id, player] : players) {
     const int64_t level = std::max<int64_t>(player.whole("hq", 1), 1);
     std::string name = player.text("name", tr("Player"_t));
     if (player.flag("bot")) name += tr(" · bot"_t);

@@ -25,7 +25,7 @@ class WorldSites : public Element {
   std::string_view kind() const override { return "WorldSites"; }
 
   // Brings everything in step with the game and the other players.
-  void refresh(const GameCore& core, const Dict& players);
+  void refresh(const GameCore& core, const ViewMap<OtherPlayer>& players);
   void set_level(WorldLevel level);
   void set_zoom(double zoom);
   // In field px.

@@ -203,8 +203,7 @@ std::string WorldView::pick(Vec2 point) const {
   const GameCore& core = game().core;
   const double zoom = std::max(camera_->zoom(), LEAST_ZOOM);
   // A squad hides what it stands on.
-  for (const Value& value : MarchRules::marches(core)) {
-    const Dict march = value.dict();
+  for (const View<March> march : MarchRules::marches(core)) {
     const Vec2 ground = IsoV2Math::project(WorldRoutes::march_point(core, march));
     if (ground.distance(point) * zoom <= SQUAD_TAP) {
       return std::string(WorldKeys::MARCH) + std::to_string(march.whole("id"));

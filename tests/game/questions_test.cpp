@@ -124,7 +124,7 @@ void ask_world(const GameCore& core) {
   MarchRules::limit(core);
   MarchRules::busy_tanks(core);
   MarchRules::busy_heroes(core);
-  MarchRules::load_of(core, {{"inf_1", 5}});
+  MarchRules::load_of(core, Dict{{"inf_1", 5}});
   WarRules::next_attack(core);
   WarRules::defenders(core);
   WarRules::defense_power(core);

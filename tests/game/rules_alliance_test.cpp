@@ -97,7 +97,7 @@ TEST(AllianceRules, donations_raise_technology_and_alliance) {
   EXPECT_EQ(AllianceRules::points(core), 400);
   EXPECT_TRUE(player.run("alliance_store", {{"index", 0}}));
 
-  AllianceRules::guild(core).set("xp", 0);
+  core.section<Guild>("guild").set("xp", 0);
   AllianceRules::add_xp(core, 2600);
   EXPECT_EQ(AllianceRules::level(core), 3);
   EXPECT_EQ(AllianceRules::xp(core), 100);
@@ -132,12 +132,12 @@ TEST(AllianceRules, members_help_each_other_over_the_shared_record) {
   asker.wait(0), helper.wait(0);
   EXPECT_TRUE(AllianceRules::gifts(helper.core).empty());
   ASSERT_EQ(AllianceRules::gifts(asker.core).size(), 1u);
-  EXPECT_EQ(AllianceRules::gifts(asker.core)[0].dict().view("kind"), "chest_hero");
+  EXPECT_EQ(AllianceRules::gifts(asker.core)[0].view("kind"), "chest_hero");
 
   AllianceRules::leave(asker.core, "You were dismissed"_t);
   EXPECT_TRUE(guild.dict("help").empty());
   EXPECT_EQ(AllianceRules::alliance_name(helper.core), "Union");  // the others keep their record
-  EXPECT_EQ(asker.core.list("mail")[0].dict().view("title"), "Alliance Union");
+  EXPECT_EQ(asker.core.list<Letter>("mail")[0].view("title"), "Alliance Union");
 }
 
 TEST(AllianceRules, old_records_move_to_their_place) {
@@ -146,8 +146,8 @@ TEST(AllianceRules, old_records_move_to_their_place) {
       [{"id": 4, "march": 7}, {"id": 5, "march": -1}]}})");
   AllianceRules::migrate(core);
   EXPECT_EQ(AllianceRules::tech_level(core, "arms"), 2);
-  EXPECT_EQ(RallyRules::list(core)[0].dict(), (Dict{{"id", 4}, {"in", 1}}));
-  EXPECT_EQ(RallyRules::list(core)[1].dict().whole("in"), 0);
+  EXPECT_EQ(RallyRules::list(core)[0], (Dict{{"id", 4}, {"in", 1}}));
+  EXPECT_EQ(RallyRules::list(core)[1].whole("in"), 0);
   EXPECT_EQ(core.section("alliance"), (Dict{{"id", 1}, {"rally_marches", Dict{{"4", 7}}}}));
   const Value before = core.state.deep_copy();
   AllianceRules::migrate(core);
@@ -157,7 +157,8 @@ TEST(AllianceRules, old_records_move_to_their_place) {
 class Guilds : public testing::Test {
  protected:
   CommandResult run(Member& member, std::string_view command, const Dict& args = {}) {
-    return GuildRules::run(guilds, member.core.who, member.core, command, args);
+    return GameCommands::guild_operation(command)(
+        {EditMap<Guild>(guilds), member.core.who, member.core, args});
   }
   CommandResult create(Member& member, std::string_view name, std::string_view tag) {
     return run(member, "alliance_create", {{"name", name}, {"tag", tag}});
@@ -221,8 +222,10 @@ class Rallies : public testing::Test {
     core.section("slots").set("command", Dict{{"level", 30}});
     core.state.set("troops", Dict{{"inf_9", 4000}});
   }
-  Dict announce() { return RallyRules::find(core, RallyRules::announce(core)["id"].whole()); }
-  CommandResult join(const Dict& rally, int64_t count) {
+  View<Rally> announce() {
+    return RallyRules::find(core, RallyRules::announce(core)["id"].whole());
+  }
+  CommandResult join(const View<Rally>& rally, int64_t count) {
     return player.run("march", {{"rally", rally["id"]}, {"troops", Dict{{"inf_9", count}}}});
   }
   Member player;
@@ -236,7 +239,7 @@ TEST_F(Rallies, are_called_regularly) {
   player.wait(1);
   ASSERT_EQ(RallyRules::list(core).size(), 1u);
   EXPECT_GE(RallyRules::next_at(core) - core.now(), 5400);
-  const Dict rally = RallyRules::list(core)[0].dict();
+  const View<Rally> rally = RallyRules::list(core)[0];
   EXPECT_EQ(core.news.back().text("text"), rally.text("leader") + " is rallying on " +
                                                RallyRules::target_name(core, rally).text() +
                                                ". Join in!");
@@ -255,19 +258,19 @@ TEST_F(Rallies, of_real_players_go_to_camps_in_the_name_of_the_alliance) {
   core.shared_world = true;
   core.who = "ann";
   for (int i = 0; i < 20; ++i) {
-    const Dict rally = announce();
+    const View<Rally> rally = announce();
     EXPECT_EQ(WorldMap::site(rally.view("site"))->kind, WorldSite::Kind::CAMP);
     EXPECT_EQ(rally.view("leader"), AllianceRules::alliance_name(core));
   }
 }
 
 TEST_F(Rallies, share_losses_and_loot) {
-  const Dict rally = announce();
+  const View<Rally> rally = announce();
   ASSERT_TRUE(join(rally, 1000));
   EXPECT_EQ(join(rally, 100).error(), "Your squad is already in the rally");
   EXPECT_EQ(rally.whole("in"), 1);
   player.wait(rally.num("arrive") - core.now());
-  const Dict march = MarchRules::marches(core)[0].dict();
+  const View<March> march = MarchRules::marches(core)[0];
   ASSERT_TRUE(march.flag("win"));
   const WorldSite* site = WorldMap::site(rally.view("site"));
   const Dict whole = WorldMap::camp_reward(site->level);
@@ -280,17 +283,17 @@ TEST_F(Rallies, share_losses_and_loot) {
 }
 
 TEST_F(Rallies, can_be_left) {
-  const Dict rally = announce();
+  const View<Rally> rally = announce();
   ASSERT_TRUE(join(rally, 1000));
   player.run("march_recall", {{"id", 1}});
   player.wait(0);
   EXPECT_EQ(rally.whole("in"), 0);
 
-  const Dict second = announce();
+  const View<Rally> second = announce();
   ASSERT_TRUE(join(second, 500));
   player.run("alliance_leave");
   EXPECT_EQ(MarchRules::marches(core).size(), 1u);
-  EXPECT_EQ(MarchRules::marches(core)[0].dict().view("phase"), "back");
+  EXPECT_EQ(MarchRules::marches(core)[0].view("phase"), "back");
   player.wait(2 * HOUR);
   EXPECT_EQ(ArmyRules::total(core), 4000);
 }

@@ -83,7 +83,7 @@ TEST(QuestRules, missions_open_chests_until_midnight) {
 TEST(MailRules, letters_are_read_claimed_and_put_away) {
   Player player;
   GameCore& core = player.core;  // holds the welcome letter, number 1
-  MailRules::send(core, "Report"_t, "…"_t, {}, "report", {{"win", true}});
+  MailRules::send(core, "Report"_t, "…"_t, {}, "report", Edit<BattleReport>{{"win", true}});
   EXPECT_EQ(MailRules::unread(core), 2);
   EXPECT_EQ(player.run("mail_delete", {{"id", 1}}).error(), "Claim the attachment first");
   const double diamonds = core.res("diamonds");

@@ -19,15 +19,15 @@ namespace {
 constexpr double HOUR = 3600;
 using Kind = WorldSite::Kind;
 
-Dict side(const Dict& troops, const List& heroes = {}, const Dict& levels = {}) {
+Edit<BattleSide> side(const Dict& troops, const List& heroes = {}, const Dict& levels = {}) {
   return {{"troops", troops}, {"heroes", heroes}, {"levels", levels}};
 }
 
 TEST(Battle, both_sides_strike_at_once_for_eight_rounds) {
-  const Dict report = Battle::fight(side({{"inf_1", 100}}), side({{"tank_1", 100}}));
+  const View<BattleReport> report = Battle::fight(side({{"inf_1", 100}}), side({{"tank_1", 100}}));
   EXPECT_TRUE(report.flag("win"));
   EXPECT_EQ(report.whole("last_round"), 8);
-  const Dict first = report.list("rounds")[0].dict();
+  const View<BattleRound> first = report.records<BattleRound>("rounds")[0];
   EXPECT_EQ(first.dict("a"), (Dict{{"inf_1", 81}}));
   EXPECT_EQ(first.dict("b"), (Dict{{"tank_1", 80}}));
   EXPECT_EQ(report.dict("a_losses"), (Dict{{"inf_1", 75}}));
@@ -37,30 +37,31 @@ TEST(Battle, both_sides_strike_at_once_for_eight_rounds) {
 
 TEST(Battle, heroes_act_in_their_rounds) {
   const Dict troops{{"inf_3", 500}, {"art_3", 300}};
-  const Dict led = side(troops, {"zorina", "grach"}, {{"zorina", List{30, 3}}});
-  const Dict with = Battle::fight(led, side(troops));
-  const Dict without = Battle::fight(side(troops), side(troops));
+  const View<BattleSide> led = side(troops, {"zorina", "grach"}, {{"zorina", List{30, 3}}});
+  const View<BattleReport> with = Battle::fight(led, side(troops));
+  const View<BattleReport> without = Battle::fight(side(troops), side(troops));
   EXPECT_TRUE(with.flag("win"));
   EXPECT_FALSE(without.flag("win"));  // equals defend themselves
   EXPECT_EQ(without.num("damage_a"), without.num("damage_b"));
-  EXPECT_TRUE(with.list("rounds")[0].dict().list("events").empty());
-  const List second = with.list("rounds")[1].dict().list("events");
+  const Views<BattleRound> rounds = with.records<BattleRound>("rounds");
+  EXPECT_TRUE(rounds[0].list("events").empty());
+  const Views<BattleEvent> second = rounds[1].records<BattleEvent>("events");
   ASSERT_EQ(second.size(), 2u);
   EXPECT_EQ(
-      second[0].dict(),
+      second[0],
       (Dict{{"side", "a"}, {"hero", "zorina"}, {"skill", "Rear shot"}, {"kind", "backline"}}));
-  EXPECT_EQ(second[1].dict().view("kind"), "shield");
+  EXPECT_EQ(second[1].view("kind"), "shield");
   // The rear shot reaches the artillery while the infantry still stands in front of it.
-  EXPECT_LT(with.list("rounds")[1].dict().dict("b").whole("art_3"), 300);
-  EXPECT_EQ(without.list("rounds")[1].dict().dict("b").whole("art_3"), 300);
+  EXPECT_LT(rounds[1].dict("b").whole("art_3"), 300);
+  EXPECT_EQ(without.records<BattleRound>("rounds")[1].dict("b").whole("art_3"), 300);
 }
 
 TEST(Battle, odd_sides_have_an_outcome) {
   EXPECT_TRUE(Battle::fight({}, {}).flag("win"));
   EXPECT_FALSE(Battle::fight({}, side({{"inf_1", 1}})).flag("win"));
-  Dict boss = side({{"inf_1", 10}});
-  boss.set("boss", Dict{{"atk", 500}, {"def", 500}, {"hp", 1e9}});
-  const Dict report = Battle::fight(side({{"inf_1", 20}}), boss);
+  Edit<BattleSide> boss = side({{"inf_1", 10}});
+  boss.set("boss", Edit<BossStats>{{"atk", 500}, {"def", 500}, {"hp", 1e9}});
+  const View<BattleReport> report = Battle::fight(side({{"inf_1", 20}}), boss);
   EXPECT_TRUE(report.flag("win"));
   EXPECT_EQ(report.dict("b_left").whole("boss"), 1);
   EXPECT_FALSE(report.dict("b_losses").has("boss"));
@@ -145,9 +146,9 @@ TEST(WorldMap, sites_are_found_by_place) {
 }
 
 TEST(WorldMap, sites_of_each_level_hold_their_army_and_loot) {
-  const Dict camp = WorldMap::camp_army(1);
+  const View<BattleSide> camp = WorldMap::camp_army(1);
   EXPECT_EQ(camp.dict("troops"), (Dict{{"inf_1", 36}, {"tank_1", 12}, {"art_1", 12}}));
-  const Dict base = WorldMap::base_army(1);
+  const View<BattleSide> base = WorldMap::base_army(1);
   EXPECT_EQ(base.dict("troops"), (Dict{{"inf_1", 54}, {"tank_1", 18}, {"art_1", 18}}));
   EXPECT_DOUBLE_EQ(base.dict("bonus").num("all_def"), 0.135);
   EXPECT_EQ(
@@ -170,7 +171,7 @@ class Marches : public testing::Test {
   CommandResult send(const WorldSite& site, const Dict& troops) {
     return player.run("march", {{"site", site.id}, {"troops", troops}});
   }
-  Dict march() { return MarchRules::marches(core)[0].dict(); }
+  View<March> march() { return MarchRules::marches(core)[0]; }
   // Lets the first march reach its next phase.
   void arrive() { player.wait(march().num("arrive") - core.now()); }
   void return_home() { player.wait(march().num("back") - core.now()); }
@@ -242,9 +243,9 @@ TEST_F(Marches, camps_fall_and_come_back) {
   EXPECT_EQ(send(camp, {{"inf_3", 1}}).error(), "All march slots are busy");
   arrive();
   ASSERT_TRUE(march().flag("win"));
-  const Dict letter = core.list("mail")[0].dict();
+  const View<Letter> letter = core.list<Letter>("mail")[0];
   EXPECT_TRUE(letter.view("title").starts_with("Victory: Raider outpost Lv. "));
-  EXPECT_EQ(letter.dict("report").dict("mine"), (Dict{{"inf_3", 180}}));
+  EXPECT_EQ(letter.record<BattleReport>("report").dict("mine"), (Dict{{"inf_3", 180}}));
   EXPECT_EQ(core.news.back().text("target"), "mail:" + std::to_string(letter.whole("id")));
 
   const int64_t hurt = march().dict("hurt").whole("inf_3");
@@ -308,11 +309,11 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   const Dict holder = world.dict("holders").dict(field.id);
   EXPECT_EQ(holder.view("who"), "strong");
   EXPECT_EQ(
-      strong.core.list("mail")[0].dict().text("title"),
+      strong.core.list<Letter>("mail")[0].text("title"),
       "Field taken: " + WorldMap::site_name(&field).text() + " Lv. " + std::to_string(field.level));
 
   weak.wait(60);
-  const Dict beaten = MarchRules::marches(weak.core)[0].dict();
+  const View<March> beaten = MarchRules::marches(weak.core)[0];
   EXPECT_EQ(beaten.view("phase"), "back");
   EXPECT_EQ(beaten.dict("hurt").whole("inf_1") + beaten.dict("troops").whole("inf_1"), 100);
   EXPECT_EQ(weak.core.news.back().view("title"), "Squad driven off a field");
@@ -322,7 +323,7 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   // Back again it finds the field held and loses.
   weak.wait(200);
   weak.core.state.set("troops", Dict{{"inf_1", 10}});
-  Dict(strong.core.list("marches")[0].dict()).set("work_end", 1e12);
+  strong.core.list<March>("marches")[0].set("work_end", 1e12);
   world.own_dict("holders").own_dict(field.id).set("until", 1e12);
   ASSERT_TRUE(weak.run("march", {{"site", field.id}, {"troops", Dict{{"inf_1", 10}}}}));
   weak.wait(60);
@@ -336,7 +337,8 @@ class Raids : public testing::Test {
     ASSERT_TRUE(WarRules::launch(core, travel));
     player.wait(travel);
   }
-  const Dict latest_letter() { return core.list("mail")[0].dict(); }
+  View<Letter> latest_letter() { return core.list<Letter>("mail")[0]; }
+  View<BattleReport> latest_report() { return latest_letter().record<BattleReport>("report"); }
 
   Player player;
   GameCore& core = player.core;
@@ -361,7 +363,7 @@ TEST_F(Raids, come_on_schedule_once_the_base_has_grown) {
   EXPECT_GE(WarRules::next_attack(core) - core.now(), 3 * HOUR);
   const auto alerts = WarAlerts::list(core);
   ASSERT_EQ(alerts.size(), 1u);
-  EXPECT_EQ(alerts[0].end, WarRules::attacks(core)[0].dict().num("arrive"));
+  EXPECT_EQ(alerts[0].end, WarRules::attacks(core)[0].num("arrive"));
   EXPECT_TRUE(WarAlerts::urgent(core));
 
   // In the shared world nobody is sent, but who is on his way arrives.
@@ -377,7 +379,7 @@ TEST_F(Raids, plunder_what_the_warehouse_does_not_protect) {
   core.state.set("res", Dict{{"gold", 100000}, {"steel", 4000}});
   land();
   EXPECT_TRUE(latest_letter().view("title").starts_with("Base plundered: "));
-  const Dict taken = latest_letter().dict("report").dict("plunder");
+  const View<> taken = latest_report().dict("plunder");
   EXPECT_EQ(core.res("gold"), 100000 - taken.num("gold"));
   EXPECT_GT(taken.whole("gold"), 1000);
   EXPECT_LE(taken.whole("gold"), 23750);
@@ -389,7 +391,7 @@ TEST_F(Raids, are_beaten_by_troops_towers_and_shields) {
   core.section("slots").set("tesla_1", Dict{{"level", 30}});
   land();
   EXPECT_TRUE(latest_letter().view("title").starts_with("Defense held: "));
-  const Dict report = latest_letter().dict("report");
+  const View<BattleReport> report = latest_report();
   for (auto [troop, knocked_out] : report.dict("zapped")) {
     EXPECT_NEAR(knocked_out.num(), report.dict("enemy").num(troop), 1);  // towers stop half at most
   }

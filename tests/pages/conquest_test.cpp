@@ -77,7 +77,7 @@ TEST_F(ConquestTest, nobody_fights_without_troops) {
 }
 
 TEST(ReplayArmyTest, figures_thin_out_but_stand_to_the_last_soldier) {
-  ReplayArmy army({{"inf_1", 100}, {"inf_2", 50}, {"tank_1", 10}}, false);
+  ReplayArmy army(Dict{{"inf_1", 100}, {"inf_2", 50}, {"tank_1", 10}}, false);
   const auto figures = [&] {
     std::vector<int> all;
     for (const ReplayArmy::Unit& unit : army.units()) all.push_back(unit.figures());
@@ -86,10 +86,10 @@ TEST(ReplayArmyTest, figures_thin_out_but_stand_to_the_last_soldier) {
   EXPECT_EQ(figures(), (std::vector{5, 5, 5}));
   const Vec2 view{720, 1560}, front = army.front(view);
   EXPECT_NE(army.place(view, army.units()[0], 0), army.place(view, army.units()[1], 0));
-  army.show({{"inf_1", 1}, {"tank_1", 5}}, 1);
+  army.show(Dict{{"inf_1", 1}, {"tank_1", 5}}, 1);
   EXPECT_EQ(figures(), (std::vector{1, 0, 3}));
   EXPECT_EQ(army.front(view), front);
-  army.show({{"tank_1", 5}}, 1);
+  army.show(Dict{{"tank_1", 5}}, 1);
   EXPECT_LT(army.front(view).x, front.x) << "the next line is in front now";
 }
 

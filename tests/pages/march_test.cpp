@@ -78,10 +78,10 @@ TEST_F(MarchTest, squad_keeps_to_its_limit_and_sets_out) {
   troop("tank_4")->slider()->set_value(250);
   EXPECT_FALSE(button("March")->disabled());
   press("March");
-  const List marches = MarchRules::marches(game().core);
+  const Views<March> marches = MarchRules::marches(game().core);
   ASSERT_EQ(marches.size(), 1u);
-  EXPECT_EQ(marches[0].dict().text("site"), target);
-  EXPECT_EQ(marches[0].dict().dict("troops"), (Dict{{"tank_4", 250}}));
+  EXPECT_EQ(marches[0].text("site"), target);
+  EXPECT_EQ(marches[0].dict("troops"), (Dict{{"tank_4", 250}}));
   frames(30);
   EXPECT_FALSE(window->is_open());
 
@@ -101,7 +101,7 @@ TEST_F(MarchTest, a_fourth_hero_stays_at_home) {
   press_control(window->find<Control>("grach"));
   EXPECT_EQ(notice, "");
   press("March");
-  const List heroes = MarchRules::marches(game().core)[0].dict().list("heroes");
+  const List heroes = MarchRules::marches(game().core)[0].list("heroes");
   EXPECT_TRUE(heroes.contains("grach"));
   EXPECT_FALSE(heroes.contains("sokol"));
 }

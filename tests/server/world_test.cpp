@@ -79,8 +79,8 @@ class Person {
 
   Wish march() {
     const Dict troops = ArmyRules::best_army(core_, 20 + random_.below(200));
-    for (const Value& rally : RallyRules::list(core_)) {
-      const int64_t id = rally.dict().whole("id");
+    for (const View<Rally> rally : RallyRules::list(core_)) {
+      const int64_t id = rally.whole("id");
       if (RallyRules::can_join(core_, id).empty())
         return {"march", {{"rally", id}, {"troops", troops}}};
     }
@@ -101,8 +101,8 @@ class Person {
       const std::string& key = keys[static_cast<size_t>(random_.below(known.size()))];
       return {"alliance_join", {{"index", std::stoi(key)}}};
     }
-    const Dict guild = AllianceRules::guild(core_);
-    const auto people = guild.dict("people").keys();
+    const View<Guild> guild = AllianceRules::guild(core_);
+    const auto people = guild.map<GuildMember>("people").keys();
     const std::string& other = people[static_cast<size_t>(random_.below(people.size()))];
     switch (random_.below(20)) {
       case 0:
@@ -117,7 +117,7 @@ class Person {
         return {"alliance_open", {{"open", random_.below(3) > 0}}};
       case 5:
       case 6:
-        for (const std::string& applicant : guild.dict("apps").keys())
+        for (const std::string& applicant : guild.map<GuildApplication>("apps").keys())
           return {"alliance_accept", {{"id", applicant}}};
         return {};
       case 7:

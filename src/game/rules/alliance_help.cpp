@@ -26,14 +26,21 @@ constexpr int64_t OTHERS_MOST = 30;
 using ItemRules::BUILD_TIMER;
 using ItemRules::TRAIN_TIMER;
 
-// Player id, ":" and timer → request. Shared by all members.
-const Dict board(const GameCore& core) {
-  return AllianceRules::guild(core).dict("help");
+// Shared by all members.
+ViewMap<HelpRequest> board(const GameCore& core) {
+  return AllianceRules::guild(core).map<HelpRequest>("help");
 }
 
-// Timer → request of this player, offline.
-const Dict own_requests(const GameCore& core) {
-  return core.section("alliance").dict("requests");
+EditMap<HelpRequest> own_board(GameCore& core) {
+  return core.section<Guild>("guild").own_map<HelpRequest>("help");
+}
+
+// This player's, offline.
+ViewMap<HelpRequest> requests(const GameCore& core) {
+  return core.section<Membership>("alliance").map<HelpRequest>("requests");
+}
+EditMap<HelpRequest> own_requests(GameCore& core) {
+  return core.section<Membership>("alliance").own_map<HelpRequest>("requests");
 }
 
 // Seconds that one help cuts from a job.
@@ -45,15 +52,30 @@ std::string board_key(const GameCore& core, std::string_view timer) {
   return core.who + ":" + std::string(timer);
 }
 
-bool used_up(const GameCore& core, std::string_view timer, const Dict& request) {
+bool used_up(const GameCore& core, std::string_view timer, const View<HelpRequest>& request) {
   return request.whole("left") <= 0 || ItemRules::timer_state(core, timer).left <= 0;
 }
 
+bool can_help(const GameCore& core, const View<HelpRequest>& request) {
+  return request.view("owner") != core.who && request.whole("left") > 0 &&
+         !request.list("by").contains(core.who);
+}
+
+void help(const GameCore& core, Edit<HelpRequest> request) {
+  request.set("left", request.whole("left") - 1);
+  request.set("got", request.whole("got") + 1);
+  request.set("fresh", request.whole("fresh") + 1);
+  request.own_list("by").add(core.who);
+  List names = request.own_list("names");
+  names.add(AllianceRules::signature(core));
+  while (names.size() > AllianceRules::HELPER_NAMES) names.remove(0);
+}
+
 void apply_board(GameCore& core) {
-  Dict requests = board(core);
-  if (requests.empty()) return;
+  if (board(core).empty()) return;
+  EditMap<HelpRequest> requests = own_board(core);
   for (const std::string& key : requests.keys()) {
-    Dict request = requests.own_dict(key);
+    Edit<HelpRequest> request = requests.own(key);
     if (request.view("owner") != core.who) continue;
     const std::string timer = request.text("timer");
     if (const int64_t fresh = request.whole("fresh"); fresh > 0) {
@@ -70,12 +92,12 @@ void apply_board(GameCore& core) {
 }
 
 void simulate_help(GameCore& core) {
-  Dict requests = own_requests(core);
-  if (requests.empty()) return;
-  for (const std::string& timer : requests.keys()) {
-    Dict request = requests.own_dict(timer);
+  if (requests(core).empty()) return;
+  EditMap<HelpRequest> own = own_requests(core);
+  for (const std::string& timer : own.keys()) {
+    Edit<HelpRequest> request = own.own(timer);
     if (used_up(core, timer, request)) {
-      requests.remove(timer);
+      own.remove(timer);
       core.touch(ChangeTopic::ALLIANCE);
     } else if (request.num("next") <= core.now()) {
       ItemRules::speed_timer(core, timer, cut_of(ItemRules::timer_state(core, timer).total));
@@ -88,7 +110,7 @@ void simulate_help(GameCore& core) {
 }
 
 void simulate_others(GameCore& core) {
-  Dict alliance = core.section("alliance");
+  Edit<Membership> alliance = core.section<Membership>("alliance");
   if (!alliance["others_at"].is_number()) alliance.set("others_at", core.now());
   const double at = alliance.num("others_at");
   const int64_t grown = to_whole(std::floor((core.now() - at) / OTHERS_EVERY));
@@ -107,9 +129,10 @@ void AllianceHelp::tick(GameCore& core) {
 }
 
 void AllianceHelp::withdraw(GameCore& core) {
-  Dict requests = board(core);
+  if (board(core).empty()) return;
+  EditMap<HelpRequest> requests = own_board(core);
   for (const std::string& key : requests.keys()) {
-    if (requests.dict(key).view("owner") == core.who) requests.remove(key);
+    if (requests[key].view("owner") == core.who) requests.remove(key);
   }
 }
 
@@ -140,9 +163,9 @@ std::string timer_name(std::string_view timer) {
   return I18n::text(timer == "heal" ? "Healing"_t : "Research"_t);
 }
 
-Dict request_of(const GameCore& core, std::string_view timer) {
-  if (!live(core)) return own_requests(core).dict(timer);
-  return joined(core) ? board(core).dict(board_key(core, timer)) : Dict();
+View<HelpRequest> request_of(const GameCore& core, std::string_view timer) {
+  if (!live(core)) return requests(core)[timer];
+  return joined(core) ? board(core)[board_key(core, timer)] : View<HelpRequest>();
 }
 
 bool requested(const GameCore& core, std::string_view timer) {
@@ -162,46 +185,41 @@ CommandResult request_help(GameCore& core, std::string_view timer) {
 
   const int64_t limit = Buildings::help_limit(hub);
   if (live(core)) {
-    core.section("guild").own_dict("help").set(
-        board_key(core, timer), Dict{{"owner", core.who},
-                                     {"name", signature(core)},
-                                     {"timer", timer},
-                                     {"what", timer_name(timer)},
-                                     {"total", ItemRules::timer_state(core, timer).total},
-                                     {"left", limit},
-                                     {"got", 0},
-                                     {"fresh", 0},
-                                     {"by", List()},
-                                     {"names", List()}});
+    own_board(core).set(board_key(core, timer),
+                        Edit<HelpRequest>{{"owner", core.who},
+                                          {"name", signature(core)},
+                                          {"timer", timer},
+                                          {"what", timer_name(timer)},
+                                          {"total", ItemRules::timer_state(core, timer).total},
+                                          {"left", limit},
+                                          {"got", 0},
+                                          {"fresh", 0},
+                                          {"by", List()},
+                                          {"names", List()}});
   } else {
-    core.section("alliance")
-        .own_dict("requests")
-        .set(timer, Dict{{"left", limit}, {"next", core.now() + FIRST_HELP}, {"got", 0}});
+    own_requests(core).set(
+        timer, Edit<HelpRequest>{{"left", limit}, {"next", core.now() + FIRST_HELP}, {"got", 0}});
   }
   core.touch(ChangeTopic::ALLIANCE);
   return CommandResult::done();
 }
 
-List asks(const GameCore& core) {
+Views<HelpRequest> asks(const GameCore& core) {
   List open;
   if (!live(core) || !joined(core)) return open;
-  for (auto [key, value] : board(core)) {
-    const Dict request = value.dict();
-    if (request.view("owner") != core.who && request.whole("left") > 0 &&
-        !request.list("by").contains(core.who)) {
-      open.add(request);
-    }
+  for (auto [key, request] : board(core)) {
+    if (can_help(core, request)) open.add(request);
   }
   return open;
 }
 
 int64_t others(const GameCore& core) {
   if (live(core)) return static_cast<int64_t>(asks(core).size());
-  return core.section("alliance").whole("others");
+  return core.section<Membership>("alliance").whole("others");
 }
 
 CommandResult help_all(GameCore& core) {
-  Dict alliance = core.section("alliance");
+  Edit<Membership> alliance = core.section<Membership>("alliance");
   const int64_t today = GameDays::day(core);
   if (alliance.whole("helps_day", -1) != today) {
     alliance.set("helps_day", today);
@@ -210,15 +228,10 @@ CommandResult help_all(GameCore& core) {
   const int64_t pending = others(core);
   if (pending <= 0) return CommandResult::refused("Nobody needs help"_t);
 
-  for (const Value& value : asks(core)) {
-    Dict request = value.dict();
-    request.set("left", request.whole("left") - 1);
-    request.set("got", request.whole("got") + 1);
-    request.set("fresh", request.whole("fresh") + 1);
-    request.own_list("by").add(core.who);
-    List names = request.own_list("names");
-    names.add(signature(core));
-    while (names.size() > HELPER_NAMES) names.remove(0);
+  if (live(core)) {
+    for (auto [key, request] : own_board(core)) {
+      if (can_help(core, request)) help(core, request);
+    }
   }
 
   const int64_t done_today = alliance.whole("helps_today");

@@ -61,8 +61,11 @@ struct BoughtGift {
 };
 constexpr BoughtGift BOUGHT[] = {{1790, "chest_hero"}, {449, "chest_rare"}, {0, "chest_common"}};
 
-const Dict mine(const GameCore& core) {
-  return core.section("alliance");
+View<Membership> mine(const GameCore& core) {
+  return core.section<Membership>("alliance");
+}
+Edit<Membership> own(GameCore& core) {
+  return core.section<Membership>("alliance");
 }
 
 std::string_view simulated_gift(double roll) {
@@ -75,17 +78,18 @@ std::string_view simulated_gift(double roll) {
 
 void simulate_gifts(GameCore& core) {
   constexpr double EVERY = GIFT_HOURS * 3600;
-  Dict alliance = core.section("alliance");
+  Edit<Membership> alliance = own(core);
   if (!alliance["gift_at"].is_number()) alliance.set("gift_at", core.now());
   double at = alliance.num("gift_at");
   if (core.now() - at < EVERY) return;
-  List held = core.section("alliance").own_list("gifts");
+  Edits<AllianceGift> held = own(core).own_records<AllianceGift>("gifts");
   while (core.now() - at >= EVERY && held.size() < GIFTS_KEPT) {
     at += EVERY;
     const int64_t moment = to_whole(at);
-    held.add(Dict{{"id", moment},
-                  {"kind", simulated_gift(100 * Bots::unit(moment, 7))},
-                  {"from", Bots::CALLSIGNS[modulo(moment, std::size(Bots::CALLSIGNS))]}});
+    held.add(
+        Edit<AllianceGift>{{"id", moment},
+                           {"kind", simulated_gift(100 * Bots::unit(moment, 7))},
+                           {"from", Bots::CALLSIGNS[modulo(moment, std::size(Bots::CALLSIGNS))]}});
     core.touch(ChangeTopic::ALLIANCE);
   }
   alliance.set("gift_at", at);
@@ -93,16 +97,15 @@ void simulate_gifts(GameCore& core) {
 
 // Takes the alliance's new gifts over. One that finds no room is passed over for good.
 void receive_gifts(GameCore& core) {
-  Dict alliance = core.section("alliance");
+  Edit<Membership> alliance = own(core);
   int64_t seen = alliance.whole("gift_seen");
   if (guild(core).whole("gift_n") <= seen) return;
-  List held = core.section("alliance").own_list("gifts");
-  for (const Value& value : guild(core).list("gifts")) {
-    const Dict gift = value.dict();
+  Edits<AllianceGift> held = own(core).own_records<AllianceGift>("gifts");
+  for (const View<GuildGift> gift : guild(core).records<GuildGift>("gifts")) {
     if (gift.whole("n") <= seen) continue;
     seen = gift.whole("n");
     if (gift.view("by") == core.who || held.size() >= GIFTS_KEPT) continue;
-    held.add(Dict{{"id", seen}, {"kind", gift["kind"]}, {"from", gift["from"]}});
+    held.add(Edit<AllianceGift>{{"id", seen}, {"kind", gift["kind"]}, {"from", gift["from"]}});
     core.touch(ChangeTopic::ALLIANCE);
   }
   alliance.set("gift_seen", seen);
@@ -127,8 +130,8 @@ bool live(const GameCore& core) {
 bool joined(const GameCore& core) {
   return mine(core).has("id");
 }
-Dict guild(const GameCore& core) {
-  return core.section("guild");
+View<Guild> guild(const GameCore& core) {
+  return core.section<Guild>("guild");
 }
 int64_t index(const GameCore& core) {
   return mine(core).whole("id", -1);
@@ -138,18 +141,18 @@ int64_t points(const GameCore& core) {
 }
 
 int64_t applications(const GameCore& core) {
-  const Dict record = guild(core);
+  const View<Guild> record = guild(core);
   const bool answers = joined(core) && GuildRules::rank(record, core.who) >= GuildRules::OFFICER;
-  return answers ? static_cast<int64_t>(record.dict("apps").size()) : 0;
+  return answers ? static_cast<int64_t>(record.map<GuildApplication>("apps").size()) : 0;
 }
 
 std::string alliance_name(const GameCore& core) {
-  const std::string name = guild(core)["info"].dict().text("name");
+  const std::string name = GuildRules::info(guild(core)).text("name");
   return name.empty() ? std::string(Bots::alliance_name(index(core))) : name;
 }
 
 std::string alliance_tag(const GameCore& core) {
-  const std::string tag = guild(core)["info"].dict().text("tag");
+  const std::string tag = GuildRules::info(guild(core)).text("tag");
   return tag.empty() ? std::string(Bots::alliance_tag(index(core))) : tag;
 }
 
@@ -187,9 +190,11 @@ CommandResult join(GameCore& core, int64_t alliance) {
 }
 
 void enter(GameCore& core, int64_t id) {
-  Dict alliance = core.section("alliance");
+  Edit<Membership> alliance = own(core);
   alliance.set("id", id);
-  for (const char* key : {"joined", "gift_at", "others_at"}) alliance.set(key, core.now());
+  alliance.set("joined", core.now());
+  alliance.set("gift_at", core.now());
+  alliance.set("others_at", core.now());
   alliance.set("gift_seen", guild(core).whole("gift_n"));
   if (!alliance.flag("welcomed")) {
     alliance.set("welcomed", true);
@@ -208,10 +213,12 @@ void leave(GameCore& core, MessageId reason) {
   const Message title{"Alliance %s"_t, {alliance_name(core)}};
   RallyRules::quit_all(core);
   if (live(core)) AllianceHelp::withdraw(core);
-  Dict alliance = core.section("alliance");
-  for (const char* key : {"id", "joined", "requests", "others", "others_at", "gifts", "gift_at",
-                          "gift_seen", "rally_seen"}) {
-    alliance.remove(key);
+  Edit<Membership> alliance = own(core);
+  static constexpr MemberName<Membership> LEFT_BEHIND[] = {"id",      "joined",    "requests",
+                                                           "others",  "others_at", "gifts",
+                                                           "gift_at", "gift_seen", "rally_seen"};
+  for (const MemberName<Membership> name : LEFT_BEHIND) {
+    alliance.remove(name);
   }
   // A new record: the old one still belongs to the other members.
   core.state.set("guild", Dict());
@@ -234,16 +241,16 @@ void add_xp(GameCore& core, int64_t amount) {
   if (amount <= 0 || now >= LEVEL_MAX) return;
   int64_t total = xp(core) + amount;
   while (now < LEVEL_MAX && total >= level_need(now)) total -= level_need(now++);
-  Dict shared = core.section("guild");
+  Edit<Guild> shared = core.section<Guild>("guild");
   shared.set("level", now);
   shared.set("xp", now >= LEVEL_MAX ? 0 : total);
 }
 
 int64_t tech_level(const GameCore& core, std::string_view tech) {
-  return guild(core).dict("tech").dict(tech).whole("level");
+  return guild(core).map<GuildTech>("tech")[tech].whole("level");
 }
 int64_t tech_xp(const GameCore& core, std::string_view tech) {
-  return guild(core).dict("tech").dict(tech).whole("xp");
+  return guild(core).map<GuildTech>("tech")[tech].whole("xp");
 }
 int64_t tech_need(int64_t level) {
   return 100 + 80 * level;
@@ -255,7 +262,7 @@ Dict donate_cost(const GameCore& core, std::string_view tech) {
 }
 
 int64_t donates_left(const GameCore& core) {
-  const Dict alliance = mine(core);
+  const View<Membership> alliance = mine(core);
   if (alliance.whole("donate_day", -1) != GameDays::day(core)) return DONATES_PER_DAY;
   return std::max<int64_t>(0, DONATES_PER_DAY - alliance.whole("donates"));
 }
@@ -274,7 +281,7 @@ CommandResult donate(GameCore& core, std::string_view id) {
                                   {{"code", "lack"}, {"lack", core.lack(cost)}});
   }
 
-  Dict alliance = core.section("alliance");
+  Edit<Membership> alliance = own(core);
   alliance.set("donate_day", GameDays::day(core));
   alliance.set("donates", DONATES_PER_DAY - left + 1);
   int64_t xp = tech_xp(core, id) + XP_PER_DONATE;
@@ -283,7 +290,8 @@ CommandResult donate(GameCore& core, std::string_view id) {
     core.notify(
         I18n::note("Alliance tech \"%s\": Lv. %d"_t, {MessageArg::message(row->name), level}));
   }
-  core.section("guild").own_dict("tech").set(id, Dict{{"level", level}, {"xp", xp}});
+  core.section<Guild>("guild").own_map<GuildTech>("tech").set(
+      id, Edit<GuildTech>{{"level", level}, {"xp", xp}});
   alliance.set("points", points(core) + POINTS_PER_DONATE);
   add_xp(core, XP_PER_DONATE);
   core.count("donates");
@@ -300,18 +308,18 @@ double tech_bonus(const GameCore& core, std::string_view key) {
   return sum;
 }
 
-List gifts(const GameCore& core) {
-  return mine(core).list("gifts");
+Views<AllianceGift> gifts(const GameCore& core) {
+  return mine(core).records<AllianceGift>("gifts");
 }
 
 void gift_purchase(GameCore& core, std::string_view price) {
   if (!live(core) || !joined(core)) return;
-  Dict shared = core.section("guild");
+  Edit<Guild> shared = core.section<Guild>("guild");
   const int64_t number = shared.whole("gift_n") + 1;
   shared.set("gift_n", number);
-  List list = shared.own_list("gifts");
-  list.add(
-      Dict{{"n", number}, {"kind", gift_kind(price)}, {"from", signature(core)}, {"by", core.who}});
+  Edits<GuildGift> list = shared.own_records<GuildGift>("gifts");
+  list.add(Edit<GuildGift>{
+      {"n", number}, {"kind", gift_kind(price)}, {"from", signature(core)}, {"by", core.who}});
   while (list.size() > GUILD_GIFTS) list.remove(0);
   core.touch(ChangeTopic::ALLIANCE);
 }
@@ -328,11 +336,11 @@ std::string gift_kind(std::string_view price) {
 }
 
 CommandResult open_gifts(GameCore& core) {
-  List held = core.section("alliance").own_list("gifts");
+  Edits<AllianceGift> held = own(core).own_records<AllianceGift>("gifts");
   if (held.empty()) return CommandResult::refused("No gifts"_t);
   RewardBundle got;
-  for (const Value& gift : held) {
-    const std::string kind = gift.dict().text("kind", COMMON_CHEST);
+  for (const View<AllianceGift> gift : held) {
+    const std::string kind = gift.text("kind", COMMON_CHEST);
     got.set(kind, got.whole(kind) + 1);
   }
   held.clear();
@@ -347,7 +355,7 @@ CommandResult store_buy(GameCore& core, int64_t index) {
   }
   const StoreRow& row = STORE[index];
   if (points(core) < row.points) return CommandResult::refused("Not enough alliance points"_t);
-  core.section("alliance").set("points", points(core) - row.points);
+  own(core).set("points", points(core) - row.points);
   core.grant({{row.item, 1}}, {}, false);
   core.touch(ChangeTopic::ALLIANCE);
   return CommandResult::done();

@@ -2,9 +2,6 @@
 //
 // Offline the allies are simulated. In the shared world the state section "guild" is one record for
 // all members, and help and gifts travel through it.
-//
-// State: "alliance" {id, joined, points, welcomed, gifts, requests, …} belongs to the player;
-// "guild" {info, level, xp, tech, help, gifts, gift_n, rallies, …} to the alliance.
 #pragma once
 
 #include <array>
@@ -15,6 +12,7 @@
 #include "core/message_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -54,7 +52,7 @@ extern const std::array<StoreRow, 10> STORE;
 // In the shared world, with a player of its own?
 bool live(const GameCore& core);
 bool joined(const GameCore& core);
-Dict guild(const GameCore& core);
+View<Guild> guild(const GameCore& core);
 // The alliance id, -1 when none.
 int64_t index(const GameCore& core);
 int64_t points(const GameCore& core);
@@ -79,12 +77,12 @@ void leave(GameCore& core, MessageId reason = {});
 std::vector<std::string> timers(const GameCore& core);
 std::string timer_name(std::string_view timer);
 // The player's help request on that timer, empty when none.
-Dict request_of(const GameCore& core, std::string_view timer);
+View<HelpRequest> request_of(const GameCore& core, std::string_view timer);
 bool requested(const GameCore& core, std::string_view timer);
 bool can_request(const GameCore& core, std::string_view timer);
 CommandResult request_help(GameCore& core, std::string_view timer);
 // Requests of other members that this player can help; empty offline.
-List asks(const GameCore& core);
+Views<HelpRequest> asks(const GameCore& core);
 int64_t others(const GameCore& core);
 CommandResult help_all(GameCore& core);
 
@@ -102,7 +100,7 @@ CommandResult donate(GameCore& core, std::string_view tech);
 // The alliance's share in a bonus, 0 outside an alliance.
 double tech_bonus(const GameCore& core, std::string_view key);
 
-List gifts(const GameCore& core);
+Views<AllianceGift> gifts(const GameCore& core);
 // A purchase gives every other member a chest by its price.
 void gift_purchase(GameCore& core, std::string_view price);
 std::string gift_kind(std::string_view price);

@@ -20,8 +20,8 @@ constexpr std::array<std::string_view, 10> BOT_ADJ = {"Steel", "Red",   "North",
 constexpr std::array<std::string_view, 10> BOT_NOUN = {
     "Hawk", "Wolf", "Blizzard", "Hammer", "Granite", "Gyrfalcon", "Ram", "Storm", "Bear", "Blade"};
 
-const Dict arena(const GameCore& core) {
-  return core.section("arena");
+View<Arena> arena(const GameCore& core) {
+  return core.section<Arena>("arena");
 }
 
 }  // namespace
@@ -86,13 +86,13 @@ int64_t next_bot(const GameCore& core) {
 }
 
 int64_t tries_left(const GameCore& core) {
-  const Dict section = arena(core);
+  const View<Arena> section = arena(core);
   if (section.whole("tries_day", -1) != GameDays::day(core)) return TRIES_PER_DAY;
   return std::max<int64_t>(0, TRIES_PER_DAY - section.whole("tries_used"));
 }
 
 int64_t settle(GameCore& core, bool win, int64_t foe_stars, int64_t foe_bot) {
-  Dict section = core.section("arena");
+  Edit<Arena> section = core.section<Arena>("arena");
   const int64_t before = stars(core);
   if (on_ladder(core)) {
     if (win && foe_bot > 0) section.set("bot", std::max(next_bot(core), foe_bot + 1));
@@ -103,7 +103,11 @@ int64_t settle(GameCore& core, bool win, int64_t foe_stars, int64_t foe_bot) {
 
   const int64_t after = std::max<int64_t>(0, before + change(before, foe_stars, win));
   section.set("stars", after);
-  section.add(win ? "wins" : "losses", 1);
+  if (win) {
+    section.add("wins", 1);
+  } else {
+    section.add("losses", 1);
+  }
   if (section.whole("bot", 1) > BOT_COUNT || after >= BOT_TOP) section.set("open", true);
   core.touch(ChangeTopic::ARENA);
   return after - before;

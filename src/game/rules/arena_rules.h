@@ -1,6 +1,4 @@
 // The arena ladder: stars, the twenty ladder bots and the daily challenges after them.
-//
-// State: "arena" {stars, wins, losses, open, bot, tries_day, tries_used}.
 #pragma once
 
 #include <string>

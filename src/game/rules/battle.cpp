@@ -70,9 +70,9 @@ double& stat_of(Troops::Stats& stats, std::string_view stat) {
 }
 
 // What leading a class adds to its stats.
-std::array<Troops::Stats, CLASSES> commands(const Dict& side, Army& army) {
+std::array<Troops::Stats, CLASSES> commands(const View<BattleSide>& side, Army& army) {
   std::array<Troops::Stats, CLASSES> add{};
-  const Dict levels = side.dict("levels");
+  const View<> levels = side.dict("levels");
   for (const Value& id : side.list("heroes")) {
     const Hero* hero = Heroes::def(id.view());
     if (!hero) continue;
@@ -85,9 +85,9 @@ std::array<Troops::Stats, CLASSES> commands(const Dict& side, Army& army) {
   return add;
 }
 
-Army make_army(const Dict& side) {
+Army make_army(const View<BattleSide>& side) {
   Army army;
-  const Dict bonus = side.dict("bonus");
+  const View<> bonus = side.dict("bonus");
   std::array<Troops::Stats, CLASSES> factor = commands(side, army);
   for (int i = 0; i < CLASSES; ++i) {
     const std::string cls(Troops::FRONT_ORDER[i]);
@@ -96,7 +96,7 @@ Army make_army(const Dict& side) {
     factor[i].hp += 1 + bonus.num(cls + "_hp") + bonus.num("all_hp");
   }
 
-  const Dict troops = side.dict("troops");
+  const View<> troops = side.dict("troops");
   army.stacks.reserve(troops.size() + 1);
   for (auto [id, value] : troops) {
     const int64_t count = value.whole();
@@ -111,8 +111,8 @@ Army make_army(const Dict& side) {
          {base.atk * factor[cls].atk, base.def * factor[cls].def, base.hp * factor[cls].hp},
          static_cast<double>(Troops::power(id))});
   }
-  if (const Value& boss = side["boss"]; boss.is_dict()) {
-    const Dict stats = boss.dict();
+  if (side["boss"].is_dict()) {
+    const View<BossStats> stats = side.record<BossStats>("boss");
     army.boss = true;
     army.stacks.push_back({BOSS,
                            class_number("tank"),
@@ -177,10 +177,10 @@ Hits strike(const Army& army, const Army& enemy, int round, std::string_view sid
     const double extra = by_class[class_number(leader.hero->cls)] * leader.mult;
     if (skill.kind == HeroSkill::EXTRA_HIT) hits.front += extra;
     if (skill.kind == HeroSkill::BACKLINE) hits.back += extra;
-    events.add(Dict{{"side", side},
-                    {"hero", leader.hero->id},
-                    {"skill", skill.name.id()},
-                    {"kind", KINDS[static_cast<int>(skill.kind)]}});
+    events.add(Edit<BattleEvent>{{"side", side},
+                                 {"hero", leader.hero->id},
+                                 {"skill", skill.name.id()},
+                                 {"kind", KINDS[static_cast<int>(skill.kind)]}});
   }
   return hits;
 }
@@ -237,7 +237,7 @@ Dict losses(const Army& army) {
 
 }  // namespace
 
-Dict fight(const Dict& side_a, const Dict& side_b) {
+Edit<BattleReport> fight(const View<BattleSide>& side_a, const View<BattleSide>& side_b) {
   Army a = make_army(side_a);
   Army b = make_army(side_b);
   List rounds;
@@ -248,8 +248,8 @@ Dict fight(const Dict& side_a, const Dict& side_b) {
     const ByClass shields_a = shields(a, round), shields_b = shields(b, round);
     apply(a, b, from_a, shields_b);
     apply(b, a, from_b, shields_a);
-    rounds.add(
-        Dict{{"round", round}, {"a", shown_counts(a)}, {"b", shown_counts(b)}, {"events", events}});
+    rounds.add(Edit<BattleRound>{
+        {"round", round}, {"a", shown_counts(a)}, {"b", shown_counts(b)}, {"events", events}});
   }
 
   const double left_a = power_left(a), left_b = power_left(b);
@@ -264,14 +264,14 @@ Dict fight(const Dict& side_a, const Dict& side_b) {
           {"damage_b", b.dealt}};
 }
 
-int64_t army_power(const Dict& troops) {
+int64_t army_power(const View<>& troops) {
   int64_t power = 0;
   for (auto [id, count] : troops) power += Troops::power(id) * count.whole();
   return power;
 }
 
-Dict player_side(const GameCore& core, const Dict& troops, const List& heroes,
-                 std::string_view tank) {
+Edit<BattleSide> player_side(const GameCore& core, const View<>& troops, const List& heroes,
+                             std::string_view tank) {
   static constexpr std::string_view KEYS[] = {
       "inf_atk", "tank_atk", "art_atk", "inf_def", "tank_def", "art_def", "inf_hp",
       "tank_hp", "art_hp",   "all_atk", "all_def", "all_hp",   "atk_all"};

@@ -110,10 +110,10 @@ bool send_squad(GameCore& core, Dict args) {
 }
 
 void help_allies(GameCore& core) {
-  const Dict record = core.section("bot");
+  const View<BotPlan> plan = core.section<BotPlan>("bot");
   if (!AllianceRules::joined(core)) {
     if (BaseRules::hq(core) >= AllianceRules::JOIN_HQ) {
-      act(core, "alliance_join", {{"index", record.whole("alliance")}});
+      act(core, "alliance_join", {{"index", plan.whole("alliance")}});
     }
     return;
   }
@@ -126,13 +126,12 @@ void help_allies(GameCore& core) {
 
   const int64_t hour = to_whole(core.now() / 3600);
   for (int i = 0; i < DONATES_PER_LOOK && AllianceRules::donates_left(core) > 0; ++i) {
-    const size_t choice = modulo(record.whole("n") + i + hour, std::size(AllianceRules::TECH));
+    const size_t choice = modulo(plan.whole("n") + i + hour, std::size(AllianceRules::TECH));
     act(core, "alliance_donate", {{"tech", AllianceRules::TECH[choice].id}});
   }
-  for (const Value& value : RallyRules::list(core)) {
-    const int64_t rally = value.dict().whole("id");
-    if (!RallyRules::can_join(core, rally).empty()) continue;
-    send_squad(core, {{"rally", rally}});
+  for (const View<Rally> rally : RallyRules::list(core)) {
+    if (!RallyRules::can_join(core, rally.whole("id")).empty()) continue;
+    send_squad(core, {{"rally", rally["id"]}});
     return;
   }
 }
@@ -169,10 +168,10 @@ void march(GameCore& core) {
 }  // namespace
 
 void make(GameCore& core, int64_t number, int64_t alliance) {
-  core.state.set("bot", Dict{{"n", number},
-                             {"alliance", alliance},
-                             {"next", core.now() + FIRST_LOOK},
-                             {"shift", to_whole(24 * Bots::unit(number, 71))}});
+  core.state.set("bot", Edit<BotPlan>{{"n", number},
+                                      {"alliance", alliance},
+                                      {"next", core.now() + FIRST_LOOK},
+                                      {"shift", to_whole(24 * Bots::unit(number, 71))}});
 }
 
 bool is_bot(const GameCore& core) {
@@ -180,15 +179,15 @@ bool is_bot(const GameCore& core) {
 }
 
 bool awake(const GameCore& core) {
-  const double hour = core.now() / 3600 + core.state["bot"].dict().num("shift");
+  const double hour = core.now() / 3600 + core.section<BotPlan>("bot").num("shift");
   return hour - 24 * std::floor(hour / 24) >= SLEEP_HOURS;
 }
 
 bool tick(GameCore& core) {
-  Dict record = core.section("bot");
-  if (core.now() < record.num("next")) return false;
-  const double u = Bots::unit(to_whole(core.now()), 73 + record.whole("n"));
-  record.set("next", core.now() + lerp(LOOK[0], LOOK[1], u));
+  Edit<BotPlan> plan = core.section<BotPlan>("bot");
+  if (core.now() < plan.num("next")) return false;
+  const double u = Bots::unit(to_whole(core.now()), 73 + plan.whole("n"));
+  plan.set("next", core.now() + lerp(LOOK[0], LOOK[1], u));
   if (!awake(core)) return false;
   play(core);
   return true;

@@ -1,6 +1,4 @@
 // Plays an ordinary player's state through the command table, to fill the shared world.
-//
-// State: "bot" {n, alliance, next, shift}.
 #pragma once
 
 #include <cstdint>

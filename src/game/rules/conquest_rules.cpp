@@ -33,7 +33,7 @@ double real(int64_t number) {
 }  // namespace
 
 int64_t stage(const GameCore& core) {
-  return std::max<int64_t>(1, core.section("conquest").whole("stage", 1));
+  return std::max<int64_t>(1, core.section<Conquest>("conquest").whole("stage", 1));
 }
 
 int64_t cleared(const GameCore& core) {
@@ -52,7 +52,7 @@ int64_t enemy_tier(int64_t stage) {
   return std::clamp<int64_t>(1 + (stage - 1) / 12, 1, Troops::MAX_TIER);
 }
 
-Dict enemy(int64_t stage) {
+Edit<BattleSide> enemy(int64_t stage) {
   const double units = std::round(30 * std::pow(real(stage), 1.3));
   Dict troops;
   for (size_t i = 0; i < Troops::FRONT_ORDER.size(); ++i) {
@@ -92,7 +92,7 @@ Dict loot_rate(int64_t cleared) {
 }
 
 double loot_hours(const GameCore& core) {
-  const double since = core.section("conquest").num("loot_since", core.now());
+  const double since = core.section<Conquest>("conquest").num("loot_since", core.now());
   return std::min(LOOT_HOURS, std::max(0.0, core.now() - since) / 3600);
 }
 
@@ -111,18 +111,18 @@ CommandResult fight(GameCore& core) {
   const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   if (troops.empty()) return CommandResult::refused("No troops: train soldiers in the barracks"_t);
 
-  const Dict foe = enemy(number);
-  Dict report = Battle::fight(Battle::player_side(core, troops, heroes), foe);
-  report.merge(Dict{{"stage", number},
-                    {"drill", true},
-                    {"mine", troops},
-                    {"enemy", foe.dict("troops")},
-                    {"heroes", heroes}});
+  const View<BattleSide> foe = enemy(number);
+  Edit<BattleReport> report = Battle::fight(Battle::player_side(core, troops, heroes), foe);
+  report.set("stage", number);
+  report.set("drill", true);
+  report.set("mine", troops);
+  report.set("enemy", foe.dict("troops"));
+  report.set("heroes", heroes);
   if (report.flag("win")) {
     const RewardBundle reward = first_reward(number);
     core.grant(reward, {"Stage %d cleared"_t, {number}}, false);
     report.set("reward", reward);
-    Dict section = core.section("conquest");
+    Edit<Conquest> section = core.section<Conquest>("conquest");
     if (!section.has("loot_since")) section.set("loot_since", core.now());
     section.set("stage", number + 1);
     core.count("conquest_win");
@@ -140,7 +140,7 @@ CommandResult collect(GameCore& core) {
     const int64_t amount = xp ? value.whole() / MANUAL_XP : value.whole();
     if (amount > 0) got.set(xp ? "xp_100" : id, amount);
   }
-  core.section("conquest").set("loot_since", core.now());
+  core.section<Conquest>("conquest").set("loot_since", core.now());
   if (got.empty()) return CommandResult::refused("No trophies yet"_t);
   core.grant(got, "Conquest trophies"_t);
   core.count("conquest_loot");

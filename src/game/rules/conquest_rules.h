@@ -1,7 +1,5 @@
 // The conquest campaign: an endless chain of stages fought without losses, and the trophies that
 // cleared stages bring while the player is away.
-//
-// State: "conquest" {stage: the next one to fight, loot_since}.
 #pragma once
 
 #include <string>
@@ -9,6 +7,7 @@
 
 #include "core/value.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -27,7 +26,7 @@ int64_t cleared(const GameCore& core);
 std::string chapter_name(int64_t stage);
 int64_t enemy_tier(int64_t stage);
 // The enemy's side of the battle.
-Dict enemy(int64_t stage);
+Edit<BattleSide> enemy(int64_t stage);
 int64_t enemy_power(int64_t stage);
 Dict first_reward(int64_t stage);
 // Trophies per hour for so many cleared stages: resource id or "xp" → amount.

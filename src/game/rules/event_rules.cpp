@@ -30,11 +30,11 @@ int64_t run_border(const EventKind& event, int64_t day, int64_t step) {
   return day;
 }
 
-// The record of the current run, stored in the state for what changes it.
-Dict own_today(GameCore& core, std::string_view id) {
-  const Dict record = today(core, id);
-  core.section("events").set(id, record);
-  return record;
+// The current run, stored in the state for what changes it.
+Edit<EventRun> own_today(GameCore& core, std::string_view id) {
+  EditMap<EventRun> runs = core.map<EventRun>("events");
+  runs.set(id, today(core, id));
+  return runs.own(id);
 }
 
 const EventPoints& points_today(const GameCore& core, const EventKind& event) {
@@ -75,15 +75,15 @@ double next_start(const GameCore& core, std::string_view id) {
   return 0;
 }
 
-Dict today(const GameCore& core, std::string_view id) {
+View<EventRun> today(const GameCore& core, std::string_view id) {
   const EventKind& event = Events::get(id);
   const bool streak = event.block == EventBlock::LOGIN_STREAK;
   const int64_t day = GameDays::day(core);
   const int64_t key = streak ? day : run_border(event, day, -1);
-  const Dict record = core.section("events").dict(id);
-  if (record.whole("day", -2) == key) return record;
-  if (!streak) return {{"day", key}, {"points", 0}, {"claimed", List()}};
-  Dict next = record.copy();
+  const View<EventRun> run = core.map<EventRun>("events")[id];
+  if (run.whole("day", -2) == key) return run;
+  if (!streak) return Edit<EventRun>{{"day", key}, {"points", 0}, {"claimed", List()}};
+  Edit<EventRun> next(run.copy());
   next.set("day", key);
   return next;
 }
@@ -101,8 +101,8 @@ void on_count(GameCore& core, std::string_view action, int64_t amount) {
     if (event.block == EventBlock::LOGIN_STREAK || !active_today(core, event)) continue;
     const int64_t each = points_today(core, event).of(action);
     if (each == 0) continue;
-    Dict record = own_today(core, event.id);
-    record.set("points", wrap_add(record.whole("points"), wrap_mul(each, amount)));
+    Edit<EventRun> run = own_today(core, event.id);
+    run.set("points", wrap_add(run.whole("points"), wrap_mul(each, amount)));
     core.touch(ChangeTopic::EVENTS);
   }
 }
@@ -117,10 +117,10 @@ CommandResult claim(GameCore& core, std::string_view id, int64_t goal) {
   if (goal < 0 || goal >= static_cast<int64_t>(event.goals.size())) {
     return CommandResult::refused("No such reward"_t);
   }
-  Dict record = own_today(core, id);
-  List claimed = record.own_list("claimed");
+  Edit<EventRun> run = own_today(core, id);
+  List claimed = run.own_list("claimed");
   if (claimed.contains(goal)) return CommandResult::refused("Already claimed"_t);
-  if (record.whole("points") < event.goals[goal].points) {
+  if (run.whole("points") < event.goals[goal].points) {
     return CommandResult::refused("Not reached yet"_t);
   }
   claimed.add(goal);
@@ -133,11 +133,11 @@ int64_t claimable(const GameCore& core, std::string_view id) {
   const EventKind& event = Events::get(id);
   if (event.block == EventBlock::LOGIN_STREAK) return login_state(core).ready ? 1 : 0;
   if (!active_today(core, event)) return 0;
-  const Dict record = today(core, id);
-  const List claimed = record.list("claimed");
+  const View<EventRun> run = today(core, id);
+  const List claimed = run.list("claimed");
   int64_t waiting = 0;
   for (size_t i = 0; i < event.goals.size(); ++i) {
-    if (record.whole("points") >= event.goals[i].points && !claimed.contains(i)) ++waiting;
+    if (run.whole("points") >= event.goals[i].points && !claimed.contains(i)) ++waiting;
   }
   return waiting;
 }
@@ -151,11 +151,11 @@ bool has_claimable(const GameCore& core) {
 LoginState login_state(const GameCore& core) {
   const std::string id = Events::login_id();
   if (id.empty()) return {};
-  const Dict record = today(core, id);
+  const View<EventRun> run = today(core, id);
   LoginState state;
   state.days = std::max<int64_t>(1, static_cast<int64_t>(Events::get(id).rewards.size()));
-  state.streak = record.whole("streak");
-  state.ready = record.whole("claimed_day", -1) != GameDays::day(core);
+  state.streak = run.whole("streak");
+  state.ready = run.whole("claimed_day", -1) != GameDays::day(core);
   state.index = modulo(state.ready ? state.streak : state.streak - 1, state.days);
   return state;
 }
@@ -166,9 +166,9 @@ CommandResult claim_login(GameCore& core) {
   const LoginState state = login_state(core);
   if (!state.ready) return CommandResult::refused("Already claimed today"_t);
   const EventKind& event = Events::get(id);
-  Dict record = own_today(core, id);
-  record.set("streak", state.streak + 1);
-  record.set("claimed_day", GameDays::day(core));
+  Edit<EventRun> run = own_today(core, id);
+  run.set("streak", state.streak + 1);
+  run.set("claimed_day", GameDays::day(core));
   if (state.index < static_cast<int64_t>(event.rewards.size())) {
     core.grant(event.rewards[state.index],
                {"%s: day %d"_t, {MessageArg::message(event.name.id()), state.index + 1}});

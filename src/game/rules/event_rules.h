@@ -1,8 +1,5 @@
 // Scoring of the timed events: runs, points, goal rewards and the login streak. The events
 // themselves are content modules.
-//
-// State: "events" event id → {day: first day of the run, points, claimed} or, for the login streak,
-// {day, streak, claimed_day}.
 #pragma once
 
 #include <string_view>
@@ -10,6 +7,7 @@
 #include "content/events.h"
 #include "core/value.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -27,8 +25,8 @@ double run_end(const GameCore& core, std::string_view event);
 // Game time at which the next run begins, 0 when none is near.
 double next_start(const GameCore& core, std::string_view event);
 
-// The record of the current run: a fresh one when the run changed, which is not stored yet.
-Dict today(const GameCore& core, std::string_view event);
+// The current run: a fresh one when the run changed, which is not stored yet.
+View<EventRun> today(const GameCore& core, std::string_view event);
 int64_t points(const GameCore& core, std::string_view event);
 // Points for one action, as it counts today.
 const EventPoints& point_table(const GameCore& core, std::string_view event);

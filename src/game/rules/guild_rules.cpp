@@ -21,35 +21,39 @@ namespace {
 constexpr int64_t RECORD_VERSION = 2;
 constexpr int64_t NEWCOMER = 1;
 
-// One command: who acts, on which guilds.
-struct Call {
-  Dict guilds;
-  std::string_view player;
-  GameCore& core;
-  const Dict& args;
-
-  std::string key() const { return find(guilds, player); }
-  Dict own() const { return guilds.dict(key()); }
-  std::string target() const { return args.text("id"); }
-  // Commands name a guild by its key as a number.
-  std::string named_guild() const {
-    return args.has("index") ? std::to_string(args.whole("index")) : std::string("-1");
-  }
-};
-
-Dict people(const Dict& guild) {
-  return guild.dict("people");
+std::string own_key(const GuildCall& call) {
+  return find(call.guilds, call.player);
 }
-Dict apps(Dict guild) {
-  return guild.own_dict("apps");
+View<Guild> guild_of(const GuildCall& call) {
+  return call.guilds[own_key(call)];
+}
+Edit<Guild> own_guild(GuildCall& call) {
+  return call.guilds.own(own_key(call));
+}
+std::string target_of(const GuildCall& call) {
+  return call.args.text("id");
+}
+// Commands name a guild by its key as a number.
+std::string named_guild(const GuildCall& call) {
+  return call.args.has("index") ? std::to_string(call.args.whole("index")) : std::string("-1");
 }
 
-void drop_applications(const Dict& guilds, std::string_view player) {
-  for (auto [key, guild] : guilds) apps(guild.dict()).remove(player);
+ViewMap<GuildMember> people(const View<Guild>& guild) {
+  return guild.map<GuildMember>("people");
+}
+EditMap<GuildMember> own_people(Edit<Guild> guild) {
+  return guild.own_map<GuildMember>("people");
+}
+EditMap<GuildApplication> own_apps(Edit<Guild> guild) {
+  return guild.own_map<GuildApplication>("apps");
 }
 
-void add_member(const Call& call, const Dict& guild, std::string_view player) {
-  people(guild).set(player, Dict{{"rank", NEWCOMER}});
+void drop_applications(EditMap<Guild> guilds, std::string_view player) {
+  for (auto [key, guild] : guilds) own_apps(guild).remove(player);
+}
+
+void add_member(const GuildCall& call, Edit<Guild> guild, std::string_view player) {
+  own_people(guild).set(player, Edit<GuildMember>{{"rank", NEWCOMER}});
   drop_applications(call.guilds, player);
 }
 
@@ -64,17 +68,17 @@ CommandResult not_member() {
 }
 
 // Done when the actor holds at least that rank.
-CommandResult check_rank(const Call& call, int64_t least) {
-  if (call.key().empty()) return no_alliance();
-  if (rank(call.own(), call.player) < least) return I18n::err("Requires rank R%d"_t, {least});
+CommandResult check_rank(const GuildCall& call, int64_t least) {
+  if (own_key(call).empty()) return no_alliance();
+  if (rank(guild_of(call), call.player) < least) return I18n::err("Requires rank R%d"_t, {least});
   return CommandResult::done();
 }
 
 // Done when an officer acts on another member of a lower rank.
-CommandResult check_target(const Call& call) {
+CommandResult check_target(const GuildCall& call) {
   if (CommandResult allowed = check_rank(call, OFFICER); !allowed) return allowed;
-  const Dict guild = call.own();
-  const std::string target = call.target();
+  const View<Guild> guild = guild_of(call);
+  const std::string target = target_of(call);
   if (target == call.player || rank(guild, target) == 0) return not_member();
   if (rank(guild, target) >= rank(guild, call.player)) {
     return CommandResult::refused("Only for lower ranks"_t);
@@ -89,16 +93,18 @@ bool good_tag(std::string_view tag) {
                      [](char32_t c) { return is_letter(c) || is_digit(c); });
 }
 
-std::string free_key(const Dict& guilds) {
+std::string free_key(const ViewMap<Guild>& guilds) {
   int64_t key = FIRST_KEY;
   for (auto [taken, guild] : guilds) key = std::max(key, read_whole(taken) + 1);
   return std::to_string(key);
 }
 
-CommandResult create(const Call& call) {
+}  // namespace
+
+CommandResult create(GuildCall call) {
   const std::string name = shown_name(call.args.view("name"));
   const std::string tag = to_upper(trimmed(call.args.text("tag")));
-  if (!call.key().empty()) return CommandResult::refused("You're already in an alliance"_t);
+  if (!own_key(call).empty()) return CommandResult::refused("You're already in an alliance"_t);
   if (BaseRules::hq(call.core) < CREATE_HQ) {
     return I18n::err("You can create an alliance from HQ %d"_t, {CREATE_HQ});
   }
@@ -107,7 +113,7 @@ CommandResult create(const Call& call) {
   }
   if (!good_tag(tag)) return I18n::err("Tag must be %d letters or digits"_t, {TAG_LEN});
   for (auto [key, guild] : call.guilds) {
-    const Dict other = info(guild.dict());
+    const View<GuildInfo> other = info(guild);
     if (same_name(other.view("name"), name)) return CommandResult::refused("This name is taken"_t);
     if (other.view("tag") == tag) return CommandResult::refused("This tag is taken"_t);
   }
@@ -116,51 +122,55 @@ CommandResult create(const Call& call) {
   }
 
   const std::string key = free_key(call.guilds);
-  const Dict about{{"name", name},
-                   {"tag", tag},
-                   {"open", true},
-                   {"leader", call.player},
-                   {"created", call.core.now()}};
-  Dict guilds = call.guilds;
-  guilds.set(key, Dict{{"v", RECORD_VERSION},
-                       {"info", about},
-                       {"people", Dict{{call.player, Dict{{"rank", LEADER}}}}},
-                       {"apps", Dict()}});
-  drop_applications(guilds, call.player);
+  const Edit<GuildInfo> about{{"name", name},
+                              {"tag", tag},
+                              {"open", true},
+                              {"leader", call.player},
+                              {"created", call.core.now()}};
+  call.guilds.set(key,
+                  Edit<Guild>{{"v", RECORD_VERSION},
+                              {"info", about},
+                              {"people", Dict{{call.player, Edit<GuildMember>{{"rank", LEADER}}}}},
+                              {"apps", Dict()}});
+  drop_applications(call.guilds, call.player);
   return CommandResult::done({{"key", key}});
 }
 
-CommandResult apply(const Call& call) {
-  if (!call.key().empty()) return CommandResult::refused("You're already in an alliance"_t);
+CommandResult apply(GuildCall call) {
+  if (!own_key(call).empty()) return CommandResult::refused("You're already in an alliance"_t);
   if (BaseRules::hq(call.core) < CREATE_HQ)
     return I18n::err("Alliances unlock at HQ %d"_t, {CREATE_HQ});
-  const Dict guild = call.guilds.dict(call.named_guild());
+  const std::string key = named_guild(call);
+  const View<Guild> guild = call.guilds[key];
   if (info(guild).empty()) return CommandResult::refused("No such alliance"_t);
   if (people(guild).size() >= MAX_PEOPLE) return CommandResult::refused("The alliance is full"_t);
   if (info(guild).flag("open", true)) {
-    add_member(call, guild, call.player);
+    add_member(call, call.guilds.own(key), call.player);
     return CommandResult::done({{"joined", true}});
   }
-  apps(guild).set(call.player,
-                  Dict{{"name", call.core.section("profile").text("name", I18n::text("General"_t))},
-                       {"power", Stats::power(call.core)},
-                       {"hq", BaseRules::hq(call.core)},
-                       {"at", call.core.now()}});
+  own_apps(call.guilds.own(key))
+      .set(call.player, Edit<GuildApplication>{{"name", call.core.section("profile").text(
+                                                            "name", I18n::text("General"_t))},
+                                               {"power", Stats::power(call.core)},
+                                               {"hq", BaseRules::hq(call.core)},
+                                               {"at", call.core.now()}});
   return CommandResult::done({{"applied", true}});
 }
 
-CommandResult cancel(const Call& call) {
-  const Value* guild = call.guilds.find(call.named_guild());
-  if (!guild || !apps(guild->dict()).remove(call.player)) return no_application();
+CommandResult cancel(GuildCall call) {
+  const std::string key = named_guild(call);
+  if (!call.guilds.has(key) || !own_apps(call.guilds.own(key)).remove(call.player)) {
+    return no_application();
+  }
   return CommandResult::done();
 }
 
-CommandResult accept(const Call& call) {
+CommandResult accept(GuildCall call) {
   if (CommandResult allowed = check_rank(call, OFFICER); !allowed) return allowed;
-  const Dict guild = call.own();
-  const std::string target = call.target();
+  const Edit<Guild> guild = own_guild(call);
+  const std::string target = target_of(call);
   // The application is used up whatever follows.
-  if (!apps(guild).remove(target)) return no_application();
+  if (!own_apps(guild).remove(target)) return no_application();
   if (!find(call.guilds, target).empty()) {
     return CommandResult::refused("The player is already in another alliance"_t);
   }
@@ -169,119 +179,98 @@ CommandResult accept(const Call& call) {
   return CommandResult::done();
 }
 
-CommandResult reject(const Call& call) {
+CommandResult reject(GuildCall call) {
   if (CommandResult allowed = check_rank(call, OFFICER); !allowed) return allowed;
-  return apps(call.own()).remove(call.target()) ? CommandResult::done() : no_application();
+  const bool found = own_apps(own_guild(call)).remove(target_of(call));
+  return found ? CommandResult::done() : no_application();
 }
 
-CommandResult kick(const Call& call) {
+CommandResult kick(GuildCall call) {
   if (CommandResult allowed = check_target(call); !allowed) return allowed;
-  people(call.own()).remove(call.target());
+  own_people(own_guild(call)).remove(target_of(call));
   return CommandResult::done();
 }
 
-CommandResult set_rank(const Call& call) {
+CommandResult set_rank(GuildCall call) {
   if (CommandResult allowed = check_target(call); !allowed) return allowed;
-  const Dict guild = call.own();
+  const Edit<Guild> guild = own_guild(call);
   const int64_t wanted = call.args.whole("rank");
   if (wanted < NEWCOMER || wanted >= rank(guild, call.player)) {
     return CommandResult::refused("Rank must be below yours"_t);
   }
-  people(guild).own_dict(call.target()).set("rank", wanted);
+  own_people(guild).own(target_of(call)).set("rank", wanted);
   return CommandResult::done();
 }
 
-CommandResult transfer(const Call& call) {
+CommandResult transfer(GuildCall call) {
   if (CommandResult allowed = check_rank(call, LEADER); !allowed) return allowed;
-  const Dict guild = call.own();
-  const std::string target = call.target();
+  Edit<Guild> guild = own_guild(call);
+  const std::string target = target_of(call);
   if (target == call.player || rank(guild, target) == 0) return not_member();
-  people(guild).own_dict(target).set("rank", LEADER);
-  people(guild).own_dict(call.player).set("rank", OFFICER);
-  info(guild).set("leader", target);
+  own_people(guild).own(target).set("rank", LEADER);
+  own_people(guild).own(call.player).set("rank", OFFICER);
+  guild.own_record<GuildInfo>("info").set("leader", target);
   return CommandResult::done();
 }
 
-CommandResult set_open(const Call& call) {
+CommandResult set_open(GuildCall call) {
   if (CommandResult allowed = check_rank(call, OFFICER); !allowed) return allowed;
-  info(call.own()).set("open", call.args.flag("open", true));
+  Edit<Guild> guild = own_guild(call);
+  guild.own_record<GuildInfo>("info").set("open", call.args.flag("open", true));
   return CommandResult::done();
 }
 
-CommandResult leave(const Call& call) {
-  const std::string key = call.key();
+CommandResult leave(GuildCall call) {
+  const std::string key = own_key(call);
   if (key.empty()) return no_alliance();
-  Dict members = people(call.own());
-  if (rank(call.own(), call.player) >= LEADER && members.size() > 1) {
+  EditMap<GuildMember> members = own_people(call.guilds.own(key));
+  if (rank(guild_of(call), call.player) >= LEADER && members.size() > 1) {
     return CommandResult::refused("Hand over leadership first"_t);
   }
   members.remove(call.player);
-  if (members.empty()) Dict(call.guilds).remove(key);
+  if (members.empty()) call.guilds.remove(key);
   return CommandResult::done();
 }
 
-using Operation = CommandResult (*)(const Call&);
-constexpr Operation OPERATIONS[] = {apply,    create,   accept,   reject, kick,
-                                    set_rank, transfer, set_open, leave,  cancel};
-
-}  // namespace
-
-const std::array<std::string_view, 10> COMMANDS = {
-    "alliance_join", "alliance_create",   "alliance_accept", "alliance_reject", "alliance_kick",
-    "alliance_rank", "alliance_transfer", "alliance_open",   "alliance_leave",  "alliance_cancel"};
-
-bool manages(std::string_view command) {
-  return std::find(COMMANDS.begin(), COMMANDS.end(), command) != COMMANDS.end();
-}
-
-CommandResult run(Dict guilds, std::string_view player, GameCore& core, std::string_view command,
-                  const Dict& args) {
-  for (size_t i = 0; i < COMMANDS.size(); ++i) {
-    if (COMMANDS[i] == command) return OPERATIONS[i]({guilds, player, core, args});
-  }
-  return CommandResult::refused("Unknown command"_t);
-}
-
-Dict summary(const Dict& guilds) {
+Dict summary(const ViewMap<Guild>& guilds) {
   Dict rows;
-  for (auto [key, value] : guilds) {
-    const Dict guild = value.dict();
-    const Dict about = info(guild), members = people(guild);
+  for (auto [key, guild] : guilds) {
+    const View<GuildInfo> about = info(guild);
+    const ViewMap<GuildMember> members = people(guild);
     if (about.empty() || members.empty()) continue;
     int64_t power = 0;
     std::string leader = I18n::text("General"_t);
     for (auto [id, member] : members) {
-      power += member.dict().whole("power");
-      if (member.dict().whole("rank") == LEADER)
-        leader = member.dict().text("name", I18n::text("General"_t));
+      power += member.whole("power");
+      if (member.whole("rank") == LEADER) leader = member.text("name", I18n::text("General"_t));
     }
     List applicants;
-    for (const std::string& id : guild.dict("apps").keys()) applicants.add(id);
-    rows.set(key, Dict{{"name", about["name"]},
-                       {"tag", about["tag"]},
-                       {"open", about.flag("open", true)},
-                       {"people", members.size()},
-                       {"power", power},
-                       {"leader", leader},
-                       {"apps", applicants}});
+    for (const std::string& id : guild.map<GuildApplication>("apps").keys()) applicants.add(id);
+    rows.set(key, Edit<AllianceRow>{{"name", about["name"]},
+                                    {"tag", about["tag"]},
+                                    {"open", about.flag("open", true)},
+                                    {"people", members.size()},
+                                    {"power", power},
+                                    {"leader", leader},
+                                    {"apps", applicants}});
   }
   return rows;
 }
 
-std::string find(const Dict& guilds, std::string_view player) {
+std::string find(const ViewMap<Guild>& guilds, std::string_view player) {
   for (auto [key, guild] : guilds) {
-    if (people(guild.dict()).has(player)) return std::string(key);
+    if (people(guild).has(player)) return std::string(key);
   }
   return {};
 }
 
-int64_t rank(const Dict& guild, std::string_view player) {
-  const Dict members = people(guild);
-  return members.has(player) ? members[player].dict().whole("rank", 1) : 0;
+int64_t rank(const View<Guild>& guild, std::string_view player) {
+  const ViewMap<GuildMember> members = people(guild);
+  return members.has(player) ? members[player].whole("rank", 1) : 0;
 }
 
-Dict info(const Dict& guild) {
-  return guild.dict("info");
+View<GuildInfo> info(const View<Guild>& guild) {
+  return guild.record<GuildInfo>("info");
 }
 
 }  // namespace kelbrin::GuildRules

@@ -1,6 +1,5 @@
-// Management of the player-made alliances of the shared world, over one dictionary of all guilds
-// that the server keeps: guild key → {v, info, people, apps, …}. The same record is the "guild"
-// section of every member's state.
+// Management of the player-made alliances of the shared world, over one map of all guilds that the
+// server keeps. The same record is the "guild" section of every member's state.
 #pragma once
 
 #include <array>
@@ -10,10 +9,20 @@
 #include "core/message_id.h"
 #include "core/value.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
 class GameCore;
+
+// One command of one player. Whoever calls it then brings the members' own states in line.
+struct GuildCall {
+  EditMap<Guild> guilds;  // of the whole server, by key
+  std::string_view player;
+  GameCore& core;  // the player's
+  const Dict& args;
+};
+using GuildOperation = CommandResult (*)(GuildCall call);
 
 namespace GuildRules {
 
@@ -30,20 +39,29 @@ constexpr int64_t OFFICER = 4;
 // Indexed by rank, 1 to 5.
 extern const std::array<MessageId, 6> RANK_NAMES;
 
-// The commands that go to `run` instead of the command table.
-extern const std::array<std::string_view, 10> COMMANDS;
-bool manages(std::string_view command);
+// ── Operations, named in the command table ──────────────────────────────────────────────────────
 
-// One management command of one player. The caller then brings the members' own states in line.
-CommandResult run(Dict guilds, std::string_view player, GameCore& core, std::string_view command,
-                  const Dict& args);
-// The guild list that every client shows: key → {name, tag, open, people, power, leader, apps}.
-Dict summary(const Dict& guilds);
+CommandResult create(GuildCall call);
+// Joins an open guild; else asks to be let in.
+CommandResult apply(GuildCall call);
+CommandResult cancel(GuildCall call);
+CommandResult accept(GuildCall call);
+CommandResult reject(GuildCall call);
+CommandResult kick(GuildCall call);
+CommandResult set_rank(GuildCall call);
+CommandResult transfer(GuildCall call);
+CommandResult set_open(GuildCall call);
+CommandResult leave(GuildCall call);
+
+// ── Questions ───────────────────────────────────────────────────────────────────────────────────
+
+// The guild list that every client shows: key → AllianceRow.
+Dict summary(const ViewMap<Guild>& guilds);
 // Key of the player's guild, or nothing.
-std::string find(const Dict& guilds, std::string_view player);
+std::string find(const ViewMap<Guild>& guilds, std::string_view player);
 // 0 for a non-member.
-int64_t rank(const Dict& guild, std::string_view player);
-Dict info(const Dict& guild);
+int64_t rank(const View<Guild>& guild, std::string_view player);
+View<GuildInfo> info(const View<Guild>& guild);
 
 }  // namespace GuildRules
 }  // namespace kelbrin

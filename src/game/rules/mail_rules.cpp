@@ -7,21 +7,28 @@ namespace kelbrin::MailRules {
 
 namespace {
 
-int64_t position(const List& letters, int64_t id) {
+int64_t position(const Views<Letter>& letters, int64_t id) {
   for (size_t i = 0; i < letters.size(); ++i) {
-    if (letters[i].dict().whole("id") == id) return static_cast<int64_t>(i);
+    if (letters[i].whole("id") == id) return static_cast<int64_t>(i);
   }
   return -1;
 }
 
-bool claimed(const Dict& letter) {
+// Empty when there is none.
+Edit<Letter> own_letter(GameCore& core, int64_t id) {
+  Edits<Letter> letters = core.list<Letter>("mail");
+  const int64_t place = position(letters, id);
+  return place < 0 ? Edit<Letter>{} : letters[place];
+}
+
+bool claimed(const View<Letter>& letter) {
   return letter.flag("claimed");
 }
 
 // Read and claimed letters go first, the oldest of them; else the oldest of all.
-void drop_one(List letters) {
+void drop_one(Edits<Letter> letters) {
   for (size_t i = letters.size(); i-- > 0;) {
-    const Dict letter = letters[i].dict();
+    const View<Letter> letter = letters[i];
     if (letter.flag("read") && claimed(letter)) return letters.remove(i);
   }
   letters.remove(letters.size() - 1);
@@ -29,43 +36,42 @@ void drop_one(List letters) {
 
 }  // namespace
 
-int64_t send(GameCore& core, const Message& title, const Message& body, const Dict& attach,
-             std::string_view kind, const Dict& report) {
+int64_t send(GameCore& core, const Message& title, const Message& body, const RewardBundle& attach,
+             std::string_view kind, const View<BattleReport>& report) {
   const int64_t id = core.state.whole("mail_seq") + 1;
   core.state.set("mail_seq", id);
-  Dict letter{{"id", id},      {"kind", kind},     {"time", core.now()},
-              {"read", false}, {"attach", attach}, {"claimed", attach.empty()}};
+  Edit<Letter> letter{{"id", id},      {"kind", kind},     {"time", core.now()},
+                      {"read", false}, {"attach", attach}, {"claimed", attach.empty()}};
   title.write(letter, I18n::TITLE_FIELDS);
   body.write(letter, I18n::BODY_FIELDS);
   if (!report.empty()) letter.set("report", report);
-  List letters = core.list("mail");
+  Edits<Letter> letters = core.list<Letter>("mail");
   letters.insert(0, letter);
   while (letters.size() > MAX_MAIL) drop_one(letters);
   core.touch(ChangeTopic::MAIL);
   return id;
 }
 
-Dict find(const GameCore& core, int64_t id) {
-  const List letters = core.list("mail");
+View<Letter> find(const GameCore& core, int64_t id) {
+  const Views<Letter> letters = core.list<Letter>("mail");
   const int64_t place = position(letters, id);
-  return place < 0 ? Dict() : letters[place].dict();
+  return place < 0 ? View<Letter>() : letters[place];
 }
 
-bool archived(const Dict& letter) {
+bool archived(const View<Letter>& letter) {
   return letter.flag("archived");
 }
 
 int64_t unread(const GameCore& core) {
   int64_t count = 0;
-  for (const Value& value : core.list("mail")) {
-    const Dict letter = value.dict();
+  for (const View<Letter> letter : core.list<Letter>("mail")) {
     if (!letter.flag("read") && !archived(letter)) ++count;
   }
   return count;
 }
 
 CommandResult read(GameCore& core, int64_t id) {
-  Dict letter = find(core, id);
+  Edit<Letter> letter = own_letter(core, id);
   if (letter.empty()) return CommandResult::refused("No such mail"_t);
   letter.set("read", true);
   core.touch(ChangeTopic::MAIL);
@@ -73,7 +79,7 @@ CommandResult read(GameCore& core, int64_t id) {
 }
 
 CommandResult claim(GameCore& core, int64_t id) {
-  Dict letter = find(core, id);
+  Edit<Letter> letter = own_letter(core, id);
   if (letter.empty() || claimed(letter)) return CommandResult::refused("Nothing to claim"_t);
   letter.set("claimed", true);
   letter.set("read", true);
@@ -84,8 +90,7 @@ CommandResult claim(GameCore& core, int64_t id) {
 
 CommandResult claim_all(GameCore& core) {
   RewardBundle all;
-  for (const Value& value : core.list("mail")) {
-    Dict letter = value.dict();
+  for (Edit<Letter> letter : core.list<Letter>("mail")) {
     letter.set("read", true);
     if (claimed(letter)) continue;
     letter.set("claimed", true);
@@ -98,10 +103,10 @@ CommandResult claim_all(GameCore& core) {
 }
 
 CommandResult remove(GameCore& core, int64_t id) {
-  List letters = core.list("mail");
+  Edits<Letter> letters = core.list<Letter>("mail");
   const int64_t place = position(letters, id);
   if (place < 0) return CommandResult::refused("No such mail"_t);
-  Dict letter = letters[place].dict();
+  Edit<Letter> letter = letters[place];
   if (!claimed(letter)) return CommandResult::refused("Claim the attachment first"_t);
   if (archived(letter)) {
     letters.remove(place);
@@ -114,9 +119,9 @@ CommandResult remove(GameCore& core, int64_t id) {
 }
 
 CommandResult remove_all(GameCore& core, bool from_archive) {
-  List letters = core.list("mail");
+  Edits<Letter> letters = core.list<Letter>("mail");
   for (size_t i = letters.size(); i-- > 0;) {
-    Dict letter = letters[i].dict();
+    Edit<Letter> letter = letters[i];
     if (!claimed(letter) || archived(letter) != from_archive) continue;
     if (from_archive) {
       letters.remove(i);

@@ -1,14 +1,13 @@
-// The mailbox: letters with attachments and battle reports.
-//
-// State: "mail" list of letters, newest first; "mail_seq" the last id given. A letter is {id, kind
-// ("system" or "report"), title, body, time, read, attach, claimed, report?, archived?}. Title and
-// body are messages (I18n::TITLE_FIELDS, BODY_FIELDS).
+// The mailbox: letters with attachments and battle reports. Title and body are messages
+// (I18n::TITLE_FIELDS, BODY_FIELDS).
 #pragma once
 
 #include <string_view>
 
 #include "core/value.h"
+#include "game/amounts.h"
 #include "game/i18n.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -19,11 +18,12 @@ namespace MailRules {
 constexpr size_t MAX_MAIL = 60;  // archived letters included
 
 // Answers the letter's id.
-int64_t send(GameCore& core, const Message& title, const Message& body, const Dict& attach = {},
-             std::string_view kind = "system", const Dict& report = {});
+int64_t send(GameCore& core, const Message& title, const Message& body,
+             const RewardBundle& attach = {}, std::string_view kind = "system",
+             const View<BattleReport>& report = {});
 // The letter, or an empty record.
-Dict find(const GameCore& core, int64_t id);
-bool archived(const Dict& letter);
+View<Letter> find(const GameCore& core, int64_t id);
+bool archived(const View<Letter>& letter);
 // Letters neither read nor archived.
 int64_t unread(const GameCore& core);
 

@@ -24,11 +24,11 @@ namespace kelbrin::MarchRules {
 
 namespace {
 
-const Dict world(const GameCore& core, std::string_view key) {
-  return core.section("world").dict(key);
+View<World> world(const GameCore& core) {
+  return core.section<World>("world");
 }
-Dict own_world(GameCore& core, std::string_view key) {
-  return core.section("world").own_dict(key);
+Edit<World> own_world(GameCore& core) {
+  return core.section<World>("world");
 }
 
 // "Raider camp Lv. 12".
@@ -46,47 +46,51 @@ std::string eviction_key(std::string_view player, int64_t march) {
   return std::string(player) + ":" + std::to_string(march);
 }
 
-void turn_home(GameCore& core, Dict march, double seconds) {
+void turn_home(GameCore& core, Edit<March> march, double seconds) {
   march.set("phase", "back");
   march.set("back", core.now() + seconds);
   core.touch(ChangeTopic::MARCHES);
 }
 
 // What the squad has gathered by now. At the end of the window it is the planned amount exactly.
-int64_t gathered(const GameCore& core, const Dict& march) {
+int64_t gathered(const GameCore& core, const View<March>& march) {
   const double cap = march.num("cap");
   if (core.now() >= march.num("work_end")) return to_whole(cap);
   const double seconds = std::max(0.0, core.now() - march.num("work_start"));
   return to_whole(std::min(cap, march.num("rate") * seconds / 3600));
 }
 
-bool holds(const GameCore& core, const Dict& holder, const Dict& march) {
+bool holds(const GameCore& core, const View<FieldHolder>& holder, const View<March>& march) {
   return holder.view("who") == core.who && holder.whole("id") == march.whole("id");
 }
 
-void stop_gathering(GameCore& core, Dict march) {
+void stop_gathering(GameCore& core, Edit<March> march) {
   const std::string id = march.text("site");
   const WorldSite* site = WorldMap::site(id);
-  Dict holders = own_world(core, "holders");
-  if (holders.has(id) && holds(core, holders.dict(id), march)) holders.remove(id);
+  EditMap<FieldHolder> holders = own_world(core).own_map<FieldHolder>("holders");
+  if (holders.has(id) && holds(core, holders[id], march)) holders.remove(id);
 
   const int64_t amount = gathered(core, march);
   if (site && amount > 0) {
     const int64_t left = std::max<int64_t>(0, field_left(core, id) - amount);
-    own_world(core, "fields").set(id, left);
-    if (left == 0) own_world(core, "refill").set(id, core.now() + FIELD_REFILL);
+    own_world(core).own_dict("fields").set(id, left);
+    if (left == 0) own_world(core).own_dict("refill").set(id, core.now() + FIELD_REFILL);
     march.set("loot", Dict{{site->res, amount}});
   }
   march.set("work_end", core.now());
 }
 
 // Fights with the squad, which keeps its survivors and its losses. The report names both sides.
-Dict fight(GameCore& core, Dict march, const Dict& enemy, const Message& title) {
-  const Dict troops = march.dict("troops");
+Edit<BattleReport> fight(GameCore& core, Edit<March> march, const View<BattleSide>& enemy,
+                         const Message& title) {
+  const View<> troops = march.dict("troops");
   const List heroes = march.list("heroes");
-  Dict report = Battle::fight(Battle::player_side(core, troops, heroes, march.view("tank")), enemy);
+  Edit<BattleReport> report =
+      Battle::fight(Battle::player_side(core, troops, heroes, march.view("tank")), enemy);
   take_casualties(march, report.dict("a_losses"));
-  report.merge(Dict{{"mine", troops}, {"enemy", enemy.dict("troops")}, {"heroes", heroes}});
+  report.set("mine", troops);
+  report.set("enemy", enemy.dict("troops"));
+  report.set("heroes", heroes);
   title.write(report, I18n::TITLE_FIELDS);
   return report;
 }
@@ -95,14 +99,15 @@ Dict mail_link(int64_t letter) {
   return {{"target", "mail:" + std::to_string(letter)}};
 }
 
-int64_t send_report(GameCore& core, const Message& title, MessageId body, const Dict& report) {
+int64_t send_report(GameCore& core, const Message& title, MessageId body,
+                    const View<BattleReport>& report) {
   return MailRules::send(core, title, body, {}, "report", report);
 }
 
-void attack_site(GameCore& core, Dict march, const WorldSite& site) {
+void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
   const bool is_base = site.kind == WorldSite::Kind::BASE;
   const Message title = site_title(core, &site);
-  const Dict report = fight(core, march, WorldMap::site_army(site), title);
+  const View<BattleReport> report = fight(core, march, WorldMap::site_army(site), title);
   const bool win = report.flag("win");
   march.set("win", win);
   const Value hurt =
@@ -139,8 +144,8 @@ void attack_site(GameCore& core, Dict march, const WorldSite& site) {
 }
 
 // Meets whoever holds the field. True when the squad may gather there.
-bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
-  const Dict holder = other_at(core, site.id);
+bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
+  const View<FieldHolder> holder = other_at(core, site.id);
   if (holder.empty()) return true;
 
   const Message title = site_title(core, &site);
@@ -151,13 +156,13 @@ bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
     return false;
   }
 
-  const Dict report = fight(core, march, holder.dict("side"), title);
+  const View<BattleReport> report = fight(core, march, holder.record<BattleSide>("side"), title);
   if (report.flag("win")) {
-    own_world(core, "evicted")
-        .set(eviction_key(holder.view("who"), holder.whole("id")),
-             Dict{{"losses", report.dict("b_losses")},
-                  {"by", core.section("profile").text("name", I18n::text("General"_t))}});
-    own_world(core, "holders").remove(site.id);
+    own_world(core).own_map<Eviction>("evicted").set(
+        eviction_key(holder.view("who"), holder.whole("id")),
+        Edit<Eviction>{{"losses", report.dict("b_losses")},
+                       {"by", core.section("profile").text("name", I18n::text("General"_t))}});
+    own_world(core).own_map<FieldHolder>("holders").remove(site.id);
     const int64_t letter =
         send_report(core, "Field taken: "_t + title,
                     "The squad drove off the rival and started gathering."_t, report);
@@ -174,8 +179,8 @@ bool contest_field(GameCore& core, Dict march, const WorldSite& site) {
   return false;
 }
 
-void start_gathering(GameCore& core, Dict march, const WorldSite& site) {
-  const Dict troops = march.dict("troops");
+void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
+  const View<> troops = march.dict("troops");
   const double rate = WorldMap::gather_rate(site.level) * (1 + Bonus::value(core, "gather_speed"));
   const double amount =
       std::min(load_of(core, troops), static_cast<double>(field_left(core, site.id)));
@@ -187,14 +192,14 @@ void start_gathering(GameCore& core, Dict march, const WorldSite& site) {
   march.set("cap", amount);
 
   const int64_t alliance = AllianceRules::index(core);
-  own_world(core, "holders")
-      .set(site.id,
-           Dict{{"who", core.who},
-                {"id", march.whole("id")},
-                {"ally", AllianceRules::joined(core) ? std::to_string(alliance) : std::string()},
-                {"side", Battle::player_side(core, troops.copy(), march.list("heroes").copy(),
-                                             march.view("tank"))},
-                {"until", march.num("work_end")}});
+  own_world(core).own_map<FieldHolder>("holders").set(
+      site.id, Edit<FieldHolder>{
+                   {"who", core.who},
+                   {"id", march.whole("id")},
+                   {"ally", AllianceRules::joined(core) ? std::to_string(alliance) : std::string()},
+                   {"side", Battle::player_side(core, troops.copy(), march.list("heroes").copy(),
+                                                march.view("tank"))},
+                   {"until", march.num("work_end")}});
   core.tell(
       "gather", {"Gathering started: %s Lv. %d"_t, {WorldMap::site_name(&site), site.level}},
       {"The squad will gather %s %s in %s."_t,
@@ -202,7 +207,7 @@ void start_gathering(GameCore& core, Dict march, const WorldSite& site) {
       {{"icon", Res::icon(site.res)}, {"target", "world:m" + std::to_string(march.whole("id"))}});
 }
 
-void arrive(GameCore& core, Dict march) {
+void arrive(GameCore& core, Edit<March> march) {
   const WorldSite* site = WorldMap::site(march.view("site"));
   if (march.view("kind") == "rally") {
     RallyRules::battle(core, march);
@@ -216,7 +221,7 @@ void arrive(GameCore& core, Dict march) {
   core.touch(ChangeTopic::MARCHES);
 }
 
-void drive_off(GameCore& core, Dict march, const Dict& eviction) {
+void drive_off(GameCore& core, Edit<March> march, const View<Eviction>& eviction) {
   take_casualties(march, eviction.dict("losses"));
   stop_gathering(core, march);
   const WorldSite* site = WorldMap::site(march.view("site"));
@@ -227,12 +232,11 @@ void drive_off(GameCore& core, Dict march, const Dict& eviction) {
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
 }
 
-void work(GameCore& core, Dict march) {
-  const Value& evicted = core.section("world")["evicted"];
-  if (evicted.is_dict() && !evicted.dict().empty()) {
+void work(GameCore& core, Edit<March> march) {
+  if (!own_world(core).dict("evicted").empty()) {
     const std::string key = eviction_key(core.who, march.whole("id"));
-    Dict evictions = evicted.dict();
-    if (const Dict eviction = evictions.dict(key); !eviction.empty()) {
+    EditMap<Eviction> evictions = own_world(core).own_map<Eviction>("evicted");
+    if (const View<Eviction> eviction = evictions[key]; !eviction.empty()) {
       evictions.remove(key);
       return drive_off(core, march, eviction);
     }
@@ -242,16 +246,16 @@ void work(GameCore& core, Dict march) {
   turn_home(core, march, march.num("travel"));
 }
 
-void come_home(GameCore& core, const Dict& march) {
+void come_home(GameCore& core, const View<March>& march) {
   for (auto [id, count] : march.dict("troops")) ArmyRules::add(core, id, count.whole());
-  const Dict hurt = march.dict("hurt");
+  const View<> hurt = march.dict("hurt");
   if (!hurt.empty()) {
     for (auto [id, count] : hurt) ArmyRules::add(core, id, count.whole());
     ArmyRules::take_losses(core, hurt);
   }
 
   const Message title = site_title(core, WorldMap::site(march.view("site")));
-  const RewardBundle loot = march.dict("loot");
+  const View<> loot = march.dict("loot");
   if (loot.empty()) {
     core.tell("home", "Squad returned"_t, {"From %s, no loot."_t, {title}});
   } else {
@@ -312,8 +316,8 @@ std::string pick_tank(const GameCore& core, const std::string& wanted) {
 
 }  // namespace
 
-List marches(const GameCore& core) {
-  return core.list("marches");
+Views<March> marches(const GameCore& core) {
+  return core.list<March>("marches");
 }
 
 int64_t limit(const GameCore& core) {
@@ -323,23 +327,22 @@ int64_t limit(const GameCore& core) {
 
 List busy_tanks(const GameCore& core) {
   List tanks;
-  for (const Value& march : marches(core)) {
-    if (const std::string tank = march.dict().text("tank"); !tank.empty()) tanks.add(tank);
+  for (const View<March> march : marches(core)) {
+    if (const std::string tank = march.text("tank"); !tank.empty()) tanks.add(tank);
   }
   return tanks;
 }
 
 List busy_heroes(const GameCore& core) {
   List heroes;
-  for (const Value& march : marches(core)) {
-    for (const Value& hero : march.dict().list("heroes")) heroes.add(hero);
+  for (const View<March> march : marches(core)) {
+    for (const Value& hero : march.list("heroes")) heroes.add(hero);
   }
   return heroes;
 }
 
 bool targeted(const GameCore& core, std::string_view site) {
-  for (const Value& value : marches(core)) {
-    const Dict march = value.dict();
+  for (const View<March> march : marches(core)) {
     if (march.view("site") == site && march.view("phase") != "back") return true;
   }
   return false;
@@ -348,36 +351,36 @@ bool targeted(const GameCore& core, std::string_view site) {
 int64_t field_left(const GameCore& core, std::string_view id) {
   const WorldSite* site = WorldMap::site(id);
   const int64_t full = WorldMap::field_amount(site ? site->level : 1);
-  const Dict fields = world(core, "fields");
+  const View<> fields = world(core).dict("fields");
   if (!fields.has(id)) return full;
   const int64_t left = fields.whole(id);
-  return left <= 0 && world(core, "refill").num(id) <= core.now() ? full : left;
+  return left <= 0 && world(core).dict("refill").num(id) <= core.now() ? full : left;
 }
 
 bool camp_ready(const GameCore& core, std::string_view site) {
-  return world(core, "camps").num(site) <= core.now();
+  return world(core).dict("camps").num(site) <= core.now();
 }
 
 double shield_left(const GameCore& core, std::string_view site) {
-  return std::max(0.0, world(core, "bases").num(site) - core.now());
+  return std::max(0.0, world(core).dict("bases").num(site) - core.now());
 }
 
-Dict other_at(const GameCore& core, std::string_view field) {
-  const Dict holder = world(core, "holders").dict(field);
+View<FieldHolder> other_at(const GameCore& core, std::string_view field) {
+  const View<FieldHolder> holder = world(core).map<FieldHolder>("holders")[field];
   const bool other = holder.num("until") > core.now() && holder.view("who") != core.who;
-  return other ? holder : Dict();
+  return other ? holder : View<FieldHolder>();
 }
 
-bool is_ally(const GameCore& core, const Dict& other) {
+bool is_ally(const GameCore& core, const View<FieldHolder>& other) {
   return AllianceRules::joined(core) &&
          other.view("ally") == std::to_string(AllianceRules::index(core));
 }
 
-std::string_view main_troop(const Dict& march) {
-  for (const std::string_view part : {"troops", "hurt"}) {
+std::string_view main_troop(const View<March>& march) {
+  for (const View<>& part : {march.dict("troops"), march.dict("hurt")}) {
     std::string_view most;
     int64_t count = 0;
-    for (const auto& [troop, value] : march.dict(part)) {
+    for (const auto& [troop, value] : part) {
       if (value.whole() <= count) continue;
       most = troop;
       count = value.whole();
@@ -387,7 +390,7 @@ std::string_view main_troop(const Dict& march) {
   return {};
 }
 
-double load_of(const GameCore& core, const Dict& troops) {
+double load_of(const GameCore& core, const View<>& troops) {
   return static_cast<double>(ArmyRules::size_of(troops)) * WorldMap::LOAD_PER_UNIT *
          (1 + Bonus::value(core, "load"));
 }
@@ -395,7 +398,7 @@ double load_of(const GameCore& core, const Dict& troops) {
 CommandResult send(GameCore& core, const Dict& args) {
   const int64_t rally_id = args.whole("rally", -1);
   const bool in_rally = rally_id >= 0;
-  Dict rally;
+  View<Rally> rally;
   std::string target = args.text("site");
   if (in_rally) {
     if (const MessageId reason = RallyRules::can_join(core, rally_id); !reason.empty()) {
@@ -434,19 +437,19 @@ CommandResult send(GameCore& core, const Dict& args) {
   const double travel = WorldMap::travel_seconds(core.home_cell, site->cell, speed);
   double arrive = core.now() + travel;
   if (in_rally) arrive = std::max(arrive, rally.num("arrive"));
-  Dict march{{"id", id},
-             {"kind", in_rally ? "rally" : kind_name(site->kind)},
-             {"site", site->id},
-             {"troops", troops},
-             {"heroes", heroes},
-             {"tank", tank},
-             {"depart", core.now()},
-             {"arrive", arrive},
-             {"travel", travel},
-             {"phase", "go"},
-             {"loot", Dict()}};
+  Edit<March> march{{"id", id},
+                    {"kind", in_rally ? "rally" : kind_name(site->kind)},
+                    {"site", site->id},
+                    {"troops", troops},
+                    {"heroes", heroes},
+                    {"tank", tank},
+                    {"depart", core.now()},
+                    {"arrive", arrive},
+                    {"travel", travel},
+                    {"phase", "go"},
+                    {"loot", Dict()}};
   if (in_rally) march.set("rally", rally_id);
-  core.list("marches").add(march);
+  core.list<March>("marches").add(march);
   if (in_rally) RallyRules::on_join(core, rally_id, id);
   core.count("marches");
   core.touch(ChangeTopic::MARCHES);
@@ -454,8 +457,7 @@ CommandResult send(GameCore& core, const Dict& args) {
 }
 
 CommandResult recall(GameCore& core, int64_t id) {
-  for (const Value& value : marches(core)) {
-    Dict march = value.dict();
+  for (Edit<March> march : core.list<March>("marches")) {
     if (march.whole("id") != id) continue;
     const std::string phase = march.text("phase");
     if (phase == "back") return CommandResult::refused("The squad is already returning"_t);
@@ -472,9 +474,9 @@ CommandResult recall(GameCore& core, int64_t id) {
 }
 
 void tick(GameCore& core) {
-  List all = core.list("marches");
+  Edits<March> all = core.list<March>("marches");
   for (size_t i = all.size(); i-- > 0;) {
-    const Dict march = all[i].dict();
+    const Edit<March> march = all[i];
     const std::string_view phase = march.view("phase");
     if (phase == "work") {
       work(core, march);
@@ -489,8 +491,8 @@ void tick(GameCore& core) {
 
 bool migrate_world(GameCore& core) {
   if (core.state.whole("world_v", 1) == WorldMap::VERSION) return false;
-  for (const Value& march : marches(core)) {
-    for (auto [id, count] : march.dict().dict("troops")) ArmyRules::add(core, id, count.whole());
+  for (const View<March> march : marches(core)) {
+    for (auto [id, count] : march.dict("troops")) ArmyRules::add(core, id, count.whole());
   }
   core.state.set("marches", List());
   core.state.set("world", Dict());
@@ -505,7 +507,7 @@ bool migrate_world(GameCore& core) {
   return true;
 }
 
-void take_casualties(Dict march, const Dict& losses) {
+void take_casualties(Edit<March> march, const View<>& losses) {
   Dict left;
   for (auto [id, count] : march.dict("troops")) {
     left.set(id, std::max<int64_t>(0, count.whole() - losses.whole(id)));
@@ -516,9 +518,9 @@ void take_casualties(Dict march, const Dict& losses) {
 
 void site_beaten(GameCore& core, std::string_view site, bool is_base) {
   if (is_base) {
-    own_world(core, "bases").set(site, core.now() + WorldMap::BASE_SHIELD);
+    own_world(core).own_dict("bases").set(site, core.now() + WorldMap::BASE_SHIELD);
   } else {
-    own_world(core, "camps").set(site, core.now() + CAMP_RESPAWN);
+    own_world(core).own_dict("camps").set(site, core.now() + CAMP_RESPAWN);
   }
 }
 

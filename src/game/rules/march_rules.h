@@ -1,8 +1,4 @@
 // Marches across the world map: to resource fields, raider camps, generals' bases and into rallies.
-//
-// State: "marches" list of {id, kind ("field", "camp", "base" or "rally"), site, troops, heroes,
-// tank, depart, arrive, travel, phase ("go", "work" or "back"), loot, …}; "world" {fields, refill,
-// camps, bases, holders, evicted}, one section for all players of the shared world.
 #pragma once
 
 #include <string>
@@ -10,6 +6,7 @@
 
 #include "core/value.h"
 #include "game/i18n.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -21,7 +18,7 @@ constexpr double CAMP_RESPAWN = 1800;  // seconds until a destroyed camp is back
 constexpr double FIGHT_HOLD = 3;       // seconds at a battle site before turning home
 constexpr double FIELD_REFILL = 3600;  // seconds until a depleted field is full again
 
-List marches(const GameCore& core);
+Views<March> marches(const GameCore& core);
 // March slots.
 int64_t limit(const GameCore& core);
 List busy_tanks(const GameCore& core);
@@ -30,15 +27,15 @@ List busy_heroes(const GameCore& core);
 bool targeted(const GameCore& core, std::string_view site);
 int64_t field_left(const GameCore& core, std::string_view site);
 // The squad of another player that gathers there; empty when there is none.
-Dict other_at(const GameCore& core, std::string_view field);
+View<FieldHolder> other_at(const GameCore& core, std::string_view field);
 // Is it one of the player's alliance, which does not fight him?
-bool is_ally(const GameCore& core, const Dict& other);
+bool is_ally(const GameCore& core, const View<FieldHolder>& other);
 bool camp_ready(const GameCore& core, std::string_view site);
 double shield_left(const GameCore& core, std::string_view site);
-double load_of(const GameCore& core, const Dict& troops);
+double load_of(const GameCore& core, const View<>& troops);
 // The kind of which a squad has most; of the wounded where nobody else is left. Lives as long as
 // the march.
-std::string_view main_troop(const Dict& march);
+std::string_view main_troop(const View<March>& march);
 
 // Arguments {site or rally, troops, heroes, tank}.
 CommandResult send(GameCore& core, const Dict& args);
@@ -48,7 +45,7 @@ void tick(GameCore& core);
 bool migrate_world(GameCore& core);
 
 // After a fight: the survivors stay the squad, the losses wait for the hospital at home.
-void take_casualties(Dict march, const Dict& losses);
+void take_casualties(Edit<March> march, const View<>& losses);
 // A site's absence after a victory: a camp leaves for a while, a base gets its shield.
 void site_beaten(GameCore& core, std::string_view site, bool is_base);
 // "%d h %d min" from an hour on, else "%d min"; minutes rounded up, at least 1.

@@ -34,17 +34,30 @@ double real(int64_t number) {
 }
 
 // Rally id → the player's march in it.
-const Dict links(const GameCore& core) {
-  return core.section("alliance").dict("rally_marches");
+View<> links(const GameCore& core) {
+  return core.section<Membership>("alliance").dict("rally_marches");
 }
 Dict own_links(GameCore& core) {
-  return core.section("alliance").own_dict("rally_marches");
+  return core.section<Membership>("alliance").own_dict("rally_marches");
 }
-List own_list(GameCore& core) {
-  return core.section("guild").own_list("rallies");
+Edits<Rally> own_list(GameCore& core) {
+  return core.section<Guild>("guild").own_records<Rally>("rallies");
 }
 
-void leave_rally(Dict rally) {
+int64_t position(const Views<Rally>& rallies, int64_t id) {
+  for (size_t i = 0; i < rallies.size(); ++i) {
+    if (rallies[i].whole("id") == id) return static_cast<int64_t>(i);
+  }
+  return -1;
+}
+
+// Empty when it is gone.
+Edit<Rally> own_rally(GameCore& core, int64_t id) {
+  const int64_t place = position(list(core), id);
+  return place < 0 ? Edit<Rally>{} : own_list(core)[place];
+}
+
+void leave_rally(Edit<Rally> rally) {
   rally.set("in", std::max<int64_t>(0, rally.whole("in") - 1));
 }
 
@@ -52,25 +65,18 @@ bool is_base(const WorldSite* site) {
   return site && site->kind == WorldSite::Kind::BASE;
 }
 
-int64_t position(const List& rallies, int64_t id) {
-  for (size_t i = 0; i < rallies.size(); ++i) {
-    if (rallies[i].dict().whole("id") == id) return static_cast<int64_t>(i);
-  }
-  return -1;
-}
-
-void log_outcome(GameCore& core, const Dict& rally, bool win) {
-  List log = core.section("guild").own_list("rally_log");
-  log.insert(0, Dict{{"site", rally["site"]},
-                     {"level", rally.whole("level", 1)},
-                     {"leader", rally["leader"]},
-                     {"win", win},
-                     {"with", rally.list("with")},
-                     {"time", core.now()}});
+void log_outcome(GameCore& core, const View<Rally>& rally, bool win) {
+  Edits<RallyLogEntry> log = core.section<Guild>("guild").own_records<RallyLogEntry>("rally_log");
+  log.insert(0, Edit<RallyLogEntry>{{"site", rally["site"]},
+                                    {"level", rally.whole("level", 1)},
+                                    {"leader", rally["leader"]},
+                                    {"win", win},
+                                    {"with", rally.list("with")},
+                                    {"time", core.now()}});
   while (log.size() > LOG_SIZE) log.remove(log.size() - 1);
 }
 
-void settle_alone(GameCore& core, const Dict& rally) {
+void settle_alone(GameCore& core, const View<Rally>& rally) {
   const bool win = rally.num("power") >= 0.9 * real(WorldMap::army_power(target_army(rally)));
   const std::string site = rally.text("site");
   if (win) MarchRules::site_beaten(core, site, is_base(WorldMap::site(site)));
@@ -81,11 +87,10 @@ void settle_alone(GameCore& core, const Dict& rally) {
 void drop_old_links(GameCore& core) {
   if (links(core).empty()) return;
   for (const std::string& key : links(core).keys()) {
-    Dict rally = find(core, read_whole(key, -1));
+    const Edit<Rally> rally = own_rally(core, read_whole(key, -1));
     const int64_t march_id = links(core).whole(key);
     bool marching = false;
-    for (const Value& value : MarchRules::marches(core)) {
-      const Dict march = value.dict();
+    for (const View<March> march : MarchRules::marches(core)) {
       if (march.whole("id") == march_id && march.view("phase") != "back") marching = true;
     }
     if (!rally.empty() && marching) continue;
@@ -96,9 +101,9 @@ void drop_old_links(GameCore& core) {
 }
 
 void settle_due(GameCore& core) {
-  List rallies = own_list(core);
+  Edits<Rally> rallies = own_list(core);
   for (size_t i = rallies.size(); i-- > 0;) {
-    const Dict rally = rallies[i].dict();
+    const View<Rally> rally = rallies[i];
     if (rally.whole("in") > 0 || rally.num("arrive") > core.now()) continue;
     rallies.remove(i);
     settle_alone(core, rally);
@@ -107,7 +112,7 @@ void settle_due(GameCore& core) {
 }
 
 void follow_schedule(GameCore& core) {
-  Dict guild = core.section("guild");
+  Edit<Guild> guild = core.section<Guild>("guild");
   const double next = guild.num("rally_next");
   if (next == 0) {
     guild.set("rally_next", core.now() + FIRST);
@@ -118,16 +123,15 @@ void follow_schedule(GameCore& core) {
   guild.set("rally_next",
             core.now() + lerp(EVERY[0], EVERY[1], Bots::unit(guild.whole("rally_id") + 1, 53)));
   int active = 0;
-  for (const Value& rally : list(core)) active += gathering(core, rally.dict());
+  for (const View<Rally> rally : list(core)) active += gathering(core, rally);
   if (active < MAX_ACTIVE) announce(core);
 }
 
 void tell_news(GameCore& core) {
-  Dict alliance = core.section("alliance");
+  Edit<Membership> alliance = core.section<Membership>("alliance");
   const int64_t seen = alliance.whole("rally_seen");
   int64_t newest = seen;
-  for (const Value& value : list(core)) {
-    const Dict rally = value.dict();
+  for (const View<Rally> rally : list(core)) {
     const int64_t id = rally.whole("id");
     if (id <= seen) continue;
     newest = std::max(newest, id);
@@ -175,7 +179,7 @@ const WorldSite* pick_target(const GameCore& core, int64_t number) {
 }
 
 // The player's part in the joint losses, by his part of the joint troops.
-Dict own_losses(const Dict& joint_losses, const Dict& squad, const Dict& joint) {
+Dict own_losses(const View<>& joint_losses, const View<>& squad, const View<>& joint) {
   Dict losses;
   for (auto [id, value] : joint_losses) {
     const int64_t mine = squad.whole(id);
@@ -187,7 +191,7 @@ Dict own_losses(const Dict& joint_losses, const Dict& squad, const Dict& joint) 
   return losses;
 }
 
-Dict joined_troops(const Dict& squad, const Dict& allies) {
+Dict joined_troops(const View<>& squad, const View<>& allies) {
   Dict joint = squad.copy();
   for (auto [id, count] : allies) joint.set(id, joint.whole(id) + count.whole());
   return joint;
@@ -205,11 +209,11 @@ RewardBundle loot_share(const WorldSite* site, int64_t level, double share) {
 }
 
 // The player's squad leaves; the last one takes the rally with it.
-void finish_part(GameCore& core, Dict rally, bool win) {
+void finish_part(GameCore& core, Edit<Rally> rally, bool win) {
   const int64_t id = rally.whole("id");
   own_links(core).remove(std::to_string(id));
   leave_rally(rally);
-  List rallies = own_list(core);
+  Edits<Rally> rallies = own_list(core);
   const int64_t place = position(rallies, id);
   if (place < 0 || rally.whole("in") > 0) return;
   log_outcome(core, rally, win);
@@ -218,44 +222,44 @@ void finish_part(GameCore& core, Dict rally, bool win) {
 
 }  // namespace
 
-List list(const GameCore& core) {
-  return AllianceRules::guild(core).list("rallies");
+Views<Rally> list(const GameCore& core) {
+  return AllianceRules::guild(core).records<Rally>("rallies");
 }
-List log_list(const GameCore& core) {
-  return AllianceRules::guild(core).list("rally_log");
+Views<RallyLogEntry> log_list(const GameCore& core) {
+  return AllianceRules::guild(core).records<RallyLogEntry>("rally_log");
 }
 double next_at(const GameCore& core) {
   return AllianceRules::guild(core).num("rally_next");
 }
 
-Dict find(const GameCore& core, int64_t rally) {
-  const List rallies = list(core);
+View<Rally> find(const GameCore& core, int64_t rally) {
+  const Views<Rally> rallies = list(core);
   const int64_t place = position(rallies, rally);
-  return place < 0 ? Dict() : rallies[place].dict();
+  return place < 0 ? View<Rally>() : rallies[place];
 }
 
-bool gathering(const GameCore& core, const Dict& rally) {
+bool gathering(const GameCore& core, const View<Rally>& rally) {
   return rally.num("launch") > core.now();
 }
 
-bool joined(const GameCore& core, const Dict& rally) {
+bool joined(const GameCore& core, const View<Rally>& rally) {
   return links(core).has(std::to_string(rally.whole("id")));
 }
 
-Dict target_army(const Dict& rally) {
+Edit<BattleSide> target_army(const View<Rally>& rally) {
   const int64_t level = rally.whole("level", 1);
   return is_base(WorldMap::site(rally.view("site"))) ? WorldMap::base_army(level)
                                                      : WorldMap::camp_army(level);
 }
 
-Message target_name(const GameCore& core, const Dict& rally) {
+Message target_name(const GameCore& core, const View<Rally>& rally) {
   return {"%s Lv. %d"_t,
           {WorldMap::site_name(WorldMap::site(rally.view("site")), real(Stats::power(core))),
            rally.whole("level", 1)}};
 }
 
 MessageId can_join(const GameCore& core, int64_t id) {
-  const Dict rally = find(core, id);
+  const View<Rally> rally = find(core, id);
   if (rally.empty()) return "The rally is gone"_t;
   if (!gathering(core, rally)) return "The rally has already marched"_t;
   if (joined(core, rally)) return "Your squad is already in the rally"_t;
@@ -263,7 +267,7 @@ MessageId can_join(const GameCore& core, int64_t id) {
 }
 
 void on_join(GameCore& core, int64_t id, int64_t march) {
-  Dict rally = find(core, id);
+  Edit<Rally> rally = own_rally(core, id);
   if (rally.empty()) return;
   own_links(core).set(std::to_string(id), march);
   rally.set("in", rally.whole("in") + 1);
@@ -272,26 +276,27 @@ void on_join(GameCore& core, int64_t id, int64_t march) {
   core.touch(ChangeTopic::ALLIANCE);
 }
 
-void battle(GameCore& core, Dict march) {
+void battle(GameCore& core, Edit<March> march) {
   const WorldSite* site = WorldMap::site(march.view("site"));
   const int64_t level = site ? site->level : 1;
-  Dict rally = find(core, march.whole("rally", -1));
+  Edit<Rally> rally = own_rally(core, march.whole("rally", -1));
   if (rally.empty()) {
-    rally = Dict{{"id", march.whole("rally", -1)},
-                 {"leader", I18n::text("Alliance"_t)},
-                 {"site", march["site"]},
-                 {"level", level},
-                 {"power", 0}};
+    rally = {{"id", march.whole("rally", -1)},
+             {"leader", I18n::text("Alliance"_t)},
+             {"site", march["site"]},
+             {"level", level},
+             {"power", 0}};
   }
 
   // The squad fights beside the allies.
-  const Dict squad = march.dict("troops");
+  const View<> squad = march.dict("troops");
   const List heroes = march.list("heroes");
   const double allies = rally.num("power");
   const Dict joint =
       joined_troops(squad, WorldMap::raid_army(std::max(1.0, allies), level).dict("troops"));
-  const Dict enemy = target_army(rally);
-  Dict report = Battle::fight(Battle::player_side(core, joint, heroes, march.view("tank")), enemy);
+  const View<BattleSide> enemy = target_army(rally);
+  Edit<BattleReport> report =
+      Battle::fight(Battle::player_side(core, joint, heroes, march.view("tank")), enemy);
   const bool win = report.flag("win");
   const Dict losses = own_losses(report.dict("a_losses"), squad, joint);
   MarchRules::take_casualties(march, losses);
@@ -300,11 +305,11 @@ void battle(GameCore& core, Dict march) {
   const double share = std::max(MIN_SHARE, power / std::max(1.0, power + allies));
   const Message target = target_name(core, rally);
   const Message title = "Alliance rally: "_t + target;
-  report.merge(Dict{{"mine", squad},
-                    {"enemy", enemy.dict("troops")},
-                    {"heroes", heroes},
-                    {"a_losses", losses},
-                    {"allies", to_whole(allies)}});
+  report.set("mine", squad);
+  report.set("enemy", enemy.dict("troops"));
+  report.set("heroes", heroes);
+  report.set("a_losses", losses);
+  report.set("allies", to_whole(allies));
   title.write(report, I18n::TITLE_FIELDS);
   if (win) {
     march.set("loot", loot_share(site, level, share));
@@ -340,7 +345,7 @@ void battle(GameCore& core, Dict march) {
 
 CommandResult announce(GameCore& core) {
   if (!AllianceRules::joined(core)) return CommandResult::refused("Join an alliance first"_t);
-  Dict guild = core.section("guild");
+  Edit<Guild> guild = core.section<Guild>("guild");
   const int64_t number = guild.whole("rally_id") + 1;
   guild.set("rally_id", number);
   const WorldSite* site = pick_target(core, number);
@@ -349,16 +354,16 @@ CommandResult announce(GameCore& core) {
   const double launch = core.now() + GATHER;
   const double travel = WorldMap::travel_seconds(core.home_cell, site->cell) + MARCH_HOLD;
   const double army = real(WorldMap::army_power(WorldMap::site_army(*site)));
-  own_list(core).add(Dict{{"id", number},
-                          {"leader", caller(core, number)},
-                          {"site", site->id},
-                          {"level", site->level},
-                          {"start", core.now()},
-                          {"launch", launch},
-                          {"arrive", launch + travel},
-                          {"power", to_whole(army * lerp(0.7, 1.1, Bots::unit(number, 57)))},
-                          {"in", 0},
-                          {"with", List()}});
+  own_list(core).add(Edit<Rally>{{"id", number},
+                                 {"leader", caller(core, number)},
+                                 {"site", site->id},
+                                 {"level", site->level},
+                                 {"start", core.now()},
+                                 {"launch", launch},
+                                 {"arrive", launch + travel},
+                                 {"power", to_whole(army * lerp(0.7, 1.1, Bots::unit(number, 57)))},
+                                 {"in", 0},
+                                 {"with", List()}});
   core.touch(ChangeTopic::ALLIANCE);
   return CommandResult::done({{"id", number}});
 }
@@ -367,9 +372,7 @@ void quit_all(GameCore& core) {
   const Dict old = links(core).copy();
   own_links(core).clear();
   for (auto [key, march] : old) {
-    for (const Value& rally : list(core)) {
-      if (std::to_string(rally.dict().whole("id")) == key) leave_rally(rally.dict());
-    }
+    leave_rally(own_rally(core, read_whole(key, -1)));
     MarchRules::recall(core, march.whole());
   }
   core.touch(ChangeTopic::ALLIANCE);

@@ -1,8 +1,4 @@
 // Joint attacks of the alliance: announced, gathering for ten minutes, then marching.
-//
-// State: "guild" {rallies: list of {id, leader, site, level, start, launch, arrive, power, in,
-// with}, rally_log, rally_next, rally_id}; "alliance" {rally_marches: rally id → march id,
-// rally_seen}.
 #pragma once
 
 #include <string>
@@ -10,6 +6,7 @@
 #include "core/message_id.h"
 #include "core/value.h"
 #include "game/i18n.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -20,21 +17,21 @@ namespace RallyRules {
 constexpr double GATHER = 600;  // seconds in which a rally can be joined
 constexpr size_t LOG_SIZE = 6;
 
-List list(const GameCore& core);
-List log_list(const GameCore& core);
+Views<Rally> list(const GameCore& core);
+Views<RallyLogEntry> log_list(const GameCore& core);
 double next_at(const GameCore& core);
 // The rally, or an empty record.
-Dict find(const GameCore& core, int64_t rally);
-bool gathering(const GameCore& core, const Dict& rally);
-bool joined(const GameCore& core, const Dict& rally);
-Dict target_army(const Dict& rally);
-Message target_name(const GameCore& core, const Dict& rally);
+View<Rally> find(const GameCore& core, int64_t rally);
+bool gathering(const GameCore& core, const View<Rally>& rally);
+bool joined(const GameCore& core, const View<Rally>& rally);
+Edit<BattleSide> target_army(const View<Rally>& rally);
+Message target_name(const GameCore& core, const View<Rally>& rally);
 // Empty when the player may join, else the reason.
 MessageId can_join(const GameCore& core, int64_t rally);
 
 void on_join(GameCore& core, int64_t rally, int64_t march);
 // The joint battle when the player's march arrives; changes the march.
-void battle(GameCore& core, Dict march);
+void battle(GameCore& core, Edit<March> march);
 CommandResult announce(GameCore& core);
 void quit_all(GameCore& core);
 void tick(GameCore& core);

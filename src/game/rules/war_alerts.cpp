@@ -32,7 +32,7 @@ namespace {
 
 constexpr MessageId RAID_TITLE = "A squad is marching on your base"_t;
 
-WarAlert raid_row(const GameCore& core, const Dict& raid) {
+WarAlert raid_row(const GameCore& core, const View<Raid>& raid) {
   WarAlert row;
   row.id = raid.whole("id");
   row.title = RAID_TITLE;
@@ -43,7 +43,7 @@ WarAlert raid_row(const GameCore& core, const Dict& raid) {
   return row;
 }
 
-WarAlert rally_row(const GameCore& core, const Dict& rally) {
+WarAlert rally_row(const GameCore& core, const View<Rally>& rally) {
   WarAlert row;
   row.rally = true;
   row.id = rally.whole("id");
@@ -52,7 +52,7 @@ WarAlert rally_row(const GameCore& core, const Dict& rally) {
   row.text = I18n::fmt(row.joined ? "Your squad is in the rally · led by %s"_t
                                   : "Led by %s · join with your squad"_t,
                        {rally["leader"]});
-  row.end = rally.num(RallyRules::gathering(core, rally) ? "launch" : "arrive");
+  row.end = RallyRules::gathering(core, rally) ? rally.num("launch") : rally.num("arrive");
   return row;
 }
 
@@ -60,10 +60,9 @@ WarAlert rally_row(const GameCore& core, const Dict& rally) {
 
 std::vector<WarAlert> list(const GameCore& core) {
   std::vector<WarAlert> rows;
-  for (const Value& raid : WarRules::attacks(core)) rows.push_back(raid_row(core, raid.dict()));
+  for (const View<Raid> raid : WarRules::attacks(core)) rows.push_back(raid_row(core, raid));
   if (!AllianceRules::joined(core)) return rows;
-  for (const Value& value : RallyRules::list(core)) {
-    const Dict rally = value.dict();
+  for (const View<Rally> rally : RallyRules::list(core)) {
     if (RallyRules::gathering(core, rally) || RallyRules::joined(core, rally)) {
       rows.push_back(rally_row(core, rally));
     }
@@ -84,8 +83,7 @@ std::vector<AlarmEntry> blinking(const GameCore& core, const std::vector<UrgentC
   for (const UrgentCall& call : calls) {
     rows.push_back({"call:" + call.id, "Urgent ALERT"_t, 0, call.id, false});
   }
-  for (const Value& value : WarRules::attacks(core)) {
-    const Dict raid = value.dict();
+  for (const View<Raid> raid : WarRules::attacks(core)) {
     rows.push_back(
         {"attack:" + std::to_string(raid.whole("id")), RAID_TITLE, raid.num("arrive"), {}, false});
   }
@@ -101,9 +99,8 @@ std::string call_line(const UrgentCall& call) {
 bool urgent(const GameCore& core) {
   if (!WarRules::attacks(core).empty()) return true;
   if (!AllianceRules::joined(core)) return false;
-  const List rallies = RallyRules::list(core);
-  return std::any_of(rallies.begin(), rallies.end(), [&](const Value& rally) {
-    return RallyRules::gathering(core, rally.dict()) && !RallyRules::joined(core, rally.dict());
+  return std::ranges::any_of(RallyRules::list(core), [&](const View<Rally>& rally) {
+    return RallyRules::gathering(core, rally) && !RallyRules::joined(core, rally);
   });
 }
 

@@ -42,12 +42,12 @@ double real(int64_t number) {
   return static_cast<double>(number);
 }
 
-Dict war(GameCore& core) {
-  return core.section("war");
+Edit<War> own_war(GameCore& core) {
+  return core.section<War>("war");
 }
 
 void schedule(GameCore& core, double at) {
-  war(core).set("next", at);
+  own_war(core).set("next", at);
   core.touch(ChangeTopic::WAR);
 }
 
@@ -125,11 +125,11 @@ Value taken_text(const Dict& taken) {
 }
 
 int64_t send_letter(GameCore& core, const Message& title, const Message& body,
-                    const Dict& report = {}) {
+                    const View<BattleReport>& report = {}) {
   return MailRules::send(core, title, body, {}, "report", report);
 }
 
-void resolve(GameCore& core, const Dict& raid) {
+void resolve(GameCore& core, const View<Raid>& raid) {
   const Message who = attacker_name(core, raid);
   const Message title{"%s Lv. %d"_t, {who, raid.whole("level", 1)}};
   if (shield_left(core) > 0) {
@@ -144,13 +144,16 @@ void resolve(GameCore& core, const Dict& raid) {
   const Dict zapped = zap(core, troops);
   const Dict home = defenders(core);
   const List heroes = free_heroes(core);
-  Dict report = Battle::fight(Battle::player_side(core, home, heroes),
-                              {{"troops", troops}, {"heroes", List()}, {"bonus", raid["bonus"]}});
-  report.merge(Dict{{"mine", home}, {"enemy", troops}, {"heroes", heroes}, {"zapped", zapped}});
+  const Edit<BattleSide> raiders{{"troops", troops}, {"heroes", List()}, {"bonus", raid["bonus"]}};
+  Edit<BattleReport> report = Battle::fight(Battle::player_side(core, home, heroes), raiders);
+  report.set("mine", home);
+  report.set("enemy", troops);
+  report.set("heroes", heroes);
+  report.set("zapped", zapped);
   ("Base defense: "_t + title).write(report, I18n::TITLE_FIELDS);
 
   ArmyRules::Casualties casualties;
-  if (const Dict losses = report.dict("a_losses"); !losses.empty()) {
+  if (const View<> losses = report.dict("a_losses"); !losses.empty()) {
     casualties = ArmyRules::take_losses(core, losses);
   }
   const Value wounded = number(casualties.wounded), dead = number(casualties.dead);
@@ -169,7 +172,7 @@ void resolve(GameCore& core, const Dict& raid) {
     return;
   }
 
-  const Dict raiders_lost = report.dict("b_losses");
+  const View<> raiders_lost = report.dict("b_losses");
   double carry = 0;
   for (auto [id, count] : troops) {
     carry += WorldMap::LOAD_PER_UNIT *
@@ -199,10 +202,10 @@ double shield_left(const GameCore& core) {
   return Bonus::boost_left(core, "shield");
 }
 double next_attack(const GameCore& core) {
-  return core.section("war").num("next");
+  return core.section<War>("war").num("next");
 }
-List attacks(const GameCore& core) {
-  return core.section("war").list("attacks");
+Views<Raid> attacks(const GameCore& core) {
+  return core.section<War>("war").records<Raid>("attacks");
 }
 
 int64_t tesla_power(const GameCore& core) {
@@ -221,32 +224,32 @@ int64_t defense_power(const GameCore& core) {
   return Battle::army_power(core.section("troops")) + tesla_power(core);
 }
 
-Message attacker_name(const GameCore& core, const Dict& raid) {
+Message attacker_name(const GameCore& core, const View<Raid>& raid) {
   const WorldSite* site = WorldMap::site(raid.view("site"));
   return site ? WorldMap::site_name(site, real(Stats::power(core))) : "General"_t;
 }
 
 void tick(GameCore& core) {
-  List raids = war(core).own_list("attacks");
+  Edits<Raid> raids = own_war(core).own_records<Raid>("attacks");
   for (size_t i = raids.size(); i-- > 0;) {
-    const Dict raid = raids[i].dict();
+    const View<Raid> raid = raids[i];
     if (raid.num("arrive") > core.now()) continue;
     raids.remove(i);
     resolve(core, raid);
     core.touch(ChangeTopic::WAR);
   }
 
-  Dict section = war(core);
+  Edit<War> war = own_war(core);
   if (core.shared_world || newbie(core)) {
-    if (section.remove("next")) core.touch(ChangeTopic::WAR);
+    if (war.remove("next")) core.touch(ChangeTopic::WAR);
     return;
   }
-  if (!section["next"].is_number()) {
-    const int64_t seq = section.whole("seq");
+  if (!war["next"].is_number()) {
+    const int64_t seq = war.whole("seq");
     schedule(core, core.now() + next_delay(seq, seq == 0 ? FIRST_DELAY : EVERY));
     return;
   }
-  if (!raids.empty() || section.num("next") > core.now()) return;
+  if (!raids.empty() || war.num("next") > core.now()) return;
   if (const double shield = shield_left(core); shield > 0) {
     schedule(core, core.now() + shield + AFTER_SHIELD);
     return;
@@ -255,28 +258,29 @@ void tick(GameCore& core) {
 }
 
 CommandResult launch(GameCore& core, double travel) {
-  const int64_t seq = war(core).whole("seq") + 1;
-  war(core).set("seq", seq);
-  war(core).set("next", core.now() + next_delay(seq, EVERY));
+  Edit<War> war = own_war(core);
+  const int64_t seq = war.whole("seq") + 1;
+  war.set("seq", seq);
+  war.set("next", core.now() + next_delay(seq, EVERY));
   const WorldSite* site = pick_general(core, seq);
   if (!site) return CommandResult::refused("No generals nearby"_t);
 
   const double home = real(Battle::army_power(core.section("troops")));
   const double power =
       std::max(2500 + 400 * real(site->level), home * lerp(0.55, 1.15, Bots::unit(seq, 41)));
-  const Dict army = WorldMap::raid_army(power, site->level);
+  const View<BattleSide> army = WorldMap::raid_army(power, site->level);
   if (travel <= 0) {
     const Cell way = site->cell - core.home_cell;
     travel = TRAVEL_BASE + TRAVEL_PER_CELL * std::hypot(way.x, way.y);
   }
-  const Dict raid{{"id", seq},
-                  {"site", site->id},
-                  {"level", site->level},
-                  {"troops", army["troops"]},
-                  {"bonus", army["bonus"]},
-                  {"depart", core.now()},
-                  {"arrive", core.now() + travel}};
-  war(core).own_list("attacks").add(raid);
+  const Edit<Raid> raid{{"id", seq},
+                        {"site", site->id},
+                        {"level", site->level},
+                        {"troops", army["troops"]},
+                        {"bonus", army["bonus"]},
+                        {"depart", core.now()},
+                        {"arrive", core.now() + travel}};
+  war.own_records<Raid>("attacks").add(raid);
   core.tell("attack", "A squad is marching on your base!"_t,
             {"%s Lv. %d reaches your base in %s."_t,
              {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}},

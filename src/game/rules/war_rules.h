@@ -1,13 +1,12 @@
 // Raids of bot generals on the player's base. They are sent offline only; one that is on its way
 // always arrives.
-//
-// State: "war" {attacks: list of {id, site, level, troops, bonus, depart, arrive}, seq, next}.
 #pragma once
 
 #include <string>
 
 #include "core/value.h"
 #include "game/i18n.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -23,12 +22,12 @@ bool peaceful(const GameCore& core);
 double shield_left(const GameCore& core);
 // Game time of the next raid, 0 when none is scheduled.
 double next_attack(const GameCore& core);
-List attacks(const GameCore& core);
+Views<Raid> attacks(const GameCore& core);
 int64_t tesla_power(const GameCore& core);
 // A copy of the troops at home.
 Dict defenders(const GameCore& core);
 int64_t defense_power(const GameCore& core);
-Message attacker_name(const GameCore& core, const Dict& raid);
+Message attacker_name(const GameCore& core, const View<Raid>& raid);
 
 void tick(GameCore& core);
 // Sends a raid now; a travel time of 0 means the real one.

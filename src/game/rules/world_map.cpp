@@ -34,7 +34,7 @@ int64_t tier_of(int64_t level) {
   return std::clamp<int64_t>(1 + (level - 1) / 3, 1, Troops::MAX_TIER);
 }
 
-Dict make_army(double units, int64_t level, double bonus_step) {
+Edit<BattleSide> make_army(double units, int64_t level, double bonus_step) {
   Dict troops;
   for (size_t i = 0; i < Troops::FRONT_ORDER.size(); ++i) {
     const int64_t amount = to_nearest(units * ConquestRules::MIXES[modulo(level, 4)][i]);
@@ -110,21 +110,21 @@ double gather_rate(int64_t level) {
   return 6000 * std::pow(1.45, real(level - 1));
 }
 
-Dict camp_army(int64_t level) {
+Edit<BattleSide> camp_army(int64_t level) {
   return make_army(std::round(60 * std::pow(real(level), 1.35)), level, 0.03);
 }
 
-Dict base_army(int64_t level) {
-  Dict army = make_army(std::round(90 * std::pow(real(level), 1.4)), level, 0.035);
+Edit<BattleSide> base_army(int64_t level) {
+  Edit<BattleSide> army = make_army(std::round(90 * std::pow(real(level), 1.4)), level, 0.035);
   army.own_dict("bonus").add("all_def", 0.1);
   return army;
 }
 
-Dict site_army(const WorldSite& site) {
+Edit<BattleSide> site_army(const WorldSite& site) {
   return site.kind == WorldSite::Kind::BASE ? base_army(site.level) : camp_army(site.level);
 }
 
-Dict raid_army(double power, int64_t level) {
+Edit<BattleSide> raid_army(double power, int64_t level) {
   double unit_power = 0;
   for (const std::string_view troop_class : Troops::FRONT_ORDER) {
     unit_power += real(Troops::power(Troops::id_of(troop_class, tier_of(level))));
@@ -133,7 +133,7 @@ Dict raid_army(double power, int64_t level) {
   return make_army(std::max(30.0, power / std::max(1.0, unit_power)), level, 0.02);
 }
 
-int64_t army_power(const Dict& army) {
+int64_t army_power(const View<BattleSide>& army) {
   return to_whole(real(Battle::army_power(army.dict("troops"))) *
                   (1 + army.dict("bonus").num("all_atk")));
 }

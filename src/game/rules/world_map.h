@@ -16,6 +16,7 @@
 #include "core/value.h"
 #include "game/amounts.h"
 #include "game/i18n.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -70,11 +71,11 @@ int64_t field_amount(int64_t level);
 // Resources an hour.
 double gather_rate(int64_t level);
 // Armies are sides of a battle, with bonuses and without heroes.
-Dict camp_army(int64_t level);
-Dict base_army(int64_t level);
-Dict site_army(const WorldSite& site);
-Dict raid_army(double power, int64_t level);
-int64_t army_power(const Dict& army);
+Edit<BattleSide> camp_army(int64_t level);
+Edit<BattleSide> base_army(int64_t level);
+Edit<BattleSide> site_army(const WorldSite& site);
+Edit<BattleSide> raid_army(double power, int64_t level);
+int64_t army_power(const View<BattleSide>& army);
 RewardBundle camp_reward(int64_t level);
 RewardBundle base_loot(int64_t level);
 

@@ -13,7 +13,7 @@ class PageSound {
     }).catch(error => console.warn('[sound] ' + error));
 
     // What began while nobody could hear it is over.
-    const LONGEST = 3;  // seconds
+    const LONGEST = 4;  // seconds
     context.onstatechange = () => { if (context.state == 'running') mix(LONGEST * rate); };
     // Nobody hears a tab that is not in front. Browsers let sound begin within a touch, a click or a key; calls and alarms
     // end it, too.

@@ -56,7 +56,7 @@ CONTROLS = {
 
 
 BAR_FILLS = {  # colours of the start, the end and the head
-    "task": ("8A4510", "BD6C1E", "F5A74E"),  # white numbers stand on it
+    "task": ("B9621A", "F5A74E", "FFE9B8"),
     "exp": ("0662CD", "46A5E8", "D6F0FF"),
     "loading": ("800810", "E4423A", "FFD0B0"),
 }

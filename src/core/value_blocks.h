@@ -100,6 +100,11 @@ struct DictBlock {
   void clear();
 
  private:
+  // The key's text. Unlike Value::view it is no call: look-ups spend most of their time here.
+  static std::string_view text_of(const Value& key) {
+    if (key.length_ == Value::LONG_TEXT) return key.slot_.text->view();
+    return {reinterpret_cast<const char*>(&key), key.length_};
+  }
   size_t position(std::string_view key);
   void make_index();
   void drop_index() {

@@ -71,7 +71,7 @@ bool DictBlock::equal(const DictBlock& a, const DictBlock& b) {
 size_t DictBlock::position(std::string_view key) {
   if (size <= PLAIN) {
     for (size_t i = 0; i < size; ++i) {
-      if (same_text(entries[i].key.view(), key)) return i;
+      if (same_text(text_of(entries[i].key), key)) return i;
     }
     return size;
   }
@@ -79,7 +79,7 @@ size_t DictBlock::position(std::string_view key) {
   for (uint32_t spot = hash(key) & index_mask;; spot = (spot + 1) & index_mask) {
     const uint32_t place = index[spot];
     if (place == 0) return size;
-    if (same_text(entries[place - 1].key.view(), key)) return place - 1;
+    if (same_text(text_of(entries[place - 1].key), key)) return place - 1;
   }
 }
 

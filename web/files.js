@@ -30,20 +30,72 @@ class PictureDecoder {
   }
 }
 
+// What the game asks for comes first, then what it will soon want. While the network is gone one request tries again and
+// again; nothing is given up.
+class FileQueue {
+  // `bring` fetches one file; `troubled` hears whether the game waits for a lost network.
+  constructor(bring, troubled) {
+    this.bring = bring;
+    this.troubled = troubled;
+    this.asked = new Set();
+    this.later = new Set();
+    this.running = 0;
+    this.failures = 0;  // since something last came
+  }
+
+  add(file, asked) {
+    if (asked) this.later.delete(file);
+    (asked ? this.asked : this.later).add(file);
+    this.work();
+  }
+
+  work() {
+    while (this.running < (this.failures ? 1 : this.asked.size ? 6 : 2)) {
+      const from = this.asked.size ? this.asked : this.later, [file] = from;
+      if (!file) return;
+      from.delete(file);
+      ++this.running;
+      this.run(file, from).then(() => {
+        --this.running;
+        this.work();
+      });
+    }
+  }
+
+  async run(file, from) {
+    try {
+      await this.bring(file);
+      if (this.failures) this.troubled(false);
+      this.failures = 0;
+    } catch (error) {
+      from.add(file);
+      ++this.failures;
+      if (this.failures > 2 && this.asked.size) this.troubled(true);
+      const online = new Promise(done => addEventListener('online', done, { once: true }));
+      await Promise.race([after(Math.min(this.failures, 10)), online]);
+    }
+  }
+}
+
 class PageFiles {
   // {tables: [paths], pictures: [paths], soon: [paths], files: {path: [address, bytes, width, height]}}
-  // `progress` hears which share of what the start needs has come.
-  constructor(index, decoder, progress) {
+  // `progress` hears which share of what the start needs has come, `troubled` whether the game waits for a lost network,
+  // `missing` that the host no longer has a file.
+  constructor(index, decoder, { progress, troubled, missing }) {
     this.index = index;
     this.decoder = decoder;
     this.progress = progress;
+    this.missing = missing;
+    this.queue = new FileQueue(file => this.bring(file), troubled);
     this.opened = [];  // in the order of their first use
     this.files = new Map();
     for (const [path, [address, bytes, width, height]] of Object.entries(index.files)) {
-      this.files.set(path, { path, address, bytes, size: width ? [width, height] : null });
+      const file = { path, address, bytes, size: width ? [width, height] : null };
+      file.settled = new Promise(done => { file.settle = done; });  // it is here, or lost for this visit
+      this.files.set(path, file);
     }
     this.wanted = [...index.tables, ...index.pictures].reduce((sum, path) => sum + index.files[path][1], 0);
-    this.here = 0;
+    this.taken = 0;
   }
 
   mount(FS, root) {
@@ -57,7 +109,13 @@ class PageFiles {
         folders.set(place, FS.lookupPath(place).node);
       }
       const folder = folders.get(place), node = folder.node_ops.mknod(folder, file.path.slice(cut), 0o100444, 0);
-      ops ??= Object.assign({}, node.stream_ops, { open(stream) { files.open(stream.node.packaged); } });
+      ops ??= Object.assign({}, node.stream_ops, {
+        open(stream) {
+          if (files.opens(stream.node.packaged)) return;
+          FS.closeStream(stream.fd);
+          throw new FS.ErrnoError(6);  // try again
+        },
+      });
       node.stream_ops = ops;
       node.usedBytes = file.bytes;
       node.contents = file.contents;
@@ -70,35 +128,38 @@ class PageFiles {
     if (file.contents) return;
     file.contents = bytes;
     if (file.node) Object.assign(file.node, { contents: bytes, usedBytes: bytes.length });
+    file.settle();
   }
 
   // ── The start ──
 
   // What the program reads by itself; it cannot begin before.
-  async takeTables(coming) {
-    return this.take(this.index.tables, (await coming).body.pipeThrough(new DecompressionStream('gzip')));
+  takeTables(address) {
+    const stream = streamOf(allBytesOf(address)).pipeThrough(new DecompressionStream('gzip'));
+    return this.take(this.index.tables, stream.getReader());
   }
 
   // They are decoded as they come.
-  async takePictures(coming) {
-    const files = this.index.pictures.map(path => this.files.get(path));
-    for (const file of files) file.coming = new Promise(done => { file.came = done; });
+  async takePictures(address) {
+    const files = this.index.pictures.map(path => this.files.get(path)), pieces = allBytesOf(address);
+    for (const file of files) file.travels = true;
     try {
-      await this.take(this.index.pictures, (await coming).body, file => {
-        this.begin(file);
-        file.came();
-      });
+      await this.take(this.index.pictures, { read: () => pieces.next() }, file => this.begin(file));
     } catch (error) {
       console.warn('[files] pictures come one by one: ' + error);
-      for (const file of files) if (!file.contents) file.came(this.fetchPatiently(file));
+      for (const file of files) {
+        file.travels = false;
+        this.want(file, true);
+      }
     }
   }
 
   // For what is shown before everything else.
   async takeFirst(path) {
     const file = this.files.get(path);
-    await this.fetch(file);
-    this.begin(file);
+    this.want(file, true);
+    await file.settled;
+    if (file.contents) this.begin(file);
   }
 
   begin(file) {
@@ -107,8 +168,7 @@ class PageFiles {
   }
 
   // Files that follow each other without anything between.
-  async take(paths, stream, taken) {
-    const reader = stream.getReader();
+  async take(paths, reader, taken) {
     let part = new Uint8Array();
     for (const path of paths) {
       const file = this.files.get(path), bytes = new Uint8Array(file.bytes);
@@ -117,7 +177,7 @@ class PageFiles {
           const { value, done } = await reader.read();
           if (done) throw new Error('the end is missing');
           part = value;
-          this.progress((this.here += part.length) / this.wanted);
+          this.progress((this.taken += part.length) / this.wanted);
         }
         const piece = part.subarray(0, bytes.length - at);
         bytes.set(piece, at);
@@ -133,59 +193,59 @@ class PageFiles {
 
   file(path) { return this.files.get(path.slice(path.indexOf(this.root) + this.root.length)); }
 
+  // Is there nothing to wait for?
   has(path) {
     // Of a picture in two densities the game reads the finer one.
     const file = this.file(path.replace(/\.\w+$/, '@2x$&')) ?? this.file(path);
-    if (!file || file.contents || file.failed) return true;
-    this.fetch(file);
+    if (!file || file.contents || file.lost) return true;
+    this.want(file, true);
     return false;
   }
 
-  fetch(file) { return file.coming ??= this.fetchPatiently(file); }
+  want(file, asked) {
+    if (!file.contents && !file.lost && !file.travels && !file.runs) this.queue.add(file, asked);
+  }
 
-  async fetchPatiently(file) {
-    let failure;
-    for (const pause of [1, 3, 9, 0]) {
-      try {
-        const answer = await fetch(file.address);
-        if (answer.ok) return this.fill(file, new Uint8Array(await answer.arrayBuffer()));
-        failure = answer.status;
-      } catch (e) {
-        failure = e.message;
+  async bring(file) {
+    const bytes = new Uint8Array(file.bytes);
+    let came = 0;
+    file.runs = true;
+    try {
+      for await (const part of bytesOf(file.address)) {
+        bytes.set(part, came);
+        came += part.length;
       }
-      await new Promise(done => setTimeout(done, pause * 1000));
+      if (came < bytes.length) throw new Error('the end is missing');
+      this.fill(file, bytes);
+    } catch (error) {
+      if (!(error instanceof Missing)) throw error;
+      file.lost = true;
+      file.settle();
+      this.missing(file);
+    } finally {
+      file.runs = false;
     }
-    console.error('[files] ' + file.path + ': ' + failure);
-    file.coming = null;
-    file.failed = true;  // the next open tries once more, in the way that waits
   }
 
   note(file) {
     if (!file.used) { file.used = true; this.opened.push(file.path); }
   }
 
-  // Whoever opens a file that is not here must wait for it, and everything else with him.
-  open(file) {
+  // Nobody waits inside the program: whoever is too early asks again once the file is here.
+  opens(file) {
     this.note(file);
-    if (file.contents || !file.bytes) return;
-    console.warn('[files] everything waits for ' + file.path);
-    const request = new XMLHttpRequest();
-    request.open('GET', file.address, false);
-    request.overrideMimeType('text/plain; charset=x-user-defined');
-    request.send();
-    if (request.status != 200) { file.node.usedBytes = 0; return; }
-    this.fill(file, Uint8Array.from(request.responseText, letter => letter.charCodeAt(0)));
+    if (file.contents || !file.bytes) return true;
+    if (!file.lost) console.error('[files] opened before it came: ' + file.path);
+    this.want(file, true);
+    return false;
   }
 
-  async fetchSoon() {
+  fetchSoon() {
     for (const file of this.files.values()) {
       file.picture?.then(bitmap => bitmap.close(), () => {});  // nobody wanted it
       file.picture = null;
     }
-    const left = this.index.soon.map(path => this.files.get(path));
-    await Promise.all([0, 1, 2].map(async () => {
-      while (left.length) { const file = left.shift(); if (!file.contents) await this.fetch(file); }
-    }));
+    for (const path of this.index.soon) this.want(this.files.get(path), false);
   }
 
   // ── Pictures ──
@@ -196,7 +256,8 @@ class PageFiles {
   async decode(path, width, height) {
     const file = this.file(path);
     this.note(file);
-    if (!file.contents) await this.fetch(file);
+    this.want(file, true);
+    await file.settled;
     if (!file.contents) throw new Error(path + ' is missing');
     if (width || !file.picture) return this.decoder.decode(file.contents, width, height);
     const picture = file.picture;

@@ -1,10 +1,12 @@
 #!/usr/bin/env python3
 """Packs the page: pack.py ASSETS START_LIST PROGRAM OUT, with the program in the folder PROGRAM
 
-Everything but index.html goes under the digest of its bytes, so that browsers may keep it for ever. What the start needs
-also lies in two pieces: tables, which the program reads itself, and pictures, in the order of their use. Pictures become WebP (the game tells kinds by content, not by name), large ones with
-a loss that nobody sees; fonts of signs keep those that the game shows."""
-import concurrent.futures, fnmatch, gzip, hashlib, json, os, pathlib, re, struct, subprocess, sys, tempfile
+Everything but index.html goes under the digest of its bytes, so that browsers may keep it for ever; files of earlier
+builds stay for some days, as open pages still ask for them. What the start needs also lies in two pieces: tables, which
+the program reads itself, and pictures, in the order of their use. Pictures become WebP (the game tells kinds by content,
+not by name), large ones with a loss that nobody sees. Fonts are cut into what the game shows and what only players
+write."""
+import base64, concurrent.futures, fnmatch, gzip, hashlib, json, os, pathlib, re, struct, subprocess, sys, tempfile, time
 
 SMALL = 20000  # bytes
 # Pictures whose channels are numbers for a shader must stay as they are.
@@ -12,11 +14,13 @@ NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*
            'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*', 'iso_v2/base_map/art/mist*']
 # These are WebP already, but without any loss.
 LARGE = ['world3d/atlas*']
-# The start needs Latin and Russian letters; all others come with the font of signs.
-CHARACTERS = {'text.ttf': '0020-024F,0400-045F,2000-2BFF', 'text_bold.ttf': '0020-024F,0400-045F,2000-2BFF',
-              'signs.ttf': '0250-03FF,0460-2BFF'}
+KEPT_DAYS = 3
+# The start needs Latin and Russian letters and the game's own signs; all others come in the parts of src/draw/font.cpp.
+LETTERS = '0020-024F,0400-045F,2000-2BFF'
+# What makes one emoji of two: skin tones, joiners, looks, woman and man.
+JOINED = ',1F3FB-1F3FF,200D,FE0F,2640,2642'
 # Fetched after the start, so that pages open with their pictures.
-SOON = ['fonts/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*',
+SOON = ['sound/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*',
         'base/art/harvester*.png']
 
 assets, start_list, program, out = map(pathlib.Path, sys.argv[1:5])
@@ -25,7 +29,7 @@ made = out.parent / 'packed'          # what a source became, by its digest
 store.mkdir(parents=True, exist_ok=True)
 made.mkdir(exist_ok=True)
 font_code = (pathlib.Path(__file__).parent.parent / 'src/draw/font.cpp').read_text()
-signs = ''.join(sorted({c for c in re.search(r'NEEDED =(.*?);', font_code, re.S)[1] if ord(c) > 0x2000}))
+signs = ','.join(sorted({'%X' % ord(c) for c in re.search(r'NEEDED =(.*?);', font_code, re.S)[1] if 0x2000 < ord(c) < 0x1F000}))
 
 
 def digest(data):
@@ -47,12 +51,18 @@ def packed(path):
         exact = len(data) < SMALL or matches(name, NUMBERS)
         kind = ['-lossless', '-exact', '-z', '6'] if exact else ['-q', '85', '-alpha_q', '90', '-m', '4']
         command = ['cwebp', '-quiet', *kind, str(path), '-o']
-    elif path.name in CHARACTERS:
-        command = ['hb-subset', str(path), '--unicodes=' + CHARACTERS[path.name], '-o']
-    elif path.name == 'emoji.ttf':
-        command = ['hb-subset', str(path), '--text=' + signs, '-o']
+    elif path.name in ('text.ttf', 'text_bold.ttf', 'signs.ttf'):
+        return cut(path, signs if path.name == 'signs.ttf' else LETTERS)
     else:
         return data
+    return made_by(command, path, data)
+
+
+def cut(font, characters):
+    return made_by(['hb-subset', str(font), '--unicodes=' + characters, '-o'], font, font.read_bytes())
+
+
+def made_by(command, path, data):
     kept = made / digest(data + ' '.join(command[:1] + command[2:]).replace(str(path), '').encode())
     if not kept.exists():
         with tempfile.TemporaryDirectory(dir=made) as folder:
@@ -83,17 +93,21 @@ def size_of(data):
 
 
 def keep(data, suffix=''):
+    if not suffix and data[8:12] == b'WEBP': suffix = '.webp'
     name = 'files/' + digest(data) + suffix
-    if not (out / name).exists():
+    if (out / name).exists():
+        os.utime(out / name)  # it belongs to this build, too
+    else:
         (out / name).write_bytes(data)
-    wanted.add(name)
     return name
 
 
-wanted = set()
 paths = sorted(pathlib.Path(folder, name) for folder, _, names in os.walk(assets, followlinks=True) for name in names)
 with concurrent.futures.ThreadPoolExecutor(int(os.environ.get('JOBS', 3))) as pool:
     contents = dict(zip((p.relative_to(assets).as_posix() for p in paths), pool.map(packed, paths)))
+contents.pop('fonts/emoji.ttf')
+for part, whole, first, last in re.findall(r'{"(fonts/\w+\.ttf)", "(\w+\.ttf)", 0x(\w+), 0x(\w+)}', font_code):
+    contents[part] = cut(assets / 'fonts' / whole, first + '-' + last + (JOINED if whole == 'emoji.ttf' else ''))
 # Tables and shaders are small and read in one go: all of them are there from the start.
 start = [name for name in contents if name.endswith(('.json', '.glsl', '.cfg', '.txt', '_theme'))]
 for line in start_list.read_text().split('\n'):
@@ -125,10 +139,28 @@ def sent_as(found):
     return '%s="%s"' % (kind, keep(data, pathlib.Path(name).suffix))
 
 
-page = re.sub(r'<script src="([\w.]+)">|\b(href|src)="([\w./]+)"', sent_as, (here / 'index.html').read_text())
+def colours_of(found):
+    """A picture so small that it comes with the page."""
+    path = assets / found[1]
+    small = made_by(['cwebp', '-quiet', '-resize', '24', '0', '-q', '40', str(path), '-o'], path, path.read_bytes())
+    return 'data:image/webp;base64,' + base64.b64encode(small).decode()
+
+
+def digests(tag, text):
+    found = re.findall('<%s>(.*?)</%s>' % (tag, tag), text, re.S)
+    return ' '.join("'sha256-%s'" % base64.b64encode(hashlib.sha256(inner.encode()).digest()).decode() for inner in found)
+
+
+page = re.sub(r'<script src="([\w.]+)">|\b(href|src|srcset)="([\w./]+)"', sent_as, (here / 'index.html').read_text())
+page = re.sub(r'colours:([\w./]+)', colours_of, page)
+# Nothing runs but what lies here, and nobody is asked but this host and the one of the content modules.
+content_host = re.search(r'^url="(?:(https?://[^/"]+).*)?"', (assets / 'data/content_host.cfg').read_text(), re.M)[1] or ''
+policy = ("default-src 'none'; script-src 'self' 'wasm-unsafe-eval' %s; style-src %s; img-src 'self' data:; worker-src 'self'; "
+          "connect-src 'self' %s; base-uri 'none'; form-action 'none'" % (digests('script', page), digests('style', page), content_host))
+page = page.replace('<title>', '<meta http-equiv="Content-Security-Policy" content="%s">\n<title>' % policy.replace(' ;', ';'), 1)
 (out / 'index.html').write_text(page)
 for old in store.iterdir():
-    if 'files/' + old.name not in wanted:
+    if time.time() - old.stat().st_mtime > KEPT_DAYS * 86400:
         old.unlink()
 
 

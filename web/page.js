@@ -5,35 +5,55 @@
 
 const HOME = '/home/web_user';
 const canvas = document.getElementById('canvas');
-const cover = document.getElementById('loading');  // goes when the game has drawn its first picture
+const cover = document.getElementById('cover');  // goes when the game has drawn its first picture
 const bar = document.getElementById('bar');
-setTimeout(() => { bar.hidden = false; }, 700);  // most starts need none
-const shown = share => { bar.value = Math.max(bar.value, share); };
-const TEXTS = {  // all others are the game's own
-  en: { start: 'The game cannot start: ', tab: 'The game is open in another tab.', stop: 'The game has stopped. Please load the page anew.',
-        none: 'This browser keeps nothing: what you reach offline is lost when the page closes.',
-        full: 'There is no room left on this device, so the game cannot save. Please free some.' },
-  ru: { start: 'Игра не запускается: ', tab: 'Игра уже открыта в другой вкладке.', stop: 'Игра остановилась. Перезагрузите страницу.',
-        none: 'Браузер ничего не сохраняет: прогресс без сети пропадёт, когда страница закроется.',
-        full: 'На устройстве нет места, и игра не может сохраниться. Освободите немного.' },
-}[navigator.language.startsWith('ru') ? 'ru' : 'en'];
-const stopped = text => {
-  cover.textContent = text;
-  document.body.append(cover);
-};
-const warn = text => {
-  const note = document.getElementById('note');
-  note.textContent = text;
-  note.hidden = false;
-  setTimeout(() => { note.hidden = true; }, 10000);
-};
+
+// A start that stands still for long says so, whatever the reason is.
+let silence;
+function shown(share) {
+  const STILL = 20;  // seconds
+  bar.value = Math.max(bar.value, share);
+  PageWords.hush('slow');
+  clearTimeout(silence);
+  silence = setTimeout(() => PageWords.hint('slow', 'again'), 1000 * STILL);
+}
+function stopped(word, button) {
+  clearTimeout(silence);
+  PageWords.hush('slow');
+  PageWords.stop(word, button);
+}
+
+// What index.html names comes from the beginning, all at once.
+const address = name => document.getElementById(name).href;
 
 var Module = {
   canvas,
   noInitialRun: true,
   print: text => console.log(text),
   printErr: text => console.warn(text),
+  // An error inside a frame ends them all; in between it may have left the program's memory in pieces.
+  preMainLoop() { Module.inFrame = true; },
+  postMainLoop() { Module.inFrame = false; },
+  onAbort() { stopped('stop', 'again'); },
+  instantiateWasm(imports, made) {
+    const load = async again => {
+      const answer = await fetch(address('code'));
+      // Some hosts name its kind wrongly, and then browsers do not compile it on the way.
+      const program = again ? WebAssembly.instantiate(await answer.arrayBuffer(), imports)
+                            : WebAssembly.instantiateStreaming(answer, imports);
+      const { instance, module } = await program;
+      made(instance, module);
+    };
+    patiently(load).catch(fail);
+    return {};
+  },
 };
+
+let trouble = 'network';  // what an error means
+function fail(error) {
+  console.warn('[start] ' + error);
+  stopped(trouble, 'again');
+}
 
 // A link that somebody sends must not lead the player's key or content elsewhere.
 const NEVER = /^(net|trust|reg|modules-host)/;
@@ -46,10 +66,12 @@ function argumentsOf(query, hasServer) {
   return hasServer ? words : ['--save=' + HOME + '/kelbrin_save.json', ...words];
 }
 
-// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it.
+// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it. One that
+// says nothing at all may still wake up: the game tells then that it has no connection.
 async function findServer() {
+  const LONGEST = 5;  // seconds
   if (new URLSearchParams(location.search).has('save')) return false;
-  const answer = await fetch('ws', { cache: 'no-store' }).catch(() => null);
+  const answer = await Promise.race([fetch('ws', { cache: 'no-store' }).catch(() => null), after(LONGEST)]);
   return answer?.status != 404 && answer?.status != 200;
 }
 
@@ -63,77 +85,88 @@ async function onlyPage() {
   }).catch(() => answer(true)));  // a browser that keeps nothing has no locks either
   for (let tries = 6; tries; --tries) {
     if (await take()) return true;
-    await new Promise(done => setTimeout(done, 500));
+    await after(0.5);
   }
   return false;
 }
 
-// What index.html names comes from the beginning, all at once.
-const address = name => document.getElementById(name).href;
-async function get(name) {
-  const answer = await fetch(address(name));
-  if (!answer.ok) throw new Error(name + ': ' + answer.status);
-  return answer;
+function loadProgram() {
+  return patiently(() => new Promise((done, failed) => {
+    const script = document.createElement('script');
+    script.src = address('program');
+    script.onload = done;
+    script.onerror = failed;
+    document.head.append(script);
+  }));
 }
 
-(async () => {
-  navigator.storage?.persist?.();
-  const program = document.createElement('script');
-  const ready = new Promise((done, fail) => {
-    Module.onRuntimeInitialized = done;
-    Module.onAbort = what => fail(new Error(what));
-    program.onerror = () => fail(new Error('no program'));
+// The host no longer has a file. If its page has changed, too, the player learns of the new version.
+let looked = false;
+async function lookForUpdate(file) {
+  console.warn('[files] the host has no ' + file.path);
+  if (looked) return;
+  looked = true;
+  const page = await fetch(location.pathname, { cache: 'no-store' }).then(answer => answer.text()).catch(() => null);
+  if (page == null) looked = false;
+  else if (!page.includes(document.getElementById('index').getAttribute('href'))) PageWords.note('update', 'load');
+}
+
+async function start() {
+  const ready = new Promise(done => { Module.onRuntimeInitialized = done; });
+  const asked = findServer(), alone = onlyPage(), program = loadProgram();
+  // The player sees the splash picture first. Then the graphics card wakes up while everything travels; the program finds
+  // this very context.
+  await Promise.race([new Promise(done => requestAnimationFrame(() => setTimeout(done))), after(1)]);
+  if (!canvas.getContext('webgl2', { alpha: false, depth: false, antialias: false })) return stopped('webgl', 'again');
+  shown(0);
+  const index = await patiently(async () => (await fetch(address('index'))).json());
+  const files = Module.pageFiles = new PageFiles(index, new PictureDecoder(address('decoder')), {
+    progress: share => shown(0.9 * share),
+    troubled: on => { on ? PageWords.note('offline') : PageWords.hush('offline'); },
+    missing: lookForUpdate,
   });
-  Module.locateFile = () => address('code');
-  program.src = address('program');
-  document.head.append(program);
-  const asked = findServer(), alone = onlyPage(), tables = get('tables'), pictures = get('pictures');
-  const index = get('index').then(answer => answer.json());
-  // The graphics card wakes up while everything travels; the program finds this very context.
-  canvas.getContext('webgl2', { alpha: false, depth: false, antialias: false });
-  const decoder = new PictureDecoder(address('decoder'));
-  const files = Module.pageFiles = new PageFiles(await index, decoder, share => shown(0.9 * share));
   files.takeFirst(innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png');
-  files.takePictures(pictures);
-  await Promise.all([files.takeTables(tables), ready]);
+  files.takeFirst('ui/logo.png');
+  files.takePictures(address('pictures'));
+  await Promise.all([files.takeTables(address('tables')), program, ready]);
+  trouble = 'stop';
   if (!await alone) {
     navigator.locks.request('kelbrin', () => location.reload());
-    return stopped(TEXTS.tab);
+    return stopped('tab');
   }
   files.mount(Module.FS, 'assets');
-  const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, trouble => warn(TEXTS[trouble]));
+  const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, why => {
+    PageWords.note(why);
+    after(10).then(() => PageWords.hush(why));
+  });
   await folder.load();
   shown(1);
-  window.kelbrinReady = () => cover.remove();
-  addEventListener('pointerdown', () => files.fetchSoon(), { once: true });  // the start has come by then
-  Module.callMain(argumentsOf(location.search, await asked));
-})().catch(error => stopped(TEXTS.start + error.message));
+  window.kelbrinReady = () => { cover.className = 'gone'; };
+  // The start has come by then, whether or not somebody must press its button.
+  const touched = new Promise(done => addEventListener('pointerdown', done, { once: true }));
+  Promise.race([touched, after(60)]).then(() => files.fetchSoon());
+  const online = await asked;
+  if (!online) askToKeep();
+  clearTimeout(silence);  // in a tab behind others the first picture may take long
+  if (Module.callMain(argumentsOf(location.search, online))) stopped('stop', 'again');
+}
+
+// Some browsers ask the player whether a page may keep things for long: not before there is something to lose.
+function askToKeep() {
+  const PLAYED = 10;  // minutes
+  const ask = () => addEventListener('pointerup', () => navigator.storage?.persist?.(), { once: true });
+  setTimeout(ask, 60000 * PLAYED);
+}
+
 addEventListener('error', e => {
-  if (e.error instanceof WebAssembly.RuntimeError) stopped(TEXTS.stop);
+  if (Module.inFrame || e.error instanceof WebAssembly.RuntimeError) stopped('stop', 'again');
 });
+addEventListener('pageshow', e => { if (e.persisted) location.reload(); });  // the game ended when it was left
 
-// After the program's own listener on the canvas.
-addEventListener('touchend', () => Module._kelbrin_touched?.());
-
-// The browser keeps some keys for itself, and what is pasted comes from it.
-addEventListener('keydown', e => {
-  if (['F5', 'F11', 'F12'].includes(e.key) || ((e.ctrlKey || e.metaKey) && e.code == 'KeyV')) e.stopImmediatePropagation();
-}, true);
-addEventListener('paste', e => {
-  if (e.target.tagName != 'INPUT') Module.ccall('kelbrin_pasted', null, ['string'], [e.clipboardData.getData('text')]);
-});
-
-// The browser's back key goes to the game as long as it listens: a spare entry of the history catches it. Browsers
-// pass over entries that were made before the player touched the page.
-addEventListener('pointerdown', () => history.pushState(null, ''), { once: true, capture: true });
-addEventListener('popstate', () => {
-  if (!window.kelbrinBack) return history.back();
-  history.pushState(null, '');
-  window.kelbrinBack();
-});
-window.kelbrinLeave = () => { location.href = 'about:blank'; };
-// Which share of the page's height does the screen keyboard cover?
-window.kelbrinKeyboard = () => {
-  const seen = window.visualViewport;
-  return seen ? Math.max(0, 1 - seen.height * seen.scale / canvas.clientHeight) : 0;
-};
+function begin() {
+  history.replaceState(history.state, '', location.pathname + location.search);
+  PageWords.hush('bye');
+  bar.hidden = false;
+  start().catch(fail);
+}
+if (!tooOld) location.hash == GOODBYE ? PageWords.stop('bye', 'play', begin) : start().catch(fail);

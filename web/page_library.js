@@ -1,4 +1,4 @@
-// What the program asks of the page, as C functions: src/core/page.h.
+// What the program asks of the page, as C functions: src/core/browser_page.h.
 // Queues of a link: 0 messages (a peer's reliable channel), 1 a peer's fast channel, 2 its signals.
 mergeInto(LibraryManager.library, {
   $PageLinks: {
@@ -272,7 +272,7 @@ mergeInto(LibraryManager.library, {
   },
   page_open_sound: function (rate) {
     if (!window.AudioWorkletNode) return 0;
-    Module.sound = new PageSound(document.getElementById('sound').src, rate, function (count) {
+    Module.sound = new PageSound(document.getElementById('sound').href, rate, function (count) {
       var at = Module._kelbrin_mix(count) >> 2;
       return HEAPF32.slice(at, at + count);
     });

@@ -9,7 +9,8 @@ COMPRESSED = ('.js', '.wasm', '.json', '.html')
 
 class Site:
     def __init__(self, folder, port=0, gate=0):
-        self.sent = {}  # bytes by path
+        self.sent = {}     # bytes by path
+        self.unknown = []  # paths that were asked for in vain
         folder = pathlib.Path(folder).resolve()
         for path in folder.rglob('*'):
             if path.name.endswith(COMPRESSED): compressed(str(path), path.stat().st_mtime)  # nobody waits for that later
@@ -41,13 +42,17 @@ class Handler(http.server.SimpleHTTPRequestHandler):
         path = self.translate_path(self.path)
         if os.path.isdir(path): path += '/index.html'
         try: data = open(path, 'rb').read()
-        except OSError: return self.send_error(404)
+        except OSError:
+            self.site.unknown.append(self.path)
+            return self.send_error(404)
         self.send_response(200)
         self.send_header('Content-Type', self.guess_type(path))
         if path.endswith(COMPRESSED):
             data = compressed(path, os.path.getmtime(path))
             self.send_header('Content-Encoding', 'gzip')
         self.send_header('Cache-Control', 'max-age=31536000, immutable' if '/files/' in self.path else 'no-cache')
+        self.send_header('X-Content-Type-Options', 'nosniff')
+        self.send_header('Content-Security-Policy', "frame-ancestors 'none'")
         self.send_header('Content-Length', str(len(data)))
         self.end_headers()
         self.site.sent[self.path] = len(data)

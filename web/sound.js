@@ -6,7 +6,7 @@ class PageSound {
   // mix(count) answers the next samples.
   constructor(script, rate, mix) {
     const context = this.context = new AudioContext({ sampleRate: rate });
-    context.audioWorklet.addModule(script).then(() => {
+    patiently(() => context.audioWorklet.addModule(script)).then(() => {
       const player = new AudioWorkletNode(context, 'player', { numberOfInputs: 0, outputChannelCount: [1] });
       player.port.onmessage = ({ data: count }) => player.port.postMessage(mix(count));
       player.connect(context.destination);
@@ -27,16 +27,25 @@ class PageSound {
 }
 
 if (typeof AudioWorkletProcessor != 'undefined') {
-  const LEAST = 2048, MOST = 8192;  // samples that wait: 46 to 186 ms
+  // Samples that wait: what is heard comes so much later, 46 to 186 ms.
+  const LEAST = 2048, MOST = 8192, STEP = 1024;
+  const PERIOD = 10 * sampleRate;
 
   registerProcessor('player', class extends AudioWorkletProcessor {
     constructor() {
       super();
       this.parts = [];
-      this.at = 0;       // in the first part
-      this.ahead = 0;    // samples that wait or were asked for
+      this.at = 0;        // in the first part
+      this.here = 0;      // samples that wait
+      this.ahead = 0;     // with those that were asked for
       this.wanted = LEAST;
-      this.port.onmessage = ({ data: samples }) => this.parts.push(samples);
+      this.gap = 0;       // samples that were missing without a pause
+      this.lowest = MOST; // that waited at any time of this period
+      this.played = 0;    // in this period
+      this.port.onmessage = ({ data: samples }) => {
+        this.parts.push(samples);
+        this.here += samples.length;
+      };
     }
 
     process(_, [[out]]) {
@@ -48,15 +57,31 @@ if (typeof AudioWorkletProcessor != 'undefined') {
         this.at += part.length;
         if (this.at == this.parts[0].length) { this.parts.shift(); this.at = 0; }
       }
+      this.here -= done;
       this.ahead -= done;
-      // Whoever comes too late once is asked earlier from then on.
-      if (done < out.length && this.started) this.wanted = Math.min(this.wanted + 1024, MOST);
       this.started ||= done > 0;
+      if (this.started) this.adapt(out.length, out.length - done);
       if (this.ahead <= this.wanted - 512) {
         this.port.postMessage(this.wanted - this.ahead);
         this.ahead = this.wanted;
       }
       return true;
+    }
+
+    // After a gap more samples wait, unless none would have been enough. What then is never used is given back.
+    adapt(length, missing) {
+      if (missing) {
+        this.gap += missing;
+      } else if (this.gap) {
+        if (this.gap < MOST) this.wanted = Math.min(this.wanted + STEP, MOST);
+        this.gap = 0;
+      }
+      this.lowest = Math.min(this.lowest, this.here);
+      this.played += length;
+      if (this.played < PERIOD) return;
+      if (this.lowest > STEP + 256) this.wanted = Math.max(this.wanted - STEP, LEAST);
+      this.lowest = MOST;
+      this.played = 0;
     }
   });
 }

@@ -111,9 +111,10 @@ DuelEndPanel::DuelEndPanel() {
 
 void DuelEndPanel::show_result(bool won, std::string_view why) {
   const bool cancelled = why == "noshow";
-  title_->text(cancelled ? "Battle cancelled"_t
-               : won     ? "Victory!"_t
-                         : "Defeat"_t)
+  title_->name(won ? "Victory" : "Defeat")
+      ->text(cancelled ? "Battle cancelled"_t
+             : won     ? "Victory!"_t
+                       : "Defeat"_t)
       ->color(cancelled ? PLAIN
               : won     ? GOOD
                         : BAD);

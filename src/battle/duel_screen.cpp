@@ -105,7 +105,9 @@ DuelScreen::DuelScreen(DuelDemo demo)
   field_ = add<World3dField>(map);
   for (const int whose : {0, 1}) {
     const DuelTank& kind = sim_->kind_of(sim_->tanks[whose]);
-    views_[whose] = field_->units().add<DuelTankView>(*map, kind.id, kind.length, whose == side);
+    views_[whose] = field_->units()
+                        .add<DuelTankView>(*map, kind.id, kind.length, whose == side)
+                        ->name(whose == side ? "OwnTank" : "FoeTank");
   }
   show_ = std::make_unique<DuelShow>(*field_, seat_, views_);
   place_tanks();

@@ -13,6 +13,7 @@
 #include "duel/duel_effects.h"
 #include "duel/duel_map.h"
 #include "engine/element.h"
+#include "shell/web_page.h"
 
 namespace kelbrin {
 
@@ -36,7 +37,7 @@ class DuelTankPicture {
   bool drawn_ = false;
 };
 
-class DuelTankView : public Element {
+class DuelTankView : public Element, public HasFoot {
  public:
   static constexpr Color MINE{0.3f, 0.6f, 1, 0.9f}, FOE{1, 0.35f, 0.3f, 0.85f};
 
@@ -49,7 +50,7 @@ class DuelTankView : public Element {
   Vec2 at() const { return at_; }
   double turret() const { return turret_; }
   // Where it is seen to stand, in this element's coordinates: the ground may be raised.
-  Vec2 foot() const;
+  Vec2 foot() const override;
   // It has been hit: a white flash.
   void hit() { flash_ = FLASH; }
   // A shot, its own or another's, throws it back by so many px before it settles again.

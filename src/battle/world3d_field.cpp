@@ -32,6 +32,7 @@ uint32_t grain_of(const PlacedObject& object) {
 Resources World3dField::resources() {
   Resources files = World3dGround::resources();
   files.push_back(std::string(World3dDecor::SHADER) + ".glsl");
+  files.emplace_back(World3dShadows::SHEET, PictureUse::DATA);
   for (const Resources& more : {Flames::resources(), Collapse::resources()}) {
     files.insert(files.end(), more.begin(), more.end());
   }

@@ -1,6 +1,7 @@
 // The program's fonts and how a character finds its face.
 #include "draw/font.h"
 
+#include "core/build_facts.h"
 #include "core/text.h"
 #include "draw/font_face.h"
 
@@ -41,6 +42,41 @@ const FontFace* emoji() {
   return &face;
 }
 
+// Browsers have the signs of the game itself from the start. Those that only players write lie in
+// parts, fetched when the first of their signs is to be shown; web/pack.py makes them of `whole`.
+struct Part {
+  const char *path, *whole;
+  char32_t first, last;
+};
+constexpr Part PARTS[] = {{"fonts/part_signs.ttf", "signs.ttf", 0x250, 0x2BFF},
+                          {"fonts/part_tokens.ttf", "emoji.ttf", 0x231A, 0x2BFF},
+                          {"fonts/part_flags.ttf", "emoji.ttf", 0x1F000, 0x1F2FF},
+                          {"fonts/part_nature.ttf", "emoji.ttf", 0x1F300, 0x1F3FA},
+                          {"fonts/part_animals.ttf", "emoji.ttf", 0x1F400, 0x1F43F},
+                          {"fonts/part_people.ttf", "emoji.ttf", 0x1F440, 0x1F4AA},
+                          {"fonts/part_things.ttf", "emoji.ttf", 0x1F4AB, 0x1F5FF},
+                          {"fonts/part_faces.ttf", "emoji.ttf", 0x1F600, 0x1F64F},
+                          {"fonts/part_travel.ttf", "emoji.ttf", 0x1F680, 0x1F7FF},
+                          {"fonts/part_hands.ttf", "emoji.ttf", 0x1F900, 0x1F94F},
+                          {"fonts/part_food.ttf", "emoji.ttf", 0x1F950, 0x1F9CF},
+                          {"fonts/part_folk.ttf", "emoji.ttf", 0x1F9D0, 0x1F9FF},
+                          {"fonts/part_newer.ttf", "emoji.ttf", 0x1FA00, 0x1FAFF}};
+
+std::vector<const FontFace*> later_faces() {
+  if (!BROWSER_BUILD) return {emoji()};
+  static const std::vector<FontFace> parts = [] {
+    std::vector<FontFace> made;
+    for (const auto& [path, whole, first, last] : PARTS) {
+      const bool colored = std::string_view(whole) == "emoji.ttf";
+      made.emplace_back(path, colored, uint8_t(5 + made.size()), first, last);
+    }
+    return made;
+  }();
+  std::vector<const FontFace*> faces;
+  for (const FontFace& part : parts) faces.push_back(&part);
+  return faces;
+}
+
 }  // namespace
 
 const char* const Font::NEEDED =
@@ -51,7 +87,8 @@ const char* const Font::NEEDED =
     "👏🙏💪👋👌🤝"
     "🔥💥💯🎉🏆👑🎯🚀💣💎💰🧨🚩";
 
-Font::Font(const FontFace* first) : faces_{first, signs(), own_emoji(), emoji()} {
+Font::Font(const FontFace* first) : faces_{first, signs(), own_emoji()} {
+  for (const FontFace* face : later_faces()) faces_.push_back(face);
   ascent_ = first->ascent();
   descent_ = first->descent();
 }

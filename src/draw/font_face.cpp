@@ -10,9 +10,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "core/files.h"
 #include "core/log.h"
+#include "core/page.h"
 #include "draw/pixels.h"
 
 namespace kelbrin {
@@ -40,10 +42,26 @@ GlyphPicture from_coverage(const FT_Bitmap& bitmap, int left, int top) {
   return picture;
 }
 
+// Asked for while they were on their way.
+std::set<std::string>& awaited() {
+  static std::set<std::string> paths;
+  return paths;
+}
+
 }  // namespace
+
+int FontFace::arrived() {
+  static int count = 0;
+  count += int(std::erase_if(awaited(), is_at_hand));
+  return count;
+}
 
 bool FontFace::open() const {
   if (tried_) return face_ != nullptr;
+  if (!is_at_hand(path_)) {
+    awaited().insert(path_);
+    return false;
+  }
   tried_ = true;
   auto file = packaged_files().read(path_);
   if (!file) {
@@ -70,7 +88,8 @@ bool FontFace::open() const {
 }
 
 bool FontFace::has(char32_t character) const {
-  return open() && FT_Get_Char_Index(face_, character) != 0;
+  return character >= first_ && character <= last_ && open() &&
+         FT_Get_Char_Index(face_, character) != 0;
 }
 
 float FontFace::ascent() const {
@@ -94,6 +113,8 @@ void FontFace::shape(std::u32string_view text, std::vector<Glyph>& out) const {
   const float em = 1 / em_;
   float pen = 0;
   for (unsigned i = 0; i < count; ++i) {
+    // A skin tone or companion that a picture has no form for leaves no gap.
+    if (colored_ && glyphs[i].codepoint == 0) continue;
     const float advance = float(places[i].x_advance) * em;
     out.push_back({glyphs[i].codepoint, glyphs[i].cluster, pen + float(places[i].x_offset) * em,
                    -float(places[i].y_offset) * em, advance});

@@ -20,12 +20,18 @@ struct GlyphPicture {
 
 class FontFace {
  public:
-  FontFace(std::string path, bool colored, uint8_t number)
-      : path_(std::move(path)), number_(number), colored_(colored) {}
+  // None of its signs lies outside `first` to `last`.
+  FontFace(std::string path, bool colored, uint8_t number, char32_t first = 0,
+           char32_t last = 0x10FFFF)
+      : path_(std::move(path)), first_(first), last_(last), number_(number), colored_(colored) {}
+
+  // How many fonts have come that were missing when a text asked for them, as happens in browsers.
+  // Texts that were laid out before are to be laid out anew.
+  static int arrived();
 
   uint8_t number() const { return number_; }  // small and unique, for keys
   bool colored() const { return colored_; }
-  // The file is opened at the first question. A missing or damaged one has no signs.
+  // The file is opened at the first question. A missing, damaged or coming one has no signs.
   bool has(char32_t character) const;
   bool usable() const { return open(); }
   float ascent() const;
@@ -47,6 +53,7 @@ class FontFace {
   GlyphPicture draw_colored(uint32_t index, float size) const;
 
   std::string path_;
+  char32_t first_, last_;
   uint8_t number_;
   bool colored_;
   mutable bool tried_ = false;

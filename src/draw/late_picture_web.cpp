@@ -1,7 +1,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "core/page.h"
+#include "core/browser_page.h"
+#include "core/files.h"
 #include "draw/gl.h"
 #include "draw/late_picture.h"
 #include "draw/texture.h"

@@ -1,4 +1,5 @@
-// Things loaded by path, once, as long as anybody holds them. What failed is remembered.
+// Things loaded by path, once, as long as anybody holds them. What failed is remembered, unless its
+// file is only on its way.
 #pragma once
 
 #include <map>
@@ -8,6 +9,7 @@
 #include <string_view>
 
 #include "core/lock.h"
+#include "core/page.h"
 
 namespace kelbrin {
 
@@ -39,7 +41,7 @@ class ResourceCache {
     making_.erase(key);
     if (made) {
       held_[key] = made;
-    } else {
+    } else if (is_at_hand(path)) {
       failed_.insert(key);
     }
     return made;

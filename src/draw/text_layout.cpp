@@ -75,6 +75,11 @@ constexpr size_t MOST_WORDS = 20000;
 
 const std::shared_ptr<const ShapedWord>& shaped(const Font& font, std::string_view bytes) {
   static WordCache caches[2];
+  static int fonts = 0;
+  if (const int now = FontFace::arrived(); now != fonts) {
+    fonts = now;
+    for (WordCache& old : caches) old.clear();
+  }
   WordCache& cache = caches[&font == &Font::bold()];
   auto found = cache.find(bytes);
   if (found != cache.end()) return found->second;

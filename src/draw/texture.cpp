@@ -301,6 +301,7 @@ void Texture::keep_mask(std::shared_ptr<const OpaqueMask> mask) const {
 
 bool Texture::opaque_at(Vec2 point) const {
   auto mask = this->mask();
+  if (!mask && is_coming(*this)) return false;  // nobody sees it yet
   if (!mask) keep_mask(mask = std::make_shared<OpaqueMask>(*pixels()));
   return mask->at(int(std::floor(point.x * density_)), int(std::floor(point.y * density_)));
 }

@@ -13,7 +13,9 @@
 #include "core/clock.h"
 #include "core/files.h"
 #include "core/log.h"
+#include "core/messages.h"
 #include "core/text.h"
+#include "draw/font_face.h"
 #include "draw/gl.h"
 #include "engine/audio.h"
 #include "engine/device.h"
@@ -111,6 +113,8 @@ bool App::is_minimised() const {
 bool App::frame(double seconds) {
   take_system_events();
   fit_view();
+  // Texts with signs of a font that was missing are laid out anew.
+  if (std::exchange(fonts_, FontFace::arrived()) != fonts_) messages().changed();
   tree_.frame(seconds);
 
   const double began = clock().steady();
@@ -240,7 +244,7 @@ void App::take_system_events() {
         SDL_CaptureMouse(event.type == SDL_MOUSEBUTTONDOWN ? SDL_TRUE : SDL_FALSE);
         break;
       case SDL_MOUSEWHEEL:
-        input.wheel(at(event.wheel.mouseX, event.wheel.mouseY), event.wheel.y);
+        wheel(at(event.wheel.mouseX, event.wheel.mouseY), event.wheel.preciseY);
         break;
       case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_LEAVE) input.leave();
@@ -268,6 +272,16 @@ void App::take_system_events() {
         break;
     }
   }
+}
+
+// Touchpads and fine wheels turn by parts of a notch.
+void App::wheel(Vec2 at, double notches) {
+  if (notches == 0) return;
+  tree_.input().post({.type = InputEvent::Type::BUTTON,
+                      .at = at,
+                      .button = notches > 0 ? PointerButton::WHEEL_UP : PointerButton::WHEEL_DOWN,
+                      .pressed = true,
+                      .factor = std::abs(notches)});
 }
 
 // Pages may only sound once the player has touched them, and until then the device would hold up

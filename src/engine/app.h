@@ -56,6 +56,7 @@ class App {
   App() = default;
   static int hear_notice(void* self, SDL_Event* event);
   void take_system_events();
+  void wheel(Vec2 at, double notches);
   void open_sound(uint32_t event);
   void take_key(const SDL_KeyboardEvent& key);
   int finger_number(int64_t id, bool lifted);
@@ -71,6 +72,7 @@ class App {
   double last_ = 0;
   FramePace pace_;
   int exit_code_ = 0;
+  int fonts_ = 0;       // that had come late at the last frame
   double painted_ = 0;  // when the last frame was
   bool quitting_ = false, quit_on_back_ = true, sound_asked_ = false;
 };

@@ -3,8 +3,8 @@
 
 #include <emscripten.h>
 
+#include "core/browser_page.h"
 #include "core/log.h"
-#include "core/page.h"
 #include "engine/sound_device.h"
 
 namespace kelbrin::SoundDevice {

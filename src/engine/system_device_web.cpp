@@ -2,7 +2,7 @@
 #include <SDL.h>
 #include <emscripten.h>
 
-#include "core/page.h"
+#include "core/browser_page.h"
 #include "engine/system_device.h"
 
 namespace kelbrin {
@@ -60,6 +60,14 @@ TextField* edited_field() {
 }  // namespace
 
 extern "C" {
+
+// Two fingers on a touchpad, at a point in shares of the page.
+EMSCRIPTEN_KEEPALIVE void kelbrin_magnify(double x, double y, double factor) {
+  if (!Tree::running()) return;
+  Tree& tree = Tree::current();
+  tree.input().post(
+      {.type = InputEvent::Type::MAGNIFY, .at = Vec2{x, y} * tree.view_size(), .factor = factor});
+}
 
 EMSCRIPTEN_KEEPALIVE void kelbrin_pasted(const char* text) {
   if (TextField* field = edited_field()) field->insert(text);

@@ -268,7 +268,7 @@ void FieldCamera::mouse(InputEvent& event) {
     if (!up && event.button != PointerButton::WHEEL_DOWN) return;
     const double from = wheel_zoom_ > 0 ? wheel_zoom_ : zoom();
     stop_glides();
-    wheel_zoom_ = within_zoom(up ? from * WHEEL_STEP : from / WHEEL_STEP);
+    wheel_zoom_ = within_zoom(from * std::pow(WHEEL_STEP, up ? event.factor : -event.factor));
     wheel_at_ = event.at;
     frame_steps(true);
     event.consume();

@@ -54,7 +54,7 @@ void DragScroll::wheel(InputEvent& event) {
   ScrollBar* bar = bar_above(tree()->input().control_at(event.at), true);
   if (!bar) return;
   stop_glide();
-  bar->set_value(bar->value() + (up ? -WHEEL : WHEEL));
+  bar->set_value(bar->value() + (up ? -WHEEL : WHEEL) * event.factor);
   scrolled_at_ = now();
   event.consume();
 }

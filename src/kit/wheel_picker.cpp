@@ -68,8 +68,12 @@ void WheelPicker::on_input(InputEvent& event) {
   if (event.type != InputEvent::Type::BUTTON) return;
   event.consume();
   if (event.is_wheel()) {
-    if (event.button == PointerButton::WHEEL_UP) step_by(-1);
-    if (event.button == PointerButton::WHEEL_DOWN) step_by(1);
+    if (event.button == PointerButton::WHEEL_UP) notches_ -= event.factor;
+    if (event.button == PointerButton::WHEEL_DOWN) notches_ += event.factor;
+    if (const double rows = std::trunc(notches_); rows != 0) {
+      notches_ -= rows;
+      step_by(static_cast<int>(rows));
+    }
   } else if (event.left_pressed()) {
     dragging_ = true;
     moved_ = speed_ = 0;

@@ -43,6 +43,7 @@ class WheelPicker : public Control {
   std::vector<std::string> labels_;
   double position_ = 0;  // in rows
   double speed_ = 0;     // rows a second, positive towards later values
+  double notches_ = 0;   // of the mouse wheel, not yet a whole row
   double lag_ = 0;       // rows that the picture is behind, after a step
   double moved_ = 0;     // way of the pointer since the press, back and forth
   double moved_at_ = 0;

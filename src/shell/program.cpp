@@ -89,7 +89,8 @@ bool Program::open(const Screen::Options& screen) {
   app_->background = Chrome::PAGE;
   Tree& tree = app_->tree();
   messages().load_packaged();
-  lang();
+  WebPage::speak(lang().locale());
+  lang().changed.connect(tree.root(), &WebPage::speak);
   if (!start_kit(tree)) return false;
   tree.root().add<SoundService>();
   tree.root().add<Client>(command_line());

@@ -20,16 +20,19 @@ extern "C" EMSCRIPTEN_KEEPALIVE void kelbrin_back() {
   if (back_call) back_call();
 }
 
-// Where checks of the page tap: the middle of a control in shares of the view, or an empty text
-// when it is not on the screen.
+// Where checks of the page tap: the middle of a control, or the place of something on a field, in
+// shares of the view. An empty text when it is not on the screen.
 extern "C" EMSCRIPTEN_KEEPALIVE const char* kelbrin_place(const char* name) {
   static std::string place;
   place.clear();
   if (!Tree::running()) return "";
-  const Tree& tree = Tree::current();
-  for (const Control* control : Tree::current().root().all_below<Control>()) {
-    if (!control->is_named(name) || !control->seen()) continue;
-    const Vec2 at = control->view_rect().centre();
+  Tree& tree = Tree::current();
+  for (const Element* element : tree.root().all_below<Element>()) {
+    if (!element->is_named(name) || !element->seen()) continue;
+    const auto* control = element->as<Control>();
+    const auto* standing = dynamic_cast<const HasFoot*>(element);
+    const Vec2 at = control ? control->view_rect().centre()
+                            : element->to_view(standing ? standing->foot() : Vec2{});
     place = fill("%.4f %.4f", {at.x / tree.view_size().x, at.y / tree.view_size().y});
     break;
   }
@@ -40,6 +43,10 @@ void WebPage::ready() {
   EM_ASM({
     if (window.kelbrinReady) window.kelbrinReady();
   });
+}
+
+void WebPage::speak(std::string_view language) {
+  EM_ASM({ PageWords.speak(UTF8ToString($0, $1)); }, language.data(), language.size());
 }
 
 void WebPage::leave() {
@@ -60,6 +67,7 @@ void WebPage::on_back(std::function<void()> call) {
 #else
 
 void WebPage::ready() {}
+void WebPage::speak(std::string_view) {}
 void WebPage::leave() {}
 void WebPage::on_back(std::function<void()>) {}
 

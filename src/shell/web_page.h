@@ -2,11 +2,29 @@
 #pragma once
 
 #include <functional>
+#include <string_view>
+
+#include "core/geometry.h"
+
+namespace kelbrin {
+
+// What stands on a field, but is drawn elsewhere than its depth says. Checks of the page aim at it.
+class HasFoot {
+ public:
+  virtual Vec2 foot() const = 0;  // in its own coordinates
+
+ protected:
+  ~HasFoot() = default;
+};
+
+}  // namespace kelbrin
 
 namespace kelbrin::WebPage {
 
 // The program is up. Calls "window.kelbrinReady", where the page has it.
 void ready();
+// The language that the game speaks from now on.
+void speak(std::string_view language);
 // The player wants to leave. Calls "window.kelbrinLeave", where the page has it.
 void leave();
 // From now on the page's call of "window.kelbrinBack" runs this; an empty function ends that.

@@ -1,11 +1,11 @@
 // Two data channels to the game server. They are live when both ends have greeted.
 #include <array>
 
+#include "core/browser_page.h"
 #include "core/clock.h"
 #include "core/format.h"
 #include "core/json.h"
 #include "core/log.h"
-#include "core/page.h"
 #include "transport/direct_link.h"
 #include "transport/rtc_frames.h"
 #include "transport/web_socket.h"

@@ -1,6 +1,6 @@
 // Requests by the page's fetch.
+#include "core/browser_page.h"
 #include "core/json.h"
-#include "core/page.h"
 #include "transport/http.h"
 
 namespace kelbrin {

@@ -91,7 +91,9 @@ class Browser:
 
     def _note(self, kind, text): self.lines.append((round(time.time() - self.began, 1), kind, text))
 
-    def errors(self): return [line for line in self.lines if line[1] in ('error', 'assert')]
+    def errors(self):
+        """But what the browser itself says about a network that is off."""
+        return [line for line in self.lines if line[1] in ('error', 'assert') and 'ERR_INTERNET_DISCONNECTED' not in line[2]]
 
     def call(self, method, session=True, **params):
         self.number += 1
@@ -110,6 +112,10 @@ class Browser:
         answer = self.call('Runtime.evaluate', expression=expression, returnByValue=True, awaitPromise=True)
         if 'exceptionDetails' in answer: raise RuntimeError(answer['exceptionDetails'].get('exception', {}).get('description'))
         return answer['result'].get('value')
+
+    def network(self, on):
+        self.call('Network.enable')
+        self.call('Network.emulateNetworkConditions', offline=not on, latency=0, downloadThroughput=-1, uploadThroughput=-1)
 
     # ── What a player does ──
 
@@ -136,6 +142,12 @@ class Browser:
                 if part in line[2]: return line
             self._read(0.2)
         raise TimeoutError('\n'.join(['never said: ' + part, *map(str, self.lines[-20:])]))
+
+    def note(self):
+        """What the page says above the game."""
+        return self.ask('document.getElementById("note").hidden ? "" : document.querySelector("#note p").textContent')
+
+    def wait_note(self, part): self.wait('!document.getElementById("note").hidden && document.querySelector("#note p").textContent.includes("%s")' % part)
 
     def place(self, name):
         found = self.ask('(() => { try { return Module.ccall("kelbrin_place", "string", ["string"], ["%s"]) } catch { return "" } })()' % name)
@@ -177,6 +189,17 @@ class Browser:
         self.call('Input.dispatchMouseEvent', type='mousePressed', x=x, y=y, button='left', clickCount=1)
         self.rest_for(0.1)
         self.call('Input.dispatchMouseEvent', type='mouseReleased', x=x, y=y, button='left', clickCount=1)
+
+    def point(self, x, y, kind='mouseMoved'):
+        """Moves the mouse with its left button held, or presses or releases that: mousePressed, mouseReleased."""
+        x, y = min(max(x, 1), self.size[0] - 1), min(max(y, 1), self.size[1] - 1)
+        self.call('Input.dispatchMouseEvent', type=kind, x=x, y=y, button='left', buttons=1, clickCount=1)
+
+    def hold(self, letter, seconds):
+        key = {'key': letter, 'code': 'Key' + letter.upper(), 'windowsVirtualKeyCode': ord(letter.upper())}
+        self.call('Input.dispatchKeyEvent', type='keyDown', **key)
+        self.rest_for(seconds)
+        self.call('Input.dispatchKeyEvent', type='keyUp', **key)
 
     def type(self, text):
         if self.phone: return self.call('Input.insertText', text=text)

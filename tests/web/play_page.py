@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """Plays the built page in headless Chromium: play_page.py PAGE SERVER PICTURES. Offline: start, base, a page, the
-world, a duel, the save that outlives a killed tab, the second tab. Then on a server, over its WebSocket and over data
-channels. Every station leaves a picture; the console must be free of errors."""
-import contextlib, json, os, pathlib, random, socket, subprocess, sys, tempfile, time
+world while the network is gone for a moment, a duel, the save that outlives a killed tab, the second tab. Over an update
+of the page. Then on a server, over its WebSocket and over data channels. Every station leaves a picture; the console must be free of errors."""
+import collections, contextlib, json, os, pathlib, random, re, shutil, socket, subprocess, sys, tempfile, time
 sys.path.insert(0, str(pathlib.Path(__file__).parents[2] / 'web'))
 from browser import Browser
 from serve import Site
@@ -48,13 +48,18 @@ def play_offline(site, profile):
         browser.see('Back')
         station(browser, 'page')
         browser.tap('Back')
+        browser.network(False)
         browser.tap('FieldToggle', opens=CLOUD)
+        browser.wait_note('No connection')
+        station(browser, 'no_network')
+        browser.network(True)
         browser.wait_gone(CLOUD)
+        expect(not browser.note(), 'the game goes on when the network is back')
         expect(browser.ask('Module.pageFiles.opened.includes("world/art/noise.png")'), 'the world is behind the clouds')
         station(browser, 'world')
 
         back = browser.new_tab(site.url + '?save')
-        browser.wait('document.body.innerText.includes("another tab")')
+        browser.wait('document.querySelector("#box p").textContent.includes("another tab")')
         back()
         expect(browser.ask('argumentsOf("?net=wss://elsewhere/ws&trust=1&reg=x&touch", true)') == ['--touch'],
                'addresses carry no server, account or trust')
@@ -70,6 +75,35 @@ def play_offline(site, profile):
         expect(json.loads(browser.ask(SAVE))['profile']['created'] == kept['profile']['created'], 'the save outlives the killed browser')
         browser.rest_for(4)
         station(browser, 'duel')
+
+
+def play_over_update(folder):
+    """The host gets a new version, and loses the old one, while a page is open."""
+    host = pathlib.Path(folder, 'host')
+    shutil.copytree(pathlib.Path(page).resolve(), host, copy_function=os.symlink)
+    old = (host / 'index.html').read_text()
+    table = re.search(r'id="index" href="(files/\w+)', old)[1]
+    shutil.copy(host / (table + '.json'), host / 'files/new.json')
+    with Site(host) as site, Browser() as browser:
+        browser.open(site.url + '?save')
+        browser.tap('Start')
+        browser.see('screen.troops')
+        (host / 'index.html').unlink()
+        (host / 'index.html').write_text(old.replace(table, 'files/new'))
+        (host / 'files').rename(host / 'away')
+        browser.tap('FieldToggle', opens=CLOUD)
+        browser.wait_note('A new version')
+        browser.wait_gone(CLOUD)
+        browser.rest_for(3)
+        (host / 'away').rename(host / 'files')
+        known = json.loads((host / 'files/new.json').read_text())['files']
+        expect(not collections.Counter(site.unknown) - collections.Counter('/' + address for address, *_ in known.values()),
+               'what is gone is not asked for again')
+        browser.picture(pictures + '/update.png')
+        browser.ask('document.querySelector("#note button").click()')
+        browser.wait('Module.pageFiles.index && document.getElementById("index").href.endsWith("new.json")')
+        browser.see('Start')
+        print('ok  update', flush=True)
 
 
 def free_port():
@@ -130,5 +164,6 @@ def play_online(folder):
 
 with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder:
     with Site(page) as site: play_offline(site, folder + '/offline')
+    play_over_update(folder)
     play_online(folder)
 print('%d stations, pictures in %s' % (stations, pictures))

@@ -1,0 +1,17 @@
+#include "core/page.h"
+
+namespace kelbrin {
+
+bool is_at_hand(std::string_view) {
+  return true;
+}
+
+bool page_is_for_mouse() {
+  return false;
+}
+
+std::string page_host() {
+  return {};
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,60 @@
+// Keys, touchpad and history, shared between the game and its browser: the game takes only what it uses.
+'use strict';
+
+// After the program's own listener on the canvas.
+addEventListener('touchend', () => Module._kelbrin_touched?.());
+
+// With Ctrl the game knows the keys of text fields only. What is pasted comes from the browser.
+const EDITING = /^(Key[ACX]|Arrow\w+|Home|End|Backspace|Delete)$/;
+addEventListener('keydown', e => {
+  const command = (e.ctrlKey || e.metaKey || e.altKey) && !e.getModifierState('AltGraph');
+  const ours = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'].includes(e.key) ||
+    (command ? !e.altKey && EDITING.test(e.code) : !/^F\d+$/.test(e.key));
+  if (!ours) e.stopImmediatePropagation();
+}, true);
+addEventListener('paste', e => {
+  if (e.target.tagName != 'INPUT') Module.ccall('kelbrin_pasted', null, ['string'], [e.clipboardData.getData('text')]);
+});
+
+// Two fingers on a touchpad come as a wheel with Ctrl; a mouse wheel with Ctrl looks the same, only its steps are large.
+addEventListener('wheel', e => {
+  if (!e.ctrlKey) return;
+  e.preventDefault();
+  e.stopImmediatePropagation();
+  const way = Math.max(-10, Math.min(10, e.deltaY * (e.deltaMode ? 3 : 1)));
+  Module._kelbrin_magnify?.(e.clientX / innerWidth, e.clientY / innerHeight, Math.exp(-way / 100));
+}, { capture: true, passive: false });
+
+// The browser's back key goes to the game: spare entries of the history catch it. Browsers pass over entries that were
+// made without a touch, so they are made with touches only, and enough for whoever presses the key several times.
+const FEWEST = 4, MOST = 12;
+let spare = history.state?.spare ?? 0;
+function addSpare() {
+  if (!window.kelbrinBack || spare >= MOST) return;
+  do history.pushState({ spare: ++spare }, ''); while (spare < FEWEST);
+}
+for (const kind of ['mouseup', 'touchend']) addEventListener(kind, addSpare, true);
+addEventListener('popstate', e => {
+  const before = spare;
+  spare = e.state?.spare ?? 0;
+  if (spare < before) window.kelbrinBack?.();
+});
+
+// Leaving unloads the game and shows a goodbye in its place. One more step back then leads to where the player came from.
+const GOODBYE = '#goodbye';
+window.kelbrinLeave = () => {
+  const leave = () => {
+    history.replaceState(null, '', GOODBYE);
+    location.reload();
+  };
+  if (!spare) return leave();
+  addEventListener('popstate', leave, { once: true });
+  history.go(-spare);
+  spare = 0;
+};
+
+// Which share of the page's height does the screen keyboard cover?
+window.kelbrinKeyboard = () => {
+  const seen = window.visualViewport;
+  return seen ? Math.max(0, 1 - seen.height * seen.scale / canvas.clientHeight) : 0;
+};

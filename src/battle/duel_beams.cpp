@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "battle/duel_fx.h"
+#include "battle/duel_tune.h"
 #include "core/projection.h"
 #include "duel/duel_effects.h"
 #include "fields/base_fx.h"
@@ -117,7 +117,7 @@ Color DuelBeams::color_of(int weapon, int tank) const {
 // Lines lie as high as the gun of the tank that they leave, whatever they cross.
 double DuelBeams::gun_height(Vec2 from, Vec2 to) const {
   const Vec2 tank = from - (to - from).normalized() * sim_.tables().shot.muzzle;
-  return sim_.map().height_at(tank) + DuelFx::fly;
+  return sim_.map().height_at(tank) + DuelTune::now().flight;
 }
 
 // ── Drawing ─────────────────────────────────────────────────────────────────────────────────────

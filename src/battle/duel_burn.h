@@ -8,8 +8,8 @@
 
 #include "battle/duel_depth.h"
 #include "battle/world3d_field.h"
-#include "content/burn_map.h"
 #include "core/random.h"
+#include "duel/burn_map.h"
 #include "duel/duel_sim.h"
 
 namespace kelbrin {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "battle/duel_fx.h"
+#include "battle/duel_tune.h"
 #include "core/format.h"
 #include "core/projection.h"
 #include "draw/canvas.h"
@@ -28,8 +28,8 @@ DuelDevLines::DuelDevLines(const DuelSim& sim, PathEnd path_end, std::function<V
 }
 
 void DuelDevLines::on_frame(double) {
-  visible(shown);
-  if (!shown) return;
+  visible(DuelTune::now().lines);
+  if (!visible()) return;
   view_ = look_();
   redraw();
 }
@@ -56,7 +56,8 @@ void DuelDevLines::on_draw(Canvas& canvas) {
   canvas.segment(foe - Vec2{ARM, ARM}, foe + Vec2{ARM, ARM}, RED, 3);
   canvas.segment(foe + Vec2{-ARM, ARM}, foe + Vec2{ARM, -ARM}, RED, 3);
   for (const Vec2 shell : view_.shells) {
-    canvas.segment(in_air(shell), in_air(shell, DuelFx::fly), WHITE.with_opacity(0.5f), 1);
+    canvas.segment(in_air(shell), in_air(shell, DuelTune::now().flight), WHITE.with_opacity(0.5f),
+                   1);
     canvas.disc(in_air(shell), 5, YELLOW);
   }
 
@@ -73,7 +74,8 @@ void DuelDevLines::draw_gun(Canvas& canvas, double turret, const Color& color,
   const Vec2 way = Vec2::from_angle(turret), from = view_.me.pos + way * sim_.tables().shot.muzzle,
              to = path_end_(from, way, sim_.tables().weapons[view_.weapon].range);
   draw_dashes(canvas, from, to, 0, color, 3);
-  if (shell_height) draw_dashes(canvas, from, to, DuelFx::fly, color.with_opacity(0.5f), 1.5);
+  if (shell_height)
+    draw_dashes(canvas, from, to, DuelTune::now().flight, color.with_opacity(0.5f), 1.5);
 }
 
 void DuelDevLines::draw_hull(Canvas& canvas, const DuelBody& body, double margin,

@@ -12,9 +12,6 @@ namespace kelbrin {
 
 class DuelDevLines : public Element {
  public:
-  // Kept from duel to duel.
-  static inline bool shown = false;
-
   // Everything as it is shown, in cells of the shown map.
   struct View {
     DuelBody me, foe;                    // the foe as the host reported it last

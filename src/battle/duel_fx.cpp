@@ -5,6 +5,7 @@
 
 #include "battle/duel_fragments.h"
 #include "battle/duel_items.h"
+#include "battle/duel_tune.h"
 #include "battle/flames.h"
 #include "content/elements.h"
 #include "core/projection.h"
@@ -288,8 +289,8 @@ Vec2 DuelFx::on_ground(Vec2 at) const {
   return IsoV2Math::project(at, field_.map().height_at(at));
 }
 
-Vec2 DuelFx::in_air(Vec2 at, double above) const {
-  return IsoV2Math::project(at, field_.map().level + above);
+Vec2 DuelFx::in_air(Vec2 at) const {
+  return IsoV2Math::project(at, field_.map().level + DuelTune::now().flight);
 }
 
 // ── Shells ──────────────────────────────────────────────────────────────────────────────────────
@@ -380,7 +381,8 @@ void DuelFx::draw_spark(Canvas& canvas, const Burst& burst) const {
 // A shell that ran out of range.
 void DuelFx::draw_fade(Canvas& canvas, const Burst& burst) const {
   const double k = burst.age / burst.kind->life;
-  draw_ring(canvas, in_air(burst.at, 0), 6 + 26 * k, {0.85f, 0.95f, 1, float(0.8 * (1 - k))});
+  draw_ring(canvas, IsoV2Math::project(burst.at, field_.map().level), 6 + 26 * k,
+            {0.85f, 0.95f, 1, float(0.8 * (1 - k))});
 }
 
 void DuelFx::draw_acid(Canvas& canvas, const Burst& burst) const {
@@ -409,7 +411,7 @@ void DuelFx::draw_big_flash(Canvas& canvas, const Burst& burst) const {
   const double cells = weapon(burst).radius;
   const double radius = cells * 32 * std::numbers::sqrt2;
   const auto ease = [](double x) { return 1 - (1 - x) * (1 - x); };
-  const Vec2 at = in_air(burst.at, 0);
+  const Vec2 at = IsoV2Math::project(burst.at, field_.map().level);
   const double lit = radius * (0.55 + 0.45 * ease(std::min(age / 0.5, 1.0)));
   canvas.ellipse(at, {lit, lit / 2}, hot.with_opacity(float(0.28 * glow)));
   const Color core = hot.lighten(0.65f);

@@ -21,10 +21,6 @@ namespace kelbrin {
 
 class DuelFx : public Element {
  public:
-  // Height of shells and beams above the plateau, in levels; developers change it.
-  static constexpr double FLY_BASE = 0.7;
-  static inline double fly = FLY_BASE;
-
   DuelFx(World3dField& field, DuelSeat seat);
   std::string_view kind() const override { return "DuelFx"; }
   static Resources resources();
@@ -102,7 +98,7 @@ class DuelFx : public Element {
   const DuelWeapon& weapon(const Burst& burst) const;
   double caliber(const Burst& burst) const;
   Vec2 on_ground(Vec2 at) const;
-  Vec2 in_air(Vec2 at, double above = fly) const;
+  Vec2 in_air(Vec2 at) const;  // as high as shells fly
   bool is_open(Vec2 at, double radius) const;
 
   void gather();

@@ -72,7 +72,7 @@ class DuelHud::Shout : public Control {
     canvas.set_transform(Transform::move(size() / 2) * Transform::scale({grown_, grown_}));
     canvas.text(layout, {-size().x / 2, -layout.size().y / 2}, GOLD, DARK);
     if (hint_.empty()) return;
-    constexpr double BELOW = 92, MOST = 620;
+    constexpr double BELOW = 76, MOST = 620;
     const TextLayout hint(hint_, {.font = &Font::bold(), .size = 26, .outline = 4},
                           {.width = float(MOST), .align = TextAlign::CENTRE});
     canvas.set_transform(Transform::move(size() / 2));
@@ -157,7 +157,7 @@ void DuelHud::build() {
   pointer_->top_cover = top;
   end_->fill({20, float(top + 10), 20, 10});
   // A number that has just come is the largest, and leaves the clock free even so.
-  constexpr double HALF_NUMBER = 102;
+  constexpr double HALF_NUMBER = 84;
   const double middle = std::max(SHOUT_ROOM / 2 * view.y, top + HALF_NUMBER);
   shout_->offsets({0, float(2 * middle - SHOUT_ROOM * view.y), 0, 0});
   if (controls_)

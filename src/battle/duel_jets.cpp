@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "battle/duel_fx.h"
+#include "battle/duel_tune.h"
 #include "battle/flames.h"
 #include "content/elements.h"
 #include "core/projection.h"
@@ -131,8 +131,8 @@ void DuelJets::draw_ball(Canvas& canvas, const Ball& ball) const {
   const Vec2 at = ball.at + Vec2{ball.way.y, -ball.way.x} * fan;
   const double frame = (FIRST_FRAME + FRAMES * k + ball.seed % OFFSETS) / LAST_FRAME;
   const double end = clamp01((1 - k) / 0.2), opacity = (1 - dying) * end * end * (3 - 2 * end);
-  draw_fire(canvas, IsoV2Math::project(at, ball.ground + lerp(DuelFx::fly, 0.15, k)), side,
-            {float(frame), Flames::level_share(weapon.level), 0, float(opacity)});
+  draw_fire(canvas, IsoV2Math::project(at, ball.ground + lerp(DuelTune::now().flight, 0.15, k)),
+            side, {float(frame), Flames::level_share(weapon.level), 0, float(opacity)});
 }
 
 void DuelJets::draw_bloom(Canvas& canvas, const Bloom& bloom) const {

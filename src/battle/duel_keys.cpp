@@ -4,24 +4,17 @@
 
 namespace kelbrin {
 
-DuelKeys::DuelKeys() {
+DuelKeys::DuelKeys() : keys_(add<HeldKeys>()) {
   tank_drive = true;
   frame_steps(true);
   unhandled_input(true);
 }
 
-// The release of a key goes to whichever window has the focus then.
+// The release of a button goes to whichever window has the focus then.
 void DuelKeys::on_enter() {
   tree()->noticed.connect(*this, [this](Notice notice) {
-    if (notice != Notice::FOCUS_LOST) return;
-    held_.clear();
-    shooting_ = false;
+    if (notice == Notice::FOCUS_LOST) shooting_ = false;
   });
-}
-
-double DuelKeys::pull(Key forth, Key forth_too, Key back, Key back_too) const {
-  return double(held_.contains(forth) || held_.contains(forth_too)) -
-         double(held_.contains(back) || held_.contains(back_too));
 }
 
 Text DuelKeys::hint() const {
@@ -30,7 +23,7 @@ Text DuelKeys::hint() const {
 
 Vec2 DuelKeys::drive() {
   if (probed_drive_ != Vec2{}) return {probed_drive_.x, -probed_drive_.y};
-  return {pull(Key::D, Key::RIGHT, Key::A, Key::LEFT), pull(Key::W, Key::UP, Key::S, Key::DOWN)};
+  return keys_->way() * Vec2{1, -1};
 }
 
 Vec2 DuelKeys::aim(Vec2 tank_at) {
@@ -48,19 +41,11 @@ void DuelKeys::probe_let_go() {
 }
 
 void DuelKeys::on_frame(double) {
-  if (shooting_ || held_.contains(Key::SPACE)) fire.raise();
+  if (shooting_ || keys_->holds(Key::SPACE)) fire.raise();
 }
 
 void DuelKeys::on_unhandled_input(InputEvent& event) {
-  if (event.type == InputEvent::Type::KEY) {
-    if (event.pressed) {
-      held_.insert(event.key);
-    } else {
-      held_.erase(event.key);
-    }
-  } else if (event.is_left()) {
-    shooting_ = event.pressed;
-  }
+  if (event.is_left()) shooting_ = event.pressed;
   // It may be let go before the next frame.
   if (event.key_pressed(Key::SPACE) || event.left_pressed()) fire.raise();
 }

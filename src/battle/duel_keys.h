@@ -2,9 +2,8 @@
 // button or the space bar shoots, again and again while it is held.
 #pragma once
 
-#include <set>
-
 #include "battle/duel_controls.h"
+#include "kit/held_keys.h"
 
 namespace kelbrin {
 
@@ -26,9 +25,7 @@ class DuelKeys : public DuelControls {
   void on_unhandled_input(InputEvent& event) override;
 
  private:
-  double pull(Key forth, Key forth_too, Key back, Key back_too) const;
-
-  std::set<Key> held_;
+  HeldKeys* keys_;
   bool shooting_ = false;
   Vec2 probed_drive_, probed_aim_;
 };

@@ -5,7 +5,7 @@
 
 #include "battle/duel_dev_stats.h"
 #include "battle/duel_grid_view.h"
-#include "battle/duel_script.h"
+#include "battle/duel_tune.h"
 #include "content/content_pack.h"
 #include "content/modules.h"
 #include "content/tanks.h"
@@ -200,10 +200,10 @@ void DuelScreen::on_fixed_step(double seconds) {
   }
 }
 
-// Long before the link counts as lost nothing may arrive any more. Whoever drives on then is thrown
-// back afterwards.
+// Long before the link counts as lost nothing may arrive any more. The host believes a tank one and
+// a half seconds of driving that it has not heard of; whoever drives on is thrown back afterwards.
 bool DuelScreen::is_cut_off() const {
-  constexpr double QUIET = 1.5;  // seconds
+  constexpr double QUIET = 1.4;  // seconds; the rest is the way of the last message
   return running_ && quiet_for_ > QUIET;
 }
 
@@ -280,10 +280,7 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
               state.ack ? (*state.ack)[seat_.side] : int64_t{-1}, host.x, host.y,
               1 / std::max(tree()->time().real, 0.001)}));
   }
-  const DuelSnapshot::Tank& foe = state.tanks[1 - seat_.side];
-  foe.apply_pose(foe_);
-  foe.apply_condition(foe_);
-  if (!foe_shown_) foe_shown_ = pose_of(foe_);
+  take_foe(state);
   if (from_host) sim_->apply_stages(state.stages);
   hud_->bar()->foe.ping = from_host     ? state.ping[1 - seat_.side]
                           : demo_.pings ? (*demo_.pings)[1]
@@ -298,6 +295,20 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   tell(events);
   if (from_host) take_deaths();
   if (!from_host && state.winner >= 0) end(state.winner, "hp");
+}
+
+void DuelScreen::take_foe(const DuelSnapshot& state) {
+  constexpr int64_t MOST_LOST = 4;  // reports
+  const Vec2 before = foe_.pos;
+  const DuelSnapshot::Tank& foe = state.tanks[1 - seat_.side];
+  foe.apply_pose(foe_);
+  foe.apply_condition(foe_);
+  if (!foe_shown_) foe_shown_ = pose_of(foe_);
+  const int64_t reports = state.n - std::exchange(foe_report_, state.n);
+  foe_speed_ = {};
+  if (reports < 1 || reports > MOST_LOST) return;
+  const Vec2 speed = (foe_.pos - before) * (DuelHost::TICK / double(reports));
+  if (speed.length() < 2 * sim_->speed_of(foe_)) foe_speed_ = speed;  // else it was put elsewhere
 }
 
 void DuelScreen::take_stages() {
@@ -452,9 +463,13 @@ void DuelScreen::shake(double seconds) {
   field_->camera().set_draw_offset(Vec2{random_.between(-1, 1), random_.between(-1, 1)} * strength);
 }
 
+// Reports come in steps, and one may be lost. Between them the foe is taken to drive on, by half a
+// step more and less than it is reported: on average it is where the reports say.
 void DuelScreen::follow_foe(double share) {
+  constexpr double HALF = 0.5 / DuelHost::TICK;  // of a step, seconds
   if (!foe_shown_) return;
-  *foe_shown_ = {foe_shown_->pos.lerp(foe_.pos, share),
+  const Vec2 goal = foe_.pos + foe_speed_ * (std::min(quiet_for_, 4 * HALF) - HALF);
+  *foe_shown_ = {foe_shown_->pos.lerp(goal, share),
                  turned(foe_shown_->heading, foe_.heading, share),
                  turned(foe_shown_->turret, foe_.turret, share)};
   if (own_->tank.hp > 0) {
@@ -491,6 +506,7 @@ void DuelScreen::end(int winner, std::string_view why) {
   if (fps_) fps_->finish(why);
   const bool burnt = why == "hp" && (winner == 0 || winner == 1);
   if (burnt) (winner == seat_.side ? foe_ : own_->tank).hp = 0;
+  foe_speed_ = {};
   for (DuelTankState* tank : {&own_->tank, &foe_}) {
     for (RunningEffect& effect : tank->effects) effect = {};
   }
@@ -567,7 +583,6 @@ void DuelScreen::leave() {
 // ── For developers ───────────────────────────────────────────────────────────────────────────────
 
 void DuelScreen::add_dev_tools() {
-  if (!demo_.picture.empty() || !demo_.film.empty()) add<DuelScript>(*this, demo_);
   if (!demo_.debug) return;
   const std::string host = !demo_.fps_host.empty() ? demo_.fps_host
                            : is_demo_              ? std::string()
@@ -581,8 +596,7 @@ void DuelScreen::add_dev_tools() {
   over.add<DuelDevLines>(*sim_, path_end, [this] { return dev_view(); });
   over.add<DuelGridView>(seat_, is_demo_ && demo_.grid);
   if (!is_demo_) return;
-  if (demo_.lines) DuelDevLines::shown = true;
-  if (demo_.burn) DuelScript::burn(*this, *demo_.burn);
+  if (demo_.lines) DuelTune::now().lines = true;
   if (demo_.sheet) later([] { DevMode::sheet.toggle(); });
 }
 

@@ -39,6 +39,7 @@ class DuelScreen : public Element {
   const DuelTankState& foe() const { return foe_; }  // as the host reported it last
   DuelTankState foe_as_seen() const;
   World3dField& field() { return *field_; }
+  const DuelDemo& demo() const { return demo_; }
   DuelHud& hud() { return *hud_; }
   DuelControls* controls() { return hud_->controls(); }
   DuelShow& show() { return *show_; }
@@ -76,6 +77,7 @@ class DuelScreen : public Element {
   // Each frame.
   DuelTankState own_as_seen() const;
   std::array<DuelTankState, 2> tanks_as_seen() const;  // by side
+  void take_foe(const DuelSnapshot& state);
   void follow_foe(double share);
   void place_tanks();
   void shake(double seconds);
@@ -108,6 +110,8 @@ class DuelScreen : public Element {
   double between_ = 1;      // how far the frame lies between that pose and the tank's
   double host_turret_ = 0;  // of the own tank
   DuelTankState foe_;
+  Vec2 foe_speed_;                     // by the last two reports, cells a second
+  int64_t foe_report_ = 0;             // number of the last one
   std::optional<SentPose> foe_shown_;  // on its way there
 
   World3dField* field_ = nullptr;

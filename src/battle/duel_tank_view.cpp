@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/duel_tune.h"
 #include "core/projection.h"
 #include "draw/canvas.h"
 #include "duel/world3d_map.h"
@@ -43,7 +44,7 @@ DuelTankPicture::DuelTankPicture(ModelRef model) : view_(PIXELS, PIXELS, field_c
 
 bool DuelTankPicture::pose(double heading, double turret) {
   // Models turn the other way round: their z is the map's y.
-  const double body = -heading, tower = heading - turret - turret_fix;
+  const double body = -heading, tower = heading - turret - DuelTune::now().turret_fix;
   const auto near = [](double a, double b) { return std::abs(angle_difference(a, b)) < POSE_STEP; };
   if (drawn_ && near(body, view_.turn) && near(tower, view_.turret_turn)) return false;
   view_.turn = body;

@@ -21,8 +21,6 @@ namespace kelbrin {
 class DuelTankPicture {
  public:
   static constexpr double SIZE = 256;  // field px a side
-  // Added to the angle of every turret, in radians; developers look for a model's true forward.
-  static inline double turret_fix = 0;
 
   explicit DuelTankPicture(ModelRef model);
   // Answers whether the picture is another one now.

@@ -1,7 +1,6 @@
 #include "devtools/dev_tabs.h"
 
-#include "battle/duel_fx.h"
-#include "battle/duel_tank_view.h"
+#include "battle/duel_tune.h"
 #include "content/element_ramps.h"
 #include "core/json.h"
 #include "devtools/dev_sheet.h"
@@ -36,10 +35,9 @@ DevPayload theme_payload() {
 
 DevPayload balance_payload() {
   Dict drawn;
-  if (!nearly_equal(DuelFx::fly, DuelFx::FLY_BASE)) drawn.set("shell_fly", DuelFx::fly);
-  if (!nearly_equal(DuelTankPicture::turret_fix, 0)) {
-    drawn.set("turret_fix_deg", DuelTankPicture::turret_fix * 180 / PI);
-  }
+  const DuelTune& tune = DuelTune::now();
+  if (!nearly_equal(tune.flight, DuelTune::FLIGHT)) drawn.set("shell_fly", tune.flight);
+  if (!nearly_equal(tune.turret_fix, 0)) drawn.set("turret_fix_deg", tune.turret_fix * 180 / PI);
   const Dict ramps = Elements::ramp_diff();
   DevPayload payload{{{"balance", DuelBalance::diff()}}, DuelBalance::count()};
   payload.count += int64_t(drawn.size()) + entries_in(ramps);

@@ -1,7 +1,5 @@
 // The tabs that change the game and the numbers of the duel.
-#include "battle/duel_dev_lines.h"
-#include "battle/duel_fx.h"
-#include "battle/duel_tank_view.h"
+#include "battle/duel_tune.h"
 #include "content/element_ramps.h"
 #include "content/elements.h"
 #include "core/format.h"
@@ -178,8 +176,8 @@ std::vector<DevRow> effect_rows(DevSheet& sheet) {
 std::vector<DevRow> shot_rows(DevSheet& sheet) {
   std::vector<DevRow> rows = {
       DevGroup{"На арене"},
-      DevToggle{"Линии прицела", [] { return DuelDevLines::shown; },
-                [](bool on) { DuelDevLines::shown = on; }},
+      DevToggle{"Линии прицела", [] { return DuelTune::now().lines; },
+                [](bool on) { DuelTune::now().lines = on; }},
       DevNote{"Жёлтый пунктир — путь выстрела по башне телефона, красный — по башне сервера; белая "
               "рамка — корпус с запасом попадания снаряда, голубая — луча; красный крестик — "
               "соперник по серверу; точка на земле под снарядом решает попадание."}};
@@ -197,12 +195,12 @@ std::vector<DevRow> shot_rows(DevSheet& sheet) {
   add_numbers(rows, LAG, "shot", "lag");
   rows.push_back(DevGroup{"Рисунок (только у вас)"});
   rows.push_back(DevSlider{"Высота снаряда над землёй, уровней", 0, 2, 0.05, 2,
-                           [] { return DuelFx::FLY_BASE; }, [] { return DuelFx::fly; },
-                           [](double levels) { DuelFx::fly = levels; }});
+                           [] { return DuelTune::FLIGHT; }, [] { return DuelTune::now().flight; },
+                           [](double levels) { DuelTune::now().flight = levels; }});
   constexpr double DEGREE = PI / 180;
   rows.push_back(DevSlider{"Поправка поворота башни модели, °", -30, 30, 0.5, 1, [] { return 0.0; },
-                           [] { return DuelTankPicture::turret_fix / DEGREE; },
-                           [](double angle) { DuelTankPicture::turret_fix = angle * DEGREE; }});
+                           [] { return DuelTune::now().turret_fix / DEGREE; },
+                           [](double angle) { DuelTune::now().turret_fix = angle * DEGREE; }});
   return rows;
 }
 

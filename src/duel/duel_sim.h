@@ -12,8 +12,8 @@
 #include <string_view>
 #include <vector>
 
-#include "content/burn_map.h"
 #include "core/random.h"
+#include "duel/burn_map.h"
 #include "duel/duel_contact.h"
 #include "duel/duel_grid.h"
 #include "duel/duel_map.h"

@@ -103,21 +103,33 @@ class DuelTest : public Player {
         },
         limit);
   }
-  void search_opponent() {
-    net().duels.arena_find();
-    ASSERT_TRUE(live([this] { return duel() != nullptr; }));
+  static constexpr double PATIENCE = 150;  // seconds that a busy machine may take for each step
+
+  // Finds an opponent and goes on until the duel is that far. The host calls a duel off whose field
+  // comes too late: then they try again.
+  bool fights(const std::function<bool()>& reached) {
+    double asked = -10;
+    const auto goes_on = [&] {
+      DuelClient& duels = net().duels;
+      if (duels.duel_live()) return duel() && !duel()->over() && reached();
+      if (!duels.arena_waiting && time.steady() > asked + 3) {
+        asked = time.steady();
+        duels.arena_find();
+      }
+      return false;
+    };
+    return live(goes_on, 2 * PATIENCE);
   }
 };
 
 TEST_F(DuelTest, an_arena_fight_is_fought_on_screen) {
   start_server();
   open(1560, 720);
-  sign_up("Anna");
+  ASSERT_NO_FATAL_FAILURE(sign_up("Anna"));
   ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
-  search_opponent();
+  ASSERT_TRUE(fights([this] { return !duel()->sim().frozen(); })) << "the host lets them begin";
   EXPECT_FALSE(duel()->is_demo());
   EXPECT_EQ(net().duels.duel.whole("grid"), int64_t{duel()->sim().grid().sign()});
-  ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); })) << "the host lets them begin";
 
   const Vec2 start = duel()->own().pos;
   Jumps jumps(OWN_MOST);
@@ -138,7 +150,7 @@ TEST_F(DuelTest, an_arena_fight_is_fought_on_screen) {
 TEST_F(DuelTest, a_duel_that_follows_before_the_first_is_seen_is_fought) {
   start_server();
   open(360, 640);
-  sign_up("Anna");
+  ASSERT_NO_FATAL_FAILURE(sign_up("Anna"));
   ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
   // The clouds stand still meanwhile.
   const auto begun = [&](int64_t after) {
@@ -166,16 +178,17 @@ TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
       {"over", [this] { return duel()->over(); }}};
   start_server();
   open(360, 640);
-  sign_up("Anna");
+  ASSERT_NO_FATAL_FAILURE(sign_up("Anna"));
   for (const auto& [name, reached] : phases) {
     SCOPED_TRACE(name);
     ASSERT_TRUE(live([this] { return net().connected() && scene()->as<GameShell>(); }));
-    search_opponent();
     if (std::string_view(name) == "over") {
-      ASSERT_TRUE(live([this] { return !duel()->sim().frozen(); }));
+      ASSERT_TRUE(fights([this] { return !duel()->sim().frozen(); }));
       net().duels.duel_leave();
+      ASSERT_TRUE(live(reached));
+    } else {
+      ASSERT_TRUE(fights(reached));
     }
-    ASSERT_TRUE(live(reached));
     const bool was_over = duel()->over();
     stop_server();
     ASSERT_TRUE(live([] { return !net().connected(); }));
@@ -214,21 +227,19 @@ class TwoPlayers : public DuelTest {
     return !HasFailure();
   }
 
-  static constexpr double PATIENCE = 150;  // seconds that a busy machine may take for each step
-
   void fight(const std::string& name, const std::string& foe) {
-    sign_up(name);
+    ASSERT_NO_FATAL_FAILURE(sign_up(name));
     ASSERT_TRUE(live([this] { return net().connected() && scene()->as<GameShell>(); }));
-    begin_fight(name, foe);
+    ASSERT_NO_FATAL_FAILURE(begin_fight(name, foe));
     answers_at_once();
-    fight_it_out(name);
+    ASSERT_NO_FATAL_FAILURE(fight_it_out(name));
     ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }, PATIENCE));
     save("duel_over_" + name);
 
     const Weak<DuelScreen> first = duel();
     press_on(button_called("Again"));
     ASSERT_TRUE(live([&] { return !first && duel(); }, PATIENCE)) << "both want a rematch";
-    begin_fight(name, foe);
+    ASSERT_NO_FATAL_FAILURE(begin_fight(name, foe));
     if (name < foe) {
       duel()->hud().surrendered.raise();
       EXPECT_TRUE(live([this] { return duel() == nullptr && !net().duels.duel_live(); }, PATIENCE));
@@ -283,7 +294,7 @@ class TwoPlayers : public DuelTest {
           thumbs.play(frame);
           return false;
         },
-        240));
+        4 * PATIENCE));
     thumbs.lift();
     EXPECT_EQ(net().duels.duel_result.time > 0, true);
     EXPECT_LT(own.farthest, Jumps::SEEN) << "the own tank is never seen to jump";

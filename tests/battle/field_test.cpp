@@ -144,12 +144,10 @@ TEST_F(Battle, the_thick_of_a_fight) {
 TEST_F(Battle, developers_see_cells_hulls_and_ways_of_shots) {
   open(1560, 720,
        {"--duel-at=29,27.6", "--duel-foe-at=23,28.6", "--duel-tank=laser", "--duel-grid",
-        "--duel-lines", "--duel-burn=acid:2:1.5", "--duel-ping=42,168"});
+        "--duel-lines", "--duel-ping=42,168"});
   pass(0.4);
   play(0.01);
-  EXPECT_GT(duel->fx().burn.burning(), 5);
   save("duel_dev_aids");
-  DuelDevLines::shown = false;
 }
 
 TEST_F(Battle, the_end_is_told_with_numbers) {

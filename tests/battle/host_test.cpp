@@ -2,6 +2,7 @@
 #include "battle_screen.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
+#include "duel/duel_host.h"
 #include "spoiler.h"
 
 namespace kelbrin {
@@ -33,6 +34,9 @@ class HostedFight : public Battle {
     std::array<DuelInput, 2> inputs;
     for (const int side : {0, 1}) inputs[side] = bots[side]->think(*host, side, STEP);
     host->step(STEP, inputs);
+    return report();
+  }
+  Dict report() {
     Dict state = host->snapshot();
     state.set("n", ++number);
     state.set("e0", number * 100);
@@ -130,6 +134,34 @@ TEST_F(HostedFight, an_own_shell_leaves_the_gun_at_once) {
     app->tree().frame(FRAME);
   }
   EXPECT_LT(last.distance(muzzle + way * (speed * 3 * TRIP)), 0.5) << "where the host says";
+}
+
+// Though the host reports him only in every third frame, and one report of five is lost.
+TEST_F(HostedFight, a_foe_who_drives_evenly_is_seen_to_do_so) {
+  constexpr double FRAME = 1.0 / 60;
+  begin(0);
+  const double speed = 3;
+  const auto* foe = duel->field().units().children()[1]->as<DuelTankView>();
+  double least = 100, most = 0, behind = 0;
+  constexpr int FRAMES = 240, SETTLED = 60;
+  for (int frame = 0; frame < FRAMES; ++frame) {
+    if (frame % 3 == 0) {
+      host->tanks[1].pos = Vec2{20 + speed * frame * FRAME, 20};
+      const Dict state = report();
+      if (frame % 15 != 0) net().duels.duel_state(state);
+    }
+    const Vec2 before = foe->at();
+    app->tree().frame(FRAME);
+    if (frame < SETTLED) continue;
+    const double way = foe->at().distance(before) / FRAME;
+    least = std::min(least, way);
+    most = std::max(most, way);
+    behind += (20 + speed * (frame + 1) * FRAME - foe->at().x) / speed / (FRAMES - SETTLED);
+  }
+  EXPECT_GT(least, 0.85 * speed);
+  EXPECT_LT(most, 1.15 * speed);
+  // What the host is told of it, so that hits count where the foe was seen.
+  EXPECT_NEAR(behind, 1.0 / 12 + 0.5 / DuelHost::TICK, 0.02);
 }
 
 TEST_F(HostedFight, a_link_that_has_gone_quiet_holds_the_tank) {

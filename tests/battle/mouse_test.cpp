@@ -2,8 +2,10 @@
 #include <numeric>
 
 #include "battle_screen.h"
+#include "engine/audio.h"
 #include "engine/frame_pace.h"
 #include "kit/popups.h"
+#include "shell/sound_service.h"
 
 namespace kelbrin {
 namespace {
@@ -100,6 +102,23 @@ TEST_F(AtTheDesk, a_steady_drive_is_seen_as_one_on_every_display) {
     EXPECT_GT(least, 0.9 * mean);
     EXPECT_LT(most, 1.1 * mean);
   }
+}
+
+TEST_F(AtTheDesk, the_engine_is_heard_to_work_on_every_display) {
+  open(390, 180);
+  app->tree().root().add<SoundService>();
+  const auto heard = [this](double rate, bool drives) {
+    EXPECT_TRUE(place(0, 12));
+    tank(1).pos = {60, 60};
+    input().key(Key::W, drives);
+    for (double time = 0; time < 1.5; time += 1 / rate) app->tree().frame(1 / rate);
+    std::vector<float> sound(22050);
+    Audio::mix(sound);
+    input().key(Key::W, false);
+    return std::sqrt(std::inner_product(sound.begin(), sound.end(), sound.begin(), 0.0));
+  };
+  for (const double rate : {60, 240})
+    EXPECT_GT(heard(rate, true), 1.4 * heard(rate, false)) << rate;
 }
 
 TEST_F(AtTheDesk, back_asks_before_it_ends_a_fight) {

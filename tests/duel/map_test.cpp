@@ -133,5 +133,22 @@ TEST_F(MapTest, moving_things_stay_on_their_side_of_a_building) {
   EXPECT_GE(World3dMap::sort_y({barn->x + 0.5, barn->y + 3.1}), (key + 1) * 16);
 }
 
+TEST(BurnMapTest, paints_and_burns) {
+  BurnMap map(20, 20);
+  map.mask[9 * 20 + 9] = 1;
+  EXPECT_EQ(map.paint({10, 10}, {10, 10}, 0.5, 0, 1, 0, 12),
+            (std::vector{9 * 20 + 10, 10 * 20 + 9, 10 * 20 + 10}));
+  EXPECT_EQ(map.at({10.5, 10.5}, 11.9), 10 * 20 + 10);
+  EXPECT_NEAR(map.heat({10.5, 10.5}, 2, 0), 1 + 0.5 + 0.5, 1e-9);
+  map.paint({10, 10}, {10, 10}, 0.5, 1, 2, 1, 8);  // later strokes win, also when they end earlier
+  EXPECT_EQ(map.burning(7), 3);
+  EXPECT_EQ(map.burning(8), 0);
+  for (const Vec2 at : {Vec2(-1, 5), Vec2(5, 1e300), Vec2(std::nan(""), 5)})
+    EXPECT_EQ(map.at(at, 0), -1);
+  map.clear();
+  EXPECT_EQ(map.burning(0), 0);
+  EXPECT_EQ(map.mask[9 * 20 + 9], 1);
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -2,7 +2,9 @@
 #include "engine/control.h"
 #include "engine/headless.h"
 #include "engine/layer.h"
+#include "engine/text_field.h"
 #include "fields/field_camera.h"
+#include "fields/field_camera_keys.h"
 
 namespace kelbrin {
 namespace {
@@ -49,6 +51,25 @@ TEST_F(CameraTest, mouse_taps_within_the_slack_and_pans_beyond) {
       EXPECT_NEAR(camera->position().x, -way, 0.01);
     }
   }
+}
+
+TEST_F(CameraTest, keys_move_the_field_unless_they_write) {
+  add_field_camera_keys();
+  camera->free();
+  camera = root.add<FieldCamera>();
+  camera->set_input_enabled(true);
+  const auto moved = [this] {
+    const Vec2 before = camera->position();
+    tree.input().key(Key::RIGHT);
+    frames(10);
+    tree.input().key(Key::RIGHT, false);
+    frames(1);
+    return camera->position() - before;
+  };
+  EXPECT_GT(moved().x, 50);
+  auto* field = root.add<TextField>();
+  field->take_focus();
+  EXPECT_EQ(moved(), Vec2{});
 }
 
 TEST_F(CameraTest, finger_keeps_the_field_point_it_holds) {

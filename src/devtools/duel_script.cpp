@@ -1,13 +1,13 @@
-#include "battle/duel_script.h"
+#include "devtools/duel_script.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "battle/duel_screen.h"
 #include "core/format.h"
 #include "core/log.h"
 #include "engine/app.h"
 #include "engine/frame_stats.h"
+#include "engine/scenes.h"
 #include "engine/waits.h"
 
 namespace kelbrin {
@@ -21,6 +21,7 @@ std::string at_text(Vec2 at) {
 }  // namespace
 
 void DuelScript::on_ready() {
+  if (demo_.burn) burn(*demo_.burn);
   if (!App::current()) return;
   if (!demo_.picture.empty()) start(play());
   if (!demo_.film.empty()) start(film());
@@ -29,12 +30,12 @@ void DuelScript::on_ready() {
 Task<> DuelScript::play() {
   constexpr double SEGMENT = 1.2, CLIMB = 2.5, AIM = 0.8, LONG_AIM = 1.6, AGAIN = 0.5;  // seconds
   const DuelDemo::Script& script = demo_.script;
+  co_await seconds(1);
   DuelControls* controls = duel_.controls();
   const Vec2 view = tree()->view_size();
   const int side = duel_.seat().side;
   DuelSim& sim = duel_.sim();
 
-  co_await seconds(1);
   for (const double time : script.measure) co_await measure(time);
   if (script.win) {
     constexpr double BOTH_PAUSES = 7.6;
@@ -116,17 +117,17 @@ void DuelScript::shoot_at(int object) {
                         .weapon = sim.tables().weapon_id(sim.tanks[side].kind, 1)});
 }
 
-void DuelScript::burn(DuelScreen& duel, const DuelDemo::Burn& fire) {
+void DuelScript::burn(const DuelDemo::Burn& fire) {
   constexpr double THIN = 0.2;  // cells; rows that make up an area
-  const DuelTables& tables = duel.sim().tables();
+  const DuelTables& tables = duel_.sim().tables();
   const int element = tables.element_slot(fire.element);
   if (element < 0) return;
-  const Vec2 own = duel.seat().point(duel.own().pos);
+  const Vec2 own = duel_.seat().point(duel_.own().pos);
   const auto stroke = [&](Vec2 from, Vec2 to, double radius) {
-    duel.fx().burn.paint(from, to, radius, element, fire.level, 1);
+    duel_.fx().burn.paint(from, to, radius, element, fire.level, 1);
   };
   if (fire.radius <= 0) {
-    const double size = duel.sim().map().size;
+    const double size = duel_.sim().map().size;
     for (double y = 0.5; y < size; ++y) stroke({0, y}, {size, y}, THIN);
   } else if (fire.length > 0) {
     stroke(own + Vec2{1.5, 1}, own + Vec2{1.5 + fire.length, 1 - fire.length / 2}, fire.radius);
@@ -140,8 +141,8 @@ void DuelScript::burn(DuelScreen& duel, const DuelDemo::Burn& fire) {
   if (fire.element != "acid" || acid < 0) return;
   const std::string& cloud = DuelEffects::weapon_look(tables.weapon(acid, fire.level).id).cloud;
   if (cloud.empty()) return;
-  duel.fx().cloud(own, std::max(fire.radius, 1.0), tables.elements[element].at(fire.level).time,
-                  acid, cloud);
+  duel_.fx().cloud(own, std::max(fire.radius, 1.0), tables.elements[element].at(fire.level).time,
+                   acid, cloud);
 }
 
 // ── Measuring ────────────────────────────────────────────────────────────────────────────────────
@@ -152,7 +153,7 @@ Task<> DuelScript::measure(double time) {
   FrameStats stats(*tree());
   const double end = tree()->time().now + time;
   for (int frame = 0; tree()->time().now < end; ++frame) {
-    if (demo_.burn && frame % REPAINT == 0) burn(duel_, *demo_.burn);
+    if (demo_.burn && frame % REPAINT == 0) burn(*demo_.burn);
     co_await frame_drawn();
   }
   const FrameStats::Reading now = stats.read();
@@ -196,6 +197,18 @@ Task<> DuelScript::film() {
   }
   log_info("duel", fill("nuke: кадры %s_0…%d", {name, std::size(MOMENTS) - 1}));
   App::current()->quit();
+}
+
+void add_duel_script() {
+  const Scene duel = *scenes().find(DuelScreen::SCENE);
+  const auto build = [plain = duel.build] {
+    std::unique_ptr<Element> scene = plain();
+    auto* duel = scene->as<DuelScreen>();
+    const DuelDemo& demo = duel->demo();
+    if (!demo.picture.empty() || !demo.film.empty() || demo.burn) duel->add<DuelScript>(*duel);
+    return scene;
+  };
+  scenes().add(std::string(DuelScreen::SCENE), {build, duel.resources});
 }
 
 }  // namespace kelbrin

@@ -1,5 +1,7 @@
 // Runs without a player: each saves its pictures and ends the program.
-#include "battle_screen.h"
+#include "devtools/duel_script.h"
+
+#include "battle/battle_screen.h"
 
 namespace kelbrin {
 namespace {
@@ -25,6 +27,8 @@ TEST_F(ScriptedRun, every_switch_leads_to_a_picture) {
     duel = nullptr;
     app.reset();
     open(180, 80, run);
+    duel->add<DuelScript>(*duel);
+    if (run.back().starts_with("--duel-burn")) EXPECT_GT(duel->fx().burn.burning(), 5);
     int frames = 0;
     while (app->frame(0.05) && frames < 1000) ++frames;
     EXPECT_LT(frames, 1000);

@@ -1,4 +1,4 @@
-#include "content/burn_map.h"
+#include "duel/burn_map.h"
 
 #include <algorithm>
 

@@ -13,7 +13,7 @@ namespace {
 constexpr double MARGIN = 4;  // cells
 
 // The square around the map's middle that holds everything a tank can reach.
-Rect reachable(const DuelSim& sim) {
+Rect reachable_area(const DuelSim& sim) {
   const DuelMap& map = sim.map();
   const DuelGrid& grid = sim.grid();
   const int size = map.size, mid = size / 2;
@@ -39,7 +39,7 @@ Rect reachable(const DuelSim& sim) {
 
 }  // namespace
 
-DuelMinimap::DuelMinimap(DuelSeat seat) : seat_(seat), area_(reachable(*seat.sim)) {
+DuelMinimap::DuelMinimap(DuelSeat seat) : seat_(seat), area_(reachable_area(*seat.sim)) {
   least({WIDTH + 2 * PAD, WIDTH / 2 + 2 * PAD});
   pointer(Pointer::IGNORE);
   frame_steps(true);

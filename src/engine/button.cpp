@@ -97,6 +97,11 @@ Button* Button::disabled(bool on) {
   return this;
 }
 
+Button* Button::resting(bool on) {
+  resting_ = on;
+  return this;
+}
+
 Button* Button::on_press(std::function<void()> call) {
   pressed.connect(*this, std::move(call));
   return this;
@@ -113,7 +118,7 @@ void Button::cancel_press() {
 }
 
 void Button::on_input(InputEvent& event) {
-  if (disabled_) return;
+  if (disabled_ || resting_) return;
   // Whoever hears a signal may free this button.
   const Weak<Button> self(this);
   if (event.left_pressed()) {

@@ -37,6 +37,9 @@ class Button : public Control {
   Button* clipped(bool on = true);  // cuts the text instead of asking for its width
   bool disabled() const { return disabled_; }
   Button* disabled(bool on);
+  // A resting button keeps its look and hears nothing: its last press is still being answered.
+  bool resting() const { return resting_; }
+  Button* resting(bool on);
 
   // Shorter than connecting to `pressed`; lives as long as the button.
   Button* on_press(std::function<void()> call);
@@ -46,6 +49,8 @@ class Button : public Control {
 
   // Where the icon is drawn, by the same rules; empty without one.
   Rect icon_rect() const;
+  // Of text and note together.
+  double caption_width() const;
 
   Signal<> pressed;  // released inside after a press
   Signal<> down, up;
@@ -71,8 +76,6 @@ class Button : public Control {
  private:
   TextLayout line(const Text& text, const TextStyle& style, double width) const;
   TextStyle note_style() const;
-  // Of text and note together.
-  double caption_width() const;
   double caption_height(double width) const;
   const Box* normal_box() const { return look_box("normal"); }
   bool stands_beside() const { return side_ != Icon::ABOVE && side_ != Icon::MIDDLE; }
@@ -85,7 +88,7 @@ class Button : public Control {
   Icon side_ = Icon::LEFT;
   TextAlign align_ = TextAlign::CENTRE;
   bool icon_fits_ = false, wrap_ = false, clipped_ = false, disabled_ = false;
-  bool down_ = false, inside_ = false, hovered_ = false;
+  bool resting_ = false, down_ = false, inside_ = false, hovered_ = false;
 };
 
 class ToggleButton;

@@ -166,6 +166,9 @@ class Element : public Owner {
   // ── Visibility ────────────────────────────────────────────────────────────────────────────────
   bool visible() const { return visible_; }
   auto* visible(this auto& self, bool on) { return self.set_visible(on), &self; }
+  // Off: no pointer finds it or anything below it. For what is on its way out and still shows.
+  bool reachable() const { return reachable_; }
+  auto* reachable(this auto& self, bool on) { return self.reachable_ = on, &self; }
   // In the tree, and neither this element nor anything above it is hidden.
   bool seen() const { return seen_; }
 
@@ -375,7 +378,7 @@ class Element : public Owner {
   uint32_t kinds_ = 0;
 
   bool visible_ = true, seen_ = false, ready_ = false, freed_ = false, leaving_ = false;
-  bool taken_ = false, free_wanted_ = false, part_ = false;
+  bool taken_ = false, free_wanted_ = false, part_ = false, reachable_ = true;
   bool behind_parent_ = false, depth_sorted_ = false, clips_ = false, has_sampling_ = false;
   bool wants_drawing_ = true, arrange_self_ = true, arrange_below_ = true;
   bool stepping_[STEP_KINDS] = {}, when_seen_ = false;

@@ -24,6 +24,12 @@ Control* control_around(const Element& element) {
   }
   return static_cast<Control*>(outer);
 }
+
+bool is_reachable(const Element& element) {
+  const Element* e = &element;
+  while (e && e->reachable()) e = e->parent();
+  return !e;
+}
 }  // namespace
 
 bool InputEvent::is_cancel_key() const {
@@ -64,8 +70,21 @@ void Input::type(std::string_view text) {
 // ── Passes ──────────────────────────────────────────────────────────────────────────────────────
 
 void Input::deliver_waiting() {
+  last_tap_.pass_time(tree_.time().real);
   running_.swap(waiting_);
-  for (InputEvent& event : running_) deliver(event);
+  bool tapped = false;
+  for (size_t i = 0; i < running_.size(); ++i) {
+    InputEvent& event = running_[i];
+    const bool touch = event.is_left() || event.type == Type::TOUCH;
+    if (tapped && touch && event.pressed && last_tap_.is_near(event.at)) {
+      // What the tap has brought is placed at the end of this frame; only then can it be told.
+      waiting_.insert(waiting_.begin(), std::move_iterator(running_.begin() + i),
+                      std::move_iterator(running_.end()));
+      break;
+    }
+    tapped |= touch && !event.pressed;
+    deliver(event);
+  }
   running_.clear();
 }
 
@@ -89,6 +108,13 @@ void Input::deliver(InputEvent& event) {
 }
 
 void Input::deliver_mouse(InputEvent& event) {
+  if (event.left_pressed()) {
+    if (last_tap_.is_stray(event.at)) return;
+    last_tap_.begin(event.at);
+  } else if (event.is_left()) {
+    if (!left_down_) return;  // nobody has heard the press
+    last_tap_.end(event.at, event.cancelled);
+  }
   measure_speed(event);
   const bool held = left_down_;
   if (event.is_left()) left_down_ = event.pressed;
@@ -116,6 +142,11 @@ void Input::deliver_mouse(InputEvent& event) {
 void Input::deliver_touch(InputEvent& event) {
   auto finger = std::ranges::find(fingers_, event.finger, &Finger::number);
   if (event.type == Type::TOUCH && event.pressed) {
+    // Further fingers are no second taps: they shoot while the first one steers.
+    if (fingers_.empty()) {
+      if (last_tap_.is_stray(event.at)) return;
+      last_tap_.begin(event.at);
+    }
     if (finger != fingers_.end()) fingers_.erase(finger);  // its release was lost
     fingers_.push_back({event.finger, event.at});
     finger = fingers_.end() - 1;
@@ -127,6 +158,7 @@ void Input::deliver_touch(InputEvent& event) {
   const bool releasing = event.type == Type::TOUCH && !event.pressed;
   const bool swallowed = finger->swallowed;
   if (releasing) fingers_.erase(finger);
+  if (releasing && fingers_.empty()) last_tap_.end(event.at, event.cancelled);
 
   early(event);
   if (pressing && role_ < 0 && !event.consumed) role_ = event.finger;
@@ -214,7 +246,8 @@ void Input::take_all_away() {
 // The deepest control at a point of the parent's coordinates. Children reach beyond their parents;
 // only clipping elements keep the pointer inside.
 Control* Input::hit(const Element& element, Vec2 outer) const {
-  if (element.controls_ == 0 || !element.visible_ || element.is(Kind::LAYER)) return nullptr;
+  if (element.controls_ == 0 || element.is(Kind::LAYER)) return nullptr;
+  if (!element.visible_ || !element.reachable_) return nullptr;
   return hit_inside(element, element.into(outer));
 }
 
@@ -247,7 +280,7 @@ Control* Input::control_at(Vec2 at) const {
   const auto& layers = tree_.layers();
   for (size_t i = layers.size(); i-- > 0;) {
     const Layer& layer = *layers[i];
-    if (!layer.seen()) continue;
+    if (!layer.seen() || !is_reachable(layer)) continue;
     if (Control* found = hit_inside(layer, layer.into(at))) return found;
   }
   return hit_inside(*tree_.root_, tree_.camera_transform().inverse() * at);
@@ -294,6 +327,7 @@ void Input::climb(Control* control, InputEvent& event) {
     if (filter != Pointer::IGNORE && !control->is_paused()) {
       event.local = control->from_view(event.at);
       const bool taken = event.consumed;
+      if (event.left_released() && !event.cancelled) tapped_ = control;
       control->input(event);
       if (self && control->in_tree()) {
         if (taken || !event.consumed) {
@@ -302,6 +336,7 @@ void Input::climb(Control* control, InputEvent& event) {
           control->cancel_press();  // a receiver has answered the release; nothing may stay pressed
         }
       }
+      tapped_ = {};
       // Who freed or moved the control has answered the event.
       if (!self || !control->in_tree() || filter == Pointer::STOP) event.consumed = true;
       if (event.consumed) return;

@@ -15,6 +15,7 @@
 #include "core/geometry.h"
 #include "core/owner.h"
 #include "core/signal.h"
+#include "engine/last_tap.h"
 
 namespace kelbrin {
 
@@ -109,6 +110,13 @@ class Input {
   // Every held pointer gets a cancelled release: pause, loss of focus.
   void cancel_all();
 
+  // The control that is answering a tap right now; null outside of that.
+  Control* tapped() const { return tapped_.get(); }
+  // What lies there means something else from now on, though it may look the same: the next reward,
+  // the next purchase, a building whose menu is open. Who goes on tapping there has not seen it yet.
+  void renew(Vec2 at) { last_tap_.renew(at); }
+  void renew() { renew(pointer_); }
+
   // Is a button or finger down? Lists that a refresh would free wait until it is not.
   bool pointer_down() const { return left_down_ || !fingers_.empty(); }
   Vec2 pointer() const { return pointer_; }
@@ -150,7 +158,8 @@ class Input {
 
   Tree& tree_;
   std::vector<InputEvent> waiting_, running_;
-  Weak<Control> held_, hovered_, focus_;
+  Weak<Control> held_, hovered_, focus_, tapped_;
+  LastTap last_tap_{*this};
   std::vector<Finger> fingers_;
   int role_ = -1;  // the finger that acts as pointer
   bool left_down_ = false, mouse_touches_ = false, press_cancelled_ = false;

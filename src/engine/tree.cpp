@@ -118,6 +118,12 @@ void Tree::view(Vec2 size, double pixels) {
   view_resized();
 }
 
+void Tree::paused(bool on) {
+  if (on == paused_) return;
+  input_.take_all_away();
+  paused_ = on;
+}
+
 Camera* Tree::camera() const {
   Camera* camera = camera_.get();
   return camera && camera->in_tree() ? camera : nullptr;

@@ -92,7 +92,8 @@ class Tree {
   double time_scale() const { return time_scale_; }
   void time_scale(double scale) { time_scale_ = scale; }
   bool paused() const { return paused_; }
-  void paused(bool on) { paused_ = on; }
+  // Held pointers are taken away first: who is stopped would never hear of their release.
+  void paused(bool on);
 
   // In view units; the shorter side is 720. `pixels` is the number of screen pixels of one unit.
   Vec2 view_size() const { return view_size_; }

@@ -133,16 +133,19 @@ TEST_F(Input_, higher_layers_come_first_and_later_ones_within_a_number) {
   Layer* status = root.add<Layer>(110);
   Layer* dialog = root.add<Layer>(120);
   cover(form, "f"), cover(status, "s"), cover(dialog, "d"), cover(&root, "r");
-  frame();
-  tap({5, 5});
+  const auto look_and_tap = [this] {
+    frames(30);  // else it is the second tap of a double tap
+    tap({5, 5});
+  };
+  look_and_tap();
   dialog->visible(false);
-  tap({5, 5});
+  look_and_tap();
   form->visible(false);
   form->visible(true);
-  tap({5, 5});
+  look_and_tap();
   form->free();
   status->free();
-  tap({5, 5});
+  look_and_tap();
   EXPECT_EQ(log, "dsfr");
 }
 
@@ -208,6 +211,116 @@ TEST_F(Input_, other_fingers_press_nothing_but_do_not_reach_through_controls) {
   input.touch(7, {20, 20}, false);
   frame();
   EXPECT_EQ(presses, 1);
+}
+
+// One screen after the first tap of a double tap at {200, 200}, and what its second tap does.
+TEST_F(Input_, the_second_tap_of_a_double_tap_misses_what_the_first_one_has_brought) {
+  struct Case {
+    const char* what;
+    std::function<void(Control& page, Button& tapped)> then;
+    bool hears;
+  };
+  int presses = 0;
+  const Rect place{100, 150, 200, 100};
+  const auto add = [&](Element& page, const char* caption) {
+    page.add<Button>(caption)->place(place)->on_press([&] { ++presses; });
+  };
+  const Case cases[] = {
+      {"nothing", [](Control&, Button&) {}, true},
+      {"another caption", [](Control&, Button& tapped) { tapped.text("9 / 10"); }, true},
+      {"rebuilt", [&](Control& page, Button&) { page.clear(), add(page, "Buy"); }, true},
+      {"rebuilt, means something else",
+       [&](Control& page, Button&) { page.clear(), add(page, "Buy all"); }, false},
+      {"an equal button over it", [&](Control& page, Button&) { add(page, "Buy"); }, false},
+      {"covered beside the second tap",
+       [](Control& page, Button&) { page.add<Plate>()->place({190, 190, 20, 20}); }, false},
+      {"on its way out", [](Control& page, Button&) { page.reachable(false); }, false},
+      {"on its way out in a layer",
+       [](Control& page, Button& tapped) {
+         Layer* layer = page.add<Layer>(7);
+         layer->add(tapped.take_out());
+         page.reachable(false);
+       },
+       false},
+      {"moved away", [](Control&, Button& tapped) { tapped.place({100, 400, 200, 100}); }, false},
+      {"the next one of its kind", [this](Control&, Button&) { tree.input().renew({200, 200}); },
+       false},
+      {"something else is the next one",
+       [this](Control&, Button&) { tree.input().renew({500, 200}); }, true},
+  };
+  for (const bool finger : {false, true}) {
+    for (const Case& one : cases) {
+      SCOPED_TRACE(one.what);
+      const auto press = [&](Vec2 at, bool down) {
+        finger ? tree.input().touch(0, at, down) : tree.input().button(at, down);
+      };
+      const auto second_tap = [&] {
+        presses = 0;
+        press({230, 220}, true), frame();
+        press({230, 220}, false), frame();
+        return presses;
+      };
+      Control* behind = root.add<Plate>()->fill();
+      add(*behind, "Behind");
+      Control* page = root.add<Control>()->fill()->pointer(Pointer::IGNORE);
+      add(*page, "Buy");
+      frames(30);
+      presses = 0;
+      press({200, 200}, true), frame();
+      press({200, 200}, false), frame();
+      EXPECT_EQ(presses, 1);
+      one.then(*page, *static_cast<Button*>(page->children()[0]));
+      frames(5);
+      EXPECT_EQ(second_tap(), one.hears ? 1 : 0);
+      behind->free(), page->free();
+      frames(30);
+    }
+  }
+}
+
+TEST_F(Input_, a_tap_that_belongs_to_the_last_one_is_nobody_s) {
+  Field* field = root.add<Field>();
+  Plate* card = root.add<Plate>()->fill();
+  card->input.connect(*card, [card](InputEvent& event) {
+    if (event.left_released()) card->visible(false);
+  });
+  int neighbour = 0;
+  root.add<Button>("Key")->place({300, 0, 80, 80})->on_press([&] { ++neighbour; });
+  frame();
+  Input& input = tree.input();
+  // Both taps in one frame, as when the program hangs.
+  for (const bool down : {true, false, true, false}) input.button({200, 40}, down);
+  frames(3);
+  EXPECT_FALSE(card->visible());
+  EXPECT_EQ(field->log, "");
+  tap({340, 40});
+  EXPECT_EQ(neighbour, 1);
+  // A finger that is not heard cannot drag either.
+  card->visible(true), frames(30);
+  tap({200, 40});
+  input.touch(0, {200, 40}, true), frame();
+  input.drag(0, {200, 300}), frame();
+  input.touch(0, {200, 300}, false), frame();
+  EXPECT_EQ(field->log, "");
+  // A frame that hangs is no time to think; afterwards every tap is meant.
+  frame(2);
+  tap({200, 40});
+  EXPECT_EQ(field->log, "");
+  frames(25);
+  tap({200, 40});
+  EXPECT_EQ(field->log, "v^");
+}
+
+TEST_F(Input_, a_stopped_tree_holds_no_pointer) {
+  Field* field = root.add<Field>();
+  frame();
+  tree.input().touch(0, {50, 50}, true), frame();
+  tree.paused(true);
+  tree.input().touch(0, {50, 50}, false), frame();
+  tree.input().button({400, 400}, true), frame();
+  tree.paused(false);
+  tree.input().button({400, 400}, false), frame();
+  EXPECT_EQ(field->log, "vx");
 }
 
 TEST_F(Input_, exclusive_buttons_keep_exactly_one_on) {

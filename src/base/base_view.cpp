@@ -322,12 +322,13 @@ void BaseView::rest_unseen() {
 // ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool BaseView::tap(Vec2 point) {
-  if (!selected_.empty()) {
+  const Plot* found = selected_.empty() ? plot_at(point) : nullptr;
+  if (selected_.empty() && !found) return false;
+  tree()->input().renew();  // the next tap would undo it
+  if (!found) {
     select({});
     return true;
   }
-  const Plot* found = plot_at(point);
-  if (!found) return false;
   guided_.clear();
   const std::string slot_id = found->view->slot_id();
   if (found->overlay->wants_collecting()) {

@@ -575,9 +575,7 @@ void DuelScreen::leave() {
   if (std::exchange(leaving_, true)) return;
   GameShell::start_field = HudChrome::MODE_WORLD;
   if (std::exchange(net().duels.arena_back, false)) GameShell::start_page = "screen.arena";
-  if (auto* curtain = tree()->root().child<Curtain>("Curtain")) {
-    curtain->change_scene(std::string(GameShell::SCENE));
-  }
+  if (Curtain* curtain = Curtain::find()) curtain->change_scene(std::string(GameShell::SCENE));
 }
 
 // ── For developers ───────────────────────────────────────────────────────────────────────────────

@@ -113,8 +113,7 @@ void DevSheet::on_leave() {
 }
 
 void DevSheet::leave_for(std::string_view scene, bool curtain) {
-  auto* change = tree()->root().child<Curtain>("Curtain");
-  if (curtain && change) {
+  if (Curtain* change = Curtain::find(); curtain && change) {
     change->change_scene(std::string(scene));
   } else {
     tree()->stage().change(scene);

@@ -9,6 +9,7 @@
 #include "core/names.h"
 #include "core/text.h"
 #include "game/catalogue/bots.h"
+#include "game/catalogue/resources.h"
 #include "game/catalogue/tech.h"
 #include "game/catalogue/tips.h"
 #include "game/command_names.h"
@@ -235,9 +236,16 @@ constexpr Command COMMANDS[] = {
      },
      {number("index"), optional(number("count"))}},
     {"merchant_buy",
-     [](GameCore& c, const Dict& a) { return ShopRules::merchant_buy(c, a.whole("index")); },
-     {number("index")}},
-    {"merchant_refresh", [](GameCore& c, const Dict&) { return ShopRules::merchant_refresh(c); }},
+     [](GameCore& c, const Dict& a) {
+       return ShopRules::merchant_buy(c, a.whole("index"), a.view("item"),
+                                      a.whole("price", ShopRules::ANY_PRICE));
+     },
+     {number("index"), optional(text("item")), optional(number("price"))}},
+    {"merchant_refresh",
+     [](GameCore& c, const Dict& a) {
+       return ShopRules::merchant_refresh(c, a.whole("price", ShopRules::ANY_PRICE));
+     },
+     {optional(number("price"))}},
     {"vip_chest", [](GameCore& c, const Dict&) { return VipRules::claim_chest(c); }},
     {"event_claim",
      [](GameCore& c, const Dict& a) {
@@ -325,7 +333,14 @@ CommandResult GameCommands::run(GameCore& core, std::string_view name, const Dic
     if (core.shared_world && !core.admin) return {};
   }
   if (!args_fit(*command, args)) return {};
-  return command->run(core, args);
+  // What costs money, diamonds or alliance points says so: nobody shall pay it twice by a double
+  // tap. Gold comes by itself.
+  const double diamonds = core.res(Res::DIAMONDS);
+  const int64_t points = AllianceRules::points(core);
+  CommandResult result = command->run(core, args);
+  const bool paid = name == "purchase" || core.res(Res::DIAMONDS) < diamonds ||
+                    AllianceRules::points(core) < points;
+  return result && paid ? std::move(result).with({{"paid", true}}) : result;
 }
 
 GuildOperation GameCommands::guild_operation(std::string_view name) {

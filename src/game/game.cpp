@@ -131,30 +131,59 @@ void Game::start_saving() {
 }
 
 CommandResult Game::act(CommandName command, const Dict& args) {
-  if (online_) {
-    if (!link_ || !link_->connected()) return lost_link(args);
-    link_->send_act(command, args);
-    return CommandResult::done({{"pending", true}});
-  }
+  if (!online_) return run_here(command, args);
+  if (!link_ || !link_->connected()) return lost_link(args);
+  send(command, args);
+  return CommandResult::done({{"pending", true}});
+}
+
+Task<CommandResult> Game::request(CommandName command, Dict args) {
+  if (!online_) co_return run_here(command, args);
+  if (!link_ || !link_->connected()) co_return lost_link(args);
+  co_return co_await send(command, args);
+}
+
+CommandResult Game::run_here(CommandName command, const Dict& args) {
   const CommandResult result = GameCommands::run(core_, command, args);
   if (!result && !result.error().empty() && !is_quiet(args)) core_.notify(result.error());
+  Answer<CommandResult> answer;
+  answer.give(result);
+  commanded(answer);
   flush();
   return result;
 }
 
-Task<CommandResult> Game::request(CommandName command, Dict args) {
-  if (!online_) co_return act(command, args);
-  if (!link_ || !link_->connected()) co_return lost_link(args);
-  CommandResult result = co_await link_->request(command, args);
-  if (!result && !result.error().empty() && !is_quiet(args))
-    notice.raise(I18n::show(result.record()));
-  co_return result;
+Answer<CommandResult> Game::send(CommandName command, const Dict& args) {
+  const auto same = std::ranges::find_if(
+      unanswered_, [&](const Deed& deed) { return deed.command == command && deed.args == args; });
+  if (same != unanswered_.end()) {
+    const Answer<CommandResult> answer = same->answer;
+    commanded(answer);
+    return answer;
+  }
+  // Callers may go on changing their arguments.
+  const Deed deed{command, args.deep_copy(), {}};
+  unanswered_.push_back(deed);
+  start(fetch_answer(deed));
+  commanded(deed.answer);
+  return deed.answer;
+}
+
+Task<> Game::fetch_answer(Deed deed) {
+  const CommandResult result = co_await link_->request(deed.command, deed.args);
+  std::erase_if(unanswered_, [&deed](const Deed& one) {
+    return one.command == deed.command && one.args == deed.args;
+  });
+  if (!result && !is_quiet(deed.args)) {
+    notice.raise(
+        I18n::show(result.record(), I18n::ERROR_FIELDS, "The server rejected the action"_t));
+  }
+  deed.answer.give(result);
 }
 
 CommandResult Game::lost_link(const Dict& args) {
-  const MessageId text = "Connection lost: you can only look around for now"_t;
-  if (!is_quiet(args)) notice.raise(I18n::text(text));
-  return CommandResult::refused(text);
+  if (!is_quiet(args)) notice.raise(I18n::text(GameLink::LOST));
+  return CommandResult::refused(GameLink::LOST);
 }
 
 void Game::apply_server(const ServerSnapshot& snapshot) {

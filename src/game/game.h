@@ -5,6 +5,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/command_line.h"
 #include "core/messages.h"
@@ -61,7 +62,8 @@ class Game : public Owner {
 
   // Runs or sends a command. Offline every signal of it is raised before this returns; online the
   // answer is only {ok, pending}. A refusal becomes a notice, unless the arguments say {quiet:
-  // true}.
+  // true}. While a command waits for its answer, the same one again is the same deed: it is sent
+  // once, and whoever gave it gets the one answer.
   CommandResult act(CommandName command, const Dict& args = {});
   // The same, waiting for the server's answer when online.
   Task<CommandResult> request(CommandName command, Dict args = {});
@@ -83,6 +85,8 @@ class Game : public Owner {
   void load_state(const Dict& state);
   void reset();
 
+  // A command is given; offline it has its answer already.
+  Signal<Answer<CommandResult>> commanded;
   Signal<std::string> changed;  // one ChangeTopic at a time
   Signal<std::string> notice;   // others may raise it with texts of their own
   Signal<Text, RewardBundle> rewarded;
@@ -95,10 +99,19 @@ class Game : public Owner {
   void catch_up();
   void flush();
   void start_saving();
+  struct Deed {
+    CommandName command;
+    Dict args;
+    Answer<CommandResult> answer;
+  };
+  CommandResult run_here(CommandName command, const Dict& args);
+  Answer<CommandResult> send(CommandName command, const Dict& args);
+  Task<> fetch_answer(Deed deed);
   CommandResult lost_link(const Dict& args);
 
   GameCore core_;
   GameLink* link_;
+  std::vector<Deed> unanswered_;
   bool online_;
   std::string save_path_;
   double last_unix_ = 0;    // system time up to which the game clock has run

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/message_id.h"
 #include "core/task.h"
 #include "core/value.h"
 #include "game/command_names.h"
@@ -13,14 +14,16 @@ namespace kelbrin {
 
 class GameLink {
  public:
+  // What the player is told when something cannot be sent.
+  static constexpr MessageId LOST = "Connection lost: you can only look around for now"_t;
+
   virtual ~GameLink() = default;
   // From the server's welcome until the link is lost.
   virtual bool connected() const = 0;
   // The signed-in player; empty before.
   virtual std::string my_id() const = 0;
-  // Sends and forgets. The link itself shows a refusal, unless the arguments say quiet.
-  virtual void send_act(CommandName command, const Dict& args) = 0;
-  // Waits for the server's answer. Nobody is shown anything.
+  // Sends, and waits for the server's answer, the end of the link or the time limit. Nobody is
+  // shown anything.
   virtual Task<CommandResult> request(CommandName command, Dict args) = 0;
 };
 

@@ -12,15 +12,19 @@ class ButtonSpinner : public Control {
 
   // Adds it, hidden.
   static ButtonSpinner* attach(Button* button);
-  ButtonSpinner();
+  explicit ButtonSpinner(Button& button);
   std::string_view kind() const override { return "ButtonSpinner"; }
   Color color;
 
  protected:
   void on_frame(double seconds) override;
+  void on_leave() override;
   void on_draw(Canvas& canvas) override;
 
  private:
+  // Beside the caption there is no room: it turns in the middle, over a darkened button.
+  bool lies_on_caption() const;
+  Button& button_;  // the parent
   double time_ = 0;
 };
 

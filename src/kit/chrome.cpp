@@ -72,12 +72,14 @@ Animation slide_fade_in(Element* host, Control* panel, double rest_top, double r
   offsets.top = static_cast<float>(rest_top + shift);
   offsets.bottom = static_cast<float>(rest_bottom + shift);
   panel->offsets(offsets)->visible(true)->opacity(0);
+  host->reachable(true);
   return slide(host, panel, 1, rest_top, rest_bottom, Curve::CUBIC_OUT);
 }
 
 Animation slide_fade_out(Element* host, Control* panel, double rest_top, double rest_bottom,
                          bool downwards, std::function<void()> done) {
   const double shift = downwards ? SLIDE_PX : -SLIDE_PX;
+  host->reachable(false);
   return slide(host, panel, 0, rest_top + shift, rest_bottom + shift, Curve::CUBIC_IN)
       .then(std::move(done));
 }

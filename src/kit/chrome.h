@@ -69,7 +69,7 @@ std::string diamonds(int64_t price);
 
 // A panel slides SLIDE_PX to its rest offsets while it appears, and away from them while it goes.
 // `stop()` of the answer ends the movement; then `done` never runs. Hiding the panel afterwards is
-// up to `done`.
+// up to `done`. A host on its way out is out of the pointer's reach.
 Animation slide_fade_in(Element* host, Control* panel, double rest_top, double rest_bottom,
                         bool from_below);
 Animation slide_fade_out(Element* host, Control* panel, double rest_top, double rest_bottom,

@@ -71,6 +71,10 @@ Curtain::Curtain() {
   clouds_ = add<CloudCurtain>();
 }
 
+Curtain* Curtain::find() {
+  return Tree::running() ? Tree::current().root().child<Curtain>("Curtain") : nullptr;
+}
+
 void Curtain::on_ready() {
   // The clouds have put themselves below the overlays that a change of scene must cover.
   clouds_->number(UiLayers::CURTAIN);

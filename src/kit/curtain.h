@@ -43,6 +43,8 @@ class Curtain : public Element {
 
   Curtain();
   std::string_view kind() const override { return "Curtain"; }
+  // The one of the running tree; null when there is none.
+  static Curtain* find();
 
   // Ignored while a change runs. A scene that cannot be built leaves the old one in place.
   void change_scene(std::string path);

@@ -6,6 +6,7 @@
 #include "engine/device.h"
 #include "engine/text_field.h"
 #include "engine/tree.h"
+#include "kit/deed_rest.h"
 
 namespace kelbrin {
 
@@ -21,8 +22,9 @@ void Refresh::on_frame(double) {
 void Refresh::run() {
   if (!asked_ || stopped_ || !in_tree()) return;
   Input& input = tree()->input();
-  frame_steps(input.pointer_down());
-  if (input.pointer_down()) return;
+  const bool busy = input.pointer_down() || DeedRest::any_below(*parent());
+  frame_steps(busy);
+  if (busy) return;
   asked_ = false;
 
   Element& page = *parent();

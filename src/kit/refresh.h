@@ -1,5 +1,6 @@
 // Rebuilds what a page shows when its matter has changed, but never under the player's finger: a
-// button that is freed between press and release would lose its tap.
+// button that is freed between press and release would lose its tap. Nor while a button waits for
+// the answer to its press.
 //
 //   refresh_ = add<Refresh>([this] { fill(); });
 //   game.changed.connect(*refresh_, [this](const ChangeTopic&) { refresh_->ask(); });

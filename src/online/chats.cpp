@@ -41,26 +41,26 @@ bool Chats::on_message(const Dict& message) {
   return hand_out(MESSAGES, *this, message.view("t"), message);
 }
 
-void Chats::world_chat_send(std::string_view text) {
-  send({{"t", MessageKind::CHAT_WORLD}, {"text", text}});
+bool Chats::world_chat_send(std::string_view text) {
+  return deliver({{"t", MessageKind::CHAT_WORLD}, {"text", text}});
 }
-void Chats::chat_say(std::string_view channel, std::string_view text) {
-  send({{"t", MessageKind::CHAT_SAY}, {"c", channel}, {"text", text}});
+bool Chats::chat_say(std::string_view channel, std::string_view text) {
+  return deliver({{"t", MessageKind::CHAT_SAY}, {"c", channel}, {"text", text}});
 }
 void Chats::chat_sync() {
   send({{"t", MessageKind::CHAT_SYNC}});
 }
-void Chats::chat_group_new(std::string_view title, const List& ids) {
-  send({{"t", MessageKind::CHAT_GROUP_NEW}, {"title", title}, {"ids", ids}});
+bool Chats::chat_group_new(std::string_view title, const List& ids) {
+  return deliver({{"t", MessageKind::CHAT_GROUP_NEW}, {"title", title}, {"ids", ids}});
 }
-void Chats::chat_group_rename(std::string_view channel, std::string_view title) {
-  send({{"t", MessageKind::CHAT_GROUP_RENAME}, {"c", channel}, {"title", title}});
+bool Chats::chat_group_rename(std::string_view channel, std::string_view title) {
+  return deliver({{"t", MessageKind::CHAT_GROUP_RENAME}, {"c", channel}, {"title", title}});
 }
-void Chats::chat_group_add(std::string_view channel, const List& ids) {
-  send({{"t", MessageKind::CHAT_GROUP_ADD}, {"c", channel}, {"ids", ids}});
+bool Chats::chat_group_add(std::string_view channel, const List& ids) {
+  return deliver({{"t", MessageKind::CHAT_GROUP_ADD}, {"c", channel}, {"ids", ids}});
 }
-void Chats::chat_group_leave(std::string_view channel) {
-  send({{"t", MessageKind::CHAT_GROUP_LEAVE}, {"c", channel}});
+bool Chats::chat_group_leave(std::string_view channel) {
+  return deliver({{"t", MessageKind::CHAT_GROUP_LEAVE}, {"c", channel}});
 }
 
 void Chats::chat_read(std::string_view channel) {
@@ -73,19 +73,22 @@ void Chats::chat_read(std::string_view channel) {
   send({{"t", MessageKind::CHAT_READ}, {"c", channel}, {"id", newest}});
 }
 
-void Chats::admin_chat_send(std::string_view text, std::string_view to) {
+bool Chats::admin_chat_send(std::string_view text, std::string_view to) {
   Dict message{{"t", MessageKind::CHAT_ADMIN}, {"text", text}};
   if (!to.empty()) message.set("to", to);
-  send(message);
+  return deliver(message);
 }
 void Chats::admin_chat_read(std::string_view player) {
   send({{"t", MessageKind::CHAT_ADMIN_READ}, {"with", player}});
 }
-void Chats::admin_cmd(std::string_view command, std::string_view player) {
-  send({{"t", MessageKind::ADMIN}, {"cmd", command}, {"id", player}});
+bool Chats::admin_cmd(std::string_view command, std::string_view player) {
+  const Dict message{{"t", MessageKind::ADMIN}, {"cmd", command}, {"id", player}};
+  if (!player.empty()) return deliver(message);
+  send(message);  // pages ask for the list by themselves
+  return true;
 }
-void Chats::call_send(std::string_view text, std::string_view to, bool alliance) {
-  send({{"t", MessageKind::CALL}, {"text", text}, {"to", to}, {"alliance", alliance}});
+bool Chats::call_send(std::string_view text, std::string_view to, bool alliance) {
+  return deliver({{"t", MessageKind::CALL}, {"text", text}, {"to", to}, {"alliance", alliance}});
 }
 void Chats::call_ack(std::string_view call) {
   for (size_t i = calls.size(); i-- > 0;) {

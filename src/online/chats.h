@@ -25,24 +25,25 @@ class Chats : public NetPart {
   List calls;          // to this player, not yet acknowledged: {id, role, name, text}
   List call_status;    // own ones, newest first: {id, text, total, acks}
 
-  void world_chat_send(std::string_view text);
-  void chat_say(std::string_view channel, std::string_view text);
+  // What the player says or does: false, and he is told, when it cannot be sent now.
+  bool world_chat_send(std::string_view text);
+  bool chat_say(std::string_view channel, std::string_view text);
   void chat_read(std::string_view channel);
   void chat_sync();
-  void chat_group_new(std::string_view title, const List& players);
-  void chat_group_rename(std::string_view channel, std::string_view title);
-  void chat_group_add(std::string_view channel, const List& players);
-  void chat_group_leave(std::string_view channel);
+  bool chat_group_new(std::string_view title, const List& players);
+  bool chat_group_rename(std::string_view channel, std::string_view title);
+  bool chat_group_add(std::string_view channel, const List& players);
+  bool chat_group_leave(std::string_view channel);
   int64_t chat_unread(std::string_view channel) const;
   // The channel of this player and another one.
   std::string chat_dm_id(std::string_view player) const;
 
   // An admin names the player to write to.
-  void admin_chat_send(std::string_view text, std::string_view to = {});
+  bool admin_chat_send(std::string_view text, std::string_view to = {});
   void admin_chat_read(std::string_view player);
   // "players", "card", "ban" or "unban"; answered by `admin_reply`.
-  void admin_cmd(std::string_view command, std::string_view player = {});
-  void call_send(std::string_view text, std::string_view to = {}, bool alliance = false);
+  bool admin_cmd(std::string_view command, std::string_view player = {});
+  bool call_send(std::string_view text, std::string_view to = {}, bool alliance = false);
   void call_ack(std::string_view call);
 
   Signal<> world_chat_changed, chats_changed, admin_chat_changed, calls_changed;

@@ -59,16 +59,19 @@ std::string DuelClient::arena_tank() const {
   return Tanks::find(chosen) ? chosen : Tanks::first();
 }
 
-void DuelClient::duel_call(std::string_view player) {
-  send({{"t", MessageKind::DUEL_CALL}, {"to", player}, {"tank", arena_tank()}});
+bool DuelClient::duel_call(std::string_view player) {
+  if (!deliver({{"t", MessageKind::DUEL_CALL}, {"to", player}, {"tank", arena_tank()}}))
+    return false;
   duel_likely.raise();
+  return true;
 }
 void DuelClient::duel_answer(bool yes) {
   if (duel_invite.empty()) return;
-  send({{"t", MessageKind::DUEL_ANSWER},
-        {"from", duel_invite["from"]},
-        {"yes", yes},
-        {"tank", arena_tank()}});
+  const bool sent = deliver({{"t", MessageKind::DUEL_ANSWER},
+                             {"from", duel_invite["from"]},
+                             {"yes", yes},
+                             {"tank", arena_tank()}});
+  if (!sent) return;
   duel_invite = Dict();
   duel_changed.raise();
 }

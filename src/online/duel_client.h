@@ -32,7 +32,8 @@ class DuelClient : public NetPart {
 
   // ── Challenges ────────────────────────────────────────────────────────────────────────────────
   Dict duel_invite;  // {from, name}, empty when there is none
-  void duel_call(std::string_view player);
+  // False, and the player is told, when it cannot be sent now.
+  bool duel_call(std::string_view player);
   void duel_answer(bool yes);
 
   // ── The duel ──────────────────────────────────────────────────────────────────────────────────

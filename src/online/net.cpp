@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "game/change_topic.h"
 #include "game/game.h"
+#include "game/i18n.h"
 #include "game/rules/base_rules.h"
 #include "online/demonstration.h"
 
@@ -65,9 +66,6 @@ double Net::shown_silence() const {
   return quiet_ || duels.duel_wait.side >= 0 ? 0 : session.silence();
 }
 
-void Net::send_act(CommandName command, const Dict& args) {
-  own_game_.send_act(command, args);
-}
 Task<CommandResult> Net::request(CommandName command, Dict args) {
   return own_game_.request(command, std::move(args));
 }
@@ -101,6 +99,8 @@ void Net::on_state(const Dict& message) {
 void Net::on_lost(bool was_connected) {
   duels.on_lost();
   own_game_.on_lost();
+  if (was_connected && game_ && session.unheard())
+    game_->notice(I18n::text("Connection dropped — the action may not have arrived"_t));
   if (was_connected) changed.raise();
 }
 

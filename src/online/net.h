@@ -61,7 +61,6 @@ class Net : public Owner, public GameLink {
   // Seconds of silence as the player shall see them: a duel shows its own countdown.
   double shown_silence() const;
 
-  void send_act(CommandName command, const Dict& args) override;
   Task<CommandResult> request(CommandName command, Dict args) override;
 
  private:

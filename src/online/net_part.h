@@ -22,6 +22,9 @@ class NetPart : public Owner {
  protected:
   explicit NetPart(Session& session) : session_(session) {}
   void send(const Dict& message);
+  // For what the player says or does himself: when it cannot be sent, he is told, and the answer is
+  // false.
+  bool deliver(const Dict& message);
   void show_notice(const std::string& text);
 
   Session& session_;

@@ -28,42 +28,32 @@ bool OwnGame::on_message(const Dict& message) {
   return hand_out(MESSAGES, *this, message.view("t"), message);
 }
 
-OwnGame::Flight& OwnGame::post(CommandName command, const Dict& args, bool wait) {
-  const int64_t id = ++last_request_;
-  flights_.push_back({id, args.flag("quiet"), wait, 0, {}});
-  session_.expect_answer();
-  send({{"t", MessageKind::ACT}, {"cmd", std::string_view(command)}, {"args", args}, {"rid", id}});
-  return flights_.back();
-}
-
-void OwnGame::send_act(CommandName command, const Dict& args) {
-  post(command, args, false);
-}
-
 Task<CommandResult> OwnGame::request(CommandName command, Dict args) {
-  Answer<CommandResult> answer = post(command, args, true).answer;
-  co_return co_await answer;
+  Flight flight{++last_request_};
+  flights_.push_back(flight);
+  session_.expect_answer();
+  send({{"t", MessageKind::ACT},
+        {"cmd", std::string_view(command)},
+        {"args", args},
+        {"rid", flight.id}});
+  co_return co_await flight.answer;
 }
 
 void OwnGame::frame(double seconds) {
   std::vector<Answer<CommandResult>> late;
   for (Flight& flight : flights_) {
-    if (flight.wait && (flight.waited += seconds) >= ANSWER_SECONDS) late.push_back(flight.answer);
+    if ((flight.waited += seconds) >= ANSWER_SECONDS) late.push_back(flight.answer);
   }
   if (late.empty()) return;
-  std::erase_if(flights_, [](const Flight& flight) {
-    return flight.wait && flight.waited >= ANSWER_SECONDS;
-  });
+  std::erase_if(flights_, [](const Flight& flight) { return flight.waited >= ANSWER_SECONDS; });
   for (const auto& answer : late)
     answer.give(CommandResult::refused("The server did not respond"_t));
 }
 
 void OwnGame::on_lost() {
   for (const Flight& flight : std::exchange(flights_, {})) {
-    if (flight.wait) {
-      flight.answer.give(
-          CommandResult::refused("Connection dropped — the action may not have arrived"_t));
-    }
+    flight.answer.give(
+        CommandResult::refused("Connection dropped — the action may not have arrived"_t));
   }
 }
 
@@ -74,13 +64,7 @@ void OwnGame::on_result(const Dict& message) {
   if (place == flights_.end()) return;
   const Flight flight = *place;
   flights_.erase(place);
-  const CommandResult result(message.dict("result"));
-  if (flight.wait) {
-    flight.answer.give(result);
-  } else if (!result.ok() && !flight.quiet) {
-    show_notice(
-        I18n::show(result.record(), I18n::ERROR_FIELDS, "The server rejected the action"_t));
-  }
+  flight.answer.give(CommandResult(message.dict("result")));
 }
 
 void OwnGame::on_state(const Dict& message) {

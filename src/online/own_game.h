@@ -15,13 +15,11 @@ namespace kelbrin {
 
 class OwnGame : public NetPart {
  public:
-  static constexpr double ANSWER_SECONDS = 10;  // for an awaited command
+  static constexpr double ANSWER_SECONDS = 10;  // that a command waits
 
   explicit OwnGame(Session& session) : NetPart(session) {}
   ~OwnGame() override;
 
-  // Sends and forgets; a refusal becomes a notice.
-  void send_act(CommandName command, const Dict& args);
   Task<CommandResult> request(CommandName command, Dict args);
   // Is any command without its answer?
   bool awaits_answer() const { return !flights_.empty(); }
@@ -33,16 +31,14 @@ class OwnGame : public NetPart {
  private:
   struct Flight {
     int64_t id;
-    bool quiet, wait;
-    double waited;
-    Answer<CommandResult> answer;
+    double waited = 0;
+    Answer<CommandResult> answer = {};
   };
   static const MessageRow<OwnGame, const Dict&> MESSAGES[];
   void on_result(const Dict& message);
   void on_state(const Dict& message);
   void on_settings(const Dict& message);
   void on_welcome(const Dict& message);
-  Flight& post(CommandName command, const Dict& args, bool wait);
 
   std::vector<Flight> flights_;
   int64_t last_request_ = 0;

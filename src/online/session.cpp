@@ -94,6 +94,16 @@ void Session::send(const Dict& message) {
   if (link_open()) link_->send_text(to_json(message), MessageKind::is_fast(message.view("t")));
 }
 
+// A ping goes along, so that the end of a dead link shows soon.
+bool Session::deliver(const Dict& message) {
+  constexpr double STALE = 2;  // seconds of silence
+  if (!connected_ || silence() >= STALE) return false;
+  send(message);
+  if (!ping_out_) ping(false);
+  unheard_ = true;
+  return true;
+}
+
 void Session::read(const std::string& text) {
   const auto message = parse_json_dict(text);
   if (!message) return;
@@ -110,6 +120,7 @@ void Session::expect_answer() {
 
 void Session::heard_server() {
   wake_probe_ = -1;
+  unheard_ = false;
   const bool waiting = ping_out_ || hooks.awaits_answer();
   silence_start_ = waiting ? clock().awake() : -1;
 }
@@ -151,7 +162,9 @@ void Session::check_sleep(double gap) {
 
 void Session::lose_link() {
   const bool was_connected = std::exchange(connected_, false);
+  untrusted_ = link_ && link_->untrusted();
   link_.reset();
+  if (log_in_) log_in_->sent = false;
   ping_out_ = false;
   ping_ms = -1;
   expect_answer();
@@ -169,6 +182,7 @@ void Session::drop_link() {
 void Session::retry() {
   if (!enabled_) return;
   drop_link();
+  untrusted_ = false;
   silence_start_ = clock().awake();
   retry_left_ = 0;
 }
@@ -216,8 +230,14 @@ void Session::register_player(SignUp sign_up) {
 
 void Session::login(std::string_view name, std::string_view password) {
   sign_up_.reset();
+  log_in_ = LogIn{std::string(name), std::string(password)};
   expect_answer();
-  send({{"t", MessageKind::LOGIN}, {"name", name}, {"password", password}});
+  if (link_open() && register_pending) send_log_in();
+}
+
+void Session::send_log_in() {
+  log_in_->sent = true;
+  send({{"t", MessageKind::LOGIN}, {"name", log_in_->name}, {"password", log_in_->password}});
 }
 
 void Session::set_password(std::string_view password) {
@@ -228,6 +248,7 @@ void Session::sign_out(bool forget) {
   if (!enabled_) return;
   identity_->start_anew(forget);
   sign_up_.reset();
+  log_in_.reset();
   register_error.clear();
   set_admin(false);
   drop_link();
@@ -255,6 +276,11 @@ void Session::note_server_time(const Dict& message) {
 }
 
 void Session::on_register(const Dict& message) {
+  // Who has signed in while there was no link gets his answer now.
+  if (log_in_) {
+    if (!log_in_->sent) send_log_in();
+    return;
+  }
   register_error = I18n::show(message);
   if (register_error.empty()) register_error = sign_in_note_;
   sign_in_note_.clear();
@@ -265,6 +291,7 @@ void Session::on_register(const Dict& message) {
 }
 
 void Session::on_login(const Dict& message) {
+  log_in_.reset();
   const std::string id = message.text("id");
   if (id.empty()) {
     register_error = I18n::show(message);
@@ -282,6 +309,7 @@ void Session::on_password(const Dict& message) {
 
 void Session::on_welcome(const Dict& message) {
   sign_up_.reset();
+  log_in_.reset();
   register_pending = false;
   identity_->keep_key(message.text("key"));
   set_admin(message.flag("admin"));

@@ -62,6 +62,8 @@ class Session : public Owner {
 
   // ── The link ──────────────────────────────────────────────────────────────────────────────────
   int ping_ms = -1;  // -1 until measured
+  // The server could not be joined, because its certificate is not the trusted one.
+  bool untrusted() const { return untrusted_; }
   // Seconds that the client has been waiting for the server.
   double silence() const;
   // Makes a new link at once.
@@ -75,6 +77,10 @@ class Session : public Owner {
   // ── For the other parts of the client ─────────────────────────────────────────────────────────
   // Without an open link nothing is sent.
   void send(const Dict& message);
+  // The same for what the player says or does himself: false when it could not arrive now. Until
+  // the server has said something since, it is `unheard`.
+  bool deliver(const Dict& message);
+  bool unheard() const { return unheard_; }
   // From now on the server's silence counts, until it says something.
   void expect_answer();
   // Every frame, with the seconds since the last one.
@@ -109,6 +115,7 @@ class Session : public Owner {
   void check_sleep(double gap);
   void lose_link();
   void drop_link();
+  void send_log_in();
   void back_to_sign_in(std::string note, bool forget);
   void set_admin(bool value);
   void note_server_time(const Dict& message);
@@ -117,12 +124,17 @@ class Session : public Owner {
   std::string address_, trust_;  // of the server, and the fingerprint of its certificate
   std::unique_ptr<Identity> identity_;
   std::shared_ptr<NetLink> link_;  // shared, as a handler may drop it while its inbox is read
-  bool connected_ = false, hello_sent_ = false;
+  bool connected_ = false, hello_sent_ = false, untrusted_ = false;
   std::optional<SignUp> sign_up_;
+  struct LogIn {
+    std::string name, password;
+    bool sent = false;  // over the present link
+  };
+  std::optional<LogIn> log_in_;  // until it is answered
   std::string sign_in_note_;
   double retry_left_ = 0;
   double ping_timer_ = 0, ping_sent_ = 0;
-  bool ping_out_ = false;
+  bool ping_out_ = false, unheard_ = false;
   double clock_offset_ = 0;
   double silence_start_ = -1, wake_probe_ = -1;
   bool content_was_checked_ = false;

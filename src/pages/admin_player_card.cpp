@@ -117,8 +117,8 @@ void AdminPlayerCard::ask_ban() {
   const bool ban = !is_banned();
   ModalCard::ask(this, ban ? "Ban player?"_t : "Unban player?"_t,
                  harmless(player_.text("name", "?")), ban ? "Ban"_t : "Unban"_t, [this, ban] {
+                   if (!net().chat.admin_cmd(ban ? "ban" : "unban", player_.text("id"))) return;
                    ban_->disabled(true);
-                   net().chat.admin_cmd(ban ? "ban" : "unban", player_.text("id"));
                    after(BAN_PAUSE, [this] { ban_->disabled(false); });
                  });
 }

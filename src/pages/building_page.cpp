@@ -159,7 +159,7 @@ void BuildingPage::show_next_level() {
   }
 
   // The instant build also pays for what is missing, so a shortfall does not stop it.
-  const bool allowed = reason.empty() && !asking_;
+  const bool allowed = reason.empty();
   const std::string diamonds = Chrome::grouped_number(BaseRules::instant_price(core, slot_));
   body_->decide(I18n::fmt("Instant · %d ◆"_t, {diamonds}), GOLDEN)
       ->disabled(!allowed)
@@ -170,11 +170,7 @@ void BuildingPage::show_next_level() {
 }
 
 Task<> BuildingPage::start_build(CommandName command) {
-  asking_ = true;
-  body_->refresh();
-  const CommandResult result = co_await game().request(command, {{"slot", slot_}});
-  asking_ = false;
-  result ? close_requested() : body_->refresh();
+  if (co_await game().request(command, {{"slot", slot_}})) close_requested();
 }
 
 // ── A running build ─────────────────────────────────────────────────────────────────────────────

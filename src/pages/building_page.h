@@ -29,7 +29,6 @@ class BuildingPage : public Page {
   std::string slot_;
   std::string_view type_;
   int64_t level_ = 0;
-  bool asking_ = false;  // a request is under way
 };
 
 }  // namespace kelbrin

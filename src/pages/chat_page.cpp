@@ -148,7 +148,11 @@ void ChatPage::connect_chats() {
       });
   net().others.avatar_changed.connect(*this, [this] { refresh(); });
   net().changed.connect(*this, [this] {
-    if (std::exchange(online_, net().connected()) != online_) refresh();
+    if (std::exchange(online_, net().connected()) == online_) return;
+    // What nobody has heard is there to be sent again.
+    if (!online_ && net().session.unheard() && say_->field()->text().empty())
+      say_->field()->text(sent_);
+    refresh();
   });
 }
 
@@ -372,29 +376,27 @@ void ChatPage::send() {
   TextField* field = say_->field();
   const std::string text = trimmed(field->text());
   if (text.empty() && !picking_) return;
-  // The text stays where it is until it can really be sent.
-  if (!net().connected()) {
-    return game().notice(I18n::text("Connection lost: you can only look around for now"_t));
-  }
   if (picking_) return finish_picking(text);
 
   Chats& chat = net().chat;
   const std::string channel = talk_             ? talk_->channel
                               : shows(ALLIANCE) ? alliance_channel()
                                                 : std::string();
-  if (std::exchange(renaming_, false)) {
-    chat.chat_group_rename(channel, text);
+  bool sent = false;
+  if (renaming_) {
+    sent = chat.chat_group_rename(channel, text);
   } else if (!channel.empty()) {
-    chat.chat_say(channel, text);
+    sent = chat.chat_say(channel, text);
   } else if (shows(WORLD)) {
-    chat.world_chat_send(text);
+    sent = chat.world_chat_send(text);
   } else if (talk_ && talk_->id == ChatTalks::ADMIN) {
-    chat.admin_chat_send(text);
+    sent = chat.admin_chat_send(text);
   } else if (is_support_thread()) {
-    chat.admin_chat_send(text, talk_->id);
-  } else {
-    return;
+    sent = chat.admin_chat_send(text, talk_->id);
   }
+  if (!sent) return;  // the text stays until it can go
+  renaming_ = false;
+  sent_ = text;
   field->text("");
   at_end_ = true;
   refresh();

@@ -104,6 +104,7 @@ class ChatPage : public Page {
   std::optional<Talk> talk_;
   std::optional<Picking> picking_;
   bool renaming_ = false;
+  std::string sent_;  // the last line
   std::string view_;  // what was shown last
   bool at_end_ = true;
   bool online_ = false;

@@ -56,20 +56,20 @@ void ChatPage::finish_picking(const std::string& title) {
   if (picking_->ids.empty()) return game().notice(I18n::text("Pick at least one player"_t));
   List ids;
   for (const std::string& id : picking_->ids) ids.add(id);
-  const std::string channel = picking_->channel;
-  picking_.reset();
-  search_->text("");
-  say_->field()->text("");
+  const std::string& channel = picking_->channel;
   if (channel.empty()) {
+    if (!net().chat.chat_group_new(title, ids)) return;
     awaits_group_ = true;
     known_groups_.clear();
     for (const auto& [id, entry] : net().chat.chats) {
       if (is_group(id)) known_groups_.emplace(id);
     }
-    net().chat.chat_group_new(title, ids);
-  } else {
-    net().chat.chat_group_add(channel, ids);
+  } else if (!net().chat.chat_group_add(channel, ids)) {
+    return;
   }
+  picking_.reset();
+  search_->text("");
+  say_->field()->text("");
   refresh();
 }
 
@@ -99,8 +99,8 @@ void ChatPage::rename_group() {
 
 void ChatPage::leave_group() {
   ModalCard::ask(this, "Leave group?"_t, talk_->name, "Leave"_t, [this, channel = talk_->channel] {
-    net().chat.chat_group_leave(channel);
-    if (talk_ && talk_->channel == channel) close_talk();
+    const bool left = net().chat.chat_group_leave(channel);
+    if (left && talk_ && talk_->channel == channel) close_talk();
   });
 }
 
@@ -139,7 +139,10 @@ std::vector<DropMenu::Entry> ChatPage::say_entries() {
 void ChatPage::show_profile() {
   const std::string& id = talk_->id;
   const bool support = id == ChatTalks::ADMIN;
-  if (net().session.admin && !support) return net().chat.admin_cmd("card", id);
+  if (net().session.admin && !support) {
+    net().chat.admin_cmd("card", id);
+    return;
+  }
   auto* card = add<ModalCard>();
   card->closed.connect(*card, [card] { card->free(); });
   card->show_card({.title = harmless(talk_->name),
@@ -159,8 +162,7 @@ void ChatPage::ask_ban(bool ban) {
 void ChatPage::send_alert() {
   const std::string text = trimmed(say_->field()->text());
   if (text.empty() || !talk_) return;
-  net().chat.call_send(text, talk_->id);
-  say_->field()->text("");
+  if (net().chat.call_send(text, talk_->id)) say_->field()->text("");
 }
 
 void ChatPage::hear_admin_reply(const std::string& command, const std::string& player,

@@ -39,11 +39,14 @@ Text ConquestPage::info_text() const {
 
 void ConquestPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
-  // Under a replay the page stays as it was: it would tell how the fight ends.
   game().changed.connect(*body_, [this](const std::string& topic) {
     const bool ours = topic == ChangeTopic::CONQUEST || topic == ChangeTopic::HEROES ||
                       topic == ChangeTopic::TROOPS || topic == ChangeTopic::ALL;
-    if (ours && !replay_ && !asking_) body_->refresh();
+    if (!ours) return;
+    // Under a replay the page stays as it was: it would tell how the fight ends.
+    later([this] {
+      if (!replay_) body_->refresh();
+    });
   });
   every(1, [this] { count_hours(); });
   body_->open();
@@ -101,10 +104,8 @@ void ConquestPage::show_fight(int64_t stage) {
   show_lineup(card(body_->side()));
 
   if (squad.empty()) body_->foot()->add(remark("No troops: train soldiers in the barracks."_t));
-  Button* go = body_->decide("Fight!"_t, RED)->disabled(squad.empty() || asking_);
-  go->name("fight")->on_press([this] {
-    if (!asking_ && !replay_) start(fight());
-  });
+  Button* go = body_->decide("Fight!"_t, RED)->disabled(squad.empty());
+  go->name("fight")->on_press([this] { start(fight()); });
 }
 
 void ConquestPage::show_lineup(Column* rows) {
@@ -143,13 +144,8 @@ void ConquestPage::count_hours() {
 }
 
 Task<> ConquestPage::fight() {
-  asking_ = true;
   const CommandResult result = co_await game().request("conquest_fight");
-  asking_ = false;
-  if (!result) {
-    body_->refresh();
-    co_return;
-  }
+  if (!result) co_return;
   const View<BattleReport> report = result["report"];
   replay_ = add<BattleView>(report, I18n::fmt("Stage %d"_t, {report.whole("stage")}),
                             report.dict("reward"));

@@ -28,7 +28,6 @@ class ConquestPage : public Page {
   PageBody* body_;
   Label* hours_ = nullptr;  // for which trophies have piled up
   Weak<BattleView> replay_;
-  bool asking_ = false;
 };
 
 }  // namespace kelbrin

@@ -408,7 +408,6 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
                             : price > 0 ? Chrome::diamonds(price)
                                         : tr("tokens"_t);
     pulls->add(button("×" + std::to_string(times) + " · " + way, times == 1 ? GOLDEN : DARK))
-        ->disabled(asking_)
         ->expand_x()
         ->on_press([this, id = mode.id, times] { start(recruit(id, times)); });
   }
@@ -423,11 +422,8 @@ void HeroesPage::show_free_time() {
 }
 
 Task<> HeroesPage::recruit(std::string_view mode, int64_t times) {
-  asking_ = true;
-  body_->refresh();
   const CommandResult result =
       co_await game().request("recruit", {{"mode", mode}, {"times", times}});
-  asking_ = false;
   if (result) results_ = result["results"].list();
   body_->refresh();
 }

@@ -44,7 +44,6 @@ class HeroesPage : public Page {
   TabStrip* tabs_;
   List results_;                // of the last recruiting on this page
   Label* free_time_ = nullptr;  // until the next free recruiting
-  bool asking_ = false;
 };
 
 }  // namespace kelbrin

@@ -269,7 +269,7 @@ void MarchPage::update() {
   summary_->clear();
   pair_grid(summary_, items, {2, 3});
   if (loses) summary_->add(remark("The enemy is stronger: train more soldiers first."_t));
-  send_->disabled(size == 0 || blocked_ || asking_);
+  send_->disabled(size == 0 || blocked_);
 }
 
 void MarchPage::add_gathering(std::vector<PairItem>& items) const {
@@ -331,10 +331,7 @@ Task<> MarchPage::send() {
   for (const std::string& hero : heroes_) heroes.add(hero);
   Dict args{{"site", target_->id}, {"troops", troops_.copy()}, {"heroes", heroes}, {"tank", tank_}};
   if (joins_rally()) args.set("rally", rally_.whole("id"));
-  asking_ = true;
-  send_->disabled(true);
   const CommandResult result = co_await game().request("march", args);
-  asking_ = false;
   if (result) {
     close_requested();
     co_return;

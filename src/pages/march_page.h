@@ -45,7 +45,6 @@ class MarchPage : public Page {
   std::vector<std::string> heroes_;
   std::string tank_;      // empty: none
   bool blocked_ = false;  // by something else than the squad
-  bool asking_ = false;   // a request is under way
 
   PageBody* body_;
   Column* summary_ = nullptr;

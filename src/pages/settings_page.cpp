@@ -22,8 +22,6 @@ namespace {
 constexpr size_t LEAST_PASSWORD = 6;
 constexpr int MOST_PASSWORD = 64;
 
-constexpr MessageId NO_LINK = "Connection lost: you can only look around for now"_t;
-
 struct Section {
   std::string_view id;
   MessageId title;
@@ -67,7 +65,7 @@ void SettingsPage::on_ready() {
   net().changed.connect(*this, [this] {
     if (!save_ || !save_->disabled() || net().connected()) return;
     save_->disabled(false);
-    note_password(NO_LINK, LACK);
+    note_password(GameLink::LOST, LACK);
   });
   const std::string wanted = params.text("section");
   body_->open(find_section(wanted) ? wanted : std::string());
@@ -162,7 +160,7 @@ void SettingsPage::save_password() {
     return note_password("At least 6 characters"_t, LACK);
   }
   // Nothing would be sent, and no answer come.
-  if (!net().connected()) return note_password(NO_LINK, LACK);
+  if (!net().connected()) return note_password(GameLink::LOST, LACK);
   note_->visible(false);
   save_->disabled(true);
   net().session.set_password(password);
@@ -173,10 +171,11 @@ void SettingsPage::sign_out() {
       this, "Sign out?"_t,
       "The sign-in screen opens — you can sign in under another name there. You can only return "
       "to this account with its name and password: if no password is set, set one above first."_t,
-      "Sign out"_t, [this] {
+      "Sign out"_t, [] {
         net().session.sign_out();
-        auto* curtain = tree()->root().child<Curtain>("Curtain");
-        if (curtain) curtain->change_scene(std::string(Net::SIGN_IN_SCENE));
+        if (Curtain* curtain = Curtain::find()) {
+          curtain->change_scene(std::string(Net::SIGN_IN_SCENE));
+        }
       });
 }
 

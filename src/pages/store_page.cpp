@@ -127,13 +127,14 @@ void StorePage::show_supplies() {
   for (const SupplyOffer& row : Shop::SUPPLY) {
     offer(offers, row.item, 1, 0, Chrome::diamonds(row.diamonds))
         ->disabled(have < static_cast<double>(row.diamonds))
-        ->on_press([this, index, item = row.item] { start(buy("supply_buy", index, item)); });
+        ->on_press(
+            [this, index, item = row.item] { start(buy("supply_buy", {{"index", index}}, item)); });
     ++index;
   }
 }
 
-Task<> StorePage::buy(CommandName command, int64_t index, std::string_view item) {
-  if (co_await game().request(command, {{"index", index}})) {
+Task<> StorePage::buy(CommandName command, Dict offer, std::string_view item) {
+  if (co_await game().request(command, std::move(offer))) {
     game().notice(I18n::fmt("Bought: %s"_t, {Items::name_of(item)}));
   }
 }
@@ -148,7 +149,7 @@ void StorePage::show_merchant() {
   head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), refresh > 0 ? GOLDEN : GREEN,
                    {0, CONTROL_H}, 22))
       ->fit_y(Fit::CENTRE)
-      ->on_press([] { game().act("merchant_refresh"); });
+      ->on_press([refresh] { game().act("merchant_refresh", {{"price", refresh}}); });
 
   auto* offers = body_->column()->add<Spread>();
   int64_t index = 0;
@@ -159,8 +160,9 @@ void StorePage::show_merchant() {
     offer(offers, row.goods->item, row.goods->count, row.discount,
           row.bought ? Text("Bought"_t) : Text(Res::short_text(cost) + " " + unit))
         ->disabled(row.bought || core.res(row.goods->res) < cost)
-        ->on_press(
-            [this, index, item = row.goods->item] { start(buy("merchant_buy", index, item)); });
+        ->on_press([this, index, item = row.goods->item, price = row.price] {
+          start(buy("merchant_buy", {{"index", index}, {"item", item}, {"price", price}}, item));
+        });
     ++index;
   }
 }

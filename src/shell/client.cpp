@@ -2,6 +2,7 @@
 
 #include "engine/tree.h"
 #include "kit/curtain.h"
+#include "kit/deed_rest.h"
 #include "kit/dev_mode.h"
 #include "shell/splash_screen.h"
 #include "shell/studio_intro.h"
@@ -38,6 +39,8 @@ Client& Client::get() {
 
 void Client::on_enter() {
   tree()->noticed.connect(this, &Client::hear);
+  game.commanded.connect(*this,
+                         [this](const Answer<CommandResult>& answer) { start(follow(answer)); });
   if (DevMode* switches = DevMode::find()) {
     switches->time_scale_changed.connect(*this, [this](double scale) { game.speed = scale; });
   }
@@ -55,7 +58,7 @@ void Client::on_frame(double seconds) {
   content.frame();
   net.frame();
   game.frame(seconds);
-  status_->show_state(net.shown_silence(), seconds);
+  status_->show_state(net.shown_silence(), net.session.untrusted(), seconds);
 }
 
 void Client::hear(Notice notice) {
@@ -72,6 +75,18 @@ void Client::hear(Notice notice) {
   }
 }
 
+// The button whose press gave the command rests until the answer. What is paid for is never bought
+// twice by a double tap, even if the same offer stands there again.
+Task<> Client::follow(Answer<CommandResult> answer) {
+  Input& input = tree()->input();
+  Control* tapped = input.tapped();
+  if (!tapped) co_return;
+  const Vec2 at = input.pointer();
+  if (auto* button = tapped->as<Button>()) DeedRest::attach(*button, answer);
+  const CommandResult result = co_await answer;
+  if (result["paid"].flag()) input.renew(at);
+}
+
 bool Client::stays_for_sign_in() const {
   const std::string& path = tree()->stage().path();
   if (path == StudioIntro::SCENE || path == SplashScreen::SCENE) return true;
@@ -80,7 +95,7 @@ bool Client::stays_for_sign_in() const {
 }
 
 bool Client::change_scene(std::string_view scene) {
-  auto* curtain = tree()->root().child<Curtain>("Curtain");
+  Curtain* curtain = Curtain::find();
   if (!curtain || curtain->busy()) return false;
   curtain->change_scene(std::string(scene));
   return true;

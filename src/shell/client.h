@@ -33,6 +33,7 @@ class Client : public Element, private NetScreens {
  private:
   NetStatus* status_;
   void hear(Notice notice);
+  Task<> follow(Answer<CommandResult> answer);
   // What the session asks of the scenes.
   bool stays_for_sign_in() const override;
   bool change_scene(std::string_view scene) override;

@@ -3,6 +3,7 @@
 #include "core/build_facts.h"
 #include "core/message_id.h"
 #include "engine/app.h"
+#include "engine/tree.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
@@ -26,8 +27,9 @@ void leave_game() {
 ExitConfirm::ExitConfirm() : Layer(UiLayers::DIALOG) {
   using namespace UiKit;
   constexpr double WIDTH = 520;
+  pause(Pause::RUNS)->unhandled_input(true);
   box_ = add<ColorRect>(Chrome::PAGE.with_opacity(0.62f));
-  box_->fill()->pointer(Pointer::IGNORE)->opacity(0)->visible(false);
+  box_->fill()->pointer(Pointer::STOP)->opacity(0)->visible(false);
 
   card_ = box_->add<Panel>()->look("ModalPanel");
   card_->pointer(Pointer::STOP)->pin(CENTRE, {WIDTH, 0})->growth({0.5, 0.5});
@@ -45,18 +47,30 @@ void ExitConfirm::on_ready() {
   TapOutside::attach(card_, [this] { hide_dialog(); });
 }
 
+void ExitConfirm::on_unhandled_input(InputEvent& event) {
+  if (!tree()->paused() || !event.is_cancel_key()) return;
+  event.consume();
+  toggle();
+}
+
+void ExitConfirm::toggle() {
+  if (std::exchange(toggled_, tree()->time().number) == tree()->time().number) return;
+  is_open() ? hide_dialog() : show_dialog();
+}
+
 void ExitConfirm::show_dialog() {
   fade_.stop();
-  box_->visible(true)->as<Control>()->pointer(Pointer::STOP);
+  box_->visible(true);
+  reachable(true);
   fade_ = animate(this).to(opacity_of(box_), 1, FADE_SEC, Curve::CUBIC_OUT);
 }
 
 void ExitConfirm::hide_dialog() {
   if (!box_->visible()) return;
   fade_.stop();
+  reachable(false);
   fade_ = animate(this).to(opacity_of(box_), 0, FADE_SEC, Curve::CUBIC_IN).then([this] {
     box_->visible(false);
-    box_->pointer(Pointer::IGNORE);
   });
 }
 

@@ -310,14 +310,16 @@ Control* HudChrome::control_for(std::string_view place) const {
 // ── Back ────────────────────────────────────────────────────────────────────────────────────────
 
 void HudChrome::on_unhandled_input(InputEvent& event) {
-  if (covered || !event.is_cancel_key()) return;
+  if (!reachable() || !event.is_cancel_key()) return;
   event.consume();
   back();
 }
 
-// Several sources may speak in one frame; they act once.
+// Several sources may speak in one frame; they act once. Below the splash the HUD is out of reach.
 void HudChrome::back() {
-  if (covered || UiBack::back()) return;
+  if (!reachable()) return;
+  if (tree()->paused()) return exit_->toggle();  // nothing else moves now
+  if (UiBack::back()) return;
   const uint64_t frame = tree()->time().number;
   if (std::exchange(unhandled_frame_, frame) != frame) go_back_unhandled();
 }

@@ -37,9 +37,6 @@ class HudChrome : public Control {
  public:
   static constexpr std::string_view MODE_BASE = "field.base", MODE_WORLD = "field.world";
 
-  // The splash lies above and answers the back action itself.
-  static inline bool covered = false;
-
   HudChrome();
   std::string_view kind() const override { return "HudChrome"; }
 

@@ -19,6 +19,12 @@ constexpr double SIGN = 96;
 // Of the view. There ring and sign have their own middle, and the dialog its upper edge.
 constexpr float ABOVE_MIDDLE = 150;
 
+constexpr MessageId SILENT =
+    "The server does not answer.\nThe game waits until the connection is back."_t;
+constexpr MessageId UNTRUSTED =
+    "The server's fingerprint does not fit.\nThe option --trust= takes the one that the server "
+    "shows when it starts."_t;
+
 std::unique_ptr<Plate> sign() {
   auto plate = std::make_unique<Plate>();
   plate->look("NetSign")->pointer(Pointer::IGNORE);
@@ -33,6 +39,7 @@ NetStatus::NetStatus() : Layer(UiLayers::NET_STATUS) {
   loader_ = sign_->add(UiKit::icon(Texture::load("ui/skin/loader.png"), RING))->name("NetLoader");
   loader_->pin(CENTRE, {RING, RING})->pivot({RING / 2, RING / 2});
   build_dialog();
+  visible(false);
 }
 
 void NetStatus::build_dialog() {
@@ -45,10 +52,7 @@ void NetStatus::build_dialog() {
       ->offsets({-WIDTH / 2, -ABOVE_MIDDLE, WIDTH / 2, -ABOVE_MIDDLE});
   Column* column = card->add<Margins>(Edges{0, SIGN / 2 - 8, 0, 0})->add<Column>()->gap(GAP);
   column->add(label("No connection"_t, 32))->font(Font::bold())->align(TextAlign::CENTRE);
-  column
-      ->add(label("The server does not answer.\nThe game waits until the connection is back."_t, 23,
-                  DIM, true))
-      ->align(TextAlign::CENTRE);
+  reason_ = column->add(label({}, 23, DIM, true))->name("NetReason")->align(TextAlign::CENTRE);
   Row* buttons = column->add(row(GAP));
   if (!BROWSER_BUILD) {  // a page cannot be left from inside
     buttons->add(button("Exit"_t, OUTLINE))->name("NetExit")->expand_x()->on_press([] {
@@ -63,7 +67,7 @@ void NetStatus::build_dialog() {
   offline->add(icon(Texture::load("ui/icons/offline.svg"), ICON))->pin(CENTRE, {ICON, ICON});
 }
 
-void NetStatus::show_state(double silence, double seconds) {
+void NetStatus::show_state(double silence, bool untrusted, double seconds) {
   const bool playing = tree()->stage().path() == GameShell::SCENE;
   if (silence <= 0) {
     stalled_ = false;
@@ -78,7 +82,13 @@ void NetStatus::show_state(double silence, double seconds) {
   if (waits) {
     loader_->rotation(loader_->rotation() + SPIN_SPEED * 2 * std::numbers::pi * seconds);
   }
-  if (silence >= DIALOG_AFTER && !dialog_->visible()) show_dialog(silence);
+  const bool in_vain = silence >= DIALOG_AFTER || (silence > 0 && untrusted);
+  if (in_vain && !dialog_->visible()) {
+    reason_->text(untrusted ? UNTRUSTED : SILENT);
+    show_dialog(silence);
+  }
+  // Shown later, it lies above the sign-in form.
+  visible(sign_->visible() || dialog_->visible());
 }
 
 // Lifts only a pause of its own.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/animation.h"
+#include "engine/label.h"
 #include "engine/layer.h"
 #include "engine/picture.h"
 
@@ -16,8 +17,9 @@ class NetStatus : public Layer {
 
   NetStatus();
   std::string_view kind() const override { return "NetStatus"; }
-  // Every frame: how long the server has been silent, and the time since the last frame.
-  void show_state(double silence, double seconds);
+  // Every frame: how long the server has been silent, whether its certificate was refused, and the
+  // time since the last frame.
+  void show_state(double silence, bool untrusted, double seconds);
 
   Signal<> retry_chosen;
 
@@ -30,6 +32,7 @@ class NetStatus : public Layer {
   Control* sign_;  // the ring's plate
   Picture* loader_;
   Control* dialog_;
+  Label* reason_;
   Animation fade_;
   bool stalled_ = false, holds_game_ = false;
 };

@@ -35,7 +35,6 @@ PageWindow::PageWindow() {
   placeholder_ = column->add<Centre>()->expand_y();
   placeholder_->add<EmptyState>("Empty for now"_t)->least({420, 160});
   build_hint();
-  shield_ = add<Control>()->laid_out(false)->fill()->visible(false);
 }
 
 void PageWindow::build_bar() {
@@ -101,7 +100,6 @@ void PageWindow::open(PageName screen, const Dict& params) {
   title_->text(screen->title);
   mount(screen, params);
   slide_.stop();
-  shield_->visible(false);
   slide_ = Chrome::slide_fade_in(this, this, 0, 0, true);
   changed(true);
 }
@@ -109,7 +107,6 @@ void PageWindow::open(PageName screen, const Dict& params) {
 void PageWindow::close() {
   if (!is_open()) return;
   slide_.stop();
-  shield_->visible(true);
   for (PageBody* body : host_->all_below<PageBody>()) body->freeze();
   slide_ = Chrome::slide_fade_out(this, this, 0, 0, true, [this] {
     visible(false);

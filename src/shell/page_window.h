@@ -59,8 +59,6 @@ class PageWindow : public Panel {
   Label* hint_text_;
   Button* more_;
 
-  Control* shield_;  // over everything while the window slides out: no second tap hits what comes
-
   Weak<Page> page_;
   PageName screen_;
   Animation slide_;

@@ -99,7 +99,7 @@ bool Program::open(const Screen::Options& screen) {
     return tree.stage().change(first_scene());
   // What the scene needs is fetched first, behind the clouds.
   WebPage::ready();
-  tree.root().child<Curtain>("Curtain")->change_scene(std::string(first_scene()));
+  Curtain::find()->change_scene(std::string(first_scene()));
   return true;
 }
 

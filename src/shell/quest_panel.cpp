@@ -88,7 +88,6 @@ void QuestPanel::open() {
   slide_.stop();
   shade_fade_.stop();
   visible(true);
-  shade_->pointer(Pointer::STOP);
   refill();
   const Edges rest = card_->offsets();
   shade_fade_ =
@@ -98,8 +97,7 @@ void QuestPanel::open() {
 }
 
 void QuestPanel::close() {
-  if (!visible() || shade_->pointer() == Pointer::IGNORE) return;
-  shade_->pointer(Pointer::IGNORE);  // the next tap is already for the field
+  if (!visible() || !reachable()) return;
   slide_.stop();
   shade_fade_.stop();
   fit();

@@ -269,6 +269,7 @@ void RegisterDialog::hear_answer() {
 void RegisterDialog::close_if_welcome() {
   if (!net().connected() || closing_) return;
   closing_ = true;
+  reachable(false);
   drop_->visible(false);
   for (TextField* field : {name_, password_}) field->drop_focus();
   Animation fade = animate(this);

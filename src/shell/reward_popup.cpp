@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/tree.h"
 #include "game/i18n.h"
 #include "kit/popups.h"
 #include "kit/tiles.h"
@@ -87,6 +88,7 @@ void RewardPopup::fill_tiles(const RewardBundle& items) {
 
 void RewardPopup::appear() {
   rise_.stop();
+  tree()->input().renew();
   visible(true)->opacity(0);
   frame_->pivot(frame_->size() / 2);
   rise_ = animate(this)

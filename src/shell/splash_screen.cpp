@@ -95,7 +95,6 @@ void SplashScreen::build_language_switch() {
 }
 
 void SplashScreen::on_ready() {
-  HudChrome::covered = true;
   if (App* app = App::current()) app->quit_on_back(false);
   tree()->back_requested.connect(this, &SplashScreen::back);
   unhandled_input(true);
@@ -118,7 +117,6 @@ void SplashScreen::on_leave() {
   if (leaving_) return;
   // The scene changed before the player entered: nobody else knows the shell below.
   if (GameShell* shell = shell_.get()) shell->free();
-  HudChrome::covered = false;
 }
 
 void SplashScreen::fit() {
@@ -207,6 +205,7 @@ Task<> SplashScreen::build_shell() {
   set_stage("BUILDING GAME"_t);
   co_await next_frame();  // so that the label shows before the work
   auto shell = std::make_unique<GameShell>();
+  shell->hud().reachable(false);  // the splash lies above and answers the back action itself
   shell_ = shell.get();
   tree()->root().add(std::move(shell));
   for (int frame = 1; frame <= SETTLE_FRAMES; ++frame) {
@@ -264,7 +263,6 @@ void SplashScreen::host_form() {
 void SplashScreen::enter_game() {
   if (leaving_ || exit_->is_open()) return;
   leaving_ = true;
-  HudChrome::covered = false;
   Stage& stage = tree()->stage();
   GameShell* shell = shell_.get();
   if (!shell) {
@@ -273,9 +271,10 @@ void SplashScreen::enter_game() {
   }
   stage.declare(*shell, GameShell::SCENE);
   shell->opacity(1);
+  shell->hud().reachable(true);
   entrance_.stop();
   ground_->visible(false);  // the art dissolves into the game, not into the dark
-  start_->pointer(Pointer::IGNORE);
+  reachable(false);
   Animation fade = animate(this).to(opacity_of(language_), 0, FADE_SEC);
   for (Element* part : cover_->children()) fade.to(opacity_of(part), 0, FADE_SEC);
   fade.then([this] { free(); });
@@ -323,11 +322,7 @@ void SplashScreen::on_unhandled_input(InputEvent& event) {
 
 void SplashScreen::back() {
   if (leaving_) return;
-  if (exit_->is_open()) {
-    exit_->hide_dialog();
-  } else {
-    exit_->show_dialog();
-  }
+  exit_->toggle();
 }
 
 }  // namespace kelbrin

@@ -85,6 +85,10 @@ Failure DirectLink::poll(Inbox& inbox) {
   }
 }
 
+bool DirectLink::untrusted() const {
+  return certificate_refused(end_->host->socket);
+}
+
 bool DirectLink::live() const {
   return end_->live;
 }

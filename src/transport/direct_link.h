@@ -34,6 +34,8 @@ class DirectLink {
 
   // Moves it on; fails when the link is lost.
   Failure poll(Inbox& inbox);
+  // Was it lost because the server's certificate is not the trusted one?
+  bool untrusted() const;
   // From then on messages can go this way.
   bool live() const;
   // Fast messages may be lost, doubled and overtaken.

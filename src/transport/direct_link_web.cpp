@@ -79,6 +79,11 @@ void DirectLink::End::take_message(PageLink::Queue queue, std::string message, I
   }
 }
 
+// The browser checks the page's own host.
+bool DirectLink::untrusted() const {
+  return false;
+}
+
 bool DirectLink::live() const {
   return end_->live;
 }

@@ -73,6 +73,7 @@ void NetLink::close() {
 
 void NetLink::lose(std::string reason) {
   state_ = State::CLOSED;
+  untrusted_ = direct_ && direct_->untrusted();
   direct_.reset();
   web_.reset();
   failure_ = std::move(reason);

@@ -42,6 +42,8 @@ class NetLink {
   std::optional<Stats> link_stats() const;
   const char* transport() const;
   const std::string& failure() const { return failure_; }
+  // It failed because the server's certificate is not the trusted one.
+  bool untrusted() const { return untrusted_; }
 
   static bool is_web();
   // The address of the browsers' WebSocket, or an empty text when it would carry secrets in the
@@ -55,6 +57,7 @@ class NetLink {
 
   State state_ = State::CLOSED;
   std::string failure_;
+  bool untrusted_ = false;
   Inbox inbox_;
   std::unique_ptr<WebSocket> web_;
   std::unique_ptr<DirectLink> direct_;

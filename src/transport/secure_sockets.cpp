@@ -122,7 +122,8 @@ struct SecureSocket {
   bool server = false;
   Held<SSL_CTX> context;
   std::string failure;
-  std::string trusted;  // fingerprint of the server's certificate
+  bool refused = false;  // the server's certificate
+  std::string trusted;   // fingerprint of the server's certificate
 
   std::unique_ptr<Session> client;  // of a client socket
 
@@ -378,6 +379,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
         end_session(socket, key_of(remote));
       } else {
         socket.failure = failure.empty() ? "the server ended the connection" : failure;
+        socket.refused = SSL_get_verify_result(session->ssl.get()) != X509_V_OK;
         socket.client.reset();
         return -1;
       }
@@ -446,6 +448,11 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate) {
 std::string security_failure(ENetSocket socket) {
   const SecureSocket* found = find_socket(socket);
   return found ? found->failure : std::string();
+}
+
+bool certificate_refused(ENetSocket socket) {
+  const SecureSocket* found = find_socket(socket);
+  return found && found->refused;
 }
 
 bool sockets_are_ours() {

@@ -24,6 +24,8 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate);
 
 // Why a client's handshake failed; empty while it has not.
 std::string security_failure(ENetSocket socket);
+// Was it that the server showed a certificate which is not trusted?
+bool certificate_refused(ENetSocket socket);
 
 // Does the ENet library really call our functions? Without them it would send in the clear.
 bool sockets_are_ours();

@@ -189,6 +189,7 @@ double WorldView::mark_reach(std::string_view key) const {
 
 void WorldView::tap(Vec2 point) {
   constexpr double CLOSER = NEAR_FROM + 0.08;
+  const std::string before = selected_;
   if (!selected_.empty()) {
     select({}, false);
   } else if (level_ == WorldLevel::FAR) {
@@ -196,6 +197,7 @@ void WorldView::tap(Vec2 point) {
   } else {
     select(pick(point));
   }
+  if (selected_ != before) tree()->input().renew();  // the next tap would undo it
 }
 
 std::string WorldView::pick(Vec2 point) const {
@@ -304,9 +306,8 @@ void WorldView::act(std::string action) {
     page_requested("screen.guide", {{"topic", "world_fields"}});
   } else if (action == "duel" && WorldKeys::is_player(key)) {
     const std::string player = key.substr(WorldKeys::PLAYER.size());
-    net().duels.duel_call(player);
     // Bots accept at once.
-    if (!player.starts_with("bot_")) {
+    if (net().duels.duel_call(player) && !player.starts_with("bot_")) {
       game().notice(tr("Challenge sent — waiting for the opponent"_t));
     }
   }

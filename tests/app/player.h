@@ -145,6 +145,7 @@ class Player : public testing::Test {
       }
       frames(1);
     }
+    frames(25);  // what comes next is no second tap of a double tap
   }
   // The uppermost button on the screen that can be pressed and reads so, on itself or right below.
   Button* button_called(std::string_view id) {

@@ -157,7 +157,6 @@ TEST_F(ShellTest, splash_left_early_takes_its_shell_along) {
   tree().stage().change("test/duel");
   frames(3);
   EXPECT_FALSE(root().child("GameShell"));
-  EXPECT_FALSE(HudChrome::covered);
 }
 
 TEST_F(ShellTest, start_does_nothing_behind_the_question_to_leave) {

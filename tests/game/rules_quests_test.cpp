@@ -174,7 +174,10 @@ TEST(ShopRules, the_merchant_draws_the_same_offers_everywhere) {
             "chest_rare 160, shard_gulko 600, xp_1k 24000, ");
   EXPECT_EQ(ShopRules::merchant_refresh_price(core), 50);
 
-  EXPECT_TRUE(ShopRules::merchant_buy(core, 0));
+  EXPECT_EQ(ShopRules::merchant_refresh(core, 0).error(), "The stock has changed");
+  EXPECT_EQ(ShopRules::merchant_buy(core, 0, "recruit_token", 98).error(), "The stock has changed");
+  EXPECT_EQ(ShopRules::merchant_buy(core, 0, "boost_prod", 98).error(), "The stock has changed");
+  EXPECT_TRUE(ShopRules::merchant_buy(core, 0, "boost_prod", 175));
   EXPECT_EQ(ShopRules::merchant_buy(core, 0).error(), "Already bought");
   EXPECT_EQ(ShopRules::merchant_buy(core, 1).error(), "Not enough: gold");
   for (int i = 0; i < 9; ++i) ShopRules::merchant_refresh(core);

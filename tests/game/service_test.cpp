@@ -237,7 +237,6 @@ class FakeLink : public GameLink {
  public:
   bool connected() const override { return up; }
   std::string my_id() const override { return "p7"; }
-  void send_act(CommandName command, const Dict&) override { sent.emplace_back(command); }
   Task<CommandResult> request(CommandName command, Dict) override {
     sent.emplace_back(command);
     co_return co_await answer;
@@ -256,17 +255,22 @@ TEST_F(Service, online_commands_go_to_the_server) {
   FakeLink link;
   Game game({true, path}, &link);
   Listener listener(game);
-  const CommandResult sent = game.act("build", {{"slot", "refinery_1"}});
+  Dict build{{"slot", "refinery_1"}, {"quiet", true}};
+  const CommandResult sent = game.act("build", build);
   EXPECT_EQ(sent.record(), (Dict{{"ok", true}, {"pending", true}}));
   EXPECT_TRUE(game.core.list("builds").empty());
 
+  // Until the answer is there, the same command again is the same deed.
+  game.act("build", build);
+  build.set("slot", "refinery_2");
+  game.act("build", build);
   std::vector<bool> answers;
   Owner page;
-  page.start(ask(game, answers));
+  for (int i = 0; i < 2; ++i) page.start(ask(game, answers));
   EXPECT_TRUE(answers.empty());
   link.answer.give(I18n::err("Build first: %s"_t, {MessageArg::building("barracks")}));
-  EXPECT_EQ(answers, std::vector<bool>{false});
-  EXPECT_EQ(link.sent, (std::vector<std::string>{"build", "train"}));
+  EXPECT_EQ(answers, (std::vector<bool>{false, false}));
+  EXPECT_EQ(link.sent, (std::vector<std::string>{"build", "build", "train"}));
   EXPECT_EQ(listener.heard, std::vector<std::string>{"! Build first: Barracks"});
 
   link.up = false;

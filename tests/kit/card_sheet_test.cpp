@@ -122,6 +122,10 @@ TEST_F(PartsSheet, drawn_controls) {
   dates->add<WheelPicker>()->expand_x()->setup({1988, 1989, 1990, 1991, 1992}, 1988);
   for (double value : {0.0, 45.0, 100.0}) column->add<KitSlider>(0, 100, 1, value);
   ButtonSpinner::attach(column->add(button("Sign in", RED)))->visible(true);
+  Row* narrow = column->add<Row>()->gap(GAP);
+  for (const char* caption : {"×1", "160 ◆", "Collect all"}) {
+    ButtonSpinner::attach(narrow->add(button(caption, GOLDEN))->expand_x())->visible(true);
+  }
   Row* faces = column->add<Row>()->gap(GAP);
   for (const char* icon : ICONS) {
     Button* face = faces->add<Button>()->look("AvatarButton")->least({128, 128});

@@ -103,7 +103,7 @@ class PageTest : public testing::Test {
     if (auto* area = control->above<ScrollArea>()) area->show(*control), frames();
     const Vec2 at = control->view_rect().centre();
     for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
-    frames();
+    frames(25);  // what comes next is no second tap of a double tap
   }
   void press(std::string_view text) {
     SCOPED_TRACE(text);

@@ -2,9 +2,10 @@
 #include "core/clock.h"
 #include "game/catalogue/shop.h"
 #include "game/rules/shop_rules.h"
+#include "kit/button_spinner.h"
 #include "kit/chrome.h"
 #include "kit/ui_items.h"
-#include "page_test.h"
+#include "online_page_test.h"
 
 namespace kelbrin {
 namespace {
@@ -84,6 +85,56 @@ TEST_F(StorePages, merchant_stock_follows_the_clock) {
     frames(80);
     EXPECT_TRUE(reads(first_title() + "\n"));
   } while (first_title() == old);
+}
+
+// The server hears nothing while only the player's own frames run.
+class ServedStore : public OnlinePageTest {
+ protected:
+  void SetUp() override {
+    OnlinePageTest::SetUp();
+    const_cast<GameCore&>(*server.game_of(net().my_id())).grant({{"diamonds", 1000}}, {}, false);
+    game().act("tip_seen", {{"id", "x"}});
+    ASSERT_TRUE(run([] { return game().core.res("diamonds") >= 1000; }));
+    show("screen.store", {{"tab", "supply"}});
+  }
+  Button* offer() { return button(std::to_string(Shop::SUPPLY[0].diamonds) + " ◆"); }
+  double diamonds() { return server.game_of(net().my_id())->res("diamonds"); }
+  void tap_offer() {
+    const Vec2 at = offer()->view_rect().centre();
+    for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
+  }
+  bool answered() {
+    return run([this] { return !offer()->resting(); });
+  }
+};
+
+TEST_F(ServedStore, an_offer_rests_until_the_server_has_answered) {
+  const double had = diamonds(), price = double(Shop::SUPPLY[0].diamonds);
+  const auto spinner = [this] { return offer()->all_below<ButtonSpinner>()[0]; };
+  tap_offer();
+  frames(10);
+  EXPECT_TRUE(offer()->resting());
+  EXPECT_FALSE(spinner()->visible()) << "a quick answer shows no waiting";
+  frames(20);
+  EXPECT_TRUE(spinner()->visible());
+  app->frame(1.0 / 60);
+  keep_picture(app->picture(), "pages/store_waits");
+  tap_offer();
+  ASSERT_TRUE(answered());
+  EXPECT_EQ(diamonds(), had - price);
+  tap_offer();
+  ASSERT_TRUE(answered());
+  EXPECT_EQ(diamonds(), had - price) << "nobody can have seen yet that it is paid";
+  frames(30);
+  tap_offer();
+  ASSERT_TRUE(answered());
+  EXPECT_EQ(diamonds(), had - 2 * price) << "meant this time";
+  frames(30);
+  tap_offer();
+  EXPECT_TRUE(offer()->resting());
+  server.stop();
+  EXPECT_TRUE(wait_until([this] { return !offer()->resting(); }, [this] { frames(1); }))
+      << "a lost link ends the rest";
 }
 
 }  // namespace

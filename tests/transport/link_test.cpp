@@ -112,6 +112,7 @@ TEST_F(LinkTest, wrong_certificates_are_refused_with_a_reason) {
     ASSERT_TRUE(run([&] { server.poll(), link.poll(); },
                     [&] { return link.state() == NetLink::State::CLOSED; }));
     EXPECT_NE(link.failure().find(test.reason), std::string::npos) << link.failure();
+    EXPECT_TRUE(link.untrusted());
     EXPECT_EQ(server.connected, 0);
   }
 }
@@ -128,6 +129,7 @@ TEST_F(LinkTest, a_friends_server_is_known_by_its_fingerprint) {
       ASSERT_TRUE(run([&] { server.poll(), link.poll(); },
                       [&] { return link.state() != NetLink::State::CONNECTING; }));
       EXPECT_EQ(link.state() == NetLink::State::OPEN, shown == &right) << link.failure();
+      EXPECT_EQ(link.untrusted(), shown == &stranger);
     }
   }
   no_ipv6 = false;

@@ -19,6 +19,7 @@ namespace {
 // More restocks than anybody can pay for in one period.
 constexpr int64_t MOST_RESTOCKS = 10000;
 constexpr double PERIOD = Shop::MERCHANT_HOURS * 3600;
+constexpr MessageId STOCK_CHANGED = "The stock has changed"_t;
 
 void count_one(Dict counts, std::string_view id) {
   counts.set(id, counts.whole(id) + 1);
@@ -153,9 +154,12 @@ std::vector<MerchantOffer> merchant_offers(const GameCore& core) {
   return offers;
 }
 
-CommandResult merchant_buy(GameCore& core, int64_t index) {
+CommandResult merchant_buy(GameCore& core, int64_t index, std::string_view item, int64_t price) {
   if (index < 0 || index >= Shop::MERCHANT_SLOTS) return CommandResult::refused("No such offer"_t);
   const MerchantOffer offer = merchant_offers(core)[index];
+  const bool as_seen =
+      (item.empty() || item == offer.goods->item) && (price == ANY_PRICE || price == offer.price);
+  if (!as_seen) return CommandResult::refused(STOCK_CHANGED);
   if (offer.bought) return CommandResult::refused("Already bought"_t);
   if (!core.pay({{offer.goods->res, offer.price}})) {
     return I18n::err("Not enough: %s"_t, {MessageArg::lower_resource(offer.goods->res)},
@@ -172,8 +176,10 @@ int64_t merchant_refresh_price(const GameCore& core) {
   return Shop::MERCHANT_REFRESH_DIAMONDS * merchant(core).whole("refreshes");
 }
 
-CommandResult merchant_refresh(GameCore& core) {
-  if (!core.pay({{Res::DIAMONDS, merchant_refresh_price(core)}})) return Refusals::diamonds_short();
+CommandResult merchant_refresh(GameCore& core, int64_t price) {
+  const int64_t present = merchant_refresh_price(core);
+  if (price != ANY_PRICE && price != present) return CommandResult::refused(STOCK_CHANGED);
+  if (!core.pay({{Res::DIAMONDS, present}})) return Refusals::diamonds_short();
   Dict stock = own_merchant(core);
   const int64_t refreshes = stock.whole("refreshes") + 1;
   stock.set("refreshes", refreshes);

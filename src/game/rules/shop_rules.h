@@ -34,8 +34,12 @@ struct MerchantOffer {
   bool bought = false;
 };
 std::vector<MerchantOffer> merchant_offers(const GameCore& core);
-CommandResult merchant_buy(GameCore& core, int64_t index);
-CommandResult merchant_refresh(GameCore& core);
+// Who names the item and the price that he saw gets nothing else, though the stock has changed
+// meanwhile.
+constexpr int64_t ANY_PRICE = -1;
+CommandResult merchant_buy(GameCore& core, int64_t index, std::string_view item = {},
+                           int64_t price = ANY_PRICE);
+CommandResult merchant_refresh(GameCore& core, int64_t price = ANY_PRICE);
 int64_t merchant_refresh_price(const GameCore& core);
 // Seconds until the stock changes.
 double merchant_left(const GameCore& core);

@@ -1,0 +1,38 @@
+// What a button does while its press waits for the server: it rests, with those beside it, which
+// are other answers to the same question, and shows so after a moment. The client attaches one
+// whenever a press gives a command, so pages need nothing for it.
+#pragma once
+
+#include <vector>
+
+#include "core/task.h"
+#include "engine/button.h"
+#include "game/command_result.h"
+
+namespace kelbrin {
+
+class ButtonSpinner;
+
+class DeedRest : public Element {
+ public:
+  static constexpr double SHOWN_AFTER = 0.3;  // seconds
+
+  static void attach(Button& button, const Answer<CommandResult>& answer);
+  DeedRest(Button& button, Answer<CommandResult> answer);
+  std::string_view kind() const override { return "DeedRest"; }
+  // Does a button below this element wait for its answer?
+  static bool any_below(const Element& element);
+
+ protected:
+  void on_frame(double seconds) override;
+  void on_leave() override;
+
+ private:
+  Button& button_;  // the parent
+  Answer<CommandResult> answer_;
+  std::vector<Weak<Button>> resting_;
+  ButtonSpinner* spinner_;
+  double time_ = 0;
+};
+
+}  // namespace kelbrin

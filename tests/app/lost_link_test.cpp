@@ -1,0 +1,88 @@
+// The server stops in the middle of anything: what the player still holds, asks and says.
+#include "fields/field_camera.h"
+#include "player.h"
+
+namespace kelbrin {
+namespace {
+
+class LostLink : public Player {
+ protected:
+  void play() {
+    start_server();
+    open(360, 640);
+    sign_up("Kestrel");
+    ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
+    frames(60);
+  }
+  std::string text_of(std::string_view name) {
+    Control* label = seen(name);
+    return label ? std::string(label->as<Label>()->text().shown()) : "";
+  }
+};
+
+TEST_F(LostLink, nothing_is_held_after_a_pause) {
+  play();
+  auto* camera = shell().field()->all_below<FieldCamera>()[0];
+  const Vec2 middle = tree().view_size() / 2;
+  tree().input().button(middle, true), frames(1);
+  tree().input().motion(middle + Vec2{40, 40}), frames(2);
+  stop_server();
+  ASSERT_TRUE(until([this] { return tree().paused(); }));
+  tree().input().button(middle, false), frames(1);
+  start_server();
+  ASSERT_TRUE(until([this] { return net().connected() && !tree().paused(); }));
+  frames(60);
+  const Vec2 there = camera->position();
+  for (int i = 0; i < 10; ++i) tree().input().motion(middle + Vec2{10.0 * i, 0}), frames(1);
+  EXPECT_EQ(camera->position(), there) << "the map follows a mouse without a button";
+}
+
+TEST_F(LostLink, the_question_to_leave_is_answered_while_the_game_is_held) {
+  play();
+  stop_server();
+  ASSERT_TRUE(until([this] { return seen("NetRetry") != nullptr; }));
+  EXPECT_TRUE(tree().paused());
+  for (const bool by_key : {true, false}) {
+    press(Key::ESCAPE);
+    frames(20);
+    ASSERT_TRUE(seen("Quit"));
+    for (const Element* e = seen("Quit"); e; e = e->parent()) EXPECT_EQ(e->opacity(), 1);
+    by_key ? press(Key::ESCAPE) : tap("Cancel");
+    frames(20);
+    EXPECT_FALSE(seen("Quit"));
+  }
+  tap("NetRetry");
+  EXPECT_FALSE(seen("NetRetry"));
+}
+
+TEST_F(LostLink, who_signs_in_meanwhile_gets_his_answer) {
+  start_server();
+  open(360, 640);
+  ASSERT_TRUE(until([this] { return seen("Send") != nullptr; }));
+  frames(40);
+  write("NameField", "Nobody");
+  write("PasswordField", "secret1");
+  stop_server();
+  tap("Send");
+  ASSERT_TRUE(until([this] { return seen("NetRetry") != nullptr; }));
+  frames(20);
+  save("sign_in_lost");
+  const Control* retry = seen("NetRetry");
+  EXPECT_EQ(tree().input().control_at(retry->view_rect().centre()), retry) << "lies above the form";
+  start_server();
+  tap("NetRetry");
+  EXPECT_TRUE(until([this] { return !text_of("FormError").empty(); }));
+}
+
+TEST_F(LostLink, a_wrong_fingerprint_is_called_so) {
+  start_server();
+  set_command_line(CommandLine({"--net=" + command_line().value("net"), "--trust=0123abcd"}));
+  open(360, 640);
+  ASSERT_TRUE(until([this] { return !text_of("NetReason").empty(); }));
+  frames(20);
+  EXPECT_NE(text_of("NetReason").find("--trust="), std::string::npos);
+  save("wrong_fingerprint");
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -38,8 +38,9 @@ void drop_one(Edits<Letter> letters) {
 
 int64_t send(GameCore& core, const Message& title, const Message& body, const RewardBundle& attach,
              std::string_view kind, const View<BattleReport>& report) {
-  const int64_t id = core.state.whole("mail_seq") + 1;
-  core.state.set("mail_seq", id);
+  Edit<SavedGame> game = core.state;
+  const int64_t id = game.whole("mail_seq") + 1;
+  game.set("mail_seq", id);
   Edit<Letter> letter{{"id", id},      {"kind", kind},     {"time", core.now()},
                       {"read", false}, {"attach", attach}, {"claimed", attach.empty()}};
   title.write(letter, I18n::TITLE_FIELDS);
@@ -50,6 +51,10 @@ int64_t send(GameCore& core, const Message& title, const Message& body, const Re
   while (letters.size() > MAX_MAIL) drop_one(letters);
   core.touch(ChangeTopic::MAIL);
   return id;
+}
+
+Edit<NewsItem> link(int64_t letter) {
+  return {{"target", "mail:" + std::to_string(letter)}};
 }
 
 View<Letter> find(const GameCore& core, int64_t id) {

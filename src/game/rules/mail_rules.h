@@ -21,6 +21,8 @@ constexpr size_t MAX_MAIL = 60;  // archived letters included
 int64_t send(GameCore& core, const Message& title, const Message& body,
              const RewardBundle& attach = {}, std::string_view kind = "system",
              const View<BattleReport>& report = {});
+// For news that lead to the letter.
+Edit<NewsItem> link(int64_t letter);
 // The letter, or an empty record.
 View<Letter> find(const GameCore& core, int64_t id);
 bool archived(const View<Letter>& letter);

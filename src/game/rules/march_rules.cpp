@@ -95,10 +95,6 @@ Edit<BattleReport> fight(GameCore& core, Edit<March> march, const View<BattleSid
   return report;
 }
 
-Dict mail_link(int64_t letter) {
-  return {{"target", "mail:" + std::to_string(letter)}};
-}
-
 int64_t send_report(GameCore& core, const Message& title, MessageId body,
                     const View<BattleReport>& report) {
   return MailRules::send(core, title, body, {}, "report", report);
@@ -119,7 +115,7 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
                     "The squad retreated. The wounded wait in the hospital."_t, report);
     core.tell("loss", "Defeat: "_t + title,
               {"The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt}},
-              mail_link(letter));
+              MailRules::link(letter));
   } else {
     const RewardBundle loot =
         is_base ? WorldMap::base_loot(site.level) : WorldMap::camp_reward(site.level);
@@ -136,7 +132,7 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
                           "The camp is destroyed. Loot travels home with the squad."_t, report);
     const Message losses =
         march.dict("hurt").empty() ? Message("No losses."_t) : Message("Wounded: %s."_t, {hurt});
-    Dict extra = mail_link(letter);
+    Edit<NewsItem> extra = MailRules::link(letter);
     extra.set("loot", loot.copy());
     core.tell("win", "Victory! "_t + title, "Loot is heading to base. "_t + losses, extra);
   }
@@ -167,14 +163,14 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
         send_report(core, "Field taken: "_t + title,
                     "The squad drove off the rival and started gathering."_t, report);
     core.tell("win", "Field taken: "_t + title, "Rival driven off, gathering started."_t,
-              mail_link(letter));
+              MailRules::link(letter));
     return true;
   }
   const int64_t letter =
       send_report(core, "Field not taken: "_t + title,
                   "The rival held the field. The wounded wait in the hospital."_t, report);
   core.tell("loss", "Field not taken: "_t + title, "The rival held the field; the squad returns."_t,
-            mail_link(letter));
+            MailRules::link(letter));
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
   return false;
 }
@@ -204,7 +200,8 @@ void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
       "gather", {"Gathering started: %s Lv. %d"_t, {WorldMap::site_name(&site), site.level}},
       {"The squad will gather %s %s in %s."_t,
        {MessageArg::number(amount), MessageArg::lower_resource(site.res), minutes_text(seconds)}},
-      {{"icon", Res::icon(site.res)}, {"target", "world:m" + std::to_string(march.whole("id"))}});
+      Edit<NewsItem>{{"icon", Res::icon(site.res)},
+                     {"target", "world:m" + std::to_string(march.whole("id"))}});
 }
 
 void arrive(GameCore& core, Edit<March> march) {
@@ -262,7 +259,7 @@ void come_home(GameCore& core, const View<March>& march) {
     core.grant(loot, "Squad returned"_t, false);
     if (march.view("kind") == "field") core.count("gathered");
     core.tell("home", "Squad returned"_t, {"From %s: loot is in the warehouse."_t, {title}},
-              {{"loot", loot.copy()}});
+              Edit<NewsItem>{{"loot", loot.copy()}});
   }
   core.touch(ChangeTopic::MARCHES);
 }
@@ -431,8 +428,9 @@ CommandResult send(GameCore& core, const Dict& args) {
   const std::string tank = pick_tank(core, args.text("tank"));
 
   for (auto [troop, count] : troops) ArmyRules::add(core, troop, -count.whole());
-  const int64_t id = core.state.whole("march_seq") + 1;
-  core.state.set("march_seq", id);
+  Edit<SavedGame> game = core.state;
+  const int64_t id = game.whole("march_seq") + 1;
+  game.set("march_seq", id);
   const double speed = Bonus::value(core, "march_speed") + Tech::bonus(tank, "march_speed");
   const double travel = WorldMap::travel_seconds(core.home_cell, site->cell, speed);
   double arrive = core.now() + travel;

@@ -16,6 +16,7 @@
 #include "game/rules/mail_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
+#include "game/rules/war_alerts.h"
 #include "game/rules/world_map.h"
 
 namespace kelbrin::RallyRules {
@@ -138,7 +139,7 @@ void tell_news(GameCore& core) {
     if (!gathering(core, rally)) continue;
     core.tell("info", "Alliance rally"_t,
               {"%s is rallying on %s. Join in!"_t, {rally["leader"], target_name(core, rally)}},
-              {{"icon", "ui/hud_icons_actions/activity.png"}, {"target", "screen.hunt"}});
+              Edit<NewsItem>{{"icon", WarAlerts::RALLY_ICON}, {"target", "screen.hunt"}});
   }
   if (newest == seen) return;
   alliance.set("rally_seen", newest);
@@ -329,7 +330,7 @@ void battle(GameCore& core, Edit<March> march) {
   march.set("phase", "back");
   march.set("back", core.now() + march.num("travel"));
 
-  Dict extra{{"target", "mail:" + std::to_string(letter)}};
+  Edit<NewsItem> extra = MailRules::link(letter);
   if (win) {
     extra.set("loot", march.dict("loot").copy());
     core.tell("win", "Rally victory! "_t + target, "Your loot share is heading to base."_t, extra);

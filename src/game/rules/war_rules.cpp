@@ -168,7 +168,7 @@ void resolve(GameCore& core, const View<Raid>& raid) {
         core, "Defense held: "_t + title,
         {"%sRaid repelled. Wounded: %s, killed: %s."_t, {towers, wounded, dead}}, report);
     core.tell("win", "Defense held!"_t, {"%s repelled. Wounded: %s."_t, {who, wounded}},
-              {{"target", "mail:" + std::to_string(letter)}});
+              MailRules::link(letter));
     return;
   }
 
@@ -187,7 +187,7 @@ void resolve(GameCore& core, const View<Raid>& raid) {
        {towers, taken_text(taken), wounded, dead}},
       report);
   core.tell("loss", "Raid on base"_t, {"%s took: %s."_t, {who, taken_text(taken)}},
-            {{"target", "mail:" + std::to_string(letter)}});
+            MailRules::link(letter));
 }
 
 }  // namespace
@@ -284,7 +284,7 @@ CommandResult launch(GameCore& core, double travel) {
   core.tell("attack", "A squad is marching on your base!"_t,
             {"%s Lv. %d reaches your base in %s."_t,
              {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}},
-            {{"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}});
+            Edit<NewsItem>{{"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}});
   core.touch(ChangeTopic::WAR);
   return CommandResult::done({{"id", seq}});
 }

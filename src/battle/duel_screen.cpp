@@ -200,11 +200,9 @@ void DuelScreen::on_fixed_step(double seconds) {
   }
 }
 
-// Long before the link counts as lost nothing may arrive any more. The host believes a tank one and
-// a half seconds of driving that it has not heard of; whoever drives on is thrown back afterwards.
+// Long before the link counts as lost nothing may arrive any more.
 bool DuelScreen::is_cut_off() const {
-  constexpr double QUIET = 1.4;  // seconds; the rest is the way of the last message
-  return running_ && quiet_for_ > QUIET;
+  return running_ && quiet_for_ > DuelPrediction::QUIET;
 }
 
 DuelInput DuelScreen::read_input() {

@@ -22,6 +22,9 @@ class DuelPrediction {
   // How far the own tank may differ from a snapshot that does not say which input it knows.
   static constexpr double SNAP = 2;  // cells
   static constexpr double SNAP_ANGLE = 0.6;
+  // Seconds without a snapshot after which the own tank stands still. The host believes one and a
+  // half of driving that it has not heard of; whoever drives on is thrown back afterwards.
+  static constexpr double QUIET = 1.4;
 
   explicit DuelPrediction(DuelTankState start) : tank(std::move(start)) {}
 

@@ -21,8 +21,10 @@ struct LinkKind {
 class Link {
  public:
   Link(LinkKind kind, uint64_t seed) : kind_(kind), random_(seed) {}
+  bool cut = false;
   void send(const Dict& message, bool reliable) {
     const double half = kind_.round_trip / 2;
+    if (cut) return;
     if (!reliable && random_.unit() < kind_.loss) return;
     const int copies = !reliable && random_.unit() < 0.02 ? 2 : 1;
     for (int i = 0; i < copies; ++i) {
@@ -71,7 +73,8 @@ class Player {
     foe_.pos += (reported_.pos - foe_.pos) * std::min(1.0, 12 * dt);
     foe_.heading += angle_difference(foe_.heading, reported_.heading) * std::min(1.0, 12 * dt);
     foe_.pos = DuelContact::out_of(sim_->tables(), prediction_->tank.body(), foe_);
-    if (!sim_->frozen()) {
+    quiet_for_ += dt;
+    if (!sim_->frozen() && quiet_for_ < DuelPrediction::QUIET) {
       const Vec2 before = prediction_->tank.pos;
       sim_->drive(prediction_->tank, foe_, driver_(prediction_->tank, foe_.pos, time_), dt);
       driven += prediction_->tank.pos.distance(before);
@@ -116,6 +119,7 @@ class Player {
     ASSERT_TRUE(state);
     if (state->n < state_.n) return;  // overtaken by a newer one
     state_ = *state;
+    quiet_for_ = 0;
     sim_->start_in = state->start_in;
     const DuelSnapshot::Tank &own = state->tanks[side_], &foe = state->tanks[1 - side_];
     if (!prediction_) {
@@ -139,7 +143,7 @@ class Player {
   std::optional<DuelPrediction> prediction_;
   DuelBody foe_, reported_;
   DuelSnapshot state_;
-  double time_ = 0, send_in_ = 0;
+  double time_ = 0, send_in_ = 0, quiet_for_ = 0;
 };
 
 struct Scene {
@@ -218,6 +222,39 @@ TEST_F(LinkTest, the_own_tank_is_hardly_ever_corrected) {
         EXPECT_LT(player.sum, 0.01 * std::max(player.driven, 10.0)) << scene.name;
         if (scene.seconds < 10) EXPECT_LT(player.tank().pos.distance(last.pos), 0.02) << scene.name;
       }
+    }
+  }
+}
+
+TEST_F(LinkTest, a_link_that_is_cut_for_a_while_throws_nobody_back) {
+  constexpr double FRAME = 1.0 / 60, CUT = 3.8;  // seconds; the tank has just begun to drive
+  const auto ahead = [](const DuelTankState&, Vec2, double) {
+    return DuelInput::stick({0, 1}, {}, false);
+  };
+  const auto field = map_with_spawns({31.5, 6.5}, {8, 43});  // free ground for 50 cells
+  for (const double away : {1, 2, 5}) {
+    for (const LinkKind link : {LinkKind{0.05, 0}, LinkKind{0.2, 0.05}}) {
+      Player player("ann", field, link, 11, ahead);
+      DuelHost host({.send =
+                         [&](const std::string& id, const Dict& message) {
+                           if (id != player.id) return true;
+                           player.down.send(message, message.view("t") != "duel_state");
+                           return true;
+                         },
+                     .name_of = [](const std::string& id) { return id; }},
+                    field);
+      host.set_tank(player.id, "laser");
+      host.start(player.id, "bot_1");
+      for (double now = 0; now < CUT + away + 2; now += FRAME) {
+        player.up.cut = player.down.cut = now > CUT && now < CUT + away;
+        time.advance(FRAME);
+        player.down.deliver([&](const Dict& message) { player.receive(message); });
+        player.frame(FRAME);
+        player.up.deliver([&](const Dict& message) { host.on_message(player.id, message); });
+        host.process(FRAME);
+      }
+      EXPECT_GT(player.driven, 10);
+      EXPECT_LT(player.farthest, 0.25) << away << " s, round trip " << link.round_trip;
     }
   }
 }

@@ -176,7 +176,7 @@ void open_page(benchmark::State& state) {
   HudChrome& hud = app.tree().stage().scene()->as<GameShell>()->hud();
   bool other = false;
   for (auto _ : state) {
-    hud.open_page((other = !other) ? "screen.troops" : "screen.alliance");
+    hud.open_page((other = !other) ? PageName("screen.troops") : PageName("screen.alliance"));
     app.frame(1.0 / 60);
     state.PauseTiming();
     hud.close_overlay();

@@ -15,6 +15,8 @@ NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*
 # These are WebP already, but without any loss.
 LARGE = ['world3d/atlas*']
 KEPT_DAYS = 3
+# Painted surfaces hide a greater loss, and the start waits for some.
+PAINTED = ['iso_v2/base_map/art/tile_*', 'ui/splash*']
 # The start needs Latin and Russian letters and the game's own signs; all others come in the parts of src/draw/font.cpp.
 LETTERS = '0020-024F,0400-045F,2000-2BFF'
 # What makes one emoji of two: skin tones, joiners, looks, woman and man.
@@ -47,9 +49,9 @@ def is_picture(data):
 def packed(path):
     data = path.read_bytes()
     name = path.relative_to(assets).as_posix()
-    if is_picture(data) and (data[:4] != b'RIFF' or matches(name, LARGE)):  # some are WebP already
+    if is_picture(data) and (data[:4] != b'RIFF' or matches(name, LARGE + PAINTED)):  # some are WebP already
         exact = len(data) < SMALL or matches(name, NUMBERS)
-        kind = ['-lossless', '-exact', '-z', '6'] if exact else ['-q', '85', '-alpha_q', '90', '-m', '4']
+        kind = ['-lossless', '-exact', '-z', '6'] if exact else ['-q', '75' if matches(name, PAINTED) else '85', '-alpha_q', '90', '-m', '4']
         command = ['cwebp', '-quiet', *kind, str(path), '-o']
     elif path.name in ('text.ttf', 'text_bold.ttf', 'signs.ttf'):
         return cut(path, signs if path.name == 'signs.ttf' else LETTERS)

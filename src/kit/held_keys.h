@@ -1,5 +1,5 @@
 // Which keys the player holds down, for whatever is steered with them. Keys that a text field takes
-// do not count.
+// do not count. It also listens while the game is held, or a key let go meanwhile would steer on.
 #pragma once
 
 #include <set>
@@ -11,7 +11,7 @@ namespace kelbrin {
 
 class HeldKeys : public Element {
  public:
-  HeldKeys() { unhandled_input(true); }
+  HeldKeys() { pause(Pause::RUNS)->unhandled_input(true); }
   std::string_view kind() const override { return "HeldKeys"; }
 
   bool holds(Key key) const { return held_.contains(key); }

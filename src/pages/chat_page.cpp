@@ -201,7 +201,10 @@ void ChatPage::show() {
   const std::string view = tab + "/" + filter_->current() + "/" + (talk_ ? talk_->id : "") +
                            (picking_ ? "/picking" : "");
   const bool turned = std::exchange(view_, view) != view;
-  if (turned) at_end_ = true;
+  if (turned) {
+    at_end_ = true;
+    sent_.clear();  // what was said to one is nothing for others
+  }
   if (picking_) {
     show_picking();
   } else if (talk_) {

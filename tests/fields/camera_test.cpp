@@ -67,6 +67,16 @@ TEST_F(CameraTest, keys_move_the_field_unless_they_write) {
     return camera->position() - before;
   };
   EXPECT_GT(moved().x, 50);
+  // Let go while the game is held.
+  tree.input().key(Key::RIGHT);
+  frames(1);
+  tree.paused(true);
+  tree.input().key(Key::RIGHT, false);
+  frames(1);
+  tree.paused(false);
+  const Vec2 rest = camera->position();
+  frames(10);
+  EXPECT_EQ(camera->position(), rest);
   auto* field = root.add<TextField>();
   field->take_focus();
   EXPECT_EQ(moved(), Vec2{});

@@ -25,6 +25,7 @@ namespace {
 
 constexpr const char* ZIP_TMP = "modules/_download.zip";
 constexpr double CHECK_TIMEOUT = 6, DOWNLOAD_TIMEOUT = 300;  // seconds
+constexpr int PATIENCE = 5;                                  // seconds without news
 constexpr int64_t LIST_BYTES = 4 << 20, MOST_ARCHIVE_BYTES = 64 << 20, SPARE_BYTES = 1 << 20;
 constexpr size_t HISTORY_LIMIT = 60;
 constexpr std::string_view ENDINGS[] = {"json", "png", "webp", "jpg", "ogg", "wav", "glb"};
@@ -149,6 +150,8 @@ Task<Result<int64_t>> ContentPack::sync() {
         plan.changes.push_back(module.key);
       }
       received_ += module.size;
+      // Nobody waits for the same silence again and again: the next check asks for the rest.
+      if (host_is_silent_) break;
     }
   }
   phase_ = Phase::IDLE;
@@ -251,9 +254,10 @@ Failure ContentPack::unpack(const Listed& module, const std::string& archive) co
 }
 
 Task<std::string> ContentPack::request(std::string url, double timeout, int64_t most_bytes) {
-  transfer_ = http_.get(url, {.timeout = timeout, .most_bytes = most_bytes});
+  transfer_ = http_.get(url, {.timeout = timeout, .patience = PATIENCE, .most_bytes = most_bytes});
   const HttpAnswer answer = co_await transfer_->answer;
   transfer_ = nullptr;
+  host_is_silent_ = answer.result == HttpAnswer::SILENCE;
   if (answer.not_started) {
     log_warning("modules", fill("%s: запрос не ушёл, ошибка %d", {url, answer.not_started}));
   } else if (!answer.ok()) {

@@ -74,6 +74,7 @@ class ContentPack : public Owner {
   std::shared_ptr<HttpTransfer> transfer_;
   Phase phase_ = Phase::IDLE;
   bool boot_done_ = false;
+  bool host_is_silent_ = false;
   int64_t pending_bytes_ = 0, received_ = 0, total_ = 0;
 };
 

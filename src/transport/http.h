@@ -17,6 +17,8 @@
 namespace kelbrin {
 
 struct HttpAnswer {
+  static constexpr int SILENCE = 28;  // a result: nothing came for too long
+
   int not_started = 0;  // why the request could not even begin; 0: it did
   int result = 0;       // how the transfer went; 0: well
   int status = 0;       // what the server said
@@ -26,6 +28,7 @@ struct HttpAnswer {
 
 struct HttpOptions {
   double timeout = 30;  // seconds for everything
+  int patience = 10;    // seconds in which next to nothing comes; only `get` looks at it
   int64_t most_bytes = 64 << 20;
   // They may be secret: a request that carries some is never sent on to another address.
   std::vector<std::pair<std::string, std::string>> headers;

@@ -1,5 +1,8 @@
 // Requests by the page's fetch.
+#include <utility>
+
 #include "core/browser_page.h"
+#include "core/clock.h"
 #include "core/json.h"
 #include "transport/http.h"
 
@@ -11,6 +14,8 @@ constexpr int NO_ANSWER = 7;  // of the transfer's results: no connection
 
 struct HttpClient::Request {
   PageLink link;
+  double patience;
+  double heard = clock().steady();  // when something came last
   std::shared_ptr<HttpTransfer> transfer = std::make_shared<HttpTransfer>();
 };
 
@@ -25,7 +30,8 @@ std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std:
       page_open_request(body ? "POST" : "GET", std::string(url).c_str(), to_json(headers).c_str(),
                         body ? body->data() : nullptr, body ? static_cast<int>(body->size()) : 0,
                         options.timeout, static_cast<double>(options.most_bytes));
-  requests_.push_back(std::unique_ptr<Request>(new Request{PageLink(link)}));
+  requests_.push_back(std::unique_ptr<Request>(
+      new Request{PageLink(link), body ? options.timeout : options.patience}));
   return requests_.back()->transfer;
 }
 
@@ -33,8 +39,14 @@ HttpClient::Done HttpClient::take_done() {
   Done done;
   std::erase_if(requests_, [&](const auto& request) {
     PageLink& link = request->link;
-    request->transfer->received_ = static_cast<int64_t>(page_link_received(link.number()));
-    if (link.state() != 2) return false;
+    const auto received = static_cast<int64_t>(page_link_received(link.number()));
+    const double now = clock().steady();
+    if (std::exchange(request->transfer->received_, received) != received) request->heard = now;
+    if (link.state() != 2) {
+      if (now - request->heard < request->patience) return false;
+      done.emplace_back(request->transfer, HttpAnswer{.result = HttpAnswer::SILENCE});
+      return true;
+    }
     auto body = link.next();
     done.emplace_back(request->transfer, HttpAnswer{.result = body ? 0 : NO_ANSWER,
                                                     .status = page_link_status(link.number()),

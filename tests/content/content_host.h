@@ -75,6 +75,7 @@ class ContentHost : public LocalHost {
   Dict list;
   std::map<std::string, std::string> pages;
   std::string cut_off;  // this page ends in the middle
+  std::string silent;   // nobody ever gets an answer to this
   bool down = false;    // every answer is an error
   std::vector<std::string> asked;
   std::string last_request;
@@ -85,6 +86,13 @@ class ContentHost : public LocalHost {
     const std::string path = request.substr(start, request.find(' ', start) - start);
     asked.push_back(path);
     last_request = request;
+    if (path == silent) {
+      sending_.emplace_back([line = dup(client)](const std::stop_token& stop) {
+        while (!stop.stop_requested()) usleep(1000);
+        close(line);
+      });
+      return;
+    }
     const auto page = pages.find(path);
     const bool found = !down && page != pages.end();
     const std::string body = found ? page->second : "";

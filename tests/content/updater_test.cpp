@@ -157,6 +157,21 @@ TEST_F(UpdaterTest, without_a_list_nothing_changes) {
   EXPECT_TRUE(Events::has("fair"));
 }
 
+// However much a host has announced, who wants to play waits for its silence once.
+TEST_F(UpdaterTest, a_host_that_falls_silent_holds_nobody_up) {
+  for (const char* key : {"events/first", "events/second", "events/third"})
+    host.publish(key, "v1", {{"module.json", EVENT}});
+  host.silent = "/modules/events/second.zip";
+  const double began = system_clock().steady();
+  sync();
+  EXPECT_LT(system_clock().steady() - began, 20);
+  EXPECT_EQ(host.asked.back(), host.silent);
+  EXPECT_TRUE(Modules::hashes().has("events/first"));
+  host.silent.clear();
+  sync();
+  EXPECT_TRUE(Modules::hashes().has("events/third"));
+}
+
 TEST_F(UpdaterTest, an_update_that_cannot_be_kept_is_none) {
   host.publish("events/fair", "v1", {{"module.json", EVENT}});
   // What stands in the way of the file fails its writing just as a full disk does.

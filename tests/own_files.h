@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
+#include "core/side_files.h"
 
 namespace kelbrin {
 
@@ -14,6 +15,7 @@ class OwnFiles {
   OwnFiles() { set_file_roots(TEST_ASSETS, path_); }
   OwnFiles(const OwnFiles&) = delete;
   ~OwnFiles() {
+    SideFiles::finish();
     const Failure failure = Folder("/tmp").remove_tree(path_.substr(5));
     EXPECT_FALSE(failure) << failure.reason();
   }

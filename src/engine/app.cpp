@@ -22,6 +22,7 @@
 #include "engine/loader.h"
 #include "engine/system_device.h"
 #include "engine/tooltips.h"
+#include "engine/way_out.h"
 
 namespace kelbrin {
 
@@ -56,6 +57,7 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
   app->fit_view();
   app->last_ = clock().steady();
   SDL_AddEventWatch(&App::hear_notice, app.get());
+  WayOut::watch([app = app.get()] { app->tree_.noticed(Notice::CLOSE); });
   // Where a keyboard would cover the screen, text fields ask for it.
   if (!SDL_HasScreenKeyboardSupport()) SDL_StartTextInput();
   app->tree_.root().add<Tooltips>();
@@ -72,6 +74,7 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
 
 App::~App() {
   SDL_DelEventWatch(&App::hear_notice, this);
+  WayOut::watch({});
   if (in_use == this) in_use = nullptr;
   replace_device(nullptr);
   Audio::close();
@@ -103,6 +106,8 @@ int App::run() {
     const double rest = (is_minimised() ? UNSEEN_FRAME : SHORTEST_FRAME) - (clock().steady() - now);
     if (rest > 0) SDL_Delay(static_cast<uint32_t>(std::ceil(rest * 1000)));
   }
+  // Whoever asked for the end, with all that the last frame brought.
+  tree_.noticed(Notice::CLOSE);
   return exit_code_;
 }
 
@@ -168,7 +173,6 @@ namespace {
 // Notices are answered inside the system's own call: a phone may end the process right after it.
 bool notice_of(const SDL_Event& event, Notice& notice) {
   switch (event.type) {
-    case SDL_QUIT:
     case SDL_APP_TERMINATING:  // all that a closing page says
       return notice = Notice::CLOSE, true;
     case SDL_APP_WILLENTERBACKGROUND:

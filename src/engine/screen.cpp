@@ -53,6 +53,14 @@ std::unique_ptr<Screen> Screen::open(const Options& options) {
     log_error("draw", std::string("no way to draw: ") + SDL_GetError());
     return nullptr;
   }
+  // Where it finds no display, SDL goes on without one, and nobody would ever see the game.
+  const char* wanted = std::getenv("SDL_VIDEODRIVER");
+  if (!options.offscreen && !(wanted && *wanted) &&
+      std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") {
+    log_error("draw", "the display cannot be reached");
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return nullptr;
+  }
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);

@@ -3,10 +3,8 @@
 #include <algorithm>
 
 #include "core/clock.h"
-#include "core/format.h"
+#include "core/files.h"
 #include "core/json.h"
-#include "core/json_file.h"
-#include "core/log.h"
 #include "game/commands.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
@@ -16,23 +14,12 @@
 namespace kelbrin {
 namespace {
 
-// Save paths are full, or relative to the folder that the program was started in.
-const Folder HERE(".");
-
 bool is_quiet(const Dict& args) {
   return args.flag("quiet");
 }
 
 // Seconds since 1970 that no game clock reaches.
 constexpr double CLOCK_END = 1e11;
-
-// A saved state of this format.
-Result<Dict> read_state(const std::string& path) {
-  Result<Dict> state = read_json_dict(HERE, path);
-  if (state && state->whole("v") != GameCore::VERSION)
-    return Failure("of another version").about(path);
-  return state;
-}
 
 }  // namespace
 
@@ -44,7 +31,7 @@ GameSetup GameSetup::from(const CommandLine& line, bool online) {
 }
 
 Game::Game(GameSetup setup, GameLink* link)
-    : link_(link), online_(setup.online), save_path_(std::move(setup.save_path)) {
+    : link_(link), online_(setup.online), file_(setup.save_path) {
   core_.hide_free_bases = online_;
   load();
 }
@@ -54,17 +41,10 @@ int64_t Game::power() const {
 }
 
 void Game::load() {
-  if (const Result<Dict> saved = read_state(save_path_)) {
+  if (const Result<Dict> saved = file_.read()) {
     core_.state = *saved;
     take_over();
   } else {
-    // Whatever lies there may still be worth something to its player.
-    if (HERE.exists(save_path_)) {
-      const std::string aside = save_path_ + ".bad";
-      log_warning("game", fill("%s; kept aside as %s", {saved.failure().reason(), aside}));
-      if (const Failure failure = HERE.rename(save_path_, aside))
-        log_error("game", failure.about(aside).reason());
-    }
     GameCommands::start_new(core_);
   }
   // Without its clock a game would stand still for good.
@@ -90,7 +70,10 @@ void Game::frame(double seconds) {
     GameCommands::tick(core_);
   }
   flush();
-  if (save_at_ >= 0 && clock().steady() >= save_at_ && !saving_.busy()) start_saving();
+  if (file_.busy()) return;
+  const double steady = clock().steady();
+  if (save_at_ < 0 && file_.trouble().unsaved) save_at_ = save_by_ = steady + SAVE_AGAIN;
+  if (save_at_ >= 0 && steady >= save_at_) start_saving();
 }
 
 void Game::catch_up() {
@@ -105,7 +88,9 @@ void Game::catch_up() {
 void Game::flush() {
   if (!core_.dirty.empty()) {
     for (const std::string& topic : std::exchange(core_.dirty, {})) changed.raise(topic);
-    save_at_ = clock().steady() + SAVE_DELAY;
+    const double now = clock().steady();
+    if (save_at_ < 0) save_by_ = now + LONGEST_UNSAVED;
+    save_at_ = std::min(now + SAVE_DELAY, save_by_);
   }
   for (const Value& one : std::exchange(core_.notices, {})) {
     const Dict note = one.is_dict() ? one.dict() : Dict{{I18n::NOTE_FIELDS.text, one}};
@@ -118,16 +103,13 @@ void Game::flush() {
 
 void Game::save() {
   start_saving();
-  saving_.finish();
+  file_.finish();
 }
 
 void Game::start_saving() {
   save_at_ = -1;
   core_.state.set("saved_unix", clock().unix_time());
-  saving_.start([path = save_path_, text = to_json(core_.state)] {
-    if (const Failure failure = HERE.write(path, text))
-      log_error("game", "failed to save the game: " + failure.reason());
-  });
+  file_.start_writing(to_json(core_.state));
 }
 
 CommandResult Game::act(CommandName command, const Dict& args) {

@@ -10,7 +10,6 @@
 #include "core/command_line.h"
 #include "core/messages.h"
 #include "core/owner.h"
-#include "core/side_work.h"
 #include "core/signal.h"
 #include "core/task.h"
 #include "core/value.h"
@@ -18,6 +17,7 @@
 #include "game/command_result.h"
 #include "game/game_core.h"
 #include "game/game_link.h"
+#include "game/save_file.h"
 #include "game/time_text.h"
 
 namespace kelbrin {
@@ -43,6 +43,8 @@ struct ServerSnapshot {
 class Game : public Owner {
  public:
   static constexpr double SAVE_DELAY = 2.0;                 // seconds after the last change
+  static constexpr double LONGEST_UNSAVED = 10.0;           // seconds after the first one
+  static constexpr double SAVE_AGAIN = 5.0;                 // seconds after a failure
   static constexpr double RULES_STEP = 0.2;                 // seconds of frame time
   static constexpr double MAX_CATCH_UP = 30 * 24 * 3600.0;  // seconds at once
 
@@ -52,6 +54,7 @@ class Game : public Owner {
 
   // Read by everybody; changed only by commands.
   const GameCore& core = core_;
+  const SaveFile& file = file_;
   // Factor on the game clock, for developers.
   double speed = 1.0;
 
@@ -113,11 +116,11 @@ class Game : public Owner {
   GameLink* link_;
   std::vector<Deed> unanswered_;
   bool online_;
-  std::string save_path_;
   double last_unix_ = 0;    // system time up to which the game clock has run
   double rules_timer_ = 0;  // frame time since the last rules step
   double save_at_ = -1;     // on the steady clock; below 0 when nothing is to be saved
-  SideWork saving_;
+  double save_by_ = 0;      // the latest that further changes can put it off to
+  SaveFile file_;
 };
 
 }  // namespace kelbrin

@@ -1,9 +1,9 @@
 #include "game/lang.h"
 
 #include "core/files.h"
-#include "core/log.h"
 #include "core/messages.h"
 #include "core/settings_file.h"
+#include "core/side_files.h"
 
 namespace kelbrin {
 namespace {
@@ -31,9 +31,7 @@ void Lang::set_locale(std::string_view id) {
   messages().set_language(wanted);
   SettingsFile settings = SettingsFile::read(user_files(), FILE);
   settings.set(SECTION, KEY, wanted);
-  if (const Failure failure = settings.save(user_files(), FILE)) {
-    log_warning("lang", "the choice is not kept: " + failure.reason());
-  }
+  SideFiles::write(FILE, settings.written());
   changed.raise(wanted);
 }
 

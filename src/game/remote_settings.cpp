@@ -2,7 +2,7 @@
 
 #include "core/json.h"
 #include "core/json_file.h"
-#include "core/log.h"
+#include "core/side_files.h"
 
 namespace kelbrin {
 namespace {
@@ -12,11 +12,10 @@ constexpr std::string_view FILE_NAME = "remote_settings.json";
 }  // namespace
 
 void RemoteSettings::store(const Value& values) {
-  if (!values.is_dict()) return;
+  get({});
+  if (!values.is_dict() || values_ == values) return;
   values_ = values;
-  if (const Failure failure = user_files().write(FILE_NAME, to_json(values))) {
-    log_warning("settings", "the server's settings are not kept: " + failure.reason());
-  }
+  SideFiles::write(FILE_NAME, to_json(values));
 }
 
 const Value& RemoteSettings::get(std::string_view key) {

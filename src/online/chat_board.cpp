@@ -5,9 +5,9 @@
 
 #include "core/files.h"
 #include "core/format.h"
-#include "core/log.h"
 #include "core/message_id.h"
 #include "core/settings_file.h"
+#include "core/side_files.h"
 #include "core/text.h"
 #include "game/game.h"
 #include "game/i18n.h"
@@ -160,7 +160,7 @@ void ChatBoard::read_marks() {
   const std::string player = net_.my_id();
   if (world_seen_ >= 0 && marks_of_ == player) return;
   marks_of_ = player;
-  saving_.finish();
+  SideFiles::finish();
   const SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
   const std::string section = "chat_" + player;
   world_seen_ = std::max<int64_t>(0, to_whole(file.num(section, "world")));
@@ -168,15 +168,12 @@ void ChatBoard::read_marks() {
 }
 
 void ChatBoard::save_marks() {
-  saving_.finish();
+  SideFiles::finish();
   SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
   const std::string section = "chat_" + marks_of_;
   file.set(section, "world", world_seen_);
   file.set(section, "admin", admin_seen_);
-  saving_.start([text = file.written()] {
-    if (const Failure failure = user_files().write(SEEN_FILE, text))
-      log_warning("net", "the seen marks cannot be written: " + failure.reason());
-  });
+  SideFiles::write(SEEN_FILE, file.written());
 }
 
 }  // namespace kelbrin

@@ -7,8 +7,6 @@
 #include <string_view>
 #include <vector>
 
-#include "core/side_work.h"
-
 namespace kelbrin {
 
 class Game;
@@ -54,7 +52,6 @@ class ChatBoard {
   std::string marks_of_;  // the player whose marks are held
   int64_t world_seen_ = -1;
   double admin_seen_ = -1;
-  SideWork saving_;
 };
 
 }  // namespace kelbrin

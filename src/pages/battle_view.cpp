@@ -250,7 +250,7 @@ void BattleView::draw_power(Canvas& canvas, Vec2 size, const ReplayArmy& army) c
   canvas.rect(
       {at.x + EDGE, at.y + EDGE, (WIDTH - 2 * EDGE) * army.power_share(), HEIGHT - 2 * EDGE},
       army.enemy() ? THEIRS : OURS);
-  const std::string power = Chrome::grouped_number(static_cast<int64_t>(army.power()));
+  const std::string power = Chrome::grouped_number(to_whole(army.power()));
   canvas.text_line(I18n::fmt(army.enemy() ? "Enemy: %s"_t : "Us: %s"_t, {power}), at - Vec2{0, 8},
                    {.size = 20, .outline = 3}, {}, TextAlign::LEFT, 0, {0.02f, 0.05f, 0.1f});
 }

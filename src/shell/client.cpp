@@ -1,9 +1,11 @@
 #include "shell/client.h"
 
+#include "core/side_files.h"
 #include "engine/tree.h"
 #include "kit/curtain.h"
 #include "kit/deed_rest.h"
 #include "kit/dev_mode.h"
+#include "shell/save_notice.h"
 #include "shell/splash_screen.h"
 #include "shell/studio_intro.h"
 
@@ -26,6 +28,8 @@ Client::Client(const CommandLine& line)
   net.set_screens(this);
   status_ = add<NetStatus>();
   status_->retry_chosen.connect(*this, [this] { net.session.retry(); });
+  // Online the file only shows the last state until the server answers.
+  if (!game.online()) add<SaveNotice>();
   net.session.hooks.content_checked = [this] { return content.boot_done(); };
 }
 
@@ -67,6 +71,7 @@ void Client::hear(Notice notice) {
     case Notice::PAUSED:
     case Notice::FOCUS_LOST:
       game.suspend();
+      SideFiles::finish();
       break;
     case Notice::RESUMED:
     case Notice::FOCUS_GAINED:

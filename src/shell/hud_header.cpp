@@ -98,7 +98,7 @@ void HudHeader::refresh() {
   const GameCore& core = game().core;
   for (size_t i = 0; i < Res::ALL.size(); ++i) {
     const double amount = core.res(Res::ALL[i]);
-    const std::string text = Res::ALL[i] == Res::DIAMONDS ? Chrome::grouped_number(int64_t(amount))
+    const std::string text = Res::ALL[i] == Res::DIAMONDS ? Chrome::grouped_number(to_whole(amount))
                                                           : Res::short_text(amount);
     // A fortune in diamonds keeps all its digits.
     constexpr int SIZE = 23, ROOM = 122;  // font size times characters

@@ -9,6 +9,8 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "core/messages.h"
+#include "engine/way_out.h"
+#include "game/i18n.h"
 #include "game/lang.h"
 #include "kit/chrome.h"
 #include "kit/curtain.h"
@@ -84,7 +86,15 @@ bool Program::open(const Screen::Options& screen) {
   }
 
   app_ = App::open(screen);
-  if (!app_) return false;
+  if (!app_) {
+    ahead_.clear();
+    Loader::stop();
+    messages().load_packaged();
+    lang();
+    WayOut::explain(I18n::text(
+        "The game needs a display with OpenGL ES 3.0. A newer graphics driver may help."_t));
+    return false;
+  }
   unseen_ = screen.offscreen;
   app_->background = Chrome::PAGE;
   Tree& tree = app_->tree();

@@ -132,12 +132,12 @@ void ResourcePanel::add_row(std::string_view resource, double waiting) {
 
   Row* title = column->add(row(8));
   title->add(label(Res::name_of(resource), 24, GOLD))->expand_x();
-  title->add(label(grouped_number(int64_t(core.res(resource))), 26))->font(Font::bold());
+  title->add(label(grouped_number(to_whole(core.res(resource))), 26))->font(Font::bold());
   if (is_mined(resource)) {
     const auto income = int64_t(BaseRules::income_per_hour(core, resource));
     column->add(income > 0 ? pair("Income per hour"_t, "+" + grouped_number(income), OK, 20)
                            : pair("Income per hour"_t, "no buildings"_t, DIM, 20));
-    column->add(pair("Waiting in buildings"_t, grouped_number(int64_t(waiting)), TEXT, 20));
+    column->add(pair("Waiting in buildings"_t, grouped_number(to_whole(waiting)), TEXT, 20));
     if (!WarRules::peaceful(core)) {
       const int64_t depot = BaseRules::level(core, "depot");
       const Text kept = "Warehouse protects from raids"_t;

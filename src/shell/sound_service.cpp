@@ -10,6 +10,7 @@
 #include "core/log.h"
 #include "core/page.h"
 #include "core/settings_file.h"
+#include "core/side_files.h"
 #include "engine/tree.h"
 
 namespace kelbrin {
@@ -223,9 +224,7 @@ void SoundService::set_on(bool on) {
   }
   SettingsFile file = SettingsFile::read(user_files(), SETTINGS);
   file.set("sound", "on", on);
-  if (const Failure error = file.save(user_files(), SETTINGS)) {
-    log_warning("sound", "the choice cannot be written: " + error.reason());
-  }
+  SideFiles::write(SETTINGS, file.written());
   changed(on);
 }
 

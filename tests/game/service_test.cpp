@@ -1,10 +1,12 @@
 // The running game: time, saving, damaged saves, commands offline and online.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include "core/clock.h"
 #include "core/files.h"
 #include "core/json.h"
 #include "core/log.h"
+#include "core/side_files.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/game.h"
@@ -112,6 +114,18 @@ TEST_F(Service, saves_follow_the_last_change) {
   EXPECT_EQ(saved()["profile"].at_path("avatar").whole(), 3);
 }
 
+// A kill in the middle of a streak costs ten seconds at most.
+TEST_F(Service, busy_play_is_saved_meanwhile) {
+  Game game({false, path});
+  game.save();
+  for (int second = 1; second < 35; ++second) {
+    game.act("avatar", {{"index", second}});
+    play(game, 1);
+    EXPECT_TRUE(wait_until([&] { return !game.file.busy(); }, [] { usleep(1000); }));
+    EXPECT_GE(saved()["profile"].at_path("avatar").whole(), second - 11);
+  }
+}
+
 TEST_F(Service, saved_games_come_back_as_they_were) {
   Game game({false, path});
   game.act("build", {{"slot", "refinery_1"}});
@@ -124,15 +138,67 @@ TEST_F(Service, saved_games_come_back_as_they_were) {
 }
 
 TEST_F(Service, unreadable_saves_are_kept_aside) {
+  int count = 0;
   for (const char* text :
        {"{\"v\": 1, \"res\": {", "[1, 2]", "{\"v\": 2, \"clock\": 5}", "{}", ""}) {
     ASSERT_FALSE(user_files().write("save.json", text));
     Game game({false, path});
     EXPECT_EQ(game.core.res("gold"), 3000) << text;
-    EXPECT_EQ(user_files().read("save.json.bad").value_or(""), text);
+    const std::string aside = ++count == 1 ? ".bad" : ".bad" + std::to_string(count);
+    EXPECT_EQ(user_files().read("save.json" + aside).value_or("none"), text);
+    EXPECT_EQ(game.file.trouble().aside, path + aside);
+    EXPECT_EQ(game.file.trouble().newer, count == 3);
     game.save();
     EXPECT_EQ(saved().whole("v"), 1);
   }
+}
+
+// Folders and devices stay what they are, and so do links.
+TEST_F(Service, only_files_are_moved_and_replaced) {
+  ASSERT_FALSE(user_files().write("folder/inside", "mine"));
+  for (const std::string& place : {user_files().full_path("folder"), std::string("/dev/null")}) {
+    Game game({false, place});
+    game.save();
+    EXPECT_EQ(game.file.trouble().unsaved.reason(), place + ": not a file");
+    EXPECT_EQ(game.file.trouble().aside, "");
+  }
+  EXPECT_EQ(user_files().read("folder/inside").value_or(""), "mine");
+
+  const std::string link = user_files().full_path("link.json");
+  ASSERT_EQ(symlink("save.json", link.c_str()), 0);
+  ASSERT_FALSE(user_files().write("save.json", "broken"));
+  Game game({false, link});
+  game.save();
+  EXPECT_EQ(user_files().read("save.json.bad").value_or(""), "broken");
+  EXPECT_EQ(saved().whole("v"), 1);
+  char target[32] = {};
+  EXPECT_GT(readlink(link.c_str(), target, sizeof(target) - 1), 0);
+  EXPECT_STREQ(target, "save.json");
+}
+
+TEST_F(Service, a_game_is_open_in_one_program) {
+  int ready[2], over[2];
+  ASSERT_TRUE(pipe(ready) == 0 && pipe(over) == 0);
+  char sign = 0;
+  const pid_t other = fork();
+  if (other == 0) {
+    close(over[1]);
+    const SaveFile file(path);
+    const bool told = write(ready[1], &sign, 1) == 1 && read(over[0], &sign, 1) == 0;
+    _exit(told ? 0 : 1);
+  }
+  ASSERT_EQ(read(ready[0], &sign, 1), 1);
+  {
+    Game game({false, path});
+    EXPECT_TRUE(game.file.trouble().open_elsewhere);
+    game.save();
+    EXPECT_FALSE(user_files().exists("save.json"));
+  }
+  close(over[1]);
+  int state = 1;
+  waitpid(other, &state, 0);
+  EXPECT_EQ(state, 0);
+  EXPECT_FALSE(Game({false, path}).file.trouble().open_elsewhere);
 }
 
 // Calls with the path of every value of a record, containers included.
@@ -218,6 +284,10 @@ TEST_F(Service, failed_saves_are_told_and_tried_again) {
   game.save();
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_NE(lines[0].find("failed to save the game: "), std::string::npos);
+  EXPECT_TRUE(game.file.trouble().unsaved);
+  ASSERT_FALSE(user_files().remove("file"));
+  EXPECT_TRUE(wait_until([&] { return !game.file.trouble().unsaved; }, [&] { play(game, 1); }));
+  EXPECT_TRUE(user_files().exists("file/save.json"));
 }
 
 TEST_F(Service, commands_are_heard_before_they_return) {
@@ -311,6 +381,7 @@ TEST_F(Service, the_language_is_kept) {
     lang.set_locale("ru");
     EXPECT_EQ(heard, std::vector<std::string>{"ru"});
   }
+  SideFiles::finish();
   Lang again;
   EXPECT_EQ(again.locale(), "ru");
   again.set_locale("en");
@@ -320,6 +391,7 @@ TEST_F(Service, pushed_settings_survive_a_restart) {
   RemoteSettings settings;
   settings.store(Dict{{"intro", true}, {"alarm_glow", 1}});
   settings.store("nonsense");
+  SideFiles::finish();
   RemoteSettings next;
   EXPECT_TRUE(next.get_bool("intro", false));
   EXPECT_EQ(next.get_float("alarm_glow", 0.85), 1);

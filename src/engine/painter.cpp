@@ -17,10 +17,34 @@ void Painter::paint(Tree& tree, Renderer& renderer) {
   const Transform view = Transform::scale({tree.pixels(), tree.pixels()}),
                   field = view * tree.camera_transform();
   renderer.place_field(field);
-  canvas(tree.root(), {.transform = field});
-  for (Layer* layer : tree.layers()) {
-    if (layer->seen()) canvas(*layer, {.transform = view});
+  const Ground ground = find_ground(tree);
+  ground_ = ground.element;
+  const std::vector<Layer*>& layers = tree.layers();
+  if (ground.layer < 0) canvas(tree.root(), {.transform = field});
+  for (size_t i = size_t(std::max(ground.layer, 0)); i < layers.size(); ++i) {
+    if (layers[i]->seen()) canvas(*layers[i], {.transform = view});
   }
+}
+
+Painter::Ground Painter::find_ground(Tree& tree) {
+  constexpr double TOLERANCE = 0.2;  // view units; less than half a pixel
+  const Rect view = Rect{0, 0, tree.view_size().x, tree.view_size().y}.grown(-TOLERANCE);
+  const std::vector<Layer*>& layers = tree.layers();
+  Ground found;
+  for (const Element* element : tree.group(OPAQUE)) {
+    if (!element->is(Kind::CONTROL) || !element->seen()) continue;
+    float opacity = element->own_tint_.a;
+    int layer = -1;
+    for (const Element* e = element; e && layer < 0; e = e->parent_) {
+      opacity *= e->tint_.a;
+      if (e->is(Kind::LAYER)) layer = int(std::ranges::find(layers, e) - layers.begin());
+    }
+    if (opacity >= 1 && layer >= found.layer &&
+        static_cast<const Control*>(element)->shown_rect().encloses(view)) {
+      found = {element, layer};
+    }
+  }
+  return found;
 }
 
 Pixels Painter::picture(Element& field, const Rect& part, double scale, const Filter& shown,
@@ -108,6 +132,10 @@ void Painter::draw(Element& element, const Place& place) {
 }
 
 void Painter::replay(Element& element, const Place& place) {
+  if (ground_) [[unlikely]] {
+    if (&element != ground_) return;
+    ground_ = nullptr;
+  }
   const bool recorded = element.record_ && !element.record_->empty();
   if (!recorded && !element.is(Kind::SPRITE)) return;
   const Material* own_material = element.extras_ ? element.extras_->own_material.get() : nullptr;

@@ -2,6 +2,7 @@
 
 #include "core/format.h"
 #include "core/log.h"
+#include "engine/painter.h"
 #include "engine/scenes.h"
 #include "game/catalogue/guide.h"
 #include "kit/lists.h"
@@ -78,6 +79,7 @@ void PageWindow::on_ready() {
   UiBack::add(hint_, [this] { show_hint(false); });
   TapOutside::attach(hint_card_, [this] { show_hint(false); });
   UiCover::add(this);
+  join(Painter::OPAQUE);
 }
 
 // The ground fills the view, the content keeps away from its edges; the title bar's ground reaches

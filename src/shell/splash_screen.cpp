@@ -11,6 +11,7 @@
 #include "core/message_id.h"
 #include "core/messages.h"
 #include "engine/app.h"
+#include "engine/painter.h"
 #include "engine/waits.h"
 #include "game/lang.h"
 #include "kit/safe_insets.h"
@@ -63,6 +64,7 @@ void SplashScreen::build_cover() {
   cover_ = add<Layer>(UiLayers::SPLASH);
   // The ground hides the shell that is built below, and keeps touches from it.
   ground_ = cover_->add<ColorRect>(Chrome::PAGE)->fill()->pointer(Pointer::STOP);
+  ground_->join(Painter::OPAQUE);
   art_ = cover_->add<Picture>()->picture_fit(PictureFit::COVER)->fill()->pointer(Pointer::IGNORE);
   logo_ = cover_->add<Picture>(Texture::load(LOGO))->pointer(Pointer::IGNORE);
 

@@ -1,4 +1,6 @@
 // The order in which elements of the tree cover each other.
+#include <functional>
+
 #include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/containers.h"
@@ -169,6 +171,45 @@ TEST_F(Painting, the_camera_moves_the_field_but_no_layer) {
   draw();
   EXPECT_EQ(at(200, 200) + at(100, 100), "rg");
   EXPECT_EQ(camera->centre(), (Vec2{1080, 1080}));
+}
+
+TEST_F(Painting, nothing_is_drawn_that_a_full_screen_hides) {
+  root().add<Square>(RED)->position({100, 100});
+  Layer* below = root().add<Layer>(1);
+  below->add<Square>(RED)->position({200, 100});
+  Layer* pages = root().add<Layer>(2);
+  pages->add<Square>(RED)->position({300, 100});
+  ColorRect* page = pages->add<ColorRect>(BLUE)->fill();
+  page->join(Painter::OPAQUE);
+  page->add<Square>(GREEN)->position({100, 100});
+  Layer* above = root().add<Layer>(3);
+  above->add<Square>(WHITE)->position({200, 100});
+  const auto drawn = [this] {
+    draw();
+    return app->screen().renderer().counts().records;
+  };
+  EXPECT_EQ(drawn(), 3u);
+  EXPECT_EQ(at(100, 100) + at(200, 100) + at(300, 100), "gwb");
+  // Whatever shows something of what lies beneath: fading, its own or inherited, and a gap.
+  const std::function<void(bool)> looser[] = {
+      [&](bool on) { page->opacity(on ? 0.5f : 1); },
+      [&](bool on) { pages->opacity(on ? 0.5f : 1); },
+      [&](bool on) { page->own_tint({1, 1, 1, on ? 0.5f : 1}); },
+      [&](bool on) { page->fill({on ? 10.0f : 0, 0, 0, 0}); },
+      [&](bool on) { page->visible(!on); },
+  };
+  for (const auto& loosen : looser) {
+    loosen(true);
+    EXPECT_GE(drawn(), 4u) << &loosen - looser;
+    loosen(false);
+    EXPECT_EQ(drawn(), 3u) << &loosen - looser;
+  }
+  // The scene has a ground as well.
+  page->visible(false);
+  ColorRect* ground = root().add<ColorRect>(BLUE)->fill();
+  ground->join(Painter::OPAQUE);
+  EXPECT_EQ(drawn(), 4u);
+  EXPECT_EQ(at(100, 100) + at(200, 100), "bw");
 }
 
 // What a filter lets through of a field, wherever the camera looks.

@@ -89,6 +89,7 @@ void Input::deliver_waiting() {
 }
 
 void Input::deliver(InputEvent& event) {
+  if (holds_back(event)) return;
   switch (event.type) {
     case Type::BUTTON:
     case Type::MOTION:
@@ -107,11 +108,37 @@ void Input::deliver(InputEvent& event) {
   }
 }
 
-void Input::deliver_mouse(InputEvent& event) {
-  if (event.left_pressed()) {
-    if (last_tap_.is_stray(event.at)) return;
+// The second tap of a double tap is dropped whole. When it moves on it is a drag after all: that is
+// meant, and heard from where it began, but presses nothing.
+bool Input::holds_back(const InputEvent& event) {
+  const bool touched = event.type == Type::TOUCH && event.pressed;
+  if (event.left_pressed() || touched) {
+    std::erase_if(strays_, [&event](const InputEvent& one) { return one.finger == event.finger; });
+    // Further fingers are no second taps: they shoot while the first one steers.
+    if (touched && !fingers_.empty()) return false;
+    if (last_tap_.is_stray(event.at)) {
+      strays_.push_back(event);
+      return true;
+    }
     last_tap_.begin(event.at);
-  } else if (event.is_left()) {
+    return false;
+  }
+  const auto stray = std::ranges::find(strays_, event.finger, &InputEvent::finger);
+  const bool moves = event.is_motion() || event.type == Type::DRAG;
+  const bool ends = event.is_left() || event.type == Type::TOUCH;
+  if (stray == strays_.end() || !(moves || ends)) return false;
+  if (moves && event.at.distance(stray->at) <= LastTap::SLOP) return true;
+  InputEvent press = std::move(*stray);
+  strays_.erase(stray);
+  if (ends) return true;
+  last_tap_.begin(press.at);
+  deliver(press);
+  if (held_ && press.finger == role_) cancel_press();
+  return false;
+}
+
+void Input::deliver_mouse(InputEvent& event) {
+  if (event.is_left() && !event.pressed) {
     if (!left_down_) return;  // nobody has heard the press
     last_tap_.end(event.at, event.cancelled);
   }
@@ -142,11 +169,6 @@ void Input::deliver_mouse(InputEvent& event) {
 void Input::deliver_touch(InputEvent& event) {
   auto finger = std::ranges::find(fingers_, event.finger, &Finger::number);
   if (event.type == Type::TOUCH && event.pressed) {
-    // Further fingers are no second taps: they shoot while the first one steers.
-    if (fingers_.empty()) {
-      if (last_tap_.is_stray(event.at)) return;
-      last_tap_.begin(event.at);
-    }
     if (finger != fingers_.end()) fingers_.erase(finger);  // its release was lost
     fingers_.push_back({event.finger, event.at});
     finger = fingers_.end() - 1;
@@ -228,6 +250,7 @@ void Input::cancel_all() {
 }
 
 void Input::take_all_away() {
+  strays_.clear();
   while (!fingers_.empty()) {
     InputEvent release{.type = Type::TOUCH,
                        .at = fingers_.back().at,

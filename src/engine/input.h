@@ -141,6 +141,7 @@ class Input {
   void drop_hidden_focus();
   void deliver_waiting();
   void deliver(InputEvent& event);
+  bool holds_back(const InputEvent& event);
   void deliver_touch(InputEvent& event);
   void deliver_mouse(InputEvent& event);
   void deliver_key(InputEvent& event);
@@ -160,6 +161,7 @@ class Input {
   std::vector<InputEvent> waiting_, running_;
   Weak<Control> held_, hovered_, focus_, tapped_;
   LastTap last_tap_{*this};
+  std::vector<InputEvent> strays_;  // presses that belong to the last tap, one a pointer
   std::vector<Finger> fingers_;
   int role_ = -1;  // the finger that acts as pointer
   bool left_down_ = false, mouse_touches_ = false, press_cancelled_ = false;

@@ -1,7 +1,8 @@
 // Fingers tap twice without meaning it, and the second tap must not act on what the first one has
 // opened or uncovered. So for a moment after a tap, a press near it is heard only if what lies at
 // the tap's place is still what was tapped there: itself, or its twin when a refresh has rebuilt
-// it. Neighbours stay free, since they change nothing at that place.
+// it. Neighbours stay free, since they change nothing at that place, and so do drags: nobody begins
+// one by mistake.
 #pragma once
 
 #include <string>
@@ -19,6 +20,7 @@ class LastTap {
  public:
   static constexpr double SECONDS = 0.4;  // between release and press
   static constexpr double REACH = 64;     // view units
+  static constexpr double SLOP = 24;      // a press that moves further is no tap
 
   explicit LastTap(const Input& input) : input_(input) {}
   void pass_time(double seconds);

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/last_tap.h"
 #include "kit/chrome.h"
 
 namespace kelbrin {
@@ -18,13 +19,13 @@ namespace UiKit {
 inline constexpr int TOUCH = 48;      // nothing that is tapped is lower
 inline constexpr int CONTROL_H = 60;  // text fields, segments, tabs
 inline constexpr int BUTTON_H = 76;
-inline constexpr int PAD = 44;          // inside pages and modal windows
-inline constexpr int GAP = 24;          // between neighbours
-inline constexpr int GAP_BLOCK = 32;    // between blocks of a form; beside the content of a card
-inline constexpr int GAP_TIGHT = 12;    // inside a group; between content and scroll bar
-inline constexpr int GAP_LIST = 12;     // between the cells of a list grid
-inline constexpr int SCROLLBAR = 10;    // width
-inline constexpr double TAP_SLOP = 24;  // a press that moves further is no tap
+inline constexpr int PAD = 44;        // inside pages and modal windows
+inline constexpr int GAP = 24;        // between neighbours
+inline constexpr int GAP_BLOCK = 32;  // between blocks of a form; beside the content of a card
+inline constexpr int GAP_TIGHT = 12;  // inside a group; between content and scroll bar
+inline constexpr int GAP_LIST = 12;   // between the cells of a list grid
+inline constexpr int SCROLLBAR = 10;  // width
+inline constexpr double TAP_SLOP = LastTap::SLOP;
 
 // Least widths of titles beside a picture, and of keys with values; narrower, words break apart.
 inline constexpr int TITLE_WIDTH = 130, PAIR_WIDTH = 190;

@@ -295,13 +295,8 @@ TEST_F(Input_, a_tap_that_belongs_to_the_last_one_is_nobody_s) {
   EXPECT_EQ(field->log, "");
   tap({340, 40});
   EXPECT_EQ(neighbour, 1);
-  // A finger that is not heard cannot drag either.
   card->visible(true), frames(30);
   tap({200, 40});
-  input.touch(0, {200, 40}, true), frame();
-  input.drag(0, {200, 300}), frame();
-  input.touch(0, {200, 300}, false), frame();
-  EXPECT_EQ(field->log, "");
   // A frame that hangs is no time to think; afterwards every tap is meant.
   frame(2);
   tap({200, 40});
@@ -309,6 +304,56 @@ TEST_F(Input_, a_tap_that_belongs_to_the_last_one_is_nobody_s) {
   frames(25);
   tap({200, 40});
   EXPECT_EQ(field->log, "v^");
+}
+
+// Who closes a card moves the map behind it at once.
+TEST_F(Input_, a_drag_that_follows_a_tap_is_heard_from_its_start) {
+  Field* field = root.add<Field>();
+  Plate* card = root.add<Plate>()->fill();
+  card->input.connect(*card, [card](InputEvent& event) {
+    if (event.left_released()) card->visible(false);
+  });
+  Input& input = tree.input();
+  const auto press = [&](int finger, Vec2 at, bool down) {
+    finger < 0 ? input.button(at, down) : input.touch(finger, at, down), frame();
+  };
+  const auto move = [&](int finger, Vec2 at) {
+    finger < 0 ? input.motion(at) : input.drag(finger, at), frame();
+  };
+  for (const int finger : {-1, 0}) {
+    SCOPED_TRACE(finger);
+    card->visible(true), frames(30);
+    tap({200, 200});
+    field->log.clear();
+    press(finger, {210, 200}, true);
+    move(finger, {216, 200});
+    EXPECT_EQ(field->log, "") << "it may still be a tap";
+    move(finger, {210, 300});
+    EXPECT_EQ(field->log, "v~");
+    move(finger, {210, 320});
+    press(finger, {210, 320}, false);
+    EXPECT_EQ(field->log, "v~~^");
+  }
+  // Two fingers that spread there are heard both.
+  card->visible(true), frames(30);
+  tap({200, 200});
+  field->log.clear();
+  press(0, {190, 200}, true), press(1, {210, 200}, true);
+  move(0, {100, 200}), move(1, {300, 200});
+  EXPECT_EQ(field->log, "v~v~");
+  EXPECT_EQ(input.fingers().size(), 2u);
+  press(0, {100, 200}, false), press(1, {300, 200}, false);
+  EXPECT_FALSE(input.pointer_down());
+  // A button that the tap has brought is not pressed by it, however far it slips.
+  int presses = 0;
+  card->visible(true), frames(30);
+  tap({200, 200});
+  Button* brought = root.add<Button>("Buy")->place({100, 100, 300, 300});
+  brought->on_press([&] { ++presses; });
+  frame();
+  press(0, {200, 200}, true), move(0, {240, 200}), press(0, {240, 200}, false);
+  EXPECT_EQ(presses, 0);
+  EXPECT_FALSE(brought->held_down());
 }
 
 TEST_F(Input_, a_stopped_tree_holds_no_pointer) {

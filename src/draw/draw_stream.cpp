@@ -2,8 +2,12 @@
 #include "draw/draw_stream.h"
 
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <utility>
+
+#include "draw/gl.h"
+#include "draw/material.h"
 
 namespace kelbrin {
 
@@ -190,6 +194,78 @@ void Renderer::Stream::join_pieces(int width, int height) {
     }
     call.index_count = size_t(out - joined.data()) - call.first_index;
   }
+}
+
+// ── Has anything changed? ───────────────────────────────────────────────────────────────────────
+
+namespace {
+
+// Megabytes in a fraction of a millisecond: four lanes that do not wait for each other.
+class Digest {
+ public:
+  explicit Digest(uint64_t seed) : lanes_{seed, 1, 2, 3} {}
+  void add(const void* data, size_t size) {
+    const auto* at = static_cast<const uint8_t*>(data);
+    for (; size > 0; at += sizeof(lanes_)) {
+      uint64_t words[4] = {};
+      const size_t part = std::min(size, sizeof(words));
+      std::memcpy(words, at, part);
+      for (int i = 0; i < 4; ++i) lanes_[i] = mixed(lanes_[i] ^ words[i]);
+      size -= part;
+    }
+  }
+  void add(uint64_t number) { lanes_[0] = mixed(lanes_[0] ^ number); }
+  uint64_t number() const {
+    return mixed(mixed(mixed(lanes_[0]) ^ lanes_[1]) ^ lanes_[2]) ^ lanes_[3];
+  }
+
+ private:
+  static uint64_t mixed(uint64_t value) {
+    value *= 0x9e3779b97f4a7c15ull;
+    return value ^ value >> 29;
+  }
+  uint64_t lanes_[4];
+};
+
+}  // namespace
+
+uint64_t Renderer::Stream::digest(uint64_t seed) const {
+  Digest digest(seed);
+  bool rests = true;
+  // One that is not on the card yet may still be on its way.
+  const auto look_at = [&](const Texture* texture) {
+    if (!texture) return;
+    rests &= texture->name_ && texture->context_ == gl::context();
+    digest.add(texture->serial_);
+    digest.add(texture->version_);
+  };
+  for (const DrawCall& call : calls) {
+    const Material* material = call.key.material;
+    // Fields with meshes never rest.
+    if (call.mesh >= 0 || (material && material->shader_->moves())) return 0;
+    if (!call.key.plain) look_at(call.key.texture);
+    digest.add(uint64_t(call.key.sampling.filter) << 8 | uint64_t(call.key.sampling.edge));
+    digest.add(call.index_count);
+    if (material) {
+      digest.add(material->serial());
+      digest.add(material->version_);
+      for (const TextureRef& texture : material->textures_) look_at(texture.get());
+    }
+    if (call.key.clip >= 0) {
+      const Clip& clip = clips[size_t(call.key.clip)];
+      digest.add(clip.sides.data(), sizeof(clip.sides));
+      digest.add(uint64_t(clip.everywhere));
+      look_at(clip.mask);
+      if (clip.mask) {
+        digest.add(clip.axes, sizeof(clip.axes));
+        digest.add(clip.origin, sizeof(clip.origin));
+      }
+    }
+    if (!rests) return 0;
+  }
+  digest.add(vertices.data(), vertices.size() * sizeof(CardVertex));
+  digest.add(joined.data(), joined.size() * sizeof(uint32_t));
+  return std::max<uint64_t>(digest.number(), 1);
 }
 
 }  // namespace kelbrin

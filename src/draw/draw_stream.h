@@ -154,6 +154,9 @@ struct Renderer::Stream {
   void sort_units();
   // For a picture of that size in px.
   void join_pieces(int width, int height);
+  // A number for all that decides how the joined picture looks; 0 when the next one may differ
+  // although nobody changed anything.
+  uint64_t digest(uint64_t seed) const;
 
  private:
   uint32_t key_number(const DrawKey& key) {

@@ -32,6 +32,7 @@ void RenderTarget::release() const {
 
 void RenderTarget::bind() const {
   if (context_ != gl::context()) make();
+  ++texture_->version_;
   glBindFramebuffer(GL_FRAMEBUFFER, sampled_frame_ ? sampled_frame_ : frame_);
 }
 

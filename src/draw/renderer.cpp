@@ -44,17 +44,7 @@ void Renderer::begin(const RenderTarget* target, int width, int height, const Co
   field_ = {};
   stream_->clear();
   GlyphAtlas::get().make_room();
-  if (target) {
-    target->bind();
-  } else {
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
-  }
-  if (!target) card_->clock.begin();
-  glViewport(0, 0, width, height);
-  glDisable(GL_SCISSOR_TEST);
-  glClearColor(background.r * background.a, background.g * background.a,
-               background.b * background.a, background.a);
-  glClear(GL_COLOR_BUFFER_BIT);
+  background_ = background;
 }
 
 // Does any of a record reach into the picture and its clip?
@@ -188,11 +178,52 @@ void Renderer::end_sorted() {
 
 // ── Submitting ──────────────────────────────────────────────────────────────────────────────────
 
-void Renderer::end() {
+void Renderer::join() {
   stream_->join_pieces(width_, height_);
-  card_->submit(*stream_, width_, height_, target_ == nullptr, field_.inverse());
   counts_.draw_calls = uint32_t(stream_->calls.size());
   counts_.vertices = uint32_t(stream_->vertices.size());
+}
+
+void Renderer::end() {
+  join();
+  shown_ = 0;
+  submit();
+}
+
+bool Renderer::end_if_changed() {
+  join();
+  const uint64_t picture = digest();
+  if (picture && picture == shown_) return false;
+  submit();
+  shown_ = picture;
+  return true;
+}
+
+uint64_t Renderer::digest() const {
+  uint64_t seed = target_ ? target_->texture()->serial() : 0;
+  for (const double part :
+       {double(width_), double(height_), double(gl::context()), double(background_.r),
+        double(background_.g), double(background_.b), double(background_.a), field_.x.x, field_.x.y,
+        field_.y.x, field_.y.y, field_.origin.x, field_.origin.y,
+        double(shader_globals().world_shadow)}) {
+    seed = seed * 1000003 ^ std::bit_cast<uint64_t>(part);
+  }
+  return stream_->digest(seed);
+}
+
+void Renderer::submit() {
+  if (target_) {
+    target_->bind();
+  } else {
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    card_->clock.begin();
+  }
+  glViewport(0, 0, width_, height_);
+  glDisable(GL_SCISSOR_TEST);
+  glClearColor(background_.r * background_.a, background_.g * background_.a,
+               background_.b * background_.a, background_.a);
+  glClear(GL_COLOR_BUFFER_BIT);
+  card_->submit(*stream_, width_, height_, target_ == nullptr, field_.inverse());
   if (target_) {
     target_->resolve();
   } else {

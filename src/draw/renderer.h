@@ -42,6 +42,10 @@ class Renderer {
   void begin(const RenderTarget* target, int width, int height,
              const Color& background = {0, 0, 0, 0});
   void end();
+  // The same, unless the target shows this very picture already: false, and nothing is drawn.
+  bool end_if_changed();
+  // What the target shows is lost.
+  void forget_shown() { shown_ = 0; }
   // How the field lies in the target: shaders ask for the point of it that they paint. Without a
   // call it lies there px for px.
   void place_field(const Transform& to_target) { field_ = to_target; }
@@ -71,6 +75,9 @@ class Renderer {
   struct Stream;
   struct Card;
 
+  void join();
+  void submit();
+  uint64_t digest() const;
   bool visible(const Rect& bounds, const Transform& to_screen, const DrawState& state) const;
   void draw_text(const Canvas& canvas, const Canvas::Text& text, const Transform& to_screen,
                  DrawKey key, const TintBits& tint);
@@ -81,6 +88,8 @@ class Renderer {
   Transform field_;
   std::unique_ptr<Stream> stream_;  // what is to be drawn
   std::unique_ptr<Card> card_;      // the graphics card's side
+  Color background_;
+  uint64_t shown_ = 0;  // digest of what the last target shows; 0: it has to be drawn
 };
 
 }  // namespace kelbrin

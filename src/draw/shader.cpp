@@ -225,6 +225,7 @@ ShaderRef Shader::from_source(std::string name, std::string_view source) {
   std::shared_ptr<Shader> shader(new Shader);
   shader->name_ = std::move(name);
   shader->body_ = source;
+  shader->moves_ = source.contains("TIME");
   constexpr std::string_view MARK = "//@param ";
   for (size_t start = source.find(MARK); start != source.npos; start = source.find(MARK, start)) {
     start += MARK.size();

@@ -61,6 +61,8 @@ class Shader {
   const std::string& name() const { return name_; }
   const std::vector<ShaderParameter>& parameters() const { return parameters_; }
   const ShaderParameter* parameter(std::string_view name) const;
+  // Does it paint something else every moment?
+  bool moves() const { return moves_; }
   // Compiles now instead of at the first drawing. What is drawn through a mask has a program of its
   // own.
   bool compile(bool masked = false) const;
@@ -75,6 +77,7 @@ class Shader {
   std::vector<ShaderParameter> parameters_;
   struct Program;
   mutable std::unique_ptr<Program> programs_[2];
+  bool moves_ = false;
 };
 
 }  // namespace kelbrin

@@ -259,6 +259,7 @@ void Texture::write(const void* texels, int x, int y, int width, int height) {
 }
 
 void Texture::forget_contents() {
+  ++version_;
   in_file_ = false;
   smaller_.clear();
   read_back_.reset();

@@ -155,6 +155,7 @@ class Texture {
   mutable bool levels_ = false;   // the smaller levels are there and fit
   mutable bool told_ = false;     // that it is too large
   mutable size_t counted_ = 0;    // its share of `on_card_`
+  uint32_t version_ = 0;          // rises with every change of what it shows
   static inline size_t on_card_ = 0;
 };
 

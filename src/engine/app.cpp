@@ -105,6 +105,9 @@ int App::run() {
     frame(pace_.even(now - std::exchange(last_, now)));
     const double rest = (is_minimised() ? UNSEEN_FRAME : SHORTEST_FRAME) - (clock().steady() - now);
     if (rest > 0) SDL_Delay(static_cast<uint32_t>(std::ceil(rest * 1000)));
+    // No display holds up what shows nothing new. A tap ends the rest.
+    constexpr int REST_OF_A_FRAME = 12;  // ms
+    if (!changed_) SDL_WaitEventTimeout(nullptr, REST_OF_A_FRAME);
   }
   // Whoever asked for the end, with all that the last frame brought.
   tree_.noticed(Notice::CLOSE);
@@ -129,14 +132,17 @@ bool App::frame(double seconds) {
       BROWSER_BUILD && Loader::Rush::on() && began - painted_ < Loader::Rush::FRAME;
   const bool unseen = is_minimised() || waiting;
   if (!unseen) painted_ = began;
+  changed_ = true;
   if (gl::context() && !unseen) {
     Renderer& renderer = screen_->renderer();
     renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
     painter_.paint(tree_, renderer);
-    renderer.end();
+    // After `present` a window's picture cannot be read: who waits for it gets a new one.
+    if (!tree_.drawn_waits().empty()) renderer.forget_shown();
+    changed_ = renderer.end_if_changed();
   }
   tree_.frame_drawn(clock().steady() - began);
-  if (!unseen) screen_->present();
+  if (!unseen) screen_->present(changed_);
   return !quitting_;
 }
 
@@ -251,6 +257,7 @@ void App::take_system_events() {
         wheel(at(event.wheel.mouseX, event.wheel.mouseY), event.wheel.preciseY);
         break;
       case SDL_WINDOWEVENT:
+        screen_->renderer().forget_shown();  // it may have been covered
         if (event.window.event == SDL_WINDOWEVENT_LEAVE) input.leave();
         break;
       case SDL_FINGERDOWN:

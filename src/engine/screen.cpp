@@ -128,9 +128,9 @@ bool Screen::make_context() {
   return context_ != nullptr;
 }
 
-void Screen::present() {
+void Screen::present(bool changed) {
   if (!context_ && !make_context()) return;  // a driver that starts anew takes its time
-  if (!picture_) SDL_GL_SwapWindow(window_);
+  if (!picture_ && changed) SDL_GL_SwapWindow(window_);
   constexpr GLenum CONTEXT_LOST = 0x0507;
   if (!BROWSER_BUILD && glGetError() == CONTEXT_LOST) renew_context();
 }

@@ -37,7 +37,7 @@ class Screen {
   const std::string& adapter() const { return adapter_; }
 
   // Shows what was drawn, and notices a lost graphics context.
-  void present();
+  void present(bool changed = true);
   // Textures, shaders and meshes follow by themselves; what the graphics card itself has drawn into
   // off-screen pictures must be drawn again. Until there is a new context `gl::context` answers 0.
   void renew_context();

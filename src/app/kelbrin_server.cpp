@@ -3,6 +3,8 @@
 #include <csignal>
 #include <optional>
 
+#include <malloc.h>
+
 #include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/command_line.h"
@@ -65,6 +67,8 @@ void say_how_to_join(const GameServer& server, const ServerCertificate& certific
 }  // namespace
 
 int main(int count, char** words) {
+  // Long messages come and go: their memory returns to the system with them.
+  mallopt(M_MMAP_THRESHOLD, 32 << 10);
   const CommandLine line(count, words);
   set_command_line(line);
   if (const auto code = answer_help(line, SWITCHES)) return *code;

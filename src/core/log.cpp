@@ -2,9 +2,12 @@
 #include "core/log.h"
 
 #include <cstdio>
+#include <map>
 #include <string>
 #include <utility>
 
+#include "core/clock.h"
+#include "core/format.h"
 #include "core/lock.h"
 #include "core/text.h"
 
@@ -32,6 +35,29 @@ void log_line(LogLevel level, std::string_view area, std::string_view text) {
   const std::string line = "[" + std::string(area) + "] " + log_safe(text);
   const Locked locked(lock);
   sink()(level, line);
+}
+
+void log_often(LogLevel level, std::string_view area, std::string_view pattern,
+               const std::vector<Value>& values) {
+  constexpr int AT_ONCE = 20;
+  constexpr double REST = 60;  // seconds
+  struct Kind {
+    double since = 0;
+    int count = 0;
+  };
+  static std::map<std::string, Kind, std::less<>> kinds;  // there are as many as calls in the code
+  std::string text = fill(pattern, values);
+  {
+    const Locked locked(lock);
+    Kind& kind = kinds[std::string(pattern)];
+    const double now = clock().steady();
+    if (now < kind.since || now - kind.since >= REST) {
+      if (kind.count > AT_ONCE) text += fill(" (and %d more like it)", {kind.count - AT_ONCE});
+      kind = {now, 0};
+    }
+    if (++kind.count > AT_ONCE) return;
+  }
+  log_line(level, area, text);
 }
 
 LogSink replace_log_sink(LogSink next) {

@@ -4,6 +4,9 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
+
+#include "core/value.h"
 
 namespace kelbrin {
 
@@ -19,6 +22,12 @@ inline void log_warning(std::string_view area, std::string_view text) {
 inline void log_error(std::string_view area, std::string_view text) {
   log_line(LogLevel::ERROR, area, text);
 }
+
+// For what strangers can cause as often as they like: `pattern` and its values are filled in like
+// those of `fill`. After the first lines of one pattern a minute passes, and the next one says how
+// many there were.
+void log_often(LogLevel level, std::string_view area, std::string_view pattern,
+               const std::vector<Value>& values);
 
 // Where lines go; plain lines to the standard output and the others to the standard error by
 // default.

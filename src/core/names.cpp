@@ -21,10 +21,53 @@ bool is_invisible(char32_t c) {
              [c](const auto& range) { return c >= range.first && c <= range.second; });
 }
 
+namespace {
+
+// Letters that also come as two characters, the second of them a mark.
+struct Composition {
+  char32_t mark;
+  std::u32string_view plain, whole;
+};
+constexpr Composition COMPOSITIONS[] = {
+    {0x300, U"AEIOUaeiouЕИеи", U"ÀÈÌÒÙàèìòùЀЍѐѝ"},
+    {0x301, U"AEIOUYaeiouyCcLlNnRrSsZzГКгк", U"ÁÉÍÓÚÝáéíóúýĆćĹĺŃńŔŕŚśŹźЃЌѓќ"},
+    {0x302, U"AEIOUaeiouCcGgHhJjSsWwYy", U"ÂÊÎÔÛâêîôûĈĉĜĝĤĥĴĵŜŝŴŵŶŷ"},
+    {0x303, U"ANOanoIiUu", U"ÃÑÕãñõĨĩŨũ"},
+    {0x304, U"AaEeIiOoUuИиУу", U"ĀāĒēĪīŌōŪūӢӣӮӯ"},
+    {0x306, U"AaEeGgIiOoUuУИиуЖжАаЕе", U"ĂăĔĕĞğĬĭŎŏŬŭЎЙйўӁӂӐӑӖӗ"},
+    {0x307, U"CcEeGgIZz", U"ĊċĖėĠġİŻż"},
+    {0x308, U"AEIOUaeiouyYЕІеіАаӘәЖжЗзИиОоӨөЭэУуЧчЫы", U"ÄËÏÖÜäëïöüÿŸЁЇёїӒӓӚӛӜӝӞӟӤӥӦӧӪӫӬӭӰӱӴӵӸӹ"},
+    {0x30A, U"AaUu", U"ÅåŮů"},
+    {0x30B, U"OoUuУу", U"ŐőŰűӲӳ"},
+    {0x30C, U"CcDdEeLlNnRrSsTtZz", U"ČčĎďĚěĽľŇňŘřŠšŤťŽž"},
+    {0x327, U"CcGgKkLlNnRrSsTt", U"ÇçĢģĶķĻļŅņŖŗŞşŢţ"},
+    {0x328, U"AaEeIiUu", U"ĄąĘęĮįŲų"},
+};
+
+// The letter that both make, or 0.
+char32_t composed(char32_t letter, char32_t mark) {
+  for (const Composition& row : COMPOSITIONS) {
+    if (row.mark != mark) continue;
+    const size_t place = row.plain.find(letter);
+    return place == std::u32string_view::npos ? 0 : row.whole[place];
+  }
+  return 0;
+}
+
+}  // namespace
+
 std::string shown_name(std::string_view text) {
-  std::u32string characters = to_characters(text);
-  std::erase_if(characters, is_invisible);
-  return trimmed(from_characters(characters));
+  std::u32string shown;
+  for (const char32_t c : to_characters(text)) {
+    if (is_invisible(c)) continue;
+    const char32_t whole = shown.empty() ? 0 : composed(shown.back(), c);
+    if (whole) {
+      shown.back() = whole;
+    } else {
+      shown += c;
+    }
+  }
+  return trimmed(from_characters(shown));
 }
 
 }  // namespace kelbrin

@@ -8,7 +8,8 @@ namespace kelbrin {
 
 // Takes no room, or only an empty place.
 bool is_invisible(char32_t character);
-// Without invisible characters and outer blanks.
+// The one way to write what people see: without invisible characters and outer blanks, each letter
+// in one piece. Names are checked, stored and looked up like this.
 std::string shown_name(std::string_view text);
 
 }  // namespace kelbrin

@@ -48,7 +48,7 @@ void DuelHost::decline(const std::string& to, const std::string& by, std::string
 
 // ── Challenges ──────────────────────────────────────────────────────────────────────────────────
 
-void DuelHost::on_call(const std::string& id, const Dict& message) {
+void DuelHost::on_call(const std::string& id, const View<Wire::DuelCall>& message) {
   const std::string other = message.text("to");
   if (other.empty() || other == id || !map_ || newest_tables()->tanks.empty()) {
     if (!map_) log_error("duel", "no map to fight on");
@@ -62,7 +62,7 @@ void DuelHost::on_call(const std::string& id, const Dict& message) {
   log_info("duel", fill("%s challenges %s", {id, other}));
 }
 
-void DuelHost::on_answer(const std::string& id, const Dict& message) {
+void DuelHost::on_answer(const std::string& id, const View<Wire::DuelAnswer>& message) {
   const std::string other = message.text("from");
   const auto invite = invites_.extract(id);
   if (!invite || invite.mapped().from != other || now() - invite.mapped().at > INVITE_TTL) {
@@ -159,7 +159,7 @@ DuelHost::Match* DuelHost::match_of(const std::string& id, int* side) {
   return match;
 }
 
-void DuelHost::on_ready(const std::string& id, const Dict&) {
+void DuelHost::on_ready(const std::string& id, const View<Wire::DuelReady>&) {
   int side = 0;
   Match* match = match_of(id, &side);
   if (!match) return;
@@ -287,7 +287,7 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
 
 // ── Rematches ───────────────────────────────────────────────────────────────────────────────────
 
-void DuelHost::on_again(const std::string& id, const Dict& message) {
+void DuelHost::on_again(const std::string& id, const View<Wire::DuelAgain>& message) {
   vote(id, message.flag("yes"));
 }
 

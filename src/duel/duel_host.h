@@ -17,6 +17,7 @@
 #include "duel/duel_sim.h"
 #include "duel/move_check.h"
 #include "game/message_table.h"
+#include "game/wire.h"
 
 namespace kelbrin {
 
@@ -87,15 +88,15 @@ class DuelHost {
   using Key = int64_t;
 
   // Messages.
-  static const MessageRow<DuelHost, const std::string&, const Dict&> MESSAGES[];
-  void on_call(const std::string& id, const Dict& message);
-  void on_answer(const std::string& id, const Dict& message);
-  void on_ready(const std::string& id, const Dict& message);
-  void on_leave(const std::string& id, const Dict& message);
-  void on_input(const std::string& id, const Dict& message);
-  void on_again(const std::string& id, const Dict& message);
+  static const MessageRow<DuelHost, const std::string&> MESSAGES[];
+  void on_call(const std::string& id, const View<Wire::DuelCall>& message);
+  void on_answer(const std::string& id, const View<Wire::DuelAnswer>& message);
+  void on_ready(const std::string& id, const View<Wire::DuelReady>& message);
+  void on_leave(const std::string& id, const View<Wire::DuelLeave>& message);
+  void on_input(const std::string& id, const View<Wire::DuelInput>& message);
+  void on_again(const std::string& id, const View<Wire::DuelAgain>& message);
   void vote(const std::string& id, bool yes);
-  void on_note(const std::string& id, const Dict& message);
+  void on_note(const std::string& id, const View<Wire::DuelNote>& message);
   void send(const std::string& id, Dict message) const;
   void send_both(const std::array<std::string, 2>& ids, const Dict& message) const;
   void decline(const std::string& to, const std::string& by, std::string_view why) const;
@@ -105,7 +106,7 @@ class DuelHost {
   std::shared_ptr<const DuelTables> newest_tables();
   std::string kind_for(const std::string& id, const DuelTables& tables);
   void count_down(Match& match);
-  void accept_input(Match& match, int side, const Dict& message);
+  void accept_input(Match& match, int side, const View<Wire::DuelInput>& message);
   void process_match(Match& match, double elapsed);
   // Answers whether the match goes on.
   bool step_match(Match& match);

@@ -44,26 +44,22 @@ std::optional<Vec2> point(const Value& value) {
 
 }  // namespace
 
-const MessageRow<DuelHost, const std::string&, const Dict&> DuelHost::MESSAGES[] = {
-    {MessageKind::DUEL_INPUT, &DuelHost::on_input},
-    {MessageKind::DUEL_CALL, &DuelHost::on_call},
-    {MessageKind::DUEL_ANSWER, &DuelHost::on_answer},
-    {MessageKind::DUEL_READY, &DuelHost::on_ready},
-    {MessageKind::DUEL_LEAVE, &DuelHost::on_leave},
-    {MessageKind::DUEL_AGAIN, &DuelHost::on_again},
-    {MessageKind::DUEL_NOTE, &DuelHost::on_note},
+const MessageRow<DuelHost, const std::string&> DuelHost::MESSAGES[] = {
+    on<&DuelHost::on_input>, on<&DuelHost::on_call>,  on<&DuelHost::on_answer>,
+    on<&DuelHost::on_ready>, on<&DuelHost::on_leave>, on<&DuelHost::on_again>,
+    on<&DuelHost::on_note>,
 };
 
 bool DuelHost::on_message(const std::string& id, const Dict& message) {
   if (message["tank"].is_text()) set_tank(id, message.view("tank"));
-  return hand_out(MESSAGES, *this, message.view("t"), id, message);
+  return hand_out(MESSAGES, *this, message, id);
 }
 
-void DuelHost::on_leave(const std::string& id, const Dict&) {
+void DuelHost::on_leave(const std::string& id, const View<Wire::DuelLeave>&) {
   leave(id, "left");
 }
 
-void DuelHost::on_input(const std::string& id, const Dict& message) {
+void DuelHost::on_input(const std::string& id, const View<Wire::DuelInput>& message) {
   int side = 0;
   Match* match = match_of(id, &side);
   if (!match) return;
@@ -80,7 +76,7 @@ void DuelHost::on_input(const std::string& id, const Dict& message) {
   accept_input(*match, side, message);
 }
 
-void DuelHost::accept_input(Match& match, int side, const Dict& message) {
+void DuelHost::accept_input(Match& match, int side, const View<Wire::DuelInput>& message) {
   DuelSim& sim = match.sim;
   DuelTankState& tank = sim.tanks[side];
   WantedPose wanted{.turret = finite(message["tu"])};
@@ -203,7 +199,7 @@ void DuelHost::leave(const std::string& id, std::string_view why) {
 
 // ── Reports of differences ──────────────────────────────────────────────────────────────────────
 
-void DuelHost::on_note(const std::string& id, const Dict& message) {
+void DuelHost::on_note(const std::string& id, const View<Wire::DuelNote>& message) {
   if (!match_of(id)) return;
   const std::string text =
       message["text"].is_text() ? first_characters(message.text("text"), MOST_NOTE) : "?";

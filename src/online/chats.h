@@ -52,21 +52,21 @@ class Chats : public NetPart {
   bool on_message(const Dict& message);
 
  private:
-  static const MessageRow<Chats, const Dict&> MESSAGES[];
-  void on_world_chat(const Dict& message);
-  void on_world_chat_add(const Dict& message);
-  void on_world_chat_slow(const Dict& message);
-  void on_chat_list(const Dict& message);
-  void on_chat_chan(const Dict& message);
-  void on_chat_gone(const Dict& message);
-  void on_chat_add(const Dict& message);
-  void on_chat_error(const Dict& message);
-  void on_admin_chat(const Dict& message);
-  void on_admin_chat_all(const Dict& message);
-  void on_admin_reply(const Dict& message);
-  void on_calls(const Dict& message);
-  void on_call_status(const Dict& message);
-  void on_call_result(const Dict& message);
+  static const MessageRow<Chats> MESSAGES[];
+  void on_world_chat(const View<Wire::WorldChat>& message);
+  void on_world_chat_add(const View<Wire::WorldChatAdd>& message);
+  void on_world_chat_slow(const View<Wire::WorldChatSlow>& message);
+  void on_chat_list(const View<Wire::ChatList>& message);
+  void on_chat_chan(const View<Wire::ChatChannel>& message);
+  void on_chat_gone(const View<Wire::ChatGone>& message);
+  void on_chat_add(const View<Wire::ChatAdd>& message);
+  void on_chat_error(const View<Wire::ChatError>& message);
+  void on_admin_chat(const View<Wire::SupportChat>& message);
+  void on_admin_chat_all(const View<Wire::SupportThreads>& message);
+  void on_admin_reply(const View<Wire::AdminReply>& message);
+  void on_calls(const View<Wire::Calls>& message);
+  void on_call_status(const View<Wire::CallStatus>& message);
+  void on_call_result(const View<Wire::CallResult>& message);
 };
 
 }  // namespace kelbrin

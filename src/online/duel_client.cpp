@@ -23,35 +23,30 @@ double rounded(double number, double parts) {
 }
 }  // namespace
 
-const MessageRow<DuelClient, const Dict&> DuelClient::MESSAGES[] = {
-    {MessageKind::DUEL_STATE, &DuelClient::on_duel_state},
-    {MessageKind::ARENA_TOP, &DuelClient::on_arena_top},
-    {MessageKind::ARENA_WAIT, &DuelClient::on_arena_wait},
-    {MessageKind::ARENA_CANCELLED, &DuelClient::on_arena_cancelled},
-    {MessageKind::DUEL_INVITE, &DuelClient::on_duel_invite},
-    {MessageKind::DUEL_DECLINED, &DuelClient::on_duel_declined},
-    {MessageKind::DUEL_START, &DuelClient::on_duel_start},
-    {MessageKind::DUEL_WAIT, &DuelClient::on_duel_wait},
-    {MessageKind::DUEL_END, &DuelClient::on_duel_end},
-    {MessageKind::DUEL_AGAIN, &DuelClient::on_duel_again},
-    {MessageKind::WELCOME, &DuelClient::on_welcome},
+const MessageRow<DuelClient> DuelClient::MESSAGES[] = {
+    on<&DuelClient::on_duel_state>,  on<&DuelClient::on_arena_top>,
+    on<&DuelClient::on_arena_wait>,  on<&DuelClient::on_arena_cancelled>,
+    on<&DuelClient::on_duel_invite>, on<&DuelClient::on_duel_declined>,
+    on<&DuelClient::on_duel_start>,  on<&DuelClient::on_duel_wait>,
+    on<&DuelClient::on_duel_end>,    on<&DuelClient::on_duel_again>,
+    on<&DuelClient::on_welcome>,
 };
 
 bool DuelClient::on_message(const Dict& message) {
-  return hand_out(MESSAGES, *this, message.view("t"), message);
+  return hand_out(MESSAGES, *this, message);
 }
 
 void DuelClient::arena_request() {
-  send({{"t", MessageKind::ARENA_TOP}});
+  say<Wire::ArenaAsk>({});
 }
 void DuelClient::arena_find() {
   arena_back = true;
-  send({{"t", MessageKind::ARENA_FIND}, {"tank", arena_tank()}});
+  say<Wire::ArenaFind>({{"tank", arena_tank()}});
   duel_likely.raise();
 }
 void DuelClient::arena_cancel() {
   arena_back = false;
-  send({{"t", MessageKind::ARENA_CANCEL}});
+  say<Wire::ArenaCancel>({});
 }
 std::string DuelClient::arena_tank() const {
   const std::string chosen =
@@ -60,17 +55,14 @@ std::string DuelClient::arena_tank() const {
 }
 
 bool DuelClient::duel_call(std::string_view player) {
-  if (!deliver({{"t", MessageKind::DUEL_CALL}, {"to", player}, {"tank", arena_tank()}}))
-    return false;
+  if (!deliver<Wire::DuelCall>({{"to", player}, {"tank", arena_tank()}})) return false;
   duel_likely.raise();
   return true;
 }
 void DuelClient::duel_answer(bool yes) {
   if (duel_invite.empty()) return;
-  const bool sent = deliver({{"t", MessageKind::DUEL_ANSWER},
-                             {"from", duel_invite["from"]},
-                             {"yes", yes},
-                             {"tank", arena_tank()}});
+  const bool sent = deliver<Wire::DuelAnswer>(
+      {{"from", duel_invite["from"]}, {"yes", yes}, {"tank", arena_tank()}});
   if (!sent) return;
   duel_invite = Dict();
   duel_changed.raise();
@@ -83,15 +75,15 @@ DuelClient::SentPose DuelClient::duel_input(int64_t number, Vec2 position, doubl
                       rounded(heading, 10000),
                       rounded(turret, 10000)};
   if (fire) ++fire_count_;
-  Dict message{{"t", MessageKind::DUEL_INPUT},
-               {"n", number},
-               {"p", List{pose.position.x, pose.position.y}},
-               {"h", pose.heading},
-               {"tu", pose.turret},
-               {"f", fire},
-               {"fc", fire_count_},
-               {"l", rounded(lag, 100)},
-               {"pg", session_.ping_ms}};
+  Edit<Wire::DuelInput> message =
+      Wire::make<Wire::DuelInput>({{"n", number},
+                                   {"p", List{pose.position.x, pose.position.y}},
+                                   {"h", pose.heading},
+                                   {"tu", pose.turret},
+                                   {"f", fire},
+                                   {"fc", fire_count_},
+                                   {"l", rounded(lag, 100)},
+                                   {"pg", session_.ping_ms}});
   if (push && std::isfinite(push->x) && std::isfinite(push->y))
     message.set("s", List{push->x, push->y});
   send(message);
@@ -99,16 +91,16 @@ DuelClient::SentPose DuelClient::duel_input(int64_t number, Vec2 position, doubl
 }
 
 void DuelClient::duel_ready() {
-  send({{"t", MessageKind::DUEL_READY}, {"match", duel.whole("match", -1)}});
+  say<Wire::DuelReady>({{"match", duel.whole("match", -1)}});
 }
 void DuelClient::duel_note(std::string_view text) {
-  send({{"t", MessageKind::DUEL_NOTE}, {"text", text}});
+  say<Wire::DuelNote>({{"text", text}});
 }
 void DuelClient::duel_leave() {
-  send({{"t", MessageKind::DUEL_LEAVE}});
+  say<Wire::DuelLeave>({});
 }
 void DuelClient::duel_again(bool yes) {
-  send({{"t", MessageKind::DUEL_AGAIN}, {"yes", yes}});
+  say<Wire::DuelAgain>({{"yes", yes}});
 }
 DuelClient::SnapStats DuelClient::snap_stats() {
   return std::exchange(snap_stats_, {});
@@ -128,7 +120,7 @@ void DuelClient::frame(double seconds) {
 }
 
 // The server may have ended the duel meanwhile.
-void DuelClient::on_welcome(const Dict& welcome) {
+void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
   if (duel_live() && !welcome.flag("duel")) give_up();
 }
 
@@ -141,36 +133,36 @@ void DuelClient::give_up() {
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────
 
-void DuelClient::on_arena_top(const Dict& message) {
-  arena = message;
+void DuelClient::on_arena_top(const View<Wire::ArenaTop>& message) {
+  arena = message.copy();
   arena_waiting = message.flag("waiting");
   arena_changed.raise();
 }
-void DuelClient::on_arena_wait(const Dict&) {
+void DuelClient::on_arena_wait(const View<Wire::ArenaWait>&) {
   arena_waiting = true;
   arena_changed.raise();
 }
-void DuelClient::on_arena_cancelled(const Dict&) {
+void DuelClient::on_arena_cancelled(const View<Wire::ArenaCancelled>&) {
   arena_waiting = false;
   arena_changed.raise();
 }
 
-void DuelClient::on_duel_invite(const Dict& message) {
+void DuelClient::on_duel_invite(const View<Wire::DuelInvite>& message) {
   duel_invite =
       Dict{{"from", message.text("from")}, {"name", message.text("name", I18n::text("Player"_t))}};
   duel_likely.raise();
   duel_changed.raise();
 }
-void DuelClient::on_duel_declined(const Dict& message) {
+void DuelClient::on_duel_declined(const View<Wire::DuelDeclined>& message) {
   const std::string name =
       others_.players.dict(message.view("by")).text("name", I18n::text("Opponent"_t));
   show_notice(I18n::fmt("Duel cancelled: %s — %s"_t,
                         {name, I18n::text(MessageId::from_data(message.view("why")))}));
 }
 
-void DuelClient::on_duel_start(const Dict& message) {
+void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
   DuelBalance::apply(message.dict("balance"));
-  duel = message;
+  duel = message.copy();
   // The name becomes part of a path.
   const auto maps = DuelMap::names();
   if (std::find(maps.begin(), maps.end(), duel.view("map")) == maps.end())
@@ -203,14 +195,14 @@ bool DuelClient::is_fresh(int64_t match, int64_t number) {
   return true;
 }
 
-void DuelClient::on_duel_state(const Dict& message) {
-  const Dict state = message.dict("state");
+void DuelClient::on_duel_state(const View<Wire::DuelState>& message) {
+  const Dict state = message["state"].dict();
   if (duel.empty() || !is_fresh(message.whole("match", -1), state.whole("n", -1))) return;
   duel.set("state", state);
   duel_state.raise(state);
 }
 
-void DuelClient::on_duel_wait(const Dict& message) {
+void DuelClient::on_duel_wait(const View<Wire::DuelWait>& message) {
   if (!duel_live() || message.whole("match", -1) != duel.whole("match", -1)) return;
   const int64_t side = message.whole("side", -1);
   const double left = message.num("left");
@@ -218,7 +210,7 @@ void DuelClient::on_duel_wait(const Dict& message) {
   if (side == duel.whole("side") && left > 0) away_left_ = left;
 }
 
-void DuelClient::on_duel_end(const Dict& message) {
+void DuelClient::on_duel_end(const View<Wire::DuelEnd>& message) {
   over_ = true;
   duel_wait = {};
   duel_result = {static_cast<int>(std::clamp<int64_t>(message.whole("winner", -1), -1, 1)),
@@ -231,7 +223,7 @@ void DuelClient::on_duel_end(const Dict& message) {
   duel_ended.raise(duel_result.winner, duel_result.why);
 }
 
-void DuelClient::on_duel_again(const Dict& message) {
+void DuelClient::on_duel_again(const View<Wire::DuelAgain>& message) {
   duel_again_vote.raise(message.flag("yes"));
 }
 

@@ -83,18 +83,18 @@ class DuelClient : public NetPart {
   void frame(double seconds);
 
  private:
-  static const MessageRow<DuelClient, const Dict&> MESSAGES[];
-  void on_arena_top(const Dict& message);
-  void on_arena_wait(const Dict& message);
-  void on_arena_cancelled(const Dict& message);
-  void on_duel_invite(const Dict& message);
-  void on_duel_declined(const Dict& message);
-  void on_duel_start(const Dict& message);
-  void on_duel_state(const Dict& message);
-  void on_duel_wait(const Dict& message);
-  void on_duel_end(const Dict& message);
-  void on_duel_again(const Dict& message);
-  void on_welcome(const Dict& message);
+  static const MessageRow<DuelClient> MESSAGES[];
+  void on_arena_top(const View<Wire::ArenaTop>& message);
+  void on_arena_wait(const View<Wire::ArenaWait>& message);
+  void on_arena_cancelled(const View<Wire::ArenaCancelled>& message);
+  void on_duel_invite(const View<Wire::DuelInvite>& message);
+  void on_duel_declined(const View<Wire::DuelDeclined>& message);
+  void on_duel_start(const View<Wire::DuelStart>& message);
+  void on_duel_state(const View<Wire::DuelState>& message);
+  void on_duel_wait(const View<Wire::DuelWait>& message);
+  void on_duel_end(const View<Wire::DuelEnd>& message);
+  void on_duel_again(const View<Wire::DuelAgain>& message);
+  void on_welcome(const View<Wire::Welcome>& message);
   void give_up();
   bool is_fresh(int64_t match, int64_t number);
 

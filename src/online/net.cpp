@@ -14,10 +14,10 @@
 
 namespace kelbrin {
 
-const MessageRow<Net, const Dict&> Net::MESSAGES[] = {
-    {MessageKind::WELCOME, &Net::on_welcome},
-    {MessageKind::DUEL_START, &Net::on_duel_start},
-    {MessageKind::STATE, &Net::on_state},
+const MessageRow<Net> Net::MESSAGES[] = {
+    on<&Net::on_welcome>,
+    on<&Net::on_duel_start>,
+    on<&Net::on_state>,
 };
 
 Net::Net(const CommandLine& line) : session(line) {
@@ -59,6 +59,7 @@ void Net::frame() {
   ask_for_scene();
   session.frame(seconds);
   own_game_.frame(seconds);
+  others.frame(seconds);
   waits_.advance(seconds);
 }
 
@@ -78,10 +79,10 @@ void Net::on_message(const Dict& message) {
   others.on_message(message);
   own_game_.on_message(message);
   chat.on_message(message);
-  hand_out(MESSAGES, *this, message.view("t"), message);
+  hand_out(MESSAGES, *this, message);
 }
 
-void Net::on_welcome(const Dict&) {
+void Net::on_welcome(const View<Wire::Welcome>&) {
   if (game_) {
     const Cell home = game_->core.home_cell;
     log_info("net", fill("в мире: база на (%d, %d), других игроков %d, штаб %d",
@@ -91,7 +92,7 @@ void Net::on_welcome(const Dict&) {
   if (demo_march_ && game_) start(Demonstration::march(*this, *game_, waits_));
 }
 
-void Net::on_state(const Dict& message) {
+void Net::on_state(const View<Wire::State>& message) {
   if (demo_ && game_ && message.list("topics").contains(ChangeTopic::WORLD))
     Demonstration::log_world(*game_);
 }
@@ -113,7 +114,7 @@ void Net::open_sign_in() {
   ask_for_scene();
 }
 
-void Net::on_duel_start(const Dict&) {
+void Net::on_duel_start(const View<Wire::DuelStart>&) {
   wanted_scene_ = DUEL_SCENE;
   ask_for_scene();
 }

@@ -64,11 +64,11 @@ class Net : public Owner, public GameLink {
   Task<CommandResult> request(CommandName command, Dict args) override;
 
  private:
-  static const MessageRow<Net, const Dict&> MESSAGES[];
+  static const MessageRow<Net> MESSAGES[];
   void on_message(const Dict& message);
-  void on_welcome(const Dict& message);
-  void on_duel_start(const Dict& message);
-  void on_state(const Dict& message);
+  void on_welcome(const View<Wire::Welcome>& message);
+  void on_duel_start(const View<Wire::DuelStart>& message);
+  void on_state(const View<Wire::State>& message);
   void on_lost(bool was_connected);
   void open_sign_in();
   void ask_for_scene();

@@ -6,8 +6,8 @@
 
 #include "core/owner.h"
 #include "core/value.h"
-#include "game/message_kinds.h"
 #include "game/message_table.h"
+#include "game/wire.h"
 
 namespace kelbrin {
 
@@ -22,9 +22,17 @@ class NetPart : public Owner {
  protected:
   explicit NetPart(Session& session) : session_(session) {}
   void send(const Dict& message);
+  template <class M>
+  void say(Wire::Fields<M> fields) {
+    send(Wire::make<M>(fields));
+  }
   // For what the player says or does himself: when it cannot be sent, he is told, and the answer is
   // false.
   bool deliver(const Dict& message);
+  template <class M>
+  bool deliver(Wire::Fields<M> fields) {
+    return deliver(Wire::make<M>(fields));
+  }
   void show_notice(const std::string& text);
 
   Session& session_;

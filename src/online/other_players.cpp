@@ -11,18 +11,18 @@
 
 namespace kelbrin {
 
-const MessageRow<OtherPlayers, const Dict&> OtherPlayers::MESSAGES[] = {
-    {MessageKind::WELCOME, &OtherPlayers::on_welcome},
-    {MessageKind::PLAYER, &OtherPlayers::on_player},
-    {MessageKind::PLAYER_GONE, &OtherPlayers::on_player_gone},
-    {MessageKind::MARCHES, &OtherPlayers::on_marches},
+const MessageRow<OtherPlayers> OtherPlayers::MESSAGES[] = {
+    on<&OtherPlayers::on_welcome>,
+    on<&OtherPlayers::on_player>,
+    on<&OtherPlayers::on_player_gone>,
+    on<&OtherPlayers::on_marches>,
 };
 
 bool OtherPlayers::on_message(const Dict& message) {
-  return hand_out(MESSAGES, *this, message.view("t"), message);
+  return hand_out(MESSAGES, *this, message);
 }
 
-void OtherPlayers::store_player(const Dict& entry) {
+void OtherPlayers::store_player(const View<Wire::PlayerEntry>& entry) {
   const std::string id = entry.text("id");
   if (id.empty()) return;
   if (const std::string site = entry.text("site"); !site.empty() && game_)
@@ -30,40 +30,49 @@ void OtherPlayers::store_player(const Dict& entry) {
   if (id == session_.my_id()) return;
   const int64_t avatar = avatar_of(id);
   players.set(id, entry);
-  if (avatar != avatar_of(id)) avatar_changed.raise();
+  if (avatar != avatar_of(id)) avatar_changed_ = true;
 }
 
-void OtherPlayers::on_player(const Dict& message) {
-  store_player(message.dict("p"));
-  changed.raise();
+void OtherPlayers::on_player(const View<Wire::Player>& message) {
+  store_player(message.record<Wire::PlayerEntry>("p"));
+  changed_ = true;
 }
 
-void OtherPlayers::on_player_gone(const Dict& message) {
+void OtherPlayers::on_player_gone(const View<Wire::PlayerGone>& message) {
   players.remove(message.view("id"));
-  changed.raise();
+  changed_ = true;
 }
 
-void OtherPlayers::on_marches(const Dict& message) {
+void OtherPlayers::on_marches(const View<Wire::Marches>& message) {
   const std::string owner = message.text("owner");
   if (owner == session_.my_id()) return;
   const List list = message.list("list");
   marches.set(owner, list);
   log_info("net", fill("марши игрока %s: %d", {owner, list.size()}));
-  changed.raise();
+  changed_ = true;
 }
 
-void OtherPlayers::on_welcome(const Dict& welcome) {
+void OtherPlayers::on_welcome(const View<Wire::Welcome>& welcome) {
   players = Dict();
   if (game_) game_->forget_claims();
-  for (const Value& entry : welcome.list("players")) store_player(entry.dict());
-  marches = welcome.dict("marches");
+  for (const auto entry : welcome.records<Wire::PlayerEntry>("players")) store_player(entry);
+  marches = welcome["marches"].dict();
   marches.remove(session_.my_id());
-  const List cell = welcome.dict("you").list("cell");
+  const List cell = welcome.record<Wire::Home>("you").list("cell");
   if (!game_ || cell.size() != 2) return;
   const auto inside = [](const Value& v) {
     return static_cast<int>(std::clamp<int64_t>(v.whole(), 0, WorldMap::SIZE - 1));
   };
   game_->set_home({inside(cell[0]), inside(cell[1])});
+}
+
+void OtherPlayers::frame(double seconds) {
+  constexpr double REST = 0.2;
+  rest_ -= seconds;
+  if (rest_ > 0 || !(changed_ || avatar_changed_)) return;
+  rest_ = REST;
+  if (std::exchange(avatar_changed_, false)) avatar_changed.raise();
+  if (std::exchange(changed_, false)) changed.raise();
 }
 
 int64_t OtherPlayers::avatar_of(std::string_view player) const {

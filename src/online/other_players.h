@@ -20,18 +20,23 @@ class OtherPlayers : public NetPart {
   // A moment of the server's clock on the game clock.
   double game_time(double server_time) const;
 
+  // Raised from `frame`, a few times a second at most: a whole world arrives player by player.
   Signal<> changed;         // players or marches
   Signal<> avatar_changed;  // of a known player
 
   bool on_message(const Dict& message);
+  void frame(double seconds);
 
  private:
-  static const MessageRow<OtherPlayers, const Dict&> MESSAGES[];
-  void on_welcome(const Dict& message);
-  void on_player(const Dict& message);
-  void on_player_gone(const Dict& message);
-  void on_marches(const Dict& message);
-  void store_player(const Dict& entry);
+  static const MessageRow<OtherPlayers> MESSAGES[];
+  void on_welcome(const View<Wire::Welcome>& message);
+  void on_player(const View<Wire::Player>& message);
+  void on_player_gone(const View<Wire::PlayerGone>& message);
+  void on_marches(const View<Wire::Marches>& message);
+  void store_player(const View<Wire::PlayerEntry>& entry);
+
+  bool changed_ = false, avatar_changed_ = false;
+  double rest_ = 0;  // seconds until the next signal
 };
 
 }  // namespace kelbrin

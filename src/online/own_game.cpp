@@ -12,11 +12,11 @@
 
 namespace kelbrin {
 
-const MessageRow<OwnGame, const Dict&> OwnGame::MESSAGES[] = {
-    {MessageKind::RESULT, &OwnGame::on_result},
-    {MessageKind::STATE, &OwnGame::on_state},
-    {MessageKind::SETTINGS, &OwnGame::on_settings},
-    {MessageKind::WELCOME, &OwnGame::on_welcome},
+const MessageRow<OwnGame> OwnGame::MESSAGES[] = {
+    on<&OwnGame::on_result>,
+    on<&OwnGame::on_state>,
+    on<&OwnGame::on_settings>,
+    on<&OwnGame::on_welcome>,
 };
 
 // Waiting tasks hold on to members.
@@ -25,17 +25,14 @@ OwnGame::~OwnGame() {
 }
 
 bool OwnGame::on_message(const Dict& message) {
-  return hand_out(MESSAGES, *this, message.view("t"), message);
+  return hand_out(MESSAGES, *this, message);
 }
 
 Task<CommandResult> OwnGame::request(CommandName command, Dict args) {
   Flight flight{++last_request_};
   flights_.push_back(flight);
   session_.expect_answer();
-  send({{"t", MessageKind::ACT},
-        {"cmd", std::string_view(command)},
-        {"args", args},
-        {"rid", flight.id}});
+  say<Wire::Act>({{"cmd", std::string_view(command)}, {"args", args}, {"rid", flight.id}});
   co_return co_await flight.answer;
 }
 
@@ -57,30 +54,30 @@ void OwnGame::on_lost() {
   }
 }
 
-void OwnGame::on_result(const Dict& message) {
+void OwnGame::on_result(const View<Wire::Result>& message) {
   const int64_t id = message.whole("rid");
   const auto place = std::find_if(flights_.begin(), flights_.end(),
                                   [id](const Flight& flight) { return flight.id == id; });
   if (place == flights_.end()) return;
   const Flight flight = *place;
   flights_.erase(place);
-  flight.answer.give(CommandResult(message.dict("result")));
+  flight.answer.give(CommandResult(message["result"].dict()));
 }
 
-void OwnGame::on_state(const Dict& message) {
+void OwnGame::on_state(const View<Wire::State>& message) {
   if (!game_) return;
-  game_->apply_server({message.dict("state"), message.list("topics"), message.list("notices"),
+  game_->apply_server({message["state"].dict(), message.list("topics"), message.list("notices"),
                        message.list("rewards"), message.list("news"), message.list("notice_keys")});
 }
 
-void OwnGame::on_settings(const Dict& message) {
+void OwnGame::on_settings(const View<Wire::Settings>& message) {
   remote_settings().store(message["v"]);
 }
 
-void OwnGame::on_welcome(const Dict& message) {
+void OwnGame::on_welcome(const View<Wire::Welcome>& message) {
   remote_settings().store(message["settings"]);
   if (game_ && message["state"].is_dict())
-    game_->apply_server({message.dict("state"), List{ChangeTopic::ALL}, {}, {}, {}, {}});
+    game_->apply_server({message["state"].dict(), List{ChangeTopic::ALL}, {}, {}, {}, {}});
 }
 
 }  // namespace kelbrin

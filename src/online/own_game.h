@@ -34,11 +34,11 @@ class OwnGame : public NetPart {
     double waited = 0;
     Answer<CommandResult> answer = {};
   };
-  static const MessageRow<OwnGame, const Dict&> MESSAGES[];
-  void on_result(const Dict& message);
-  void on_state(const Dict& message);
-  void on_settings(const Dict& message);
-  void on_welcome(const Dict& message);
+  static const MessageRow<OwnGame> MESSAGES[];
+  void on_result(const View<Wire::Result>& message);
+  void on_state(const View<Wire::State>& message);
+  void on_settings(const View<Wire::Settings>& message);
+  void on_welcome(const View<Wire::Welcome>& message);
 
   std::vector<Flight> flights_;
   int64_t last_request_ = 0;

@@ -19,10 +19,9 @@
 
 namespace kelbrin {
 
-const MessageRow<Session, const Dict&> Session::MESSAGES[] = {
-    {MessageKind::REGISTER, &Session::on_register}, {MessageKind::LOGIN, &Session::on_login},
-    {MessageKind::PASSWORD, &Session::on_password}, {MessageKind::WELCOME, &Session::on_welcome},
-    {MessageKind::PONG, &Session::on_pong},         {MessageKind::DENIED, &Session::on_denied},
+const MessageRow<Session> Session::MESSAGES[] = {
+    on<&Session::on_register>, on<&Session::on_login>, on<&Session::on_password>,
+    on<&Session::on_welcome>,  on<&Session::on_pong>,  on<&Session::on_denied>,
 };
 
 Session::Session(const CommandLine& line) : enabled_(NetConfig::enabled(line)) {
@@ -83,7 +82,7 @@ void Session::run_link(double seconds) {
 }
 
 void Session::connect() {
-  link_ = std::make_shared<NetLink>();
+  link_ = std::make_shared<NetLink>(BROWSER_BUILD || force_web);
   hello_sent_ = false;
   if (link_->connect_to(address_, trust_)) return;
   log_warning("net", fill("не разобрать адрес сервера: %s", {address_}));
@@ -107,7 +106,7 @@ bool Session::deliver(const Dict& message) {
 void Session::read(const std::string& text) {
   const auto message = parse_json_dict(text);
   if (!message) return;
-  hand_out(MESSAGES, *this, message->view("t"), *message);
+  hand_out(MESSAGES, *this, *message);
   hooks.on_message(*message);
   heard_server();
 }
@@ -134,8 +133,8 @@ void Session::ping(bool probe) {
   ping_sent_ = clock().awake();
   if (!ping_out_) expect_answer();
   ping_out_ = true;
-  Dict message{{"t", MessageKind::PING}};
-  if (NetLink::is_web() && !probe) message.set("rtt", ping_ms);
+  Edit<Wire::Ping> message = Wire::make<Wire::Ping>({});
+  if (link_ && link_->is_web() && !probe) message.set("rtt", ping_ms);
   send(message);
 }
 
@@ -207,15 +206,18 @@ std::string Session::transport() const {
 
 void Session::say_hello() {
   hello_sent_ = true;
-  Dict hello{{"t", MessageKind::HELLO},
-             {"id", identity_->id()},
-             {"key", identity_->key()},
-             {"device", device_model()},
-             {"os", system_name()}};
+  Edit<Wire::Hello> hello = Wire::make<Wire::Hello>({{"id", identity_->id()},
+                                                     {"key", identity_->key()},
+                                                     {"device", device_model()},
+                                                     {"os", system_name()}});
   if (sign_up_) {
-    Dict sign_up{{"name", sign_up_->name}, {"year", sign_up_->year}};
-    if (sign_up_->month > 0) sign_up.merge({{"month", sign_up_->month}, {"day", sign_up_->day}});
-    sign_up.merge({{"gender", sign_up_->gender}, {"password", sign_up_->password}});
+    Edit<Wire::SignUp> sign_up{{"name", sign_up_->name}, {"year", sign_up_->year}};
+    if (sign_up_->month > 0) {
+      sign_up.set("month", sign_up_->month);
+      sign_up.set("day", sign_up_->day);
+    }
+    sign_up.set("gender", sign_up_->gender);
+    sign_up.set("password", sign_up_->password);
     hello.set("reg", sign_up);
   }
   send(hello);
@@ -237,11 +239,11 @@ void Session::login(std::string_view name, std::string_view password) {
 
 void Session::send_log_in() {
   log_in_->sent = true;
-  send({{"t", MessageKind::LOGIN}, {"name", log_in_->name}, {"password", log_in_->password}});
+  say<Wire::Login>({{"name", log_in_->name}, {"password", log_in_->password}});
 }
 
 void Session::set_password(std::string_view password) {
-  send({{"t", MessageKind::SET_PASSWORD}, {"password", password}});
+  say<Wire::SetPassword>({{"password", password}});
 }
 
 void Session::sign_out(bool forget) {
@@ -271,11 +273,11 @@ void Session::set_admin(bool value) {
 double Session::server_now() const {
   return clock().unix_time() + clock_offset_;
 }
-void Session::note_server_time(const Dict& message) {
-  if (message["now"].is_number()) clock_offset_ = message.num("now") - clock().unix_time();
+void Session::note_server_time(const Value& now) {
+  if (now.is_number()) clock_offset_ = now.num() - clock().unix_time();
 }
 
-void Session::on_register(const Dict& message) {
+void Session::on_register(const View<Wire::Register>& message) {
   // Who has signed in while there was no link gets his answer now.
   if (log_in_) {
     if (!log_in_->sent) send_log_in();
@@ -290,7 +292,7 @@ void Session::on_register(const Dict& message) {
   register_asked.raise();
 }
 
-void Session::on_login(const Dict& message) {
+void Session::on_login(const View<Wire::LoginAnswer>& message) {
   log_in_.reset();
   const std::string id = message.text("id");
   if (id.empty()) {
@@ -303,33 +305,34 @@ void Session::on_login(const Dict& message) {
   say_hello();
 }
 
-void Session::on_password(const Dict& message) {
+void Session::on_password(const View<Wire::PasswordAnswer>& message) {
   password_result.raise(message.flag("ok"), I18n::show(message));
 }
 
-void Session::on_welcome(const Dict& message) {
+void Session::on_welcome(const View<Wire::Welcome>& message) {
   sign_up_.reset();
   log_in_.reset();
   register_pending = false;
   identity_->keep_key(message.text("key"));
   set_admin(message.flag("admin"));
-  note_server_time(message);
+  note_server_time(message["now"]);
   connected_ = true;
 }
 
-void Session::on_pong(const Dict& message) {
+void Session::on_pong(const View<Wire::Pong>& message) {
   ping_out_ = false;
   ping_ms = static_cast<int>(to_nearest((clock().awake() - ping_sent_) * 1000));
-  note_server_time(message);
+  note_server_time(message["now"]);
 }
 
-void Session::on_denied(const Dict& message) {
+void Session::on_denied(const View<Wire::Denied>& message) {
   const std::string why = message.text("why");
   log_warning("net", fill("сервер отклонил вход: %s", {why}));
   drop_link();
   retry_left_ = RETRY_DENIED;
   if (why == "replaced")
     back_to_sign_in(I18n::text("Your account was opened on another device"_t), false);
+  if (why == "banned") back_to_sign_in(I18n::text("This account is banned"_t), false);
   if (why == "key") back_to_sign_in(I18n::text("Your session has expired — sign in again"_t), true);
 }
 

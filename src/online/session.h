@@ -12,6 +12,7 @@
 #include "core/signal.h"
 #include "core/value.h"
 #include "game/message_table.h"
+#include "game/wire.h"
 #include "transport/net_link.h"
 
 namespace kelbrin {
@@ -61,7 +62,8 @@ class Session : public Owner {
   Signal<bool, std::string> password_result;  // whether it was changed, or why not
 
   // ── The link ──────────────────────────────────────────────────────────────────────────────────
-  int ping_ms = -1;  // -1 until measured
+  int ping_ms = -1;        // -1 until measured
+  bool force_web = false;  // from the next link on, take the browsers' way
   // The server could not be joined, because its certificate is not the trusted one.
   bool untrusted() const { return untrusted_; }
   // Seconds that the client has been waiting for the server.
@@ -77,6 +79,10 @@ class Session : public Owner {
   // ── For the other parts of the client ─────────────────────────────────────────────────────────
   // Without an open link nothing is sent.
   void send(const Dict& message);
+  template <class M>
+  void say(Wire::Fields<M> fields) {
+    send(Wire::make<M>(fields));
+  }
   // The same for what the player says or does himself: false when it could not arrive now. Until
   // the server has said something since, it is `unheard`.
   bool deliver(const Dict& message);
@@ -98,13 +104,13 @@ class Session : public Owner {
   } hooks;
 
  private:
-  static const MessageRow<Session, const Dict&> MESSAGES[];
-  void on_register(const Dict& message);
-  void on_login(const Dict& message);
-  void on_password(const Dict& message);
-  void on_welcome(const Dict& message);
-  void on_pong(const Dict& message);
-  void on_denied(const Dict& message);
+  static const MessageRow<Session> MESSAGES[];
+  void on_register(const View<Wire::Register>& message);
+  void on_login(const View<Wire::LoginAnswer>& message);
+  void on_password(const View<Wire::PasswordAnswer>& message);
+  void on_welcome(const View<Wire::Welcome>& message);
+  void on_pong(const View<Wire::Pong>& message);
+  void on_denied(const View<Wire::Denied>& message);
 
   void read(const std::string& text);
   void heard_server();
@@ -118,7 +124,7 @@ class Session : public Owner {
   void send_log_in();
   void back_to_sign_in(std::string note, bool forget);
   void set_admin(bool value);
-  void note_server_time(const Dict& message);
+  void note_server_time(const Value& now);
 
   bool enabled_ = false;
   std::string address_, trust_;  // of the server, and the fingerprint of its certificate

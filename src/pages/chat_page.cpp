@@ -348,8 +348,8 @@ void ChatPage::row_picked(const std::string& id) {
     return open_talk(partner.empty() ? id : partner, ChatTalks::title_of(id), id);
   }
   if (id == ChatTalks::ADMIN) return open_talk(id, I18n::text("Admin"_t));
-  const Dict known =
-      net().session.admin ? ChatTalks::support_thread(id) : net().others.players.dict(id);
+  const Dict thread = ChatTalks::support_thread(id);
+  const Dict known = thread.empty() ? net().others.players.dict(id) : thread;
   open_talk(id, known.text("name", I18n::text("General"_t)));
 }
 
@@ -365,6 +365,8 @@ void ChatPage::open_talk(const std::string& id, const std::string& name, std::st
   picking_.reset();
   renaming_ = false;
   say_->show_emoji(false);
+  // The server sends an admin the whole thread that he reads, and the newest lines of the others.
+  if (is_support_thread()) net().chat.admin_chat_read(id);
   refresh();
 }
 

@@ -77,6 +77,13 @@ void add_threads(std::vector<Talk>& talks, const std::string& search,
                       .unread = unread > 0,
                       .value = count_text(unread)}});
   }
+  if (search.empty()) return;
+  // Who never wrote has no thread yet.
+  for (TileRow& player : players(search)) {
+    if (!support_thread(player.id).empty()) continue;
+    player.note = I18n::text("No messages — write first"_t);
+    talks.push_back({0, std::move(player)});
+  }
 }
 
 void add_channels(std::vector<Talk>& talks, std::string_view filter) {

@@ -1,10 +1,12 @@
 // Signing up and in.
 #include "server/accounts.h"
 
+#include <algorithm>
+
 #include <openssl/crypto.h>
 
 #include "core/digest.h"
-#include "core/message_id.h"
+#include "core/names.h"
 #include "core/text.h"
 #include "game/i18n.h"
 #include "game/passwords.h"
@@ -32,106 +34,161 @@ bool good_id(std::string_view id) {
   return true;
 }
 
+// Letters and digits, with single blanks between them.
 bool good_name(std::string_view name) {
   const std::u32string characters = to_characters(name);
   if (characters.size() < NAME_LEAST || characters.size() > NAME_MOST) return false;
+  char32_t before = ' ';
   for (const char32_t c : characters) {
-    if (!is_letter(c) && !is_digit(c)) return false;
+    if (!is_letter(c) && !is_digit(c) && !(c == ' ' && before != ' ')) return false;
+    before = c;
   }
-  return true;
+  return before != ' ';
+}
+
+// Under which names are looked up.
+std::string name_key(std::string_view name) {
+  return to_lower(shown_name(name));
 }
 
 Accounts::Answer refuse(MessageId text) {
-  return {{}, {}, Dict{{"error", text.id()}}};
+  return {.error = Dict{{"error", text.id()}}};
 }
 
 }  // namespace
 
+// ── Names ───────────────────────────────────────────────────────────────────────────────────────
+
+void Accounts::add(const View<Account>& account) {
+  records_.set(account.view("id"), account);
+  // Who had the name first keeps it.
+  std::string& owner = owners_[name_key(account.view("name"))];
+  const View<Account> known = records_[owner];
+  if (known.empty() || account.num("joined") < known.num("joined")) owner = account.text("id");
+}
+
+View<Account> Accounts::find_name(std::string_view name) const {
+  const auto owner = owners_.find(name_key(name));
+  return owner == owners_.end() ? Value() : records_[owner->second];
+}
+
+MessageId Accounts::name_problem(std::string_view name, std::string_view player) const {
+  constexpr std::string_view RESERVED[] = {"admin", "support"};
+  if (!good_name(shown_name(name))) return "Enter your name: 3–16 letters or digits"_t;
+  const View<Account> owner = find_name(name);
+  const bool reserved = std::ranges::find(RESERVED, name_key(name)) != std::end(RESERVED);
+  if ((!owner.empty() && owner.view("id") != player) || (reserved && !is_admin_name(name)))
+    return "This name is taken"_t;
+  return {};
+}
+
+void Accounts::rename(Edit<Account> account, std::string_view name) {
+  const std::string before = account.text("name");
+  if (find_name(before).view("id") == account.view("id")) owners_.erase(name_key(before));
+  account.set("name", shown_name(name));
+  owners_[name_key(name)] = account.text("id");
+}
+
+bool Accounts::is_admin_name(std::string_view name) const {
+  return std::ranges::any_of(
+      admins, [&](const std::string& admin) { return name_key(admin) == name_key(name); });
+}
+
+bool Accounts::is_admin(const View<Account>& account) const {
+  return is_admin_name(account.view("name")) &&
+         find_name(account.view("name")).view("id") == account.view("id");
+}
+
+// ── Signing up and in ───────────────────────────────────────────────────────────────────────────
+
 Accounts::Entry Accounts::check(std::string_view id, std::string_view key) const {
-  const Dict account = records.dict(id);
+  const View<Account> account = records_[id];
   if (account.empty()) return key.empty() ? Entry::REGISTER : Entry::EXPIRED;
   if (!same_secret(sha256(key), account.view("key"))) return Entry::EXPIRED;
   return account.flag("banned") ? Entry::BANNED : Entry::WELCOME;
 }
 
-Task<Accounts::Answer> Accounts::sign_up(std::string id, Dict form, std::string address,
-                                         double now) {
-  const std::string name = trimmed(form.text("name")), password = form.text("password");
-  if (const Dict known = records.dict(id); !known.empty()) {
+Task<Accounts::Answer> Accounts::sign_up(std::string id, View<Wire::SignUp> form,
+                                         PasswordChecks::Asker asker, double now) {
+  const std::string name = shown_name(form.view("name")), password = form.text("password");
+  if (records_.has(id)) {
+    const Edit<Account> known(records_.dict(id));
     // The welcome of the first try was lost: the same form signs in.
-    if (!known.flag("banned") && same_name(known.view("name"), name) &&
-        co_await right_password(known, password, address)) {
-      co_return Answer{known, new_key(known), {}};
+    if (!known.flag("banned") && name_key(known.view("name")) == name_key(name) &&
+        co_await right_password(known, password, asker)) {
+      co_return Answer{known, new_key(known)};
     }
     co_return refuse("This name is taken"_t);
   }
   if (!good_id(id)) co_return refuse("Failed"_t);
-  if (!good_name(name)) co_return refuse("Enter your name: 3–16 letters or digits"_t);
+  if (const MessageId problem = name_problem(name); !problem.empty()) co_return refuse(problem);
   if (const Dict problem = Passwords::problem_msg(password); !problem.empty())
-    co_return Answer{{}, {}, problem};
-  if (name_taken(name)) co_return refuse("This name is taken"_t);
-  Dict account{
-      {"id", id},
-      {"name", name},
-      {"year", form.whole("year")},
-      {"month", form.whole("month")},
-      {"day", form.whole("day")},
-      {"gender",
-       form.view("gender") == "m" || form.view("gender") == "f" ? form.text("gender") : "-"},
-      {"joined", now}};
-  co_await store_password(account, password, address);
+    co_return Answer{.error = problem};
+  const std::string_view gender = form.view("gender");
+  const Edit<Account> account{{"id", id},
+                              {"name", name},
+                              {"year", form.whole("year")},
+                              {"month", form.whole("month")},
+                              {"day", form.whole("day")},
+                              {"gender", gender == "m" || gender == "f" ? gender : "-"},
+                              {"joined", now}};
+  if (!co_await store_password(account, password, asker)) co_return refuse("Failed"_t);
   // Somebody else may have been faster.
-  if (records.has(id) || name_taken(name)) co_return refuse("This name is taken"_t);
+  if (records_.has(id) || !name_problem(name).empty()) co_return refuse("This name is taken"_t);
   const std::string key = new_key(account);
-  records.set(id, account);
-  co_return Answer{account, key, {}};
+  add(account);
+  co_return Answer{account, key};
 }
 
 Task<Accounts::Answer> Accounts::sign_in(std::string name, std::string password,
-                                         std::string address) {
+                                         PasswordChecks::Asker asker) {
   // An unknown name takes as long as a wrong password, and hears the same.
-  const Dict account = find_name(trimmed(name));
-  if (!co_await right_password(account.empty() ? Dict{{"name", name}} : account, password, address))
+  const View<Account> account = find_name(name);
+  const Edit<Account> unknown{{"name", name}};
+  if (!co_await right_password(account.empty() ? unknown : account, password, asker))
     co_return refuse("Wrong name or password"_t);
   if (account.flag("banned")) co_return refuse("This account is banned"_t);
-  co_return Answer{account, new_key(account), {}};
+  const Edit<Account> own(records_.dict(account.view("id")));
+  co_return Answer{own, new_key(own)};
 }
 
-Task<Dict> Accounts::set_password(Dict account, std::string password, std::string address) {
+Task<Dict> Accounts::set_password(Edit<Account> account, std::string password,
+                                  PasswordChecks::Asker asker) {
   Dict problem = Passwords::problem_msg(password);
-  if (problem.empty()) co_await store_password(account, password, address);
+  if (problem.empty() && !co_await store_password(account, password, asker))
+    problem = refuse("Failed"_t).error;
   co_return problem;
 }
 
-Dict Accounts::find_name(std::string_view name) const {
-  for (auto [id, account] : records) {
-    if (same_name(account.dict().view("name"), name)) return account.dict();
-  }
-  return {};
+double Accounts::pause(std::string_view name, PasswordChecks::Asker asker) const {
+  asker.name = name_key(name);
+  return checks.pause(asker);
 }
 
-bool Accounts::name_taken(std::string_view name, std::string_view except_id) const {
-  const Dict account = find_name(trimmed(name));
-  return !account.empty() && account.view("id") != except_id;
-}
-
-std::string Accounts::new_key(Dict account) {
+std::string Accounts::new_key(Edit<Account> account) {
   const std::string key = to_hex(random_bytes(32));
   account.set("key", sha256(key));
   return key;
 }
 
-Task<> Accounts::store_password(Dict account, std::string password, std::string address) {
+Task<bool> Accounts::store_password(Edit<Account> account, std::string password,
+                                    PasswordChecks::Asker asker) {
   const std::string salt = to_hex(random_bytes(16));
-  const std::string hash = co_await checks.hash({address, to_lower(account.view("name"))}, password,
-                                                salt, password_cost);
-  account.merge({{"salt", salt}, {"cost", password_cost}, {"hash", hash}});
+  const std::string hash = co_await checks.hash(asker, password, salt, password_cost);
+  if (hash.empty()) co_return false;
+  account.set("salt", salt);
+  account.set("cost", password_cost);
+  account.set("hash", hash);
+  co_return true;
 }
 
-Task<bool> Accounts::right_password(Dict account, std::string password, std::string address) {
-  const PasswordChecks::Asker asker{address, to_lower(account.view("name"))};
-  const auto cost = static_cast<uint64_t>(account.whole("cost", password_cost));
+Task<bool> Accounts::right_password(View<Account> account, std::string password,
+                                    PasswordChecks::Asker asker) {
+  asker.name = name_key(account.view("name"));
+  const auto cost =
+      static_cast<uint64_t>(account.whole("cost", static_cast<int64_t>(password_cost)));
   const std::string hash = co_await checks.hash(asker, password, account.text("salt"), cost);
+  if (hash.empty()) co_return false;  // nobody waits for it any more
   const bool right = same_secret(hash, account.view("hash"));
   if (!right) checks.note_wrong(asker);
   co_return right;

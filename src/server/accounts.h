@@ -4,10 +4,13 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
+#include "core/message_id.h"
 #include "core/task.h"
-#include "core/value.h"
 #include "server/password_checks.h"
+#include "server/records.h"
 
 namespace kelbrin {
 
@@ -16,33 +19,51 @@ class Accounts {
   // scrypt's cost; tests make it cheap.
   uint64_t password_cost = 1 << 14;
   PasswordChecks checks;
+  std::vector<std::string> admins;  // names of players with the admin right
 
-  // Account records by player id: {id, name, salt, hash, cost, key, year, month, day, gender,
-  // device, os, joined, seen, banned, cell, site}; of bots {id, name, bot, joined, cell, site}.
-  Dict records;
+  // Of a new player, or as it was stored.
+  void add(const View<Account>& account);
+  const Dict& all() const { return records_; }  // by player id
+  size_t size() const { return records_.size(); }
 
   enum class Entry { WELCOME, REGISTER, EXPIRED, BANNED };
   // What a hello with this id and key is worth.
   Entry check(std::string_view id, std::string_view key) const;
 
   struct Answer {
-    Dict account;     // empty when refused
-    std::string key;  // a fresh session key, shown once
-    Dict error;       // a message record for the player
+    Edit<Account> account{};  // empty when refused
+    std::string key{};        // a fresh session key, shown once
+    Dict error{};             // a message record for the player
   };
-  // Signs up under an id that the client has made. All three wait for the password's hash.
-  Task<Answer> sign_up(std::string id, Dict form, std::string address, double now);
-  Task<Answer> sign_in(std::string name, std::string password, std::string address);
+  // Signs up under an id that the client has made. All three wait for the password's hash, and are
+  // refused when the link has gone meanwhile.
+  Task<Answer> sign_up(std::string id, View<Wire::SignUp> form, PasswordChecks::Asker asker,
+                       double now);
+  Task<Answer> sign_in(std::string name, std::string password, PasswordChecks::Asker asker);
   // Empty, or the reason as a message record.
-  Task<Dict> set_password(Dict account, std::string password, std::string address);
+  Task<Dict> set_password(Edit<Account> account, std::string password, PasswordChecks::Asker asker);
 
-  bool name_taken(std::string_view name, std::string_view except_id = {}) const;
-  Dict find_name(std::string_view name) const;
+  // Seconds until a password for this name has its turn.
+  double pause(std::string_view name, PasswordChecks::Asker asker) const;
+
+  // Names differ by more than letter case and what nobody sees. Here and below they come as they
+  // were typed.
+  View<Account> find_name(std::string_view name) const;
+  // Why a player cannot be called this; empty when he can.
+  MessageId name_problem(std::string_view name, std::string_view player = {}) const;
+  void rename(Edit<Account> account, std::string_view name);
+  bool is_admin_name(std::string_view name) const;
+  bool is_admin(const View<Account>& account) const;
 
  private:
-  std::string new_key(Dict account);
-  Task<> store_password(Dict account, std::string password, std::string address);
-  Task<bool> right_password(Dict account, std::string password, std::string address);
+  std::string new_key(Edit<Account> account);
+  Task<bool> store_password(Edit<Account> account, std::string password,
+                            PasswordChecks::Asker asker);
+  Task<bool> right_password(View<Account> account, std::string password,
+                            PasswordChecks::Asker asker);
+
+  Dict records_;
+  std::unordered_map<std::string, std::string> owners_;  // name in lower case → id
 };
 
 }  // namespace kelbrin

@@ -14,7 +14,6 @@
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
-#include "game/message_kinds.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/stats.h"
@@ -36,23 +35,17 @@ List buildings_of(const GameCore& core) {
 
 }  // namespace
 
-const MessageRow<GameServer, LinkId, const Dict&> GameServer::LINK_MESSAGES[] = {
-    {MessageKind::PING, &GameServer::on_ping},
-    {MessageKind::HELLO, &GameServer::on_hello},
-    {MessageKind::LOGIN, &GameServer::on_login},
-};
-const MessageRow<GameServer, GameServer::Player&, const Dict&> GameServer::PLAYER_MESSAGES[] = {
-    {MessageKind::ACT, &GameServer::on_act},
-    {MessageKind::ADMIN, &GameServer::on_moderation},
-    {MessageKind::SET_PASSWORD, &GameServer::on_set_password},
-};
+const MessageRow<GameServer, LinkId> GameServer::LINK_MESSAGES[] = {
+    on<&GameServer::on_ping>, on<&GameServer::on_hello>, on<&GameServer::on_login>};
+const MessageRow<GameServer, GameServer::Player&> GameServer::PLAYER_MESSAGES[] = {
+    on<&GameServer::on_act>, on<&GameServer::on_moderation>, on<&GameServer::on_set_password>};
 
 GameServer::GameServer() = default;
 GameServer::~GameServer() = default;
 
 Failure GameServer::start(const ServerSetup& setup) {
   accounts_.password_cost = setup.password_cost;
-  admins_ = setup.admins;
+  accounts_.admins = setup.admins;
   save_seconds_ = setup.save_seconds;
   if (const Failure failure = storage_.open(setup.storage)) return failure.about(setup.storage);
   arena_ = std::make_unique<ServerArena>(arena_world());
@@ -66,13 +59,13 @@ Failure GameServer::start(const ServerSetup& setup) {
   clock_.start(latest);
 
   links_.on_message = [this](LinkId link, const std::string& text) { on_message(link, text); };
-  links_.on_open = [this](LinkId link) { guests_[link].since = clock().awake(); };
+  links_.on_open = [this](LinkId link) { on_open(link); };
   links_.on_close = [this](LinkId link) { on_close(link); };
   links_.on_live = [this](LinkId link) {
     const auto session = sessions_.find(link);
     if (session == sessions_.end()) return;
     // An older state may still be under way on the old road: a whole one follows after a while.
-    Player& player = *find(session->second);
+    Player& player = *session->second;
     note(player, "all");
     player.pushed = clock().steady();
   };
@@ -81,10 +74,12 @@ Failure GameServer::start(const ServerSetup& setup) {
   for (int number = 1; number <= setup.bots; ++number) {
     const std::string id = "bot_" + std::to_string(number);
     if (find(id)) continue;
-    Dict account{{"id", id}, {"bot", number}, {"name", bot_name(number)}, {"joined", time()}};
-    accounts_.records.set(id, account);
+    const Edit<Account> account{
+        {"id", id}, {"bot", number}, {"name", bot_name(number)}, {"joined", time()}};
+    accounts_.add(account);
     make_player(account);
   }
+  for (const auto& [id, player] : players_) grown_.insert(player.get());
   refresh_guilds();
   return {};
 }
@@ -107,11 +102,10 @@ void GameServer::frame() {
     play_bots();
   }
   push_others(now);
+  follow_up();
   links_.flush();
-  if (now >= next_save_) {
-    next_save_ = now + save_seconds_;
-    save();
-  }
+  if (const auto saved = storage_.saved()) note_saved(*saved);
+  if (now >= next_save_) save();
 }
 
 void GameServer::wait(double seconds) {
@@ -124,9 +118,11 @@ void GameServer::wait(double seconds) {
 }
 
 bool GameServer::stop() {
-  const bool saved = save();
+  note_saved(storage_.finish_save());
+  storage_.begin_save(changes());
+  const bool saved = note_saved(storage_.finish_save());
   std::vector<LinkId> open;
-  for (const auto& [link, id] : sessions_) open.push_back(link);
+  for (const auto& [link, player] : sessions_) open.push_back(link);
   for (const LinkId link : open) links_.close(link);
   links_.flush();
   return saved;
@@ -150,7 +146,10 @@ std::vector<std::string> GameServer::player_ids() const {
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────
 
 void GameServer::send(LinkId link, const Dict& message) {
-  links_.send(link, to_json(message), MessageKind::is_fast(message.view("t")));
+  const std::string text = to_json(message);
+  if (text.size() <= MOST_BYTES)
+    return links_.send(link, text, MessageKind::is_fast(message.view("t")));
+  log_error("server", fill("\"%s\" has %d bytes and is not sent", {message["t"], text.size()}));
 }
 
 bool GameServer::send_to(const std::string& id, const Dict& message) {
@@ -162,48 +161,86 @@ bool GameServer::send_to(const std::string& id, const Dict& message) {
 
 void GameServer::send_to_all(const Dict& message, const std::string& except) {
   const std::string text = to_json(message);
-  for (const auto& [link, id] : sessions_) {
-    if (id != except) links_.send(link, text);
+  for (const auto& [link, player] : sessions_) {
+    if (player->id != except) links_.send(link, text);
   }
 }
 
 void GameServer::on_message(LinkId link, const std::string& text) {
   const Result<Dict> message = parse_json_dict(text);
   if (!message) {
-    log_warning("server", fill("link %d sent no message (%s) and is dropped",
-                               {link, message.failure().reason()}));
+    log_often(LogLevel::WARNING, "server", "link %d sent no message (%s) and is dropped",
+              {link, message.failure().reason()});
     links_.close(link);
     return;
   }
-  const std::string_view kind = message->view("t");
-  if (hand_out(LINK_MESSAGES, *this, kind, link, *message)) return;
+  if (hand_out(LINK_MESSAGES, *this, *message, link)) return;
   const auto session = sessions_.find(link);
   if (session == sessions_.end()) return;  // nothing else counts before signing in
-  Player& player = *find(session->second);
+  Player& player = *session->second;
+  // Positions in a duel come all the time and cost little.
+  if (!MessageKind::is_fast(message->view("t")) && !pace_.take(player.id))
+    return refuse_pace(player, *message);
   if (arena_->on_message(player.id, *message)) return;
-  if (chat_.on_message(player.id, *message, time())) return;
-  hand_out(PLAYER_MESSAGES, *this, kind, player, *message);
+  if (chat_.on_message(player.id, *message)) return;
+  hand_out(PLAYER_MESSAGES, *this, *message, player);
 }
 
-void GameServer::on_ping(LinkId link, const Dict& message) {
+// No game asks so much; but every command has its answer.
+void GameServer::refuse_pace(const Player& player, const Dict& message) {
+  if (message.view("t") != Wire::Act::KIND) return;
+  say<Wire::Result>(
+      player.link,
+      {{"rid", message["rid"]},
+       {"result", CommandResult::refused("Too fast — wait a couple of seconds"_t).record()}});
+}
+
+void GameServer::on_ping(LinkId link, const View<Wire::Ping>& message) {
   if (message.has("rtt")) links_.note_rtt(link, message.num("rtt", -1));
-  send(link, {{"t", MessageKind::PONG}, {"now", time()}});
+  say<Wire::Pong>(link, {{"now", time()}});
+}
+
+// Strangers at one address make room for each other, not for everybody else.
+void GameServer::on_open(LinkId link) {
+  const std::string address = links_.address(link);
+  LinkId oldest = 0, oldest_there = 0;
+  size_t there = 0;
+  for (const auto& [other, guest] : guests_) {
+    if (sessions_.contains(other) || guest.checking) continue;
+    if (oldest == 0 || other < oldest) oldest = other;
+    if (links_.address(other) != address) continue;
+    ++there;
+    if (oldest_there == 0 || other < oldest_there) oldest_there = other;
+  }
+  guests_[link].since = clock().awake();
+  if (there >= MOST_GUESTS_OF_ONE) {
+    links_.close(oldest_there);
+  } else if (guests_.size() - sessions_.size() > MOST_GUESTS) {
+    links_.close(oldest);
+  }
 }
 
 void GameServer::on_close(LinkId link) {
   guests_.erase(link);
+  accounts_.checks.forget(link);
+  leave(link);
+}
+
+void GameServer::leave(LinkId link) {
   const auto session = sessions_.find(link);
   if (session == sessions_.end()) return;
-  Player* player = find(session->second);
+  Player* player = session->second;
   sessions_.erase(session);
-  if (!player || player->link != link) return;
+  if (player->link != link) return;
   player->link = 0;
   player->account.set("seen", time());
   player->unsaved = true;
+  grown_.insert(player);
   arena_->on_lost(player->id);
   chat_.on_lost();
   show(*player);
-  log_info("server", fill("%s has left, %d online", {player->account["name"], online()}));
+  log_often(LogLevel::PLAIN, "server", "%s has left, %d online",
+            {player->account["name"], online()});
 }
 
 // ── Signing in ──────────────────────────────────────────────────────────────────────────────────
@@ -213,7 +250,8 @@ void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
   refusal.set("t", kind);
   send(link, refusal);
   if (++guests_[link].refusals < MOST_REFUSALS) return;
-  log_warning("server", fill("link %d failed to sign in too often and is dropped", {link}));
+  log_often(LogLevel::WARNING, "server", "link %d failed to sign in too often and is dropped",
+            {link});
   links_.close(link);
 }
 
@@ -236,75 +274,93 @@ bool GameServer::end_check(LinkId link) {
 }
 
 void GameServer::deny(LinkId link, std::string_view why) {
-  send(link, {{"t", MessageKind::DENIED}, {"why", why}});
+  say<Wire::Denied>(link, {{"why", why}});
   links_.close(link);
 }
 
-bool GameServer::is_admin_name(std::string_view name) const {
-  return std::any_of(admins_.begin(), admins_.end(),
-                     [name](const std::string& admin) { return same_name(admin, name); });
-}
-
-void GameServer::on_hello(LinkId link, const Dict& message) {
-  if (!message.dict("reg").empty()) {
+void GameServer::on_hello(LinkId link, const View<Wire::Hello>& message) {
+  if (!message.record<Wire::SignUp>("reg").empty()) {
     if (begin_check(link, MessageKind::REGISTER)) tasks_.start(sign_up(link, message));
     return;
   }
   const std::string id = message.text("id");
   switch (accounts_.check(id, message.view("key"))) {
     case Accounts::Entry::REGISTER:
-      return send(link, {{"t", MessageKind::REGISTER}});
+      return say<Wire::Register>(link, {});
     case Accounts::Entry::EXPIRED:
       return deny(link, "key");
     case Accounts::Entry::BANNED:
       return deny(link, "banned");
     case Accounts::Entry::WELCOME:
-      return enter(link, *find(id), message, {});
+      // The whole world for each greeting: a flood of them is put off.
+      return pace_.take(id, 10) ? enter(link, *find(id), message, {}) : deny(link, "busy");
   }
 }
 
-void GameServer::enter(LinkId link, Player& player, const Dict& hello, const std::string& key) {
+void GameServer::enter(LinkId link, Player& player, const View<Wire::Hello>& hello,
+                       const std::string& key) {
   player.account.set("device", harmless(hello.view("device"), 60));
   player.account.set("os", harmless(hello.view("os"), 60));
   welcome(link, player, key);
 }
 
-Task<> GameServer::sign_up(LinkId link, Dict hello) {
-  const Dict form = hello.dict("reg");
+Task<> GameServer::sign_up(LinkId link, View<Wire::Hello> hello) {
+  const auto form = hello.record<Wire::SignUp>("reg");
+  const std::string address = links_.address(link);
+  if (!links_.is_local(link) && !new_accounts_.allows(address)) {
+    end_check(link);
+    refuse(link, MessageKind::REGISTER,
+           {{"error", "Too many new players from your network — try again later"_t.id()}});
+    co_return;
+  }
   // Whoever has an admin's name has his right, so strangers cannot take it.
-  if (is_admin_name(trimmed(form.view("name"))) && !links_.is_local(link) &&
-      !accounts_.name_taken(form.view("name"))) {
+  if (accounts_.is_admin_name(form.view("name")) && !links_.is_local(link) &&
+      accounts_.find_name(form.view("name")).empty()) {
     end_check(link);
     refuse(link, MessageKind::REGISTER, {{"error", "This name is taken"_t.id()}});
     co_return;
   }
   const Accounts::Answer answer =
-      co_await accounts_.sign_up(hello.text("id"), form, links_.address(link), time());
+      co_await accounts_.sign_up(hello.text("id"), form, asker(link), time());
   if (answer.account.empty()) {
     if (end_check(link)) refuse(link, MessageKind::REGISTER, answer.error);
     co_return;
   }
   Player* player = find(answer.account.text("id"));
-  if (!player) player = &make_player(answer.account);
+  if (!player) {
+    player = &make_player(answer.account);
+    new_accounts_.take(address);
+  }
+  player->unsaved = true;
+  co_await saved();  // nobody signs up or in twice because of a crash
   if (end_check(link)) enter(link, *player, hello, answer.key);
-  save();  // nobody signs up or in twice because of a crash
 }
 
-void GameServer::on_login(LinkId link, const Dict& message) {
+void GameServer::on_login(LinkId link, const View<Wire::Login>& message) {
   if (begin_check(link, MessageKind::LOGIN))
     tasks_.start(sign_in(link, message.text("name"), message.text("password")));
 }
 
 Task<> GameServer::sign_in(LinkId link, std::string name, std::string password) {
-  const Accounts::Answer answer = co_await accounts_.sign_in(name, password, links_.address(link));
+  // The right password may have to wait for wrong ones of others.
+  if (const double pause = accounts_.pause(name, asker(link)); pause > 1) {
+    Dict note = I18n::err("Too many wrong passwords — yours is checked in %s"_t,
+                          {MessageArg::duration(pause)})
+                    .record();
+    note.set("t", MessageKind::LOGIN);
+    send(link, note);
+  }
+  const Accounts::Answer answer = co_await accounts_.sign_in(name, password, asker(link));
+  if (!answer.account.empty()) {
+    find(answer.account.text("id"))->unsaved = true;
+    co_await saved();
+  }
   if (!end_check(link)) co_return;
   if (answer.account.empty()) {
     refuse(link, MessageKind::LOGIN, answer.error);
     co_return;
   }
-  send(link, {{"t", MessageKind::LOGIN}, {"id", answer.account["id"]}, {"key", answer.key}});
-  find(answer.account.text("id"))->unsaved = true;
-  save();
+  say<Wire::LoginAnswer>(link, {{"id", answer.account["id"]}, {"key", answer.key}});
 }
 
 // Who only looks at the form comes back by himself.
@@ -326,46 +382,47 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   }
   // One session a link: another id signs the first one out.
   if (const auto before = sessions_.find(link);
-      before != sessions_.end() && before->second != player.id)
-    on_close(link);
+      before != sessions_.end() && before->second != &player)
+    leave(link);
   // What is due happens before the player looks; the welcome shows it all.
   player.link = 0;
   step(player);
   settle_changes(player);
-  sessions_[link] = player.id;
+  sessions_[link] = &player;
   player.link = link;
+  grown_.insert(&player);
   player.unsaved = true;
-  player.core.admin = is_admin_name(player.account.view("name"));
+  player.core.admin = accounts_.is_admin(player.account);
 
   List people;
   Dict marches;
-  for (auto& [id, other] : players_) {
-    people.add(entry_of(*other));
-    if (const List list = marches_of(*other); !list.empty()) marches.set(id, list);
+  for (Player* other : neighbours(player)) {
+    people.add(shown_entry(*other));
+    if (!other->shown_marches.list().empty()) marches.set(other->id, other->shown_marches);
   }
-  send(link, {{"t", MessageKind::WELCOME},
-              {"key", key},
-              {"admin", player.core.admin},
-              {"now", time()},
-              {"settings", Dict{{"intro", false}, {"alarm_glow", true}}},
-              {"duel", arena_->in_match(player.id)},
-              {"players", people},
-              {"marches", marches},
-              {"you", Dict{{"cell", List{player.core.home_cell.x, player.core.home_cell.y}}}},
-              {"state", player.core.state}});
+  const Cell home = player.core.home_cell;
+  say<Wire::Welcome>(link, {{"key", key},
+                            {"admin", player.core.admin},
+                            {"now", time()},
+                            {"settings", Dict{{"intro", false}, {"alarm_glow", true}}},
+                            {"duel", arena_->in_match(player.id)},
+                            {"players", people},
+                            {"marches", marches},
+                            {"you", Edit<Wire::Home>{{"cell", List{home.x, home.y}}}},
+                            {"state", player.core.state}});
   chat_.greet(player.id);
   arena_->on_back(player.id);
   show(player);
-  log_info("server", fill("%s is here, %d online", {player.account["name"], online()}));
+  log_often(LogLevel::PLAIN, "server", "%s is here, %d online", {player.account["name"], online()});
 }
 
-void GameServer::on_set_password(Player& player, const Dict& message) {
+void GameServer::on_set_password(Player& player, const View<Wire::SetPassword>& message) {
   if (begin_check(player.link, MessageKind::PASSWORD))
     tasks_.start(change_password(player, player.link, message.text("password")));
 }
 
 Task<> GameServer::change_password(Player& player, LinkId link, std::string password) {
-  Dict answer = co_await accounts_.set_password(player.account, password, links_.address(link));
+  Dict answer = co_await accounts_.set_password(player.account, password, asker(link));
   answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
   player.unsaved = true;
   if (end_check(link)) send(link, answer);
@@ -373,13 +430,13 @@ Task<> GameServer::change_password(Player& player, LinkId link, std::string pass
 
 // ── Moderation ──────────────────────────────────────────────────────────────────────────────────
 
-void GameServer::on_moderation(Player& admin, const Dict& message) {
+void GameServer::on_moderation(Player& admin, const View<Wire::Admin>& message) {
   const std::string command = message.text("cmd"), id = message.text("id");
   const auto answer = [&](Dict result) {
-    send(admin.link,
-         {{"t", MessageKind::ADMIN_REPLY}, {"cmd", command}, {"id", id}, {"r", result}});
+    say<Wire::AdminReply>(admin.link, {{"cmd", command}, {"id", id}, {"r", result}});
   };
-  if (!admin.core.admin) return answer(CommandResult::refused("not allowed"_t).record());
+  if (!admin.core.admin)
+    return answer(CommandResult::refused("You are not allowed to do this"_t).record());
   if (command == "players") {
     List rows;
     for (const auto& [other, player] : players_) {
@@ -406,8 +463,8 @@ void GameServer::on_moderation(Player& admin, const Dict& message) {
 
 Dict GameServer::card_of(Player& player) {
   GameCore& core = player.core;
-  const Dict& account = player.account;
-  const Dict entry = entry_of(player);
+  const View<Account> account = player.account;
+  const View<Wire::PlayerEntry> entry = entry_of(player);
   int64_t troops = 0;
   for (auto [id, count] : core.section("troops")) troops += count.whole();
   Dict card{{"id", player.id},

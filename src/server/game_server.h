@@ -12,6 +12,8 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -22,7 +24,9 @@
 #include "game/game_core.h"
 #include "game/message_table.h"
 #include "game/rules/guild_rules.h"
+#include "game/wire.h"
 #include "server/accounts.h"
+#include "server/allowance.h"
 #include "server/server_arena.h"
 #include "server/server_chat.h"
 #include "server/server_clock.h"
@@ -45,10 +49,16 @@ struct ServerSetup {
 class GameServer {
  public:
   static constexpr double RULES_SECONDS = 1;
-  static constexpr double OTHERS_SECONDS = 2;  // between two pushes of what others have changed
+  // Between two pushes of what others have changed; longer when more than a hundred play.
+  static constexpr double OTHERS_SECONDS = 2;
   static constexpr double BOT_SECONDS = 5;
   static constexpr int MOST_REFUSALS = 10;  // wrong names and passwords before a link is dropped
   static constexpr double SIGN_IN_SECONDS = 600;  // a link may stay this long without a player
+  // Links without a player, from one address and from all: the oldest makes room for the next.
+  static constexpr size_t MOST_GUESTS_OF_ONE = 64, MOST_GUESTS = 1024;
+  static constexpr size_t MOST_BYTES = 3 << 20;  // of one message
+  // Other players in a welcome; the rest of the world follows it.
+  static constexpr size_t NEIGHBOURS = 200;
 
   GameServer();
   ~GameServer();
@@ -75,15 +85,20 @@ class GameServer {
  private:
   struct Player {
     std::string id;
-    Dict account;
+    Edit<Account> account{};
     GameCore core;
     LinkId link = 0;
+    std::string guild;  // key, as `in_turn` found it
     bool bot = false;
     bool unsaved = false;
+    // What follows his welcome: everybody behind this id who lives farther off than that.
+    std::optional<std::string> told_up_to;
+    double told_within = 0;
     std::vector<std::string> topics;  // changed since the last push
+    bool changed = false;             // by the rules, and he waits for the state
     double pushed = 0;
-    Value shown;  // what others have last heard of this player
-    Value shown_marches;
+    // What others have last heard of this player.
+    Value shown, shown_marches;
   };
   // A record that several states hold. Rules change it under many topics, so the server compares
   // its text.
@@ -96,66 +111,85 @@ class GameServer {
   double time() { return time_ ? time_() : clock_.time(); }
 
   // Messages: of any link, and of those that have signed in.
-  static const MessageRow<GameServer, LinkId, const Dict&> LINK_MESSAGES[];
-  static const MessageRow<GameServer, Player&, const Dict&> PLAYER_MESSAGES[];
+  static const MessageRow<GameServer, LinkId> LINK_MESSAGES[];
+  static const MessageRow<GameServer, Player&> PLAYER_MESSAGES[];
   void on_message(LinkId link, const std::string& text);
+  void on_open(LinkId link);
   void on_close(LinkId link);
+  void leave(LinkId link);  // the player does
   void send(LinkId link, const Dict& message);
+  template <class M>
+  void say(LinkId link, Wire::Fields<M> fields) {
+    send(link, Wire::make<M>(fields));
+  }
   bool send_to(const std::string& id, const Dict& message);
   void send_to_all(const Dict& message, const std::string& except = {});
   void refuse(LinkId link, std::string_view kind, const Dict& error);
+  PasswordChecks::Asker asker(LinkId link) const { return {links_.address(link), link}; }
   bool begin_check(LinkId link, std::string_view kind);
   bool end_check(LinkId link);
-  Task<> sign_up(LinkId link, Dict hello);
+  Task<> sign_up(LinkId link, View<Wire::Hello> hello);
   Task<> sign_in(LinkId link, std::string name, std::string password);
   Task<> change_password(Player& player, LinkId link, std::string password);
-  void enter(LinkId link, Player& player, const Dict& hello, const std::string& key);
+  void enter(LinkId link, Player& player, const View<Wire::Hello>& hello, const std::string& key);
   void drop_idle_links();
-  void on_ping(LinkId link, const Dict& message);
-  void on_hello(LinkId link, const Dict& message);
-  void on_login(LinkId link, const Dict& message);
-  void on_set_password(Player& player, const Dict& message);
+  void on_ping(LinkId link, const View<Wire::Ping>& message);
+  void on_hello(LinkId link, const View<Wire::Hello>& message);
+  void on_login(LinkId link, const View<Wire::Login>& message);
+  void on_set_password(Player& player, const View<Wire::SetPassword>& message);
+  void refuse_pace(const Player& player, const Dict& message);
   void welcome(LinkId link, Player& player, const std::string& key);
   void deny(LinkId link, std::string_view why);
-  bool is_admin_name(std::string_view name) const;
-  void on_moderation(Player& admin, const Dict& message);
+  void on_moderation(Player& admin, const View<Wire::Admin>& message);
   Dict card_of(Player& player);
 
   // Players.
   Player* find(const std::string& id);
-  Player& make_player(Dict account);
+  Player& make_player(Edit<Account> account);
   std::string bot_name(int64_t number) const;
   std::vector<std::string> people() const;  // all but bots
+  void choose_home(Player& player);
   void place_home(Player& player);
   void crowd_camps(Cell cell);
   void attach_shared(Player& player);
-  std::vector<Player*> in_turn();  // members of one alliance side by side, the leader first
+  // Members of one alliance side by side, the leader first.
+  const std::vector<Player*>& in_turn();
+  const std::string& guild_of(const Player& player);
   void step(Player& player);
   void step_everybody();
   // Takes the queues of a state to its player and notes what others must hear.
   void settle_changes(Player& player);
+  bool take_changes(Player& player);  // false when there is nothing new
   static void note(Player& player, std::string_view topic);
   void check_world();
   void check_guild(const std::string& key);
   void push_state(Player& player);
   void push_others(double now);
-  Dict entry_of(Player& player);
+  std::vector<Player*> neighbours(Player& player);
+  void follow_up();
+  Edit<Wire::PlayerEntry> entry_of(Player& player);
   List marches_of(Player& player);
   void show(Player& player);
-  void on_act(Player& player, const Dict& message);
+  const Value& shown_entry(Player& player);
+  void on_act(Player& player, const View<Wire::Act>& message);
   CommandResult run_command(Player& player, const std::string& command, const Dict& args);
   CommandResult manage_guild(Player& player, GuildOperation operation, const Dict& args);
   void follow_guild(Player& player, const std::string& before, MessageId why_out);
   void refresh_guilds();
   void bring_back_camps();
   void play_bots();
-  ServerChat::World chat_world();
+  ChatWorld chat_world();
   ServerArena::World arena_world();
 
   // Storage.
   // Names the record that is wrong; then nothing may be saved either.
   Failure load();
-  bool save();
+  std::vector<Storage::Record> changes();
+  void save();  // beside the game
+  // Given when all that is true now has been saved.
+  Answer<bool> saved();
+  // False when nothing could be saved.
+  bool note_saved(const Storage::Saved& saved);
 
   ServerLinks links_;
   Accounts accounts_;
@@ -163,7 +197,9 @@ class GameServer {
   ServerClock clock_;
   std::function<double()> time_;
   std::map<std::string, std::unique_ptr<Player>> players_;
-  std::unordered_map<LinkId, std::string> sessions_;  // signed-in links
+  std::map<LinkId, Player*> sessions_;  // signed-in links
+  LinkId last_pushed_ = 0;
+  std::vector<Answer<bool>> await_saving_, in_saving_;  // the next one, and the one that runs
   // What is known of a link besides its player.
   struct Guest {
     double since = 0;       // on the clock that goes on during a sleep
@@ -171,7 +207,8 @@ class GameServer {
     bool checking = false;  // a password of his waits for its check
   };
   std::unordered_map<LinkId, Guest> guests_;
-  std::vector<std::string> admins_;
+  // Of a player, by id, and new accounts, by address. A school has one address.
+  Allowance pace_{200, 0.05}, new_accounts_{100, 60};
   double save_seconds_ = 5;
 
   Dict world_;    // one section for all states
@@ -183,6 +220,8 @@ class GameServer {
     double room = 1e9;
   };
   std::vector<Camp> camps_;
+  std::vector<Player*> turns_;  // as `in_turn` answers; empty after a change of members
+  std::set<Player*> grown_;     // members whose public numbers may be others
   Shared shared_world_;
   std::map<std::string, Shared> shared_guilds_;  // by key; an empty text: dissolved
 

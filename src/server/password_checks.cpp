@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <tuple>
+#include <vector>
 
 #include <openssl/evp.h>
 
@@ -52,10 +54,40 @@ int PasswordChecks::wrong_of(const Record& record, const std::string& key) {
   return place == record.end() ? 0 : place->second.wrong;
 }
 
-bool PasswordChecks::may_guess(const Record& record, const std::string& key, double now) {
-  const int beyond = wrong_of(record, key) - FREE_GUESSES;
-  if (beyond < 0) return true;
-  return now - record.at(key).last >= std::min(LONGEST_PAUSE, std::ldexp(FIRST_PAUSE, beyond));
+double PasswordChecks::pause(const Record& record, const std::string& key,
+                             const Patience& patience) {
+  const int beyond = wrong_of(record, key) - patience.free_guesses;
+  if (beyond < 0) return 0;
+  const double pause = std::min(patience.longest_pause, std::ldexp(patience.first_pause, beyond));
+  return std::max(0.0, pause - (clock().steady() - record.at(key).last));
+}
+
+double PasswordChecks::pause(const Asker& asker) const {
+  if (asker.name.empty()) return 0;
+  return std::max(pause(names_, asker.name, WITH_NAME),
+                  pause(addresses_, asker.address, WITH_ADDRESS));
+}
+
+void PasswordChecks::forget(int64_t link) {
+  std::vector<Answer<std::string>> dropped;
+  std::erase_if(waiting_, [&](const Check& check) {
+    if (check.asker.link == link) dropped.push_back(check.answer);
+    return check.asker.link == link;
+  });
+  for (const auto& answer : dropped) answer.give({});
+}
+
+// Who has guessed least comes first, so that nobody's own name is blocked for him by others; then
+// the address that had no turn for the longest time.
+bool PasswordChecks::goes_before(const Check& check, const Check& other) const {
+  const auto rank = [this](const Asker& asker) {
+    const auto turn = turns_.find(asker.address);
+    const bool guesses = !asker.name.empty();
+    return std::tuple(guesses ? wrong_of(addresses_, asker.address) : 0,
+                      guesses ? wrong_of(names_, asker.name) : 0,
+                      turn == turns_.end() ? 0 : turn->second);
+  };
+  return rank(check.asker) < rank(other.asker);
 }
 
 void PasswordChecks::frame() {
@@ -64,17 +96,14 @@ void PasswordChecks::frame() {
     const std::string hash = running_.get();
     std::exchange(running_answer_, {}).give(hash);
   }
-  // Who has guessed least comes first, so that nobody's own name is blocked for him by others.
-  const double now = clock().steady();
   auto next = waiting_.end();
   for (auto check = waiting_.begin(); check != waiting_.end(); ++check) {
-    const Asker& asker = check->asker;
-    if (!may_guess(addresses_, asker.address, now) || !may_guess(names_, asker.name, now)) continue;
-    if (next == waiting_.end() ||
-        wrong_of(addresses_, asker.address) < wrong_of(addresses_, next->asker.address))
-      next = check;
+    if (pause(check->asker) > 0) continue;
+    if (next == waiting_.end() || goes_before(*check, *next)) next = check;
   }
   if (next == waiting_.end()) return;
+  if (waiting_.size() == 1) turns_.clear();  // nobody else is to be compared with
+  turns_[next->asker.address] = ++last_turn_;
   running_answer_ = next->answer;
   running_ = std::async(std::launch::async, scrypt, std::move(next->password),
                         std::move(next->salt), next->cost);

@@ -1,13 +1,13 @@
 // Hashing of passwords, which is slow on purpose: one at a time and beside the frames, so that
-// whoever keeps guessing holds up nobody's game. After some wrong guesses each one makes the next
-// wait longer, for the same name and for the same address.
+// nobody's game waits for it. Guessing gets slower with each wrong password, for the same name and,
+// later and less, for everybody behind the same address; new passwords are no guesses.
 #pragma once
 
 #include <cstdint>
 #include <deque>
 #include <future>
-#include <map>
 #include <string>
+#include <unordered_map>
 
 #include "core/task.h"
 
@@ -15,21 +15,32 @@ namespace kelbrin {
 
 class PasswordChecks {
  public:
-  static constexpr int FREE_GUESSES = 5;
-  static constexpr double FIRST_PAUSE = 1, LONGEST_PAUSE = 30;  // seconds; it doubles in between
-  static constexpr double FORGET_SECONDS = 900;                 // after the last wrong guess
-  static constexpr size_t MOST_WAITING = 16;                    // from one address
+  // A pause follows each wrong guess beyond the free ones; it doubles up to the longest.
+  struct Patience {
+    int free_guesses;
+    double first_pause, longest_pause;  // seconds
+  };
+  static constexpr Patience WITH_NAME{5, 1, 30};
+  static constexpr Patience WITH_ADDRESS{20, 0.5, 4};  // a school has one
+  static constexpr double FORGET_SECONDS = 900;        // after the last wrong guess
+  static constexpr size_t MOST_WAITING = 64;           // from one address
 
   struct Asker {
-    std::string address, name;
+    std::string address;
+    int64_t link = 0;    // on which the answer is awaited
+    std::string name{};  // whose password is guessed; empty for a new password
   };
   ~PasswordChecks();
   // Too many from there wait already.
   bool crowded(const std::string& address) const;
-  // scrypt, in hexadecimal digits.
+  // scrypt, in hexadecimal digits; empty when the link has gone.
   Answer<std::string> hash(const Asker& asker, std::string password, std::string salt,
                            uint64_t cost);
   void note_wrong(const Asker& asker);
+  // Seconds until a guess has its turn at the earliest.
+  double pause(const Asker& asker) const;
+  // Nobody waits on this link any more.
+  void forget(int64_t link);
   // Once a server frame: hands out what is done and begins the next.
   void frame();
 
@@ -44,14 +55,17 @@ class PasswordChecks {
     int wrong = 0;
     double last = 0;
   };
-  using Record = std::map<std::string, Guesses>;
+  using Record = std::unordered_map<std::string, Guesses>;
+  static double pause(const Record& record, const std::string& key, const Patience& patience);
   static int wrong_of(const Record& record, const std::string& key);
-  static bool may_guess(const Record& record, const std::string& key, double now);
+  bool goes_before(const Check& check, const Check& other) const;
 
   std::deque<Check> waiting_;
   std::future<std::string> running_;
   Answer<std::string> running_answer_;
   Record addresses_, names_;
+  std::unordered_map<std::string, uint64_t> turns_;  // when each address was served last
+  uint64_t last_turn_ = 0;
 };
 
 }  // namespace kelbrin

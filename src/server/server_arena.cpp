@@ -8,7 +8,6 @@
 #include "game/change_topic.h"
 #include "game/game_core.h"
 #include "game/i18n.h"
-#include "game/message_kinds.h"
 #include "game/rules/arena_rules.h"
 
 namespace kelbrin {
@@ -17,17 +16,19 @@ namespace {
 constexpr size_t ROWS = 50;  // of the ranking that players see
 }
 
-const MessageRow<ServerArena, const std::string&, const Dict&> ServerArena::MESSAGES[] = {
-    {MessageKind::ARENA_TOP, &ServerArena::on_top},
-    {MessageKind::ARENA_FIND, &ServerArena::on_find},
-    {MessageKind::ARENA_CANCEL, &ServerArena::on_cancel},
-};
+const MessageRow<ServerArena, const std::string&> ServerArena::MESSAGES[] = {
+    on<&ServerArena::on_top>, on<&ServerArena::on_find>, on<&ServerArena::on_cancel>};
 
 ServerArena::ServerArena(World world) : world_(std::move(world)), duels_(duel_links()) {}
 
 bool ServerArena::on_message(const std::string& player, const Dict& message) {
-  return duels_.on_message(player, message) ||
-         hand_out(MESSAGES, *this, message.view("t"), player, message);
+  // Each challenge lies on somebody's screen.
+  if (message.view("t") == Wire::DuelCall::KIND && !challenges_.take(player)) {
+    say<Wire::DuelDeclined>(player, {{"by", View<Wire::DuelCall>(message).text("to")},
+                                     {"why", "too many challenges"_t.id()}});
+    return true;
+  }
+  return duels_.on_message(player, message) || hand_out(MESSAGES, *this, message, player);
 }
 
 void ServerArena::frame(double elapsed) {
@@ -103,7 +104,7 @@ bool ServerArena::can_retry(const std::array<std::string, 2>& ids, int winner) c
 
 // ── Ranking ─────────────────────────────────────────────────────────────────────────────────────
 
-void ServerArena::on_top(const std::string& player, const Dict&) {
+void ServerArena::on_top(const std::string& player, const View<Wire::ArenaAsk>&) {
   struct Rank {
     std::string id;
     int64_t stars;
@@ -113,30 +114,29 @@ void ServerArena::on_top(const std::string& player, const Dict&) {
   std::stable_sort(order.begin(), order.end(),
                    [](const Rank& a, const Rank& b) { return a.stars > b.stars; });
   List rows;
-  Dict me;
+  View<Wire::ArenaRow> me;
   for (size_t i = 0; i < order.size(); ++i) {
     const bool own = order[i].id == player;
     if (i >= ROWS && !own) continue;
     const Dict profile = world_.game_of(order[i].id)->state.dict("profile");
-    const Dict row{{"id", order[i].id},
-                   {"name", profile["name"]},
-                   {"stars", order[i].stars},
-                   {"rank", i + 1},
-                   {"tank", profile.text("arena_tank")}};
+    const Edit<Wire::ArenaRow> row{{"id", order[i].id},
+                                   {"name", profile["name"]},
+                                   {"stars", order[i].stars},
+                                   {"rank", i + 1},
+                                   {"tank", profile.text("arena_tank")}};
     if (i < ROWS) rows.add(row);
     if (own) me = row;
   }
   const bool waiting = std::any_of(searches_.begin(), searches_.end(),
                                    [&](const Search& search) { return search.id == player; });
   GameCore& core = *world_.game_of(player);
-  world_.send(player, {{"t", MessageKind::ARENA_TOP},
-                       {"rows", rows},
-                       {"me", me},
-                       {"waiting", waiting},
-                       {"ladder", ArenaRules::on_ladder(core)},
-                       {"tries", ArenaRules::tries_left(core)},
-                       {"bot", ArenaRules::next_bot(core)},
-                       {"players", order.size()}});
+  say<Wire::ArenaTop>(player, {{"rows", rows},
+                               {"me", me},
+                               {"waiting", waiting},
+                               {"ladder", ArenaRules::on_ladder(core)},
+                               {"tries", ArenaRules::tries_left(core)},
+                               {"bot", ArenaRules::next_bot(core)},
+                               {"players", order.size()}});
 }
 
 // ── The search for an opponent ──────────────────────────────────────────────────────────────────
@@ -146,24 +146,24 @@ void ServerArena::fight_bot(const std::string& player, int64_t number) {
   duels_.start(player, ArenaRules::bot_id(number), true);
 }
 
-void ServerArena::on_find(const std::string& player, const Dict& message) {
+void ServerArena::on_find(const std::string& player, const View<Wire::ArenaFind>& message) {
   if (duels_.in_match(player)) return;
   on_cancel(player, {});
   duels_.set_tank(player, message.view("tank"));
   GameCore& core = *world_.game_of(player);
   if (ArenaRules::on_ladder(core)) return fight_bot(player, ArenaRules::next_bot(core));
   if (ArenaRules::tries_left(core) <= 0) {
-    world_.send(player, {{"t", MessageKind::ARENA_CANCELLED}});
+    say<Wire::ArenaCancelled>(player, {});
     return;
   }
   searches_.push_back({player, clock().steady()});
-  world_.send(player, {{"t", MessageKind::ARENA_WAIT}});
+  say<Wire::ArenaWait>(player, {});
 }
 
-void ServerArena::on_cancel(const std::string& player, const Dict&) {
+void ServerArena::on_cancel(const std::string& player, const View<Wire::ArenaCancel>&) {
   const size_t removed =
       std::erase_if(searches_, [&](const Search& search) { return search.id == player; });
-  if (removed > 0) world_.send(player, {{"t", MessageKind::ARENA_CANCELLED}});
+  if (removed > 0) say<Wire::ArenaCancelled>(player, {});
 }
 
 void ServerArena::run_searches() {

@@ -11,6 +11,8 @@
 #include "core/value.h"
 #include "duel/duel_host.h"
 #include "game/message_table.h"
+#include "game/wire.h"
+#include "server/allowance.h"
 
 namespace kelbrin {
 
@@ -47,10 +49,14 @@ class ServerArena {
     std::string id;
     double since;
   };
-  static const MessageRow<ServerArena, const std::string&, const Dict&> MESSAGES[];
-  void on_top(const std::string& player, const Dict& message);
-  void on_find(const std::string& player, const Dict& message);
-  void on_cancel(const std::string& player, const Dict& message);
+  static const MessageRow<ServerArena, const std::string&> MESSAGES[];
+  void on_top(const std::string& player, const View<Wire::ArenaAsk>& message);
+  void on_find(const std::string& player, const View<Wire::ArenaFind>& message);
+  void on_cancel(const std::string& player, const View<Wire::ArenaCancel>& message);
+  template <class M>
+  void say(const std::string& player, Wire::Fields<M> fields) {
+    world_.send(player, Wire::make<M>(fields));
+  }
 
   DuelHost::Links duel_links();
   std::string name_of(const std::string& id) const;
@@ -63,6 +69,7 @@ class ServerArena {
   World world_;
   DuelHost duels_;
   std::vector<Search> searches_;
+  Allowance challenges_{5, 5};
 };
 
 }  // namespace kelbrin

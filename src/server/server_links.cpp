@@ -1,6 +1,10 @@
 // Links of the server.
 #include "server/server_links.h"
 
+#include <algorithm>
+
+#include <sys/resource.h>
+
 #include "core/clock.h"
 #include "core/log.h"
 #include "transport/address.h"
@@ -17,7 +21,9 @@ constexpr size_t MOST_BYTES_IN = 64 << 10, MOST_BYTES_OUT = 4 << 20;
 // asks faster than it reads.
 constexpr size_t MOST_PIECES_OUT = 8192;
 // For the events of one frame, so that a flood does not hold it up.
-constexpr double EVENT_SECONDS = 0.02;
+constexpr double EVENT_SECONDS = 0.005;
+// Each browser is an open file.
+constexpr rlim_t OPEN_FILES = 16384;
 
 LinkId id_of(const ENetPeer* peer) {
   return static_cast<LinkId>(reinterpret_cast<intptr_t>(peer->data));
@@ -31,6 +37,10 @@ ServerLinks::~ServerLinks() {
 }
 
 Failure ServerLinks::listen(const Setup& setup) {
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = std::max(files.rlim_cur, std::min(files.rlim_max, OPEN_FILES));
+  setrlimit(RLIMIT_NOFILE, &files);
   if (!start_enet()) return "the network library cannot be used";
   const ENetAddress any{ENET_HOST_ANY, static_cast<enet_uint16>(setup.port)};
   host_ = enet_host_create(&any, setup.most_clients, ENET_CHANNELS, 0, 0);
@@ -124,7 +134,7 @@ void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
   if (place == links_.end()) return;
   if (ENetPeer* peer = place->second.peer) {
     if (enet_list_size(&peer->outgoingCommands) > MOST_PIECES_OUT) {
-      log_warning("server", "link " + std::to_string(id) + " does not read and is dropped");
+      log_often(LogLevel::WARNING, "server", "link %d does not read and is dropped", {id});
       return enet_peer_disconnect(peer, 0);  // its end is heard like any other
     }
     // ENet has one limit for both ways.
@@ -138,7 +148,9 @@ void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
 
 void ServerLinks::flush() {
   enet_host_flush(host_);
-  for (const auto& [socket, id] : web_links_) socket->poll();
+  for (const auto& [socket, id] : web_links_) {
+    if (socket->unsent() > 0) socket->poll();
+  }
 }
 
 void ServerLinks::close(LinkId id) {
@@ -159,6 +171,15 @@ std::string ServerLinks::address(LinkId id) const {
 bool ServerLinks::is_local(LinkId id) const {
   const auto place = links_.find(id);
   return place != links_.end() && place->second.peer && is_loopback(place->second.address);
+}
+
+size_t ServerLinks::unsent(LinkId id) const {
+  const auto place = links_.find(id);
+  if (place == links_.end()) return 0;
+  ENetPeer* peer = place->second.peer;
+  if (!peer) return gate_.unsent(*place->second.web);
+  return peer->mtu *
+         (enet_list_size(&peer->outgoingCommands) + enet_list_size(&peer->sentReliableCommands));
 }
 
 double ServerLinks::rtt(LinkId id) const {

@@ -27,7 +27,7 @@ class ServerLinks {
     std::optional<int> web_port;  // for browsers, who may not come without it
     int rtc_port = 0;             // of their data channels
     std::string rtc_ip;  // the public IPv4 address that browsers are told; empty: no data channels
-    size_t most_clients = 256;
+    size_t most_clients = 1024;  // over ENet
     ServerCertificate certificate;
   };
 
@@ -57,7 +57,8 @@ class ServerLinks {
   double rtt(LinkId link) const;
   // Browsers measure it themselves.
   void note_rtt(LinkId link, double ms);
-  size_t count() const { return links_.size(); }
+  // Bytes under way, about.
+  size_t unsent(LinkId link) const;
 
  private:
   struct Link {

@@ -11,7 +11,6 @@
 #include "game/change_topic.h"
 #include "game/commands.h"
 #include "game/i18n.h"
-#include "game/message_kinds.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/bot_brain.h"
@@ -33,11 +32,12 @@ GameServer::Player* GameServer::find(const std::string& id) {
 }
 
 // A new game for an account without one.
-GameServer::Player& GameServer::make_player(Dict account) {
+GameServer::Player& GameServer::make_player(Edit<Account> account) {
   const std::string id = account.text("id");
   auto made = std::make_unique<Player>();
   Player& player = *made;
   players_[id] = std::move(made);
+  turns_.clear();
   player.id = id;
   player.account = account;
   player.bot = account.has("bot");
@@ -64,11 +64,34 @@ std::string GameServer::bot_name(int64_t number) const {
   for (int64_t i = (number - 1) / count * count;; ++i) {
     std::string name(Bots::CALLSIGNS[static_cast<size_t>((number - 1 + i) % count)]);
     if (i >= count) name += "-" + std::to_string(1 + i / count);
-    if (!accounts_.name_taken(name)) return name;
+    if (accounts_.find_name(name).empty()) return name;
   }
 }
 
-// Generals' sites are where players settle; later ones camp between the sites.
+// The first one lives where offline games have their base, the next on generals' sites from there
+// outwards, and later ones between all sites.
+void GameServer::choose_home(Player& player) {
+  const auto settle = [&player](Cell cell, std::string_view site = {}) {
+    player.account.set("site", site);
+    player.account.set("cell", List{cell.x, cell.y});
+  };
+  const List first{WorldMap::HOME.x, WorldMap::HOME.y};
+  const bool first_is_free = std::ranges::none_of(
+      players_, [&](const auto& entry) { return entry.second->account.list("cell") == first; });
+  if (first_is_free && !player.bot) return settle(WorldMap::HOME);
+
+  const WorldSite* nearest = nullptr;
+  for (const WorldSite& site : WorldMap::sites()) {
+    if (site.kind != WorldSite::Kind::BASE || claimed_.has(site.id)) continue;
+    const auto away = [](const WorldSite& s) {
+      return s.cell.centre().distance(WorldMap::HOME.centre());
+    };
+    if (!nearest || away(site) < away(*nearest)) nearest = &site;
+  }
+  if (nearest) return settle(nearest->cell, nearest->id);
+  settle(std::ranges::max_element(camps_, {}, &Camp::room)->cell);
+}
+
 void GameServer::place_home(Player& player) {
   if (camps_.empty()) {
     constexpr int EDGE = 6;  // cells that stay empty at the map's border
@@ -76,27 +99,9 @@ void GameServer::place_home(Player& player) {
       for (int x = EDGE; x < WorldMap::SIZE - EDGE; x += 2) camps_.push_back({{x, y}});
     }
     for (const WorldSite& site : WorldMap::sites()) crowd_camps(site.cell);
+    crowd_camps(WorldMap::HOME);
   }
-  if (!player.account.has("cell")) {
-    std::string site;
-    Cell cell = WorldMap::HOME;
-    const WorldSite* free_site = nullptr;
-    for (const WorldSite& candidate : WorldMap::sites()) {
-      if (candidate.kind != WorldSite::Kind::BASE || claimed_.has(candidate.id)) continue;
-      const auto away = [](const WorldSite& s) {
-        return s.cell.centre().distance(WorldMap::HOME.centre());
-      };
-      if (!free_site || away(candidate) < away(*free_site)) free_site = &candidate;
-    }
-    if (free_site) {
-      site = free_site->id;
-      cell = free_site->cell;
-    } else {
-      cell = std::ranges::max_element(camps_, {}, &Camp::room)->cell;
-    }
-    player.account.set("site", site);
-    player.account.set("cell", List{cell.x, cell.y});
-  }
+  if (!player.account.has("cell")) choose_home(player);
   const List cell = player.account.list("cell");
   player.core.home_cell = {static_cast<int>(cell[0].whole()), static_cast<int>(cell[1].whole())};
   crowd_camps(player.core.home_cell);
@@ -115,7 +120,7 @@ void GameServer::attach_shared(Player& player) {
   Dict& state = player.core.state;
   MarchRules::migrate_world(player.core);
   state.set("world", world_);
-  const std::string key = GuildRules::find(guilds_, player.id);
+  const std::string key = guild_of(player);
   if (!key.empty()) {
     state.set("guild", guilds_[key]);
   } else if (state.dict("guild").has("people")) {
@@ -126,22 +131,32 @@ void GameServer::attach_shared(Player& player) {
 
 // ── Steps ───────────────────────────────────────────────────────────────────────────────────────
 
-std::vector<GameServer::Player*> GameServer::in_turn() {
-  std::vector<Player*> order;
-  for (auto [key, guild] : guilds_) {
-    const size_t first = order.size();
-    for (auto [id, person] : guild.dict().dict("people")) {
-      if (Player* member = find(std::string(id))) order.push_back(member);
+const std::vector<GameServer::Player*>& GameServer::in_turn() {
+  if (!turns_.empty()) return turns_;
+  for (const auto& [id, player] : players_) player->guild.clear();
+  for (auto [key, record] : guilds_) {
+    const Dict guild = record.dict();
+    const size_t first = turns_.size();
+    for (auto [id, person] : guild.dict("people")) {
+      Player* member = find(std::string(id));
+      if (!member) continue;
+      member->guild = key;
+      turns_.push_back(member);
     }
-    std::stable_sort(order.begin() + static_cast<std::ptrdiff_t>(first), order.end(),
-                     [&](Player* a, Player* b) {
+    std::stable_sort(turns_.begin() + static_cast<std::ptrdiff_t>(first), turns_.end(),
+                     [&](const Player* a, const Player* b) {
                        return GuildRules::rank(guild, a->id) > GuildRules::rank(guild, b->id);
                      });
   }
   for (const auto& [id, player] : players_) {
-    if (GuildRules::find(guilds_, id).empty()) order.push_back(player.get());
+    if (player->guild.empty()) turns_.push_back(player.get());
   }
-  return order;
+  return turns_;
+}
+
+const std::string& GameServer::guild_of(const Player& player) {
+  in_turn();
+  return player.guild;
 }
 
 void GameServer::step(Player& player) {
@@ -150,12 +165,18 @@ void GameServer::step(Player& player) {
 }
 
 void GameServer::step_everybody() {
+  std::vector<Player*> changed;
   for (Player* player : in_turn()) {
     step(*player);
-    settle_changes(*player);
+    if (take_changes(*player)) changed.push_back(player);
   }
   bring_back_camps();
   refresh_guilds();
+  for (Player* player : changed) {
+    player->changed = player->link != 0;
+    if (!player->link) push_state(*player);
+    show(*player);
+  }
 }
 
 bool GameServer::Shared::takes(std::string now) {
@@ -184,13 +205,19 @@ void GameServer::check_guild(const std::string& key) {
   }
 }
 
-void GameServer::settle_changes(Player& player) {
+bool GameServer::take_changes(Player& player) {
   GameCore& core = player.core;
   if (core.dirty.empty() && core.notices.empty() && core.rewards.empty() && core.news.empty())
-    return;
+    return false;
   player.unsaved = true;
+  if (!guild_of(player).empty()) grown_.insert(&player);
   for (const std::string& topic : std::exchange(core.dirty, {})) note(player, topic);
-  check_guild(GuildRules::find(guilds_, player.id));
+  return true;
+}
+
+void GameServer::settle_changes(Player& player) {
+  if (!take_changes(player)) return;
+  check_guild(guild_of(player));
   check_world();
   push_state(player);
   show(player);
@@ -198,6 +225,7 @@ void GameServer::settle_changes(Player& player) {
 
 void GameServer::push_state(Player& player) {
   GameCore& core = player.core;
+  player.changed = false;
   List topics, notices, keys, rewards, news;
   for (const std::string& topic : std::exchange(player.topics, {})) topics.add(topic);
   for (const Value& notice : std::exchange(core.notices, {})) {
@@ -212,26 +240,32 @@ void GameServer::push_state(Player& player) {
   for (const Dict& item : std::exchange(core.news, {})) news.add(item);
   if (!player.link) return;
   player.pushed = clock().steady();
-  send(player.link, {{"t", MessageKind::STATE},
-                     {"state", core.state},
-                     {"topics", topics},
-                     {"notices", notices},
-                     {"notice_keys", keys},
-                     {"rewards", rewards},
-                     {"news", news}});
+  say<Wire::State>(player.link, {{"state", core.state},
+                                 {"topics", topics},
+                                 {"notices", notices},
+                                 {"notice_keys", keys},
+                                 {"rewards", rewards},
+                                 {"news", news}});
 }
 
-// What others have changed is pushed together after a while.
+// Whole states are long: each frame sends as many as it has time for, and goes on from there.
 void GameServer::push_others(double now) {
-  for (const auto& [link, id] : sessions_) {
-    Player& player = *find(id);
-    if (!player.topics.empty() && now - player.pushed >= OTHERS_SECONDS) push_state(player);
+  constexpr double MOST_SECONDS = 0.005, CROWD = 100;
+  const double pause = OTHERS_SECONDS * std::max(1.0, static_cast<double>(online()) / CROWD);
+  auto next = sessions_.upper_bound(last_pushed_);
+  for (size_t i = 0; i < sessions_.size() && clock().steady() < now + MOST_SECONDS; ++i, ++next) {
+    if (next == sessions_.end()) next = sessions_.begin();
+    last_pushed_ = next->first;
+    Player& player = *next->second;
+    // What others have changed comes together after a while.
+    if (player.changed || (!player.topics.empty() && now - player.pushed >= pause))
+      push_state(player);
   }
 }
 
 // ── What others see ─────────────────────────────────────────────────────────────────────────────
 
-Dict GameServer::entry_of(Player& player) {
+Edit<Wire::PlayerEntry> GameServer::entry_of(Player& player) {
   const Dict profile = player.core.state.dict("profile");
   return {{"id", player.id},
           {"name", profile["name"]},
@@ -264,17 +298,65 @@ List GameServer::marches_of(Player& player) {
 void GameServer::show(Player& player) {
   if (const Value entry = entry_of(player); !(entry == player.shown)) {
     player.shown = entry;
-    send_to_all({{"t", MessageKind::PLAYER}, {"p", entry}}, player.id);
+    send_to_all(Wire::make<Wire::Player>({{"p", entry}}), player.id);
   }
   if (const Value marches = marches_of(player); !(marches == player.shown_marches)) {
     player.shown_marches = marches;
-    send_to_all({{"t", MessageKind::MARCHES}, {"owner", player.id}, {"list", marches}}, player.id);
+    send_to_all(Wire::make<Wire::Marches>({{"owner", player.id}, {"list", marches}}), player.id);
+  }
+}
+
+const Value& GameServer::shown_entry(Player& player) {
+  if (player.shown.is_nothing()) {
+    player.shown = entry_of(player);
+    player.shown_marches = marches_of(player);
+  }
+  return player.shown;
+}
+
+// Those who live nearest; of them all a new welcome tells at once.
+std::vector<GameServer::Player*> GameServer::neighbours(Player& player) {
+  const auto away = [&](const Player* other) {
+    return other->core.home_cell.centre().distance(player.core.home_cell.centre());
+  };
+  std::vector<Player*> near;
+  for (const auto& [id, other] : players_) near.push_back(other.get());
+  player.told_up_to.reset();
+  if (near.size() <= NEIGHBOURS) return near;
+  std::ranges::nth_element(near, near.begin() + NEIGHBOURS, {}, away);
+  player.told_up_to = "";
+  player.told_within = away(near[NEIGHBOURS]);
+  near.resize(NEIGHBOURS);
+  return near;
+}
+
+// The rest of the world and long chats, as fast as the link takes them.
+void GameServer::follow_up() {
+  constexpr size_t ROOM = 64 << 10;  // bytes under way
+  constexpr int AT_ONCE = 50;
+  for (const auto& [link, online] : sessions_) {
+    Player& player = *online;
+    if (!player.told_up_to && !chat_.channels.follows(player.id)) continue;
+    if (links_.unsent(link) > ROOM) continue;
+    chat_.channels.follow_up(player.id);
+    if (!player.told_up_to) continue;
+    auto other = players_.upper_bound(*player.told_up_to);
+    for (int i = 0; i < AT_ONCE && other != players_.end(); ++i, ++other) {
+      player.told_up_to = other->first;
+      if (other->second->core.home_cell.centre().distance(player.core.home_cell.centre()) <
+          player.told_within)
+        continue;
+      say<Wire::Player>(link, {{"p", shown_entry(*other->second)}});
+      if (const Value& marches = other->second->shown_marches; !marches.list().empty())
+        say<Wire::Marches>(link, {{"owner", other->first}, {"list", marches}});
+    }
+    if (other == players_.end()) player.told_up_to.reset();
   }
 }
 
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────
 
-void GameServer::on_act(Player& player, const Dict& message) {
+void GameServer::on_act(Player& player, const View<Wire::Act>& message) {
   // Names of players and alliances are among them, and everybody sees those.
   Dict args = message.dict("args").copy();
   for (const std::string& field : args.keys()) {
@@ -284,8 +366,7 @@ void GameServer::on_act(Player& player, const Dict& message) {
   step(player);  // a job that is due is done before the answer
   settle_changes(player);
   // A page that waited for the answer finds the new state.
-  send(player.link,
-       {{"t", MessageKind::RESULT}, {"rid", message["rid"]}, {"result", result.record()}});
+  say<Wire::Result>(player.link, {{"rid", message["rid"]}, {"result", result.record()}});
 }
 
 CommandResult GameServer::run_command(Player& player, const std::string& command,
@@ -306,20 +387,20 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
     return CommandResult::done({{"count", DuelBalance::count_of(arena_->numbers())}});
   }
   if (command == "rename") {
-    const std::string name = trimmed(args.view("name"));
-    if (accounts_.name_taken(name, player.id))
-      return CommandResult::refused("This name is taken"_t);
+    const std::string_view name = args.view("name");
     // An admin's right hangs on the name: nobody takes it on or leaves it to others.
-    if (is_admin_name(name) || is_admin_name(player.account.view("name")))
-      return CommandResult::refused("not allowed"_t);
+    if (accounts_.is_admin_name(name) || accounts_.is_admin_name(player.account.view("name")))
+      return CommandResult::refused("You are not allowed to do this"_t);
+    if (const MessageId problem = accounts_.name_problem(name, player.id); !problem.empty())
+      return CommandResult::refused(problem);
   }
   const CommandResult result = GameCommands::run(core, command, args);
   if (!result) return result;
-  if (command == "rename") player.account.set("name", core.section("profile")["name"]);
+  if (command == "rename") accounts_.rename(player.account, args.view("name"));
   if (command == "dev_preset") {
     attach_shared(player);
     // The ready-made game brings a membership of its own.
-    const std::string key = GuildRules::find(guilds_, player.id);
+    const std::string key = guild_of(player);
     if (key.empty()) {
       AllianceRules::leave(core);
     } else {
@@ -331,28 +412,31 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
 
 CommandResult GameServer::manage_guild(Player& player, GuildOperation operation, const Dict& args) {
   const std::string target = args.text("id");
-  const std::string before = GuildRules::find(guilds_, player.id);
-  const std::string target_before = GuildRules::find(guilds_, target);
+  const std::string before = guild_of(player);
+  Player* other = find(target);
+  const std::string target_before = other ? guild_of(*other) : std::string();
   const CommandResult result = operation({EditMap<Guild>(guilds_), player.id, player.core, args});
   if (!result) return result;
+  turns_.clear();  // it may be new, have other members or be gone
 
-  Player* other = find(target);
   follow_guild(player, before, {});
-  if (other && other != &player) {
-    follow_guild(*other, target_before, "You were removed from the alliance."_t);
-  }
   player.core.touch(ChangeTopic::ALLIANCE);
   if (other && other != &player) {
+    follow_guild(*other, target_before, "You were removed from the alliance."_t);
     other->core.touch(ChangeTopic::ALLIANCE);
     settle_changes(*other);
   }
+  grown_.insert(&player);
+  if (other) grown_.insert(other);
+  world_.set("alliances", GuildRules::summary(guilds_));
+  check_guild(before);
   refresh_guilds();
-  if (!before.empty() && !guilds_.has(before)) chat_.forget_guild(before);
-  const std::string after = GuildRules::find(guilds_, player.id);
-  chat_.sync_guild(after.empty() ? before : after);
+  if (!before.empty() && !guilds_.has(before)) chat_.channels.forget_guild(before);
+  const std::string after = guild_of(player);
+  chat_.channels.sync_guild(after.empty() ? before : after);
   // Who has left hears of it as well.
-  if (after.empty()) chat_.sync(player.id);
-  if (other && GuildRules::find(guilds_, target).empty()) chat_.sync(target);
+  if (after.empty()) chat_.channels.sync(player.id);
+  if (other && guild_of(*other).empty()) chat_.channels.sync(target);
   return result;
 }
 
@@ -366,24 +450,23 @@ void GameServer::follow_guild(Player& player, const std::string& before, Message
   AllianceRules::enter(player.core, read_whole(now));
 }
 
-// The members' public numbers, and the list of alliances that every client shows.
+// The public numbers of members who have changed, and the list of alliances that every client
+// shows.
 void GameServer::refresh_guilds() {
-  for (auto [key, guild] : guilds_) {
-    for (auto [id, person] : guild.dict().dict("people")) {
-      Player* member = find(std::string(id));
-      if (!member) continue;
-      Dict row = person.dict();
-      row.set("name", member->core.state.dict("profile")["name"]);
-      row.set("power", Stats::power(member->core));
-      row.set("online", member->link != 0 || member->bot);
-      row.set("bot", member->bot);
-    }
+  std::set<std::string> changed;
+  for (Player* member : std::exchange(grown_, {})) {
+    const std::string& key = guild_of(*member);
+    Dict people = guilds_.dict(key).dict("people");
+    if (!people.has(member->id)) continue;
+    Dict row = people.own_dict(member->id);
+    row.set("name", member->core.state.dict("profile")["name"]);
+    row.set("power", Stats::power(member->core));
+    row.set("online", member->link != 0 || member->bot);
+    row.set("bot", member->bot);
+    changed.insert(key);
   }
-  world_.set("alliances", GuildRules::summary(guilds_));
-  for (const std::string& key : guilds_.keys()) check_guild(key);
-  for (const auto& [key, shared] : shared_guilds_) {
-    if (!guilds_.has(key)) check_guild(key);  // dissolved
-  }
+  if (!changed.empty()) world_.set("alliances", GuildRules::summary(guilds_));
+  for (const std::string& key : changed) check_guild(key);
   check_world();
 }
 
@@ -392,7 +475,7 @@ void GameServer::bring_back_camps() {
   constexpr size_t HANDFUL = 5;
   constexpr int64_t WEAK = 5;
   constexpr double WEAK_RESPAWN = 60;
-  if (accounts_.records.size() <= HANDFUL) return;
+  if (accounts_.size() <= HANDFUL) return;
   Dict camps = world_.own_dict("camps");
   const double now = time();
   for (const std::string& id : camps.keys()) {
@@ -416,10 +499,11 @@ std::vector<std::string> GameServer::people() const {
   return ids;
 }
 
-ServerChat::World GameServer::chat_world() {
+ChatWorld GameServer::chat_world() {
   return {
       .send = [this](const std::string& id, const Dict& message) { return send_to(id, message); },
       .send_to_all = [this](const Dict& message) { send_to_all(message); },
+      .now = [this] { return time(); },
       .name_of =
           [this](std::string_view id) {
             Player* player = find(std::string(id));
@@ -440,7 +524,6 @@ ServerChat::World GameServer::chat_world() {
             const Player* player = find(std::string(id));
             return player && player->link != 0;
           },
-      .people = [this] { return people(); },
       .admins =
           [this] {
             std::vector<std::string> ids;
@@ -449,7 +532,11 @@ ServerChat::World GameServer::chat_world() {
             }
             return ids;
           },
-      .guild_of = [this](std::string_view id) { return GuildRules::find(guilds_, id); },
+      .guild_of =
+          [this](std::string_view id) {
+            const Player* player = find(std::string(id));
+            return player ? guild_of(*player) : std::string();
+          },
       .guild = [this](std::string_view key) { return guilds_.dict(key); },
   };
 }

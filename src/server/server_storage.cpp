@@ -12,7 +12,7 @@ namespace kelbrin {
 
 namespace {
 constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild",
-                           CHANNEL = "channel", SHARED = "shared";
+                           CHANNEL = "channel", SUPPORT = "support", SHARED = "shared";
 }
 
 Failure GameServer::load() {
@@ -31,14 +31,15 @@ Failure GameServer::load() {
     if (id == "chat") chat_.load(record);
   });
   read(CHANNEL,
-       [this](const std::string& id, const Dict& record) { chat_.load_channel(id, record); });
+       [this](const std::string& id, const Dict& record) { chat_.channels.load(id, record); });
+  read(SUPPORT,
+       [this](const std::string& id, const Dict& record) { chat_.load_thread(id, record); });
   read(GUILD, [this](const std::string& key, const Dict& record) { guilds_.set(key, record); });
-  read(ACCOUNT,
-       [this](const std::string& id, const Dict& record) { accounts_.records.set(id, record); });
+  read(ACCOUNT, [this](const std::string&, const Dict& record) { accounts_.add(record); });
   read(STATE, [this](const std::string& id, const Dict& record) {
     auto player = std::make_unique<Player>();
     player->id = id;
-    player->account = accounts_.records.own_dict(id);
+    player->account = Edit<Account>(accounts_.all().dict(id));
     player->bot = player->account.has("bot");
     player->core.who = id;
     player->core.shared_world = true;
@@ -47,7 +48,7 @@ Failure GameServer::load() {
   });
   if (fault) return fault;
   // Account and game are always saved together.
-  for (auto [id, account] : accounts_.records) {
+  for (auto [id, account] : accounts_.all()) {
     const std::string name(id);
     if (!find(name)) return "record state " + name + " is missing";
     if (account.dict().empty()) return "record account " + name + " is missing";
@@ -64,39 +65,69 @@ Failure GameServer::load() {
   return {};
 }
 
-bool GameServer::save() {
+// All that changed, as it is at this moment.
+std::vector<Storage::Record> GameServer::changes() {
   std::vector<Storage::Record> records;
-  std::vector<Player*> written;
   for (const auto& [id, player] : players_) {
-    if (!player->unsaved && player->core.dirty.empty()) continue;
-    written.push_back(player.get());
+    if (!std::exchange(player->unsaved, false) && player->core.dirty.empty()) continue;
     records.push_back({ACCOUNT, id, to_json(player->account)});
     // What all share is stored once.
     Dict state = player->core.state.copy();
     state.remove("world");
-    if (!GuildRules::find(guilds_, id).empty()) state.remove("guild");
+    if (!guild_of(*player).empty()) state.remove("guild");
     records.push_back({STATE, id, to_json(state)});
   }
   refresh_guilds();
-  if (shared_world_.unsaved) records.push_back({SHARED, "world", shared_world_.text});
+  // Rules change alliances under many topics, or none.
+  for (const std::string& key : guilds_.keys()) check_guild(key);
   for (const auto& [key, guild] : shared_guilds_) {
-    if (guild.unsaved) records.push_back({GUILD, key, guild.text});
+    if (!guilds_.has(key)) check_guild(key);  // dissolved
   }
-  for (const std::string& id : chat_.unsaved_channels) {
-    const bool exists = chat_.channels().has(id);
-    records.push_back({CHANNEL, id, exists ? to_json(chat_.channels()[id]) : std::string()});
+  if (std::exchange(shared_world_.unsaved, false))
+    records.push_back({SHARED, "world", shared_world_.text});
+  for (auto& [key, guild] : shared_guilds_) {
+    if (std::exchange(guild.unsaved, false)) records.push_back({GUILD, key, guild.text});
   }
-  if (chat_.unsaved) records.push_back({SHARED, "chat", to_json(chat_.record())});
-  if (const Failure failure = storage_.save(records)) {
-    log_error("server", "nothing could be saved: " + failure.reason());
-    return false;
-  }
-  for (Player* player : written) player->unsaved = false;
-  shared_world_.unsaved = chat_.unsaved = false;
-  chat_.unsaved_channels.clear();
-  for (auto& [key, guild] : shared_guilds_) guild.unsaved = false;
   std::erase_if(shared_guilds_, [](const auto& guild) { return guild.second.text.empty(); });
-  return true;
+  const auto add_chats = [&](std::string_view kind, std::set<std::string>& unsaved,
+                             const Dict& all) {
+    for (const std::string& id : std::exchange(unsaved, {}))
+      records.push_back({kind, id, all.has(id) ? to_json(all[id]) : std::string()});
+  };
+  add_chats(CHANNEL, chat_.channels.unsaved, chat_.channels.all());
+  add_chats(SUPPORT, chat_.unsaved_threads, chat_.threads());
+  if (std::exchange(chat_.unsaved, false))
+    records.push_back({SHARED, "chat", to_json(chat_.record())});
+  return records;
+}
+
+void GameServer::save() {
+  if (storage_.busy()) return;  // it is asked again when that has ended
+  next_save_ = clock().steady() + save_seconds_;
+  std::vector<Storage::Record> records = changes();
+  if (records.empty() && await_saving_.empty()) return;
+  in_saving_ = std::exchange(await_saving_, {});
+  storage_.begin_save(std::move(records));
+}
+
+Answer<bool> GameServer::saved() {
+  next_save_ = 0;
+  return await_saving_.emplace_back();
+}
+
+// What did not get into the file is saved again the next time.
+bool GameServer::note_saved(const Storage::Saved& saved) {
+  for (const Answer<bool>& answer : std::exchange(in_saving_, {})) answer.give(!saved.failure);
+  if (!saved.failure) return true;
+  log_error("server", "nothing could be saved: " + saved.failure.reason());
+  for (const auto& [kind, id, text] : saved.records) {
+    if (kind == STATE) find(id)->unsaved = true;
+    if (kind == GUILD) shared_guilds_[id].unsaved = true;
+    if (kind == CHANNEL) chat_.channels.unsaved.insert(id);
+    if (kind == SUPPORT) chat_.unsaved_threads.insert(id);
+    if (kind == SHARED) (id == "chat" ? chat_.unsaved : shared_world_.unsaved) = true;
+  }
+  return false;
 }
 
 }  // namespace kelbrin

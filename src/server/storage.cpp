@@ -1,6 +1,9 @@
 // The server's storage file.
 #include "server/storage.h"
 
+#include <chrono>
+#include <utility>
+
 #include <sqlite3.h>
 #include <sys/stat.h>
 
@@ -10,7 +13,7 @@
 namespace kelbrin {
 
 Storage::~Storage() {
-  if (merging_.valid()) merging_.wait();
+  (void)finish_save();
   sqlite3_finalize(put_);
   sqlite3_finalize(remove_);
   sqlite3_close(database_);
@@ -41,9 +44,8 @@ Failure Storage::open(const std::string& path) {
   const int result = sqlite3_open(path.c_str(), &database_);
   Failure failure;
   if (result != SQLITE_OK) failure = sqlite3_errmsg(database_);
-  // A killed server loses nothing that was saved. Waiting for the disk each time as well would hold
-  // up the duels; a power cut may cost the last savings, never their order.
-  // A second server on the same file would undo the first one's savings.
+  // A killed server loses nothing that was saved; a power cut may cost the last savings, never
+  // their order. A second server on the same file would undo the first one's savings.
   for (const char* sql : {"PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
                           "PRAGMA synchronous = NORMAL", "PRAGMA wal_autocheckpoint = 0",
                           "CREATE TABLE IF NOT EXISTS records (kind TEXT NOT NULL, id TEXT NOT "
@@ -88,7 +90,40 @@ Failure Storage::load(std::string_view kind,
   return fault.about(place);
 }
 
-Failure Storage::save(const std::vector<Record>& records) {
+void Storage::begin_save(std::vector<Record> records) {
+  saving_ = std::async(std::launch::async, [this, records = std::move(records)]() mutable {
+    Failure failure = write(records);
+    return Saved{std::move(failure), std::move(records)};
+  });
+}
+
+bool Storage::busy() const {
+  return saving_.valid() || (merging_.valid() && merging_.wait_for(std::chrono::seconds(0)) !=
+                                                     std::future_status::ready);
+}
+
+std::optional<Storage::Saved> Storage::saved() {
+  if (!saving_.valid() || saving_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+    return std::nullopt;
+  Saved saved = saving_.get();
+  merge_if_due();
+  return saved;
+}
+
+Storage::Saved Storage::finish_save() {
+  if (merging_.valid()) merging_.get();
+  return saving_.valid() ? saving_.get() : Saved();
+}
+
+Failure Storage::save(std::vector<Record> records) {
+  begin_save(std::move(records));
+  Failure failure = finish_save().failure;
+  merge_if_due();
+  (void)finish_save();
+  return failure;
+}
+
+Failure Storage::write(const std::vector<Record>& records) {
   if (records.empty()) return {};
   if (Failure failure = run("BEGIN IMMEDIATE")) return failure;
   const auto take_back = [this](const Failure& why) {
@@ -111,16 +146,16 @@ Failure Storage::save(const std::vector<Record>& records) {
     if (failure) return take_back(failure);
   }
   if (const Failure failure = run("COMMIT")) return take_back(failure);
-  if (clock().steady() >= next_merge_) merge();
   return {};
 }
 
 // What was saved lies in a log beside the file. Now and then it moves into the file itself, so that
-// a copy of the file alone is a whole one; that waits for the disk and so happens beside the game.
-void Storage::merge() {
+// a copy of the file alone is a whole one, and the log begins anew. That waits for the disk.
+void Storage::merge_if_due() {
+  if (clock().steady() < next_merge_) return;
   next_merge_ = clock().steady() + MERGE_SECONDS;
-  merging_ = std::async(std::launch::async, [database = database_] {
-    sqlite3_wal_checkpoint_v2(database, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+  merging_ = std::async(std::launch::async, [this] {
+    sqlite3_wal_checkpoint_v2(database_, nullptr, SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
   });
 }
 

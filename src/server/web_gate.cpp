@@ -6,7 +6,6 @@
 #include <arpa/inet.h>
 
 #include "core/clock.h"
-#include "core/format.h"
 #include "core/log.h"
 #include "transport/address.h"
 
@@ -15,7 +14,7 @@ namespace kelbrin {
 namespace {
 
 // For the messages of one frame, so that a flood does not hold it up; the others wait their turn.
-constexpr double DATA_SECONDS = 0.02;
+constexpr double DATA_SECONDS = 0.005;
 
 std::string decoded(std::string_view text) {
   std::string out;
@@ -99,7 +98,7 @@ bool WebGate::take_from_channels(WebSocket& socket, Upgrade& upgrade) {
   for (const auto channel : {RtcChannel::RELIABLE, RtcChannel::FAST}) {
     std::optional<std::string> message = upgrade.peer->next(channel);
     if (!message) continue;
-    if (!rtc_join(*message, upgrade.parts[int(channel)])) return true;
+    if (!rtc_join(*message, upgrade.parts[int(channel)], LIMITS.inbound_bytes)) return true;
     if (*message == RTC_HELLO) {
       if (channel == RtcChannel::RELIABLE && !upgrade.live) go_live(socket, upgrade);
     } else if (upgrade.live) {
@@ -112,8 +111,8 @@ bool WebGate::take_from_channels(WebSocket& socket, Upgrade& upgrade) {
 
 void WebGate::go_live(WebSocket& socket, Upgrade& upgrade) {
   upgrade.live = true;
-  log_info("web", fill("WebRTC: %s играет по каналам, %d мс от приглашения",
-                       {client_address(socket), (clock().steady() - upgrade.invited) * 1000}));
+  log_often(LogLevel::PLAIN, "web", "WebRTC: %s играет по каналам, %d мс от приглашения",
+            {client_address(socket), (clock().steady() - upgrade.invited) * 1000});
   for (const auto channel : {RtcChannel::RELIABLE, RtcChannel::FAST}) {
     upgrade.peer->send(channel, RTC_HELLO);
   }
@@ -122,12 +121,12 @@ void WebGate::go_live(WebSocket& socket, Upgrade& upgrade) {
 
 bool WebGate::check(WebSocket& socket, Upgrade& upgrade) {
   if (upgrade.live && upgrade.peer->state() != RtcPeer::State::OPEN) {
-    log_info("web", fill("WebRTC оборвался — %s закрыт", {client_address(socket)}));
+    log_often(LogLevel::PLAIN, "web", "WebRTC оборвался — %s закрыт", {client_address(socket)});
     return false;
   }
   if (upgrade.live || clock().steady() - upgrade.invited <= RTC_WAIT) return true;
-  log_info("web",
-           fill("WebRTC не поднялся за %d с — %s закрыт", {RTC_WAIT, client_address(socket)}));
+  log_often(LogLevel::PLAIN, "web", "WebRTC не поднялся за %d с — %s закрыт",
+            {RTC_WAIT, client_address(socket)});
   return false;
 }
 
@@ -145,6 +144,12 @@ void WebGate::send_game(WebSocket& socket, std::string_view text, bool fast) {
   rtc_split(text, fast, [&upgrade](RtcChannel channel, std::string_view bytes, bool binary) {
     upgrade->second.peer->send(channel, bytes, binary);
   });
+}
+
+size_t WebGate::unsent(const WebSocket& socket) const {
+  const auto upgrade = upgrades_.find(const_cast<WebSocket*>(&socket));
+  const bool live = upgrade != upgrades_.end() && upgrade->second.live;
+  return live ? upgrade->second.peer->unsent() : socket.unsent();
 }
 
 // ── A frame ──────────────────────────────────────────────────────────────────────────────────────
@@ -166,6 +171,8 @@ bool WebGate::take_one(WebSocket& socket) {
 void WebGate::process() {
   if (!listener_) return;
   while (auto socket = listener_->take(LIMITS)) pending_.push_back(std::move(socket));
+  if (pending_.size() > MOST_PENDING)
+    pending_.erase(pending_.begin(), pending_.end() - MOST_PENDING);
 
   // A callback may send or close, but sockets are only taken out here.
   std::vector<WebSocket*> opened;
@@ -180,7 +187,7 @@ void WebGate::process() {
   });
   for (WebSocket* socket : opened) on_open(*socket, client_address(*socket));
 
-  for (const auto& socket : open_) socket->poll();
+  WebSocket::poll_all(open_);
   rtc_.poll();
   // One message of each in turn, beginning behind the last one that had its turn: who sends the
   // most waits the longest.

@@ -19,9 +19,10 @@ namespace kelbrin {
 class WebGate {
  public:
   static constexpr int PORT = 8770;
-  static constexpr double HANDSHAKE = 5;   // seconds
-  static constexpr double RTC_WAIT = 15;   // for an invited browser to go live
-  static constexpr double RTC_REST = 600;  // before a household that did not is invited again
+  static constexpr double HANDSHAKE = 5;        // seconds
+  static constexpr size_t MOST_PENDING = 2048;  // shake hands at a time; the proxy does it at once
+  static constexpr double RTC_WAIT = 15;        // for an invited browser to go live
+  static constexpr double RTC_REST = 600;       // before a household that did not is invited again
   static constexpr WebSocketLimits LIMITS{.inbound_bytes = 64 << 10,
                                           .outbound_bytes = 4 << 20,
                                           .queued = 4096,
@@ -45,6 +46,7 @@ class WebGate {
   void rtc_invite(WebSocket& socket);
   // Game messages, the same for every kind of link.
   void send_game(WebSocket& socket, std::string_view text, bool fast = false);
+  size_t unsent(const WebSocket& socket) const;  // bytes
 
   // The browser's address: the proxy's "ip=" when it is one, else the TCP peer.
   static std::string client_address(const WebSocket& socket);

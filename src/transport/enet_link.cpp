@@ -87,7 +87,7 @@ void send_to_peer(ENetPeer* peer, std::string_view text, bool fast) {
   if (!packet || enet_peer_send(peer, fast ? FAST_CHANNEL : RELIABLE_CHANNEL, packet) == 0) return;
   enet_packet_destroy(packet);
   if (peer->state == ENET_PEER_STATE_CONNECTED)
-    log_error("net", fill("a message of %d bytes cannot be sent", {text.size()}));
+    log_often(LogLevel::ERROR, "net", "a message of %d bytes cannot be sent", {text.size()});
 }
 
 }  // namespace kelbrin

@@ -1,17 +1,12 @@
 // Both ways of a link, and which one messages take.
 #include "transport/net_link.h"
 
-#include "core/build_facts.h"
 #include "core/log.h"
 #include "core/page.h"
 #include "transport/address.h"
 #include "transport/rtc_frames.h"
 
 namespace kelbrin {
-
-bool NetLink::is_web() {
-  return force_web || BROWSER_BUILD;
-}
 
 // Session keys and passwords cross this link: only this very machine may do without encryption.
 std::string NetLink::web_url(std::string_view address) {
@@ -25,7 +20,7 @@ std::string NetLink::web_url(std::string_view address) {
 }
 
 bool NetLink::connect_to(std::string_view address, std::string_view fingerprint) {
-  if (is_web()) {
+  if (is_web_) {
     const std::string url = web_url(address);
     web_ = url.empty() ? nullptr : WebSocket::connect(url);
     if (!web_) lose("not a secure WebSocket address");
@@ -85,7 +80,7 @@ std::optional<NetLink::Stats> NetLink::link_stats() const {
 }
 
 const char* NetLink::transport() const {
-  return (web_ || is_web()) && !is_direct() ? "WebSocket" : DirectLink::NAME;
+  return is_web_ && !is_direct() ? "WebSocket" : DirectLink::NAME;
 }
 
 }  // namespace kelbrin

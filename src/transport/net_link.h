@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/build_facts.h"
 #include "transport/direct_link.h"
 #include "transport/inbox.h"
 #include "transport/web_socket.h"
@@ -22,9 +23,9 @@ class NetLink {
   // The development certificate, below the user's folder.
   static constexpr const char* DEV_CERT = "tls/dev.crt";
   static constexpr const char* DEV_KEY = "tls/dev.key";
-  // When set, this build takes the browsers' way.
-  static inline bool force_web = false;
 
+  // Browsers have one way only; other builds can take it, too.
+  explicit NetLink(bool web = BROWSER_BUILD) : is_web_(web) {}
   // False, with `failure`, when the address cannot be used. A server without a certificate from a
   // known authority is trusted by its fingerprint.
   bool connect_to(std::string_view address, std::string_view fingerprint = {});
@@ -45,7 +46,7 @@ class NetLink {
   // It failed because the server's certificate is not the trusted one.
   bool untrusted() const { return untrusted_; }
 
-  static bool is_web();
+  bool is_web() const { return is_web_; }
   // The address of the browsers' WebSocket, or an empty text when it would carry secrets in the
   // clear.
   static std::string web_url(std::string_view address);
@@ -55,6 +56,7 @@ class NetLink {
   bool is_direct() const { return direct_ && direct_->live(); }
   void lose(std::string reason);
 
+  bool is_web_;
   State state_ = State::CLOSED;
   std::string failure_;
   bool untrusted_ = false;

@@ -393,6 +393,10 @@ void RtcPeer::send(RtcChannel channel, std::string_view bytes, bool binary) {
   if (peer.out_bytes > MOST_WAITING) peer.end("the browser does not read");
 }
 
+size_t RtcPeer::unsent() const {
+  return inner_->out_bytes;
+}
+
 // ── The socket ───────────────────────────────────────────────────────────────────────────────────
 
 RtcPort::RtcPort() : inner_(std::make_unique<Inner>()) {

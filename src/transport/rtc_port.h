@@ -37,6 +37,7 @@ class RtcPeer {
   std::optional<std::string> next(RtcChannel channel);
   // Nothing unless open. A peer that does not read is closed.
   void send(RtcChannel channel, std::string_view bytes, bool binary = false);
+  size_t unsent() const;  // bytes
 
  private:
   friend class RtcPort;

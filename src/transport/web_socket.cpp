@@ -61,6 +61,12 @@ void set_up_socket(int socket) {
   setsockopt(socket, IPPROTO_TCP, TCP_KEEPCNT, &tries, sizeof(tries));
 }
 
+// A long message leaves no room behind.
+void rest(std::string& buffer) {
+  constexpr size_t KEPT = 4 << 10;
+  if (buffer.empty() && buffer.capacity() > KEPT) buffer = std::string();
+}
+
 }  // namespace
 
 // The bytes below: name look-up, TCP and, where asked for, TLS.
@@ -121,6 +127,7 @@ class WebSocket::Stream {
     return Result::READY;
   }
 
+  int number() const { return socket_; }
   // Bytes moved; 0 when it has to wait, -1 at the end of the stream.
   ssize_t read(char* data, size_t size) {
     if (!ssl_) {
@@ -248,7 +255,22 @@ void WebSocket::poll() {
     written += static_cast<size_t>(sent);
   }
   output_.erase(0, written);
+  rest(output_);
+  rest(input_);
   if (closing_ && output_.empty()) end("closed");
+}
+
+void WebSocket::poll_all(const std::vector<std::unique_ptr<WebSocket>>& sockets) {
+  std::vector<pollfd> asked;
+  for (const auto& socket : sockets) {
+    const int16_t events = socket->output_.empty() ? POLLIN : POLLIN | POLLOUT;
+    asked.push_back({socket->stream_ ? socket->stream_->number() : -1, events, 0});
+  }
+  ::poll(asked.data(), asked.size(), 0);
+  for (size_t i = 0; i < sockets.size(); ++i) {
+    const bool rests = sockets[i]->state_ == State::OPEN && !sockets[i]->closing_;
+    if (!rests || asked[i].revents || !sockets[i]->input_.empty()) sockets[i]->poll();
+  }
 }
 
 void WebSocket::read_request() {

@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/failure.h"
 #include "transport/inbox.h"
@@ -33,6 +34,8 @@ class WebSocket {
 
   // Moves everything on; call it once a frame.
   void poll();
+  // The same for many of a server's, most of which rest: the system is asked once for all.
+  static void poll_all(const std::vector<std::unique_ptr<WebSocket>>& sockets);
   State state() const { return state_; }
   const std::string& failure() const { return failure_; }
 
@@ -41,6 +44,7 @@ class WebSocket {
   std::string next() { return inbox_.next(); }
   // Does nothing unless open. A connection whose queue is full is closed.
   void send(std::string_view text);
+  size_t unsent() const { return output_.size(); }
   void close(uint16_t code = 1000);
 
   // Of an accepted connection: the request's path with its query, and the peer's address.

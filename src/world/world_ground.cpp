@@ -38,11 +38,9 @@ MeshRef whole_map(int step = 1) {
 }
 
 // Only the cells with something on them: it is painted over the meadow.
-MeshRef site_ground() {
+MeshRef mesh_of(const std::vector<Cell>& cells) {
   Triangles mesh;
-  CellRect{0, 0, SIZE, SIZE}.each([&mesh](Cell cell) {
-    if (WorldTerrain::covered(cell)) add(mesh, corners(CellRect{cell.x, cell.y, 1, 1}.real()));
-  });
+  for (const Cell cell : cells) add(mesh, corners(CellRect{cell.x, cell.y, 1, 1}.real()));
   return std::make_shared<Mesh>(std::move(mesh));
 }
 
@@ -65,20 +63,32 @@ Resources WorldGround::resources() {
   return files;
 }
 
-WorldGround::WorldGround()
-    : meshes_{whole_map(), site_ground(), table()}, overview_(whole_map(SIZE)) {
+WorldGround::WorldGround() : meshes_{whole_map(), {}, table()}, overview_(whole_map(SIZE)) {
+  const WorldTerrain::SiteGround ground = WorldTerrain::site_ground(homes_);
+  meshes_[SITES] = mesh_of(ground.cells);
   for (size_t i = 0; i < materials_.size(); ++i) {
     const MaterialRef material = Material::load(SHADERS[i]);
     if (!material) continue;
     // Each takes what it declares.
     material->set("meadow_map", WorldTerrain::meadow_map());
-    material->set("site_map", WorldTerrain::site_map());
+    material->set("site_map", ground.map);
     material->set("detail", Texture::load(DETAIL, PictureUse::SCALED_DATA));
     material->set("noise", Texture::load(WorldTerrain::NOISE, PictureUse::DATA));
     material->set("map_texels", Vec2{SIZE + 1.0, SIZE + 1.0});
     material->set("ore_gold", 1.0f);
     materials_[i] = material;
   }
+}
+
+void WorldGround::pave(std::vector<Cell> homes) {
+  if (homes == homes_) return;
+  homes_ = std::move(homes);
+  const WorldTerrain::SiteGround ground = WorldTerrain::site_ground(homes_);
+  meshes_[SITES] = mesh_of(ground.cells);
+  for (const MaterialRef& material : materials_) {
+    if (material) material->set("site_map", ground.map);
+  }
+  redraw();
 }
 
 void WorldGround::set_far(bool on) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "draw/material.h"
 #include "draw/mesh.h"
@@ -19,6 +20,8 @@ class WorldGround : public Element {
   // To load ahead.
   static Resources resources();
 
+  // Under these homes, too, which lie between the sites.
+  void pave(std::vector<Cell> homes);
   void set_far(bool on);
   // The player's own base, whose kerb has a colour of its own.
   void set_home(Vec2 cell);
@@ -31,6 +34,7 @@ class WorldGround : public Element {
   std::array<MeshRef, PARTS> meshes_;
   std::array<MaterialRef, PARTS> materials_;
   MeshRef overview_;
+  std::vector<Cell> homes_;
   bool far_ = false;
 };
 

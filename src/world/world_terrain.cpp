@@ -113,20 +113,27 @@ class Noise {
   Pixels picture_ = Pixels::load(NOISE).value_or(Pixels(1, 1));
 };
 
-Pixels make_site_map() {
-  const Noise noise;
-  Pixels map(CORNERS, CORNERS);
-  for (int y = 0; y < CORNERS; ++y) {
-    for (int x = 0; x < CORNERS; ++x) {
-      const double ore = grounds().ore.at(x, y), oil = grounds().oil.at(x, y),
-                   pad = grounds().pad.at(x, y);
-      // Paving lies in an uneven apron of earth.
-      const double apron = 0.4 + 0.55 * noise.at({double(x), double(y)}, 1.7).g;
-      const double earth = std::min({grounds().dirt.at(x, y), ore - 0.1, oil - 0.25, pad - apron});
-      map.set(x, y, {zone(ore), zone(oil), zone(pad), zone(earth)});
-    }
-  }
-  return map;
+// Writes the texels at the corners of these cells.
+void write_site_map(Pixels& map, const Grounds& grounds, const CellRect& cells) {
+  static const Noise noise;
+  const CellRect corners = cells.grown(1).clipped({0, 0, CORNERS, CORNERS});
+  corners.each([&](Cell at) {
+    const double ore = grounds.ore.at(at.x, at.y), oil = grounds.oil.at(at.x, at.y),
+                 pad = grounds.pad.at(at.x, at.y);
+    // Paving lies in an uneven apron of earth.
+    const double apron = 0.4 + 0.55 * noise.at({double(at.x), double(at.y)}, 1.7).g;
+    const double earth =
+        std::min({grounds.dirt.at(at.x, at.y), ore - 0.1, oil - 0.25, pad - apron});
+    map.set(at.x, at.y, {zone(ore), zone(oil), zone(pad), zone(earth)});
+  });
+}
+
+bool is_covered(const Pixels& map, Cell cell) {
+  static const uint8_t LEAST = zone(0.8);  // worn earth with its ragged rim ends there
+  const auto reached = [&](int right, int down) {
+    return map.at(cell.x + right, cell.y + down).a > LEAST;
+  };
+  return reached(0, 0) || reached(1, 0) || reached(0, 1) || reached(1, 1);
 }
 
 // Broad patches of uneven outline.
@@ -147,11 +154,6 @@ Pixels make_meadow_map() {
     }
   }
   return map;
-}
-
-const Pixels& site_texels() {
-  static const Pixels made = make_site_map();
-  return made;
 }
 
 TextureRef data_texture(const Pixels& map) {
@@ -229,17 +231,26 @@ std::vector<WorldDecor> scatter(const CellRect& cells) {
 
 }  // namespace
 
-const TextureRef& site_map() {
-  static const TextureRef made = data_texture(site_texels());
-  return made;
-}
-
-bool covered(Cell cell) {
-  static const uint8_t LEAST = zone(0.8);  // worn earth with its ragged rim ends there
-  const auto reached = [cell](int right, int down) {
-    return site_texels().at(cell.x + right, cell.y + down).a > LEAST;
-  };
-  return reached(0, 0) || reached(1, 0) || reached(0, 1) || reached(1, 1);
+SiteGround site_ground(const std::vector<Cell>& homes) {
+  static constexpr CellRect MAP{0, 0, SIZE, SIZE};
+  static const Pixels unsettled = [] {
+    Pixels map(CORNERS, CORNERS);
+    write_site_map(map, grounds(), MAP);
+    return map;
+  }();
+  Pixels map = unsettled;
+  if (!homes.empty()) {
+    Grounds settled = grounds();
+    for (const Cell home : homes) settled.pad.add_square(home.centre(), PAD_BASE);
+    constexpr int REACH = int(PAD_BASE + EDGE_RANGE) + 1;
+    for (const Cell home : homes)
+      write_site_map(map, settled, CellRect{home.x, home.y, 1, 1}.grown(REACH));
+  }
+  SiteGround ground{data_texture(map), {}};
+  MAP.each([&](Cell cell) {
+    if (is_covered(map, cell)) ground.cells.push_back(cell);
+  });
+  return ground;
 }
 
 const TextureRef& meadow_map() {

@@ -30,12 +30,14 @@ inline constexpr int MARGIN = 48;  // cells of ground drawn around the map
 // Four smooth noises that repeat, of 16 × 16 spots each.
 inline constexpr std::string_view NOISE = "world/art/noise.png";
 
-// For the shaders of the ground. Where sites cover the meadow: one texel for each corner of a cell,
-// whose channels hold the distances to the edges of ore, oil, paving and worn earth. 255 lies 3
-// cells inside, 0 as far outside.
-const TextureRef& site_map();
-// Does anything of that show there?
-bool covered(Cell cell);
+// What covers the meadow around the sites and under players' homes between them. For the shaders of
+// the ground: one texel for each corner of a cell, whose channels hold the distances to the edges
+// of ore, oil, paving and worn earth. 255 lies 3 cells inside, 0 as far outside.
+struct SiteGround {
+  TextureRef map;
+  std::vector<Cell> cells;  // where anything of it shows
+};
+SiteGround site_ground(const std::vector<Cell>& homes);
 // How the meadow looks: red its tone, green straw, blue where its tile is mirrored.
 const TextureRef& meadow_map();
 // One pixel a cell.

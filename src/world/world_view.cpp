@@ -100,6 +100,14 @@ void WorldView::hear(std::string topic) {
 
 void WorldView::refresh() {
   ground_->set_home(WorldRoutes::home_point(game().core));
+  std::vector<Cell> homes{game().core.home_cell};
+  for (const auto& [id, value] : net().others.players) {
+    const View<Wire::PlayerEntry> player = value;
+    const List cell = player.list("cell");
+    if (player.view("site").empty() && cell.size() == 2)
+      homes.push_back({int(cell[0].whole()), int(cell[1].whole())});
+  }
+  ground_->pave(std::move(homes));
   sites_->refresh(game().core, net().others.players);
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();

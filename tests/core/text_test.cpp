@@ -6,6 +6,7 @@
 #include "core/clock.h"
 #include "core/command_line.h"
 #include "core/format.h"
+#include "core/log.h"
 #include "core/messages.h"
 #include "core/names.h"
 #include "core/settings_file.h"
@@ -30,6 +31,7 @@ TEST(Text, case_of_latin_and_cyrillic) {
     EXPECT_TRUE(same_name("Иван", disguised));
   EXPECT_FALSE(same_name("Иван\u200B", "Иваню"));
   EXPECT_EQ(shown_name(" \u3164\u200B "), "");
+  EXPECT_EQ(shown_name("\u200B Andre\u0301 и\u0306"), "André й") << "letters come in one piece";
   EXPECT_TRUE(is_letter(U'ы'));
   EXPECT_TRUE(is_letter(U'ż') && is_letter(U'Ň'));
   EXPECT_FALSE(is_letter(U'5'));
@@ -44,6 +46,24 @@ TEST(Text, natural_order) {
 TEST(Text, foreign_names_are_harmless) {
   EXPECT_EQ(harmless("a\n\u202Eb\u0301\u0301\u0301\u0301c"), "ab\u0301\u0301c");
   EXPECT_EQ(harmless("Генерал", 3), "Ген");
+}
+
+TEST(Log, counts_what_strangers_repeat) {
+  ManualClock time;
+  const ClockInUse in_use(time);
+  std::vector<std::string> lines;
+  const LogSink before =
+      replace_log_sink([&](LogLevel, std::string_view line) { lines.emplace_back(line); });
+  const auto flood = [] { log_often(LogLevel::WARNING, "test", "link %d sent nonsense", {7}); };
+  for (int i = 0; i < 1000; ++i) flood();
+  EXPECT_LT(lines.size(), 100u);
+  const size_t written = lines.size();
+  time.advance(60);
+  flood();
+  replace_log_sink(before);
+  EXPECT_EQ(lines[0], "[test] link 7 sent nonsense");
+  EXPECT_EQ(lines.back(), "[test] link 7 sent nonsense (and " + std::to_string(1000 - written) +
+                              " more like it)");
 }
 
 TEST(Format, fills_safely) {

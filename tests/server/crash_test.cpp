@@ -14,7 +14,7 @@ namespace kelbrin {
 namespace {
 
 constexpr int KILLS = 30, PEOPLE = 6;
-constexpr double SPEED = 60;
+constexpr double SPEED = 60, DISK_SECONDS = 0.1;
 
 class Crash : public OnlinePlay {
  protected:
@@ -59,13 +59,14 @@ class Crash : public OnlinePlay {
     int64_t avatar;
   };
   // What the server must have saved. Each answer comes from a later frame than the one before, so
-  // of the last answers one tells that a saving was due, the next one that it has begun, the last
-  // one that it is done.
+  // of the last answers one tells that a saving was due, the next one that it has begun; the disk
+  // takes a moment.
   int64_t surely_saved(const std::vector<Memory>& told) const {
     if (told.size() < 3) return 0;
     int64_t least = 0;
     for (const Memory& memory : told) {
-      if (memory.at <= told[told.size() - 3].at - setup.save_seconds * SPEED) least = memory.avatar;
+      if (memory.at <= told[told.size() - 3].at - (setup.save_seconds + DISK_SECONDS) * SPEED)
+        least = memory.avatar;
     }
     return least;
   }

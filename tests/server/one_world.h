@@ -19,6 +19,10 @@ inline void expect_one_world(const GameServer& server) {
     }
   }
   std::map<std::string, std::string> homes;
+  // Games are stepped one after the other: some have not noticed yet what has ended.
+  double latest = 0;
+  for (const std::string& id : server.player_ids())
+    latest = std::max(latest, server.game_of(id)->now());
   for (const std::string& id : server.player_ids()) {
     const GameCore& core = *server.game_of(id);
     const Dict alliance = core.state.dict("alliance");
@@ -42,7 +46,7 @@ inline void expect_one_world(const GameServer& server) {
     for (auto [troop, count] : core.state.dict("troops")) EXPECT_GE(count.whole(), 0) << id;
     for (const Value& value : core.state.list("marches")) {
       const Dict march = value.dict();
-      if (march.view("phase") != "work" || march.num("work_end") <= core.now()) continue;
+      if (march.view("phase") != "work" || march.num("work_end") <= latest) continue;
       // Whoever gathers holds the field, unless he has been driven off and does not know it yet.
       const Dict holder = world.dict("holders").dict(march.view("site"));
       const std::string march_key = id + ":" + std::to_string(march.whole("id"));

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "core/random.h"
+#include "server/chat_lines.h"
 #include "server/one_world.h"
 #include "server/online_play.h"
 #include "server/self_check.h"
@@ -128,12 +129,14 @@ TEST_F(OnlinePlay, chats_reach_the_right_people) {
   EXPECT_EQ(anna.net.chat.chats.dict(pair).list("msgs").size(), 1u);
 
   // Nobody can bury a player under groups.
-  for (int i = 0; i <= ServerChat::MOST_GROUPS; ++i)
+  for (size_t i = 0; i <= ChatChannels::MOST_GROUPS; ++i) {
     clara.net.chat.chat_group_new("Group", List{"b2"});
-  ASSERT_TRUE(run([&] { return clara.notices.size() == 2; }));
-  EXPECT_EQ(clara.notices[0], "not allowed");
+    ASSERT_TRUE(run([&] { return clara.net.chat.chats.size() > i || clara.notices.size() == 2; }));
+    time.hurry(1);
+  }
+  EXPECT_EQ(clara.notices[0], "You are not allowed to do this");
   EXPECT_EQ(clara.notices[1], "Leave another group first");
-  EXPECT_TRUE(run([&] { return boris.net.chat.chats.size() == ServerChat::MOST_GROUPS + 1; }));
+  EXPECT_TRUE(run([&] { return boris.net.chat.chats.size() == ChatChannels::MOST_GROUPS + 1; }));
 }
 
 TEST_F(OnlinePlay, support_calls_and_moderation) {
@@ -145,8 +148,7 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
   EXPECT_FALSE(boris.net.session.admin);
 
   boris.net.chat.admin_chat_send("The oil is gone");
-  // Everybody has a thread, so that the admin can write first.
-  const auto thread_of_boris = [&] { return anna.net.chat.admin_threads[1].dict(); };
+  const auto thread_of_boris = [&] { return anna.net.chat.admin_threads[0].dict(); };
   ASSERT_TRUE(run([&] { return thread_of_boris().whole("unread") == 1; }));
   EXPECT_EQ(thread_of_boris().view("id"), "b2");
   EXPECT_TRUE(thread_of_boris().flag("online"));
@@ -154,8 +156,8 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
   ASSERT_TRUE(run([&] { return !boris.notices.empty(); }));
   EXPECT_EQ(boris.notices[0], "Admin: It will be back");
   // The hundredth line is not the last one that is noticed.
-  for (size_t i = 0; i <= ServerChat::LINES; ++i) anna.net.chat.admin_chat_send("And more", "b2");
-  EXPECT_TRUE(run([&] { return boris.notices.size() == ServerChat::LINES + 2; }));
+  for (size_t i = 0; i <= ChatLines::KEPT; ++i) anna.net.chat.admin_chat_send("And more", "b2");
+  EXPECT_TRUE(run([&] { return boris.notices.size() == ChatLines::KEPT + 2; }));
 
   anna.net.chat.call_send("Come to the fields", "b2");
   ASSERT_TRUE(run([&] { return boris.net.chat.calls.size() == 1; }));
@@ -179,7 +181,7 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
   EXPECT_EQ(answers["players"].list("players").size(), 2u);
   EXPECT_EQ(answers["card"].dict("player").text("name"), "Boris");
   // The right hangs on the name, so that does not change hands.
-  EXPECT_EQ(ask(anna, "rename", {{"name", "Olga"}}).error(), "not allowed");
+  EXPECT_FALSE(ask(anna, "rename", {{"name", "Olga"}}));
   // Developers' commands obey admins only, and leave the world whole.
   EXPECT_FALSE(ask(boris, "dev_grant", {{"items", Dict{{"diamonds", 1e6}}}}));
   EXPECT_EQ(ask(anna, "dev_preset", {{"preset", "mid"}}).ok(), DEBUG_BUILD);
@@ -188,22 +190,86 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
   ASSERT_TRUE(run([&] { return !boris.net.connected(); }));
   EXPECT_TRUE(answers["ban"].flag("ok"));
   EXPECT_TRUE(run([&] { return !thread_of_boris().flag("online"); }));
-  boris.net.session.retry();
-  run_for(0.5);
+  // He hears why, now and whenever he comes back, and signing in is all that he can do.
+  const auto hears_why = [&] {
+    return boris.net.session.register_pending &&
+           boris.net.session.register_error == "This account is banned";
+  };
+  EXPECT_TRUE(run(hears_why));
+  boris.net.session.login("Boris", "secret1");
+  boris.net.session.register_error.clear();
+  EXPECT_TRUE(run(hears_why));
   EXPECT_FALSE(boris.net.connected());
+}
+
+// Names say who somebody is, so there is one way to write each.
+TEST_F(OnlinePlay, nobody_takes_a_name_in_disguise) {
+  setup.admins = {"Boss"};
+  start_server();
+  OnlineClient& boss = join("a1", "Boss");
+  OnlineClient& sergei = join("b2", "Сергей");
+  OnlineClient& eve = join("e5", "Eve");
+  EXPECT_TRUE(boss.net.session.admin);
+  const auto rename = [&](std::string_view name) { return ask(eve, "rename", {{"name", name}}); };
+  for (const char* taken : {"Boss", "\u200B Boss", " bOSS\u3164", "\u2060\tBoss ",
+                            "Серге\u0438\u0306", " сергей", "Admin", "sup\u00ADport"})
+    EXPECT_FALSE(rename(taken)) << taken;
+  for (const char* wrong : {"Ev", "Eve  Adams", "Eve\u00A0Adams", "[SWL] Eve", "Eve\u0301\u0301!",
+                            "Eve_1", "Eve\u2003B", "Seventeen letters"})
+    EXPECT_FALSE(rename(wrong)) << wrong;
+  EXPECT_FALSE(server->game_of("e5")->state.dict("profile").flag("renamed"));
+  ASSERT_TRUE(rename(" Eve\u200B Adams "));
+  EXPECT_EQ(server->game_of("e5")->state.dict("profile").text("name"), "Eve Adams");
+  // The new name signs in and the old one is free.
+  eve.net.session.sign_out();
+  ASSERT_TRUE(run([&] { return eve.net.session.register_pending; }));
+  eve.net.session.login("eve adams", "secret1");
+  ASSERT_TRUE(run([&] { return eve.net.connected(); }));
+  EXPECT_FALSE(eve.net.session.admin);
+  join("f6", "Eve");
+  sergei.net.session.sign_out();
+  ASSERT_TRUE(run([&] { return sergei.net.session.register_pending; }));
+  sergei.net.session.login("Серге\u0438\u0306", "secret1");
+  EXPECT_TRUE(run([&] { return sergei.net.connected(); }, 10)) << sergei.net.session.register_error;
+}
+
+TEST_F(OnlinePlay, urgent_calls_pause_for_each_who_is_called) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  grow("a1");
+  ASSERT_TRUE(ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}}));
+  const auto call = [&](std::string_view to) {
+    const size_t heard = anna.notices.size();
+    anna.net.chat.call_send("Come", to, to.empty());
+    EXPECT_TRUE(run([&] { return anna.notices.size() > heard; }));
+    return anna.notices.back();
+  };
+  EXPECT_EQ(call(""), "There is nobody else in the alliance yet");
+  for (const char* id : {"b2", "c3"}) {
+    OnlineClient& friendly = join(id, "Friend " + std::string(id));
+    grow(id);
+    ASSERT_TRUE(ask(friendly, "alliance_join", {{"index", 100}}));
+  }
+  EXPECT_EQ(call("b2"), "ALERT sent");
+  EXPECT_EQ(call("c3"), "ALERT sent");
+  EXPECT_TRUE(call("b2").starts_with("You can call again in"));
+  EXPECT_EQ(call(""), "ALERT sent");
+  EXPECT_TRUE(call("").starts_with("You can call again in"));
+  for (double passed = 0; passed < ServerChat::CALL_PAUSE; passed += 5)
+    time.hurry(5), run_for(0.05);  // links end when nothing comes for long
+  EXPECT_EQ(call("b2"), "ALERT sent");
 }
 
 TEST_F(OnlinePlay, an_admins_name_is_for_the_servers_own_machine) {
   setup.admins = {"Anna"};
   setup.links.web_port = 0;
   start_server();
-  NetLink::force_web = true;
   clients.push_back(std::make_unique<OnlineClient>(
       "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws", "x9"));
   OnlineClient& stranger = *clients.back();
+  stranger.net.session.force_web = true;
   stranger.net.session.register_player({.name = "anna", .password = "secret1"});
   EXPECT_TRUE(run([&] { return stranger.net.session.register_error == "This name is taken"; }));
-  NetLink::force_web = false;
   EXPECT_TRUE(join("a1", "Anna").net.session.admin);
 }
 
@@ -249,13 +315,12 @@ TEST_F(OnlinePlay, plays_over_a_web_socket_too) {
   setup.links.web_port = 0;
   start_server();
   OnlineClient& anna = join("a1", "Anna");
-  NetLink::force_web = true;
   clients.push_back(std::make_unique<OnlineClient>(
       "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws", "b2"));
   OnlineClient& boris = *clients.back();
+  boris.net.session.force_web = true;
   boris.net.session.register_player({.name = "Boris", .password = "secret1"});
   EXPECT_TRUE(run([&] { return boris.net.connected(); }));
-  NetLink::force_web = false;
   EXPECT_EQ(boris.net.session.transport(), "WebSocket");
   EXPECT_EQ(anna.net.session.transport(), "ENet");
   EXPECT_TRUE(ask(boris, "build", {{"slot", "refinery_1"}}));

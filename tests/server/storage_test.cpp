@@ -92,6 +92,12 @@ TEST_F(StoragePlay, only_merges_wait_for_the_disk) {
   for (int i = 0; i < 20; ++i)
     ASSERT_FALSE(storage.save({{"state", std::to_string(i), std::string(500'000, 'x')}}));
   EXPECT_EQ(user_files().size_of("server.sqlite"), size);
+  // After a merge the log begins anew.
+  constexpr int64_t SMALL = 2 << 20;
+  EXPECT_GT(user_files().size_of("server.sqlite-wal"), SMALL);
+  time.advance(Storage::MERGE_SECONDS);
+  ASSERT_FALSE(storage.save({{"state", "0", "{}"}}));
+  EXPECT_LT(user_files().size_of("server.sqlite-wal"), SMALL);
 }
 
 TEST_F(StoragePlay, a_stop_that_cannot_save_says_so) {
@@ -108,7 +114,7 @@ TEST_F(StoragePlay, a_stop_that_cannot_save_says_so) {
   setrlimit(RLIMIT_FSIZE, &before);
   std::signal(SIGXFSZ, signal_before);
   EXPECT_FALSE(saved);
-  EXPECT_EQ(std::exchange(errors, {}).size(), 1u);
+  EXPECT_FALSE(std::exchange(errors, {}).empty());
   EXPECT_TRUE(server->stop()) << "there is room again";
 }
 

@@ -54,28 +54,40 @@ TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
                         std::this_thread::sleep_for(std::chrono::milliseconds(1));
                       });
   };
-  const PasswordChecks::Asker guesser{"203.0.113.7", "anna"};
+  const PasswordChecks::Asker guesser{"203.0.113.7", 1, "anna"};
   const auto guess = [&] { return checks.hash(guesser, "guessed", "salt", 16); };
-  for (int i = 0; i <= PasswordChecks::FREE_GUESSES; ++i) checks.note_wrong(guesser);
+  constexpr auto NAME = PasswordChecks::WITH_NAME;
+  for (int i = 0; i <= NAME.free_guesses; ++i) checks.note_wrong(guesser);
   const auto slow = guess(), later = guess();
   // The owner of the name comes from elsewhere, and somebody else wants another name.
-  const auto other = checks.hash({"203.0.113.9", "boris"}, "secret1", "salt", 16);
+  const auto other = checks.hash({"203.0.113.9", 2, "boris"}, "secret1", "salt", 16);
   ASSERT_TRUE(answered(other));
   EXPECT_EQ(other.peek()->size(), 64u);
   // Whoever may be served now has had his turn before the next one who asks.
-  ASSERT_TRUE(answered(checks.hash({"203.0.113.9", "clara"}, "secret1", "salt", 16)));
+  ASSERT_TRUE(answered(checks.hash({"203.0.113.9", 2, "clara"}, "secret1", "salt", 16)));
   EXPECT_FALSE(slow.given());
-  const auto owner = checks.hash({"203.0.113.8", "anna"}, "secret1", "salt", 16);
-  machine.passed += 2 * PasswordChecks::FIRST_PAUSE;
+  const auto owner = checks.hash({"203.0.113.8", 3, "anna"}, "secret1", "salt", 16);
+  machine.passed += 2 * NAME.first_pause;
   ASSERT_TRUE(answered(owner));
   EXPECT_FALSE(slow.given()) << "who has guessed less comes first";
 
   // The pause never grows without end.
   for (int i = 0; i < 50; ++i) checks.note_wrong(guesser);
-  machine.passed += PasswordChecks::LONGEST_PAUSE;
+  machine.passed += NAME.longest_pause;
   EXPECT_TRUE(answered(slow));
+
+  // Who signs up behind the same address has guessed nothing, nor has who signs in there with
+  // another name; he waits a few seconds at most.
+  ASSERT_TRUE(answered(checks.hash({"203.0.113.7", 4}, "secret1", "salt", 16)));
+  EXPECT_LE(checks.pause({"203.0.113.7", 5, "boris"}), PasswordChecks::WITH_ADDRESS.longest_pause);
   while (!checks.crowded(guesser.address)) guess();
   EXPECT_FALSE(checks.crowded("203.0.113.8"));
+  // What nobody waits for any more is not checked.
+  const auto dropped = guess();
+  checks.forget(guesser.link);
+  EXPECT_FALSE(checks.crowded(guesser.address));
+  ASSERT_TRUE(dropped.given());
+  EXPECT_EQ(*dropped.peek(), "");
 }
 
 }  // namespace

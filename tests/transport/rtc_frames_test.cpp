@@ -47,11 +47,13 @@ TEST(RtcFrames, long_messages_travel_in_parts_on_the_reliable_channel) {
 }
 
 TEST(RtcFrames, endless_parts_are_dropped) {
-  std::string parts;
-  for (int i = 0; i < 100; ++i) {
-    std::string part = "+" + std::string(60000, 'x');
-    EXPECT_FALSE(rtc_join(part, parts));
-    EXPECT_LE(parts.size(), size_t(4 << 20));
+  for (const size_t most : {64 << 10, 4 << 20}) {  // of a server and of a client
+    std::string parts;
+    for (int i = 0; i < 100; ++i) {
+      std::string part = "+" + std::string(60000, 'x');
+      EXPECT_FALSE(rtc_join(part, parts, most));
+      EXPECT_LE(parts.size(), most);
+    }
   }
 }
 

@@ -1,0 +1,356 @@
+// A server with a thousand stored players, grown games, alliances and full chats, reached like from
+// browsers: how long signing in takes, what the server holds, and what floods of strangers cost a
+// player. The server runs on a thread of its own, in real time.
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <fstream>
+#include <functional>
+#include <thread>
+
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include "core/build_facts.h"
+#include "core/digest.h"
+#include "core/files.h"
+#include "core/format.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "core/random.h"
+#include "core/text.h"
+#include "game/dev_states.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/guild_rules.h"
+#include "game/rules/mail_rules.h"
+#include "server/game_server.h"
+#include "transport/certificate.h"
+
+namespace kelbrin {
+namespace {
+
+constexpr int PEOPLE = 1000, OF_ONE_ALLIANCE = 40, OF_ONE_GROUP = 20;
+
+double megabytes() {
+  malloc_trim(0);
+  std::ifstream status("/proc/self/statm");
+  double size = 0, resident = 0;
+  status >> size >> resident;
+  return resident * 4096 / 1e6;
+}
+
+std::string id_of(int player) {
+  return "p" + std::to_string(player);
+}
+
+List full_chat(int first, int people) {
+  List lines;
+  for (int i = 1; i <= 100; ++i) {
+    const int from = first + i % people;
+    lines.add(
+        Dict{{"id", i},
+             {"from", id_of(from)},
+             {"name", "Player" + std::to_string(from)},
+             {"text", "We meet at the oil field in the north, bring tanks " + std::to_string(i)},
+             {"at", 1'700'000'000 + i}});
+  }
+  return lines;
+}
+
+// What the file of a server holds after some months.
+std::vector<Storage::Record> months_of_play() {
+  std::vector<Storage::Record> records;
+  Random random;
+  Dict guilds;
+  for (int i = 0; i < PEOPLE; ++i) {
+    GameCore core;
+    core.who = id_of(i);
+    core.state = DevStates::mid_game();
+    core.section("profile").set("name", "Player" + std::to_string(i));
+    core.section("res").set("diamonds", 1e6);
+    for (size_t letter = 0; letter < MailRules::MAX_MAIL; ++letter) {
+      Dict report;
+      for (int round = 0; round < 12; ++round) {
+        report.set("round_" + std::to_string(round),
+                   Dict{{"inf_1", random.below(400)}, {"power", random.unit()}});
+      }
+      MailRules::send(core, "Victory: Raider camp Lv. 4"_t, "Loot travels home with the squad."_t,
+                      {}, "report", report);
+    }
+    const std::string key = std::to_string(100 + i / OF_ONE_ALLIANCE);
+    const bool founds = i % OF_ONE_ALLIANCE == 0;
+    const GuildOperation operation = founds ? GuildRules::create : GuildRules::apply;
+    const CommandResult joined = operation({EditMap<Guild>(guilds), core.who, core,
+                                            founds ? Dict{{"name", "Wolves " + key}, {"tag", key}}
+                                                   : Dict{{"index", read_whole(key)}}});
+    if (!joined) std::abort();
+    core.state.set("guild", guilds[key]);
+    AllianceRules::enter(core, read_whole(key));
+    core.state.remove("guild");
+    core.state.remove("world");
+    records.push_back({"state", core.who, to_json(core.state)});
+    records.push_back({"account", core.who,
+                       to_json(Dict{{"id", core.who},
+                                    {"name", core.section("profile")["name"]},
+                                    {"key", sha256("key" + core.who)},
+                                    {"joined", i}})});
+  }
+  for (auto [key, guild] : guilds) {
+    records.push_back({"guild", std::string(key), to_json(guild)});
+    const int first = static_cast<int>(read_whole(key) - 100) * OF_ONE_ALLIANCE;
+    for (const char* kind : {"ally:", "notice:", "officers:"}) {
+      const Dict channel{{"msgs", full_chat(first, OF_ONE_ALLIANCE)}, {"last", 100}};
+      records.push_back({"channel", kind + std::string(key), to_json(channel)});
+    }
+  }
+  for (int group = 0; group < PEOPLE / 4; ++group) {
+    const int first = group * 4 % (PEOPLE - OF_ONE_GROUP);
+    List members;
+    for (int i = 0; i < OF_ONE_GROUP; ++i) members.add(id_of(first + i));
+    const Dict channel{{"title", "Group"},
+                       {"owner", members[0]},
+                       {"members", members},
+                       {"msgs", full_chat(first, OF_ONE_GROUP)},
+                       {"last", 100}};
+    records.push_back({"channel", "group:" + std::to_string(group + 1), to_json(channel)});
+  }
+  return records;
+}
+
+class Town {
+ public:
+  Town() {
+    set_file_roots(BENCH_ASSETS, mkdtemp(folder_));
+    quiet_ = replace_log_sink([](LogLevel level, std::string_view line) {
+      if (level == LogLevel::ERROR) std::fprintf(stderr, "%s\n", std::string(line).c_str());
+    });
+    ServerSetup setup{
+        .storage = user_files().full_path("server.sqlite"),
+        .links = {.port = 0, .web_port = 0, .certificate = make_certificate(TLS_NAME)}};
+    {
+      Storage storage;
+      if (storage.open(setup.storage) || storage.save(months_of_play())) std::abort();
+    }
+    const double before = megabytes();
+    if (server_.start(setup)) std::abort();
+    server_.frame();
+    held = megabytes() - before;
+    port_ = server_.web_port();
+    thread_ = std::thread([this] {
+      while (!stopped_) {
+        const double start = clock().steady();
+        server_.frame();
+        const double took = clock().steady() - start;
+        timespec used{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+        busy = used.tv_sec + used.tv_nsec * 1e-9;
+        if (took > longest_frame) longest_frame = took;
+        server_.wait(1.0 / 40 - took);
+      }
+    });
+  }
+  ~Town() {
+    stopped_ = true;
+    thread_.join();
+    replace_log_sink(quiet_);
+    (void)Folder("/tmp").remove_tree(std::string(folder_).substr(5));
+  }
+  std::unique_ptr<WebSocket> browser(int address) const {
+    return WebSocket::connect(
+        fill("ws://127.0.0.1:%d/ws?ip=10.%d.%d.7", {port_, address / 250, address % 250}));
+  }
+  static std::string hello(int player) {
+    return to_json(Wire::make<Wire::Hello>(
+        {{"id", id_of(player)}, {"key", "key" + id_of(player)}, {"device", "PC"}}));
+  }
+
+  double held = 0;                                  // MB
+  std::atomic<double> longest_frame = 0, busy = 0;  // seconds
+
+ private:
+  char folder_[32] = "/tmp/kelbrin-bench-XXXXXX";
+  LogSink quiet_;
+  GameServer server_;
+  int port_ = 0;
+  std::atomic<bool> stopped_ = false;
+  std::thread thread_;
+};
+
+// Signs in and waits until the game is there.
+class Visitor {
+ public:
+  Visitor(const Town& town, int player) : socket_(town.browser(player)), player_(player) {}
+  bool here() const { return welcome_ > 0; }
+  double waited() const { return welcome_ - start_; }
+  void poll() {
+    socket_->poll();
+    if (!asked_ && socket_->state() == WebSocket::State::OPEN) {
+      asked_ = true;
+      socket_->send(Town::hello(player_));
+      socket_->poll();
+    }
+    while (socket_->waiting() > 0) {
+      const std::string message = socket_->next();
+      if (!here() && message.starts_with(R"({"t":"welcome")")) welcome_ = clock().steady();
+      answered_ |= message.starts_with(R"({"t":"result")");
+    }
+  }
+  // Seconds until a command is answered.
+  double command() {
+    const double start = clock().steady();
+    answered_ = false;
+    socket_->send(R"({"t":"act","cmd":"avatar","args":{"index":2},"rid":1})");
+    while (!answered_ && clock().steady() - start < 10 &&
+           socket_->state() != WebSocket::State::CLOSED) {
+      poll();
+      std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+    return answered_ ? clock().steady() - start : 10;
+  }
+
+ private:
+  std::unique_ptr<WebSocket> socket_;
+  int player_;
+  bool asked_ = false, answered_ = false;
+  double start_ = clock().steady(), welcome_ = 0;
+};
+
+void sign_in(benchmark::State& state) {
+  Town town;
+  const auto count = static_cast<int>(state.range(0));
+  for (auto _ : state) {
+    const double busy = town.busy;
+    std::vector<std::unique_ptr<Visitor>> visitors;
+    for (int i = 0; i < count; ++i) visitors.push_back(std::make_unique<Visitor>(town, i));
+    size_t here = 0;
+    for (const double end = clock().steady() + 60;
+         here < visitors.size() && clock().steady() < end;) {
+      here = 0;
+      for (auto& visitor : visitors) visitor->poll(), here += visitor->here();
+    }
+    double sum = 0, worst = 0;
+    for (auto& visitor : visitors) {
+      const double waited = visitor->here() ? visitor->waited() : 60;
+      sum += waited;
+      worst = std::max(worst, waited);
+    }
+    state.SetIterationTime(worst);
+    state.counters["busy_ms"] = 1000 * (town.busy - busy);
+    state.counters["mean_ms"] = 1000 * sum / count;
+    state.counters["worst_ms"] = 1000 * worst;
+  }
+  state.counters["MB"] = town.held;
+  state.counters["frame_ms"] = 1000 * town.longest_frame;
+}
+BENCHMARK(sign_in)->Arg(1)->Arg(100)->Arg(PEOPLE)->UseManualTime()->Iterations(1)->Unit(
+    benchmark::kMillisecond);
+
+// Each sends as fast as it can, on many links.
+struct Flood {
+  const char* name;
+  std::function<std::string(int turn)> message;  // empty: a new link each time
+  bool signed_in = false;
+};
+const Flood FLOODS[] = {
+    {"calm", {}, true},
+    {"pings", [](int) { return std::string(R"({"t":"ping"})"); }},
+    {"nonsense", [](int) { return std::string(60'000, '['); }},
+    {"guesses",
+     [](int i) {
+       return R"({"t":"login","name":"Player)" + std::to_string(i % 1000) +
+              R"(","password":"secret"})";
+     }},
+    {"accounts",
+     [](int i) {
+       const std::string name = "eve" + std::to_string(i);
+       return R"({"t":"hello","id":")" + name + R"(","reg":{"name":")" + name +
+              R"(","password":"secret1"}})";
+     }},
+    {"greetings", [](int i) { return Town::hello(900 + i % 50); }},
+    {"commands",
+     [](int i) {
+       return R"({"t":"act","cmd":"avatar","args":{"index":)" + std::to_string(i % 5) +
+              R"(},"rid":1})";
+     },
+     true},
+    {"lines",
+     [](int) {
+       return R"({"t":"chat_say","c":"ally:100","text":")" + std::string(290, 'x') + "\"}";
+     },
+     true},
+    {"groups",
+     [](int) {
+       return std::string(
+           R"({"t":"chat_group_new","title":"x","ids":["p0","p1","p2","p3","p4","p5"]})");
+     },
+     true},
+    {"support", [](int) { return R"({"t":"chat_admin","text":")" + std::string(290, 'x') + "\"}"; },
+     true},
+    {"challenges", [](int) { return std::string(R"({"t":"duel_call","to":"p0","tank":"heavy"})"); },
+     true},
+    {"rankings", [](int) { return std::string(R"({"t":"arena_top"})"); }, true},
+    {"new_links", {}},
+};
+
+void flood(benchmark::State& state) {
+  constexpr int LINKS = 50;
+  static const std::unique_ptr<Town> town = std::make_unique<Town>();
+  const Flood& kind = FLOODS[state.range(0)];
+  state.SetLabel(kind.name);
+  std::atomic<bool> over = false;
+  std::atomic<int64_t> sent = 0;
+  std::thread attackers([&] {
+    std::vector<std::unique_ptr<WebSocket>> links(LINKS);
+    std::vector<std::unique_ptr<WebSocket>> idle;
+    for (int turn = 0; !over; ++turn) {
+      if (!kind.message) {
+        if (kind.signed_in) break;  // calm
+        idle.push_back(town->browser(5000));
+        for (auto& socket : idle) socket->poll();
+        std::erase_if(idle, [](auto& s) { return s->state() == WebSocket::State::CLOSED; });
+        ++sent;
+        continue;
+      }
+      auto& link = links[turn % LINKS];
+      if (!link || link->state() == WebSocket::State::CLOSED) {
+        link = town->browser(5000 + turn % 3);
+        while (link->state() == WebSocket::State::CONNECTING && !over) link->poll();
+        if (kind.signed_in)
+          link->send(Town::hello(40 * (turn % LINKS % 20) + 1 + turn % LINKS / 20));
+      }
+      for (int i = 0; i < 20; ++i, ++sent) link->send(kind.message(turn * 20 + i));
+      link->poll();
+      while (link->waiting() > 0) link->next();
+    }
+  });
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  town->longest_frame = 0;
+  Visitor honest(*town, 0);
+  while (!honest.here() && honest.waited() < 0) honest.poll();
+  double worst = 0, sum = 0;
+  constexpr int TRIES = 60;
+  for (auto _ : state) {
+    for (int i = 0; i < TRIES; ++i) {
+      const double seconds = honest.command();
+      worst = std::max(worst, seconds);
+      sum += seconds;
+      std::this_thread::sleep_for(std::chrono::milliseconds(60));
+    }
+    state.SetIterationTime(worst);
+  }
+  over = true;
+  attackers.join();
+  state.counters["sign_in_ms"] = 1000 * honest.waited();
+  state.counters["mean_ms"] = 1000 * sum / TRIES;
+  state.counters["worst_ms"] = 1000 * worst;
+  state.counters["frame_ms"] = 1000 * town->longest_frame;
+  state.counters["sent"] = static_cast<double>(sent);
+}
+BENCHMARK(flood)
+    ->DenseRange(0, std::size(FLOODS) - 1)
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace kelbrin

@@ -1,0 +1,48 @@
+// Lines of the server's chats: cleaned when they come in, and only as many kept and sent as anybody
+// can want. Strangers write them, so they never fill a link or the memory.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/text.h"
+#include "core/value.h"
+
+namespace kelbrin::ChatLines {
+
+inline constexpr size_t KEPT = 100;       // in the world chat, a channel or a thread
+inline constexpr size_t MOST_TEXT = 300;  // characters
+
+inline std::string clean(std::string_view text, size_t most = MOST_TEXT) {
+  return trimmed(harmless(text, most));
+}
+
+inline void add(List lines, const Value& line, size_t kept = KEPT) {
+  lines.add(line);
+  while (lines.size() > kept) lines.remove(0);
+}
+
+// About as long as the line is when it is sent.
+inline size_t bytes_of(const Value& line) {
+  constexpr size_t AROUND = 150;  // its author and time
+  return AROUND + line.dict().view("text").size();
+}
+inline size_t bytes_of(const List& lines) {
+  size_t bytes = 0;
+  for (const Value& line : lines) bytes += bytes_of(line);
+  return bytes;
+}
+
+// The newest lines that fit.
+inline List newest(const List& lines, size_t bytes) {
+  const auto count = static_cast<int64_t>(lines.size());
+  int64_t first = count;
+  for (; first > 0 && bytes_of(lines[first - 1]) <= bytes; --first)
+    bytes -= bytes_of(lines[first - 1]);
+  if (first == 0) return lines;
+  List fitting;
+  for (int64_t i = first; i < count; ++i) fitting.add(lines[i]);
+  return fitting;
+}
+
+}  // namespace kelbrin::ChatLines

@@ -1,0 +1,34 @@
+// What the server's chats ask about the players.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/message_id.h"
+#include "game/wire.h"
+
+namespace kelbrin {
+
+struct ChatWorld {
+  std::function<bool(const std::string& id, const Dict& message)> send;
+  std::function<void(const Dict& message)> send_to_all;
+  std::function<double()> now;                              // on the games' clock
+  std::function<std::string(std::string_view id)> name_of;  // empty: no such player
+  std::function<int64_t(std::string_view id)> avatar_of;
+  std::function<bool(std::string_view id)> is_admin, is_online;
+  std::function<std::vector<std::string>()> admins;
+  std::function<std::string(std::string_view id)> guild_of;  // key, empty when none
+  std::function<Dict(std::string_view key)> guild;
+
+  template <class M>
+  bool say(const std::string& player, Wire::Fields<M> fields) const {
+    return send(player, Wire::make<M>(fields));
+  }
+  void refuse(const std::string& player, MessageId text) const {
+    say<Wire::ChatError>(player, {{"error", text.id()}});
+  }
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,192 @@
+// Strangers in numbers: whatever they write, open or ask, everybody else gets in and plays on.
+#include <set>
+
+#include "server/chat_lines.h"
+#include "server/online_play.h"
+
+namespace kelbrin {
+namespace {
+
+class Crowd : public OnlinePlay {
+ protected:
+  Crowd() {
+    setup.links.web_port = 0;
+    setup.storage = user_files().full_path("server.sqlite");
+  }
+  // As a proxy brings it.
+  std::unique_ptr<WebSocket> browser(const std::string& address) {
+    return WebSocket::connect("ws://127.0.0.1:" + std::to_string(server->web_port()) +
+                              "/ws?ip=" + address);
+  }
+  static Dict next_of(WebSocket& socket, std::string_view kind) {
+    while (socket.waiting() > 0) {
+      const auto message = parse_json_dict(socket.next());
+      if (message && message->view("t") == kind) return *message;
+    }
+    return {};
+  }
+  // The next message of this kind; empty when none comes.
+  Dict hear(WebSocket& socket, std::string_view kind) {
+    Dict message;
+    (void)run([&] { return socket.poll(), !(message = next_of(socket, kind)).empty(); }, 20);
+    return message;
+  }
+};
+
+// Everything that strangers can write to somebody, as long as it can be.
+TEST_F(Crowd, long_chats_lock_nobody_out) {
+  setup.admins = {"Boss"};
+  start_server();
+  const std::string boss_key = join("a1", "Boss").net.session.player_key(),
+                    anna_key = join("b2", "Anna").net.session.player_key();
+  join("e5", "Eve");
+  clients.clear();
+  ASSERT_TRUE(server->stop());
+  server.reset();
+
+  std::string text;
+  for (size_t i = 0; i < ChatLines::MOST_TEXT; ++i) text += "😀";
+  List lines;
+  for (size_t i = 1; i <= ChatLines::KEPT; ++i)
+    lines.add(Dict{{"id", i}, {"from", "e5"}, {"name", "Eve"}, {"text", text}, {"at", i}});
+  constexpr int GROUPS = ChatChannels::MOST_GROUPS;
+  {
+    std::vector<Storage::Record> records;
+    for (int i = 1; i <= GROUPS; ++i) {
+      const Dict group{{"title", "Group"}, {"owner", "e5"}, {"members", List{"e5", "b2"}},
+                       {"msgs", lines},    {"last", 100},   {"read", Dict()}};
+      records.push_back({"channel", "group:" + std::to_string(i), to_json(group)});
+      const Dict thread{{"msgs", lines}, {"unread", 100}};
+      records.push_back({"support", i == 1 ? "b2" : "x" + std::to_string(i), to_json(thread)});
+    }
+    Storage storage;
+    ASSERT_FALSE(storage.open(setup.storage));
+    ASSERT_FALSE(storage.save(std::move(records)));
+  }
+  start_server();
+
+  const auto hello = [](std::string_view id, std::string_view key) {
+    return to_json(Wire::make<Wire::Hello>({{"id", id}, {"key", key}}));
+  };
+  const auto anna = browser("203.0.113.7"), boss = browser("203.0.113.8");
+  ASSERT_TRUE(run([&] {
+    anna->poll(), boss->poll();
+    return anna->state() == WebSocket::State::OPEN && boss->state() == WebSocket::State::OPEN;
+  }));
+  anna->send(hello("b2", anna_key));
+  const List list = hear(*anna, MessageKind::CHAT_LIST).list("chans");
+  ASSERT_EQ(list.size(), static_cast<size_t>(GROUPS)) << anna->failure();
+  std::set<std::string> whole;
+  for (const Value& channel : list) {
+    if (!channel.dict().list("msgs").empty()) whole.insert(channel.dict().text("c"));
+  }
+  EXPECT_LT(whole.size(), list.size()) << "the long ones follow";
+  while (whole.size() < list.size()) {
+    const Dict channel = hear(*anna, MessageKind::CHAT_CHAN).dict("ch");
+    ASSERT_FALSE(channel.empty()) << whole.size() << ", " << anna->failure();
+    EXPECT_EQ(channel.list("msgs")[-1].dict().whole("id"), 100);
+    whole.insert(channel.text("c"));
+  }
+
+  boss->send(hello("a1", boss_key));
+  const List threads = hear(*boss, MessageKind::ADMIN_CHAT_ALL).list("threads");
+  EXPECT_EQ(threads.size(), static_cast<size_t>(GROUPS)) << boss->failure();
+  // The one that he opens is whole.
+  boss->send(to_json(Wire::make<Wire::ReadSupport>({{"with", "b2"}})));
+  EXPECT_TRUE(run([&] {
+    boss->poll();
+    const Dict thread = next_of(*boss, MessageKind::ADMIN_CHAT_ALL).list("threads")[0].dict();
+    return thread.view("id") == "b2" && thread.list("msgs").size() == ChatLines::KEPT;
+  }));
+
+  // A new line does not write all others again.
+  anna->send(to_json(Wire::make<Wire::SaySupport>({{"text", "Thank you"}})));
+  EXPECT_EQ(hear(*anna, MessageKind::ADMIN_CHAT).list("msgs")[-1].dict().view("text"), "Thank you");
+  ASSERT_TRUE(server->stop());
+  EXPECT_LT(user_files().size_of("server.sqlite-wal"), 1 << 20);
+}
+
+TEST_F(Crowd, a_large_world_follows_the_welcome) {
+  constexpr int BOTS = 300;
+  setup.bots = BOTS;
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  EXPECT_TRUE(run([&] { return anna.net.others.players.size() == BOTS; }))
+      << anna.net.others.players.size();
+}
+
+TEST_F(Crowd, idle_links_make_room_for_each_other) {
+  start_server();
+  std::vector<std::unique_ptr<WebSocket>> idle;
+  const auto open = [&] {
+    return std::ranges::count(idle, WebSocket::State::OPEN, [](auto& s) { return s->state(); });
+  };
+  for (size_t i = 0; i < 3 * GameServer::MOST_GUESTS_OF_ONE; ++i) {
+    idle.push_back(browser("203.0.113.7"));
+    ASSERT_TRUE(
+        run([&] { return idle.back()->poll(), idle.back()->state() == WebSocket::State::OPEN; }));
+  }
+  EXPECT_TRUE(run([&] {
+    for (const auto& socket : idle) socket->poll();
+    return open() <= static_cast<int64_t>(GameServer::MOST_GUESTS_OF_ONE);
+  })) << open();
+  // Also for somebody at the same address.
+  const auto anna = browser("203.0.113.7");
+  ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
+  anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
+  EXPECT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
+}
+
+TEST_F(Crowd, one_address_makes_only_so_many_players) {
+  start_server();
+  const auto eve = browser("203.0.113.7");
+  const auto sign_up = [&](WebSocket& socket, const std::string& name) {
+    run([&] { return socket.poll(), socket.state() == WebSocket::State::OPEN; });
+    socket.send(to_json(Wire::make<Wire::Hello>(
+        {{"id", name}, {"reg", Edit<Wire::SignUp>{{"name", name}, {"password", "secret1"}}}})));
+    std::string answer;
+    run([&] {
+      socket.poll();
+      while (answer.empty() && socket.waiting() > 0) {
+        const std::string kind = parse_json_dict(socket.next())->text("t");
+        if (kind == MessageKind::WELCOME || kind == MessageKind::REGISTER) answer = kind;
+      }
+      return !answer.empty();
+    });
+    return answer;
+  };
+  int made = 0;
+  while (made < 1000 && sign_up(*eve, "eve" + std::to_string(made)) == MessageKind::WELCOME) ++made;
+  EXPECT_GE(made, 50) << "a school signs up together";
+  EXPECT_LT(made, 200);
+  // Others come in as before, one after the other.
+  const auto anna = browser("203.0.113.8");
+  run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; });
+  const auto boris = browser("203.0.113.9");
+  run([&] { return boris->poll(), boris->state() == WebSocket::State::OPEN; });
+  EXPECT_EQ(sign_up(*anna, "Anna"), MessageKind::WELCOME);
+  EXPECT_EQ(sign_up(*boris, "Boris"), MessageKind::WELCOME);
+}
+
+TEST_F(Crowd, challenges_do_not_rain) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& eve = join("e5", "Eve");
+  int challenged = 0;
+  anna.net.duels.duel_changed.connect(anna.watcher, [&] { ++challenged; });
+  for (int i = 0; i < 100; ++i) eve.net.duels.duel_call("a1");
+  ASSERT_TRUE(run([&] { return eve.notices.size() > 90; }));
+  EXPECT_EQ(eve.notices[0], "Duel cancelled: Anna — too many challenges");
+  EXPECT_GT(challenged, 0);
+  EXPECT_LE(challenged, 10);
+  // Nor do commands; each is answered all the same.
+  std::optional<CommandResult> last;
+  for (int i = 0; i < 1000; ++i) eve.game.act("avatar", {{"index", i % 3}, {"quiet", true}});
+  EXPECT_EQ(ask(eve, "avatar", {{"index", 1}}).error(), "Too fast — wait a couple of seconds");
+  time.hurry(10);
+  EXPECT_TRUE(ask(eve, "avatar", {{"index", 1}}));
+  EXPECT_TRUE(ask(anna, "avatar", {{"index", 1}}));
+}
+
+}  // namespace
+}  // namespace kelbrin

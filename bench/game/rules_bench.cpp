@@ -32,7 +32,7 @@ void player_side(benchmark::State& state) {
   GameCore core = mid_game();
   const List heroes{"shkval", "sokol", "orudin"};
   for (auto _ : state) {
-    benchmark::DoNotOptimize(Battle::player_side(core, core.section("troops"), heroes));
+    benchmark::DoNotOptimize(Battle::player_side(core, core.map("troops"), heroes));
   }
 }
 BENCHMARK(player_side);

@@ -34,7 +34,7 @@ Dict long_game() {
         Edit<BattleReport>{
             {"mine", troops.copy()}, {"enemy", troops.copy()}, {"a_losses", troops.copy()}});
   }
-  return core.state;
+  return core.state.handle();
 }
 
 void tick_with_nothing_due(benchmark::State& state) {
@@ -44,7 +44,7 @@ void tick_with_nothing_due(benchmark::State& state) {
 BENCHMARK(tick_with_nothing_due);
 
 void catch_up_thirty_days(benchmark::State& state) {
-  const Dict start = mid_game().state;
+  const View<SavedGame> start = mid_game().state;
   for (auto _ : state) {
     state.PauseTiming();
     GameCore core;

@@ -22,6 +22,7 @@
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/item_rules.h"
 #include "game/rules/quest_rules.h"
 #include "kit/popups.h"
 #include "shell/client.h"
@@ -54,10 +55,6 @@ constexpr ActionPage ACTION_PAGES[] = {
     {"heal", "screen.troops", "tab", "hospital"},
     {"alliance", "screen.alliance", {}, {}},
 };
-
-std::string timer_of(std::string_view slot_id) {
-  return "build:" + std::string(slot_id);
-}
 
 }  // namespace
 
@@ -415,7 +412,7 @@ void BaseView::act(const std::string& slot_id, ActionName action) {
   if (page == std::end(ACTION_PAGES)) return;
   Dict params;
   if (page->screen == "screen.building") params.set("slot", slot_id);
-  if (action == "speed") params.set("timer", timer_of(slot_id));
+  if (action == "speed") params.set("timer", ItemRules::build_timer(slot_id));
   if (action == "train") params.set("cls", Buildings::trains(Buildings::type_of(slot_id)));
   if (!page->key.empty()) params.set(page->key, page->value);
   page_requested(page->screen, params);
@@ -425,9 +422,9 @@ void BaseView::act_on_timer(const std::string& slot_id, const std::string& actio
   if (action == "free") {
     game().act("build_free", {{"slot", slot_id}});
   } else if (action == "help") {
-    game().act("alliance_help_request", {{"timer", timer_of(slot_id)}});
+    game().act("alliance_help_request", {{"timer", ItemRules::build_timer(slot_id)}});
   } else {
-    page_requested("screen.speedup", {{"timer", timer_of(slot_id)}});
+    page_requested("screen.speedup", {{"timer", ItemRules::build_timer(slot_id)}});
   }
 }
 

@@ -10,6 +10,7 @@
 #include "game/game_core.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/item_rules.h"
 #include "game/time_text.h"
 #include "kit/ui_kit.h"
 
@@ -115,7 +116,7 @@ void BuildingOverlay::build_plate() {
 void BuildingOverlay::refresh(const GameCore& core) {
   const std::string& slot = view_.slot_id();
   const int64_t level = BaseRules::level(core, slot);
-  const Dict job = BaseRules::build_of(core, slot);
+  const View<Job> job = BaseRules::build_of(core, slot);
   const double room = BaseRules::capacity(core, slot);
   level_->text(std::to_string(level));
   show_name();
@@ -136,7 +137,7 @@ void BuildingOverlay::refresh_plate(const GameCore& core) {
   plate_->tint(core.can_pay(cost) ? Color{} : TOO_DEAR);
 }
 
-void BuildingOverlay::refresh_timer(const GameCore& core, const Dict& job) {
+void BuildingOverlay::refresh_timer(const GameCore& core, const View<Job>& job) {
   const double left = BaseRules::remaining(core, job);
   bar_->value(clamp01(1 - left / std::max(job.num("total", 1), 0.001)));
   time_->text(clock_text(left));
@@ -144,7 +145,7 @@ void BuildingOverlay::refresh_timer(const GameCore& core, const Dict& job) {
     action_id_ = "free";
     action_->text("Free"_t);
   } else if (Features::on("alliance") &&
-             AllianceRules::can_request(core, "build:" + view_.slot_id())) {
+             AllianceRules::can_request(core, ItemRules::build_timer(view_.slot_id()))) {
     action_id_ = "help";
     action_->text("Help"_t);
   } else {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/element.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -58,7 +59,7 @@ class BuildingOverlay : public Element {
  private:
   void build_timer();
   void build_plate();
-  void refresh_timer(const GameCore& core, const Dict& job);
+  void refresh_timer(const GameCore& core, const View<Job>& job);
   void refresh_plate(const GameCore& core);
   void show_name();
   void place();

@@ -113,7 +113,7 @@ std::string BuildingView::site_id() const {
 
 // ── State ───────────────────────────────────────────────────────────────────────────────────────
 
-void BuildingView::apply(int64_t level, const Dict& job, double now, bool unlocked) {
+void BuildingView::apply(int64_t level, const View<Job>& job, double now, bool unlocked) {
   const bool building = !job.empty(), built = level > 0;
   const int tier = Buildings::tier(std::max<int64_t>(level, 1));
   const double total = std::max(job.num("total", 1), 0.001);

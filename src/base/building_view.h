@@ -9,6 +9,7 @@
 #include "core/value.h"
 #include "engine/element.h"
 #include "engine/sprite.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -39,7 +40,7 @@ class BuildingView : public Element {
   Vec2 top_point() const;
 
   // Shows the plot as it is now; the job is the running build, empty for none.
-  void apply(int64_t level, const Dict& job, double now, bool unlocked);
+  void apply(int64_t level, const View<Job>& job, double now, bool unlocked);
   bool selected() const { return outline_ != nullptr; }
   void select(bool on);
 

@@ -131,7 +131,7 @@ void DuelScreen::build_hud() {
   aim_ = field_->marks().add<DuelAimMark>(field_->map());
   if (controls()) controls()->fire.connect(this, &DuelScreen::ask_shot);
   const Dict foe = is_demo_ ? Dict{{"name", tr("Target"_t)}} : net().duels.duel.dict("foe");
-  hud_->bar()->me.name = nick(game().core.state.dict("profile").text("name", tr("You"_t)));
+  hud_->bar()->me.name = nick(game().core.section<Profile>("profile").text("name", tr("You"_t)));
   hud_->bar()->foe.name = nick(foe.text("name", tr("Opponent"_t)));
   hud_->bar()->show_ping = !is_demo_ || demo_.pings;
   if (is_demo_ && demo_.pings) hud_->bar()->me.ping = (*demo_.pings)[0];

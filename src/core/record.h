@@ -104,12 +104,15 @@ class ViewMap;
 template <class R = Anything>
 class View {
  public:
-  View(const Dict& record = {}) : dict_(record) {}
+  View(Dict record = {}) : dict_(std::move(record)) {}
   View(const Value& record) : dict_(record.dict()) {}
+  View(std::initializer_list<std::pair<std::string_view, Value>> members)
+    requires(std::is_same_v<R, Anything>)
+      : dict_(members) {}
   // Says what an undeclared record is, or no longer does.
   template <class T>
     requires(std::is_same_v<R, Anything> != std::is_same_v<T, Anything>)
-  View(const View<T>& record) : dict_(static_cast<const Dict&>(record)) {}
+  View(const View<T>& record) : dict_(record.dict_) {}
 
   double num(MemberName<R, Record::NUMBER> name, double otherwise = 0) const {
     return dict_.num(name.text, otherwise);
@@ -149,15 +152,17 @@ class View {
   auto begin() const { return dict_.begin(); }
   auto end() const { return dict_.end(); }
   Dict copy() const { return dict_.copy(); }
+  Dict deep_copy() const { return dict_.deep_copy(); }
+  // The same record, not only an equal one?
+  bool same(const View& other) const { return dict_.same(other.dict_); }
   bool operator==(const View& other) const { return dict_ == other.dict_; }
   bool operator==(const Dict& other) const { return dict_ == other; }
 
   operator Value() const { return dict_; }
-  // For what takes records of every kind. Nothing can be written through it.
-  operator const Dict&() const { return dict_; }
-  operator Dict() const = delete;
 
  protected:
+  template <class>
+  friend class View;
   Dict dict_;
 };
 
@@ -189,7 +194,7 @@ class Views {
  public:
   using Iterator = RecordIterator<const Value, View<R>>;
 
-  Views(const List& list = {}) : list_(list) {}
+  Views(List list = {}) : list_(std::move(list)) {}
   Views(const Value& list) : list_(list.list()) {}
 
   View<R> operator[](int64_t place) const { return list_[place]; }
@@ -212,7 +217,7 @@ class ViewMap {
   };
   using Iterator = RecordIterator<const Dict::Entry, Item>;
 
-  ViewMap(const Dict& map = {}) : map_(map) {}
+  ViewMap(Dict map = {}) : map_(std::move(map)) {}
   ViewMap(const Value& map) : map_(map.dict()) {}
 
   // Empty when there is none.
@@ -244,13 +249,25 @@ class Edits;
 template <class R>
 class EditMap;
 
+// The name of a member of R that may hold such a value.
+template <class R, class V>
+struct NameForValue {
+  using type = MemberName<R, KIND_OF<V>>;
+};
+template <class R, template <class> class Handle, class T>
+  requires(std::derived_from<Handle<T>, View<T>> && !std::is_same_v<T, Anything>)
+struct NameForValue<R, Handle<T>> {
+  using type = MemberName<R, Record::RECORD, T>;
+};
+template <class R, class V>
+using NameFor = NameForValue<R, V>::type;
+
 template <class R = Anything>
 class Edit : public View<R> {
  public:
   struct Item {
     template <class V>
-    Item(std::type_identity_t<MemberName<R, KIND_OF<V>>> name, const V& value)
-        : name(name.text), value(value) {}
+    Item(NameFor<R, V> name, const V& value) : name(name.text), value(value) {}
     std::string_view name;
     Value value;
   };
@@ -258,6 +275,7 @@ class Edit : public View<R> {
   // Of what may be changed.
   Edit(Value& record) : View<R>(record) {}
   Edit(Dict& record) : View<R>(record) {}
+  Edit(Dict&& record) : View<R>(std::move(record)) {}
   explicit Edit(const Dict& record) : View<R>(record) {}
   template <class T>
     requires(std::is_same_v<R, Anything> && !std::is_same_v<T, Anything>)
@@ -268,7 +286,7 @@ class Edit : public View<R> {
   }
 
   template <class V>
-  void set(std::type_identity_t<MemberName<R, KIND_OF<V>>> name, const V& value) {
+  void set(NameFor<R, V> name, const V& value) {
     this->dict_.set(name.text, value);
   }
   // Adds to the number stored there (0 when missing) and answers the new one.
@@ -276,6 +294,8 @@ class Edit : public View<R> {
     return this->dict_.add(name.text, amount);
   }
   bool remove(MemberName<R> name) { return this->dict_.remove(name.text); }
+  // For what changes records of every kind.
+  Dict handle() { return this->dict_; }
   // What lies inside, to be changed; made when missing.
   Dict own_dict(MemberName<R, Record::MAP> name) { return this->dict_.own_dict(name.text); }
   List own_list(MemberName<R, Record::LIST> name) { return this->dict_.own_list(name.text); }
@@ -298,7 +318,7 @@ class Edits : public Views<R> {
  public:
   using Iterator = RecordIterator<Value, Edit<R>>;
 
-  explicit Edits(const List& list) : Views<R>(list) {}
+  explicit Edits(List list) : Views<R>(std::move(list)) {}
 
   // The place must exist.
   Edit<R> operator[](size_t place) { return this->list_.at(place); }
@@ -320,7 +340,7 @@ class EditMap : public ViewMap<R> {
   };
   using Iterator = RecordIterator<Dict::Entry, Item>;
 
-  explicit EditMap(const Dict& map) : ViewMap<R>(map) {}
+  explicit EditMap(Dict map) : ViewMap<R>(std::move(map)) {}
 
   // Made when missing.
   Edit<R> own(std::string_view id) { return Edit<R>(this->map_.own_dict(id)); }

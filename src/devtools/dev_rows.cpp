@@ -30,7 +30,7 @@ std::unique_ptr<Button> reset_button() {
 
 // What shows a row; one for each kind.
 template <class Data>
-class View;
+class Shown;
 
 // Every row with a value: inset, ruled below, and with its title in front.
 class RowView : public Margins {
@@ -70,9 +70,9 @@ class RowView : public Margins {
 };
 
 template <>
-class View<DevGroup> : public RowView {
+class Shown<DevGroup> : public RowView {
  public:
-  View(const DevGroup& row, DevList& list) : RowView(list, row.title, row.hint) {
+  Shown(const DevGroup& row, DevList& list) : RowView(list, row.title, row.hint) {
     margins({float(PAD_X), 22, float(PAD_X), 6});
     title_->font_size(20)->own("font_color", GROUP);
     title_->wrap(false);
@@ -80,9 +80,9 @@ class View<DevGroup> : public RowView {
 };
 
 template <>
-class View<DevToggle> : public RowView {
+class Shown<DevToggle> : public RowView {
  public:
-  View(const DevToggle& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
+  Shown(const DevToggle& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     switch_ = line_->add<DevSwitch>();
     switch_->toggled.connect(*this, [this](bool on) {
       row_.set(on);
@@ -98,9 +98,9 @@ class View<DevToggle> : public RowView {
 };
 
 template <>
-class View<DevChoice> : public RowView {
+class Shown<DevChoice> : public RowView {
  public:
-  View(const DevChoice& row, DevList& list) : RowView(list, {}, {}), row_(row) {
+  Shown(const DevChoice& row, DevList& list) : RowView(list, {}, {}), row_(row) {
     line_->gap(6);
     for (const auto& [title, value] : row.options) {
       auto* button = line_->add<Button>(title)->expand_x();
@@ -127,9 +127,9 @@ class View<DevChoice> : public RowView {
 };
 
 template <>
-class View<DevSlider> : public RowView {
+class Shown<DevSlider> : public RowView {
  public:
-  View(const DevSlider& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
+  Shown(const DevSlider& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     value_ = line_->add(UiKit::label({}, 22, TEXT));
     value_->fit_y(Fit::CENTRE);
     reset_ = line_->add(reset_button());
@@ -182,9 +182,9 @@ class View<DevSlider> : public RowView {
 
 // The colour, and a slider for each channel below it.
 template <>
-class View<DevColor> : public RowView {
+class Shown<DevColor> : public RowView {
  public:
-  View(const DevColor& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
+  Shown(const DevColor& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     static constexpr std::pair<const char*, Color> TAGS[] = {
         {"R", {1, 0.55f, 0.55f}}, {"G", {0.55f, 0.9f, 0.55f}}, {"B", {0.55f, 0.72f, 1}}};
     reset_ = line_->add(reset_button());
@@ -248,9 +248,9 @@ class View<DevColor> : public RowView {
 };
 
 template <>
-class View<DevButton> : public Margins {
+class Shown<DevButton> : public Margins {
  public:
-  View(const DevButton& row, DevList&) : row_(row) {
+  Shown(const DevButton& row, DevList&) : row_(row) {
     margins({float(PAD_X), 6, float(PAD_X), 6});
     button_ = add<Button>()->look(row.destructive ? UiKit::RED : UiKit::DARK);
     button_->wrap()->font_size(22)->least({0, 64});
@@ -286,9 +286,9 @@ class View<DevButton> : public Margins {
 };
 
 template <>
-class View<DevNote> : public Margins {
+class Shown<DevNote> : public Margins {
  public:
-  View(const DevNote& row, DevList&) : text_(row.text) {
+  Shown(const DevNote& row, DevList&) : text_(row.text) {
     margins({float(PAD_X), 8, float(PAD_X), 8});
     label_ = add(UiKit::label({}, row.target ? 20 : 19, row.target ? GROUP : MUTED, true));
   }
@@ -300,9 +300,9 @@ class View<DevNote> : public Margins {
 };
 
 template <>
-class View<DevBlock> : public Margins {
+class Shown<DevBlock> : public Margins {
  public:
-  View(const DevBlock& row, DevList&) {
+  Shown(const DevBlock& row, DevList&) {
     margins({float(PAD_X), 8, float(PAD_X), 8});
     row.build(*add<Column>()->gap(14));
   }
@@ -315,7 +315,7 @@ DevList::DevList(const std::vector<DevRow>& rows) {
   for (const DevRow& row : rows) {
     std::visit(
         [this]<class Data>(const Data& data) {
-          auto* view = add<View<Data>>(data, *this);
+          auto* view = add<Shown<Data>>(data, *this);
           if constexpr (requires { view->refresh(); }) {
             refreshers_.push_back([view] { view->refresh(); });
           }

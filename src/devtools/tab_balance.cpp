@@ -16,7 +16,7 @@ namespace {
 
 // ── The player's game ────────────────────────────────────────────────────────────────────────────
 
-DevButton command(const char* title, CommandName name, const Dict& args = {}) {
+DevButton command(const char* title, CommandName name, const Edit<CommandArgs>& args = {}) {
   return {title, [name, args] { game().act(name, args); }};
 }
 
@@ -248,7 +248,7 @@ std::vector<DevChip> DevTabs::balance(DevSheet& sheet) {
 // Changes that were made here and never applied are dropped.
 void DevTabs::adopt_balance() {
   if (kelbrin::game().online()) {
-    DuelBalance::apply(kelbrin::game().core.section("world").dict("balance"));
+    DuelBalance::apply(kelbrin::game().core.section<World>("world").dict("balance").copy());
   }
 }
 

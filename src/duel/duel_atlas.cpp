@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/point_of.h"
+
 namespace kelbrin {
 
 namespace {
@@ -11,10 +13,6 @@ constexpr int64_t MOST_CELLS = 64;
 
 int small(const Value& value) {
   return static_cast<int>(std::clamp<int64_t>(value.whole(), -MOST_CELLS, MOST_CELLS));
-}
-Vec2 point_of(const Value& value) {
-  const List pair = value.list();
-  return {pair[0].finite(), pair[1].finite()};
 }
 Rect rect_of(const Value& value) {
   const List sides = value.list();

@@ -7,6 +7,7 @@
 #include "core/format.h"
 #include "core/json_file.h"
 #include "core/log.h"
+#include "core/point_of.h"
 #include "duel/duel_grid.h"
 #include "duel/world3d_edge.h"
 #include "duel/world3d_layer.h"
@@ -18,9 +19,6 @@ namespace {
 
 constexpr int64_t MOST_CELLS = 512;  // on a side
 
-Vec2 point_of(const Value& value) {
-  return {value.list()[0].finite(), value.list()[1].finite()};
-}
 // A row [x0, y0, x1, y1].
 Rect rect_of(const Value& value) {
   const List row = value.list();

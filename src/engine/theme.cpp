@@ -94,14 +94,7 @@ void Theme::collect(std::string_view name, LookItems& into) const {
 }
 
 const LookItems& Theme::resolve(std::string_view look, std::string_view kind) {
-  // One name after the other, apart by a sign that no name has.
-  uint64_t key = 14695981039346656037u;
-  const auto mix = [&key](std::string_view text) {
-    for (char c : text) key = (key ^ static_cast<uint8_t>(c)) * 1099511628211u;
-    key = (key ^ 0xff) * 1099511628211u;
-  };
-  mix(look);
-  mix(kind);
+  const uint64_t key = uint64_t{text_hash(look)} << 32 | text_hash(kind);
   const auto found = resolved_.find(key);
   if (found != resolved_.end()) return found->second;
   LookItems& items = resolved_[key];

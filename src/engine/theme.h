@@ -16,6 +16,7 @@
 #include <variant>
 #include <vector>
 
+#include "core/hashes.h"
 #include "draw/box.h"
 #include "draw/font.h"
 #include "draw/texture.h"
@@ -24,12 +25,10 @@ namespace kelbrin {
 
 // The name of an item as a number, worked out by the compiler.
 struct ItemName {
-  uint32_t hash = 2166136261u;
+  uint32_t hash;
   constexpr ItemName(const char* name) : ItemName(std::string_view(name)) {}
   ItemName(const std::string& name) : ItemName(std::string_view(name)) {}
-  constexpr ItemName(std::string_view name) {
-    for (char c : name) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619u;
-  }
+  constexpr ItemName(std::string_view name) : hash(text_hash(name)) {}
 };
 
 // A few items, found by name and type: "panel" as box and as colour are two.

@@ -5,6 +5,7 @@
 #include "core/files.h"
 #include "core/json_file.h"
 #include "core/log.h"
+#include "core/point_of.h"
 
 namespace kelbrin::BuildingArt {
 
@@ -12,11 +13,6 @@ namespace {
 
 constexpr int LAST_TIER = 2;
 constexpr int MOST_FRAMES = 1024;
-
-Vec2 point_of(const Value& value) {
-  const List pair = value.list();
-  return {pair[0].num(), pair[1].num()};
-}
 
 int count_of(const Dict& from, std::string_view key, int otherwise) {
   return int(std::clamp<int64_t>(from.whole(key, otherwise), 1, MOST_FRAMES));

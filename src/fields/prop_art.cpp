@@ -7,6 +7,7 @@
 #include "core/files.h"
 #include "core/json_file.h"
 #include "core/log.h"
+#include "core/point_of.h"
 
 namespace kelbrin::IsoV2Art {
 
@@ -14,11 +15,6 @@ namespace {
 
 constexpr std::string_view DIR = "iso_v2/art/";
 constexpr int64_t LARGEST = 32;  // cells
-
-Vec2 point_of(const Value& value) {
-  const List pair = value.list();
-  return {pair[0].num(), pair[1].num()};
-}
 
 Prop read(const Dict& from) {
   Prop prop{.file = from.text("file"),

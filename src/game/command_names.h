@@ -1,10 +1,12 @@
-// The names of all commands, which are the server's vocabulary, in the order of their table.
+// What a player can order and what is said with it: the server's vocabulary.
 #pragma once
 
 #include "core/name.h"
+#include "core/record.h"
 
 namespace kelbrin {
 
+// In the order of their table in commands.cpp.
 inline constexpr std::string_view COMMAND_NAMES[] = {
     // Base
     "build",
@@ -80,5 +82,47 @@ inline constexpr std::string_view COMMAND_NAMES[] = {
     "dev_balance",
 };
 using CommandName = Name<COMMAND_NAMES>;
+
+// The table says which of these a command wants.
+struct CommandArgs : Record {
+  static constexpr Member MEMBERS[] = {
+      {"quiet", FLAG},  // a refusal is not shown
+      {"id",
+       ANY},  // number of a letter or a march; else the text that names a mission, hint or player
+      {"index", NUMBER},  // place in a list
+      {"count", NUMBER},
+      {"slot", TEXT},
+      {"timer", TEXT},
+      {"node", TEXT},  // of research
+      {"troop", TEXT},
+      {"troops", MAP},  // troop → count
+      {"hero", TEXT},
+      {"heroes", LIST},
+      {"mode", TEXT},  // of recruiting
+      {"times", NUMBER},
+      {"tank", TEXT},
+      {"item", TEXT},
+      {"price", NUMBER},  // that the player has seen
+      {"target", TEXT},   // of the item: a timer or a hero
+      {"lack", MAP},      // resource → amount
+      {"product", TEXT},
+      {"event", TEXT},
+      {"archive", FLAG},  // only archived letters
+      {"site", TEXT},
+      {"rally", NUMBER},
+      {"name", TEXT},
+      // Of alliances.
+      {"tag", TEXT},
+      {"rank", NUMBER},
+      {"open", FLAG},  // also of the arena
+      {"tech", TEXT},
+      // Of developers.
+      {"items", MAP},  // a reward
+      {"travel", NUMBER},
+      {"bot", NUMBER},
+      {"preset", TEXT},
+      {"balance", MAP},
+  };
+};
 
 }  // namespace kelbrin

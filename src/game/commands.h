@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "core/value.h"
+#include "game/command_names.h"
 #include "game/command_result.h"
 #include "game/game_core.h"
 #include "game/rules/guild_rules.h"
@@ -24,7 +25,7 @@ struct Command {
   static constexpr std::string_view DEVELOPER = "dev_";  // begins the names of developers' commands
 
   std::string_view name;
-  CommandResult (*run)(GameCore& core, const Dict& args);
+  CommandResult (*run)(GameCore& core, const View<CommandArgs>& args);
   std::array<CommandArgument, 5> slots = {};  // the rest is unnamed
   GuildOperation manage = nullptr;  // in the shared world, where players manage their alliances
 
@@ -39,7 +40,7 @@ std::span<const Command> list();
 
 // A missing required argument, or one of another kind, is refused without a text. A refused command
 // changes nothing.
-CommandResult run(GameCore& core, std::string_view command, const Dict& args = {});
+CommandResult run(GameCore& core, std::string_view command, const View<>& args = {});
 
 // What the server runs instead, with all alliances at hand; null for most commands.
 GuildOperation guild_operation(std::string_view command);

@@ -6,7 +6,7 @@
 namespace kelbrin {
 
 Dict DevStates::mid_game() {
-  Dict state = GameCommands::new_state();
+  Edit<SavedGame> state = GameCommands::new_state();
   const double now = state.num("clock");
   constexpr double HOUR = 3600;
 
@@ -17,10 +17,10 @@ Dict DevStates::mid_game() {
       {"power", 11},    {"radar", 8},       {"tesla_1", 10}, {"tesla_2", 8}};
   Dict slots;
   for (const auto& [slot, level] : LEVELS) {
-    slots.set(slot, Dict{{"level", level}, {"since", now - 3 * HOUR}});
+    slots.set(slot, Edit<Plot>{{"level", level}, {"since", now - 3 * HOUR}});
   }
   const auto hero = [](int level, int stars) {
-    return Dict{{"level", level}, {"xp", 0}, {"stars", stars}};
+    return Edit<HeroRecord>{{"level", level}, {"xp", 0}, {"stars", stars}};
   };
 
   state.set("slots", slots);
@@ -33,20 +33,20 @@ Dict DevStates::mid_game() {
                            {"orudin", hero(12, 1)}});
   state.set("squad", List{"shkval", "sokol", "orudin"});
   state.set("conquest", Dict{{"stage", 27}, {"loot_since", now - 5 * HOUR}});
-  state.set("quests", Dict{{"main", 22}});
-  state.own_dict("profile").set("vip_points", 1600);
-  state.set("builds", List{Dict{{"slot", "hq"},
-                                {"to", 13},
-                                {"start", now - 600},
-                                {"end", now + 5400},
-                                {"total", 6000},
-                                {"helps", 0}}});
+  state.set("quests", Edit<QuestRecord>{{"main", 22}});
+  state.own_record<Profile>("profile").set("vip_points", 1600);
+  state.set("builds", List{Edit<Job>{{"slot", "hq"},
+                                     {"to", 13},
+                                     {"start", now - 600},
+                                     {"end", now + 5400},
+                                     {"total", 6000},
+                                     {"helps", 0}}});
   state.set("alliance", Dict{{"id", 0},
                              {"joined", now - 24 * HOUR},
                              {"points", 820},
                              {"gift_at", now},
                              {"others_at", now}});
-  return state;
+  return state.handle();
 }
 
 }  // namespace kelbrin

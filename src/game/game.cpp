@@ -14,7 +14,7 @@
 namespace kelbrin {
 namespace {
 
-bool is_quiet(const Dict& args) {
+bool is_quiet(const View<CommandArgs>& args) {
   return args.flag("quiet");
 }
 
@@ -42,7 +42,7 @@ int64_t Game::power() const {
 
 void Game::load() {
   if (const Result<Dict> saved = file_.read()) {
-    core_.state = *saved;
+    core_.state = Edit<SavedGame>(*saved);
     take_over();
   } else {
     GameCommands::start_new(core_);
@@ -112,20 +112,20 @@ void Game::start_saving() {
   file_.start_writing(to_json(core_.state));
 }
 
-CommandResult Game::act(CommandName command, const Dict& args) {
+CommandResult Game::act(CommandName command, const Edit<CommandArgs>& args) {
   if (!online_) return run_here(command, args);
   if (!link_ || !link_->connected()) return lost_link(args);
   send(command, args);
   return CommandResult::done({{"pending", true}});
 }
 
-Task<CommandResult> Game::request(CommandName command, Dict args) {
+Task<CommandResult> Game::request(CommandName command, Edit<CommandArgs> args) {
   if (!online_) co_return run_here(command, args);
   if (!link_ || !link_->connected()) co_return lost_link(args);
   co_return co_await send(command, args);
 }
 
-CommandResult Game::run_here(CommandName command, const Dict& args) {
+CommandResult Game::run_here(CommandName command, const View<CommandArgs>& args) {
   const CommandResult result = GameCommands::run(core_, command, args);
   if (!result && !result.error().empty() && !is_quiet(args)) core_.notify(result.error());
   Answer<CommandResult> answer;
@@ -135,7 +135,7 @@ CommandResult Game::run_here(CommandName command, const Dict& args) {
   return result;
 }
 
-Answer<CommandResult> Game::send(CommandName command, const Dict& args) {
+Answer<CommandResult> Game::send(CommandName command, const View<CommandArgs>& args) {
   const auto same = std::ranges::find_if(
       unanswered_, [&](const Deed& deed) { return deed.command == command && deed.args == args; });
   if (same != unanswered_.end()) {
@@ -163,13 +163,13 @@ Task<> Game::fetch_answer(Deed deed) {
   deed.answer.give(result);
 }
 
-CommandResult Game::lost_link(const Dict& args) {
+CommandResult Game::lost_link(const View<CommandArgs>& args) {
   if (!is_quiet(args)) notice.raise(I18n::text(GameLink::LOST));
   return CommandResult::refused(GameLink::LOST);
 }
 
 void Game::apply_server(const ServerSnapshot& snapshot) {
-  core_.state = snapshot.state;
+  core_.state = Edit<SavedGame>(snapshot.state);
   core_.shared_world = true;
   core_.who = link_ ? link_->my_id() : std::string();
   last_unix_ = clock().unix_time();
@@ -191,7 +191,7 @@ void Game::claim_site(std::string_view site, std::string_view player) {
 }
 
 void Game::load_state(const Dict& state) {
-  core_.state = state;
+  core_.state = Edit<SavedGame>(state);
   take_over();
   restart();
 }

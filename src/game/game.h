@@ -60,16 +60,16 @@ class Game : public Owner {
 
   bool online() const { return online_; }
   double now() const { return core.now(); }
-  const Dict profile() const { return core.section("profile"); }
+  View<Profile> profile() const { return core.section<Profile>("profile"); }
   int64_t power() const;
 
   // Runs or sends a command. Offline every signal of it is raised before this returns; online the
   // answer is only {ok, pending}. A refusal becomes a notice, unless the arguments say {quiet:
   // true}. While a command waits for its answer, the same one again is the same deed: it is sent
   // once, and whoever gave it gets the one answer.
-  CommandResult act(CommandName command, const Dict& args = {});
+  CommandResult act(CommandName command, const Edit<CommandArgs>& args = {});
   // The same, waiting for the server's answer when online.
-  Task<CommandResult> request(CommandName command, Dict args = {});
+  Task<CommandResult> request(CommandName command, Edit<CommandArgs> args = {});
   void apply_server(const ServerSnapshot& snapshot);
   // The player's place on the shared map, and the sites that real players' bases take.
   void set_home(Cell cell) { core_.home_cell = cell; }
@@ -104,13 +104,13 @@ class Game : public Owner {
   void start_saving();
   struct Deed {
     CommandName command;
-    Dict args;
+    Edit<CommandArgs> args;
     Answer<CommandResult> answer;
   };
-  CommandResult run_here(CommandName command, const Dict& args);
-  Answer<CommandResult> send(CommandName command, const Dict& args);
+  CommandResult run_here(CommandName command, const View<CommandArgs>& args);
+  Answer<CommandResult> send(CommandName command, const View<CommandArgs>& args);
   Task<> fetch_answer(Deed deed);
-  CommandResult lost_link(const Dict& args);
+  CommandResult lost_link(const View<CommandArgs>& args);
 
   GameCore core_;
   GameLink* link_;

@@ -29,7 +29,7 @@ void GameCore::touch(std::string_view topic) {
 }
 
 void GameCore::tell(std::string_view kind, const Message& title, const Message& text,
-                    const Dict& extra) {
+                    const Edit<NewsItem>& extra) {
   Dict item = extra.copy();
   item.set("kind", kind);
   title.write(item, I18n::TITLE_FIELDS);
@@ -49,7 +49,7 @@ int64_t GameCore::rand_int(int64_t from, int64_t to) {
 }
 
 void GameCore::add_res(std::string_view id, double amount) {
-  Dict held = section("res");
+  Edit<> held = map("res");
   held.set(id, std::max(0.0, held.num(id) + amount));
   touch(ChangeTopic::RES);
 }
@@ -77,7 +77,7 @@ bool GameCore::pay(const ResourceCost& cost) {
 }
 
 void GameCore::add_item(std::string_view id, int64_t count) {
-  Dict items = section("items");
+  Edit<> items = map("items");
   const int64_t total = capped_add(items.whole(id), count);
   if (total > 0) {
     items.set(id, total);
@@ -87,7 +87,7 @@ void GameCore::add_item(std::string_view id, int64_t count) {
   touch(ChangeTopic::ITEMS);
 }
 
-void GameCore::grant(const RewardBundle& bundle, const Message& title, bool show) {
+void GameCore::grant(const View<>& bundle, const Message& title, bool show) {
   for (auto [id, value] : bundle) {
     const int64_t amount = value.whole();
     if (amount <= 0) continue;
@@ -103,7 +103,7 @@ void GameCore::grant(const RewardBundle& bundle, const Message& title, bool show
 }
 
 void GameCore::count(std::string_view key, int64_t amount) {
-  Dict total = section("counters");
+  Edit<> total = map("counters");
   total.set(key, capped_add(total.whole(key), amount));
   Dict today = QuestRules::own_daily(*this).own_dict("counters");
   today.set(key, capped_add(today.whole(key), amount));

@@ -31,7 +31,7 @@ class GameCore {
   // Format of the state record, stored in its "v".
   static constexpr int64_t VERSION = 1;
 
-  Dict state;
+  Edit<SavedGame> state{};
 
   // Topics in the order in which each was first touched.
   std::vector<std::string> dirty;
@@ -60,7 +60,7 @@ class GameCore {
   void notify(Value notice) { notices.push_back(std::move(notice)); }
   // Kinds: "gather", "win", "loss", "home", "info", "attack". Other fields come from `extra`.
   void tell(std::string_view kind, const Message& title, const Message& text,
-            const Dict& extra = {});
+            const Edit<NewsItem>& extra = {});
 
   // The generator's state lies in the record, so a saved game repeats its rolls.
   double rand();  // in [0, 1)
@@ -70,39 +70,44 @@ class GameCore {
   template <class Rows>
   const auto& pick_weighted(const Rows& rows);
 
-  // The live section, for what changes the game: a missing one, or one of another kind, is replaced
-  // by a new empty one. core.section<World>("world"), core.list<March>("marches").
-  template <class R>
-  Edit<R> section(MemberName<SavedGame, Record::RECORD, R> name) {
-    return Edit<R>(state.own_dict(name.text));
-  }
-  template <class R>
-  Edits<R> list(MemberName<SavedGame, Record::LIST, R> name) {
-    return Edits<R>(state.own_list(name.text));
-  }
-  template <class R>
-  EditMap<R> map(MemberName<SavedGame, Record::MAP, R> name) {
-    return EditMap<R>(state.own_dict(name.text));
-  }
-  Dict section(std::string_view key) { return state.own_dict(key); }
-  List list(std::string_view key) { return state.own_list(key); }
-  // The same for questions: they take a `const GameCore&` and create nothing.
+  // ── Sections ──────────────────────────────────────────────────────────────────────────────────
+  // core.section<Profile>("profile"), core.list<March>("marches"), core.map<Plot>("slots"),
+  // core.map("troops").
+
+  // For questions: they take a `const GameCore&`, create nothing and cannot write.
   template <class R>
   View<R> section(MemberName<SavedGame, Record::RECORD, R> name) const {
-    return state[name.text];
+    return state.record<R>(name);
   }
   template <class R>
   Views<R> list(MemberName<SavedGame, Record::LIST, R> name) const {
-    return state[name.text];
+    return state.records<R>(name);
   }
   template <class R>
   ViewMap<R> map(MemberName<SavedGame, Record::MAP, R> name) const {
-    return state[name.text];
+    return state.map<R>(name);
   }
-  const Dict section(std::string_view key) const { return state.dict(key); }
-  const List list(std::string_view key) const { return state.list(key); }
+  const List list(MemberName<SavedGame, Record::LIST> name) const { return state.list(name); }
+  View<> map(MemberName<SavedGame, Record::MAP> name) const { return state.dict(name); }
 
-  double res(std::string_view id) const { return state["res"].dict().num(id); }
+  // For what changes the game: a missing one, or one of another kind, is replaced by a new empty
+  // one.
+  template <class R>
+  Edit<R> section(MemberName<SavedGame, Record::RECORD, R> name) {
+    return state.own_record<R>(name);
+  }
+  template <class R>
+  Edits<R> list(MemberName<SavedGame, Record::LIST, R> name) {
+    return state.own_records<R>(name);
+  }
+  template <class R>
+  EditMap<R> map(MemberName<SavedGame, Record::MAP, R> name) {
+    return state.own_map<R>(name);
+  }
+  List list(MemberName<SavedGame, Record::LIST> name) { return state.own_list(name); }
+  Edit<> map(MemberName<SavedGame, Record::MAP> name) { return Edit<>(state.own_dict(name)); }
+
+  double res(std::string_view id) const { return map("res").num(id); }
   // Negative amounts take; nothing goes below zero.
   void add_res(std::string_view id, double amount);
   bool can_pay(const ResourceCost& cost) const;
@@ -111,13 +116,13 @@ class GameCore {
   // All or nothing.
   bool pay(const ResourceCost& cost);
 
-  int64_t item_count(std::string_view id) const { return state["items"].dict().whole(id); }
+  int64_t item_count(std::string_view id) const { return map("items").whole(id); }
   void add_item(std::string_view id, int64_t count);
   // Gives resources, heroes and items; `show` also queues a reward popup.
-  void grant(const RewardBundle& bundle, const Message& title = {}, bool show = true);
+  void grant(const View<>& bundle, const Message& title = {}, bool show = true);
 
   // Lifetime total.
-  int64_t counter(std::string_view key) const { return state["counters"].dict().whole(key); }
+  int64_t counter(std::string_view key) const { return map("counters").whole(key); }
   // Adds to the lifetime and today's counter and to the running events.
   void count(std::string_view key, int64_t amount = 1);
 };

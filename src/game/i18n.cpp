@@ -75,7 +75,7 @@ Dict note(MessageId key, const List& args) {
   return {{"text", fmt(key, args)}, {"key", key.id()}, {"args", args}};
 }
 
-std::string show(const Dict& message, const Fields& fields, MessageId fallback) {
+std::string show(const View<>& message, const Fields& fields, MessageId fallback) {
   // The ids of messages that were made elsewhere. A text that came without a key is an id, too,
   // unless its maker has filled it.
   for (const std::string_view field : {fields.key, fields.text}) {
@@ -89,7 +89,7 @@ std::string show(const Dict& message, const Fields& fields, MessageId fallback) 
 
 namespace kelbrin {
 
-Message Message::read(const Dict& record, const I18n::Fields& fields) {
+Message Message::read(const View<>& record, const I18n::Fields& fields) {
   const std::string_view id = record.view(fields.key);
   if (id.empty()) return MessageId::from_data(record.view(fields.text));
   return {MessageId::from_data(id), record.list(fields.args)};

@@ -72,7 +72,8 @@ CommandResult err(MessageId key, const List& args = {}, const Dict& extra = {});
 Dict note(MessageId key, const List& args = {});
 // The text of a message record: filled anew when it has an id, else its finished text, else the
 // fallback.
-std::string show(const Dict& message, const Fields& fields = ERROR_FIELDS, MessageId fallback = {});
+std::string show(const View<>& message, const Fields& fields = ERROR_FIELDS,
+                 MessageId fallback = {});
 
 }  // namespace I18n
 
@@ -82,7 +83,7 @@ class Message {
  public:
   Message() = default;
   Message(MessageId id, List args = {}) : id_(id.id()), args_(std::move(args)) {}
-  static Message read(const Dict& record, const I18n::Fields& fields);
+  static Message read(const View<>& record, const I18n::Fields& fields);
   // The finished text is for readers that know no ids, and for whoever looks into the record.
   void write(Edit<> record, const I18n::Fields& fields) const;
 

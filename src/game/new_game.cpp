@@ -10,19 +10,19 @@ namespace kelbrin {
 Dict GameCommands::new_state() {
   const double now = clock().unix_time();
   const int64_t seed = modulo(to_whole(now), 2147483647);
-  return {
+  Edit<SavedGame> state{
       {"v", GameCore::VERSION},
       {"clock", now},
       {"rng", seed},
       {"world_v", WorldMap::VERSION},
-      {"profile", Dict{{"name", I18n::fmt("General-%04d"_t, {seed % 10000})},
-                       {"avatar", 0},
-                       {"created", now},
-                       {"vip_points", 0}}},
+      {"profile", Edit<Profile>{{"name", I18n::fmt("General-%04d"_t, {seed % 10000})},
+                                {"avatar", 0},
+                                {"created", now},
+                                {"vip_points", 0}}},
       {"res", Dict{{"gold", 3000}, {"steel", 600}, {"oil", 0}, {"diamonds", 300}}},
-      {"slots", Dict{{"hq", Dict{{"level", 1}, {"since", now}}}}},
+      {"slots", Dict{{"hq", Edit<Plot>{{"level", 1}, {"since", now}}}}},
       {"troops", Dict{{"inf_1", 60}}},
-      {"heroes", Dict{{"grach", Dict{{"level", 1}, {"xp", 0}, {"stars", 1}}}}},
+      {"heroes", Dict{{"grach", Edit<HeroRecord>{{"level", 1}, {"xp", 0}, {"stars", 1}}}}},
       {"squad", List{"grach"}},
       {"items", Dict{{"speed_5m", 5},
                      {"speed_1m", 10},
@@ -31,9 +31,10 @@ Dict GameCommands::new_state() {
                      {"recruit_token", 1},
                      {"chest_common", 1}}},
       {"conquest", Dict{{"stage", 1}}},
-      {"quests", Dict{{"main", 0}}},
+      {"quests", Edit<QuestRecord>{{"main", 0}}},
       {"mail", List{}},
   };
+  return state.handle();
 }
 
 void GameCommands::start_new(GameCore& core) {

@@ -9,9 +9,76 @@ namespace kelbrin {
 
 // ── Player ──────────────────────────────────────────────────────────────────────────────────────
 
+struct Profile : Record {
+  static constexpr Member MEMBERS[] = {
+      {"name", TEXT},
+      {"avatar", NUMBER},      // 0: by the name, else a place in the list of faces
+      {"renamed", FLAG},       // the first change of the name is free
+      {"created", NUMBER},     // when the game began
+      {"vip_points", NUMBER},
+      {"vip_day", NUMBER},     // game day of the last VIP chest
+      {"arena_tank", TEXT},    // kind that fights duels
+      {"skin_march", TEXT},    // look of the columns on the world map
+  };
+};
+
+// Stronger production, camouflage, a second builder …, by what it helps.
+struct Boost : Record {
+  static constexpr Member MEMBERS[] = {
+      {"pct", NUMBER},  // as a fraction
+      {"end", NUMBER},
+  };
+};
+
 // ── Base ────────────────────────────────────────────────────────────────────────────────────────
 
+struct Plot : Record {
+  static constexpr Member MEMBERS[] = {
+      {"level", NUMBER},
+      {"since", NUMBER},  // when it was collected from
+  };
+};
+
+// What takes its time: a build, a training batch, the healing of the wounded, a research.
+struct Job : Record {
+  static constexpr Member MEMBERS[] = {
+      {"slot", TEXT},     // of a build: the plot
+      {"node", TEXT},     // of a research
+      {"to", NUMBER},     // the level that a build or a research ends with
+      {"troop", TEXT},    // of a training
+      {"count", NUMBER},  // of a training
+      {"troops", MAP},    // of the healing: troop → count
+      {"start", NUMBER},
+      {"end", NUMBER},
+      {"total", NUMBER},  // seconds, without what has sped it up
+      {"helps", NUMBER},  // of a build: by allies
+  };
+};
+
+struct ResearchRecord : Record {
+  static constexpr Member MEMBERS[] = {
+      {"levels", MAP},                   // node → level
+      {"active", RECORD, Job::MEMBERS},
+  };
+};
+
 // ── Army and heroes ─────────────────────────────────────────────────────────────────────────────
+
+struct HeroRecord : Record {
+  static constexpr Member MEMBERS[] = {
+      {"level", NUMBER},
+      {"xp", NUMBER},     // towards the next level
+      {"stars", NUMBER},
+  };
+};
+
+struct RecruitRecord : Record {
+  static constexpr Member MEMBERS[] = {
+      {"normal", NUMBER},   // heroes and items drawn so far
+      {"elite", NUMBER},
+      {"free_at", NUMBER},  // when the next one costs nothing
+  };
+};
 
 // ── Quests, events, shop ────────────────────────────────────────────────────────────────────────
 
@@ -24,6 +91,39 @@ struct EventRun : Record {
       // Of the login streak.
       {"streak", NUMBER},       // days in a row
       {"claimed_day", NUMBER},
+  };
+};
+
+struct QuestRecord : Record {
+  static constexpr Member MEMBERS[] = {
+      {"main", NUMBER},  // place in the chain
+  };
+};
+
+struct DailyRecord : Record {
+  static constexpr Member MEMBERS[] = {
+      {"day", NUMBER},    // game day of all that follows
+      {"counters", MAP},  // of actions
+      {"claimed", LIST},  // missions
+      {"chests", LIST},   // places of the opened ones
+  };
+};
+
+struct MerchantStock : Record {
+  static constexpr Member MEMBERS[] = {
+      {"period", NUMBER},     // eight hours of game time, counted
+      {"seed", NUMBER},       // of the offers; read by no rule
+      {"bought", LIST},       // places of the offers
+      {"refreshes", NUMBER},
+  };
+};
+
+struct ShopRecord : Record {
+  static constexpr Member MEMBERS[] = {
+      {"bought", MAP},                               // product → times
+      {"daily_day", NUMBER},                         // game day of the next one
+      {"daily_count", MAP},                          // bundle → times
+      {"merchant", RECORD, MerchantStock::MEMBERS},
   };
 };
 
@@ -428,29 +528,29 @@ struct SavedGame : Record {
       {"saved_unix", NUMBER},  // system time of the last save
       {"rng", NUMBER},         // state of the generator behind every roll
 
-      {"profile", RECORD},
-      {"res", MAP},         // resource → amount
-      {"items", MAP},       // item → count
-      {"boosts", MAP},      // bonus → what adds to it for a while
-      {"counters", MAP},    // what was done → how often, ever
-      {"tips", RECORD},
+      {"profile", RECORD, Profile::MEMBERS},
+      {"res", MAP},                           // resource → amount
+      {"items", MAP},                         // item → count
+      {"boosts", MAP, Boost::MEMBERS},        // bonus → what adds to it for a while
+      {"counters", MAP},                      // what was done → how often, ever
+      {"tips", MAP},
 
-      {"slots", MAP},        // where a building stands → the building
-      {"builds", LIST},
-      {"research", RECORD},
+      {"slots", MAP, Plot::MEMBERS},                  // where a building stands → the building
+      {"builds", LIST, Job::MEMBERS},
+      {"research", RECORD, ResearchRecord::MEMBERS},
 
-      {"troops", MAP},      // troop → count at home
+      {"troops", MAP},                              // troop → count at home
       {"wounded", MAP},
-      {"training", MAP},    // building → what it trains
-      {"healing", RECORD},
-      {"heroes", MAP},
-      {"squad", LIST},      // ids of heroes
-      {"recruit", RECORD},
+      {"training", MAP, Job::MEMBERS},              // building → what it trains
+      {"healing", RECORD, Job::MEMBERS},
+      {"heroes", MAP, HeroRecord::MEMBERS},
+      {"squad", LIST},                              // ids of heroes
+      {"recruit", RECORD, RecruitRecord::MEMBERS},
 
-      {"quests", RECORD},
-      {"daily", RECORD},
+      {"quests", RECORD, QuestRecord::MEMBERS},
+      {"daily", RECORD, DailyRecord::MEMBERS},
       {"events", MAP, EventRun::MEMBERS},
-      {"shop", RECORD},
+      {"shop", RECORD, ShopRecord::MEMBERS},
 
       {"marches", LIST, March::MEMBERS},
       {"march_seq", NUMBER},                    // the last id given

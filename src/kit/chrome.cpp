@@ -32,7 +32,7 @@ TextureRef avatar(std::string_view nick, int64_t choice) {
   return Texture::load("ui/avatars/" + std::string(AVATARS[avatar_index(nick, choice)]) + ".png");
 }
 
-TextureRef my_avatar(const Dict& profile) {
+TextureRef my_avatar(const View<Profile>& profile) {
   return avatar(profile.text("name", "General"), profile.whole("avatar"));
 }
 

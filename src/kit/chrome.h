@@ -9,6 +9,7 @@
 #include "core/value.h"
 #include "draw/texture.h"
 #include "engine/animation.h"
+#include "game/records.h"
 
 namespace kelbrin::Chrome {
 
@@ -60,7 +61,7 @@ std::string tile_letters(std::string_view title);
 int avatar_index(std::string_view nick, int64_t choice = 0);
 TextureRef avatar(std::string_view nick, int64_t choice = 0);
 // The player's own, by the profile section of his game.
-TextureRef my_avatar(const Dict& profile);
+TextureRef my_avatar(const View<Profile>& profile);
 
 // "1 234 567".
 std::string grouped_number(int64_t value);

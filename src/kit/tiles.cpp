@@ -146,7 +146,7 @@ std::unique_ptr<TileGrid> tiles(const RewardBundle& bundle, double size) {
   return grid;
 }
 
-std::unique_ptr<Flow> tiles_flow(const RewardBundle& bundle, double size) {
+std::unique_ptr<Flow> tiles_flow(const View<>& bundle, double size) {
   auto flow = std::make_unique<Flow>();
   flow->look("UiFlow");
   for (const TileRow& row : UiItems::bundle(bundle)) flow->add<TileIcon>(row, size);

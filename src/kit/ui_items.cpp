@@ -51,7 +51,7 @@ TileRow tile(std::string_view id, int64_t amount) {
   return row;
 }
 
-std::vector<TileRow> bundle(const RewardBundle& bundle) {
+std::vector<TileRow> bundle(const View<>& bundle) {
   std::vector<std::string> ids;
   for (const auto& [id, amount] : bundle) ids.emplace_back(id);
   std::ranges::sort(ids, [](const std::string& a, const std::string& b) {

@@ -40,7 +40,7 @@ namespace UiItems {
 // An amount of 0 shows no count.
 TileRow tile(std::string_view id, int64_t amount = 0);
 // Resources first, then by id.
-std::vector<TileRow> bundle(const RewardBundle& bundle);
+std::vector<TileRow> bundle(const View<>& bundle);
 // "1.5K gold, Rare chest ×3", in the bundle's own order.
 std::string bundle_text(const RewardBundle& bundle);
 }  // namespace UiItems

@@ -14,6 +14,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/record.h"
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/label.h"
@@ -85,7 +86,7 @@ Label* dress_bar(ProgressBar& bar, double greatest, Text caption, double height 
 std::unique_ptr<Flow> cost(const GameCore& core, const ResourceCost& price, int size = 22);
 // Item tiles of a bundle, in a grid or in lines.
 std::unique_ptr<TileGrid> tiles(const RewardBundle& bundle, double size = 84);
-std::unique_ptr<Flow> tiles_flow(const RewardBundle& bundle, double size = 84);
+std::unique_ptr<Flow> tiles_flow(const View<>& bundle, double size = 84);
 // What a page or list without content shows.
 std::unique_ptr<Control> empty(Text text);
 

@@ -22,7 +22,7 @@ constexpr std::u32string_view MARKS = U"@＠";
 }  // namespace
 
 std::string ChatBoard::me() const {
-  return game_.core.state.dict("profile").text("name", I18n::text("General"_t));
+  return game_.core.section<Profile>("profile").text("name", I18n::text("General"_t));
 }
 
 std::vector<ChatLine> ChatBoard::world() const {

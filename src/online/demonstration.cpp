@@ -36,7 +36,7 @@ Task<> march(GameLink& link, Game& game, FrameWaits& waits) {
 
 void log_world(Game& game) {
   log_info("net", fill("общий мир: разбито лагерей %d",
-                       {game.core.section("world").dict("camps").size()}));
+                       {game.core.section<World>("world").dict("camps").size()}));
 }
 
 }  // namespace kelbrin::Demonstration

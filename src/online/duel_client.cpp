@@ -50,7 +50,7 @@ void DuelClient::arena_cancel() {
 }
 std::string DuelClient::arena_tank() const {
   const std::string chosen =
-      game_ ? game_->core.state.dict("profile").text("arena_tank") : std::string();
+      game_ ? game_->core.section<Profile>("profile").text("arena_tank") : std::string();
   return Tanks::find(chosen) ? chosen : Tanks::first();
 }
 

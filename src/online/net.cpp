@@ -67,7 +67,7 @@ double Net::shown_silence() const {
   return quiet_ || duels.duel_wait.side >= 0 ? 0 : session.silence();
 }
 
-Task<CommandResult> Net::request(CommandName command, Dict args) {
+Task<CommandResult> Net::request(CommandName command, Edit<CommandArgs> args) {
   return own_game_.request(command, std::move(args));
 }
 

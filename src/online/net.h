@@ -61,7 +61,7 @@ class Net : public Owner, public GameLink {
   // Seconds of silence as the player shall see them: a duel shows its own countdown.
   double shown_silence() const;
 
-  Task<CommandResult> request(CommandName command, Dict args) override;
+  Task<CommandResult> request(CommandName command, Edit<CommandArgs> args) override;
 
  private:
   static const MessageRow<Net> MESSAGES[];

@@ -28,7 +28,7 @@ bool OwnGame::on_message(const Dict& message) {
   return hand_out(MESSAGES, *this, message);
 }
 
-Task<CommandResult> OwnGame::request(CommandName command, Dict args) {
+Task<CommandResult> OwnGame::request(CommandName command, Edit<CommandArgs> args) {
   Flight flight{++last_request_};
   flights_.push_back(flight);
   session_.expect_answer();

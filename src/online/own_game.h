@@ -20,7 +20,7 @@ class OwnGame : public NetPart {
   explicit OwnGame(Session& session) : NetPart(session) {}
   ~OwnGame() override;
 
-  Task<CommandResult> request(CommandName command, Dict args);
+  Task<CommandResult> request(CommandName command, Edit<CommandArgs> args);
   // Is any command without its answer?
   bool awaits_answer() const { return !flights_.empty(); }
 

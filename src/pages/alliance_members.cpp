@@ -101,7 +101,7 @@ void AlliancePage::show_person(Column* rows, const Person& person, int64_t my_ra
 
 void AlliancePage::show_actions(Column* rows, const Person& person, int64_t my_rank) {
   Flow* actions = rows->add<Flow>()->gaps(GAP_TIGHT, GAP_TIGHT);
-  const Dict who{{"id", person.id}};
+  const Edit<CommandArgs> who{{"id", person.id}};
   const auto rank_button = [&](MessageId text, int64_t rank) {
     actions->add(small_button(I18n::fmt(text, {rank})))->on_press([id = person.id, rank] {
       game().act("alliance_rank", {{"id", id}, {"rank", rank}});
@@ -118,7 +118,8 @@ void AlliancePage::show_actions(Column* rows, const Person& person, int64_t my_r
   });
 }
 
-void AlliancePage::ask(Text question, Text action, CommandName command, const Dict& args) {
+void AlliancePage::ask(Text question, Text action, CommandName command,
+                       const Edit<CommandArgs>& args) {
   ModalCard::ask(this, std::move(question), {}, std::move(action),
                  [command, args] { game().act(command, args); });
 }
@@ -141,7 +142,7 @@ void AlliancePage::show_applications() {
   Column* rows = section(body_->column(), I18n::fmt("Applications (%d)"_t, {applicants.size()}));
   bool first = true;
   for (const auto& [id, who] : applicants) {
-    const Dict args{{"id", id}};
+    const Edit<CommandArgs> args{{"id", id}};
     rows->add(label(I18n::fmt("%s · HQ %d · %s"_t, {general(who["name"]), who.whole("hq", 1),
                                                     Chrome::grouped_number(who.whole("power"))}),
                     22, TEXT, true));

@@ -62,7 +62,7 @@ class AlliancePage : public Page {
   void show_actions(Column* rows, const Person& person, int64_t my_rank);
   void show_leaving(size_t members, int64_t my_rank);
   void send_call(const std::string& player);
-  void ask(Text question, Text action, CommandName command, const Dict& args = {});
+  void ask(Text question, Text action, CommandName command, const Edit<CommandArgs>& args = {});
 
   // What the alliance does for the player, in alliance_sections.cpp.
   void show_rallies();

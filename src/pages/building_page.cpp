@@ -71,7 +71,7 @@ void BuildingPage::fill() {
   type_ = Buildings::type_of(slot_);
   level_ = std::clamp<int64_t>(BaseRules::level(game().core, slot_), 0, Buildings::MAX_LEVEL);
   title_changed(Buildings::name_of(type_));
-  const Dict job = BaseRules::build_of(game().core, slot_);
+  const View<Job> job = BaseRules::build_of(game().core, slot_);
   const bool grows = job.empty() && level_ < Buildings::MAX_LEVEL;
   const Vec2 view = tree()->view_size();
   // On wide screens needs and cost fill the column, so the effect goes below a smaller picture.
@@ -175,9 +175,9 @@ Task<> BuildingPage::start_build(CommandName command) {
 
 // ── A running build ─────────────────────────────────────────────────────────────────────────────
 
-void BuildingPage::show_build(const Dict& job) {
+void BuildingPage::show_build(const View<Job>& job) {
   const GameCore& core = game().core;
-  const std::string timer = std::string(ItemRules::BUILD_TIMER) + slot_;
+  const std::string timer = ItemRules::build_timer(slot_);
   const auto left = [this] {
     return BaseRules::remaining(game().core, BaseRules::build_of(game().core, slot_));
   };

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "game/command_names.h"
+#include "game/records.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
 
@@ -21,7 +22,7 @@ class BuildingPage : public Page {
   void show_about(double height);  // of the picture
   void show_effect(Element* place);
   void show_needs();
-  void show_build(const Dict& job);
+  void show_build(const View<Job>& job);
   void show_next_level();
   Task<> start_build(CommandName command);
 

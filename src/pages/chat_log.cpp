@@ -85,7 +85,7 @@ void ChatLog::add_line(const ChatLine& line) {
   }
   const std::string author = harmless(line.author, MOST_NAME);
   TileRow face{.id = line.author, .title = author};
-  face.texture = line.mine ? Chrome::my_avatar(game().core.state.dict("profile"))
+  face.texture = line.mine ? Chrome::my_avatar(game().core.section<Profile>("profile"))
                            : Chrome::avatar(line.author, line.avatar);
   const ChatRow::Side side = line.mine      ? ChatRow::Side::MINE
                              : line.mention ? ChatRow::Side::MENTION

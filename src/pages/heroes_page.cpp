@@ -377,7 +377,7 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
     free_time_ = rows->add(pair("Free"_t, {}, GOLD))->value();
     show_free_time();
   } else {
-    const int64_t pulls = core.section("recruit").whole(mode.id);
+    const int64_t pulls = core.section<RecruitRecord>("recruit").whole("elite");
     rows->add(pair("Until guaranteed epic"_t,
                    std::to_string(HeroRules::PITY - pulls % HeroRules::PITY), TEXT));
   }
@@ -409,7 +409,7 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
                                         : tr("tokens"_t);
     pulls->add(button("×" + std::to_string(times) + " · " + way, times == 1 ? GOLDEN : DARK))
         ->expand_x()
-        ->on_press([this, id = mode.id, times] { start(recruit(id, times)); });
+        ->on_press([this, id = mode.id, times] { start(recruit(std::string(id), times)); });
   }
 }
 
@@ -421,7 +421,7 @@ void HeroesPage::show_free_time() {
   if (left <= 0 && was_waiting) body_->refresh();
 }
 
-Task<> HeroesPage::recruit(std::string_view mode, int64_t times) {
+Task<> HeroesPage::recruit(std::string mode, int64_t times) {
   const CommandResult result =
       co_await game().request("recruit", {{"mode", mode}, {"times", times}});
   if (result) results_ = result["results"].list();

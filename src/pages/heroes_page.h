@@ -38,7 +38,7 @@ class HeroesPage : public Page {
   void show_results();
   void show_mode(Element* modes, const HeroRules::RecruitMode& mode, Text title);
   void show_free_time();
-  Task<> recruit(std::string_view mode, int64_t times);
+  Task<> recruit(std::string mode, int64_t times);
 
   PageBody* body_;
   TabStrip* tabs_;

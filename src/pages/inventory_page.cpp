@@ -19,7 +19,7 @@ namespace {
 
 // Of one category, the lowest grade first.
 std::vector<TileRow> owned(const GameCore& core, std::string_view category) {
-  std::vector<std::string> ids = core.section("items").keys();
+  std::vector<std::string> ids = core.map("items").keys();
   std::erase_if(ids, [&](const std::string& id) {
     return core.item_count(id) <= 0 || Items::cat_of(id) != category;
   });

@@ -329,7 +329,8 @@ Text MarchPage::blocker() const {
 Task<> MarchPage::send() {
   List heroes;
   for (const std::string& hero : heroes_) heroes.add(hero);
-  Dict args{{"site", target_->id}, {"troops", troops_.copy()}, {"heroes", heroes}, {"tank", tank_}};
+  Edit<CommandArgs> args{
+      {"site", target_->id}, {"troops", troops_.copy()}, {"heroes", heroes}, {"tank", tank_}};
   if (joins_rally()) args.set("rally", rally_.whole("id"));
   const CommandResult result = co_await game().request("march", args);
   if (result) {

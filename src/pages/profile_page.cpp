@@ -6,6 +6,7 @@
 #include "game/catalogue/features.h"
 #include "game/i18n.h"
 #include "game/lang.h"
+#include "game/player_names.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
@@ -29,7 +30,6 @@ using Chrome::grouped_number;
 namespace {
 
 constexpr std::string_view RENAME_CARD = "rename", AVATAR_CARD = "avatar";
-constexpr int MOST_NAME = 16;
 
 std::string player_name() {
   return game().profile().text("name", I18n::text("General"_t));
@@ -37,7 +37,7 @@ std::string player_name() {
 
 // The same as the profile shows: who has chosen none gets one by his name.
 int face_in_use() {
-  const Dict profile = game().profile();
+  const View<Profile> profile = game().profile();
   return Chrome::avatar_index(profile.text("name", "General"), profile.whole("avatar"));
 }
 
@@ -106,7 +106,7 @@ void ProfilePage::show_record() {
   const auto counter = [&](std::string_view key) { return grouped_number(core.counter(key)); };
   std::vector<PairItem> items{{"Conquest stages"_t, grouped_number(ConquestRules::cleared(core))}};
   if (Features::on("heroes")) {
-    const size_t heroes = core.section("heroes").size();
+    const size_t heroes = core.map<HeroRecord>("heroes").size();
     items.push_back({"Heroes in lineup"_t, std::to_string(heroes) + " / 12"});
   }
   items.push_back({"Soldiers in army"_t, grouped_number(ArmyRules::total(core))});
@@ -155,7 +155,7 @@ void ProfilePage::ask_name() {
                                  : Text(I18n::fmt("Uses one \"Name change\" item (you have %d)."_t,
                                                   {game().core.item_count("rename")})),
                     .input = player_name(),
-                    .input_max = MOST_NAME,
+                    .input_max = PlayerNames::MOST,
                     .placeholder = "3 to 16 characters"_t,
                     .action = "Change"_t,
                     .role = GREEN});

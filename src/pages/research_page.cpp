@@ -17,7 +17,7 @@ using namespace UiKit;
 
 namespace {
 
-constexpr std::string_view LAB = "lab", TIMER = "research";
+constexpr std::string_view LAB = "lab";
 constexpr int COLUMNS = 3, CARD_H = 150;
 constexpr Color DONE{0.12f, 0.3f, 0.2f}, OPEN{0.1f, 0.2f, 0.32f}, LOCKED{0.12f, 0.13f, 0.15f};
 
@@ -94,18 +94,18 @@ void ResearchPage::show_tree() {
 }
 
 void ResearchPage::show_job() {
-  const Dict job = ResearchRules::active(game().core);
+  const View<Job> job = ResearchRules::active(game().core);
   if (job.empty()) return;
   const ResearchNode* node = Research::node(job.view("node"));
   const std::string name = node ? tr(node->name) : job.text("node");
-  const auto state = [] { return ItemRules::timer_state(game().core, TIMER); };
+  const auto state = [] { return ItemRules::timer_state(game().core, ItemRules::RESEARCH_TIMER); };
   Column* rows = card(body_->column(), GAP_TIGHT);
   rows->add(label(I18n::fmt("In progress: %s → Lv. %d"_t, {name, job.whole("to")}), 22, TEXT, true))
       ->font(Font::bold());
   rows->add<TimerBar>(state().total, [state] { return state().left; })
       ->ended.connect(*body_, [this] { body_->refresh(); });
   body_->decide("Speed up"_t, GREEN)->on_press([this] {
-    page_requested("screen.speedup", {{"timer", TIMER}});
+    page_requested("screen.speedup", {{"timer", ItemRules::RESEARCH_TIMER}});
   });
 }
 

@@ -26,7 +26,8 @@ using Chrome::grouped_number;
 namespace {
 
 // Golden while there is something to take.
-Button* take(Element* place, Text text, bool ready, CommandName command, const Dict& args = {}) {
+Button* take(Element* place, Text text, bool ready, CommandName command,
+             const Edit<CommandArgs>& args = {}) {
   Button* made = place->add(button(std::move(text), ready ? GOLDEN : DARK, {0, CONTROL_H}, 24));
   made->disabled(!ready)->on_press([command, args] { game().act(command, args); });
   return made;

@@ -5,6 +5,7 @@
 #include "core/text.h"
 #include "engine/text_field.h"
 #include "game/lang.h"
+#include "game/passwords.h"
 #include "kit/curtain.h"
 #include "kit/modal_card.h"
 #include "kit/page_parts.h"
@@ -18,9 +19,6 @@ namespace kelbrin {
 using namespace UiKit;
 
 namespace {
-
-constexpr size_t LEAST_PASSWORD = 6;
-constexpr int MOST_PASSWORD = 64;
 
 struct Section {
   std::string_view id;
@@ -138,7 +136,7 @@ void SettingsPage::show_account() {
   rows->add(label("Lets you sign in by name on another phone or in a browser."_t, 22, DIM, true));
   Row* line = rows->add(row(GAP_TIGHT));
   auto* password = line->add<TextField>()->placeholder("new password, 6+ characters"_t);
-  password->masked(true)->greatest_length(MOST_PASSWORD)->keyboard(KeyboardKind::PASSWORD);
+  password->masked(true)->greatest_length(Passwords::MOST)->keyboard(KeyboardKind::PASSWORD);
   password->least({0, CONTROL_H})->expand_x();
   password->submitted.connect(*this, [this](const std::string&) { save_password(); });
   Button* save = line->add(button("Save"_t, GREEN, {150, CONTROL_H}, 24));
@@ -156,7 +154,7 @@ void SettingsPage::note_password(Text text, const Color& color) {
 void SettingsPage::save_password() {
   if (!save_ || save_->disabled()) return;
   const std::string password = password_->text();
-  if (character_count(password) < LEAST_PASSWORD) {
+  if (character_count(password) < Passwords::LEAST) {
     return note_password("At least 6 characters"_t, LACK);
   }
   // Nothing would be sent, and no answer come.

@@ -53,11 +53,11 @@ std::string SpeedupPage::what_runs() const {
                                        BaseRules::build_of(core, slot).whole("to")});
   }
   if (timer.starts_with(ItemRules::TRAIN_TIMER)) {
-    const Dict job = ArmyRules::training(core, timer.substr(ItemRules::TRAIN_TIMER.size()));
+    const View<Job> job = ArmyRules::training(core, timer.substr(ItemRules::TRAIN_TIMER.size()));
     return I18n::fmt("Training: %s × %d"_t,
                      {Troops::name_of(job.view("troop")), job.whole("count")});
   }
-  if (timer == "heal") return I18n::text("Healing wounded"_t);
+  if (timer == ItemRules::HEAL_TIMER) return I18n::text("Healing wounded"_t);
   const ResearchNode* node = Research::node(ResearchRules::active(core).view("node"));
   return node ? I18n::fmt("Research: %s"_t, {I18n::text(node->name)}) : std::string();
 }

@@ -127,13 +127,14 @@ void StorePage::show_supplies() {
   for (const SupplyOffer& row : Shop::SUPPLY) {
     offer(offers, row.item, 1, 0, Chrome::diamonds(row.diamonds))
         ->disabled(have < static_cast<double>(row.diamonds))
-        ->on_press(
-            [this, index, item = row.item] { start(buy("supply_buy", {{"index", index}}, item)); });
+        ->on_press([this, index, item = row.item] {
+          start(buy("supply_buy", {{"index", index}}, std::string(item)));
+        });
     ++index;
   }
 }
 
-Task<> StorePage::buy(CommandName command, Dict offer, std::string_view item) {
+Task<> StorePage::buy(CommandName command, Edit<CommandArgs> offer, std::string item) {
   if (co_await game().request(command, std::move(offer))) {
     game().notice(I18n::fmt("Bought: %s"_t, {Items::name_of(item)}));
   }
@@ -161,7 +162,8 @@ void StorePage::show_merchant() {
           row.bought ? Text("Bought"_t) : Text(Res::short_text(cost) + " " + unit))
         ->disabled(row.bought || core.res(row.goods->res) < cost)
         ->on_press([this, index, item = row.goods->item, price = row.price] {
-          start(buy("merchant_buy", {{"index", index}, {"item", item}, {"price", price}}, item));
+          start(buy("merchant_buy", {{"index", index}, {"item", item}, {"price", price}},
+                    std::string(item)));
         });
     ++index;
   }

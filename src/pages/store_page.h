@@ -28,7 +28,7 @@ class StorePage : public Page {
   void show_vip();
   void count_down(Label* label, int64_t period);
   // The page looks much the same afterwards, so the player is told.
-  Task<> buy(CommandName command, Dict offer, std::string_view item);
+  Task<> buy(CommandName command, Edit<CommandArgs> offer, std::string item);
 
   PageBody* body_;
 };

@@ -25,7 +25,7 @@ using namespace UiKit;
 
 namespace {
 
-constexpr std::string_view HOSPITAL = "hospital", HEAL_TIMER = "heal";
+constexpr std::string_view HOSPITAL = "hospital";
 
 struct ClassTab {
   std::string_view id;
@@ -82,7 +82,7 @@ void TroopsPage::open_tab(const std::string& tab) {
 
 void TroopsPage::fill() {
   const GameCore& core = game().core;
-  const bool healing = ItemRules::timer_state(core, HEAL_TIMER).total > 0;
+  const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;
   tabs_->set_badge(HOSPITAL, healing ? 0 : static_cast<int>(ArmyRules::wounded_total(core)));
   body_->view() == HOSPITAL ? show_hospital() : show_class(body_->view());
 }
@@ -122,12 +122,12 @@ void TroopsPage::show_class(std::string_view cls) {
     about->add(pair("Training batch"_t, std::to_string(Buildings::batch(level)), TEXT));
     about->add(pair("Class"_t, tr(tab.title) + " — " + tr(tab.beats)));
   }
-  const Dict job = ArmyRules::training(core, building);
+  const View<Job> job = ArmyRules::training(core, building);
   if (!job.empty()) {
     show_job(
         about,
         I18n::fmt("Training: %s × %d"_t, {Troops::name_of(job.view("troop")), job.whole("count")}),
-        std::string(ItemRules::TRAIN_TIMER) + std::string(building));
+        ItemRules::train_timer(building));
   }
   show_tiers(cls);
   show_tier(cls);
@@ -228,8 +228,8 @@ void TroopsPage::show_hospital() {
   Column* about = head_card(body_->side(), {.title = I18n::fmt("Hospital Lv. %d"_t, {level})});
   about->add(
       progress(wounded, room, I18n::fmt("Wounded %s of %s"_t, {grouped(wounded), grouped(room)})));
-  if (ItemRules::timer_state(core, HEAL_TIMER).total > 0) {
-    show_job(about, "Healing"_t, std::string(HEAL_TIMER));
+  if (ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0) {
+    show_job(about, "Healing"_t, std::string(ItemRules::HEAL_TIMER));
   }
   if (wounded > 0) {
     show_wounded();
@@ -241,7 +241,7 @@ void TroopsPage::show_hospital() {
 void TroopsPage::show_wounded() {
   const GameCore& core = game().core;
   Column* rows = section(body_->column(), "Wounded"_t);
-  for (const auto& [troop, count] : core.section("wounded")) {
+  for (const auto& [troop, count] : core.map("wounded")) {
     if (count.whole() <= 0) continue;
     rows->add(pair(Troops::name_of(troop), grouped(count.num()), TEXT));
   }
@@ -249,7 +249,7 @@ void TroopsPage::show_wounded() {
   Column* sum = card(body_->column(), GAP_TIGHT);
   sum->add(cost(core, price));
   sum->add(pair("Time"_t, duration_text(ArmyRules::heal_seconds(core)), TEXT));
-  const bool healing = ItemRules::timer_state(core, HEAL_TIMER).total > 0;
+  const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;
   body_->decide("Heal all"_t, LIGHT)->disabled(healing || !core.can_pay(price))->on_press([] {
     game().act("heal");
   });

@@ -10,13 +10,13 @@
 #include "core/text.h"
 #include "game/i18n.h"
 #include "game/passwords.h"
+#include "game/player_names.h"
 
 namespace kelbrin {
 
 namespace {
 
 constexpr size_t MOST_ID = 40;
-constexpr size_t NAME_LEAST = 3, NAME_MOST = 16;
 
 bool same_secret(std::string_view a, std::string_view b) {
   return !a.empty() && a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
@@ -36,10 +36,9 @@ bool good_id(std::string_view id) {
 
 // Letters and digits, with single blanks between them.
 bool good_name(std::string_view name) {
-  const std::u32string characters = to_characters(name);
-  if (characters.size() < NAME_LEAST || characters.size() > NAME_MOST) return false;
+  if (!PlayerNames::fits(name)) return false;
   char32_t before = ' ';
-  for (const char32_t c : characters) {
+  for (const char32_t c : to_characters(name)) {
     if (!is_letter(c) && !is_digit(c) && !(c == ' ' && before != ' ')) return false;
     before = c;
   }

@@ -466,7 +466,7 @@ Dict GameServer::card_of(Player& player) {
   const View<Account> account = player.account;
   const View<Wire::PlayerEntry> entry = entry_of(player);
   int64_t troops = 0;
-  for (auto [id, count] : core.section("troops")) troops += count.whole();
+  for (auto [id, count] : core.map("troops")) troops += count.whole();
   Dict card{{"id", player.id},
             {"name", entry["name"]},
             {"admin", core.admin},

@@ -66,7 +66,7 @@ DuelHost::Links ServerArena::duel_links() {
 std::string ServerArena::name_of(const std::string& id) const {
   if (const int64_t number = ArenaRules::bot_number(id)) return ArenaRules::bot_name(number);
   const GameCore* core = world_.game_of(id);
-  return core ? core->state.dict("profile").text("name") : I18n::text("General"_t);
+  return core ? core->section<Profile>("profile").text("name") : I18n::text("General"_t);
 }
 
 int64_t ServerArena::stars_of(const std::string& id) const {
@@ -118,7 +118,7 @@ void ServerArena::on_top(const std::string& player, const View<Wire::ArenaAsk>&)
   for (size_t i = 0; i < order.size(); ++i) {
     const bool own = order[i].id == player;
     if (i >= ROWS && !own) continue;
-    const Dict profile = world_.game_of(order[i].id)->state.dict("profile");
+    const View<Profile> profile = world_.game_of(order[i].id)->section<Profile>("profile");
     const Edit<Wire::ArenaRow> row{{"id", order[i].id},
                                    {"name", profile["name"]},
                                    {"stars", order[i].stars},

@@ -50,7 +50,7 @@ GameServer::Player& GameServer::make_player(Edit<Account> account) {
     const int64_t number = account.whole("bot");
     BotBrain::make(player.core, number, number % 10);
   }
-  player.core.section("profile").set("name", account["name"]);
+  player.core.section<Profile>("profile").set("name", account["name"]);
   place_home(player);
   attach_shared(player);
   player.unsaved = true;
@@ -117,13 +117,13 @@ void GameServer::crowd_camps(Cell cell) {
 
 // All states hold the very same world, all members the very same guild.
 void GameServer::attach_shared(Player& player) {
-  Dict& state = player.core.state;
+  Edit<SavedGame>& state = player.core.state;
   MarchRules::migrate_world(player.core);
   state.set("world", world_);
   const std::string key = guild_of(player);
   if (!key.empty()) {
     state.set("guild", guilds_[key]);
-  } else if (state.dict("guild").has("people")) {
+  } else if (state.record<Guild>("guild").has("people")) {
     // A record of its own, never an emptied shared one.
     state.set("guild", Dict());
   }
@@ -266,7 +266,7 @@ void GameServer::push_others(double now) {
 // ── What others see ─────────────────────────────────────────────────────────────────────────────
 
 Edit<Wire::PlayerEntry> GameServer::entry_of(Player& player) {
-  const Dict profile = player.core.state.dict("profile");
+  const View<Profile> profile = player.core.section<Profile>("profile");
   return {{"id", player.id},
           {"name", profile["name"]},
           {"cell", List{player.core.home_cell.x, player.core.home_cell.y}},
@@ -459,7 +459,7 @@ void GameServer::refresh_guilds() {
     Dict people = guilds_.dict(key).dict("people");
     if (!people.has(member->id)) continue;
     Dict row = people.own_dict(member->id);
-    row.set("name", member->core.state.dict("profile")["name"]);
+    row.set("name", member->core.section<Profile>("profile")["name"]);
     row.set("power", Stats::power(member->core));
     row.set("online", member->link != 0 || member->bot);
     row.set("bot", member->bot);
@@ -507,12 +507,12 @@ ChatWorld GameServer::chat_world() {
       .name_of =
           [this](std::string_view id) {
             Player* player = find(std::string(id));
-            return player ? player->core.state.dict("profile").text("name") : std::string();
+            return player ? player->core.section<Profile>("profile").text("name") : std::string();
           },
       .avatar_of =
           [this](std::string_view id) {
             Player* player = find(std::string(id));
-            return player ? player->core.state.dict("profile").whole("avatar") : int64_t{0};
+            return player ? player->core.section<Profile>("profile").whole("avatar") : int64_t{0};
           },
       .is_admin =
           [this](std::string_view id) {

@@ -43,7 +43,7 @@ Failure GameServer::load() {
     player->bot = player->account.has("bot");
     player->core.who = id;
     player->core.shared_world = true;
-    player->core.state = record;
+    player->core.state = Edit<SavedGame>(record);
     players_[id] = std::move(player);
   });
   if (fault) return fault;
@@ -72,7 +72,7 @@ std::vector<Storage::Record> GameServer::changes() {
     if (!std::exchange(player->unsaved, false) && player->core.dirty.empty()) continue;
     records.push_back({ACCOUNT, id, to_json(player->account)});
     // What all share is stored once.
-    Dict state = player->core.state.copy();
+    Edit<SavedGame> state = player->core.state.copy();
     state.remove("world");
     if (!guild_of(*player).empty()) state.remove("guild");
     records.push_back({STATE, id, to_json(state)});

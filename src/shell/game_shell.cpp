@@ -243,12 +243,12 @@ void GameShell::go_to(const std::string& target) {
 
 Task<> GameShell::find_place(std::string key) {
   if (!busy_) switch_field(std::string(HudChrome::MODE_WORLD));
-  co_await wait_for_field(HudChrome::MODE_WORLD, 1);
+  co_await wait_for_field(std::string(HudChrome::MODE_WORLD), 1);
   if (auto* places = offered_by<FindsPlace>(field_.get())) places->focus(key);
 }
 
 Task<> GameShell::find_plot(std::string slot) {
-  co_await wait_for_field(HudChrome::MODE_BASE, 0.5);
+  co_await wait_for_field(std::string(HudChrome::MODE_BASE), 0.5);
   // The field shows a plot where nothing covers it: what is sliding away has to be gone.
   constexpr double SLIDES = 0.5;
   co_await until([this] { return !UiCover::at(tree()->view_size() / 2); }, SLIDES);
@@ -259,7 +259,7 @@ Task<> GameShell::find_plot(std::string slot) {
 }
 
 // A change that is still running after that time is waited for: it takes as long as its pictures.
-Task<> GameShell::wait_for_field(std::string_view mode, double seconds) {
+Task<> GameShell::wait_for_field(std::string mode, double seconds) {
   co_await until([this, mode] { return !busy_ && field_ && hud_mode(field_id_) == mode; }, seconds);
   co_await until([this] { return !busy_; });
 }

@@ -72,7 +72,7 @@ class GameShell : public Element {
   void go_to(const std::string& target);
   Task<> find_place(std::string key);
   Task<> find_plot(std::string slot);
-  Task<> wait_for_field(std::string_view mode, double seconds);
+  Task<> wait_for_field(std::string mode, double seconds);
 
   void show_transition(std::string text, bool retry);
   static std::string failure_text(std::string_view field);

@@ -80,7 +80,7 @@ void HudChrome::build_parts() {
 }
 
 Resources HudChrome::pictures() {
-  const Dict profile = game().profile();
+  const View<Profile> profile = game().profile();
   const int face = Chrome::avatar_index(profile.text("name", "General"), profile.whole("avatar"));
   Resources paths = {"ui/avatars/" + std::string(Chrome::AVATARS[face]) + ".png"};
   for (const char* folder : {"ui/hud_icons/", "ui/hud_icons_actions/", "ui/hud_icons_mono/"}) {

@@ -53,7 +53,7 @@ constexpr HudNotice NOTICES[] = {
      }},
     {"screen.troops", false,
      [](const GameCore& core) -> int64_t {
-       return ArmyRules::wounded_total(core) > 0 && core.state.dict("healing").empty();
+       return ArmyRules::wounded_total(core) > 0 && core.section<Job>("healing").empty();
      }},
     {"screen.mail", true, [](const GameCore& core) { return MailRules::unread(core); }},
 };

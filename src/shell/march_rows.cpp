@@ -55,7 +55,7 @@ double share_of(double now, double start, double end) {
 // ── The base ────────────────────────────────────────────────────────────────────────────────────
 
 DrawerRow timer(const GameCore& core, std::string target, std::string title, MessageId kind,
-                std::string_view icon, const Dict& job) {
+                std::string_view icon, const View<Job>& job) {
   const double now = core.now(), end = job.num("end", now), total = job.num("total", 1);
   return {.target = std::move(target),
           .title = std::move(title),
@@ -75,27 +75,25 @@ DrawerRow note(std::string target, std::string title, std::string text, std::str
 
 Rows queues(const GameCore& core) {
   Rows rows;
-  for (const Value& value : core.list("builds")) {
-    const Dict job = value.dict();
+  for (const View<Job> job : core.list<Job>("builds")) {
     const std::string slot = job.text("slot");
     rows.push_back(timer(
         core, "slot:" + slot,
         I18n::fmt("%s → Lv. %d"_t, {Buildings::name_of(Buildings::type_of(slot)), job.whole("to")}),
         "kind.Build"_t, BUILD_ICON, job));
   }
-  if (const Dict job = ResearchRules::active(core); !job.empty()) {
+  if (const View<Job> job = ResearchRules::active(core); !job.empty()) {
     const ResearchNode* node = Research::node(job.view("node"));
     rows.push_back(timer(core, "slot:lab", node ? I18n::text(node->name) : std::string(),
                          "Research"_t, RESEARCH_ICON, job));
   }
-  for (const auto& [building, value] : core.section("training")) {
-    const Dict job = value.dict();
+  for (const auto& [building, job] : core.map<Job>("training")) {
     const std::string troop = job.text("troop");
     rows.push_back(timer(core, "slot:" + std::string(building),
                          fill("%s × %d", {Troops::name_of(troop), job.whole("count")}),
                          "Training"_t, Troops::icon_path(troop), job));
   }
-  if (const Dict job = core.section("healing"); !job.empty()) {
+  if (const View<Job> job = core.section<Job>("healing"); !job.empty()) {
     rows.push_back(timer(core, "slot:hospital", I18n::text("Wounded are returning to duty"_t),
                          "Healing"_t, BUILD_ICON, job));
   }
@@ -135,7 +133,7 @@ Rows options(const GameCore& core) {
     add("screen.research", "Research Center is free"_t, "Start research"_t, RESEARCH_ICON);
   }
   if (const int64_t wounded = ArmyRules::wounded_total(core);
-      wounded > 0 && core.section("healing").empty()) {
+      wounded > 0 && core.section<Job>("healing").empty()) {
     rows.push_back(note("screen.troops:hospital", I18n::text("Wounded need healing"_t),
                         I18n::fmt("%d soldiers in hospital"_t, {wounded}), BUILD_ICON));
   }

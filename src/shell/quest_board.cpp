@@ -22,9 +22,8 @@ QuestGoal goal_of(const DailyMission& mission) {
 }
 
 // The first running build; empty when all builders are free.
-Dict running_build(const GameCore& core) {
-  const List builds = core.list("builds");
-  return builds.empty() ? Dict() : builds[0].dict();
+View<Job> running_build(const GameCore& core) {
+  return core.list<Job>("builds")[0];
 }
 
 }  // namespace
@@ -48,7 +47,7 @@ std::optional<QuestBoardRow> main(const GameCore& core) {
 
 QuestBoardRow builder(const GameCore& core) {
   const int64_t builders = BaseRules::queue_limit(core);
-  const Dict job = running_build(core);
+  const View<Job> job = running_build(core);
   QuestBoardRow row{.id = "builder", .title = {}, .section = I18n::text("Construction"_t)};
   if (job.empty()) {
     row.title = I18n::text("Builder is free — upgrade a building"_t);
@@ -58,7 +57,7 @@ QuestBoardRow builder(const GameCore& core) {
   row.title = I18n::fmt("%s → Lv. %d · %s"_t,
                         {Buildings::name_of(Buildings::type_of(job.view("slot"))), job.whole("to"),
                          duration_text(BaseRules::remaining(core, job))});
-  row.progress = fill("%d/%d", {core.list("builds").size(), builders});
+  row.progress = fill("%d/%d", {core.list<Job>("builds").size(), builders});
   return row;
 }
 
@@ -86,7 +85,7 @@ Step step(const GameCore& core, std::string_view id) {
     return {.target = quest ? QuestRules::goal_target(quest->goal) : std::string()};
   }
   if (id == "builder") {
-    const Dict job = running_build(core);
+    const View<Job> job = running_build(core);
     return {.target = "slot:" + (job.empty() ? "hq" : job.text("slot"))};
   }
   if (!id.starts_with(DAILY)) return {};

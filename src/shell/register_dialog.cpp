@@ -11,6 +11,8 @@
 #include "engine/device.h"
 #include "game/i18n.h"
 #include "game/lang.h"
+#include "game/passwords.h"
+#include "game/player_names.h"
 #include "kit/button_spinner.h"
 #include "kit/keyboard_chain.h"
 #include "kit/popups.h"
@@ -28,7 +30,6 @@ namespace {
 using namespace UiKit;
 using std::chrono::year_month_day;
 
-constexpr int LEAST_NAME = 3, MOST_NAME = 16, LEAST_PASSWORD = 6, MOST_PASSWORD = 64;
 constexpr Color ON_ART{0, 0, 0, 0.7f};  // outline of texts that lie on the picture
 
 struct ModeTexts {
@@ -105,8 +106,8 @@ void RegisterDialog::build_form() {
   about_->align(TextAlign::CENTRE);
 
   fields_ = column->add<Grid>(1)->gaps(GAP, GAP);
-  name_ = add_field("register.name"_t, "3–16 letters or digits"_t, MOST_NAME);
-  password_ = add_field("Password"_t, {}, MOST_PASSWORD);
+  name_ = add_field("register.name"_t, "3–16 letters or digits"_t, PlayerNames::MOST);
+  password_ = add_field("Password"_t, {}, Passwords::MOST);
   name_->name("NameField");
   password_->masked(true)->keyboard(KeyboardKind::PASSWORD)->name("PasswordField");
   build_sign_up_part();
@@ -218,10 +219,10 @@ void RegisterDialog::set_mode(bool sign_in) {
 }
 
 MessageId RegisterDialog::problem() const {
-  if (character_count(trimmed(name_->text())) < size_t(LEAST_NAME)) {
+  if (character_count(trimmed(name_->text())) < PlayerNames::LEAST) {
     return "Enter your name: 3–16 letters or digits"_t;
   }
-  if (character_count(password_->text()) < size_t(LEAST_PASSWORD)) {
+  if (character_count(password_->text()) < Passwords::LEAST) {
     return "Password: at least 6 characters"_t;
   }
   if (sign_in_) return {};
@@ -232,7 +233,7 @@ MessageId RegisterDialog::problem() const {
 
 // Those that do not follow the language by themselves.
 void RegisterDialog::write_filled_texts() {
-  password_->placeholder(I18n::fmt("at least %d characters"_t, {LEAST_PASSWORD}));
+  password_->placeholder(I18n::fmt("at least %d characters"_t, {Passwords::LEAST}));
   month_->setup(numbers(1, 12), month_->value(), month_names());
   if (date_picked_) date_changed();
 }

@@ -5,6 +5,7 @@
 
 #include "core/json_file.h"
 #include "core/log.h"
+#include "core/point_of.h"
 #include "core/projection.h"
 
 namespace kelbrin {
@@ -15,11 +16,6 @@ constexpr int MAX_SIDE = 1024;
 constexpr double SIGHT_STEP = 0.125;  // cells
 // Points of a cell whose sight decides about it, the centre first.
 constexpr Vec2 SAMPLES[] = {{0.5, 0.5}, {0.2, 0.2}, {0.8, 0.2}, {0.8, 0.8}, {0.2, 0.8}};
-
-Vec2 point_of(const Value& value) {
-  const List pair = value.list();
-  return {pair[0].num(), pair[1].num()};
-}
 
 }  // namespace
 

@@ -2,16 +2,13 @@
 
 #include <algorithm>
 
+#include "core/point_of.h"
+
 namespace kelbrin {
 
 namespace {
 
 constexpr int64_t FAR = 1000;  // no art reaches over more cells
-
-Vec2 point_of(const Value& value) {
-  const List pair = value.list();
-  return {pair[0].num(), pair[1].num()};
-}
 
 int whole(const Value& value) {
   return int(std::clamp(value.whole(), -FAR, FAR));

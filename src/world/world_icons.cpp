@@ -120,7 +120,8 @@ void WorldIcons::on_draw(Canvas& canvas) {
   }
   if (stand_at(WorldRoutes::home_point(core))) {
     diamond(canvas, 16, HOME, 3);
-    draw_name(canvas, core.section("profile").text("name", tr("General"_t)), HOME, 19, -24);
+    draw_name(canvas, core.section<Profile>("profile").text("name", tr("General"_t)), HOME, 19,
+              -24);
   }
   canvas.reset_transform();
 }

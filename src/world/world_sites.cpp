@@ -101,8 +101,8 @@ void WorldSites::refresh(const GameCore& core, const ViewMap<OtherPlayer>& playe
 
   const int64_t hq = BaseRules::level(core, "hq");
   refresh_base(WorldKeys::HOME, WorldRoutes::home_point(core), hq, true)
-      .plate->setup(std::to_string(hq), core.section("profile").text("name", tr("General"_t)),
-                    OWN_NAME);
+      .plate->setup(std::to_string(hq),
+                    core.section<Profile>("profile").text("name", tr("General"_t)), OWN_NAME);
 
   const ViewMap<GuildMember> allies = AllianceRules::guild(core).map<GuildMember>("people");
   std::vector<std::string> gone;

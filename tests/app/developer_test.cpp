@@ -80,7 +80,7 @@ TEST_F(DeveloperTest, an_admin_tunes_the_duels_of_the_server) {
   open(720, 1280);
   sign_up("Chief");
   ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
-  const auto numbers = [] { return game().core.section("world").dict("balance"); };
+  const auto numbers = [] { return game().core.section<World>("world").dict("balance"); };
   const std::string tank = Tanks::kinds().front().id;
   frames(60);
   tap("Developer");

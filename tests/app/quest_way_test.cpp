@@ -137,7 +137,7 @@ void QuestWay::come_back_later() {
   if (GetParam().online) {
     time.sleep(HOUR);
     time.hurry(SERVERS_TURN);
-    const Dict before = game().core.state;
+    const View<SavedGame> before = game().core.state;
     const double end = time.steady() + SERVERS_TURN;
     until([&] { return !game().core.state.same(before) || time.steady() > end; });
   }

@@ -68,9 +68,10 @@ void expect_sound(const Value& value, const std::string& where) {
   }
 }
 void expect_sound(const GameCore& core, const std::string& where) {
+  const Value state = core.state;
   for (const char* section :
        {"res", "items", "troops", "wounded", "slots", "builds", "training", "heroes", "counters"}) {
-    expect_sound(core.state[section], where + ": " + section);
+    expect_sound(state.dict()[section], where + ": " + section);
   }
 }
 
@@ -142,7 +143,7 @@ TEST(Commands, endless_bags_can_be_emptied) {
         player.run("use_item", {{"item", item.id}, {"count", count}, {"target", target}});
         player.wait(1);
         expect_sound(player.core, std::string(item.id));
-        EXPECT_GE(player.core.section("profile").whole("vip_points"), 0) << item.id;
+        EXPECT_GE(player.core.section<Profile>("profile").whole("vip_points"), 0) << item.id;
       }
     }
   }
@@ -190,7 +191,7 @@ TEST(Commands, renaming_is_free_once) {
   EXPECT_EQ(player.run("rename", {{"name", "  Яя  "}}).error(), "Name must be 3 to 16 characters");
   EXPECT_FALSE(player.run("rename", {{"name", "Семнадцать букв!!"}}).ok());
   EXPECT_TRUE(player.run("rename", {{"name", " Шестнадцать букв "}}).ok());
-  EXPECT_EQ(player.core.section("profile").text("name"), "Шестнадцать букв");
+  EXPECT_EQ(player.core.section<Profile>("profile").text("name"), "Шестнадцать букв");
   EXPECT_EQ(player.run("rename", {{"name", "Ivan"}}).error(), "Requires the \"Name change\" item");
   player.core.add_item("rename", 1);
   EXPECT_TRUE(player.run("rename", {{"name", "Ivan"}}).ok());
@@ -202,15 +203,15 @@ TEST(Commands, presets_keep_the_name) {
   Player player;
   player.run("rename", {{"name", "Ivan"}});
   EXPECT_TRUE(player.run("dev_preset", {{"preset", "mid"}}).ok());
-  EXPECT_EQ(player.core.section("profile").text("name"), "Ivan");
+  EXPECT_EQ(player.core.section<Profile>("profile").text("name"), "Ivan");
   EXPECT_EQ(player.core.state["slots"].at_path("hq.level").whole(), 12);
   EXPECT_TRUE(player.run("dev_finish").ok());
   EXPECT_EQ(player.core.state["slots"].at_path("hq.level").whole(), 13);
   EXPECT_TRUE(player.run("dev_preset").ok());
-  EXPECT_EQ(player.core.section("profile").text("name"), "Ivan");
-  EXPECT_EQ(player.core.list("mail").size(), 1u);
+  EXPECT_EQ(player.core.section<Profile>("profile").text("name"), "Ivan");
+  EXPECT_EQ(player.core.list<Letter>("mail").size(), 1u);
   player.run("dev_arena", {{"open", true}, {"bot", 99}});
-  EXPECT_EQ(player.core.section("arena").whole("bot"), 20);
+  EXPECT_EQ(player.core.section<Arena>("arena").whole("bot"), 20);
 }
 
 // A day in the middle of the game that uses every command once, each with success.
@@ -220,7 +221,7 @@ TEST(Commands, all_lead_to_their_rules) {
   core.state = DevStates::mid_game();
   core.grant({{"shard_grach", 90}, {"shard_bury", 10}, {"build_1h", 5}, {"diamonds", 50000}}, {},
              false);
-  core.section("wounded").set("inf_1", 50);
+  core.map("wounded").set("inf_1", 50);
   MailRules::send(core, "Gift"_t, ""_t, {{"gold", 5}});
   MailRules::send(core, "Letter"_t, ""_t);
   const std::string camp = WorldMap::nearest(core, {WorldSite::Kind::CAMP}).front()->id;
@@ -305,7 +306,7 @@ TEST(Commands, first_steps) {
   EXPECT_TRUE(player.run("train", {{"troop", "inf_1"}, {"count", 20}}).ok());
   EXPECT_TRUE(player.run("speed_item", {{"item", "speed_1m"}, {"timer", "train:barracks"}}).ok());
   player.wait(1);
-  EXPECT_EQ(player.core.section("troops").whole("inf_1"), 80);
+  EXPECT_EQ(player.core.map("troops").whole("inf_1"), 80);
   EXPECT_TRUE(player.run("quest_claim").ok());
   EXPECT_TRUE(player.run("build", {{"slot", "hq"}}).ok());
   EXPECT_TRUE(player.run("mail_claim_all").ok());

@@ -41,7 +41,7 @@ bool fits(const Value& value, Record::Kind kind) {
 // Collects what no table declares, or declares as another kind: its place → an example.
 class Walk {
  public:
-  void record(const std::string& place, const Dict& record, std::span<const Member> members) {
+  void record(const std::string& place, const View<>& record, std::span<const Member> members) {
     for (auto [name, value] : record) {
       const std::string here = place + "." + std::string(name);
       const auto member = std::ranges::find(members, name, &Member::stored);

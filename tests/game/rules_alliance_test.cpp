@@ -23,8 +23,8 @@ struct Member : Player {
   explicit Member(std::string_view who = {}) {
     core.who = who;
     core.shared_world = !who.empty();
-    core.section("slots").set("hq", Dict{{"level", 9}});
-    core.section("slots").set("comms", Dict{{"level", 3}});
+    core.map<Plot>("slots").set("hq", Dict{{"level", 9}});
+    core.map<Plot>("slots").set("comms", Dict{{"level", 3}});
     core.add_res("gold", 1e9);
   }
   void start_build(double seconds) {
@@ -39,9 +39,9 @@ struct Member : Player {
 TEST(AllianceRules, simulated_allies_help_and_send_gifts) {
   Member player;
   GameCore& core = player.core;
-  core.section("slots").set("hq", Dict{{"level", 3}});
+  core.map<Plot>("slots").set("hq", Dict{{"level", 3}});
   EXPECT_EQ(player.run("alliance_join").error(), "Alliances unlock at HQ 4");
-  core.section("slots").set("hq", Dict{{"level", 4}});
+  core.map<Plot>("slots").set("hq", Dict{{"level", 4}});
   const double diamonds = core.res("diamonds");
   ASSERT_TRUE(player.run("alliance_join", {{"index", 77}}));
   EXPECT_EQ(AllianceRules::alliance_tag(core), "FRT");
@@ -76,7 +76,7 @@ TEST(AllianceRules, simulated_allies_help_and_send_gifts) {
 
 TEST(AllianceRules, a_state_without_its_times_starts_now) {
   Member player;
-  player.core.section("alliance").set("id", 2);
+  player.core.section<Membership>("alliance").set("id", 2);
   player.wait(0);
   player.wait(2 * HOUR);
   EXPECT_EQ(AllianceRules::gifts(player.core).size(), 1u);
@@ -148,7 +148,8 @@ TEST(AllianceRules, old_records_move_to_their_place) {
   EXPECT_EQ(AllianceRules::tech_level(core, "arms"), 2);
   EXPECT_EQ(RallyRules::list(core)[0], (Dict{{"id", 4}, {"in", 1}}));
   EXPECT_EQ(RallyRules::list(core)[1].whole("in"), 0);
-  EXPECT_EQ(core.section("alliance"), (Dict{{"id", 1}, {"rally_marches", Dict{{"4", 7}}}}));
+  EXPECT_EQ(core.section<Membership>("alliance"),
+            (Dict{{"id", 1}, {"rally_marches", Dict{{"4", 7}}}}));
   const Value before = core.state.deep_copy();
   AllianceRules::migrate(core);
   EXPECT_EQ(core.state, before.dict());
@@ -180,7 +181,7 @@ TEST_F(Guilds, are_founded_under_free_names) {
   EXPECT_EQ(guilds.dict("100").dict("info").view("tag"), "U1Я");
   EXPECT_EQ(create(bob, "uNION", "XYZ").error(), "This name is taken");
   EXPECT_EQ(create(bob, "Others", "U1Я").error(), "This tag is taken");
-  bob.core.section("res").set("diamonds", 299);
+  bob.core.map("res").set("diamonds", 299);
   EXPECT_EQ(create(bob, "Others", "OTH").error(), "Requires 300 diamonds");
   guilds.set("105", Dict());
   EXPECT_EQ(create(cid, "Others", "OTH")["key"], Value("106"));
@@ -219,7 +220,7 @@ class Rallies : public testing::Test {
  protected:
   Rallies() {
     player.run("alliance_join");
-    core.section("slots").set("command", Dict{{"level", 30}});
+    core.map<Plot>("slots").set("command", Dict{{"level", 30}});
     core.state.set("troops", Dict{{"inf_9", 4000}});
   }
   View<Rally> announce() {
@@ -254,7 +255,7 @@ TEST_F(Rallies, are_called_regularly) {
 
 // Bases there are players' homes, or empty pads.
 TEST_F(Rallies, of_real_players_go_to_camps_in_the_name_of_the_alliance) {
-  core.section("slots").set("hq", Dict{{"level", 12}});
+  core.map<Plot>("slots").set("hq", Dict{{"level", 12}});
   core.shared_world = true;
   core.who = "ann";
   for (int i = 0; i < 20; ++i) {
@@ -279,7 +280,7 @@ TEST_F(Rallies, share_losses_and_loot) {
   EXPECT_EQ(march.dict("troops").whole("inf_9") + march.dict("hurt").whole("inf_9"), 1000);
   EXPECT_FALSE(MarchRules::camp_ready(core, site->id));
   EXPECT_TRUE(RallyRules::list(core).empty());
-  EXPECT_TRUE(core.section("alliance").dict("rally_marches").empty());
+  EXPECT_TRUE(core.section<Membership>("alliance").dict("rally_marches").empty());
 }
 
 TEST_F(Rallies, can_be_left) {
@@ -303,12 +304,12 @@ TEST(BotBrain, looks_at_its_game_only_when_awake) {
   GameCore& core = player.core;
   core.state.set("clock", 12 * HOUR);
   BotBrain::make(core, 3, 1);
-  core.section("bot").set("shift", 0);
+  core.section<BotPlan>("bot").set("shift", 0);
   EXPECT_FALSE(BotBrain::tick(core));
   core.advance(30);
   EXPECT_TRUE(BotBrain::tick(core));
-  EXPECT_EQ(core.list("builds").size(), 1u);
-  const double pause = core.section("bot").num("next") - core.now();
+  EXPECT_EQ(core.list<Job>("builds").size(), 1u);
+  const double pause = core.section<BotPlan>("bot").num("next") - core.now();
   EXPECT_GE(pause, 300);
   EXPECT_LE(pause, 900);
   core.state.set("clock", 24 * HOUR + 7.4 * HOUR);

@@ -19,7 +19,7 @@ namespace {
 constexpr double HOUR = 3600;
 
 void set_level(GameCore& core, std::string_view slot, int level) {
-  core.section("slots").set(slot, Dict{{"level", level}, {"since", core.now()}});
+  core.map<Plot>("slots").set(slot, Dict{{"level", level}, {"since", core.now()}});
 }
 
 void make_rich(GameCore& core) {
@@ -60,8 +60,8 @@ TEST(BaseRules, refusals_name_what_is_missing) {
   EXPECT_EQ(BaseRules::block_reason(core, "hq"), "Max level");
 
   set_level(core, "refinery_1", 9);
-  core.section("res").set("gold", 1000.4);
-  core.section("res").set("steel", 0);
+  core.map("res").set("gold", 1000.4);
+  core.map("res").set("steel", 0);
   const CommandResult poor = player.run("build", {{"slot", "refinery_1"}});
   EXPECT_EQ(poor.code(), "lack");
   EXPECT_EQ(poor["lack"], Value(Dict{{"gold", 300}, {"steel", 810}, {"oil", 470}}));
@@ -75,9 +75,9 @@ TEST(BaseRules, second_builder_comes_with_vip_or_boost) {
   core.add_item("builder_48h", 1);
   ASSERT_TRUE(player.run("use_item", {{"item", "builder_48h"}}));
   EXPECT_EQ(BaseRules::queue_limit(core), 2);
-  core.section("profile").set("vip_points", 300);
+  core.section<Profile>("profile").set("vip_points", 300);
   EXPECT_EQ(BaseRules::queue_limit(core), 2);
-  core.section("profile").set("vip_points", 0);
+  core.section<Profile>("profile").set("vip_points", 0);
   core.advance(48 * HOUR);
   EXPECT_EQ(BaseRules::queue_limit(core), 1);
 }
@@ -89,7 +89,7 @@ TEST(BaseRules, builds_are_cut_short) {
   set_level(core, "hq", 20);
   set_level(core, "barracks", 15);
   ASSERT_TRUE(player.run("build", {{"slot", "barracks"}}));
-  Dict job = BaseRules::build_of(core, "barracks");
+  Edit<Job> job = core.list<Job>("builds")[0];
 
   job.set("end", core.now() + 6 * 60);
   EXPECT_EQ(player.run("build_free", {{"slot", "barracks"}}).error(),
@@ -100,7 +100,7 @@ TEST(BaseRules, builds_are_cut_short) {
   EXPECT_EQ(BaseRules::level(core, "barracks"), 16);
 
   ASSERT_TRUE(player.run("build", {{"slot", "barracks"}}));
-  BaseRules::build_of(core, "barracks").set("end", core.now() + HOUR);
+  core.list<Job>("builds")[0].set("end", core.now() + HOUR);
   const double diamonds = core.res("diamonds");
   EXPECT_TRUE(player.run("build_diamonds", {{"slot", "barracks"}}));
   EXPECT_EQ(core.res("diamonds"), diamonds - 31);
@@ -113,8 +113,8 @@ TEST(BaseRules, instant_build_buys_just_what_is_missing) {
   Player player;
   GameCore& core = player.core;
   set_level(core, "refinery_1", 1);
-  core.section("res").set("gold", 100);
-  core.section("res").set("diamonds", 500);
+  core.map("res").set("gold", 100);
+  core.map("res").set("diamonds", 500);
   const int64_t price = BaseRules::instant_price(core, "hq");
   EXPECT_EQ(price, 1 + 2);  // 50 gold, six seconds
   ASSERT_TRUE(player.run("build_instant", {{"slot", "hq"}}));
@@ -123,7 +123,7 @@ TEST(BaseRules, instant_build_buys_just_what_is_missing) {
   player.wait(0);
   EXPECT_EQ(BaseRules::hq(core), 2);
 
-  core.section("res").set("diamonds", 0);
+  core.map("res").set("diamonds", 0);
   set_level(core, "barracks", 2);
   const Value before = core.state.deep_copy();
   EXPECT_EQ(player.run("build_instant", {{"slot", "hq"}}).code(), "diamonds");
@@ -134,11 +134,11 @@ TEST(BaseRules, production_piles_up_to_its_cap) {
   Player player;
   GameCore& core = player.core;
   set_level(core, "steel_1", 1);
-  core.section("res").set("steel", 0);
+  core.map("res").set("steel", 0);
   core.advance(10 * HOUR);
   EXPECT_DOUBLE_EQ(BaseRules::pending(core, "steel_1"), 2080);
   // An upgrade pays what was made at the old rate, without counting as a collection.
-  core.list("builds").add(Dict{{"slot", "steel_1"}, {"to", 2}, {"end", core.now()}});
+  core.list<Job>("builds").add(Dict{{"slot", "steel_1"}, {"to", 2}, {"end", core.now()}});
   player.wait(0);
   EXPECT_EQ(core.res("steel"), 2080);
   EXPECT_EQ(core.counter("collect"), 0);
@@ -161,18 +161,18 @@ TEST(Bonus, sources_add_up) {
   EXPECT_EQ(Bonus::value(core, "prod_all"), 0);
   set_level(core, "power", 10);
   EXPECT_DOUBLE_EQ(Bonus::value(core, "prod_all"), 0.1);
-  core.section("research").own_dict("levels").set("prod_all", 5);
+  core.section<ResearchRecord>("research").own_dict("levels").set("prod_all", 5);
   EXPECT_DOUBLE_EQ(Bonus::value(core, "prod_all"), 0.2);
   core.add_item("boost_prod", 2);
   ASSERT_TRUE(player.run("use_item", {{"item", "boost_prod"}, {"count", 2}}));
   EXPECT_DOUBLE_EQ(Bonus::value(core, "prod_all"), 0.45);
   EXPECT_EQ(Bonus::boost_left(core, "prod_all"), 16 * HOUR);
-  core.section("profile").set("vip_points", 100);
+  core.section<Profile>("profile").set("vip_points", 100);
   EXPECT_DOUBLE_EQ(Bonus::value(core, "prod_all"), 0.47);
   core.advance(16 * HOUR);
   EXPECT_DOUBLE_EQ(Bonus::value(core, "prod_all"), 0.22);
 
-  core.section("heroes").set("sokol", Dict{{"level", 1}, {"stars", 3}});
+  core.map<HeroRecord>("heroes").set("sokol", Dict{{"level", 1}, {"stars", 3}});
   EXPECT_DOUBLE_EQ(Bonus::value(core, "build_speed"), 0.06);
   EXPECT_DOUBLE_EQ(Bonus::duration(core, "build_speed", 106), 100);
 }
@@ -185,7 +185,7 @@ TEST(GameDays, turn_at_midnight) {
   EXPECT_EQ(Events::WEEKDAYS[GameDays::weekday_of(0)], "Thu"_t);
   EXPECT_EQ(GameDays::date_text(0), "01.01");
   EXPECT_EQ(GameDays::date_text(20811), "24.12");
-  core.section("profile").set("created", core.now());
+  core.section<Profile>("profile").set("created", core.now());
   EXPECT_EQ(GameDays::account_day(core), 1);
   core.advance(1);
   EXPECT_EQ(GameDays::account_day(core), 2);
@@ -223,7 +223,7 @@ TEST(ArmyRules, the_hospital_saves_what_it_has_room_for) {
   const auto casualties = ArmyRules::take_losses(core, {{"inf_1", 100}, {"tank_1", 100}});
   EXPECT_EQ(casualties.wounded, 150);
   EXPECT_EQ(casualties.dead, 50);
-  EXPECT_EQ(core.section("wounded"), (Dict{{"art_1", 450}, {"inf_1", 100}, {"tank_1", 50}}));
+  EXPECT_EQ(core.map("wounded"), (Dict{{"art_1", 450}, {"inf_1", 100}, {"tank_1", 50}}));
   EXPECT_EQ(ArmyRules::total(core), 800);
 
   ASSERT_TRUE(player.run("heal"));
@@ -262,7 +262,7 @@ TEST(ResearchRules, rows_open_one_after_the_other) {
   player.wait(45);
   EXPECT_EQ(ResearchRules::level(core, "build_speed"), 1);
   EXPECT_EQ(core.notices.back().dict().text("text"), "Researched: Construction crews, Lv. 1");
-  core.section("research").own_dict("levels").set("build_speed", 3);
+  core.section<ResearchRecord>("research").own_dict("levels").set("build_speed", 3);
   EXPECT_EQ(ResearchRules::block_reason(core, "train_speed"), "");
 }
 
@@ -275,7 +275,7 @@ TEST(ItemRules, speed_ups_are_spent_only_when_they_fit) {
   EXPECT_EQ(player.run("speed_item", nothing).error(), "Nothing to speed up");
 
   ASSERT_TRUE(player.run("build", {{"slot", "barracks"}}));
-  BaseRules::build_of(core, "barracks").set("end", core.now() + 1000);
+  core.list<Job>("builds")[0].set("end", core.now() + 1000);
   EXPECT_EQ(
       player.run("speed_item", {{"item", "research_5m"}, {"timer", "build:barracks"}}).error(),
       "This item speeds up something else");
@@ -297,7 +297,7 @@ TEST(ItemRules, speed_ups_are_spent_only_when_they_fit) {
   ASSERT_TRUE(player.run("finish_diamonds", {{"timer", "heal"}}));
   EXPECT_EQ(core.res("diamonds"), diamonds - 6);
   player.wait(0);
-  EXPECT_TRUE(core.section("healing").empty());
+  EXPECT_TRUE(core.section<Job>("healing").empty());
 }
 
 TEST(ItemRules, chests_and_sacks_give_their_contents) {
@@ -307,10 +307,10 @@ TEST(ItemRules, chests_and_sacks_give_their_contents) {
   // Nobody waits for the chests of a damaged save.
   core.add_item("chest_common", int64_t{1} << 60);
   ASSERT_TRUE(player.run("use_item", {{"item", "chest_common"}, {"count", int64_t{1} << 60}}));
-  core.section("items").set("chest_common", 50);
+  core.map("items").set("chest_common", 50);
   const CommandResult opened = player.run("use_item", {{"item", "chest_common"}, {"count", 50}});
   ASSERT_TRUE(opened);
-  EXPECT_FALSE(core.section("items").has("chest_common"));
+  EXPECT_FALSE(core.map("items").has("chest_common"));
   int64_t rolls = 0;
   const Dict got = opened["got"].dict();
   for (const auto& [id, each] : std::vector<std::pair<const char*, int>>{
@@ -350,7 +350,7 @@ TEST(HeroRules, recruiting_uses_the_free_pull_then_tokens_then_diamonds) {
   EXPECT_EQ(player.run("recruit", one).error(), "Build the Recruitment Post first");
   set_level(core, "recruit", 1);
   core.add_item("recruit_token", 2);  // three with the one of a new game
-  core.section("res").set("diamonds", 1000);
+  core.map("res").set("diamonds", 1000);
 
   ASSERT_TRUE(player.run("recruit", one));
   EXPECT_EQ(core.item_count("recruit_token"), 3);
@@ -381,7 +381,7 @@ TEST(HeroRules, every_tenth_special_pull_is_at_least_epic) {
 TEST(HeroRules, experience_stops_at_the_cap_of_the_stars) {
   Player player;
   GameCore& core = player.core;
-  core.section("heroes").set("grach", Dict{{"level", 19}, {"xp", 0}, {"stars", 1}});
+  core.map<HeroRecord>("heroes").set("grach", Dict{{"level", 19}, {"xp", 0}, {"stars", 1}});
   EXPECT_EQ(HeroRules::xp_to_cap(core, "grach"), 4141);
   core.add_item("xp_1k", 9);
   const Dict five = {{"item", "xp_1k"}, {"hero", "grach"}, {"count", 5}};
@@ -413,8 +413,8 @@ TEST(Stats, power_is_the_sum_of_its_parts) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(Stats::power(core), 120 + 60 * 3 + 860);
-  core.section("research").own_dict("levels").set("prod_gold", 2);
-  core.list("marches").add(
+  core.section<ResearchRecord>("research").own_dict("levels").set("prod_gold", 2);
+  core.list<March>("marches").add(
       Dict{{"phase", "go"}, {"arrive", 1e12}, {"troops", Dict{{"art_10", 2}}}});
   core.state.set("wounded", Dict{{"inf_1", 50}});
   EXPECT_EQ(Stats::power(core), 1160 + 60 + 110);

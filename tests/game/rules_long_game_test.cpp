@@ -21,6 +21,7 @@
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/bot_brain.h"
+#include "game/rules/research_rules.h"
 #include "game/rules/stats.h"
 #include "game/rules/war_alerts.h"
 #include "game/rules/war_rules.h"
@@ -98,25 +99,25 @@ void expect_sound_numbers(const Value& value, const std::string& path) {
 
 void expect_no_job_past_its_end(GameCore& core) {
   GameCommands::tick(core);
-  std::vector<Value> jobs(core.list("builds").begin(), core.list("builds").end());
-  for (auto [building, job] : core.section("training")) jobs.push_back(job);
-  if (!core.section("healing").empty()) jobs.push_back(core.section("healing"));
-  if (Dict active = core.section("research").own_dict("active"); !active.empty())
-    jobs.push_back(active);
+  std::vector<Value> jobs(core.list<Job>("builds").begin(), core.list<Job>("builds").end());
+  for (auto [building, job] : core.map<Job>("training")) jobs.push_back(job);
+  if (!core.section<Job>("healing").empty()) jobs.push_back(core.section<Job>("healing"));
+  if (const View<Job> active = ResearchRules::active(core); !active.empty()) jobs.push_back(active);
   for (const Value& job : jobs) EXPECT_GT(job.dict().num("end"), core.now()) << to_json(job);
 }
 
 void report(GameCore& core) {
   const auto total = [&core](const char* key) { return static_cast<int>(core.counter(key)); };
   const int won = total("camp_win") + total("rally_win");
-  const int under_way = static_cast<int>(core.list("marches").size());
+  const int under_way = static_cast<int>(core.list<March>("marches").size());
   std::printf(
       "%-6s HQ %2d, power %7d, quest %2d, %3d builds, %6d trained, %4d battles won, %3d fields "
       "gathered, %3d marches in vain, gold %.3g, steel %.3g, oil %.3g\n",
       core.who.c_str(), static_cast<int>(BaseRules::hq(core)), static_cast<int>(Stats::power(core)),
-      static_cast<int>(core.section("quests").whole("main")), total("build_done"), total("trained"),
-      won, total("gathered"), total("marches") - won - total("gathered") - under_way,
-      core.res("gold"), core.res("steel"), core.res("oil"));
+      static_cast<int>(core.section<QuestRecord>("quests").whole("main")), total("build_done"),
+      total("trained"), won, total("gathered"),
+      total("marches") - won - total("gathered") - under_way, core.res("gold"), core.res("steel"),
+      core.res("oil"));
 }
 
 TEST(LongGame, thirty_days_of_bots_in_one_world_leave_sound_states) {
@@ -181,7 +182,7 @@ TEST(LongGame, letters_and_news_are_read_in_the_readers_language) {
   world.run(2 * DAY);
   for (const auto& player : world.players()) {
     WarRules::launch(*player, STEP);
-    player->section("alliance").set("id", 1);
+    player->section<Membership>("alliance").set("id", 1);
     AllianceRules::leave(*player, "You were removed from the alliance."_t);
   }
   world.run(HOUR);
@@ -235,7 +236,7 @@ TEST(LongGame, damaged_records_can_be_played) {
     core.shared_world = seed % 2 == 0;
     Value state = whole.state.deep_copy();
     for (int i = 0; i < 12; ++i) damage(state, random);
-    core.state = state.dict();
+    core.state = Edit<SavedGame>(state.dict());
     for (int i = 0; i < 4; ++i) {
       core.advance(HOUR);
       GameCommands::tick(core);

@@ -29,14 +29,14 @@ TEST(QuestRules, the_chain_passes_over_what_is_switched_off) {
   EXPECT_EQ(QuestRules::current(core)->title, "Build Ore Plant"_t);
   EXPECT_EQ(QuestRules::main_slot(core), "refinery_1");
   EXPECT_EQ(player.run("quest_claim").error(), "Quest not complete yet");
-  core.section("slots").set("refinery_1", Dict{{"level", 1}});
+  core.map<Plot>("slots").set("refinery_1", Dict{{"level", 1}});
   EXPECT_TRUE(QuestRules::has_claimable(core));
   ASSERT_TRUE(player.run("quest_claim"));
   EXPECT_EQ(core.rewards.back().title.text(), "Quest complete");
   EXPECT_EQ(QuestRules::current(core)->title, "Collect gold from the plant"_t);
 
-  core.section("quests").set("main", 22);
-  core.section("slots").set("hq", Dict{{"level", 5}});
+  core.section<QuestRecord>("quests").set("main", 22);
+  core.map<Plot>("slots").set("hq", Dict{{"level", 5}});
   ASSERT_TRUE(player.run("quest_claim"));
   EXPECT_EQ(QuestRules::current(core)->title, "Build Oil Rig"_t);  // research is off
 }
@@ -45,8 +45,8 @@ TEST(QuestRules, the_last_headquarters_pay_once) {
   ASSERT_FALSE(Features::on("conquest"));
   Player player;
   GameCore& core = player.core;
-  core.section("slots").set("hq", Dict{{"level", 30}});
-  core.section("quests").set("main", 74);
+  core.map<Plot>("slots").set("hq", Dict{{"level", 30}});
+  core.section<QuestRecord>("quests").set("main", 74);
   ASSERT_TRUE(player.run("quest_claim"));
   ASSERT_TRUE(player.run("quest_claim"));
   const double gold = core.res("gold");
@@ -97,7 +97,7 @@ TEST(MailRules, letters_are_read_claimed_and_put_away) {
   EXPECT_TRUE(player.run("mail_delete", {{"id", 1}}));
   EXPECT_EQ(player.run("mail_read", {{"id", 1}}).error(), "No such mail");
   EXPECT_TRUE(player.run("mail_delete_all", {{"archive", true}}));
-  EXPECT_TRUE(core.list("mail").empty());
+  EXPECT_TRUE(core.list<Letter>("mail").empty());
   EXPECT_EQ(MailRules::send(core, "Next"_t, ""_t), 3);
 }
 
@@ -107,7 +107,7 @@ TEST(MailRules, a_full_box_drops_the_oldest_letter_that_is_done) {
   for (int i = 2; i <= 60; ++i) MailRules::send(core, "Supplies"_t, ""_t, {{"gold", 10}});
   player.run("mail_claim", {{"id", 30}});
   MailRules::send(core, "One too many"_t, ""_t);
-  EXPECT_EQ(core.list("mail").size(), 60u);
+  EXPECT_EQ(core.list<Letter>("mail").size(), 60u);
   EXPECT_TRUE(MailRules::find(core, 30).empty());
   MailRules::send(core, "Another"_t, ""_t, {{"gold", 10}});
   EXPECT_TRUE(MailRules::find(core, 1).empty());
@@ -121,7 +121,7 @@ TEST(MailRules, a_full_box_drops_the_oldest_letter_that_is_done) {
 TEST(ShopRules, test_purchases_give_their_contents) {
   Player player;
   GameCore& core = player.core;
-  core.section("res").set("diamonds", 0);
+  core.map("res").set("diamonds", 0);
   ASSERT_TRUE(player.run("purchase", {{"product", "d_550"}})["test"].flag());
   EXPECT_EQ(core.res("diamonds"), 600);
   player.run("purchase", {{"product", "d_550"}});
@@ -130,7 +130,7 @@ TEST(ShopRules, test_purchases_give_their_contents) {
 
   EXPECT_TRUE(player.run("purchase", {{"product", "b_start"}}));
   EXPECT_EQ(player.run("purchase", {{"product", "b_start"}}).error(), "Pack already bought");
-  EXPECT_TRUE(core.section("heroes").has("sokol"));
+  EXPECT_TRUE(core.map<HeroRecord>("heroes").has("sokol"));
   EXPECT_TRUE(player.run("purchase", {{"product", "b_daily"}}));
   EXPECT_FALSE(player.run("purchase", {{"product", "b_daily"}}));
   core.advance(DAY);
@@ -258,7 +258,7 @@ TEST_F(EventRulesTest, points_count_for_one_run) {
   EXPECT_EQ(EventRules::points(core, "weekend"), 0);
   EXPECT_EQ(EventRules::next_start(core, "weekend"), 9 * DAY);
   EXPECT_FALSE(EventRules::claim(core, "made_up", 0));
-  EXPECT_FALSE(core.section("events").has("made_up"));
+  EXPECT_FALSE(core.map<EventRun>("events").has("made_up"));
 }
 
 TEST_F(EventRulesTest, themes_score_on_their_day) {
@@ -307,7 +307,7 @@ TEST(ArenaRules, the_ladder_leads_to_the_players) {
   GameCore core;
   EXPECT_EQ(ArenaRules::settle(core, true, 0, 1), 10);
   EXPECT_EQ(ArenaRules::next_bot(core), 2);
-  core.section("arena").set("stars", 3);
+  core.section<Arena>("arena").set("stars", 3);
   EXPECT_EQ(ArenaRules::settle(core, false, 53, 2), -3);
   EXPECT_EQ(ArenaRules::next_bot(core), 2);
   EXPECT_EQ(ArenaRules::tries_left(core), 5);

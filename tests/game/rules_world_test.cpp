@@ -96,7 +96,7 @@ TEST(Conquest, fights_cost_nothing_and_bring_trophies) {
   core.advance(13 * HOUR);
   EXPECT_EQ(player.run("conquest_collect")["got"], Value(Dict{{"gold", 960}, {"xp_100", 3}}));
 
-  core.section("conquest").set("stage", 90);
+  core.section<Conquest>("conquest").set("stage", 90);
   EXPECT_FALSE(player.run("conquest_fight")["report"].dict().flag("win"));
   EXPECT_EQ(ConquestRules::stage(core), 90);
   core.state.set("troops", Dict());
@@ -199,13 +199,13 @@ TEST_F(Marches, gather_and_bring_home_exactly_what_they_carry) {
   EXPECT_EQ(core.res(field.res), before + 1200);
   EXPECT_EQ(ArmyRules::total(core), 150);
   EXPECT_TRUE(MarchRules::marches(core).empty());
-  EXPECT_TRUE(core.section("world").dict("holders").empty());
+  EXPECT_TRUE(core.section<World>("world").dict("holders").empty());
   EXPECT_EQ(core.counter("gathered"), 1);
 }
 
 TEST_F(Marches, an_emptied_field_recovers) {
   const WorldSite& field = nearest(Kind::FIELD);
-  core.section("world").own_dict("fields").set(field.id, 1);
+  core.section<World>("world").own_dict("fields").set(field.id, 1);
   ASSERT_TRUE(send(field, {{"inf_1", 10}}));
   arrive();
   player.wait(1);
@@ -262,7 +262,7 @@ TEST_F(Marches, camps_fall_and_come_back) {
 
 TEST_F(Marches, wrong_squads_stay_at_home) {
   const WorldSite& camp = nearest(Kind::CAMP);
-  core.section("slots").set("command", Dict{{"level", 10}});
+  core.map<Plot>("slots").set("command", Dict{{"level", 10}});
   core.state.set("troops", Dict{{"inf_1", 5000}});
   EXPECT_EQ(player.run("march").error(), "No such target");
   EXPECT_EQ(send(camp, {}).error(), "The squad is empty");
@@ -276,7 +276,7 @@ TEST_F(Marches, wrong_squads_stay_at_home) {
   EXPECT_TRUE(send(camp, {{"inf_1", 1}}).error().starts_with("This is a real player's base"));
   core.claimed.clear();
   EXPECT_TRUE(MarchRules::marches(core).empty());
-  EXPECT_EQ(core.section("troops"), (Dict{{"inf_1", 5000}}));
+  EXPECT_EQ(core.map("troops"), (Dict{{"inf_1", 5000}}));
   ASSERT_TRUE(send(camp, {{"inf_1", 1}}));
   EXPECT_EQ(send(camp, {{"inf_1", 1}}).error(), "A squad is already heading there");
 }
@@ -332,7 +332,7 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
 
 class Raids : public testing::Test {
  protected:
-  Raids() { core.section("slots").set("hq", Dict{{"level", 10}}); }
+  Raids() { core.map<Plot>("slots").set("hq", Dict{{"level", 10}}); }
   void land(double travel = 60) {
     ASSERT_TRUE(WarRules::launch(core, travel));
     player.wait(travel);
@@ -345,10 +345,10 @@ class Raids : public testing::Test {
 };
 
 TEST_F(Raids, come_on_schedule_once_the_base_has_grown) {
-  core.section("slots").set("hq", Dict{{"level", 5}});
+  core.map<Plot>("slots").set("hq", Dict{{"level", 5}});
   player.wait(1e5);
   EXPECT_EQ(WarRules::next_attack(core), 0);
-  core.section("slots").set("hq", Dict{{"level", 6}});
+  core.map<Plot>("slots").set("hq", Dict{{"level", 6}});
   player.wait(0);
   const double delay = WarRules::next_attack(core) - core.now();
   EXPECT_GE(delay, 1200);
@@ -374,7 +374,7 @@ TEST_F(Raids, come_on_schedule_once_the_base_has_grown) {
 }
 
 TEST_F(Raids, plunder_what_the_warehouse_does_not_protect) {
-  core.section("slots").set("depot", Dict{{"level", 1}});
+  core.map<Plot>("slots").set("depot", Dict{{"level", 1}});
   core.state.set("troops", Dict());
   core.state.set("res", Dict{{"gold", 100000}, {"steel", 4000}});
   land();
@@ -388,7 +388,7 @@ TEST_F(Raids, plunder_what_the_warehouse_does_not_protect) {
 
 TEST_F(Raids, are_beaten_by_troops_towers_and_shields) {
   core.state.set("troops", Dict{{"inf_8", 500}, {"tank_8", 500}});
-  core.section("slots").set("tesla_1", Dict{{"level", 30}});
+  core.map<Plot>("slots").set("tesla_1", Dict{{"level", 30}});
   land();
   EXPECT_TRUE(latest_letter().view("title").starts_with("Defense held: "));
   const View<BattleReport> report = latest_report();
@@ -408,7 +408,7 @@ TEST_F(Raids, are_beaten_by_troops_towers_and_shields) {
 
 TEST(WarAlerts, the_lamp_shows_duels_calls_and_raids) {
   GameCore core;
-  core.section("war").set("attacks", List{Dict{{"id", 4}, {"arrive", 50}}});
+  core.section<War>("war").set("attacks", List{Dict{{"id", 4}, {"arrive", 50}}});
   const auto rows = WarAlerts::blinking(core, {{"c1", "officer", "Rex", "Help!"}}, {"p7", "Nik"});
   ASSERT_EQ(rows.size(), 3u);
   EXPECT_EQ(rows[0].key, "duel:p7");

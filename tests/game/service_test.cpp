@@ -256,7 +256,7 @@ TEST_F(Service, saves_full_of_wrong_values_can_be_played) {
       SCOPED_TRACE(place + " = " + to_json(wrong));
       GameCore core;
       core.state = rich.state.deep_copy();
-      replace_at(core.state, place, wrong.deep_copy());
+      replace_at(core.state.handle(), place, wrong.deep_copy());
       for (int step = 0; step < 3; ++step) {
         GameCommands::tick(core);
         core.advance(4000);
@@ -307,7 +307,7 @@ class FakeLink : public GameLink {
  public:
   bool connected() const override { return up; }
   std::string my_id() const override { return "p7"; }
-  Task<CommandResult> request(CommandName command, Dict) override {
+  Task<CommandResult> request(CommandName command, Edit<CommandArgs>) override {
     sent.emplace_back(command);
     co_return co_await answer;
   }
@@ -328,7 +328,7 @@ TEST_F(Service, online_commands_go_to_the_server) {
   Dict build{{"slot", "refinery_1"}, {"quiet", true}};
   const CommandResult sent = game.act("build", build);
   EXPECT_EQ(sent.record(), (Dict{{"ok", true}, {"pending", true}}));
-  EXPECT_TRUE(game.core.list("builds").empty());
+  EXPECT_TRUE(game.core.list<Job>("builds").empty());
 
   // Until the answer is there, the same command again is the same deed.
   game.act("build", build);

@@ -59,10 +59,10 @@ TEST(State, rewards_reach_their_place) {
   core.grant(bundle, "Found"_t);
   EXPECT_EQ(core.res("gold"), gold + 2);
   EXPECT_EQ(core.res("oil"), 0);
-  EXPECT_TRUE(core.section("heroes").has("sokol"));
+  EXPECT_TRUE(core.map<HeroRecord>("heroes").has("sokol"));
   EXPECT_EQ(core.item_count("shard_sokol"), 0);  // once, whatever the amount
   EXPECT_EQ(core.item_count("chest_rare"), 2);
-  EXPECT_FALSE(core.section("items").has("speed_8h"));
+  EXPECT_FALSE(core.map("items").has("speed_8h"));
   ASSERT_EQ(core.rewards.size(), 1u);
   EXPECT_EQ(core.rewards[0].title.text(), "Found");
   EXPECT_EQ(core.rewards[0].items, bundle);
@@ -75,7 +75,7 @@ TEST(State, empty_item_stacks_disappear) {
   GameCore core;
   core.add_item("rename", 2);
   core.add_item("rename", -2);
-  EXPECT_FALSE(core.section("items").has("rename"));
+  EXPECT_FALSE(core.map("items").has("rename"));
 }
 
 TEST(State, counters_know_today_and_ever) {
@@ -84,7 +84,7 @@ TEST(State, counters_know_today_and_ever) {
   player.core.advance(DAY);
   player.core.count("collect", 3);
   EXPECT_EQ(player.core.counter("collect"), 5);
-  EXPECT_EQ(player.core.section("daily").dict("counters").whole("collect"), 3);
+  EXPECT_EQ(player.core.section<DailyRecord>("daily").dict("counters").whole("collect"), 3);
 }
 
 TEST(State, topics_keep_their_first_place) {
@@ -98,7 +98,7 @@ TEST(State, topics_keep_their_first_place) {
 
 TEST(State, wrong_kinds_read_as_empty) {
   GameCore core;
-  core.state = {{"res", List{1, 2}}, {"items", "many"}, {"clock", "late"}, {"rng", Dict{}}};
+  core.state = Dict{{"res", List{1, 2}}, {"items", "many"}, {"clock", "late"}, {"rng", Dict{}}};
   EXPECT_EQ(core.res("gold"), 0);
   EXPECT_EQ(core.item_count("rename"), 0);
   EXPECT_EQ(core.now(), 0);

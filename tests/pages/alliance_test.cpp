@@ -128,8 +128,8 @@ class Guild : public OnlinePageTest {
  protected:
   void grow(const std::string& id) {
     auto& core = const_cast<GameCore&>(*server.game_of(id));
-    core.section("slots").own_dict("hq").set("level", 10);
-    core.section("res").set("diamonds", 1000);
+    core.map<Plot>("slots").own("hq").set("level", 10);
+    core.map("res").set("diamonds", 1000);
     core.touch(ChangeTopic::ALL);
   }
 };
@@ -164,7 +164,7 @@ TEST_F(Guild, pictures) {
 TEST_F(Guild, is_founded_joined_and_led) {
   grow(net().my_id());
   grow(other->my_id());
-  ASSERT_TRUE(run([] { return game().core.state.dict("res").num("diamonds") >= 1000; }));
+  ASSERT_TRUE(run([] { return game().core.map("res").num("diamonds") >= 1000; }));
   show("screen.alliance");
   EXPECT_TRUE(reads("No alliances yet"));
   // What is being typed outlives a refresh.
@@ -180,8 +180,8 @@ TEST_F(Guild, is_founded_joined_and_led) {
   ASSERT_TRUE(run([this] { return reads("[STL] Steel Dawn"); })) << notice;
 
   ASSERT_TRUE(
-      run([this] { return !other_game->core.state.dict("world").dict("alliances").empty(); }));
-  const std::string key = other_game->core.state.dict("world").dict("alliances").keys().front();
+      run([this] { return !other_game->core.section<World>("world").dict("alliances").empty(); }));
+  const std::string key = other_game->core.section<World>("world").dict("alliances").keys().front();
   press_row("Members");
   press("Make by application");
   ASSERT_TRUE(run([this] { return button("Make open") != nullptr; }));

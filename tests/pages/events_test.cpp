@@ -73,7 +73,7 @@ TEST_F(EventsPages, the_login_streak_begins_anew_after_its_last_day) {
   press("Claim");
   EXPECT_FALSE(EventRules::login_state(game().core).ready);
   EXPECT_FALSE(button("Claim"));
-  state.set("events", game().core.section("events").deep_copy());
+  state.set("events", game().core.map("events").deep_copy());
   state.set("clock", state.num("clock") + GameDays::DAY);
   open("screen.events", {{"tab", "muster"}});
   EXPECT_TRUE(button("Claim"));

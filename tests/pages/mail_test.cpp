@@ -75,10 +75,10 @@ TEST_F(MailPages, archive_has_a_list_of_its_own) {
   EXPECT_TRUE(reads("Archived order"));
   EXPECT_FALSE(button("Claim all"));
   press("Delete all");
-  EXPECT_EQ(game().core.list("mail").size(), 4);
+  EXPECT_EQ(game().core.list<Letter>("mail").size(), 4);
   EXPECT_TRUE(reads("Clear the archive?"));
   press("Delete");
-  EXPECT_EQ(game().core.list("mail").size(), 3);
+  EXPECT_EQ(game().core.list<Letter>("mail").size(), 3);
   EXPECT_TRUE(window->page()->go_back());
   frames();
   EXPECT_TRUE(button("Claim all"));

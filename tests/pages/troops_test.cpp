@@ -52,7 +52,7 @@ TEST_F(TroopsTest, opens_on_the_highest_tier_and_trains_what_is_chosen) {
   press_control(window->find<Button>("inf_2"));
   EXPECT_TRUE(reads("II · " + Troops::name_of("inf_2")));
   press("Train");
-  const Dict job = ArmyRules::training(game().core, "barracks");
+  const View<Job> job = ArmyRules::training(game().core, "barracks");
   EXPECT_EQ(job.text("troop"), "inf_2");
   EXPECT_EQ(job.whole("count"), 15);
   EXPECT_TRUE(button("Train")->disabled());

@@ -40,10 +40,10 @@ class Crash : public OnlinePlay {
     double sum = 0;
     for (const std::string& id : server.player_ids()) {
       if (!id.starts_with("p")) continue;  // newcomers bring their own
-      const Dict state = server.game_of(id)->state;
-      sum += state.dict("res").num(resource);
-      for (const Value& march : state.list("marches"))
-        sum += march.dict().dict("loot").num(resource);
+      const GameCore& core = *server.game_of(id);
+      sum += core.res(resource);
+      for (const View<March> march : core.list<March>("marches"))
+        sum += march.dict("loot").num(resource);
     }
     for (const WorldSite& site : WorldMap::sites()) {
       if (site.kind != WorldSite::Kind::FIELD || site.res != resource) continue;
@@ -87,16 +87,16 @@ class Crash : public OnlinePlay {
                                    {{"site", fields[static_cast<size_t>(random.below(8))]->id},
                                     {"troops", ArmyRules::best_army(core, 40)},
                                     {"quiet", true}});
-      if (const List marches = core.list("marches"); random.unit() < 0.3 && !marches.empty())
-        co_await client.game.request("march_recall",
-                                     {{"id", marches[0].dict()["id"]}, {"quiet", true}});
+      if (const Views<March> marches = core.list<March>("marches");
+          random.unit() < 0.3 && !marches.empty())
+        co_await client.game.request("march_recall", {{"id", marches[0]["id"]}, {"quiet", true}});
 
       Dict args{{"quiet", true}};
       if (AllianceRules::joined(core)) {
         if (random.unit() < 0.5) co_await client.game.request("alliance_leave", args);
         continue;
       }
-      const Dict known = core.section("world").dict("alliances");
+      const View<> known = core.section<World>("world").dict("alliances");
       if (known.size() < 2) {
         args.merge({{"name", "Wolves " + std::to_string(number)},
                     {"tag", "T" + std::to_string(10 + number)}});
@@ -159,8 +159,8 @@ TEST_F(Crash, nothing_is_lost_or_doubled_when_the_server_dies) {
     for (int i = 0; i < PEOPLE; ++i) {
       std::vector<Memory>& told = memories[static_cast<size_t>(i)];
       const int64_t least = surely_saved(told);
-      const Dict state = server->game_of("p" + std::to_string(i))->state;
-      const int64_t kept = state.dict("profile").whole("avatar");
+      const GameCore& core = *server->game_of("p" + std::to_string(i));
+      const int64_t kept = core.section<Profile>("profile").whole("avatar");
       EXPECT_GE(kept, least) << "player " << i;
       remembered += least > 0;
       // What this death has cost is gone; the next one is not to blame for it.

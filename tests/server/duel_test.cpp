@@ -192,7 +192,7 @@ TEST_F(DuelPlay, the_search_brings_two_players_together) {
   OnlineClient& anna = join("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");
   for (const char* id : {"a1", "b2"})
-    const_cast<GameCore&>(*server->game_of(id)).section("arena").set("open", true);
+    const_cast<GameCore&>(*server->game_of(id)).section<Arena>("arena").set("open", true);
   for (OnlineClient* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
   anna.net.duels.arena_find();
   ASSERT_TRUE(fight([&] { return anna.net.duels.arena_waiting; }));

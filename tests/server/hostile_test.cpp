@@ -106,7 +106,7 @@ TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
   EXPECT_EQ(anna.net.my_id(), "a1");
   EXPECT_EQ(anna.net.session.player_key(), key);
   EXPECT_TRUE(ask(anna, "avatar", {{"index", 3}}));
-  EXPECT_EQ(server->game_of("a1")->state.dict("profile").text("name"), "Anna");
+  EXPECT_EQ(server->game_of("a1")->section<Profile>("profile").text("name"), "Anna");
   EXPECT_EQ(GuildRules::rank(server->guilds().dict("100"), "a1"), GuildRules::LEADER);
   expect_one_world(*server);
 
@@ -142,7 +142,7 @@ TEST_F(OnlinePlay, the_server_drops_who_does_not_read) {
   Random random;  // nothing to compress
   while (letter.size() < 200'000) letter += std::to_string(random.next());
   for (const char* id : {"greedy", "deaf"})
-    const_cast<GameCore&>(*server->game_of(id)).section("mail_test").set("text", letter);
+    const_cast<GameCore&>(*server->game_of(id)).map("tips").set("letter", letter);
   for (int i = 0; i < 100; ++i)
     deaf->send(R"({"t":"act","cmd":"avatar","args":{"index":)" + std::to_string(i) + "}}");
   deaf->poll();

@@ -25,27 +25,26 @@ inline void expect_one_world(const GameServer& server) {
     latest = std::max(latest, server.game_of(id)->now());
   for (const std::string& id : server.player_ids()) {
     const GameCore& core = *server.game_of(id);
-    const Dict alliance = core.state.dict("alliance");
+    const View<Membership> alliance = core.section<Membership>("alliance");
     const std::string key = GuildRules::find(guilds, id);
 
     // Nobody is in two alliances, and both sides know of each membership.
     EXPECT_EQ(memberships[id], key.empty() ? 0 : 1) << id;
     if (!key.empty()) {
       EXPECT_EQ(std::to_string(alliance.whole("id", -1)), key) << id;
-      EXPECT_TRUE(core.state.dict("guild").same(guilds.dict(key))) << id;
+      EXPECT_TRUE(core.section<Guild>("guild").same(guilds.dict(key))) << id;
     } else {
       EXPECT_LT(alliance.whole("id", -1), GuildRules::FIRST_KEY) << id;
-      EXPECT_FALSE(core.state.dict("guild").has("people")) << id;
+      EXPECT_FALSE(core.section<Guild>("guild").has("people")) << id;
     }
-    EXPECT_TRUE(core.state.dict("world").same(world)) << id;
+    EXPECT_TRUE(core.section<World>("world").same(world)) << id;
 
     const std::string cell =
         std::to_string(core.home_cell.x) + "," + std::to_string(core.home_cell.y);
     EXPECT_TRUE(homes.emplace(cell, id).second) << id << " lives where " << homes[cell] << " does";
 
-    for (auto [troop, count] : core.state.dict("troops")) EXPECT_GE(count.whole(), 0) << id;
-    for (const Value& value : core.state.list("marches")) {
-      const Dict march = value.dict();
+    for (auto [troop, count] : core.map("troops")) EXPECT_GE(count.whole(), 0) << id;
+    for (const View<March> march : core.list<March>("marches")) {
       if (march.view("phase") != "work" || march.num("work_end") <= latest) continue;
       // Whoever gathers holds the field, unless he has been driven off and does not know it yet.
       const Dict holder = world.dict("holders").dict(march.view("site"));
@@ -65,8 +64,10 @@ inline void expect_one_world(const GameServer& server) {
       const Dict rally = value.dict();
       int64_t squads = 0;
       for (auto [id, person] : guild.dict().dict("people")) {
-        const Dict alliance = server.game_of(std::string(id))->state.dict("alliance");
-        squads += alliance.dict("rally_marches").has(std::to_string(rally.whole("id")));
+        const GameCore& core = *server.game_of(std::string(id));
+        squads += core.section<Membership>("alliance")
+                      .dict("rally_marches")
+                      .has(std::to_string(rally.whole("id")));
       }
       EXPECT_EQ(rally.whole("in"), squads) << "rally " << rally.whole("id") << " of " << key;
     }

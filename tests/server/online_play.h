@@ -95,8 +95,8 @@ class OnlinePlay : public testing::Test {
   void grow(const std::string& id) {
     auto& core = const_cast<GameCore&>(*server->game_of(id));
     for (const BuildingSlot& slot : Buildings::SLOTS)
-      core.section("slots").own_dict(slot.id).set("level", 10);
-    for (const std::string_view resource : Res::ALL) core.section("res").set(resource, 200'000);
+      core.map<Plot>("slots").own(slot.id).set("level", 10);
+    for (const std::string_view resource : Res::ALL) core.map("res").set(resource, 200'000);
     for (const std::string_view troop_class : Troops::CLASSES)
       ArmyRules::add(core, Troops::id_of(troop_class, 1), 400);
     core.touch(ChangeTopic::ALL);
@@ -113,9 +113,9 @@ class OnlinePlay : public testing::Test {
   void run_for(double seconds, const std::function<void()>& also = [] {}) {
     for (const double end = time.steady() + seconds; time.steady() < end; also()) frame();
   }
-  CommandResult ask(OnlineClient& client, CommandName command, const Dict& args = {}) {
+  CommandResult ask(OnlineClient& client, CommandName command, const Edit<CommandArgs>& args = {}) {
     std::optional<CommandResult> answer;
-    const auto wait = [](OnlineClient& client, CommandName command, Dict args,
+    const auto wait = [](OnlineClient& client, CommandName command, Edit<CommandArgs> args,
                          std::optional<CommandResult>& answer) -> Task<> {
       answer = co_await client.game.request(command, args);
     };
@@ -124,7 +124,7 @@ class OnlinePlay : public testing::Test {
     return answer.value_or(CommandResult());
   }
   // Everything but the running clock.
-  static Dict without_clock(const Dict& state) {
+  static Dict without_clock(const View<>& state) {
     Dict copy = state.copy();
     copy.remove("clock");
     copy.remove("saved_unix");

@@ -14,16 +14,16 @@ TEST_F(OnlinePlay, commands_change_the_same_state_on_both_sides) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");
-  EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
+  EXPECT_EQ(anna.game.core.section<Profile>("profile").text("name"), "Anna");
   ASSERT_TRUE(run([&] { return anna.net.others.players.has("b2"); }));
   EXPECT_FALSE(anna.game.core.home_cell == boris.game.core.home_cell);
 
   const CommandResult built = ask(anna, "build", {{"slot", "refinery_1"}});
   EXPECT_TRUE(built) << built.error();
   // The answer follows the new state.
-  EXPECT_FALSE(anna.game.core.list("builds").empty());
+  EXPECT_FALSE(anna.game.core.list<Job>("builds").empty());
   time.skip(3600);
-  ASSERT_TRUE(run([&] { return anna.game.core.list("builds").empty(); }));
+  ASSERT_TRUE(run([&] { return anna.game.core.list<Job>("builds").empty(); }));
   run_for(0.2);
   EXPECT_EQ(
       difference(without_clock(anna.game.core.state), without_clock(server->game_of("a1")->state)),
@@ -33,13 +33,13 @@ TEST_F(OnlinePlay, commands_change_the_same_state_on_both_sides) {
   Random random;
   std::string letter;
   while (letter.size() < 200'000) letter += std::to_string(random.next());
-  const_cast<GameCore&>(*server->game_of("a1")).section("mail_test").set("text", letter);
+  const_cast<GameCore&>(*server->game_of("a1")).map("tips").set("letter", letter);
   ASSERT_TRUE(ask(anna, "avatar", {{"index", 2}}));
-  EXPECT_EQ(anna.game.core.section("mail_test").text("text"), letter);
+  EXPECT_EQ(anna.game.core.map("tips").text("letter"), letter);
 
   // A name shows what it says.
   ASSERT_TRUE(ask(anna, "rename", {{"name", "Ol\u202E\nga"}}));
-  EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Olga");
+  EXPECT_EQ(anna.game.core.section<Profile>("profile").text("name"), "Olga");
 
   const CommandResult refused = ask(anna, "build", {{"slot", "nowhere"}});
   EXPECT_FALSE(refused);
@@ -96,8 +96,8 @@ TEST_F(OnlinePlay, comes_back_after_a_restart_without_losing_anything) {
   EXPECT_FALSE(anna.game.act("collect_all")) << "without a link there is only looking around";
   start_server();
   ASSERT_TRUE(run([&] { return anna.net.connected(); }));
-  EXPECT_EQ(anna.game.core.state.dict("profile").text("name"), "Anna");
-  EXPECT_FALSE(anna.game.core.list("builds").empty());
+  EXPECT_EQ(anna.game.core.section<Profile>("profile").text("name"), "Anna");
+  EXPECT_FALSE(anna.game.core.list<Job>("builds").empty());
   // Chats as well, but not those that everybody has left.
   ASSERT_TRUE(
       run([&] { return anna.net.chat.chats.size() == 1 && !anna.net.chat.world_chat.empty(); }));
@@ -291,7 +291,7 @@ TEST_F(OnlinePlay, every_bot_has_a_name_of_its_own) {
   start_server();
   std::set<std::string> names;
   for (const std::string& id : server->player_ids())
-    names.insert(server->game_of(id)->state.dict("profile").text("name"));
+    names.insert(server->game_of(id)->section<Profile>("profile").text("name"));
   EXPECT_EQ(names.size(), 60u);
 }
 
@@ -350,11 +350,13 @@ TEST_F(OnlinePlay, alliance_is_one_record_for_its_members) {
       ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}});
   ASSERT_TRUE(made) << made.error();
   ASSERT_TRUE(ask(boris, "alliance_join", {{"index", 100}}));
-  const auto guild_of = [](OnlineClient& client) { return client.game.core.state.dict("guild"); };
+  const auto guild_of = [](OnlineClient& client) {
+    return client.game.core.section<Guild>("guild");
+  };
   EXPECT_TRUE(run([&] {
     return guild_of(anna).dict("people").size() == 2 && guild_of(anna) == guild_of(boris);
   }));
-  EXPECT_EQ(anna.game.core.state.dict("world").dict("alliances").size(), 1u);
+  EXPECT_EQ(anna.game.core.section<World>("world").dict("alliances").size(), 1u);
   // Through a closed door one comes by application.
   EXPECT_TRUE(ask(boris, "alliance_leave"));
   ASSERT_TRUE(ask(anna, "alliance_open", {{"open", false}}));

@@ -37,7 +37,7 @@ class Person {
  private:
   struct Wish {
     CommandName command = {};
-    Dict args = {};
+    Edit<CommandArgs> args = {};
   };
 
   Wish choose() {
@@ -61,8 +61,8 @@ class Person {
       case 5:
         return march();
       case 6:
-        if (const List marches = core_.list("marches"); !marches.empty())
-          return {"march_recall", {{"id", marches[0].dict()["id"]}}};
+        if (const Views<March> marches = core_.list<March>("marches"); !marches.empty())
+          return {"march_recall", {{"id", marches[0]["id"]}}};
         return {"heal"};
       case 7:
         client_.net.chat.world_chat_send("Hello from " + std::to_string(number_));
@@ -92,7 +92,7 @@ class Person {
   Wish alliance() {
     if (!AllianceRules::joined(core_)) {
       // Everybody sees the list of alliances; there are never more than a few.
-      const Dict known = core_.section("world").dict("alliances");
+      const View<> known = core_.section<World>("world").dict("alliances");
       if (known.size() < 4) {
         const std::string tag = "T" + std::to_string(10 + number_);
         return {"alliance_create", {{"name", "Wolves " + std::to_string(number_)}, {"tag", tag}}};
@@ -202,13 +202,14 @@ TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
     EXPECT_EQ(client->net.others.players.size(), PEOPLE + setup.bots - 1);
     for (auto [other, entry] : client->net.others.players) {
       auto& core = const_cast<GameCore&>(*server->game_of(std::string(other)));
-      EXPECT_EQ(entry.dict()["name"], core.section("profile")["name"]);
+      EXPECT_EQ(entry.dict()["name"], core.section<Profile>("profile")["name"]);
       EXPECT_EQ(entry.dict()["hq"], BaseRules::hq(core));
-      const List seen = client->net.others.marches.list(other), real = core.list("marches");
+      const Views<March> seen(client->net.others.marches.list(other)),
+          real = core.list<March>("marches");
       ASSERT_EQ(seen.size(), real.size()) << id << " sees marches of " << other;
       for (size_t i = 0; i < seen.size(); ++i) {
-        for (const char* field : {"id", "site", "phase", "back"})
-          EXPECT_EQ(seen[i].dict()[field], real[i].dict()[field]);
+        static constexpr MemberName<March> SHOWN[] = {"id", "site", "phase", "back"};
+        for (const MemberName<March> member : SHOWN) EXPECT_EQ(seen[i][member], real[i][member]);
       }
     }
   }

@@ -57,8 +57,8 @@ TEST(WorldColumns, hidden_bases_have_no_shield) {
   GameCore core;
   core.state.set("clock", 1000);
   const WorldSite& base = *WorldMap::nearest(core, {WorldSite::Kind::BASE}).front();
-  core.section("world").own_dict("bases").set(base.id, 5000);
-  core.section("world").own_dict("bases").set("s99999", 5000);
+  core.section<World>("world").own_dict("bases").set(base.id, 5000);
+  core.section<World>("world").own_dict("bases").set("s99999", 5000);
   EXPECT_EQ(WorldRoutes::shields(core).size(), 1u);
   core.hide_free_bases = true;
   EXPECT_TRUE(WorldRoutes::shields(core).empty());

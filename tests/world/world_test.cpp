@@ -299,7 +299,7 @@ TEST(PlayerSearch, lists_beginnings_first_and_bots_only_when_asked_for) {
 TEST_F(WorldTest, plates_make_room_for_each_other) {
   open(1920, 1080);
   settle_players();
-  const std::string name = game().core.section("profile").text("name", "General");
+  const std::string name = game().core.section<Profile>("profile").text("name", "General");
   for (const double z : {0.21, 0.3, 0.45, 0.62}) {
     zoom(z);
     std::vector<Rect> taken;

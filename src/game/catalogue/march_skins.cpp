@@ -23,7 +23,7 @@ const MarchSkin& of(std::string_view id) {
 }
 
 std::string_view player(const GameCore& core) {
-  return of(core.state["profile"].dict().view("skin_march")).id;
+  return of(core.section<Profile>("profile").view("skin_march")).id;
 }
 
 int64_t vehicles(std::string_view id, int64_t units) {

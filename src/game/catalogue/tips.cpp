@@ -175,11 +175,11 @@ TipCard card(std::string_view id) {
 }
 
 bool seen(const GameCore& core, std::string_view id) {
-  return core.state["tips"].dict().flag(id);
+  return core.map("tips").flag(id);
 }
 
 void mark(GameCore& core, std::string_view id) {
-  core.section("tips").set(id, true);
+  core.map("tips").set(id, true);
   core.touch(ChangeTopic::TIPS);
 }
 

@@ -140,14 +140,14 @@ namespace AllianceRules {
 
 std::vector<std::string> timers(const GameCore& core) {
   std::vector<std::string> running;
-  for (const Value& job : core.list("builds")) {
-    running.push_back(std::string(BUILD_TIMER) + job.dict().text("slot"));
+  for (const Value& job : core.list<Job>("builds")) {
+    running.push_back(ItemRules::build_timer(job.dict().view("slot")));
   }
-  for (auto [building, job] : core.section("training")) {
-    running.push_back(std::string(TRAIN_TIMER) + std::string(building));
+  for (auto [building, job] : core.map<Job>("training")) {
+    running.push_back(ItemRules::train_timer(building));
   }
-  if (!core.section("healing").empty()) running.emplace_back("heal");
-  if (!ResearchRules::active(core).empty()) running.emplace_back("research");
+  if (!core.section<Job>("healing").empty()) running.emplace_back(ItemRules::HEAL_TIMER);
+  if (!ResearchRules::active(core).empty()) running.emplace_back(ItemRules::RESEARCH_TIMER);
   return running;
 }
 
@@ -160,7 +160,7 @@ std::string timer_name(std::string_view timer) {
     const std::string_view type = Buildings::type_of(timer.substr(TRAIN_TIMER.size()));
     return I18n::fmt("Training: %s"_t, {MessageArg::building(type)});
   }
-  return I18n::text(timer == "heal" ? "Healing"_t : "Research"_t);
+  return I18n::text(timer == ItemRules::HEAL_TIMER ? "Healing"_t : "Research"_t);
 }
 
 View<HelpRequest> request_of(const GameCore& core, std::string_view timer) {

@@ -157,15 +157,16 @@ std::string alliance_tag(const GameCore& core) {
 }
 
 std::string signature(const GameCore& core) {
-  std::string name = core.section("profile").text("name", I18n::text("General"_t));
+  std::string name = core.section<Profile>("profile").text("name", I18n::text("General"_t));
   if (core.state.has("bot")) name += I18n::text(" · bot"_t);
   return name;
 }
 
 void migrate(GameCore& core) {
   if (!core.state.has("alliance")) return;
-  Dict alliance = core.section("alliance");
-  Dict shared = core.section("guild");
+  // Plain ones: they had other members then.
+  Dict alliance = core.section<Membership>("alliance").handle();
+  Dict shared = core.section<Guild>("guild").handle();
   for (const char* key : {"tech", "rallies", "rally_log", "rally_next", "rally_id"}) {
     if (!alliance.has(key)) continue;
     if (!shared.has(key)) shared.set(key, alliance[key]);

@@ -17,9 +17,16 @@ namespace kelbrin::ArmyRules {
 
 namespace {
 
+// Of a building, to be changed; the hospital's is the healing. Empty when idle.
+Edit<Job> own_job(GameCore& core, std::string_view building) {
+  if (building == "hospital") return core.section<Job>("healing");
+  EditMap<Job> training = core.map<Job>("training");
+  return training.has(building) ? training.own(building) : Edit<Job>{};
+}
+
 void finish_training(GameCore& core, const std::string& building) {
-  Dict training = core.section("training");
-  const Dict job = training.dict(building);
+  EditMap<Job> training = core.map<Job>("training");
+  const View<Job> job = training[building];
   training.remove(building);
   const std::string troop = job.text("troop");
   const int64_t trained = job.whole("count");
@@ -32,8 +39,8 @@ void finish_training(GameCore& core, const std::string& building) {
   core.touch(ChangeTopic::TRAINING);
 }
 
-void finish_healing(GameCore& core, const Dict& job) {
-  const Dict troops = job.dict("troops");
+void finish_healing(GameCore& core, const View<Job>& job) {
+  const View<> troops = job.dict("troops");
   core.state.set("healing", Dict());
   int64_t healed = 0;
   for (auto [id, count] : troops) {
@@ -47,18 +54,18 @@ void finish_healing(GameCore& core, const Dict& job) {
 
 }  // namespace
 
-int64_t size_of(const Dict& troops) {
+int64_t size_of(const View<>& troops) {
   int64_t sum = 0;
   for (auto [id, count] : troops) sum += count.whole();
   return sum;
 }
 
 int64_t count(const GameCore& core, std::string_view troop) {
-  return core.section("troops").whole(troop);
+  return core.map("troops").whole(troop);
 }
 
 void add(GameCore& core, std::string_view troop, int64_t amount) {
-  Dict troops = core.section("troops");
+  Edit<> troops = core.map("troops");
   const int64_t left = troops.whole(troop) + amount;
   if (left > 0) {
     troops.set(troop, left);
@@ -71,18 +78,18 @@ void add(GameCore& core, std::string_view troop, int64_t amount) {
 
 int64_t total(const GameCore& core, std::string_view troop_class) {
   int64_t sum = 0;
-  for (auto [id, count] : core.section("troops")) {
+  for (auto [id, count] : core.map("troops")) {
     if (troop_class.empty() || Troops::class_of(id) == troop_class) sum += count.whole();
   }
   return sum;
 }
 
 int64_t wounded(const GameCore& core, std::string_view troop) {
-  return core.section("wounded").whole(troop);
+  return core.map("wounded").whole(troop);
 }
 
 int64_t wounded_total(const GameCore& core) {
-  return size_of(core.section("wounded"));
+  return size_of(core.map("wounded"));
 }
 
 int64_t hospital_capacity(const GameCore& core) {
@@ -91,10 +98,10 @@ int64_t hospital_capacity(const GameCore& core) {
   return to_whole(room * (1 + Bonus::value(core, "hospital_cap")));
 }
 
-Casualties take_losses(GameCore& core, const Dict& losses) {
+Casualties take_losses(GameCore& core, const View<>& losses) {
   Casualties casualties;
   int64_t room = std::max<int64_t>(0, hospital_capacity(core) - wounded_total(core));
-  Dict wounded = core.section("wounded");
+  Edit<> wounded = core.map("wounded");
   for (auto [id, count] : losses) {
     const int64_t lost = count.whole();
     if (lost <= 0) continue;
@@ -113,8 +120,8 @@ int64_t highest_tier(const GameCore& core, std::string_view troop_class) {
   return Buildings::troop_tier(BaseRules::level(core, Troops::building(troop_class)));
 }
 
-Dict training(const GameCore& core, std::string_view building) {
-  return core.section("training").dict(building);
+View<Job> training(const GameCore& core, std::string_view building) {
+  return core.map<Job>("training")[building];
 }
 
 double train_seconds(const GameCore& core, std::string_view troop, int64_t amount) {
@@ -138,26 +145,25 @@ CommandResult train(GameCore& core, std::string_view troop, int64_t amount) {
   if (!core.pay(cost)) return Refusals::resources_short(core, cost);
 
   const double seconds = train_seconds(core, troop, amount);
-  core.section("training")
-      .set(building, Dict{{"troop", troop},
-                          {"count", amount},
-                          {"start", core.now()},
-                          {"end", core.now() + seconds},
-                          {"total", seconds}});
+  core.map<Job>("training")
+      .set(building, Edit<Job>{{"troop", troop},
+                               {"count", amount},
+                               {"start", core.now()},
+                               {"end", core.now() + seconds},
+                               {"total", seconds}});
   core.touch(ChangeTopic::TRAINING);
   return CommandResult::done();
 }
 
 double heal_seconds(const GameCore& core) {
   double seconds = 0;
-  for (auto [id, count] : core.section("wounded"))
-    seconds += Troops::heal_seconds(id, count.whole());
+  for (auto [id, count] : core.map("wounded")) seconds += Troops::heal_seconds(id, count.whole());
   return Bonus::duration(core, "heal_speed", seconds);
 }
 
 Dict heal_cost(const GameCore& core) {
   Dict cost;
-  for (auto [id, count] : core.section("wounded")) {
+  for (auto [id, count] : core.map("wounded")) {
     for (auto [resource, amount] : Troops::heal_cost(id, count.whole()))
       cost.add(resource, amount.num());
   }
@@ -166,15 +172,15 @@ Dict heal_cost(const GameCore& core) {
 
 CommandResult heal(GameCore& core) {
   if (wounded_total(core) <= 0) return CommandResult::refused("No wounded"_t);
-  if (!core.section("healing").empty()) return CommandResult::refused("Already healing"_t);
+  if (!core.section<Job>("healing").empty()) return CommandResult::refused("Already healing"_t);
   const ResourceCost cost = heal_cost(core);
   if (!core.pay(cost)) return Refusals::resources_short(core, cost);
 
   const double seconds = std::max(1.0, heal_seconds(core));
-  core.state.set("healing", Dict{{"troops", core.section("wounded")},
-                                 {"start", core.now()},
-                                 {"end", core.now() + seconds},
-                                 {"total", seconds}});
+  core.state.set("healing", Edit<Job>{{"troops", core.map("wounded")},
+                                      {"start", core.now()},
+                                      {"end", core.now() + seconds},
+                                      {"total", seconds}});
   core.state.set("wounded", Dict());
   core.touch(ChangeTopic::WOUNDED);
   core.touch(ChangeTopic::TRAINING);
@@ -183,17 +189,17 @@ CommandResult heal(GameCore& core) {
 
 void tick(GameCore& core) {
   std::vector<std::string> due;
-  for (auto [building, job] : core.section("training")) {
-    if (job.dict().num("end") <= core.now()) due.emplace_back(building);
+  for (const auto& [building, job] : core.map<Job>("training")) {
+    if (job.num("end") <= core.now()) due.emplace_back(building);
   }
   for (const std::string& building : due) finish_training(core, building);
 
-  const Dict healing = core.section("healing");
+  const View<Job> healing = core.section<Job>("healing");
   if (!healing.empty() && healing.num("end") <= core.now()) finish_healing(core, healing);
 }
 
 bool speed(GameCore& core, std::string_view building, double seconds) {
-  Dict job = building == "hospital" ? core.section("healing") : training(core, building);
+  Edit<Job> job = own_job(core, building);
   if (job.empty()) return false;
   job.add("end", -seconds);
   core.touch(ChangeTopic::TRAINING);
@@ -201,9 +207,9 @@ bool speed(GameCore& core, std::string_view building, double seconds) {
 }
 
 int64_t power(const GameCore& core) {
-  int64_t sum = Battle::army_power(core.section("troops"));
-  for (const Value& march : core.list("marches"))
-    sum += Battle::army_power(march.dict().dict("troops"));
+  int64_t sum = Battle::army_power(core.map("troops"));
+  for (const View<March> march : core.list<March>("marches"))
+    sum += Battle::army_power(march.dict("troops"));
   return sum;
 }
 
@@ -221,7 +227,7 @@ Dict best_army(const GameCore& core, int64_t limit) {
       left -= taken;
     }
   }
-  for (auto [id, at_home] : core.section("troops")) {
+  for (auto [id, at_home] : core.map("troops")) {
     if (left <= 0) break;
     const int64_t taken = std::min(left, at_home.whole() - army.whole(id));
     if (taken <= 0) continue;

@@ -1,13 +1,10 @@
 // Troops at home, training batches, the hospital and the choice of a squad.
-//
-// State: "troops" and "wounded" troop id → count; "training" building → {troop, count, start, end,
-// total}; "healing" {troops, start, end, total} or empty.
 #pragma once
 
 #include <string_view>
 
-#include "core/value.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -16,7 +13,7 @@ class GameCore;
 namespace ArmyRules {
 
 // How many there are in a troop id → count.
-int64_t size_of(const Dict& troops);
+int64_t size_of(const View<>& troops);
 
 int64_t count(const GameCore& core, std::string_view troop);
 // Negative to take; an entry that reaches 0 is removed.
@@ -33,11 +30,11 @@ struct Casualties {
 };
 // Takes lost troops from home; as many as the hospital has room for become wounded, the first
 // entries first.
-Casualties take_losses(GameCore& core, const Dict& losses);
+Casualties take_losses(GameCore& core, const View<>& losses);
 
 int64_t highest_tier(const GameCore& core, std::string_view troop_class);
 // The building's training job, empty when idle.
-Dict training(const GameCore& core, std::string_view building);
+View<Job> training(const GameCore& core, std::string_view building);
 double train_seconds(const GameCore& core, std::string_view troop, int64_t amount);
 CommandResult train(GameCore& core, std::string_view troop, int64_t amount);
 

@@ -20,11 +20,17 @@ namespace {
 
 // Position of the plot's job in the build queue, -1 when none runs.
 int64_t job_index(const GameCore& core, std::string_view slot) {
-  const List builds = core.list("builds");
+  const Views<Job> builds = core.list<Job>("builds");
   for (size_t i = 0; i < builds.size(); ++i) {
-    if (builds[i].dict().view("slot") == slot) return static_cast<int64_t>(i);
+    if (builds[i].view("slot") == slot) return static_cast<int64_t>(i);
   }
   return -1;
+}
+
+// The plot's running job, to be changed; empty when none.
+Edit<Job> own_build(GameCore& core, std::string_view slot) {
+  const int64_t index = job_index(core, slot);
+  return index < 0 ? Edit<Job>{} : core.list<Job>("builds")[index];
 }
 
 void complete(GameCore& core, std::string_view slot, int64_t to) {
@@ -32,7 +38,7 @@ void complete(GameCore& core, std::string_view slot, int64_t to) {
   // What was made so far is paid at the old rate.
   if (!Buildings::produces(type).empty() && level(core, slot) > 0) collect(core, slot, false);
 
-  Dict plot = core.section("slots").own_dict(slot);
+  Edit<Plot> plot = core.map<Plot>("slots").own(slot);
   plot.set("level", to);
   if (!plot.has("since")) plot.set("since", core.now());
 
@@ -56,7 +62,7 @@ CommandResult queue_full() {
 }  // namespace
 
 int64_t level(const GameCore& core, std::string_view slot) {
-  return core.section("slots")[slot].dict().whole("level");
+  return core.map<Plot>("slots")[slot].whole("level");
 }
 
 int64_t type_level(const GameCore& core, std::string_view type) {
@@ -76,9 +82,9 @@ bool unlocked(const GameCore& core, std::string_view slot) {
   return row && hq(core) >= row->unlock;
 }
 
-Dict build_of(const GameCore& core, std::string_view slot) {
+View<Job> build_of(const GameCore& core, std::string_view slot) {
   const int64_t index = job_index(core, slot);
-  return index < 0 ? Dict() : core.list("builds")[index].dict();
+  return index < 0 ? View<Job>() : core.list<Job>("builds")[index];
 }
 
 int64_t queue_limit(const GameCore& core) {
@@ -86,7 +92,7 @@ int64_t queue_limit(const GameCore& core) {
 }
 
 bool queue_free(const GameCore& core) {
-  return static_cast<int64_t>(core.list("builds").size()) < queue_limit(core);
+  return static_cast<int64_t>(core.list<Job>("builds").size()) < queue_limit(core);
 }
 
 CommandResult check(const GameCore& core, std::string_view slot) {
@@ -113,7 +119,7 @@ double build_seconds(const GameCore& core, std::string_view slot, int64_t level)
                          Buildings::build_seconds(Buildings::type_of(slot), level));
 }
 
-double remaining(const GameCore& core, const Dict& job) {
+double remaining(const GameCore& core, const View<Job>& job) {
   return std::max(0.0, job.num("end") - core.now());
 }
 
@@ -139,19 +145,19 @@ CommandResult start(GameCore& core, std::string_view slot) {
   if (!core.pay(cost)) return Refusals::resources_short(core, cost);
 
   const double seconds = build_seconds(core, slot, next);
-  core.list("builds").add(Dict{{"slot", slot},
-                               {"to", next},
-                               {"start", core.now()},
-                               {"end", core.now() + seconds},
-                               {"total", seconds},
-                               {"helps", 0}});
+  core.list<Job>("builds").add(Edit<Job>{{"slot", slot},
+                                         {"to", next},
+                                         {"start", core.now()},
+                                         {"end", core.now() + seconds},
+                                         {"total", seconds},
+                                         {"helps", 0}});
   core.count("build_started");
   core.touch(ChangeTopic::BUILDS);
   return CommandResult::done();
 }
 
 CommandResult finish_free(GameCore& core, std::string_view slot) {
-  Dict job = build_of(core, slot);
+  Edit<Job> job = own_build(core, slot);
   if (job.empty()) return CommandResult::refused("Nothing building"_t);
   const double window = free_seconds(core);
   if (remaining(core, job) > window) {
@@ -163,7 +169,7 @@ CommandResult finish_free(GameCore& core, std::string_view slot) {
 }
 
 CommandResult finish_diamonds(GameCore& core, std::string_view slot) {
-  Dict job = build_of(core, slot);
+  Edit<Job> job = own_build(core, slot);
   if (job.empty()) return CommandResult::refused("Nothing building"_t);
   if (!core.pay({{Res::DIAMONDS, diamonds_for(remaining(core, job))}}))
     return Refusals::diamonds_short();
@@ -185,16 +191,16 @@ CommandResult instant(GameCore& core, std::string_view slot) {
   for (auto [id, amount] : lack) core.add_res(id, amount.num());
   CommandResult result = start(core, slot);
   if (!result) return result;
-  build_of(core, slot).set("end", core.now());
+  own_build(core, slot).set("end", core.now());
   core.count("speedups");
   return CommandResult::done();
 }
 
 std::vector<std::string> tick(GameCore& core) {
   std::vector<std::string> done;
-  List builds = core.list("builds");
+  Edits<Job> builds = core.list<Job>("builds");
   for (size_t i = builds.size(); i-- > 0;) {
-    const Dict job = builds[i].dict();
+    const View<Job> job = builds[i];
     if (job.num("end") > core.now()) continue;
     builds.remove(i);
     const std::string slot = job.text("slot");
@@ -206,7 +212,7 @@ std::vector<std::string> tick(GameCore& core) {
 }
 
 bool speed(GameCore& core, std::string_view slot, double seconds) {
-  Dict job = build_of(core, slot);
+  Edit<Job> job = own_build(core, slot);
   if (job.empty()) return false;
   job.add("end", -seconds);
   core.touch(ChangeTopic::BUILDS);
@@ -230,15 +236,15 @@ double capacity(const GameCore& core, std::string_view slot) {
 double pending(const GameCore& core, std::string_view slot) {
   const double hourly = rate(core, slot);
   if (hourly <= 0) return 0;
-  const double since = core.section("slots")[slot].dict().num("since", core.now());
+  const double since = core.map<Plot>("slots")[slot].num("since", core.now());
   return std::min(hourly * stored_hours(core), hourly * std::max(0.0, core.now() - since) / 3600);
 }
 
 int64_t collect(GameCore& core, std::string_view slot, bool counted) {
-  Dict slots = core.section("slots");
-  if (!slots[slot].is_dict()) return 0;
+  EditMap<Plot> slots = core.map<Plot>("slots");
+  if (!slots.has(slot)) return 0;
   const int64_t amount = to_whole(pending(core, slot));
-  slots.own_dict(slot).set("since", core.now());
+  slots.own(slot).set("since", core.now());
   if (amount >= 1) {
     core.add_res(Buildings::produces(Buildings::type_of(slot)), static_cast<double>(amount));
     if (counted) core.count("collect");

@@ -1,15 +1,12 @@
 // The player's base: levels of the plots, the build queue, production and collecting.
-//
-// State: "slots" plot id → {level, since}; "builds" list of jobs {slot, to, start, end, total,
-// helps}.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "core/value.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -27,7 +24,7 @@ int64_t hq(const GameCore& core);
 bool unlocked(const GameCore& core, std::string_view slot);
 
 // The plot's running job, empty when none.
-Dict build_of(const GameCore& core, std::string_view slot);
+View<Job> build_of(const GameCore& core, std::string_view slot);
 int64_t queue_limit(const GameCore& core);
 bool queue_free(const GameCore& core);
 // Why the plot cannot be upgraded now: the refusal, or ok when it can.
@@ -35,7 +32,7 @@ CommandResult check(const GameCore& core, std::string_view slot);
 // The same as a finished text, empty when it can.
 std::string block_reason(const GameCore& core, std::string_view slot);
 double build_seconds(const GameCore& core, std::string_view slot, int64_t level);
-double remaining(const GameCore& core, const Dict& job);
+double remaining(const GameCore& core, const View<Job>& job);
 // Price in diamonds of finishing that much time.
 int64_t diamonds_for(double seconds);
 double free_seconds(const GameCore& core);

@@ -15,13 +15,13 @@ namespace kelbrin::Bonus {
 
 double value(const GameCore& core, std::string_view key) {
   double sum = 0;
-  for (auto [id, level] : core.section("research").dict("levels")) {
+  for (auto [id, level] : core.section<ResearchRecord>("research").dict("levels")) {
     const ResearchNode* node = Research::node(id);
     if (node && node->key == key) sum += node->step * static_cast<double>(level.whole());
   }
-  if (boost_left(core, key) > 0) sum += core.section("boosts")[key].dict().num("pct");
+  if (boost_left(core, key) > 0) sum += core.map<Boost>("boosts")[key].num("pct");
   sum += Shop::vip_perk(VipRules::level(core), key);
-  for (auto [id, entry] : core.section("heroes")) {
+  for (auto [id, entry] : core.map<HeroRecord>("heroes")) {
     const Hero* hero = Heroes::def(id);
     if (hero && hero->special.key == key)
       sum += Heroes::special_pct(id, HeroRules::stars(core, id));
@@ -37,8 +37,8 @@ double duration(const GameCore& core, std::string_view key, double seconds) {
 }
 
 double boost_left(const GameCore& core, std::string_view key) {
-  const Value* boost = core.section("boosts").find(key);
-  return boost ? std::max(0.0, boost->dict().num("end") - core.now()) : 0;
+  const ViewMap<Boost> boosts = core.map<Boost>("boosts");
+  return boosts.has(key) ? std::max(0.0, boosts[key].num("end") - core.now()) : 0;
 }
 
 }  // namespace kelbrin::Bonus

@@ -37,7 +37,7 @@ constexpr size_t NEAR = 40;          // nearest sites that are considered
 constexpr int DONATES_PER_LOOK = 3;
 constexpr int QUESTS_PER_LOOK = 5;
 
-bool act(GameCore& core, CommandName command, const Dict& args = {}) {
+bool act(GameCore& core, CommandName command, const Edit<CommandArgs>& args = {}) {
   return GameCommands::run(core, command, args).ok();
 }
 
@@ -96,7 +96,7 @@ void research(GameCore& core) {
   }
 }
 
-bool send_squad(GameCore& core, Dict args) {
+bool send_squad(GameCore& core, Edit<CommandArgs> args) {
   const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   if (troops.empty()) return false;
   const List busy = MarchRules::busy_heroes(core);

@@ -24,7 +24,7 @@ std::string date_text(int64_t day) {
 }
 
 int64_t account_day(const GameCore& core) {
-  const int64_t created = day_of(core.state["profile"].dict().num("created", core.now()));
+  const int64_t created = day_of(core.section<Profile>("profile").num("created", core.now()));
   return wrap_add(wrap_sub(day(core), created), 1);
 }
 

@@ -149,7 +149,7 @@ CommandResult apply(GuildCall call) {
     return CommandResult::done({{"joined", true}});
   }
   own_apps(call.guilds.own(key))
-      .set(call.player, Edit<GuildApplication>{{"name", call.core.section("profile").text(
+      .set(call.player, Edit<GuildApplication>{{"name", call.core.section<Profile>("profile").text(
                                                             "name", I18n::text("General"_t))},
                                                {"power", Stats::power(call.core)},
                                                {"hq", BaseRules::hq(call.core)},

@@ -8,6 +8,7 @@
 
 #include "core/message_id.h"
 #include "core/value.h"
+#include "game/command_names.h"
 #include "game/command_result.h"
 #include "game/records.h"
 
@@ -20,7 +21,7 @@ struct GuildCall {
   EditMap<Guild> guilds;  // of the whole server, by key
   std::string_view player;
   GameCore& core;  // the player's
-  const Dict& args;
+  View<CommandArgs> args;
 };
 using GuildOperation = CommandResult (*)(GuildCall call);
 

@@ -52,13 +52,14 @@ Dict give_items(GameCore& core, const RewardBundle& items) {
 
 // One pull, as the recruiting page shows it.
 Dict pull(GameCore& core, const RecruitMode& mode) {
-  Dict recruit = core.section("recruit");
-  const int64_t number = recruit.whole(mode.id) + 1;
-  recruit.set(mode.id, number);
+  Edit<RecruitRecord> recruit = core.section<RecruitRecord>("recruit");
+  const bool elite = mode.id == "elite";
+  const int64_t number = (elite ? recruit.whole("elite") : recruit.whole("normal")) + 1;
+  elite ? recruit.set("elite", number) : recruit.set("normal", number);
 
   const RecruitOutcome& outcome = core.pick_weighted(mode.table);
   std::string_view rarity = outcome.hero;
-  if (mode.id == "elite" && number % PITY == 0 && rarity != "epic" && rarity != "legendary") {
+  if (elite && number % PITY == 0 && rarity != "epic" && rarity != "legendary") {
     rarity = "epic";
   }
   if (rarity.empty()) return give_items(core, outcome.items.bundle());
@@ -85,10 +86,10 @@ const RecruitMode* recruit_mode(std::string_view mode) {
 }
 
 bool owned(const GameCore& core, std::string_view hero) {
-  return core.section("heroes").has(hero);
+  return core.map<HeroRecord>("heroes").has(hero);
 }
-Dict data(const GameCore& core, std::string_view hero) {
-  return core.section("heroes").dict(hero);
+View<HeroRecord> data(const GameCore& core, std::string_view hero) {
+  return core.map<HeroRecord>("heroes")[hero];
 }
 int64_t level(const GameCore& core, std::string_view hero) {
   return data(core, hero).whole("level");
@@ -109,7 +110,7 @@ bool give_hero(GameCore& core, std::string_view hero) {
     core.add_item(token_of(hero), Heroes::DUPLICATE_SHARDS);
     return false;
   }
-  core.section("heroes").set(hero, Dict{{"level", 1}, {"xp", 0}, {"stars", 1}});
+  core.map<HeroRecord>("heroes").set(hero, Edit<HeroRecord>{{"level", 1}, {"xp", 0}, {"stars", 1}});
   List lineup = core.list("squad");
   if (lineup.size() < SQUAD_SIZE && !lineup.contains(hero)) lineup.add(hero);
   core.count("heroes_owned");
@@ -126,7 +127,7 @@ CommandResult recruit(GameCore& core, std::string_view mode, int64_t times) {
 
   times = times >= 10 ? 10 : 1;
   if (mode == "normal" && times == 1 && free_ready(core)) {
-    core.section("recruit").set(
+    core.section<RecruitRecord>("recruit").set(
         "free_at", core.now() + 3600 * static_cast<double>(Buildings::recruit_hours(post)));
   } else {
     const int64_t tokens = std::min(times, core.item_count(row->token));
@@ -146,7 +147,7 @@ CommandResult recruit(GameCore& core, std::string_view mode, int64_t times) {
 }
 
 double free_left(const GameCore& core) {
-  return std::max(0.0, core.section("recruit").num("free_at") - core.now());
+  return std::max(0.0, core.section<RecruitRecord>("recruit").num("free_at") - core.now());
 }
 
 bool free_ready(const GameCore& core) {
@@ -155,7 +156,7 @@ bool free_ready(const GameCore& core) {
 
 CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount) {
   if (!owned(core, hero)) return not_owned();
-  Dict entry = core.section("heroes").own_dict(hero);
+  Edit<HeroRecord> entry = core.map<HeroRecord>("heroes").own(hero);
   const int64_t cap = Heroes::level_cap(stars(core, hero));
   const int64_t before = std::max<int64_t>(1, entry.whole("level"));
   if (before >= cap) return CommandResult::refused("Level cap: needs a star"_t);
@@ -187,7 +188,7 @@ CommandResult star_up(GameCore& core, std::string_view hero) {
   const int64_t need = Heroes::star_cost(now);
   if (shards(core, hero) < need) return I18n::err("Tokens needed: %d"_t, {need});
   core.add_item(token_of(hero), -need);
-  core.section("heroes").own_dict(hero).set("stars", now + 1);
+  core.map<HeroRecord>("heroes").own(hero).set("stars", now + 1);
   core.count("hero_stars");
   core.touch(ChangeTopic::HEROES);
   core.touch(ChangeTopic::POWER);
@@ -223,8 +224,8 @@ List squad(const GameCore& core) {
 
 int64_t power(const GameCore& core) {
   int64_t sum = 0;
-  for (auto [id, entry] : core.section("heroes")) {
-    sum += Heroes::power(id, entry.dict().whole("level"), entry.dict().whole("stars", 1));
+  for (const auto& [id, hero] : core.map<HeroRecord>("heroes")) {
+    sum += Heroes::power(id, hero.whole("level"), hero.whole("stars", 1));
   }
   return sum;
 }

@@ -1,15 +1,13 @@
 // Owned heroes, their levels and stars, the lineup and recruiting.
-//
-// State: "heroes" hero id → {level, xp, stars}; "squad" list of up to three hero ids; "recruit"
-// {normal, elite: pulls made, free_at}. Tokens are the items "shard_" and the hero id.
+// A hero's tokens are the items "shard_" and the hero id.
 #pragma once
 
 #include <array>
 #include <string_view>
 
-#include "core/value.h"
 #include "game/amounts.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -38,7 +36,7 @@ const RecruitMode* recruit_mode(std::string_view mode);
 
 bool owned(const GameCore& core, std::string_view hero);
 // The hero's entry, empty when not owned.
-Dict data(const GameCore& core, std::string_view hero);
+View<HeroRecord> data(const GameCore& core, std::string_view hero);
 int64_t level(const GameCore& core, std::string_view hero);
 int64_t stars(const GameCore& core, std::string_view hero);
 int64_t xp(const GameCore& core, std::string_view hero);

@@ -28,9 +28,9 @@ constexpr int64_t MOST_CHESTS = 10'000;
 constexpr Price PRICES[] = {{Res::GOLD, 150}, {Res::STEEL, 90}, {Res::OIL, 60}};
 
 // The running job behind a timer, empty when idle or when the name is none of a timer.
-Dict job_of(const GameCore& core, std::string_view timer) {
-  if (timer == "heal") return core.section("healing");
-  if (timer == "research") return ResearchRules::active(core);
+View<Job> job_of(const GameCore& core, std::string_view timer) {
+  if (timer == HEAL_TIMER) return core.section<Job>("healing");
+  if (timer == RESEARCH_TIMER) return ResearchRules::active(core);
   if (timer.starts_with(BUILD_TIMER))
     return BaseRules::build_of(core, timer.substr(BUILD_TIMER.size()));
   if (timer.starts_with(TRAIN_TIMER))
@@ -44,9 +44,9 @@ bool fits(const ItemUse& use, std::string_view timer) {
 
 // Runs the boost longer; its strength does not add up.
 void extend_boost(GameCore& core, std::string_view key, double share, double seconds) {
-  Dict boosts = core.section("boosts");
-  const double from = std::max(core.now(), boosts[key].dict().num("end"));
-  boosts.set(key, Dict{{"pct", share}, {"end", from + seconds}});
+  EditMap<Boost> boosts = core.map<Boost>("boosts");
+  const double from = std::max(core.now(), boosts[key].num("end"));
+  boosts.set(key, Edit<Boost>{{"pct", share}, {"end", from + seconds}});
 }
 
 CommandResult grant_got(GameCore& core, const RewardBundle& got) {
@@ -121,14 +121,14 @@ CommandResult use(GameCore& core, std::string_view item, int64_t count, std::str
 }
 
 TimerState timer_state(const GameCore& core, std::string_view timer) {
-  const Dict job = job_of(core, timer);
+  const View<Job> job = job_of(core, timer);
   if (job.empty()) return {};
   return {std::max(0.0, job.num("end") - core.now()), job.num("total", 1)};
 }
 
 bool speed_timer(GameCore& core, std::string_view timer, double seconds) {
-  if (timer == "heal") return ArmyRules::speed(core, "hospital", seconds);
-  if (timer == "research") return ResearchRules::speed(core, seconds);
+  if (timer == HEAL_TIMER) return ArmyRules::speed(core, "hospital", seconds);
+  if (timer == RESEARCH_TIMER) return ResearchRules::speed(core, seconds);
   if (timer.starts_with(BUILD_TIMER))
     return BaseRules::speed(core, timer.substr(BUILD_TIMER.size()), seconds);
   if (!timer.starts_with(TRAIN_TIMER)) return false;
@@ -162,14 +162,14 @@ CommandResult finish_diamonds(GameCore& core, std::string_view timer) {
   return CommandResult::done();
 }
 
-int64_t lack_diamonds(const Dict& lack) {
+int64_t lack_diamonds(const View<>& lack) {
   double sum = 0;
   for (const Price& price : PRICES)
     sum += std::max(0.0, lack.num(price.resource)) / price.per_diamond;
   return to_whole(std::ceil(sum));
 }
 
-CommandResult buy_lack(GameCore& core, const Dict& lack) {
+CommandResult buy_lack(GameCore& core, const View<>& lack) {
   const auto price = static_cast<double>(lack_diamonds(lack));
   if (price <= 0) return CommandResult::done();
   if (core.res(Res::DIAMONDS) < price) return Refusals::diamonds_short();

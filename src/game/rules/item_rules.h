@@ -1,12 +1,13 @@
 // Using items of the bag, speeding up timers and buying missing resources.
 //
-// A timer is named "build:" and a plot, "train:" and a troop building, "heal" or "research".
+// Every running job is a timer, by a name that commands know.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "core/record.h"
 #include "core/value.h"
 #include "game/command_result.h"
 
@@ -16,8 +17,16 @@ class GameCore;
 
 namespace ItemRules {
 
-inline constexpr std::string_view BUILD_TIMER = "build:";
-inline constexpr std::string_view TRAIN_TIMER = "train:";
+// Names of timers: these with a plot or a troop building behind them …
+inline constexpr std::string_view BUILD_TIMER = "build:", TRAIN_TIMER = "train:";
+// … and these as they are.
+inline constexpr std::string_view HEAL_TIMER = "heal", RESEARCH_TIMER = "research";
+inline std::string build_timer(std::string_view slot) {
+  return std::string(BUILD_TIMER) + std::string(slot);
+}
+inline std::string train_timer(std::string_view building) {
+  return std::string(TRAIN_TIMER) + std::string(building);
+}
 
 // The target is a timer for speed-ups, a hero for experience.
 CommandResult use(GameCore& core, std::string_view item, int64_t count,
@@ -35,8 +44,8 @@ std::vector<std::string> speed_items_for(const GameCore& core, std::string_view 
 CommandResult finish_diamonds(GameCore& core, std::string_view timer);
 
 // Price in diamonds of missing gold, steel and oil.
-int64_t lack_diamonds(const Dict& lack);
-CommandResult buy_lack(GameCore& core, const Dict& lack);
+int64_t lack_diamonds(const View<>& lack);
+CommandResult buy_lack(GameCore& core, const View<>& lack);
 
 }  // namespace ItemRules
 }  // namespace kelbrin

@@ -156,8 +156,9 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
   if (report.flag("win")) {
     own_world(core).own_map<Eviction>("evicted").set(
         eviction_key(holder.view("who"), holder.whole("id")),
-        Edit<Eviction>{{"losses", report.dict("b_losses")},
-                       {"by", core.section("profile").text("name", I18n::text("General"_t))}});
+        Edit<Eviction>{
+            {"losses", report.dict("b_losses")},
+            {"by", core.section<Profile>("profile").text("name", I18n::text("General"_t))}});
     own_world(core).own_map<FieldHolder>("holders").remove(site.id);
     const int64_t letter =
         send_report(core, "Field taken: "_t + title,
@@ -278,7 +279,7 @@ MessageId site_refusal(const GameCore& core, const WorldSite& site) {
 }
 
 // The troops asked for, checked against the army; a text when they cannot go.
-MessageId pick_troops(const GameCore& core, const Dict& wanted, Dict troops) {
+MessageId pick_troops(const GameCore& core, const View<>& wanted, Dict troops) {
   for (auto [id, value] : wanted) {
     const int64_t count = value.whole();
     if (count < 1) continue;
@@ -392,7 +393,7 @@ double load_of(const GameCore& core, const View<>& troops) {
          (1 + Bonus::value(core, "load"));
 }
 
-CommandResult send(GameCore& core, const Dict& args) {
+CommandResult send(GameCore& core, const View<CommandArgs>& args) {
   const int64_t rally_id = args.whole("rally", -1);
   const bool in_rally = rally_id >= 0;
   View<Rally> rally;
@@ -494,11 +495,11 @@ bool migrate_world(GameCore& core) {
   }
   core.state.set("marches", List());
   core.state.set("world", Dict());
-  core.section("war").set("attacks", List());
-  Dict guild = core.section("guild");
+  core.section<War>("war").set("attacks", List());
+  Edit<Guild> guild = core.section<Guild>("guild");
   guild.set("rallies", List());
   guild.set("rally_log", List());
-  core.section("alliance").set("rally_marches", Dict());
+  core.section<Membership>("alliance").set("rally_marches", Dict());
   core.state.set("world_v", WorldMap::VERSION);
   core.touch(ChangeTopic::MARCHES);
   core.touch(ChangeTopic::WORLD);

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "core/value.h"
+#include "game/command_names.h"
 #include "game/i18n.h"
 #include "game/records.h"
 
@@ -38,7 +39,7 @@ double load_of(const GameCore& core, const View<>& troops);
 std::string_view main_troop(const View<March>& march);
 
 // Arguments {site or rally, troops, heroes, tank}.
-CommandResult send(GameCore& core, const Dict& args);
+CommandResult send(GameCore& core, const View<CommandArgs>& args);
 CommandResult recall(GameCore& core, int64_t id);
 void tick(GameCore& core);
 // Takes a state of an older world home: true when it did.

@@ -48,7 +48,8 @@ static_assert(std::ranges::all_of(PLACES, [](const Place& place) {
 
 int64_t best_hero(const GameCore& core) {
   int64_t best = 0;
-  for (auto [id, hero] : core.section("heroes")) best = std::max(best, hero.dict().whole("level"));
+  for (const auto& [id, hero] : core.map<HeroRecord>("heroes"))
+    best = std::max(best, hero.whole("level"));
   return best;
 }
 
@@ -76,6 +77,11 @@ int64_t reached(const GameCore& core, const QuestGoal& goal) {
   return 0;
 }
 
+Edit<DailyRecord> new_day(int64_t today) {
+  return {
+      {"day", today}, {"counters", Dict{{"login", 1}}}, {"claimed", List()}, {"chests", List()}};
+}
+
 const DailyMission* find_mission(std::string_view id) {
   for (const DailyMission& mission : Quests::DAILY) {
     if (mission.id == id) return &mission;
@@ -86,7 +92,7 @@ const DailyMission* find_mission(std::string_view id) {
 }  // namespace
 
 int64_t main_index(const GameCore& core) {
-  int64_t index = core.section("quests").whole("main");
+  int64_t index = core.section<QuestRecord>("quests").whole("main");
   for (int64_t i = 0; i < MOST_SKIPPED && !enabled(Quests::main_quest(index).goal); ++i) ++index;
   return index;
 }
@@ -118,27 +124,26 @@ bool main_done(const GameCore& core) {
 CommandResult claim_main(GameCore& core) {
   if (!main_done(core)) return CommandResult::refused("Quest not complete yet"_t);
   const int64_t index = main_index(core);
-  core.section("quests").set("main", index + 1);
+  core.section<QuestRecord>("quests").set("main", index + 1);
   core.grant(Quests::main_quest(index).reward.bundle(), "Quest complete"_t);
   core.touch(ChangeTopic::QUESTS);
   return CommandResult::done();
 }
 
-Dict daily(const GameCore& core) {
-  const Dict section = core.section("daily");
+View<DailyRecord> daily(const GameCore& core) {
+  const View<DailyRecord> record = core.section<DailyRecord>("daily");
   const int64_t today = GameDays::day(core);
-  if (section.whole("day", -1) == today) return section;
-  return {
-      {"day", today}, {"counters", Dict{{"login", 1}}}, {"claimed", List()}, {"chests", List()}};
+  if (record.whole("day", -1) == today) return record;
+  return new_day(today);
 }
 
-Dict own_daily(GameCore& core) {
-  const Dict record = daily(core);
-  if (!record.same(core.section("daily"))) {
-    core.state.set("daily", record);
-    core.touch(ChangeTopic::QUESTS);
-  }
-  return record;
+Edit<DailyRecord> own_daily(GameCore& core) {
+  Edit<DailyRecord> record = core.section<DailyRecord>("daily");
+  const int64_t today = GameDays::day(core);
+  if (record.whole("day", -1) == today) return record;
+  core.state.set("daily", new_day(today));
+  core.touch(ChangeTopic::QUESTS);
+  return core.section<DailyRecord>("daily");
 }
 
 int64_t daily_count(const GameCore& core, std::string_view counter) {

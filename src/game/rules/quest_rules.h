@@ -1,15 +1,13 @@
 // The main quest chain, the daily missions and their chests.
-//
-// State: "quests" {main: chain index}; "daily" {day, counters, claimed, chests}.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
 
-#include "core/value.h"
 #include "game/catalogue/quests.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -35,9 +33,9 @@ bool main_done(const GameCore& core);
 CommandResult claim_main(GameCore& core);
 
 // Today's record: a fresh one on a new game day, which is not stored yet.
-Dict daily(const GameCore& core);
+View<DailyRecord> daily(const GameCore& core);
 // The same for what changes it: stored in the state.
-Dict own_daily(GameCore& core);
+Edit<DailyRecord> own_daily(GameCore& core);
 int64_t daily_count(const GameCore& core, std::string_view counter);
 bool daily_done(const GameCore& core, const DailyMission& mission);
 int64_t daily_points(const GameCore& core);

@@ -272,7 +272,8 @@ void on_join(GameCore& core, int64_t id, int64_t march) {
   if (rally.empty()) return;
   own_links(core).set(std::to_string(id), march);
   rally.set("in", rally.whole("in") + 1);
-  rally.own_list("with").add(core.section("profile").text("name", I18n::text("General"_t)));
+  rally.own_list("with").add(
+      core.section<Profile>("profile").text("name", I18n::text("General"_t)));
   core.count("rally_join");
   core.touch(ChangeTopic::ALLIANCE);
 }

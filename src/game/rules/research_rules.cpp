@@ -11,11 +11,11 @@
 namespace kelbrin::ResearchRules {
 
 int64_t level(const GameCore& core, std::string_view node) {
-  return core.section("research").dict("levels").whole(node);
+  return core.section<ResearchRecord>("research").dict("levels").whole(node);
 }
 
-Dict active(const GameCore& core) {
-  return core.section("research").dict("active");
+View<Job> active(const GameCore& core) {
+  return core.section<ResearchRecord>("research").record<Job>("active");
 }
 
 bool row_open(const GameCore& core, std::string_view branch, int64_t row) {
@@ -59,27 +59,27 @@ CommandResult start(GameCore& core, std::string_view node) {
   const ResourceCost cost = Research::cost(node, target);
   if (!core.pay(cost)) return Refusals::resources_short(core, cost);
   const double time = seconds(core, node, target);
-  core.section("research")
-      .set("active", Dict{{"node", node},
-                          {"to", target},
-                          {"start", core.now()},
-                          {"end", core.now() + time},
-                          {"total", time}});
+  core.section<ResearchRecord>("research")
+      .set("active", Edit<Job>{{"node", node},
+                               {"to", target},
+                               {"start", core.now()},
+                               {"end", core.now() + time},
+                               {"total", time}});
   core.touch(ChangeTopic::RESEARCH);
   return CommandResult::done();
 }
 
 bool speed(GameCore& core, double seconds) {
-  Dict job = active(core);
-  if (job.empty()) return false;
+  if (active(core).empty()) return false;
+  Edit<Job> job = core.section<ResearchRecord>("research").own_record<Job>("active");
   job.add("end", -seconds);
   core.touch(ChangeTopic::RESEARCH);
   return true;
 }
 
 void tick(GameCore& core) {
-  Dict research = core.section("research");
-  const Dict job = research.own_dict("active");
+  Edit<ResearchRecord> research = core.section<ResearchRecord>("research");
+  const View<Job> job = research.own_record<Job>("active");
   if (job.empty() || job.num("end") > core.now()) return;
 
   research.set("active", Dict());
@@ -97,7 +97,7 @@ void tick(GameCore& core) {
 
 int64_t power(const GameCore& core) {
   int64_t sum = 0;
-  for (auto [id, level] : core.section("research").dict("levels")) {
+  for (auto [id, level] : core.section<ResearchRecord>("research").dict("levels")) {
     sum += Research::power(level.whole());
   }
   return sum;

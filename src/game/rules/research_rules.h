@@ -1,13 +1,11 @@
 // The research tree: what can be researched, the one running research, its completion.
-//
-// State: "research" {levels: node id → level, active: {node, to, start, end, total} or empty}.
 #pragma once
 
 #include <string>
 #include <string_view>
 
-#include "core/value.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -17,7 +15,7 @@ namespace ResearchRules {
 
 int64_t level(const GameCore& core, std::string_view node);
 // The running job, empty when the Research Center is idle.
-Dict active(const GameCore& core);
+View<Job> active(const GameCore& core);
 bool row_open(const GameCore& core, std::string_view branch, int64_t row);
 // Why the next level cannot be started now: the refusal, or ok when it can.
 CommandResult check(const GameCore& core, std::string_view node);

@@ -25,25 +25,46 @@ void count_one(Dict counts, std::string_view id) {
   counts.set(id, counts.whole(id) + 1);
 }
 
+// The seed outgrows the numbers that travel exactly, so it is worked out again from the period and
+// the restocks instead of being read back.
+int64_t seed_of(int64_t period, int64_t refreshes) {
+  int64_t seed = wrap_add(wrap_mul(period, 7919), 17);
+  for (int64_t i = 0; i < std::min(refreshes, MOST_RESTOCKS); ++i)
+    seed = wrap_add(wrap_mul(seed, 31), 101);
+  return seed;
+}
+
+int64_t period_of(const GameCore& core) {
+  return to_whole(std::floor(core.now() / PERIOD));
+}
+
+Edit<MerchantStock> new_stock(int64_t period) {
+  return {{"period", period}, {"seed", seed_of(period, 0)}, {"bought", List()}, {"refreshes", 0}};
+}
+
 // Today's purchases of the daily bundles.
-Dict daily_counts(const GameCore& core) {
-  const Dict shop = core.section("shop");
-  return shop.whole("daily_day", -1) == GameDays::day(core) ? shop.dict("daily_count") : Dict();
+View<> daily_counts(const GameCore& core) {
+  const View<ShopRecord> shop = core.section<ShopRecord>("shop");
+  return shop.whole("daily_day", -1) == GameDays::day(core) ? shop.dict("daily_count") : View<>();
 }
 
 void count_today(GameCore& core, std::string_view id) {
-  const Dict counts = daily_counts(core);
-  count_one(counts, id);
-  Dict shop = core.section("shop");
-  shop.set("daily_day", GameDays::day(core));
-  shop.set("daily_count", counts);
+  Edit<ShopRecord> shop = core.section<ShopRecord>("shop");
+  const int64_t today = GameDays::day(core);
+  if (shop.whole("daily_day", -1) != today) {
+    shop.set("daily_day", today);
+    shop.set("daily_count", Dict());
+  }
+  count_one(shop.own_dict("daily_count"), id);
 }
 
 // The current stock, stored in the state for what changes it.
-Dict own_merchant(GameCore& core) {
-  const Dict stock = merchant(core);
-  core.section("shop").set("merchant", stock);
-  return stock;
+Edit<MerchantStock> own_merchant(GameCore& core) {
+  Edit<ShopRecord> shop = core.section<ShopRecord>("shop");
+  const int64_t period = period_of(core);
+  if (shop.record<MerchantStock>("merchant").whole("period", -1) != period)
+    shop.set("merchant", new_stock(period));
+  return shop.own_record<MerchantStock>("merchant");
 }
 
 // What every purchase brings besides its contents.
@@ -53,15 +74,6 @@ CommandResult purchased(GameCore& core, int64_t vip, std::string_view price) {
   core.count("purchases");
   core.touch(ChangeTopic::SHOP);
   return CommandResult::done({{"test", true}});
-}
-
-// The seed outgrows the numbers that travel exactly, so it is worked out again from the period and
-// the restocks instead of being read back.
-int64_t seed_of(int64_t period, int64_t refreshes) {
-  int64_t seed = wrap_add(wrap_mul(period, 7919), 17);
-  for (int64_t i = 0; i < std::min(refreshes, MOST_RESTOCKS); ++i)
-    seed = wrap_add(wrap_mul(seed, 31), 101);
-  return seed;
 }
 
 // One step of the offers' draw. Unlike the state's own generator its remainder keeps the sign.
@@ -80,7 +92,7 @@ int64_t row_at(int64_t drawn, size_t rows) {
 }  // namespace
 
 int64_t bought(const GameCore& core, std::string_view product) {
-  return core.section("shop").dict("bought").whole(product);
+  return core.section<ShopRecord>("shop").dict("bought").whole(product);
 }
 
 int64_t bundle_left(const GameCore& core, const ShopBundle& bundle) {
@@ -89,7 +101,7 @@ int64_t bundle_left(const GameCore& core, const ShopBundle& bundle) {
 }
 
 CommandResult purchase(GameCore& core, std::string_view product) {
-  Dict times_bought = core.section("shop").own_dict("bought");
+  Dict times_bought = core.section<ShopRecord>("shop").own_dict("bought");
   if (const DiamondPack* pack = Shop::diamond_pack(product)) {
     const bool first = bought(core, product) == 0;
     count_one(times_bought, product);
@@ -125,15 +137,16 @@ CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount) {
   return CommandResult::done();
 }
 
-Dict merchant(const GameCore& core) {
-  const Dict stock = core.section("shop").dict("merchant");
-  const int64_t period = to_whole(std::floor(core.now() / PERIOD));
+View<MerchantStock> merchant(const GameCore& core) {
+  const View<MerchantStock> stock =
+      core.section<ShopRecord>("shop").record<MerchantStock>("merchant");
+  const int64_t period = period_of(core);
   if (stock.whole("period", -1) == period) return stock;
-  return {{"period", period}, {"seed", seed_of(period, 0)}, {"bought", List()}, {"refreshes", 0}};
+  return new_stock(period);
 }
 
 std::vector<MerchantOffer> merchant_offers(const GameCore& core) {
-  const Dict stock = merchant(core);
+  const View<MerchantStock> stock = merchant(core);
   const List taken = stock.list("bought");
   int64_t seed = seed_of(stock.whole("period"), stock.whole("refreshes"));
   std::vector<const MerchantGoods*> pool;
@@ -180,7 +193,7 @@ CommandResult merchant_refresh(GameCore& core, int64_t price) {
   const int64_t present = merchant_refresh_price(core);
   if (price != ANY_PRICE && price != present) return CommandResult::refused(STOCK_CHANGED);
   if (!core.pay({{Res::DIAMONDS, present}})) return Refusals::diamonds_short();
-  Dict stock = own_merchant(core);
+  Edit<MerchantStock> stock = own_merchant(core);
   const int64_t refreshes = stock.whole("refreshes") + 1;
   stock.set("refreshes", refreshes);
   stock.set("seed", seed_of(stock.whole("period"), refreshes));

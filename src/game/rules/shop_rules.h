@@ -1,15 +1,13 @@
 // Purchases in the store (test purchases charge nothing), the supply list and the travelling
 // merchant.
-//
-// State: "shop" {bought, daily_day, daily_count, merchant: {period, seed, bought, refreshes}}.
 #pragma once
 
 #include <string_view>
 #include <vector>
 
-#include "core/value.h"
 #include "game/catalogue/shop.h"
 #include "game/command_result.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -25,7 +23,7 @@ CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount = 1);
 
 // The current stock. A new one begins every 8 hours of game time; it is stored once something was
 // bought of it.
-Dict merchant(const GameCore& core);
+View<MerchantStock> merchant(const GameCore& core);
 
 struct MerchantOffer {
   const MerchantGoods* goods = nullptr;

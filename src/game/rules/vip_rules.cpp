@@ -9,7 +9,7 @@
 namespace kelbrin::VipRules {
 
 int64_t points(const GameCore& core) {
-  return core.section("profile").whole("vip_points");
+  return core.section<Profile>("profile").whole("vip_points");
 }
 
 int64_t level(const GameCore& core) {
@@ -26,7 +26,7 @@ int64_t next_points(const GameCore& core) {
 void add_points(GameCore& core, int64_t amount) {
   if (amount <= 0) return;
   const int64_t before = level(core);
-  core.section("profile").set("vip_points", capped_add(points(core), amount));
+  core.section<Profile>("profile").set("vip_points", capped_add(points(core), amount));
   if (const int64_t now = level(core); now > before) {
     core.notify(I18n::note("VIP %d!"_t, {now}));
     core.touch(ChangeTopic::BUILDS);  // the second builder comes with a VIP level
@@ -35,12 +35,13 @@ void add_points(GameCore& core, int64_t amount) {
 }
 
 bool chest_ready(const GameCore& core) {
-  return level(core) > 0 && core.section("profile").whole("vip_day", -1) != GameDays::day(core);
+  return level(core) > 0 &&
+         core.section<Profile>("profile").whole("vip_day", -1) != GameDays::day(core);
 }
 
 CommandResult claim_chest(GameCore& core) {
   if (!chest_ready(core)) return CommandResult::refused("VIP chest already claimed today"_t);
-  core.section("profile").set("vip_day", GameDays::day(core));
+  core.section<Profile>("profile").set("vip_day", GameDays::day(core));
   core.grant(Shop::vip_chest(level(core)), {"VIP chest %d"_t, {level(core)}});
   core.touch(ChangeTopic::PROFILE);
   return CommandResult::done();

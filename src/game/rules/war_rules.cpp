@@ -217,11 +217,11 @@ int64_t tesla_power(const GameCore& core) {
 }
 
 Dict defenders(const GameCore& core) {
-  return core.section("troops").copy();
+  return core.map("troops").copy();
 }
 
 int64_t defense_power(const GameCore& core) {
-  return Battle::army_power(core.section("troops")) + tesla_power(core);
+  return Battle::army_power(core.map("troops")) + tesla_power(core);
 }
 
 Message attacker_name(const GameCore& core, const View<Raid>& raid) {
@@ -265,7 +265,7 @@ CommandResult launch(GameCore& core, double travel) {
   const WorldSite* site = pick_general(core, seq);
   if (!site) return CommandResult::refused("No generals nearby"_t);
 
-  const double home = real(Battle::army_power(core.section("troops")));
+  const double home = real(Battle::army_power(core.map("troops")));
   const double power =
       std::max(2500 + 400 * real(site->level), home * lerp(0.55, 1.15, Bots::unit(seq, 41)));
   const View<BattleSide> army = WorldMap::raid_army(power, site->level);

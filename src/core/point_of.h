@@ -1,0 +1,14 @@
+// Points as packaged files hold them: [x, y].
+#pragma once
+
+#include "core/geometry.h"
+#include "core/value.h"
+
+namespace kelbrin {
+
+inline Vec2 point_of(const Value& value) {
+  const List pair = value.list();
+  return {pair[0].finite(), pair[1].finite()};
+}
+
+}  // namespace kelbrin

@@ -121,7 +121,7 @@ void DuelSim::step_items(double dt) {
       if (tanks[side].hp <= 0 || tanks[side].pos.distance(item.pos) > tables_->item_rules.pick)
         continue;
       pick(side, tables_->items[item.kind]);
-      raise("pick_" + tables_->items[item.kind].id, item.pos, side, 0);
+      raise(DuelEventName::find("pick_" + tables_->items[item.kind].id), item.pos, side, 0);
       return true;
     }
     return false;

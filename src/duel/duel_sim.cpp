@@ -93,8 +93,8 @@ double DuelSim::count_down(double seconds, double dt) {
   return left < 1e-6 ? 0 : left;
 }
 
-void DuelSim::raise(std::string_view kind, Vec2 at, int side, int star) {
-  events.push_back({.kind = std::string(kind), .at = at, .side = side, .star = star});
+void DuelSim::raise(DuelEventName kind, Vec2 at, int side, int star) {
+  events.push_back({.kind = kind, .at = at, .side = side, .star = star});
 }
 
 // Clears away all that flies or burns; items, effects and hit points stay.

@@ -175,7 +175,7 @@ class DuelSim {
   bool fly_puff(DuelPuff& puff, double dt);
   void touch_with_jets(double dt);
   void count_flame_hit(int side);
-  void raise(std::string_view kind, Vec2 at, int side, int star);
+  void raise(DuelEventName kind, Vec2 at, int side, int star);
   // A rest of rounding counts as nothing left.
   static double count_down(double seconds, double dt);
 

@@ -90,7 +90,8 @@ double snap_milli(double value) {
 }
 
 List DuelSnapshot::event_row(const DuelEvent& event, const DuelTables& tables) {
-  List row{event.kind, snap_milli(event.at.x), snap_milli(event.at.y), event.side, event.star};
+  List row{std::string_view(event.kind), snap_milli(event.at.x), snap_milli(event.at.y), event.side,
+           event.star};
   if (event.to) {
     row.add(snap_milli(event.to->x));
     row.add(snap_milli(event.to->y));
@@ -110,7 +111,7 @@ List DuelSnapshot::event_row(const DuelEvent& event, const DuelTables& tables) {
 std::optional<DuelEvent> DuelSnapshot::read_event(const Value& value, const DuelTables& tables) {
   const List row = value.list();
   if (row.size() < 4 || !row[0].is_text()) return {};
-  DuelEvent event{.kind = row[0].text(),
+  DuelEvent event{.kind = DuelEventName::find(row[0].view()),
                   .at = point(row[1], row[2]),
                   .side = std::clamp(small(row[3], -1), -1, 1),
                   .star = std::clamp(small(row[4]), 0, 5)};

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/geometry.h"
+#include "core/name.h"
 #include "duel/duel_tables.h"
 
 namespace kelbrin {
@@ -114,10 +115,16 @@ struct DuelPickup {
   Vec2 pos;
 };
 
-// What a view hears and shows. Kinds: "shot", "hit", "blast", "fade", "beam", "beam_hit", "zone",
-// "stage", "pick_" with an item, and the burst kinds of the weapons.
+inline constexpr std::string_view DUEL_EVENTS[] = {"shot", "hit", "blast", "fade", "beam",
+                                                   "beam_hit", "zone", "stage", "pick_star",
+                                                   "pick_boost", "pick_heal", "pick_curtain",
+                                                   // Bursts of weapons.
+                                                   "frag", "nuke", "acid"};
+using DuelEventName = Name<DUEL_EVENTS>;
+
+// What a view hears and shows.
 struct DuelEvent {
-  std::string kind;
+  DuelEventName kind;
   Vec2 at;
   int side = -1, star = 0;
   std::optional<Vec2> to;  // "beam": its end; "zone": where the stroke began

@@ -213,7 +213,7 @@ bool DuelSim::fly_shell(DuelShell& shell, double dt) {
       burst(shell, shell.pos);
     } else {
       if (blocked) hit_object(shell.pos, shell.dmg * weapon.buildings);
-      raise(blocked ? "blast" : "fade", shell.pos, -1, shell.star);
+      raise(blocked ? DuelEventName("blast") : "fade", shell.pos, -1, shell.star);
     }
     return false;
   }
@@ -223,7 +223,7 @@ bool DuelSim::fly_shell(DuelShell& shell, double dt) {
 void DuelSim::burst(const DuelShell& shell, Vec2 at) {
   const DuelWeapon& weapon = tables_->weapons[shell.weapon];
   const int foe = 1 - shell.side;
-  raise(weapon.burst, at, shell.side, shell.star);
+  raise(DuelEventName::find(weapon.burst), at, shell.side, shell.star);
   const double distance = at.distance(seen_pos(foe, shell.lag));
   if (distance <= weapon.radius) {
     damage(foe, tables_->blast(weapon, shell.dmg, distance), at, shell.star);

@@ -20,7 +20,7 @@ class WeaponsTest : public DuelTest {
     sim.tanks[0].star = star;
     return sim;
   }
-  static int count(const DuelSim& sim, std::string_view kind) {
+  static int count(const DuelSim& sim, DuelEventName kind) {
     return static_cast<int>(std::ranges::count(sim.events, kind, &DuelEvent::kind));
   }
   // Where a shot from some free spot 3 to 9 cells away reaches a building, if anywhere.

@@ -28,7 +28,7 @@ constexpr std::string_view SHIELD = "shield_8h";
 std::vector<int64_t> squads_away() {
   std::vector<int64_t> ids;
   for (const View<March> march : MarchRules::marches(game().core)) {
-    if (march.view("phase") != "back") ids.push_back(march.whole("id"));
+    if (MarchRules::phase(march) != "back") ids.push_back(march.whole("id"));
   }
   return ids;
 }

@@ -174,7 +174,7 @@ Rows alerts(const GameCore& core) {
 }
 
 struct Word {
-  std::string_view id;
+  MarchKind kind;
   MessageId text;
 };
 constexpr Word ON_THE_WAY[] = {{"field", "To gather"_t},
@@ -183,17 +183,17 @@ constexpr Word ON_THE_WAY[] = {{"field", "To gather"_t},
                                {"rally", "To alliance rally"_t}};
 
 MessageId phase_text(const View<March>& march) {
-  const std::string_view phase = march.view("phase");
+  const MarchPhase phase = MarchRules::phase(march);
   if (phase == "work") return "Gathering"_t;
   if (phase == "back") return "Returning"_t;
   if (phase != "go") return {};
-  const auto found = std::ranges::find(ON_THE_WAY, march.view("kind"), &Word::id);
+  const auto found = std::ranges::find(ON_THE_WAY, MarchRules::kind(march), &Word::kind);
   return found == std::end(ON_THE_WAY) ? "En route"_t : found->text;
 }
 
 // Beginning and end of the phase that the squad is in.
 std::pair<double, double> phase_span(const View<March>& march, double now) {
-  const std::string_view phase = march.view("phase");
+  const MarchPhase phase = MarchRules::phase(march);
   if (phase == "work") return {march.num("work_start", now), march.num("work_end", now)};
   if (phase == "back") {
     const double end = march.num("back", now);
@@ -221,7 +221,7 @@ Rows marches(const GameCore& core) {
              fill("%s · %s", {I18n::text(phase_text(march)), clock_text(std::max(end - now, 0.0))}),
          .share = share_of(now, start, end),
          .icon = squad_icon(march),
-         .color = march.view("kind") == "field" ? WORK : DANGER});
+         .color = MarchRules::kind(march) == "field" ? WORK : DANGER});
   }
   return rows;
 }

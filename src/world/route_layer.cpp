@@ -76,7 +76,7 @@ void draw_badge(Canvas& canvas, const RouteColumn& column, const GameCore& core)
   canvas.ring({}, ICON_RADIUS, column.color, 3);
   if (march.empty()) return;
   const double left = WorldRoutes::march_left(core, march);
-  if (march.view("phase") == "work") {
+  if (MarchRules::phase(march) == "work") {
     const double end = march.num("work_end"), start = march.num("work_start", core.now());
     const double done = clamp01(1 - left / std::max(end - start, 1.0));
     if (done > 0) {

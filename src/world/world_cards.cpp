@@ -57,7 +57,7 @@ CardContent player(const View<OtherPlayer>& entry, bool connected) {
   return card;
 }
 
-MessageId phase_text(std::string_view phase) {
+MessageId phase_text(MarchPhase phase) {
   if (phase == "go") return "Heading to target"_t;
   return phase == "work" ? "Gathering"_t : "Returning"_t;
 }
@@ -66,7 +66,7 @@ CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
   constexpr double BADGE = 34;  // view units between the ground and the card
   const WorldSite* site = WorldMap::site(march.view("site"));
   const Message name = WorldMap::site_name(site, double(Stats::power(core)));
-  const std::string_view phase = march.view("phase");
+  const MarchPhase phase = MarchRules::phase(march);
   CardContent card{
       .title = I18n::fmt("Squad → %s Lv. %d"_t, {name, site ? site->level : 1}),
       .lines = {{fill("%s · %s", {tr(phase_text(phase)),

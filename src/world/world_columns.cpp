@@ -33,7 +33,7 @@ double turned_at(double depart, double arrive, double travel, double back) {
 // A squad of the player or of somebody else; `clock` turns its times into game time.
 template <class Clock>
 RouteColumn squad(const View<March>& march, Vec2 base, Vec2 site, double now, Clock clock) {
-  const std::string_view phase = march.view("phase");
+  const MarchPhase phase = MarchRules::phase(march);
   const double depart = clock(march.num("depart")), arrive = clock(march.num("arrive"));
   if (phase == "back") {
     const double travel = std::max(march.num("travel", 1), 1.0), home = clock(march.num("back"));
@@ -135,12 +135,12 @@ Vec2 march_point(const GameCore& core, const View<March>& march) {
 }
 
 Color march_color(const View<March>& march) {
-  if (march.view("phase") == "back") return BACK;
-  return march.view("kind") == "field" ? GATHER : ATTACK;
+  if (MarchRules::phase(march) == "back") return BACK;
+  return MarchRules::kind(march) == "field" ? GATHER : ATTACK;
 }
 
 double march_left(const GameCore& core, const View<March>& march) {
-  const std::string_view phase = march.view("phase");
+  const MarchPhase phase = MarchRules::phase(march);
   const double end = phase == "go"     ? march.num("arrive")
                      : phase == "work" ? march.num("work_end")
                                        : march.num("back");
@@ -148,7 +148,7 @@ double march_left(const GameCore& core, const View<March>& march) {
 }
 
 bool parked(const View<March>& march) {
-  return march.view("phase") == "work" && march.view("kind") == "field";
+  return MarchRules::phase(march) == "work" && MarchRules::kind(march) == "field";
 }
 
 std::vector<RouteColumn> columns(const GameCore& core, const OtherPlayers& others) {

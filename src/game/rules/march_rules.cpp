@@ -207,7 +207,7 @@ void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
 
 void arrive(GameCore& core, Edit<March> march) {
   const WorldSite* site = WorldMap::site(march.view("site"));
-  if (march.view("kind") == "rally") {
+  if (kind(march) == "rally") {
     RallyRules::battle(core, march);
   } else if (!site) {
     turn_home(core, march, march.num("travel"));
@@ -258,7 +258,7 @@ void come_home(GameCore& core, const View<March>& march) {
     core.tell("home", "Squad returned"_t, {"From %s, no loot."_t, {title}});
   } else {
     core.grant(loot, "Squad returned"_t, false);
-    if (march.view("kind") == "field") core.count("gathered");
+    if (kind(march) == "field") core.count("gathered");
     core.tell("home", "Squad returned"_t, {"From %s: loot is in the warehouse."_t, {title}},
               Edit<NewsItem>{{"loot", loot.copy()}});
   }
@@ -341,7 +341,7 @@ List busy_heroes(const GameCore& core) {
 
 bool targeted(const GameCore& core, std::string_view site) {
   for (const View<March> march : marches(core)) {
-    if (march.view("site") == site && march.view("phase") != "back") return true;
+    if (march.view("site") == site && phase(march) != "back") return true;
   }
   return false;
 }
@@ -458,7 +458,7 @@ CommandResult send(GameCore& core, const View<CommandArgs>& args) {
 CommandResult recall(GameCore& core, int64_t id) {
   for (Edit<March> march : core.list<March>("marches")) {
     if (march.whole("id") != id) continue;
-    const std::string phase = march.text("phase");
+    const MarchPhase phase = MarchRules::phase(march);
     if (phase == "back") return CommandResult::refused("The squad is already returning"_t);
     double way = march.num("travel");
     if (phase == "work") {
@@ -476,7 +476,7 @@ void tick(GameCore& core) {
   Edits<March> all = core.list<March>("marches");
   for (size_t i = all.size(); i-- > 0;) {
     const Edit<March> march = all[i];
-    const std::string_view phase = march.view("phase");
+    const MarchPhase phase = MarchRules::phase(march);
     if (phase == "work") {
       work(core, march);
     } else if (phase == "go") {

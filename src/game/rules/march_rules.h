@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/name.h"
 #include "core/value.h"
 #include "game/command_names.h"
 #include "game/i18n.h"
@@ -13,6 +14,11 @@ namespace kelbrin {
 
 class GameCore;
 
+inline constexpr std::string_view MARCH_PHASES[] = {"go", "work", "back"};
+using MarchPhase = Name<MARCH_PHASES>;
+inline constexpr std::string_view MARCH_KINDS[] = {"field", "camp", "base", "rally"};
+using MarchKind = Name<MARCH_KINDS>;
+
 namespace MarchRules {
 
 constexpr double CAMP_RESPAWN = 1800;  // seconds until a destroyed camp is back
@@ -20,6 +26,12 @@ constexpr double FIGHT_HOLD = 3;       // seconds at a battle site before turnin
 constexpr double FIELD_REFILL = 3600;  // seconds until a depleted field is full again
 
 Views<March> marches(const GameCore& core);
+inline MarchPhase phase(const View<March>& march) {
+  return MarchPhase::find(march.view("phase"));
+}
+inline MarchKind kind(const View<March>& march) {
+  return MarchKind::find(march.view("kind"));
+}
 // March slots.
 int64_t limit(const GameCore& core);
 List busy_tanks(const GameCore& core);

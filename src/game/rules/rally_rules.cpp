@@ -92,7 +92,7 @@ void drop_old_links(GameCore& core) {
     const int64_t march_id = links(core).whole(key);
     bool marching = false;
     for (const View<March> march : MarchRules::marches(core)) {
-      if (march.whole("id") == march_id && march.view("phase") != "back") marching = true;
+      if (march.whole("id") == march_id && MarchRules::phase(march) != "back") marching = true;
     }
     if (!rally.empty() && marching) continue;
     if (!rally.empty()) leave_rally(rally);

@@ -90,6 +90,9 @@ Result<Dict> SaveFile::read() {
 
 Failure SaveFile::set_aside() {
   if (const Failure failure = if_no_file(path_)) return failure;
+  // Somebody may have taken it away meanwhile.
+  strange_ = HERE.exists(path_);
+  if (!strange_) return {};
   std::string aside = path_ + ".bad";
   for (int i = 2; HERE.exists(aside); ++i) aside = path_ + ".bad" + std::to_string(i);
   if (const Failure failure = HERE.rename(path_, aside)) return failure.about(aside);

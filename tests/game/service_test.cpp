@@ -161,8 +161,12 @@ TEST_F(Service, only_files_are_moved_and_replaced) {
     game.save();
     EXPECT_EQ(game.file.trouble().unsaved.reason(), place + ": not a file");
     EXPECT_EQ(game.file.trouble().aside, "");
+    if (place == "/dev/null") continue;
+    EXPECT_EQ(user_files().read("folder/inside").value_or(""), "mine");
+    ASSERT_FALSE(user_files().remove_tree("folder"));
+    game.save();
+    EXPECT_FALSE(game.file.trouble().unsaved);
   }
-  EXPECT_EQ(user_files().read("folder/inside").value_or(""), "mine");
 
   const std::string link = user_files().full_path("link.json");
   ASSERT_EQ(symlink("save.json", link.c_str()), 0);

@@ -59,6 +59,7 @@ SoundService* SoundService::find() {
 void SoundService::on_enter() {
   read_table();
   if (entries_.empty()) return;
+  SideFiles::finish();
   on_ = SettingsFile::read(user_files(), SETTINGS).flag("sound", "on", true);
   Audio::set_muted(bus_, !on_);
   constexpr double REVIVE_STEP = 3;

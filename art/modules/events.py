@@ -16,8 +16,8 @@ EVENTS = {
     ),
     "drill": dict(
         name="Combat training",
-        about="Headquarters checks a different branch of service every day. Points add up until "
-              "Thursday night; collect the rewards before then.",
+        about="Headquarters checks a different branch of service every day. Points count until "
+              "midnight; collect the rewards before then.",
         how="Carry out the task of the day, Monday to Thursday",
         icon="icon.png", order=20, block="daily_themes",
         schedule=dict(weekdays=[1, 2, 3, 4]),

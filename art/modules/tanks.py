@@ -36,7 +36,7 @@ ACID = dict(color=GREEN, size=0.9, cloud="gas")
 TANKS = {
     "heavy": dict(
         name="Heavy",
-        about="Thick armor and a gun for every occasion. Slow, but it shoves anything off a bridge.",
+        about="Thick armor and a gun for every occasion. Slow, but on a bridge everybody makes way for it.",
         order=10,
         stats=dict(hp=330, star_hp=0.09, speed=0.7, turn=0.85, tower=0.85, damage=1.0, length=2.2,
                    width=1.3, bound=1.4, weight=4.0, element=0),
@@ -54,7 +54,7 @@ TANKS = {
     ),
     "laser": dict(
         name="Laser",
-        about="Light and quick. Its beam strikes at once and goes straight through wooden walls.",
+        about="Light and quick. Its beam strikes at once; pulses and the Nova go straight through wooden walls.",
         order=20,
         stats=dict(hp=268, star_hp=0.12, speed=1.12, turn=1.15, tower=1.1, damage=1.0, length=2.0,
                    width=1.1, bound=1.4, weight=1.0, element=0),
@@ -86,7 +86,7 @@ TANKS = {
     ),
     "acid": dict(
         name="Acid",
-        about="Its spray eats armor away and leaves puddles nobody wants to cross.",
+        about="Its spray eats armor away and leaves a cloud nobody wants to drive into.",
         order=40,
         stats=dict(hp=244, star_hp=0.12, speed=0.98, turn=1.0, tower=1.0, damage=1.0, length=2.1,
                    width=1.2, bound=1.4, weight=1.5, element=0),

@@ -137,7 +137,7 @@ DuelSticks::DuelSticks() : drive_(add<DuelStick>(DRIVE)), aim_(add<DuelStick>(AI
 }
 
 Text DuelSticks::hint() const {
-  return "Drive with the left thumb, aim with the right one.\nLift it to shoot."_t;
+  return "Drive with the left thumb, aim with the right one.\nLift the right one to shoot."_t;
 }
 
 void DuelSticks::build(Vec2 view, const Edges& insets) {

@@ -326,10 +326,12 @@ void AlliancePage::show_card() {
 }
 
 void AlliancePage::add_help_all(Text none) {
-  const int64_t waiting = AllianceRules::others(game().core);
+  const GameCore& core = game().core;
+  const int64_t waiting = AllianceRules::others(core);
   const Text text = waiting > 0 || none.empty()
                         ? Text(I18n::fmt("Help all (%d) · +%d points"_t,
-                                         {waiting, waiting * AllianceRules::POINTS_PER_HELP}))
+                                         {waiting, AllianceRules::paid_helps(core, waiting) *
+                                                       AllianceRules::POINTS_PER_HELP}))
                         : std::move(none);
   body_->column()->add(button(text, GREEN))->disabled(waiting == 0)->on_press([] {
     game().act("alliance_help_all");

@@ -29,7 +29,7 @@ namespace {
 constexpr std::string_view COMMS = "comms";
 
 std::string bonus_name(std::string_view key) {
-  if (key == "prod_all") return I18n::text("Gathering"_t);
+  if (key == "prod_all") return I18n::text("bonus.Production"_t);
   if (key == "all_atk") return I18n::text("Troop attack"_t);
   if (key == "all_def") return I18n::text("Troop defense"_t);
   const MessageId name = Heroes::special_name(key);
@@ -242,6 +242,7 @@ void AlliancePage::show_store() {
   Spread* offers = body_->column()->add<Spread>();
   for (size_t i = 0; i < AllianceRules::STORE.size(); ++i) {
     const AllianceRules::StoreRow& offer = AllianceRules::STORE[i];
+    if (!ItemRules::is_of_use(game().core, offer.item)) continue;
     item_row(offers, UiItems::tile(offer.item))
         ->add(small_button(I18n::fmt("%d pts"_t, {offer.points}), GOLDEN))
         ->disabled(points < offer.points)

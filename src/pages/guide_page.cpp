@@ -1,5 +1,6 @@
 #include "pages/guide_page.h"
 
+#include "game/catalogue/features.h"
 #include "game/catalogue/guide.h"
 #include "kit/page_parts.h"
 #include "shell/client.h"
@@ -54,6 +55,9 @@ void GuidePage::fill() {
   if (TextureRef icon = picture(*topic)) head->add(UiKit::icon(std::move(icon), 96));
   head->add(label(topic->title, 30, TEXT, true))->font(Font::bold())->expand_x();
 
+  if (!Features::on(topic->feature)) {
+    about->add(label("This part of the game is not open yet."_t, 24, GOLD, true));
+  }
   constexpr std::string_view BLANK_LINE = "\n\n";
   const bool online = game().core.shared_world && !topic->text_online.empty();
   const std::string text(messages().text(online ? topic->text_online : topic->text));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/catalogue/features.h"
 #include "game/catalogue/items.h"
 #include "game/i18n.h"
 #include "kit/lists.h"
@@ -103,6 +104,7 @@ void InventoryPage::show_item() {
 void InventoryPage::offer_use(int64_t have) {
   using Kind = ItemUse::Kind;
   const auto lead = [this](Text text, PageName screen, const Dict& with = {}) {
+    if (!Features::screen(screen)) return;
     body_->decide(std::move(text), LIGHT)->on_press([this, screen, with] {
       page_requested(screen, with);
     });

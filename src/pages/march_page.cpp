@@ -69,7 +69,12 @@ void MarchPage::pick_squad() {
         kinds, [&away](const std::string& kind) { return !away.contains(kind); });
     if (free != kinds.end()) tank_ = *free;
   }
-  troops_ = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  pick_troops();
+}
+
+void MarchPage::pick_troops() {
+  troops_ = ArmyRules::best_army(game().core, ArmyRules::march_limit(game().core));
+  own_troops_ = false;
 }
 
 void MarchPage::fill() {
@@ -87,7 +92,9 @@ void MarchPage::fill() {
   summary_ = body_->foot()->add<Margins>(Edges{8, 0, 8, 4})->add<Column>();
   const Text reason = blocker();
   blocked_ = !reason.empty();
-  if (blocked_) body_->foot()->add(remark(reason));
+  if (blocked_) {
+    body_->foot()->add(remark(reason))->after(1, [this] { look_again(); });
+  }
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());
   });
@@ -199,15 +206,15 @@ void MarchPage::show_troops() {
   Column* rows = card(body_->column(), GAP_TIGHT);
   Row* head = rows->add(row(GAP_TIGHT));
   head->add(label("Troops"_t, 26))->font(Font::bold())->expand_x();
-  const auto add_choice = [&](MessageId title, std::function<Dict()> squad) {
-    head->add(small_button(title))->on_press([this, squad = std::move(squad)] {
-      troops_ = squad();
-      body_->refresh();
-    });
-  };
-  add_choice("Auto"_t,
-             [] { return ArmyRules::best_army(game().core, ArmyRules::march_limit(game().core)); });
-  add_choice("Clear"_t, [] { return Dict(); });
+  head->add(small_button("Auto"_t))->on_press([this] {
+    pick_troops();
+    body_->refresh();
+  });
+  head->add(small_button("Clear"_t))->on_press([this] {
+    troops_ = Dict();
+    own_troops_ = true;
+    body_->refresh();
+  });
 
   bool any = false;
   for (std::string_view cls : Troops::FRONT_ORDER) {
@@ -243,6 +250,7 @@ void MarchPage::set_troop(const std::string& troop, int64_t amount, AmountRow& r
   } else {
     troops_.remove(troop);
   }
+  own_troops_ = true;
   if (allowed != amount) row.show(allowed);
   update();
 }
@@ -268,7 +276,7 @@ void MarchPage::update() {
   }
   summary_->clear();
   pair_grid(summary_, items, {2, 3});
-  if (loses) summary_->add(remark("The enemy is stronger: train more soldiers first."_t));
+  if (loses) summary_->add(remark(way_to_win()));
   send_->disabled(size == 0 || blocked_);
 }
 
@@ -284,21 +292,34 @@ void MarchPage::add_gathering(std::vector<PairItem>& items) const {
 
 // Battles know no chance: a march by itself will end just so.
 PairItem MarchPage::forecast(bool& loses) const {
-  Dict ours = troops_.copy();
-  if (joins_rally()) {
-    const double power = std::max(rally_.num("power"), 1.0);
-    for (const auto& [troop, count] : WorldMap::raid_army(power, target_->level).dict("troops")) {
-      ours.add(troop, count.num());
-    }
-  }
+  const GameCore& core = game().core;
   List heroes;
   for (const std::string& hero : heroes_) heroes.add(hero);
-  const View<BattleReport> report = Battle::fight(
-      Battle::player_side(game().core, ours, heroes, tank_), WorldMap::site_army(*target_));
+  const View<BattleReport> report =
+      joins_rally() ? RallyRules::fight(core, rally_, troops_, heroes, tank_)
+                    : Battle::fight(Battle::player_side(core, troops_, heroes, tank_),
+                                    WorldMap::site_army(*target_));
   loses = !report.flag("win");
   if (loses) return {"Battle forecast"_t, "defeat"_t, LACK};
   const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));
   return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {grouped_number(lost)}), OK};
+}
+
+MessageId MarchPage::way_to_win() const {
+  const GameCore& core = game().core;
+  const int64_t limit = ArmyRules::march_limit(core), size = ArmyRules::size_of(troops_);
+  if (size >= limit) return "Too strong for your squad for now: choose a weaker target."_t;
+  if (size < ArmyRules::size_of(ArmyRules::best_army(core, limit))) {
+    return "The enemy is stronger: send more soldiers."_t;
+  }
+  return "The enemy is stronger: train more soldiers first."_t;
+}
+
+// Squads come home, camps fill up again. The soldiers who are back join a squad that nobody has
+// put together.
+void MarchPage::look_again() {
+  if (!own_troops_) pick_troops();
+  body_->refresh();
 }
 
 Text MarchPage::blocker() const {

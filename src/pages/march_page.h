@@ -23,6 +23,7 @@ class MarchPage : public Page {
  private:
   bool joins_rally() const { return !rally_.empty(); }
   void pick_squad();
+  void pick_troops();
   void fill();
 
   void show_target();
@@ -36,12 +37,15 @@ class MarchPage : public Page {
   void update();
   void add_gathering(std::vector<UiKit::PairItem>& items) const;
   UiKit::PairItem forecast(bool& loses) const;
+  MessageId way_to_win() const;
   Text blocker() const;
+  void look_again();
   Task<> send();
 
   const WorldSite* target_ = nullptr;
-  View<Rally> rally_;  // empty for a plain march
-  Dict troops_;        // troop → count, above 0
+  View<Rally> rally_;        // empty for a plain march
+  Dict troops_;              // troop → count, above 0
+  bool own_troops_ = false;  // put together by the player
   std::vector<std::string> heroes_;
   std::string tank_;      // empty: none
   bool blocked_ = false;  // by something else than the squad

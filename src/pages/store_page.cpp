@@ -6,6 +6,7 @@
 #include "game/catalogue/items.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
+#include "game/rules/item_rules.h"
 #include "game/rules/shop_rules.h"
 #include "game/rules/vip_rules.h"
 #include "kit/page_parts.h"
@@ -40,6 +41,14 @@ Button* offer(Element* place, std::string_view item, int64_t count, int64_t disc
   if (count > 1) tile.title = std::string(tile.title.shown()) + " ×" + std::to_string(count);
   tile.note = discount > 0 ? Text(I18n::fmt("%d%% off"_t, {discount})) : Items::about(item);
   return item_row(place, tile, discount > 0 ? OK : DIM)->add(price_tag(std::move(price)));
+}
+
+RewardBundle of_use(const Amounts& goods) {
+  RewardBundle bundle;
+  for (const Amount& amount : goods) {
+    if (ItemRules::is_of_use(game().core, amount.id)) bundle.set(amount.id, amount.count);
+  }
+  return bundle;
 }
 
 }  // namespace
@@ -84,7 +93,7 @@ void StorePage::show_packs() {
     const int64_t left = ShopRules::bundle_left(game().core, pack);
     Column* about = card(packs, GAP_TIGHT);
     about->add(title_row(pack.name, I18n::fmt("×%d value"_t, {pack.value}), OK));
-    about->add(tiles(pack.items.bundle(), 84));
+    about->add(tiles(of_use(pack.items), 84));
     Row* foot = about->add(row());
     foot->add(label(I18n::fmt(pack.daily ? "Left today: %d"_t : "Left: %d"_t, {left}), 22, DIM))
         ->expand_x();
@@ -123,15 +132,20 @@ void StorePage::show_supplies() {
                                         {Chrome::grouped_number(to_whole(std::floor(have)))}),
                               DIM));
   auto* offers = body_->column()->add<Spread>();
-  int64_t index = 0;
-  for (const SupplyOffer& row : Shop::SUPPLY) {
+  for (size_t index = 0; index < Shop::SUPPLY.size(); ++index) {
+    const SupplyOffer& row = Shop::SUPPLY[index];
+    if (!ItemRules::is_of_use(game().core, row.item)) continue;
     offer(offers, row.item, 1, 0, Chrome::diamonds(row.diamonds))
         ->disabled(have < static_cast<double>(row.diamonds))
         ->on_press([this, index, item = row.item] {
           start(buy("supply_buy", {{"index", index}}, std::string(item)));
         });
-    ++index;
   }
+  lead_to_backpack();
+}
+
+void StorePage::lead_to_backpack() {
+  body_->decide("Backpack"_t, DARK)->on_press([this] { page_requested("screen.inventory", {}); });
 }
 
 Task<> StorePage::buy(CommandName command, Edit<CommandArgs> offer, std::string item) {
@@ -153,8 +167,10 @@ void StorePage::show_merchant() {
       ->on_press([refresh] { game().act("merchant_refresh", {{"price", refresh}}); });
 
   auto* offers = body_->column()->add<Spread>();
-  int64_t index = 0;
-  for (const ShopRules::MerchantOffer& row : ShopRules::merchant_offers(core)) {
+  const std::vector<ShopRules::MerchantOffer> stock = ShopRules::merchant_offers(core);
+  for (size_t index = 0; index < stock.size(); ++index) {
+    const ShopRules::MerchantOffer& row = stock[index];
+    if (!ItemRules::is_of_use(core, row.goods->item)) continue;
     const auto cost = static_cast<double>(row.price);
     const std::string unit =
         row.goods->res == Res::DIAMONDS ? std::string("◆") : I18n::text("gold"_t);
@@ -165,8 +181,8 @@ void StorePage::show_merchant() {
           start(buy("merchant_buy", {{"index", index}, {"item", item}, {"price", price}},
                     std::string(item)));
         });
-    ++index;
   }
+  lead_to_backpack();
 }
 
 // The stock on the page follows when its period is over: a tap must buy what it is written on.

@@ -165,7 +165,7 @@ void AlarmLamp::spin(bool on) {
 }
 
 void AlarmLamp::on_frame(double seconds) {
-  const bool on_screen = button_->seen();
+  const bool on_screen = button_->seen() && !covered_;
   if (on_screen) hint_left_ -= seconds;
   visible(on_screen && hint_left_ > 0);
   if (hint_left_ <= 0) return void(frame_steps(false));

@@ -29,6 +29,8 @@ class AlarmLamp : public Panel {
 
   // The alarms that there are now; again and again.
   void show_alerts(const std::vector<AlarmEntry>& entries);
+  // A page lies over it: the time of the bubble waits.
+  void covered(bool on) { covered_ = on; }
   // The player has seen all of them.
   void acknowledge();
   State state() const { return state_; }
@@ -53,7 +55,7 @@ class AlarmLamp : public Panel {
   AlarmEntry hint_;
   double hint_left_ = 0;
   State state_ = State::CALM;
-  bool spinning_ = false;
+  bool spinning_ = false, covered_ = false;
 };
 
 }  // namespace kelbrin

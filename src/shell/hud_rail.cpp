@@ -18,7 +18,7 @@ struct Entrance {
   MessageId caption;
 };
 constexpr Entrance ENTRANCES[] = {
-    {HudRail::BATTLES, "ui/hud_icons_actions/lamp.png", "Battles"_t},
+    {HudRail::BATTLES, "ui/hud_icons_actions/lamp.png", "Alert"_t},
     {"screen.store", "ui/hud_icons_actions/offers.png", "Shop"_t},
     {"screen.events", "ui/hud_icons_actions/events.png", "Events"_t},
     {"screen.rewards", "ui/hud_icons/rewards.png", "Rewards"_t},

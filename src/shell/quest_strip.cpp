@@ -32,8 +32,10 @@ QuestStrip::QuestStrip() {
 void QuestStrip::set_row(const std::optional<QuestBoardRow>& row) {
   id_ = row ? row->id : std::string();
   if (!row) return;
-  section_->text(row->section);
-  title_->text(row->title);
+  // Beside the button a long name needs both lines.
+  section_->text(row->section)->visible(!row->done);
+  title_->text(row->title)->wrap(row->done)->most_lines(row->done ? 2 : 1);
+  title_->font_size(row->done ? 21 : 23);
   count_->text(row->progress)->visible(!row->done);
   look(row->done ? "QuestStripDone" : "HudButton");
   const bool news = row->done && !claim_->visible();

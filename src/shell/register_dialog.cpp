@@ -139,11 +139,13 @@ void RegisterDialog::build_sign_up_part() {
   gender_->set_items({{"m", "Male"_t}, {"f", "Female"_t}, {"-", "Prefer not to say"_t}});
   gender_->select("-");
 
+  sign_up_parts_ = {date, gender};
+  const std::string address = site();
+  if (address.empty()) return;  // nobody accepts what cannot be read
   consent_ = fields_->add<CheckBox>("I accept the Rules and the Privacy Policy"_t);
   consent_->wrap()->least({0, TOUCH})->font_size(21)->name("Consent")->expand_x();
 
   Row* links = fields_->add(row(PAD))->align(Fit::CENTRE);
-  const std::string address = site();
   const auto add_link = [&](MessageId title, std::string_view page) {
     links->add(link(title))->on_press([address = address + std::string(page)] {
       device().open_address(address);
@@ -151,12 +153,7 @@ void RegisterDialog::build_sign_up_part() {
   };
   add_link("Rules"_t, "/rules");
   add_link("Privacy Policy"_t, "/privacy");
-  sign_up_parts_ = {date, gender, consent_};
-  if (address.empty()) {
-    links->visible(false);
-  } else {
-    sign_up_parts_.push_back(links);
-  }
+  sign_up_parts_.insert(sign_up_parts_.end(), {consent_, links});
 }
 
 void RegisterDialog::build_date_drop() {
@@ -227,7 +224,7 @@ MessageId RegisterDialog::problem() const {
   }
   if (sign_in_) return {};
   if (!date_picked_) return "Choose your date of birth"_t;
-  if (!consent_->on()) return "Accept the Rules and the Privacy Policy"_t;
+  if (consent_ && !consent_->on()) return "Accept the Rules and the Privacy Policy"_t;
   return {};
 }
 

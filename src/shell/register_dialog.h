@@ -71,7 +71,7 @@ class RegisterDialog : public Layer {
   TextField *name_, *password_;
   Button* date_;
   Segmented* gender_;
-  CheckBox* consent_;
+  CheckBox* consent_ = nullptr;  // only with a site
   std::vector<Control*> sign_up_parts_;
   Button* send_;
   ButtonSpinner* spinner_;

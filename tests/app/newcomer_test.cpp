@@ -55,13 +55,10 @@ TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
   EXPECT_EQ(error(), text("Choose your date of birth"));
   tap("BirthDate");
   frames(3);
+  EXPECT_EQ(error(), "") << "a hint goes when its matter is settled";
+  EXPECT_FALSE(seen("Consent")) << "there is no site where the rules could be read";
   station("birth_date");
   tap("BirthDate");
-  tap("Send");
-  EXPECT_EQ(error(), text("Accept the Rules and the Privacy Policy"));
-  tap("Consent");
-  frames(2);
-  EXPECT_EQ(error(), "") << "a hint goes when its matter is settled";
   write("NameField", "Kestrel");
   frames(2);
   station("sign_up");
@@ -108,7 +105,6 @@ TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
   write("PasswordField", "secret2");
   tap("BirthDate");
   tap("BirthDate");
-  tap("Consent");
   tap("Send");
   ASSERT_TRUE(until([this] { return !error().empty(); }));
   station("taken");

@@ -96,7 +96,6 @@ class Player : public testing::Test {
     write("PasswordField", "secret1");
     tap("BirthDate");
     tap("BirthDate");
-    tap("Consent");
     tap("Send");
     ASSERT_TRUE(until([this] { return !splash(); }));
     frames(60);

@@ -57,7 +57,7 @@ TEST_F(Alliance, pictures) {
 TEST_F(Alliance, every_tile_leads_on_and_back) {
   const std::pair<const char*, const char*> sections[] = {{"Rallies", "A rally is a joint attack"},
                                                           {"Help", "Your timers"},
-                                                          {"Tech", "Donations today: "},
+                                                          {"Tech", "Donations left today: "},
                                                           {"Gifts", "ift"},
                                                           {"Shop", "Alliance points: "},
                                                           {"Members", "Online: "},
@@ -183,8 +183,8 @@ TEST_F(Guild, is_founded_joined_and_led) {
       run([this] { return !other_game->core.section<World>("world").dict("alliances").empty(); }));
   const std::string key = other_game->core.section<World>("world").dict("alliances").keys().front();
   press_row("Members");
-  press("Make by application");
-  ASSERT_TRUE(run([this] { return button("Make open") != nullptr; }));
+  press("Require applications");
+  ASSERT_TRUE(run([this] { return button("Let anyone join") != nullptr; }));
   other_game->act("alliance_join", {{"index", std::stoll(key)}});
   ASSERT_TRUE(run([this] { return button("Accept") != nullptr; }));
   EXPECT_EQ(AllianceRules::applications(game().core), 1);

@@ -76,7 +76,7 @@ TEST_F(BuildingPages, buttons_follow_the_rules) {
   open("screen.building", {{"slot", "depot"}});
   EXPECT_TRUE(button("Upgrade")->disabled());
   EXPECT_FALSE(instant()->disabled());
-  EXPECT_TRUE(reads("Buy the missing for"));
+  EXPECT_TRUE(reads("Buy what is missing"));
 
   set_level("factory", 3);
   open("screen.building", {{"slot", "hq"}});

@@ -34,7 +34,10 @@ TEST_F(GuidePages, topics_lead_to_each_other_and_back) {
   EXPECT_TRUE(reads("Hospital and wounded"));
   EXPECT_FALSE(window->page()->go_back());
 
+  open("screen.guide", {{"topic", "heroes"}});
+  EXPECT_TRUE(reads("not open yet"));
   open("screen.guide", {{"topic", Guide::TOPICS.back().id}});
+  EXPECT_FALSE(reads("not open yet"));
   EXPECT_FALSE(reads("Next topic"));
 }
 

@@ -123,11 +123,58 @@ TEST_F(MarchTest, alerts_lead_into_the_rally) {
   EXPECT_TRUE(button("You're in the rally")->disabled());
 }
 
+// The allies bring thousands; one soldier cannot lose more than himself.
+TEST_F(MarchTest, a_rally_is_forecast_by_the_own_share) {
+  Dict strong = rally();
+  strong.set("power", 2 * WorldMap::army_power(RallyRules::target_army(strong)));
+  state.own_dict("guild").set("rallies", List{strong});
+  open("screen.march", {{"rally", 3}});
+  press("Clear");
+  troop("inf_4")->slider()->set_value(1);
+  frames();
+  EXPECT_TRUE(reads("victory, ~0 wounded") || reads("victory, ~1 wounded")) << written();
+}
+
+TEST_F(MarchTest, what_blocks_a_march_is_looked_at_again) {
+  const std::string camp = site(WorldSite::Kind::CAMP);
+  const Dict away{{"id", 7},
+                  {"kind", "field"},
+                  {"phase", "work"},
+                  {"site", site(WorldSite::Kind::FIELD)},
+                  {"work_end", state.num("clock") + 1e6}};
+  const Dict at_home = state.copy();
+  state.set("troops", Dict());
+  state.set("marches", List{away, away, away, away});
+  open("screen.march", {{"site", camp}});
+  EXPECT_TRUE(reads("All march slots are busy"));
+  EXPECT_TRUE(button("March")->disabled());
+  game().load_state(at_home.deep_copy());
+  frames(90);
+  EXPECT_FALSE(reads("All march slots are busy"));
+  EXPECT_GT(chosen(), 0) << "who has come home joins the squad";
+  EXPECT_FALSE(button("March")->disabled());
+}
+
+TEST_F(MarchTest, a_lost_battle_names_a_way_that_helps) {
+  const auto bases = WorldMap::nearest(game().core, {WorldSite::Kind::BASE});
+  const auto strongest =
+      std::ranges::max_element(bases, {}, [](const WorldSite* one) { return one->level; });
+  open("screen.march", {{"site", (*strongest)->id}});
+  EXPECT_TRUE(reads("choose a weaker target"));
+  press("Clear");
+  troop("inf_4")->slider()->set_value(1);
+  frames();
+  EXPECT_TRUE(reads("send more soldiers"));
+  state.set("troops", Dict{{"inf_1", 1}});
+  open("screen.march", {{"site", (*strongest)->id}});
+  EXPECT_TRUE(reads("train more soldiers"));
+}
+
 TEST_F(MarchTest, raids_can_be_met) {
   state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
   state.set("items", Dict());
   open("screen.hunt");
-  EXPECT_TRUE(button("No shield: alliance shop, events")->disabled());
+  EXPECT_TRUE(button("No shield: the shop sells them")->disabled());
   EXPECT_TRUE(button("Recall squads (0)")->disabled());
   EXPECT_TRUE(reads("At base in 00:06:"));
   state.set("items", Dict{{"shield_8h", 1}});
@@ -165,7 +212,7 @@ class SharedWorldPages : public OnlinePageTest {};
 TEST_F(SharedWorldPages, know_that_nobody_raids_bases) {
   show("screen.hunt");
   EXPECT_TRUE(reads("Your base is safe"));
-  EXPECT_FALSE(button("No shield: alliance shop, events"));
+  EXPECT_FALSE(button("No shield: the shop sells them"));
   show("screen.profile");
   EXPECT_TRUE(reads("not needed: nobody raids here"));
   show("screen.guide", {{"topic", "defense"}});

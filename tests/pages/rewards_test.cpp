@@ -65,5 +65,16 @@ TEST_F(RewardsPages, items_are_used_one_ten_or_all_at_once) {
   EXPECT_EQ(asked_page, "screen.profile");
 }
 
+TEST_F(RewardsPages, buttons_lead_only_to_what_is_open) {
+  state.set("items", Dict{{"recruit_token", 1}, {"xp_100", 1}});
+  for (const bool heroes : {true, false}) {
+    Features::reveal_all(heroes);
+    open("screen.inventory", {{"tab", "hero"}});
+    EXPECT_EQ(button("To heroes") != nullptr, heroes);
+    press_control(entry("Recruit token"));
+    EXPECT_EQ(button("To recruiting") != nullptr, heroes);
+  }
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -68,8 +68,29 @@ TEST_F(StorePages, diamonds_decide_what_can_be_bought) {
   }
 }
 
+TEST_F(StorePages, nobody_is_sold_what_he_cannot_use) {
+  const auto sells = [this](std::string_view tab, std::string_view item) {
+    open("screen.store", {{"tab", tab}});
+    return reads(item);
+  };
+  EXPECT_TRUE(sells("supply", "Camo net"));
+  for (const char* item : {"Recruit token", "Special token", "Field manual", "Research speedup"}) {
+    EXPECT_FALSE(sells("supply", item)) << item;
+    EXPECT_FALSE(sells("merchant", item)) << item;
+    open("screen.alliance", {{"tab", "store"}});
+    EXPECT_FALSE(reads(item)) << item;
+  }
+  open("screen.store", {{"tab", "supply"}});
+  press("900 ◆");
+  EXPECT_EQ(game().core.item_count("builder_48h"), state["items"].dict().whole("builder_48h") + 1)
+      << "the last one, though others are left out before it";
+  Features::reveal_all(true);
+  EXPECT_TRUE(sells("supply", "Special token"));
+}
+
 // What a button buys is what stands beside it, also when the stock has changed meanwhile.
 TEST_F(StorePages, merchant_stock_follows_the_clock) {
+  Features::reveal_all(true);  // else some of the stock is left out
   ManualClock time(clock().unix_time());
   const ClockInUse in_use(time);
   open("screen.store", {{"tab", "merchant"}});
@@ -117,6 +138,7 @@ TEST_F(ServedStore, an_offer_rests_until_the_server_has_answered) {
   EXPECT_FALSE(spinner()->visible()) << "a quick answer shows no waiting";
   frames(20);
   EXPECT_TRUE(spinner()->visible());
+  EXPECT_FALSE(reads("Camo net")) << "nobody raids bases in the shared world";
   app->frame(1.0 / 60);
   keep_picture(app->picture(), "pages/store_waits");
   tap_offer();

@@ -142,7 +142,6 @@ def play_online(folder):
                     browser.type(text)
                 browser.tap('BirthDate')
                 browser.tap('BirthDate')
-                browser.tap('Consent')
                 station(browser, 'sign_up')
                 browser.tap('Send')
                 browser.see('screen.troops')

@@ -73,7 +73,7 @@ constinit const std::array<BuildingType, 16> Buildings::TYPES = {{
      .about = "Keeps every machine on the base humming, and a machine that hums produces more."_t},
     {.id = "radar", .name = "Radar"_t, .width = 2, .height = 2, .time_k = 0.55, .cost_k = 0.45,
      .power_k = 0.8, .action = "march", .box_height = 1.8,
-     .about = "Sees guests long before they see you, and shows your scouts the shortest way."_t},
+     .about = "Turns day and night and logs all that flies, geese included. The HQ insists."_t},
     {.id = "tesla", .name = "Storm Tower"_t, .width = 2, .height = 2, .time_k = 0.6,
      .cost_k = 0.45, .power_k = 1.2, .box_height = 2.6,
      .about = "Greets raiders with lightning while they are still looking for the gate."_t},

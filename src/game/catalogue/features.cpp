@@ -14,7 +14,7 @@ struct Switch {
 };
 
 constexpr Switch SWITCHES[] = {
-    {"backpack", false, "screen.inventory"},
+    {"backpack", true, "screen.inventory"},
     {"alliance", true, "screen.alliance"},
     {"events", false, "screen.events"},
     {"rewards", false, "screen.rewards"},

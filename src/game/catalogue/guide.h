@@ -13,8 +13,9 @@ struct GuideTopic {
   std::string_view id;
   MessageId title;
   std::string_view icon;
-  MessageId text;              // paragraphs parted by blank lines
-  MessageId text_online = {};  // where the shared world has other rules
+  MessageId text;                 // paragraphs parted by blank lines
+  MessageId text_online = {};     // where the shared world has other rules
+  std::string_view feature = {};  // that it tells of, when a build may lack it
 };
 
 namespace Guide {

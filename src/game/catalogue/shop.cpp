@@ -102,7 +102,7 @@ constinit const std::array<MerchantGoods, 15> Shop::MERCHANT_POOL = {{
 constinit const std::array<VipPerk, 5> Shop::VIP_PERKS = {{
     {"free_minutes", "Free speedup, min"_t, {0, 1, 2, 3, 4, 5, 6, 8, 10, 12, 15, 20, 25}},
     {"prod_all",
-     "Gathering"_t,
+     "bonus.Production"_t,
      {0, 0.02, 0.03, 0.05, 0.07, 0.1, 0.12, 0.15, 0.18, 0.2, 0.25, 0.3, 0.35}},
     {"build_speed",
      "Build speed"_t,

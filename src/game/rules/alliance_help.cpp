@@ -218,6 +218,13 @@ int64_t others(const GameCore& core) {
   return core.section<Membership>("alliance").whole("others");
 }
 
+int64_t paid_helps(const GameCore& core, int64_t helps) {
+  const View<Membership> alliance = core.section<Membership>("alliance");
+  const bool same_day = alliance.whole("helps_day", -1) == GameDays::day(core);
+  const int64_t paid = same_day ? alliance.whole("helps_today") : 0;
+  return std::min(helps, std::max<int64_t>(0, HELPS_PER_DAY - paid));
+}
+
 CommandResult help_all(GameCore& core) {
   Edit<Membership> alliance = core.section<Membership>("alliance");
   const int64_t today = GameDays::day(core);
@@ -234,10 +241,9 @@ CommandResult help_all(GameCore& core) {
     }
   }
 
-  const int64_t done_today = alliance.whole("helps_today");
-  const int64_t rewarded = std::min(pending, std::max<int64_t>(0, HELPS_PER_DAY - done_today));
+  const int64_t rewarded = paid_helps(core, pending);
   alliance.set("others", 0);
-  alliance.set("helps_today", done_today + rewarded);
+  alliance.set("helps_today", alliance.whole("helps_today") + rewarded);
   alliance.set("points", points(core) + POINTS_PER_HELP * rewarded);
   add_xp(core, XP_PER_HELP * rewarded);
   core.count("helps_given", pending);

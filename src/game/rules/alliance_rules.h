@@ -84,6 +84,8 @@ CommandResult request_help(GameCore& core, std::string_view timer);
 // Requests of other members that this player can help; empty offline.
 Views<HelpRequest> asks(const GameCore& core);
 int64_t others(const GameCore& core);
+// How many of so many helps still earn points today.
+int64_t paid_helps(const GameCore& core, int64_t helps);
 CommandResult help_all(GameCore& core);
 
 int64_t level(const GameCore& core);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/message_id.h"
+#include "game/catalogue/features.h"
 #include "game/catalogue/items.h"
 #include "game/catalogue/resources.h"
 #include "game/catalogue/troops.h"
@@ -14,6 +15,7 @@
 #include "game/rules/refusals.h"
 #include "game/rules/research_rules.h"
 #include "game/rules/vip_rules.h"
+#include "game/rules/war_rules.h"
 
 namespace kelbrin::ItemRules {
 
@@ -117,6 +119,28 @@ CommandResult use(GameCore& core, std::string_view item, int64_t count, std::str
       return CommandResult::done();
     default:
       return CommandResult::refused("This item is used in its own section"_t);
+  }
+}
+
+bool is_of_use(const GameCore& core, std::string_view reward) {
+  if (reward.starts_with("hero:")) return Features::on("heroes");
+  const ItemUse use = Items::use_of(reward);
+  switch (use.kind) {
+    case ItemUse::Kind::XP:
+    case ItemUse::Kind::SHARDS:
+    case ItemUse::Kind::RECRUIT:
+      return Features::on("heroes");
+    case ItemUse::Kind::SPEED:
+      return use.target != "research" || Features::on("research");
+    case ItemUse::Kind::BOOST:
+      return use.target != "shield" || !WarRules::peaceful(core);
+    case ItemUse::Kind::CHEST:
+      return std::ranges::any_of(Items::chest(use.target), [&core](const ChestRow& row) {
+        return std::ranges::any_of(
+            row.bundle, [&core](const Amount& amount) { return is_of_use(core, amount.id); });
+      });
+    default:
+      return true;
   }
 }
 

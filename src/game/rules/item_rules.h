@@ -31,6 +31,8 @@ inline std::string train_timer(std::string_view building) {
 // The target is a timer for speed-ups, a hero for experience.
 CommandResult use(GameCore& core, std::string_view item, int64_t count,
                   std::string_view target = {});
+// Can this player do anything with that reward now? Shops offer nothing else.
+bool is_of_use(const GameCore& core, std::string_view reward);
 
 struct TimerState {
   double left = 0;   // seconds

@@ -278,6 +278,18 @@ void on_join(GameCore& core, int64_t id, int64_t march) {
   core.touch(ChangeTopic::ALLIANCE);
 }
 
+Edit<BattleReport> fight(const GameCore& core, const View<Rally>& rally, const View<>& squad,
+                         const List& heroes, std::string_view tank) {
+  const WorldSite* site = WorldMap::site(rally.view("site"));
+  const double allies = std::max(1.0, rally.num("power"));
+  const Dict joint =
+      joined_troops(squad, WorldMap::raid_army(allies, site ? site->level : 1).dict("troops"));
+  Edit<BattleReport> report =
+      Battle::fight(Battle::player_side(core, joint, heroes, tank), target_army(rally));
+  report.set("a_losses", own_losses(report.dict("a_losses"), squad, joint));
+  return report;
+}
+
 void battle(GameCore& core, Edit<March> march) {
   const WorldSite* site = WorldMap::site(march.view("site"));
   const int64_t level = site ? site->level : 1;
@@ -290,17 +302,12 @@ void battle(GameCore& core, Edit<March> march) {
              {"power", 0}};
   }
 
-  // The squad fights beside the allies.
   const View<> squad = march.dict("troops");
   const List heroes = march.list("heroes");
   const double allies = rally.num("power");
-  const Dict joint =
-      joined_troops(squad, WorldMap::raid_army(std::max(1.0, allies), level).dict("troops"));
-  const View<BattleSide> enemy = target_army(rally);
-  Edit<BattleReport> report =
-      Battle::fight(Battle::player_side(core, joint, heroes, march.view("tank")), enemy);
+  Edit<BattleReport> report = fight(core, rally, squad, heroes, march.view("tank"));
   const bool win = report.flag("win");
-  const Dict losses = own_losses(report.dict("a_losses"), squad, joint);
+  const View<> losses = report.dict("a_losses");
   MarchRules::take_casualties(march, losses);
 
   const double power = real(Battle::army_power(squad));
@@ -308,9 +315,8 @@ void battle(GameCore& core, Edit<March> march) {
   const Message target = target_name(core, rally);
   const Message title = "Alliance rally: "_t + target;
   report.set("mine", squad);
-  report.set("enemy", enemy.dict("troops"));
+  report.set("enemy", target_army(rally).dict("troops"));
   report.set("heroes", heroes);
-  report.set("a_losses", losses);
   report.set("allies", to_whole(allies));
   title.write(report, I18n::TITLE_FIELDS);
   if (win) {

@@ -35,9 +35,9 @@ if(KELBRIN_WERROR)
   add_compile_options(-Werror)
 endif()
 if(KELBRIN_SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined
+  add_compile_options(-fsanitize=${KELBRIN_SANITIZE} -fno-sanitize-recover=undefined
                       -fno-omit-frame-pointer)
-  add_link_options(-fsanitize=address,undefined)
+  add_link_options(-fsanitize=${KELBRIN_SANITIZE})
 endif()
 
 add_compile_definitions(KELBRIN_VERSION="${PROJECT_VERSION}")

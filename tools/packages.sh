@@ -8,7 +8,7 @@ BUILD_PACKAGES="clang-22 lld-22 libclang-rt-22-dev cmake ninja-build ccache pkg-
   fonts-roboto-unhinted fonts-dejavu-core fonts-noto-color-emoji"
 WEB_PACKAGES="emscripten node-acorn binaryen llvm-22 libc++-22-dev-wasm32 libc++abi-22-dev-wasm32 dpkg-dev webp
   libharfbuzz-bin"
-CHECK_PACKAGES="clang-format-22 libgtest-dev libgmock-dev libbenchmark-dev nlohmann-json3-dev"
+CHECK_PACKAGES="clang-format-22 clang-tidy-22 libgtest-dev libgmock-dev libbenchmark-dev nlohmann-json3-dev"
 
 install_missing() {
   local missing=() package

@@ -293,12 +293,12 @@ Vec2 DuelBot::dodge(const View& view) const {
 
 // ── Shooting ────────────────────────────────────────────────────────────────────────────────────
 
-// Circling in a narrow place may keep a wall in the line of fire, or the foe just outside the
-// sights, for ever. Then it drives at the foe instead.
 void DuelBot::roll_miss() {
   miss_ = random_.between(-level_.miss, level_.miss);
 }
 
+// Circling in a narrow place may keep a wall in the line of fire, or the foe just outside the
+// sights, for ever. Then it drives at the foe instead.
 bool DuelBot::impatient() const {
   return waiting_for_ > level_.react + level_.beam + PATIENCE;
 }

@@ -11,7 +11,7 @@ import base64, json, os, select, signal, subprocess, tempfile, time
 FLAGS = ['--headless=new', '--no-sandbox', '--use-gl=angle', '--use-angle=swiftshader', '--enable-unsafe-swiftshader',
          '--ignore-gpu-blocklist', '--hide-scrollbars', '--mute-audio', '--disable-quic', '--no-first-run',
          '--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-dev-shm-usage',
-         '--remote-debugging-pipe', '--allow-loopback-in-peer-connection']
+         '--remote-debugging-pipe', '--blink-settings=primaryPointerType=4,availablePointerTypes=4', '--allow-loopback-in-peer-connection']
 PATIENCE = 120  # seconds, on a busy machine
 
 

@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """Plays the built page in headless Chromium: play_page.py PAGE SERVER PICTURES. Offline: start, base, a page, the
-world while the network is gone for a moment, a duel, the save that outlives a killed tab, the second tab. Over an update
-of the page. Then on a server, over its WebSocket and over data channels. Every station leaves a picture; the console must be free of errors."""
-import collections, contextlib, json, os, pathlib, random, re, shutil, socket, subprocess, sys, tempfile, time
+world while the network is gone for a moment, a duel with mouse and keys, the save that outlives a killed tab, the
+second tab. Over an update of the page. Then on a server, over its WebSocket and over data channels. Every station
+leaves a picture; the console must be free of errors."""
+import collections, contextlib, json, math, os, pathlib, random, re, shutil, socket, subprocess, sys, tempfile, time
 sys.path.insert(0, str(pathlib.Path(__file__).parents[2] / 'web'))
 from browser import Browser
 from serve import Site
@@ -69,12 +70,25 @@ def play_offline(site, profile):
         browser.kill()
 
     with Browser(profile=profile) as browser:
-        browser.open(site.url + '?save&duel-demo')
+        browser.open(site.url + '?save&duel-demo&duel-star=5&duel-foe-at=13.5,43.5')
         browser.wait('Module.pageFiles.opened.includes("units/tanks/heavy/model.glb")')
         browser.wait_gone(CLOUD)
         expect(json.loads(browser.ask(SAVE))['profile']['created'] == kept['profile']['created'], 'the save outlives the killed browser')
-        browser.rest_for(4)
+        fight(browser)
         station(browser, 'duel')
+
+
+def fight(browser):
+    """With mouse and keys: drives, then keeps the gun on the foe until one of them is gone."""
+    ground = browser.see('Ground')
+    browser.hold('w', 2)
+    expect(math.dist(browser.place('Ground'), ground) > 50, 'keys drive the tank')
+    browser.point(*browser.place('FoeTank'), 'mousePressed')
+    for _ in range(900):
+        if browser.place('Victory') or browser.place('Defeat'): break
+        browser.point(*browser.place('FoeTank'))
+        browser.rest_for(0.1)
+    expect(browser.place('Victory'), 'whoever aims with the mouse wins')
 
 
 def play_over_update(folder):

@@ -1,9 +1,10 @@
 #include "game/save_file.h"
 
 #include <cerrno>
-#include <filesystem>
+#include <string_view>
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "core/build_facts.h"
@@ -19,20 +20,23 @@ namespace {
 const Folder HERE(".");
 
 // Where a link leads to, so that it stays one when the file is replaced.
-std::string behind_links(std::filesystem::path path) {
-  std::error_code none;
-  for (int i = 0; i < 40 && std::filesystem::is_symlink(path, none); ++i)
-    path = path.parent_path() / std::filesystem::read_symlink(path, none);
+std::string behind_links(std::string path) {
+  char target[4096];
+  for (int i = 0; i < 40; ++i) {
+    const ssize_t length = readlink(path.c_str(), target, sizeof(target));
+    if (length <= 0) break;
+    const std::string_view next(target, static_cast<size_t>(length));
+    const size_t folder = next.front() == '/' ? 0 : path.rfind('/') + 1;
+    path.replace(folder, std::string::npos, next);
+  }
   return path;
 }
 
 // Folders and devices are never moved or replaced.
 Failure if_no_file(const std::string& path) {
-  std::error_code none;
-  const auto status = std::filesystem::status(path, none);
-  return std::filesystem::exists(status) && !std::filesystem::is_regular_file(status)
-             ? Failure("not a file").about(path)
-             : Failure();
+  struct stat info{};
+  const bool other = stat(path.c_str(), &info) == 0 && !S_ISREG(info.st_mode);
+  return other ? Failure("not a file").about(path) : Failure();
 }
 
 }  // namespace
@@ -49,8 +53,8 @@ SaveFile::~SaveFile() {
 // The system lifts the lock however the program ends. A browser's pages have files of their own.
 bool SaveFile::take_lock() {
   if (BROWSER_BUILD || if_no_file(path_)) return true;
-  if (const auto folder = std::filesystem::path(path_).parent_path(); !folder.empty()) {
-    if (HERE.make_folder(folder.string())) return true;
+  if (const size_t slash = path_.rfind('/'); slash != std::string::npos && slash > 0) {
+    if (HERE.make_folder(path_.substr(0, slash))) return true;
   }
   lock_file_ = open((path_ + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (lock_file_ < 0) return true;  // nothing can be saved there either

@@ -8,7 +8,9 @@
 #include <string_view>
 
 #include "core/record.h"
+#include "game/command_names.h"
 #include "game/message_kinds.h"
+#include "game/records.h"
 
 namespace kelbrin::Wire {
 
@@ -134,14 +136,14 @@ struct Welcome : Message<MessageKind::WELCOME> {
       {"players", LIST, PlayerEntry::MEMBERS},  // the nearest; the others follow as "player"
       {"marches", MAP},                         // of these, by player
       {"you", RECORD, Home::MEMBERS},
-      {"state", MAP},  // the whole game
+      {"state", RECORD, SavedGame::MEMBERS},  // the whole game
   };
 };
 
 struct Act : Message<MessageKind::ACT> {
   static constexpr Member MEMBERS[] = {
       {"cmd", TEXT},
-      {"args", MAP},
+      {"args", RECORD, CommandArgs::MEMBERS},
       {"rid", NUMBER},  // of this request
   };
 };
@@ -155,10 +157,12 @@ struct Result : Message<MessageKind::RESULT> {
 
 struct State : Message<MessageKind::STATE> {
   static constexpr Member MEMBERS[] = {
-      {"state", MAP},  // the whole game
-      {"topics", LIST},      {"notices", LIST},
+      {"state", RECORD, SavedGame::MEMBERS},  // the whole game
+      {"topics", LIST},
+      {"notices", LIST},
       {"notice_keys", LIST},  // beside the notices: a message, or nothing
-      {"rewards", LIST},     {"news", LIST},
+      {"rewards", LIST},
+      {"news", LIST},
   };
 };
 

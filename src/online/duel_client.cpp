@@ -161,7 +161,7 @@ void DuelClient::on_duel_declined(const View<Wire::DuelDeclined>& message) {
 }
 
 void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
-  DuelBalance::apply(message.dict("balance"));
+  DuelBalance::apply(message["balance"].dict());
   duel = message.copy();
   // The name becomes part of a path.
   const auto maps = DuelMap::names();

@@ -6,11 +6,11 @@
 
 namespace kelbrin {
 
-void NetPart::send(const Dict& message) {
+void NetPart::send(const View<>& message) {
   session_.send(message);
 }
 
-bool NetPart::deliver(const Dict& message) {
+bool NetPart::deliver(const View<>& message) {
   if (session_.deliver(message)) return true;
   show_notice(I18n::text(GameLink::LOST));
   return false;

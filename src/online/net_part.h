@@ -21,14 +21,14 @@ class NetPart : public Owner {
 
  protected:
   explicit NetPart(Session& session) : session_(session) {}
-  void send(const Dict& message);
+  void send(const View<>& message);
   template <class M>
   void say(Wire::Fields<M> fields) {
     send(Wire::make<M>(fields));
   }
   // For what the player says or does himself: when it cannot be sent, he is told, and the answer is
   // false.
-  bool deliver(const Dict& message);
+  bool deliver(const View<>& message);
   template <class M>
   bool deliver(Wire::Fields<M> fields) {
     return deliver(Wire::make<M>(fields));

@@ -89,12 +89,12 @@ void Session::connect() {
   lose_link();
 }
 
-void Session::send(const Dict& message) {
+void Session::send(const View<>& message) {
   if (link_open()) link_->send_text(to_json(message), MessageKind::is_fast(message.view("t")));
 }
 
 // A ping goes along, so that the end of a dead link shows soon.
-bool Session::deliver(const Dict& message) {
+bool Session::deliver(const View<>& message) {
   constexpr double STALE = 2;  // seconds of silence
   if (!connected_ || silence() >= STALE) return false;
   send(message);

@@ -78,14 +78,14 @@ class Session : public Owner {
 
   // ── For the other parts of the client ─────────────────────────────────────────────────────────
   // Without an open link nothing is sent.
-  void send(const Dict& message);
+  void send(const View<>& message);
   template <class M>
   void say(Wire::Fields<M> fields) {
     send(Wire::make<M>(fields));
   }
   // The same for what the player says or does himself: false when it could not arrive now. Until
   // the server has said something since, it is `unheard`.
-  bool deliver(const Dict& message);
+  bool deliver(const View<>& message);
   bool unheard() const { return unheard_; }
   // From now on the server's silence counts, until it says something.
   void expect_answer();

@@ -98,7 +98,7 @@ size_t ChatChannels::count(const std::string& player, std::string_view kind) con
 
 // ── The records ─────────────────────────────────────────────────────────────────────────────────
 
-void ChatChannels::load(const std::string& id, const Dict& record) {
+void ChatChannels::load(const std::string& id, const View<ChannelRecord>& record) {
   all_.set(id, record);
   for (const std::string& member : own_members(id)) own_[member].insert(id);
 }

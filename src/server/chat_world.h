@@ -12,8 +12,8 @@
 namespace kelbrin {
 
 struct ChatWorld {
-  std::function<bool(const std::string& id, const Dict& message)> send;
-  std::function<void(const Dict& message)> send_to_all;
+  std::function<bool(const std::string& id, const View<>& message)> send;
+  std::function<void(const View<>& message)> send_to_all;
   std::function<double()> now;                              // on the games' clock
   std::function<std::string(std::string_view id)> name_of;  // empty: no such player
   std::function<int64_t(std::string_view id)> avatar_of;

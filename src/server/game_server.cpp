@@ -145,21 +145,21 @@ std::vector<std::string> GameServer::player_ids() const {
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────
 
-void GameServer::send(LinkId link, const Dict& message) {
+void GameServer::send(LinkId link, const View<>& message) {
   const std::string text = to_json(message);
   if (text.size() <= MOST_BYTES)
     return links_.send(link, text, MessageKind::is_fast(message.view("t")));
   log_error("server", fill("\"%s\" has %d bytes and is not sent", {message["t"], text.size()}));
 }
 
-bool GameServer::send_to(const std::string& id, const Dict& message) {
+bool GameServer::send_to(const std::string& id, const View<>& message) {
   const Player* player = find(id);
   if (!player || !player->link) return false;
   send(player->link, message);
   return true;
 }
 
-void GameServer::send_to_all(const Dict& message, const std::string& except) {
+void GameServer::send_to_all(const View<>& message, const std::string& except) {
   const std::string text = to_json(message);
   for (const auto& [link, player] : sessions_) {
     if (player->id != except) links_.send(link, text);

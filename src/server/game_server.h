@@ -117,13 +117,13 @@ class GameServer {
   void on_open(LinkId link);
   void on_close(LinkId link);
   void leave(LinkId link);  // the player does
-  void send(LinkId link, const Dict& message);
+  void send(LinkId link, const View<>& message);
   template <class M>
   void say(LinkId link, Wire::Fields<M> fields) {
     send(link, Wire::make<M>(fields));
   }
-  bool send_to(const std::string& id, const Dict& message);
-  void send_to_all(const Dict& message, const std::string& except = {});
+  bool send_to(const std::string& id, const View<>& message);
+  void send_to_all(const View<>& message, const std::string& except = {});
   void refuse(LinkId link, std::string_view kind, const Dict& error);
   PasswordChecks::Asker asker(LinkId link) const { return {links_.address(link), link}; }
   bool begin_check(LinkId link, std::string_view kind);

@@ -22,7 +22,7 @@ class ServerArena {
  public:
   // What the arena asks about the players.
   struct World {
-    std::function<bool(const std::string& id, const Dict& message)> send;
+    std::function<bool(const std::string& id, const View<>& message)> send;
     std::function<GameCore*(const std::string& id)> game_of;  // null: no such player
     std::function<void(const std::string& id)> settle;        // the arena has changed his game
     std::function<std::vector<std::string>()> people;         // all players but bots

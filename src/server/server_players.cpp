@@ -358,7 +358,7 @@ void GameServer::follow_up() {
 
 void GameServer::on_act(Player& player, const View<Wire::Act>& message) {
   // Names of players and alliances are among them, and everybody sees those.
-  Dict args = message.dict("args").copy();
+  Dict args = message["args"].dict().copy();
   for (const std::string& field : args.keys()) {
     if (args[field].is_text()) args.set(field, harmless(args.view(field), MOST_ARGUMENT));
   }
@@ -501,8 +501,8 @@ std::vector<std::string> GameServer::people() const {
 
 ChatWorld GameServer::chat_world() {
   return {
-      .send = [this](const std::string& id, const Dict& message) { return send_to(id, message); },
-      .send_to_all = [this](const Dict& message) { send_to_all(message); },
+      .send = [this](const std::string& id, const View<>& message) { return send_to(id, message); },
+      .send_to_all = [this](const View<>& message) { send_to_all(message); },
       .now = [this] { return time(); },
       .name_of =
           [this](std::string_view id) {
@@ -543,7 +543,7 @@ ChatWorld GameServer::chat_world() {
 
 ServerArena::World GameServer::arena_world() {
   return {
-      .send = [this](const std::string& id, const Dict& message) { return send_to(id, message); },
+      .send = [this](const std::string& id, const View<>& message) { return send_to(id, message); },
       .game_of =
           [this](const std::string& id) {
             Player* player = find(id);

@@ -179,10 +179,10 @@ TEST_F(Crowd, challenges_do_not_rain) {
   EXPECT_EQ(eve.notices[0], "Duel cancelled: Anna — too many challenges");
   EXPECT_GT(challenged, 0);
   EXPECT_LE(challenged, 10);
-  // Nor do commands; each is answered all the same.
+  // Nor do commands that differ; each is answered all the same.
   std::optional<CommandResult> last;
-  for (int i = 0; i < 1000; ++i) eve.game.act("avatar", {{"index", i % 3}, {"quiet", true}});
-  EXPECT_EQ(ask(eve, "avatar", {{"index", 1}}).error(), "Too fast — wait a couple of seconds");
+  for (int i = 0; i < 1000; ++i) eve.game.act("avatar", {{"index", i}, {"quiet", true}});
+  EXPECT_EQ(ask(eve, "avatar", {{"index", 2000}}).error(), "Too fast — wait a couple of seconds");
   time.hurry(10);
   EXPECT_TRUE(ask(eve, "avatar", {{"index", 1}}));
   EXPECT_TRUE(ask(anna, "avatar", {{"index", 1}}));

@@ -217,9 +217,9 @@ TEST_F(OnlinePlay, nobody_takes_a_name_in_disguise) {
   for (const char* wrong : {"Ev", "Eve  Adams", "Eve\u00A0Adams", "[SWL] Eve", "Eve\u0301\u0301!",
                             "Eve_1", "Eve\u2003B", "Seventeen letters"})
     EXPECT_FALSE(rename(wrong)) << wrong;
-  EXPECT_FALSE(server->game_of("e5")->state.dict("profile").flag("renamed"));
+  EXPECT_FALSE(server->game_of("e5")->section<Profile>("profile").flag("renamed"));
   ASSERT_TRUE(rename(" Eve\u200B Adams "));
-  EXPECT_EQ(server->game_of("e5")->state.dict("profile").text("name"), "Eve Adams");
+  EXPECT_EQ(server->game_of("e5")->section<Profile>("profile").text("name"), "Eve Adams");
   // The new name signs in and the old one is free.
   eve.net.session.sign_out();
   ASSERT_TRUE(run([&] { return eve.net.session.register_pending; }));

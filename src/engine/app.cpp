@@ -137,8 +137,9 @@ bool App::frame(double seconds) {
     Renderer& renderer = screen_->renderer();
     renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
     painter_.paint(tree_, renderer);
-    // After `present` a window's picture cannot be read: who waits for it gets a new one.
-    if (!tree_.drawn_waits().empty()) renderer.forget_shown();
+    // After `present` a window's picture cannot be read: who waits for it gets a new one. Browsers
+    // set the pace themselves and get every frame.
+    if (BROWSER_BUILD || !tree_.drawn_waits().empty()) renderer.forget_shown();
     changed_ = renderer.end_if_changed();
   }
   tree_.frame_drawn(clock().steady() - began);

@@ -52,16 +52,18 @@ void Renderer::Card::upload(Pile<CardVertex>& vertices, Pile<uint32_t>& indices)
   Buffers& next = buffers[turn];
   glBindVertexArray(next.vertex_array);
   // Buffers that keep their size keep their memory, so sizes go up in steps: of an eighth at most,
-  // since all of it is sent.
-  auto send = [](GLenum target, GLuint name, auto& pile) {
+  // since all of it is sent; and down only by two, or a picture between two sizes would get new
+  // memory all the time.
+  auto send = [](GLenum target, GLuint name, auto& pile, size_t& room) {
     const size_t step = std::max<size_t>(64, std::bit_floor(pile.size()) / 8);
-    const size_t room = (pile.size() + step - 1) / step * step;
+    const size_t least = (pile.size() + step - 1) / step * step;
+    if (room < least || room > least + step) room = least;
     pile.reserve(room);
     glBindBuffer(target, name);
     glBufferData(target, GLsizeiptr(room * sizeof(pile[0])), pile.data(), GL_STREAM_DRAW);
   };
-  send(GL_ARRAY_BUFFER, next.vertices, vertices);
-  send(GL_ELEMENT_ARRAY_BUFFER, next.indices, indices);
+  send(GL_ARRAY_BUFFER, next.vertices, vertices, next.vertex_room);
+  send(GL_ELEMENT_ARRAY_BUFFER, next.indices, indices, next.index_room);
 }
 
 void Renderer::Card::use_texture(int unit, const Texture& texture, const Sampling& sampling) {

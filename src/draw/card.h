@@ -13,6 +13,7 @@ struct Renderer::Card {
   // Buffers take turns: one is filled while the card may still read the others.
   struct Buffers {
     GLuint vertex_array = 0, vertices = 0, indices = 0;
+    size_t vertex_room = 0, index_room = 0;
   };
   static constexpr int TURNS = 3;
 

@@ -4,12 +4,12 @@
 
 #include "core/files.h"
 #include "engine/scenes.h"
+#include "game/catalogue/pages.h"
 #include "game/dev_states.h"
 #include "game/rules/world_map.h"
 #include "kit/services.h"
 #include "pages/pages.h"
 #include "shell/client.h"
-#include "shell/hud_screens.h"
 #include "shell/page_window.h"
 
 namespace kelbrin {
@@ -26,25 +26,25 @@ struct Playing {
     game().load_state(DevStates::mid_game());
     window = tree.root().add<PageWindow>()->fill();
   }
-  void open(std::string_view screen) {
+  void open(PageName screen) {
     // What pages are usually opened with; those that need nothing do not look.
     const WorldSite* camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0);
     open(screen, {{"timer", "build:hq"}, {"site", camp->id}});
   }
-  void open(std::string_view screen, const Dict& with) {
-    window->open(std::string(screen), with);
+  void open(PageName screen, const Dict& with) {
+    window->open(screen, with);
     tree.frame(0);
   }
   Tree tree;
   PageWindow* window;
 };
 
-void opened(benchmark::State& state, std::string_view screen) {
+void opened(benchmark::State& state, PageName screen) {
   Playing play;
   play.open(screen);  // pictures and texts are known from now on
   for (auto _ : state) play.open(screen);
 }
-void filled_again(benchmark::State& state, std::string_view screen) {
+void filled_again(benchmark::State& state, PageName screen) {
   Playing play;
   play.open(screen);
   for (auto _ : state) {
@@ -52,7 +52,7 @@ void filled_again(benchmark::State& state, std::string_view screen) {
     play.tree.frame(0);
   }
 }
-void at_rest(benchmark::State& state, std::string_view screen) {
+void at_rest(benchmark::State& state, PageName screen) {
   Playing play;
   play.open(screen);
   for (int i = 0; i < 60; ++i) play.tree.frame(1.0 / 60);
@@ -100,12 +100,13 @@ BENCHMARK(alliance_with_100_members)->Unit(benchmark::kMicrosecond);
 
 const bool REGISTERED = [] {
   add_pages();
-  constexpr std::pair<const char*, void (*)(benchmark::State&, std::string_view)> KINDS[] = {
+  constexpr std::pair<const char*, void (*)(benchmark::State&, PageName)> KINDS[] = {
       {"/opened", opened}, {"/filled_again", filled_again}, {"/at_rest", at_rest}};
   for (const HudScreen& screen : HUD_SCREENS) {
     if (!scenes().exists(screen.scene)) continue;
     for (const auto& [name, run] : KINDS) {
-      benchmark::RegisterBenchmark((std::string(screen.id) + name).c_str(), run, screen.id)
+      benchmark::RegisterBenchmark((std::string(screen.id) + name).c_str(), run,
+                                   PageName::find(screen.id))
           ->Unit(benchmark::kMicrosecond);
     }
   }

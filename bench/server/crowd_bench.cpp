@@ -66,8 +66,8 @@ std::vector<Storage::Record> months_of_play() {
     GameCore core;
     core.who = id_of(i);
     core.state = DevStates::mid_game();
-    core.section("profile").set("name", "Player" + std::to_string(i));
-    core.section("res").set("diamonds", 1e6);
+    core.section<Profile>("profile").set("name", "Player" + std::to_string(i));
+    core.add_res("diamonds", 1e6);
     for (size_t letter = 0; letter < MailRules::MAX_MAIL; ++letter) {
       Dict report;
       for (int round = 0; round < 12; ++round) {
@@ -91,7 +91,7 @@ std::vector<Storage::Record> months_of_play() {
     records.push_back({"state", core.who, to_json(core.state)});
     records.push_back({"account", core.who,
                        to_json(Dict{{"id", core.who},
-                                    {"name", core.section("profile")["name"]},
+                                    {"name", core.section<Profile>("profile")["name"]},
                                     {"key", sha256("key" + core.who)},
                                     {"joined", i}})});
   }

@@ -3,6 +3,7 @@
 #include "base/action_bar.h"
 #include "base/base_map.h"
 #include "base/sign_places.h"
+#include "core/clock.h"
 #include "core/projection.h"
 #include "core/random.h"
 #include "engine/headless.h"
@@ -138,6 +139,9 @@ TEST_F(BasePlay, open_actions_follow_the_game) {
 
 // The others stay where the player may be about to tap.
 TEST_F(BasePlay, collecting_joins_the_open_actions) {
+  // On a slow machine something would wait to be collected at once.
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
   play(with(DevStates::mid_game(), "refinery_1", 1, 0));
   Element* row = field->at<BaseActionBar>("Overlays/ActionBar")->find("Row");
   base->select("refinery_1");

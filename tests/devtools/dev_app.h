@@ -60,7 +60,9 @@ class DevApp : public testing::Test {
     EXPECT_TRUE(hit && (hit == &control || hit->is_inside(control)))
         << control.name() << " is covered by " << (hit ? hit->name() : "nothing");
     for (const bool down : {true, false}) tree().input().button(at, down), frames(1);
-    frames(25);  // what comes next is no second tap of a double tap
+    // What comes next is no second tap of a double tap.
+    for (int i = 0; i < 5; ++i) tree().frame(0.1);
+    tree().frame_drawn();
   }
   // The button that reads so.
   Button* button(std::string_view text) {

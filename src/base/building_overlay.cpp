@@ -4,6 +4,7 @@
 
 #include "base/building_view.h"
 #include "core/message_id.h"
+#include "engine/tree.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
@@ -141,6 +142,7 @@ void BuildingOverlay::refresh_timer(const GameCore& core, const View<Job>& job) 
   const double left = BaseRules::remaining(core, job);
   bar_->value(clamp01(1 - left / std::max(job.num("total", 1), 0.001)));
   time_->text(clock_text(left));
+  const std::string before = action_id_;
   if (left <= BaseRules::free_seconds(core)) {
     action_id_ = "free";
     action_->text("Free"_t);
@@ -152,6 +154,8 @@ void BuildingOverlay::refresh_timer(const GameCore& core, const View<Job>& job) 
     action_id_ = "speed";
     action_->text("Speed up"_t);
   }
+  // Who taps "Help" twice does not want to speed up.
+  if (action_id_ != before && in_tree()) tree()->input().renew(action_->view_rect().centre());
 }
 
 void BuildingOverlay::show_name() {

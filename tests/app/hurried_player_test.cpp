@@ -1,0 +1,487 @@
+// A hurried player taps everything twice. What the second tap does beyond the first one is a fault:
+// each target is tapped once and twice from the same state, and the two outcomes are compared.
+//
+// Against a server it takes minutes, so the checks try a part of the targets. The whole walk:
+//   SEED=7 build/release/tests/test_app --gtest_filter='Hurried*'     other pauses between the taps
+//   VIEW=store build/release/tests/test_app --gtest_filter='Hurried*' only views with that word
+#include <cstdlib>
+#include <map>
+#include <set>
+#include <thread>
+
+#include "base/base_view.h"
+#include "core/json.h"
+#include "core/random.h"
+#include "game/catalogue/features.h"
+#include "game/catalogue/resources.h"
+#include "game/change_topic.h"
+#include "game/dev_states.h"
+#include "game/rules/world_map.h"
+#include "kit/popups.h"
+#include "player.h"
+#include "shell/field_protocol.h"
+#include "shell/page_window.h"
+#include "shell/quest_panel.h"
+#include "shell/resource_panel.h"
+
+namespace kelbrin {
+namespace {
+
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
+constexpr int PART = 16;
+#else
+constexpr int PART = 4;
+#endif
+
+struct View {
+  std::string_view screen;  // empty: the HUD and the field
+  Dict with;
+  std::vector<std::string> way = {};  // what is tapped there first, once each
+};
+
+const View PAGES[] = {
+    {"", {}},
+    {"screen.building", {{"slot", "hq"}}},
+    {"screen.building", {{"slot", "barracks"}}},
+    {"screen.building", {{"slot", "refinery_1"}}},
+    {"screen.troops", {}},
+    {"screen.troops", {{"tab", "hospital"}}},
+    {"screen.heroes", {}},
+    {"screen.heroes", {{"tab", "recruit"}}},
+    {"screen.heroes", {{"tab", "squad"}}},
+    {"screen.tech", {}},
+    {"screen.arena", {}},
+    {"screen.conquest", {}},
+    {"screen.inventory", {}},
+    {"screen.inventory", {{"tab", "speed"}}},
+    {"screen.alliance", {}},
+    {"screen.alliance", {{"tab", "help"}}},
+    {"screen.alliance", {{"tab", "tech"}}},
+    {"screen.alliance", {{"tab", "gifts"}}},
+    {"screen.alliance", {{"tab", "store"}}},
+    {"screen.alliance", {{"tab", "members"}}},
+    {"screen.store", {}},
+    {"screen.store", {{"tab", "diamonds"}}},
+    {"screen.store", {{"tab", "supply"}}},
+    {"screen.store", {{"tab", "merchant"}}},
+    {"screen.store", {{"tab", "vip"}}},
+    {"screen.research", {}},
+    {"screen.events", {}},
+    {"screen.rewards", {}},
+    {"screen.mail", {}},
+    {"screen.mail", {{"id", 1}}},
+    {"screen.profile", {}},
+    {"screen.settings", {}},
+    {"screen.hunt", {}},
+    {"screen.guide", {}},
+    {"screen.chat", {}},
+    {"screen.updates", {}},
+    {"screen.speedup", {{"timer", "build:hq"}}},
+    {"quests", {}},
+    {"resources", {}},
+};
+
+// On the world map: its cards, and the page to which they lead.
+std::vector<View> world_views(const GameCore& core) {
+  std::vector<View> views = {{"", {}}, {"world", {{"key", "home"}}}};
+  for (const auto kind : {WorldSite::Kind::CAMP, WorldSite::Kind::FIELD, WorldSite::Kind::BASE}) {
+    const std::vector<const WorldSite*> sites = WorldMap::nearest(core, {kind});
+    if (sites.empty()) continue;
+    views.push_back({"world", {{"key", sites[0]->id}}});
+    views.push_back({"screen.march", {{"site", sites[0]->id}}});
+  }
+  return views;
+}
+
+// What the player has, where he is, and what he was told.
+struct Outcome {
+  std::map<std::string, double> owned;
+  std::string place;
+  std::multiset<std::string> notices;
+};
+
+// Empty when there is none.
+std::string difference(const Outcome& once, const Outcome& twice) {
+  constexpr double GROWTH = 9;  // of what comes by itself
+  std::string text;
+  if (once.place != twice.place) text += "\n  is at " + twice.place + ", not " + once.place;
+  std::map<std::string, double> all = once.owned;
+  all.insert(twice.owned.begin(), twice.owned.end());
+  for (const auto& [thing, unused] : all) {
+    const auto amount = [&](const Outcome& outcome) {
+      const auto found = outcome.owned.find(thing);
+      return found == outcome.owned.end() ? 0 : found->second;
+    };
+    const bool mined = std::ranges::find(Res::MINED, thing) != std::end(Res::MINED);
+    if (std::abs(amount(once) - amount(twice)) <= (mined ? GROWTH : 0)) continue;
+    text += "\n  has " + std::to_string(amount(twice)) + " " + thing + ", not " +
+            std::to_string(amount(once));
+  }
+  for (const std::string& notice : twice.notices) {
+    if (!once.notices.contains(notice)) text += "\n  is told: " + notice;
+  }
+  return text;
+}
+
+class Hurried : public Player {
+ protected:
+  struct Target {
+    std::string name;
+    Vec2 at;
+  };
+
+  void SetUp() override {
+    Player::SetUp();
+    Features::reveal_all(true);
+    if (const char* seed = std::getenv("SEED")) random = Random(std::atoi(seed));
+  }
+  void TearDown() override { Features::reveal_all(false); }
+
+  void begin_offline() {
+    open(360, 640);
+    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
+    splash()->enter_game();
+    frames(60);
+    ASSERT_TRUE(scene()->as<GameShell>());
+    prepare();
+  }
+  void begin_online() {
+    start_server();
+    open(360, 640);
+    sign_up("Kestrel");
+    ASSERT_TRUE(until([this] { return net().connected() && scene()->as<GameShell>(); }));
+    frames(60);
+    prepare();
+  }
+  // Enough of everything, and something to claim everywhere. Time stands still, so that the two
+  // outcomes can be compared.
+  void prepare() {
+    state = DevStates::mid_game();
+    Dict owned = state.own_dict("res");
+    owned.set("gold", 3'000'000);
+    owned.set("diamonds", 50'000);
+    for (const char* item : {"speed_1m", "speed_5m", "speed_1h", "gold_1k", "shield_8h"})
+      state.own_dict("items").set(item, 20);
+    Dict alliance = state.own_dict("alliance");
+    alliance.set("points", 100'000);
+    alliance.set("gifts", List{Dict{{"id", 1}, {"kind", "chest_common"}, {"from", "Granite"}},
+                               Dict{{"id", 2}, {"kind", "chest_hero"}, {"from", "Basalt"}}});
+    state.set("wounded", Dict{{"inf_4", 40}});
+    state.set("mail", List{Dict{{"id", 1}, {"title", "Hi"}, {"attach", Dict{{"gold", 500}}}},
+                           Dict{{"id", 2}, {"title", "Ho"}, {"attach", Dict{{"gold", 700}}}}});
+    game().notice.connect(root(), [this](const std::string& text) { heard.insert(text); });
+    time.run_at(0);
+  }
+
+  // The server is as far away as that: it takes in what was sent so many frames later.
+  static constexpr int AWAY = 18;
+  void play(int count) {
+    while (count-- > 0) {
+      if (server && --away <= 0) {
+        server->frame();
+        std::this_thread::sleep_for(std::chrono::microseconds(300));
+      }
+      tree().frame(1.0 / 60);
+      tree().frame_drawn();
+    }
+  }
+
+  void reset(const View& view) {
+    for (int i = 0; i < 9 && hud().is_overlay_open(); ++i) hud().close_overlay(), play(20);
+    for (int i = 0; i < 9 && seen("RewardOk"); ++i) play(25), press_on(seen("RewardOk"));
+    for (int i = 0; i < 9 && UiBack::back(); ++i) play(20);
+    server ? put_state_on_server() : game().load_state(state.deep_copy());
+    if (auto* field = dynamic_cast<KeepsView*>(shell().field())) {
+      if (view.screen.empty() || view.screen == "world") play(30);  // the camera comes to rest
+      if (field_view.empty()) field_view = field->save_state();
+      field->restore_state(field_view);
+      if (auto* base = shell().field()->child<BaseView>("BaseView")) base->select({});
+    }
+    show(view);
+    play(45);
+    for (const std::string& name : view.way) {
+      for (const Target& target : targets(view)) {
+        if (target.name != name) continue;
+        tap_at(target.at), play(45);
+        break;
+      }
+    }
+    heard.clear();
+  }
+  void put_state_on_server() {
+    away = 0;
+    auto& core = const_cast<GameCore&>(*server->game_of(net().my_id()));
+    const double now = core.now();
+    core.state = state.deep_copy();
+    core.state.set("clock", now);
+    core.touch(ChangeTopic::ALL);
+    hear_server_out();
+    play(20);
+  }
+  // Whatever was sent before this has its answer then.
+  void hear_server_out() {
+    const std::string mark = "x" + std::to_string(++marks);
+    const auto arrived = [&] { return game().core.state.dict("tips").has(mark); };
+    const auto ask = [&] {
+      game().act("tip_seen", {{"id", mark}, {"quiet", true}});
+      for (int i = 0; i < 60 && !arrived(); ++i) play(1);
+    };
+    EXPECT_TRUE(wait_until(arrived, ask));
+  }
+  void show(const View& view) {
+    if (view.screen == "quests") {
+      hud().quests().open();
+    } else if (view.screen == "resources") {
+      hud().go_to("respanel");
+    } else if (view.screen == "world") {
+      dynamic_cast<FindsPlace*>(shell().field())->focus(view.with.view("key"));
+    } else if (!view.screen.empty()) {
+      hud().open_page(PageName::find(view.screen), view.with);
+    }
+  }
+
+  // Every button and link that a finger can reach; without a page, places of the field, too.
+  std::vector<Target> targets(const View& view) {
+    std::vector<Target> found;
+    const Vec2 size = tree().view_size();
+    for (Control* one : root().all_below<Control>()) {
+      const bool button = one->is(Kind::BUTTON) && !static_cast<Button*>(one)->disabled();
+      if (!one->seen() || (!button && !one->as<Link>())) continue;
+      const Vec2 at = one->view_rect().centre();
+      if (!Rect{0, 0, size.x, size.y}.contains(at)) continue;
+      const Control* hit = tree().input().control_at(at);
+      if (hit && (hit == one || hit->is_inside(*one))) found.push_back({name_of(one), at});
+    }
+    if (!view.screen.empty()) return found;
+    for (double y = 0.25; y < 0.8; y += 0.1) {
+      for (const double x : {0.25, 0.5, 0.75}) {
+        const Vec2 at = size * Vec2{x, y};
+        if (tree().input().control_at(at)) continue;
+        found.push_back(
+            {"field at " + std::to_string(int(at.x)) + ", " + std::to_string(int(at.y)), at});
+      }
+    }
+    return found;
+  }
+  static std::string name_of(Control* one) {
+    std::string text;
+    if (auto* button = one->as<Button>()) text = button->text().shown();
+    if (auto* link = one->as<Link>()) text = link->text().shown();
+    for (Label* label : one->all_below<Label>()) {
+      if (text.empty()) text = label->text().shown();
+    }
+    return (one->has_name() ? one->name() + " " : std::string()) + "\"" + text + "\"";
+  }
+
+  void tap_at(Vec2 at) {
+    tree().input().touch(0, at, true), play(2);
+    tree().input().touch(0, at, false), play(1);
+  }
+  // Taps it once, or twice with that many frames between the two presses.
+  // Nothing when it is not there any more, like a sign in the HUD.
+  std::optional<Outcome> tap_target(const View& view, const Target& target, int gap) {
+    reset(view);
+    const auto is_same = [&](const Target& one) {
+      return one.name == target.name && one.at.distance(target.at) < 30;
+    };
+    const std::vector<Target> all = targets(view);
+    if (std::ranges::none_of(all, is_same)) return std::nullopt;
+    // Beyond an edge lies something else, and so does everything beside a place of the field.
+    Vec2 slip{random.between(-6, 6), random.between(-6, 6)};
+    const Control* aim = tree().input().control_at(target.at);
+    if (!aim || aim != tree().input().control_at(target.at + slip)) slip = {};
+    away = AWAY;
+    tap_at(target.at);
+    if (gap > 0) {
+      play(gap - 3);
+      tap_at(target.at + slip);
+    }
+    play(70);
+    if (server) hear_server_out(), play(40);
+    return outcome();
+  }
+
+  Outcome outcome() {
+    Outcome now;
+    const GameCore& core = game().core;
+    for (std::string_view id : Res::ALL) now.owned[std::string(id)] = std::floor(core.res(id));
+    for (const auto& [item, count] : core.state.dict("items"))
+      now.owned["item " + std::string(item)] = count.num();
+    now.owned["purchases"] = core.state.dict("counters").num("purchases");
+    if (hud().is_overlay_open()) {
+      now.place = std::string_view(hud().pages().screen());
+      if (Control* title = seen("Title"))
+        now.place += ":" + std::string(title->as<Label>()->text().shown());
+    }
+    if (hud().resources().visible()) now.place += " +resources";
+    if (hud().quests().visible()) now.place += " +quests";
+    if (Control* title = seen("RewardTitle"))
+      now.place += " +reward " + std::string(title->as<Label>()->text().shown());
+    for (Element* one : root().all_below<Element>()) {
+      if (!one->seen()) continue;
+      if (one->kind() == "WorldPopup" || one->kind() == "BaseActionBar") {
+        now.place += " +" + std::string(one->kind());
+      } else if (one->is(Kind::CONTROL)) {
+        const std::string& look = static_cast<Control*>(one)->look();
+        if (look == "ModalPanel" || look == "ModalPanelGold") now.place += " +card";
+      }
+    }
+    now.notices = heard;
+    return now;
+  }
+
+  // One step back more, the way into the archive and out of it, single items, and donations.
+  static bool is_meant_again(const View& view, const std::string& name, const Outcome& twice) {
+    return (name.starts_with("Back ") && twice.place.empty()) ||
+           (name.starts_with("Info ") && view.screen == "screen.mail") || name == "\"×1\"" ||
+           (name.ends_with(" gold\"") && view.with.text("tab") == "tech");
+  }
+  // From there this player does not come back.
+  bool leaves(const View& view, const std::string& name) const {
+    if (name.find("\"Quit\"") != name.npos) return true;
+    if (name.find("\"Sign out\"") != name.npos) return !view.way.empty();
+    return server && (name.starts_with("\"Battle") || name.starts_with("\"Challenge") ||
+                      name.find("\"Duel\"") != name.npos);
+  }
+  static int count_cards(const Outcome& outcome) {
+    return static_cast<int>(std::ranges::count(outcome.place, '+'));
+  }
+
+  void walk(std::vector<View> views) {
+    const char* only = std::getenv("VIEW");
+    const bool all = only || std::getenv("SEED");
+    int seen_targets = 0, tried = 0;
+    hud().set_switch_locked(true);
+    field_view = {};
+    for (size_t next = 0; next < views.size(); ++next) {
+      const View view = views[next];
+      const std::string_view kind = view.screen.empty() ? "field" : view.screen;
+      if (only && kind.find(only) == std::string_view::npos) continue;
+      reset(view);
+      const std::vector<Target> found = targets(view);
+      const int cards = count_cards(outcome());
+      for (const Target& target : found) {
+        const std::string& name = target.name;
+        if (leaves(view, name) || (!all && ++seen_targets % PART != 0)) continue;
+        const std::optional<Outcome> once = tap_target(view, target, 0);
+        ASSERT_TRUE(scene() && scene()->as<GameShell>()) << "left the game by " << name;
+        const int gap = 4 + random.below(21);  // 0.07 to 0.4 s
+        const std::optional<Outcome> twice = tap_target(view, target, gap);
+        if (!once || !twice) continue;
+        ++tried;
+        // Questions, menus and cards are views of their own.
+        if (view.way.size() < 2 && count_cards(*once) > cards) {
+          View deeper = view;
+          deeper.way.push_back(name);
+          views.push_back(std::move(deeper));
+        }
+        const std::string faults = difference(*once, *twice);
+        if (faults.empty() || is_meant_again(view, name, *twice)) continue;
+        std::string way;
+        for (const std::string& step : view.way) way += step + " > ";
+        ADD_FAILURE() << view.screen << " " << to_json(view.with) << " " << way << name << ", "
+                      << gap * 1000 / 60 << " ms" << faults;
+      }
+    }
+    std::cout << tried << " targets" << std::endl;
+    hud().set_switch_locked(false);
+  }
+  void go_to_world() {
+    time.run_at(1);
+    shell().switch_field(std::string(HudChrome::MODE_WORLD));
+    const auto there = [this] {
+      return hud().field_mode() == HudChrome::MODE_WORLD && !shell().switching();
+    };
+    ASSERT_TRUE(until(there));
+    frames(30);
+    time.run_at(0);
+  }
+
+  Random random{1};
+  Dict state;
+  FieldState field_view;
+  std::multiset<std::string> heard;
+  int away = 0, marks = 0;
+};
+
+TEST_F(Hurried, offline) {
+  begin_offline();
+  walk({std::begin(PAGES), std::end(PAGES)});
+  go_to_world();
+  walk(world_views(game().core));
+}
+
+TEST_F(Hurried, online_with_a_slow_link) {
+  begin_online();
+  walk({std::begin(PAGES), std::end(PAGES)});
+  go_to_world();
+  walk(world_views(game().core));
+}
+
+// A newcomer's first click. With a gap of 0 both taps fall into one frame, as when loading holds
+// the program up.
+TEST_F(Hurried, starts_on_the_base) {
+  for (const int gap : {0, 6, 20}) {
+    SCOPED_TRACE(gap);
+    program.reset();
+    open(360, 640);
+    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
+    frames(30);
+    const Vec2 at = seen("Start")->view_rect().centre();
+    for (const bool down : {true, false}) tree().input().button(at, down);
+    frames(gap);
+    for (const bool down : {true, false}) tree().input().button(at, down);
+    ASSERT_TRUE(until([this] { return !root().find("Start"); }));
+    frames(60);
+    EXPECT_EQ(hud().field_mode(), HudChrome::MODE_BASE);
+    EXPECT_FALSE(shell().switching());
+    EXPECT_FALSE(hud().is_overlay_open()) << std::string_view(hud().pages().screen());
+  }
+}
+
+// What stays where it is hears every tap, 80 ms apart, though each use rebuilds the list.
+TEST_F(Hurried, loses_no_tap_on_what_stays) {
+  begin_offline();
+  const View view{"screen.inventory", {}};
+  reset(view);
+  const std::vector<Target> all = targets(view);
+  const auto single = std::ranges::find(all, "\"×1\"", &Target::name);
+  ASSERT_NE(single, all.end());
+  const Dict before = state.dict("items");
+  for (int i = 0; i < 10; ++i) tap_at(single->at), play(2);
+  int64_t used = 0;
+  for (const auto& [item, count] : before)
+    used += count.whole() - game().core.state.dict("items").whole(item);
+  EXPECT_EQ(used, 10);
+}
+
+// One duel, one question, and back to the arena.
+TEST_F(Hurried, in_the_arena) {
+  begin_online();
+  time.run_at(1);
+  const auto tap_twice = [this](std::string_view caption) {
+    Button* found = nullptr;
+    for (Button* one : root().all_below<Button>()) {
+      if (one->seen() && one->text().shown().starts_with(caption)) found = one;
+    }
+    ASSERT_TRUE(found) << caption;
+    const Vec2 at = found->view_rect().centre();
+    tap_at(at), play(9), tap_at(at), play(30);
+  };
+  const auto in_duel = [this] { return scene() && scene()->kind() == "DuelScreen"; };
+  reset({"screen.arena"});
+  tap_twice("Battle");
+  ASSERT_TRUE(until(in_duel));
+  ASSERT_TRUE(until([this] { return button_called("Surrender") != nullptr; }));
+  frames(30);
+  tap_twice("Surrender");
+  EXPECT_TRUE(in_duel() && seen("CardAction"));
+  tap_twice("Surrender");
+  ASSERT_TRUE(until([this] { return scene()->as<GameShell>() && !root().find("CardAction"); }));
+  frames(60);
+  EXPECT_TRUE(hud().pages().screen() == "screen.arena");
+  EXPECT_FALSE(net().duels.duel_live());
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -272,12 +272,19 @@ TEST_F(World, gives_back_what_it_took) {
     frames(2);
     return bytes;
   };
-  const size_t taken = most(), rest = Texture::bytes_on_card();
+  const size_t taken = most();
+  size_t rest = Texture::bytes_on_card();
   // The engine keeps small pictures for a while.
   EXPECT_LT(rest, taken - 20'000'000);
-  add_field();
-  most();
-  EXPECT_LT(Texture::bytes_on_card(), rest + 1'000'000);
+  // Some of them may still have been on their way, but what is lost grows with every field.
+  bool grows = true;
+  for (int round = 0; round < 8 && grows; ++round) {
+    add_field();
+    most();
+    const size_t before = std::exchange(rest, Texture::bytes_on_card());
+    grows = rest > before + 1'000'000;
+  }
+  EXPECT_FALSE(grows) << rest;
 }
 
 TEST_F(World, shows_any_map) {

@@ -5,6 +5,7 @@
 #include "core/message_id.h"
 #include "game/catalogue/features.h"
 #include "kit/popups.h"
+#include "kit/view_shape.h"
 #include "shell/hud_layout.h"
 
 namespace kelbrin {
@@ -66,7 +67,7 @@ HudFooter::HudFooter() {
 
 void HudFooter::fit(Vec2 view, const Edges& safe) {
   place_hud_part(HudPart::FOOTER, this, view, safe);
-  const bool wide = hud_shape(view) == HudShape::WIDE;
+  const bool wide = view_shape(view) == ViewShape::WIDE;
   look(wide ? "FooterBarWide" : "FooterBar");
   room_->fill({wide ? 0 : safe.left, 2, safe.right, 0});
 }

@@ -1,5 +1,7 @@
 #include "shell/hud_layout.h"
 
+#include "kit/view_shape.h"
+
 namespace kelbrin {
 
 namespace {
@@ -7,8 +9,6 @@ namespace {
 struct Spot {
   Edges anchors, offsets;
 };
-
-constexpr double LEAST_WIDE = 1250, LEAST_UPRIGHT = 920;  // in view units
 
 constexpr Edges ACROSS_TOP{0, 0, 1, 0}, ACROSS_BOTTOM{0, 1, 1, 1}, LEFT_TOP{0, 0, 0, 0},
     RIGHT_TOP{1, 0, 1, 0}, LEFT_BOTTOM{0, 1, 0, 1}, RIGHT_BOTTOM{1, 1, 1, 1};
@@ -65,13 +65,8 @@ constexpr Spot SPOTS[][3] = {
 
 }  // namespace
 
-HudShape hud_shape(Vec2 view) {
-  if (view.y >= LEAST_UPRIGHT) return HudShape::UPRIGHT;
-  return view.x < LEAST_WIDE ? HudShape::SQUARISH : HudShape::WIDE;
-}
-
 void place_hud_part(HudPart part, Control* control, Vec2 view, const Edges& safe) {
-  const Spot& spot = SPOTS[size_t(part)][size_t(hud_shape(view))];
+  const Spot& spot = SPOTS[size_t(part)][size_t(view_shape(view))];
   Edges offsets = spot.offsets;
   // Bars that reach an edge of the view fill it; their content keeps away by itself.
   if (part != HudPart::FOOTER && part != HudPart::HEADER) {

@@ -23,13 +23,6 @@ enum class HudPart : uint8_t {
   PAGE_TOAST,  // above the highest foot of a page; in low views on its title bar, beside the title
 };
 
-enum class HudShape : uint8_t {
-  UPRIGHT,
-  SQUARISH,  // not high enough for everything above each other, nor wide enough to stand beside
-  WIDE,
-};
-HudShape hud_shape(Vec2 view);
-
 // Inside what the device leaves free; its lower edge is not counted.
 void place_hud_part(HudPart part, Control* control, Vec2 view, const Edges& safe);
 

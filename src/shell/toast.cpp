@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
+#include "kit/view_shape.h"
 #include "shell/hud_layout.h"
 
 namespace kelbrin {
@@ -33,7 +34,7 @@ void Toast::show(std::string_view text, double seconds) {
 void Toast::fit(Vec2 view, const Edges& safe, bool on_page) {
   place_hud_part(on_page ? HudPart::PAGE_TOAST : HudPart::TOAST, card_, view, safe);
   // Low views have it begin above the quest strip, beside the buttons under a building.
-  const bool low = hud_shape(view) != HudShape::UPRIGHT;
+  const bool low = view_shape(view) != ViewShape::UPRIGHT;
   card_->growth({low ? 0 : 0.5, low && on_page ? 0.0 : 1.0});
 }
 

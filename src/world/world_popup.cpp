@@ -6,7 +6,7 @@
 #include "kit/popups.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
-#include "shell/hud_layout.h"
+#include "kit/view_shape.h"
 
 namespace kelbrin {
 
@@ -79,7 +79,7 @@ void WorldPopup::fill_buttons(const std::vector<CardButton>& buttons) {
 
 Rect WorldPopup::free_room(Vec2 view) {
   const Edges safe = SafeInsets::margins();
-  const auto [top, bottom] = BANDS[size_t(hud_shape(view))];
+  const auto [top, bottom] = BANDS[size_t(view_shape(view))];
   return {SCREEN_MARGIN + safe.left, top + safe.top,
           view.x - 2 * SCREEN_MARGIN - safe.left - safe.right, view.y - top - bottom - safe.top};
 }
@@ -91,7 +91,7 @@ void WorldPopup::stand_at(Vec2 anchor) {
   const Rect room = free_room(view);
   const double width = std::max(WIDTH, least_width()), height = least_height(width);
   Vec2 place{anchor.x - width / 2, anchor.y - GAP - height};
-  if (place.y < room.y && hud_shape(view) == HudShape::UPRIGHT) {
+  if (place.y < room.y && view_shape(view) == ViewShape::UPRIGHT) {
     place.y = anchor.y + GAP;
   } else if (place.y < room.y) {
     const bool right = anchor.x + SIDE_GAP + width <= room.right();

@@ -7,6 +7,7 @@
 
 #include "core/text.h"
 #include "draw/font_face.h"
+#include "draw/longest_word.h"
 #include "draw/shaped_word.h"
 
 namespace kelbrin {
@@ -257,6 +258,22 @@ size_t TextLayout::caret_at(float x) const {
 
 Vec2 text_size(std::string_view text, const TextStyle& style, float width) {
   return TextLayout(text, style, {.width = width}).size();
+}
+
+float longest_word(std::string_view text, const TextStyle& style) {
+  float longest = 0, before = 0;  // of the words that the next one may belong to
+  for (size_t position = 0; position < text.size();) {
+    const std::string_view bytes = next_word(text, position);
+    if (bytes == "\n") {
+      before = 0;
+      continue;
+    }
+    const ShapedWord& word = *shaped(style.face(), bytes);
+    if (!word.follows) before = 0;
+    longest = std::max(longest, before + word.width);
+    before += word.full_width;
+  }
+  return longest * style.size;
 }
 
 }  // namespace kelbrin

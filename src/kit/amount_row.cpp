@@ -13,24 +13,52 @@ AmountRow::AmountRow(int64_t least, int64_t greatest, int64_t amount) {
   build(this, least, greatest, amount, 32);
 }
 
+namespace {
+
+// Name and note share a line, with smaller letters where they need that; if nothing helps, the note
+// goes below.
+class NameLine : public Flow {
+ public:
+  NameLine(Text name, Text note) {
+    gaps(0, 0);
+    name_ = add(UiKit::label(std::move(name)))->font(Font::bold())->wrap();
+    note_ = add(UiKit::label(std::move(note), 22, UiKit::DIM, true));
+  }
+
+ protected:
+  void on_resized() override {
+    later([this] {
+      // Widths grow with the letters.
+      const double present = name_->text_style().size, room = size().x * present / natural_width();
+      const int size = room >= 22 ? 22 : room >= 20 ? 20 : 18;
+      if (size == present) return;
+      name_->font_size(size);
+      note_->font_size(size);
+    });
+  }
+
+ private:
+  Label* name_;
+  Label* note_;
+};
+
+}  // namespace
+
 AmountRow::AmountRow(Troop troop, int64_t greatest, int64_t amount) {
-  constexpr double HEIGHT = 70, PICTURE = 64;
-  gap(14)->least({0, HEIGHT});
+  constexpr double PICTURE = 60;
+  gap(UiKit::GAP_TIGHT);
   if (troop.picture) add(UiKit::icon(std::move(troop.picture), PICTURE))->fit_y(Fit::CENTRE);
-  Column* column = add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
-  // The note goes below a name that leaves it no room.
-  Flow* texts = column->add<Flow>()->gaps(0, 0);
-  texts->add(UiKit::label(std::move(troop.name)))->font(Font::bold())->wrap();
-  texts->add(UiKit::label(std::move(troop.note), 22, UiKit::DIM, true));
-  build(column, 0, greatest, amount, 25);
+  Column* column = add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
+  column->add<NameLine>(std::move(troop.name), std::move(troop.note));
+  build(column->add<Row>()->gap(0), 0, greatest, amount, 25);
 }
 
 void AmountRow::build(Element* place, int64_t least, int64_t greatest, int64_t amount,
                       int font_size) {
   constexpr double NUMBER_WIDTH = 76;
   slider_ = place->add<KitSlider>(least, std::max(greatest, least), 1, amount);
-  slider_->fit_y(Fit::CENTRE);
-  number_ = add(UiKit::label({}, font_size, UiKit::GOLD))->font(Font::bold());
+  slider_->fit_y(Fit::CENTRE)->expand_x();
+  number_ = place->add(UiKit::label({}, font_size, UiKit::GOLD))->font(Font::bold());
   number_->look("PageText")->align(TextAlign::RIGHT)->least({NUMBER_WIDTH, 0});
   show(amount);
   slider_->value_changed.connect(*this, [this](double) {

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/tree.h"
+#include "kit/page_room.h"
 #include "kit/safe_insets.h"
 
 namespace kelbrin {
@@ -35,38 +36,99 @@ void pad(ScrollArea& area, const Edges& edges, double beside_bar) {
 
 }  // namespace
 
+// Side and list beside each other, and the foot below both or below the list alone.
+class PageBody::Frame : public Container {
+ public:
+  Frame() {
+    side_ = add<ScrollArea>();
+    list_ = add<ScrollArea>();
+    foot_ = add<Panel>();
+  }
+  ScrollArea* side() const { return side_; }
+  ScrollArea* list() const { return list_; }
+  Panel* foot() const { return foot_; }
+  // A width of 0: there is no side.
+  void plan(double side_width, bool foot_below_both) {
+    if (side_width == side_width_ && foot_below_both == foot_below_both_) return;
+    side_width_ = side_width;
+    foot_below_both_ = foot_below_both;
+    content_changed();
+  }
+
+ protected:
+  double width_of(bool natural) const override {
+    const double list = Container::width_of(*list_, natural), foot = foot_width(natural);
+    return foot_below_both_ ? std::max(side_width_ + list, foot)
+                            : side_width_ + std::max(list, foot);
+  }
+  double measure_height(double width) const override { return foot_height(width); }
+  void arrange() override {
+    const Vec2 room = size();
+    const double foot = foot_height(room.x), above = room.y - foot;
+    const double foot_x = foot_below_both_ ? 0 : side_width_;
+    put(*side_, {0, 0, side_width_, foot_below_both_ ? above : room.y});
+    put(*list_, {side_width_, 0, room.x - side_width_, above});
+    put(*foot_, {foot_x, above, room.x - foot_x, foot});
+  }
+
+ private:
+  double foot_width(bool natural) const {
+    return foot_->is_laid_out() ? Container::width_of(*foot_, natural) : 0;
+  }
+  double foot_height(double width) const {
+    if (!foot_->is_laid_out()) return 0;
+    return foot_->least_height(foot_below_both_ ? width : width - side_width_);
+  }
+  ScrollArea* side_;
+  ScrollArea* list_;
+  Panel* foot_;
+  double side_width_ = 0;
+  bool foot_below_both_ = true;
+};
+
 PageBody::PageBody(std::function<void()> fill) : fill_(std::move(fill)) {
-  using UiKit::GAP;
   gap(0);
   expand_y();
   head_room_ = add<Margins>();
-  head_ = head_room_->add<Column>()->gap(GAP);
+  head_ = head_room_->add<Column>()->look(UiKit::BLOCKS);
 
-  halves_ = add<Margins>()->expand_y();
-  Row* halves = halves_->add<Row>()->gap(0);
-  side_area_ = halves->add<ScrollArea>()->y_scroll(Scroll::KEPT)->visible(false);
-  Column* rest = halves->add<Column>()->gap(0)->expand_x();
-  area_ = rest->add<ScrollArea>()->y_scroll(Scroll::KEPT)->expand_y();
+  frame_room_ = add<Margins>()->expand_y();
+  frame_ = frame_room_->add<Frame>();
+  side_area_ = frame_->side()->y_scroll(Scroll::KEPT)->visible(false);
+  area_ = frame_->list()->y_scroll(Scroll::KEPT);
   side_area_->deputy(area_);
-  pile_ = area_->add<Column>()->gap(GAP);
-  side_ = pile_->add<Column>()->gap(GAP);
-  column_ = pile_->add<Column>()->gap(GAP);
+  side_pile_ = side_area_->add<Column>()->look(UiKit::BLOCKS);
+  pile_ = area_->add<Column>()->look(UiKit::BLOCKS);
+  side_ = pile_->add<Column>()->look(UiKit::BLOCKS);
+  column_ = pile_->add<Column>()->look(UiKit::BLOCKS);
+  more_ = pile_->add<Column>()->look(UiKit::BLOCKS);
 
-  foot_plate_ = rest->add<Panel>()->look("FooterBar");
+  foot_plate_ = frame_->foot()->look("FooterBar");
   foot_room_ = foot_plate_->add<Margins>();
-  Column* foot = foot_room_->add<Column>()->gap(UiKit::GAP_TIGHT);
-  foot_ = foot->add<Column>()->gap(UiKit::GAP_TIGHT);
-  decisions_ = foot->add<Row>()->gap(GAP);
+  foot_ = foot_room_->add<PageFoot>();
   constexpr float FADE = 24, ABOVE = UiKit::GAP_TIGHT;
-  fade_ = foot->add<Plate>()->look("PageFade")->pointer(Pointer::IGNORE)->laid_out(false);
+  fade_ = foot_->add<Plate>()->look("PageFade")->pointer(Pointer::IGNORE)->laid_out(false);
   fade_->anchors({0, 0, 1, 0})->offsets({-2, -ABOVE - FADE, 2, -ABOVE});
 
   refresh_ = add<Refresh>([this] { this->fill(); });
-  for (Element* part : std::initializer_list<Element*>{head_, side_, foot_, decisions_}) {
+  for (Element* part : parts()) {
     part->children_changed.connect(*this, [this] {
       if (!filling_) fit();
     });
   }
+  head_->children_changed.connect(*this, [this] {
+    if (!filling_) fit();
+  });
+}
+
+// Filled anew each time.
+std::array<Element*, 5> PageBody::parts() const {
+  return {side_, column_, more_, foot_->numbers(), foot_->buttons()};
+}
+
+PageBody* PageBody::side_share(double share) {
+  if (std::exchange(side_share_, share) != share) fit();
+  return this;
 }
 
 PageBody* PageBody::full_width(bool on) {
@@ -81,7 +143,7 @@ PageBody* PageBody::with_foot(bool on) {
 }
 
 Button* PageBody::decide(Text text, std::string_view role) {
-  return decisions_->add(UiKit::button(std::move(text), role))->expand_x();
+  return foot_->buttons()->add(UiKit::button(std::move(text), role))->expand_x();
 }
 
 // ── Filling ─────────────────────────────────────────────────────────────────────────────────────
@@ -114,13 +176,11 @@ PageBody* PageBody::refresh_on(Signal<std::string>& changed, std::vector<std::st
 }
 
 void PageBody::fill() {
-  filling_ = true;
+  filling_ = filled_ = true;
   for (auto& [key, element] : std::exchange(kept_, {})) {
     if (element && element->is_inside(*this)) held_[key] = element->take_out();
   }
-  for (Element* part : std::initializer_list<Element*>{side_, column_, foot_, decisions_}) {
-    part->clear();
-  }
+  for (Element* part : parts()) part->clear();
   const Weak<PageBody> self(this);
   fill_();
   if (!self) return;  // the page has closed itself
@@ -156,11 +216,18 @@ void PageBody::on_frame(double) {
   if (!field) frame_steps(false);
 }
 
+// Of the side beside the column; 0 where they must lie above each other.
+double PageBody::side_width(double room) const {
+  if (!has_columns_ || side_->child_count() == 0 || column_->child_count() == 0) return 0;
+  const double least = std::max(side_->least_width(), more_->least_width());
+  const double most = room - pile_->gap() - column_->least_width();
+  if (least > most) return 0;
+  const double wanted = std::clamp(std::floor(room * side_share_), SIDE_LEAST, SIDE_MOST);
+  return std::clamp(wanted, least, most);
+}
+
 void PageBody::fit() {
   if (!in_tree()) return;
-  constexpr float GAP = UiKit::GAP, FOOT_PAD = 14;
-  // The bar between two columns runs in the middle.
-  constexpr float BEHIND_BAR = (GAP - UiKit::SCROLLBAR) / 2;
   const Control* window = window_around(*this);
   const Box* box = window ? window->look_box("panel") : nullptr;
   Edges edge = box ? box->margin : Edges{};
@@ -168,45 +235,55 @@ void PageBody::fit() {
   Edges safe = SafeInsets::margins(tree());
   const float keyboard = static_cast<float>(keyboard_);
   if (keyboard > 0) safe.bottom = 0;
-  const Vec2 view = tree()->view_size();
-  const double room = view.x - edge.left - edge.right;
+  const auto gap = static_cast<float>(pile_->gap());
+  // The bar between two columns runs in the middle.
+  const float behind_bar = (gap - UiKit::SCROLLBAR) / 2;
+  const double whole = tree()->view_size().x - edge.left - edge.right;
+  const double both_most = SIDE_MOST + gap + LINE_WIDTH;
+  if (std::exchange(has_columns_, whole >= BOTH_WIDTH) != has_columns_ && filled_) refresh();
 
-  const double half = std::min(SIDE_WIDTH, std::floor((room - GAP) / 2));
-  const double side_width = std::max(half, side_->least_width());
-  const bool wide =
-      room >= BOTH_WIDTH && view.x > view.y && side_width + GAP + column_->least_width() <= room;
-  Element* side_place = wide ? static_cast<Element*>(side_area_) : pile_;
-  if (side_->parent() != side_place) {
-    side_->move_under(*side_place, false);
+  const double side = side_width(full_width_ ? whole : std::min(whole, both_most));
+  const bool both = side > 0;
+  // What the page leaves free on each side.
+  const double most = full_width_ ? whole : both ? both_most : LINE_WIDTH;
+  const float free = std::max(0.0f, std::floor(float(whole - most) / 2));
+
+  Column* around_side = both ? side_pile_ : pile_;
+  if (side_->parent() != around_side) {
+    side_->move_under(*around_side, false);
     side_->move_to(0);
+    more_->move_under(*around_side, false);
   }
-  const bool has_side = side_->child_count() > 0, both = wide && has_side;
-  side_->visible(has_side);
   side_area_->visible(both);
+  for (Element* part : parts()) part->visible(part->child_count() > 0);
   head_room_->visible(
       std::ranges::any_of(head_->children(), [](const Element* part) { return part->visible(); }));
-  foot_->visible(foot_->child_count() > 0);
-  decisions_->visible(decisions_->child_count() > 0);
-  const bool has_foot = with_foot_ && (foot_->visible() || decisions_->visible());
+  const std::span<Element* const> numbers = foot_->numbers()->children();
+  const bool has_foot = with_foot_ && (!numbers.empty() || foot_->buttons()->visible());
   foot_plate_->visible(has_foot);
+  // A reason alone stays with the buttons that it blocks.
+  const bool has_numbers =
+      !std::ranges::all_of(numbers, [](const Element* part) { return part->is(Kind::LABEL); });
+  const bool beside_list = both && !has_numbers;
 
-  // What a single column leaves free on each side.
-  const float free =
-      both || full_width_ ? 0 : std::max(0.0f, std::floor(float(room - LINE_WIDTH) / 2));
-  const float below = has_foot || keyboard > 0 ? GAP : std::max(edge.bottom, GAP);
-  head_room_->margins({free, GAP, free, 0});
-  halves_->margins({-edge.left, 0, -edge.right, keyboard - edge.bottom});
+  const float below = has_foot || keyboard > 0 ? gap : std::max(edge.bottom, gap);
+  head_room_->margins({free, gap, free, 0});
+  frame_room_->margins({-edge.left, 0, -edge.right, keyboard - edge.bottom});
+  frame_->plan(both ? edge.left + free + side + gap - behind_bar : 0, !beside_list);
   if (both) {
-    side_area_->least({edge.left + side_width + GAP - BEHIND_BAR, 0});
-    pad(*side_area_, {edge.left, GAP, 0, std::max(edge.bottom, GAP)}, GAP - BEHIND_BAR);
+    const float side_below = beside_list ? std::max(edge.bottom, gap) : gap;
+    pad(*side_area_, {edge.left + free, gap, 0, side_below}, gap - behind_bar);
   }
-  const float left = both ? BEHIND_BAR : edge.left + free;
-  pad(*area_, {left, GAP, safe.right, below}, edge.right + free - safe.right);
+  const float left = both ? behind_bar : edge.left + free;
+  pad(*area_, {left, gap, safe.right, below}, edge.right + free - safe.right);
+
+  constexpr float FOOT_PAD = UiKit::GAP_TIGHT;
+  foot_->beside(has_numbers && has_columns_);
   // Beside a second column the buttons stand on the page's own ground.
-  foot_plate_->look(both ? "PageFoot" : "FooterBar");
-  fade_->visible(both);
-  foot_room_->margins({left, both ? float(UiKit::GAP_TIGHT) : FOOT_PAD, edge.right + free,
-                       safe.bottom + (both ? GAP : FOOT_PAD)});
+  foot_plate_->look(beside_list ? "PageFoot" : "FooterBar");
+  fade_->visible(beside_list);
+  foot_room_->margins({beside_list ? left : edge.left + free, FOOT_PAD, edge.right + free,
+                       safe.bottom + (beside_list ? gap : FOOT_PAD)});
 }
 
 }  // namespace kelbrin

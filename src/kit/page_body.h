@@ -15,15 +15,19 @@
 //   }
 //   bool HeroesPage::go_back() { return body_->back_to("hub"); }
 //
-// On wide screens `side` stands beside the rest, else above it.
+// In low views from 960 units on, `side` stands beside `column` and each of them scrolls by itself;
+// else they lie above each other. There a foot with numbers spans both: numbers left, buttons
+// right. The gaps and edges of each shape stand in page_room.h.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
 #include <string>
 #include <vector>
 
 #include "engine/scroll_area.h"
+#include "kit/page_foot.h"
 #include "kit/refresh.h"
 #include "kit/ui_kit.h"
 
@@ -33,20 +37,28 @@ class PageBody : public Column {
  public:
   // In view units.
   static constexpr double LINE_WIDTH = 1080;  // lines get hard to read beyond
-  static constexpr double SIDE_WIDTH = 600;   // greatest
-  static constexpr double BOTH_WIDTH = 860;   // side and column beside each other need it at least
+  static constexpr double SIDE_LEAST = 376, SIDE_MOST = 600;
+  static constexpr double BOTH_WIDTH = 912;  // side and column beside each other need it at least
 
   explicit PageBody(std::function<void()> fill);
   std::string_view kind() const override { return "PageBody"; }
   // Lets a single column have the whole width too: for grids.
   PageBody* full_width(bool on);
+  // Is there room for a side beside the column? The page is filled again when that changes.
+  bool has_columns() const { return has_columns_; }
+  // Of the width, when the side stands beside the column.
+  PageBody* side_share(double share);
   // Off: the foot takes no room, whatever lies in it.
   PageBody* with_foot(bool on);
 
   Column* head() const { return head_; }      // above what scrolls; the only part that stays
   Column* side() const { return side_; }      // what the page is about
-  Column* column() const { return column_; }  // everything else
-  Column* foot() const { return foot_; }      // rows above the decisive buttons
+  Column* column() const { return column_; }  // what one chooses from, and everything else
+  // What may leave the view first: explanations, choices that are rarely changed. Last in the side,
+  // or below everything.
+  Column* more() const { return more_; }
+  // What decides, beside or above the buttons: numbers, and the reason why something cannot be.
+  Column* foot() const { return foot_->numbers(); }
   // Adds a decisive button; several share the width.
   Button* decide(Text text, std::string_view role);
 
@@ -84,8 +96,11 @@ class PageBody : public Column {
   void on_frame(double seconds) override;
 
  private:
+  class Frame;
+  std::array<Element*, 5> parts() const;
   void fill();
   void fit();
+  double side_width(double room) const;
   Control* edited() const;
 
   std::function<void()> fill_;
@@ -96,21 +111,25 @@ class PageBody : public Column {
   std::map<std::string, Place, std::less<>> places_;
   std::map<std::string, Weak<Element>> kept_;
   std::map<std::string, std::unique_ptr<Element>> held_;  // of `kept_`, while the page is filled
-  bool full_width_ = false, with_foot_ = true, filling_ = false;
+  double side_share_ = 0.41;
+  bool full_width_ = false, with_foot_ = true, has_columns_ = false, filling_ = false;
+  bool filled_ = false;
   double keyboard_ = 0;  // height of the view that it covers
 
   Margins* head_room_;
   Column* head_;
-  Margins* halves_;  // reaches the window's edges
+  Margins* frame_room_;  // reaches the window's edges
+  Frame* frame_;
   ScrollArea* side_area_;
+  Column* side_pile_;  // its content
   ScrollArea* area_;
-  Column* pile_;  // content of `area_`
+  Column* pile_;  // its content
   Column* side_;
   Column* column_;
+  Column* more_;
   Panel* foot_plate_;
   Margins* foot_room_;
-  Column* foot_;
-  Row* decisions_;
+  PageFoot* foot_;
   Plate* fade_;  // over what scrolls, above a foot without ground
   Refresh* refresh_;
 };

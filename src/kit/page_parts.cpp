@@ -1,6 +1,7 @@
 // How the pieces of pages are put together.
 #include "kit/page_parts.h"
 
+#include "kit/page_room.h"
 #include "kit/tile_ground.h"
 #include "kit/tiles.h"
 
@@ -11,7 +12,7 @@ Column* head_card(Element* container, CardHead head) {
   if (head.picture) {
     Row* row = column->add<Row>()->gap(GAP);
     row->add(std::move(head.picture))->fit_y(Fit::CENTRE);
-    column = row->add<Column>()->gap(GAP_TIGHT)->align(Fit::CENTRE)->expand_x();
+    column = row->add<Column>()->look(LINES)->align(Fit::CENTRE)->expand_x();
     column->least({PAIR_WIDTH, 0});
   }
   if (!head.title.empty() || !head.aside.empty()) {
@@ -22,7 +23,7 @@ Column* head_card(Element* container, CardHead head) {
 }
 
 Column* section(Element* container, Text title, bool dot) {
-  Column* column = container->add<Column>()->gap(GAP);
+  Column* column = container->add<Column>()->look(BLOCKS);
   Plate* bar = column->add(heading(std::move(title)));
   if (dot) {
     constexpr double BEHIND = 20;  // from the end of the title, which is in the middle

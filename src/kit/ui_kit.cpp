@@ -7,6 +7,7 @@
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
 #include "kit/content_button.h"
+#include "kit/page_room.h"
 
 namespace kelbrin::UiKit {
 
@@ -71,7 +72,11 @@ std::unique_ptr<Spacer> spacer() {
 
 Column* card(Element* container, double gap) {
   Panel* panel = container->add<Panel>()->look("CardPanel")->pointer(Pointer::PASS)->expand_x();
-  return panel->add<Margins>(Edges{GAP_BLOCK, GAP, GAP_BLOCK, GAP})->add<Column>()->gap(gap);
+  Column* column = panel->add<Margins>()->look(CARD_ROOM)->add<Column>();
+  // The kit's own gaps follow the shape of the view.
+  return gap == GAP         ? column->look(BLOCKS)
+         : gap == GAP_TIGHT ? column->look(LINES)
+                            : column->gap(gap);
 }
 
 Column* list(Element* container) {
@@ -98,11 +103,8 @@ void pair_grid(Column* column, const std::vector<PairItem>& items,
     for (size_t i = first; i < first + shares.size(); ++i) {
       if (i > first) line->add<Plate>()->look("RowRuleV")->pointer(Pointer::IGNORE);
       // Cells behind the last item stay empty, so that all lines have the same columns.
-      Row* cell = line->add<Row>()->gap(8)->expand_x(shares[i - first]);
-      if (i >= items.size()) continue;
-      const PairItem& item = items[i];
-      cell->add(label(item.key, size, DIM, true))->expand_x();
-      cell->add(bold(item.value, size, item.color))->align(TextAlign::RIGHT);
+      const PairItem item = i < items.size() ? items[i] : PairItem();
+      line->add(pair(item.key, item.value, item.color, size))->expand_x(shares[i - first]);
     }
   }
 }

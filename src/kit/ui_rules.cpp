@@ -9,6 +9,7 @@
 #include "engine/scroll_area.h"
 #include "engine/tree.h"
 #include "kit/dev_mode.h"
+#include "kit/page_room.h"
 #include "kit/round_outline.h"
 #include "kit/tokens.h"
 
@@ -122,6 +123,12 @@ UiRules::UiRules() {
 
 void UiRules::on_enter() {
   UiKit::apply_tokens(theme());
+  UiKit::apply_page_room(theme(), view_shape(tree()->view_size()));
+  // First of all who hear it, so that they find the looks as they will be.
+  tree()->view_resized.connect(*this, [this, shape = view_shape(tree()->view_size())]() mutable {
+    const ViewShape now = view_shape(tree()->view_size());
+    if (std::exchange(shape, now) != now) UiKit::apply_page_room(theme(), now);
+  });
   grain_ = Texture::load("ui/skin/grain.png");
   glass_ = Material::load("ui/glass_baked");
   if (glass_) {

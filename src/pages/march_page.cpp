@@ -19,6 +19,7 @@
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
 #include "kit/tiles.h"
+#include "kit/view_shape.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -85,16 +86,25 @@ void MarchPage::fill() {
   const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   title_changed(I18n::fmt(joins_rally() ? "Rally: %s"_t : "March: %s"_t, {name}));
   show_target();
-  if (Features::on("heroes")) show_heroes();
-  if (Features::on("tech")) show_tanks();
+  // The sliders stay in view beside the button: only high views have room for more above them.
+  constexpr double HIGH = 1200;
+  Column* about = tree()->view_size().y < HIGH ? body_->more() : body_->side();
+  if (Features::on("heroes")) show_heroes(about);
+  if (Features::on("tech")) show_tanks(about);
   show_troops();
-  // Stays in view beside the sliders, however many there are.
-  summary_ = body_->foot()->add<Margins>(Edges{8, 0, 8, 4})->add<Column>();
+  show_foot();
+}
+
+void MarchPage::show_foot() {
+  summary_ = body_->foot()->add<Figures>();
+  const auto add_remark = [this](const Text& text) {
+    Label* made = body_->foot()->add(remark(text));
+    return body_->has_columns() ? made->align(TextAlign::LEFT) : made;
+  };
+  advice_ = add_remark({});
   const Text reason = blocker();
   blocked_ = !reason.empty();
-  if (blocked_) {
-    body_->foot()->add(remark(reason))->after(1, [this] { look_again(); });
-  }
+  if (blocked_) add_remark(reason)->after(1, [this] { look_again(); });
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());
   });
@@ -113,10 +123,10 @@ void MarchPage::show_target() {
     about->add(pair("Rally squad power"_t, grouped_number(rally_.whole("power")), OK));
     about->add(
         pair("Marches in"_t, clock_text(std::max(rally_.num("launch") - core.now(), 0.0)), TEXT));
-    about->add(
-        label("Your squad reaches the target with the rally. The battle is shared, loot is "
-              "split by power contributed (at least a quarter)."_t,
-              20, DIM, true));
+    card(body_->more())
+        ->add(label("Your squad reaches the target with the rally. The battle is shared, loot is "
+                    "split by power contributed (at least a quarter)."_t,
+                    20, DIM, true));
   }
   const auto show_enemy = [&](MessageId title, const View<BattleSide>& army, MessageId loot,
                               const RewardBundle& reward) {
@@ -147,11 +157,11 @@ void MarchPage::show_target() {
 
 // ── The squad ───────────────────────────────────────────────────────────────────────────────────
 
-void MarchPage::show_heroes() {
+void MarchPage::show_heroes(Column* place) {
   constexpr float FREE = 0.55f, AWAY = 0.25f;  // opacity; chosen ones have all of theirs
   const GameCore& core = game().core;
   const List away = MarchRules::busy_heroes(core);
-  Column* about = head_card(body_->side(), {.title = "Squad heroes (up to three)"_t});
+  Column* about = head_card(place, {.title = "Squad heroes (up to three)"_t});
   TileGrid* grid = nullptr;
   for (const Hero& hero : Heroes::DEFS) {
     if (!HeroRules::owned(core, hero.id)) continue;
@@ -179,15 +189,21 @@ void MarchPage::toggle_hero(const std::string& hero) {
   body_->refresh();
 }
 
-void MarchPage::show_tanks() {
+void MarchPage::show_tanks(Column* place) {
   const List away = MarchRules::busy_tanks(game().core);
-  Column* about = head_card(body_->side(), {.title = "Squad tank"_t});
-  Row* choice = about->add(row(8));
+  Column* about = head_card(place, {.title = "Squad tank"_t});
+  // Four in a row with the picture above the name, or two by two with the picture beside it.
+  const ViewShape shape = view_shape(tree()->view_size());
+  const bool by_two = body_->has_columns() && shape == ViewShape::SQUARISH;
+  const double height = by_two ? 56 : shape == ViewShape::UPRIGHT ? 112 : 92;
+  const int font_size = shape == ViewShape::UPRIGHT ? 18 : 16;
+  Grid* choice = about->add<Grid>(by_two ? 2 : 4)->gaps(8, 8);
   for (const TankKind& kind : Tanks::kinds()) {
     const bool chosen = kind.id == tank_;
     const TextureRef picture = ModuleArt::texture("tanks", kind.id, kind.icon);
     const std::string name((Tech::name_of(kind.id).shown()));
-    choice->add(pic_button(chosen ? "✓ " + name : name, picture, chosen, {0, 112}, 18))
+    choice->add(pic_button(chosen ? "✓ " + name : name, picture, chosen, {0, height}, font_size))
+        ->icon_side(by_two ? Button::Icon::LEFT : Button::Icon::ABOVE)
         ->disabled(away.contains(kind.id))
         ->expand_x()
         ->on_press([this, id = kind.id] {
@@ -260,7 +276,6 @@ void MarchPage::set_troop(const std::string& troop, int64_t amount, AmountRow& r
 void MarchPage::update() {
   const GameCore& core = game().core;
   const int64_t size = ArmyRules::size_of(troops_);
-  // The second column is for long values, like the forecast.
   std::vector<PairItem> items = {
       {"March slots"_t, std::to_string(MarchRules::marches(core).size()) + " / " +
                             std::to_string(MarchRules::limit(core))},
@@ -274,9 +289,9 @@ void MarchPage::update() {
   } else if (size > 0) {
     items.push_back(forecast(loses));
   }
-  summary_->clear();
-  pair_grid(summary_, items, {2, 3});
-  if (loses) summary_->add(remark(way_to_win()));
+  summary_->show(items);
+  if (loses) advice_->text(way_to_win());
+  advice_->visible(loses);
   send_->disabled(size == 0 || blocked_);
 }
 

@@ -7,6 +7,7 @@
 
 #include "game/rules/world_map.h"
 #include "kit/amount_row.h"
+#include "kit/figures.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
 
@@ -27,10 +28,11 @@ class MarchPage : public Page {
   void fill();
 
   void show_target();
-  void show_heroes();
+  void show_heroes(Column* place);
   void toggle_hero(const std::string& hero);
-  void show_tanks();
+  void show_tanks(Column* place);
   void show_troops();
+  void show_foot();
   void set_troop(const std::string& troop, int64_t amount, AmountRow& row);
 
   // What follows from the squad; anew whenever a count changes.
@@ -51,7 +53,8 @@ class MarchPage : public Page {
   bool blocked_ = false;  // by something else than the squad
 
   PageBody* body_;
-  Column* summary_ = nullptr;
+  Figures* summary_ = nullptr;
+  Label* advice_ = nullptr;  // for a battle that would be lost
   Button* send_ = nullptr;
 };
 

@@ -6,13 +6,13 @@
 namespace kelbrin {
 
 namespace {
-constexpr double HEIGHT = 136, BAND = 28;
+constexpr double HEIGHT = 136, LOW_HEIGHT = 100, BAND = 28;
 constexpr float EDGE = 4;
 constexpr Color LOCKED{0.55f, 0.57f, 0.62f};
 }  // namespace
 
 TierTile::TierTile(const Look& look) : tint_(look.tint), chosen_(look.chosen) {
-  least({0, HEIGHT})->expand_x();
+  least({0, look.low ? LOW_HEIGHT : HEIGHT})->expand_x();
   if (look.locked) tint(LOCKED);
   const bool painted = Texture::exists(look.icon);
   if (painted) {

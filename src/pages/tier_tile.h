@@ -14,6 +14,7 @@ class TierTile : public Button {
     Text note;
     Color tint;
     bool locked = false, chosen = false;
+    bool low = false;  // less high, for low views
   };
   explicit TierTile(const Look& look);
   std::string_view kind() const override { return "Button"; }

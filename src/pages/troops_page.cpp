@@ -15,6 +15,7 @@
 #include "kit/lists.h"
 #include "kit/page_parts.h"
 #include "kit/timer_bar.h"
+#include "kit/view_shape.h"
 #include "pages/tier_tile.h"
 #include "pages/unit_view_3d.h"
 #include "shell/client.h"
@@ -49,6 +50,8 @@ constexpr int64_t level_of_tier(int64_t tier) {
   return tier * 3 - 2;
 }
 
+constexpr double GAIN_WIDTH = 210;  // of time and power beside the slider
+
 std::string grouped(double number) {
   return Chrome::grouped_number(to_nearest(number));
 }
@@ -72,6 +75,8 @@ void TroopsPage::on_ready() {
   tabs_->set_items(std::move(options));
   tabs_->select(params.text("tab", params.text("cls")));
   tabs_->selected.connect(this, &TroopsPage::open_tab);
+  tiers_ = body_->head()->add<Column>()->visible(false);
+  body_->side_share(0.49);  // its pairs are long
   open_tab(tabs_->current());
 }
 
@@ -84,6 +89,7 @@ void TroopsPage::fill() {
   const GameCore& core = game().core;
   const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;
   tabs_->set_badge(HOSPITAL, healing ? 0 : static_cast<int>(ArmyRules::wounded_total(core)));
+  tiers_->visible(false)->clear();
   body_->view() == HOSPITAL ? show_hospital() : show_class(body_->view());
 }
 
@@ -97,9 +103,11 @@ void TroopsPage::show_missing(Column* about, std::string_view slot, MessageId te
 void TroopsPage::show_job(Column* about, Text title, const std::string& timer) {
   const auto state = [timer] { return ItemRules::timer_state(game().core, timer); };
   about->add(label(std::move(title), 22, TEXT, true))->font(Font::bold());
-  about->add<TimerBar>(state().total, [state] { return state().left; })
-      ->ended.connect(*body_, [this] { body_->refresh(); });
-  body_->decide("Speed up"_t, GREEN)->on_press([this, timer] {
+  Row* job = about->add(row(GAP_TIGHT));
+  TimerBar* bar = job->add<TimerBar>(state().total, [state] { return state().left; });
+  bar->fit_y(Fit::CENTRE)->expand_x();
+  bar->ended.connect(*body_, [this] { body_->refresh(); });
+  job->add(small_button("Speed up"_t, GREEN))->on_press([this, timer] {
     page_requested("screen.speedup", {{"timer", timer}});
   });
 }
@@ -135,7 +143,10 @@ void TroopsPage::show_class(std::string_view cls) {
 
 void TroopsPage::show_tiers(std::string_view cls) {
   const int64_t highest = ArmyRules::highest_tier(game().core, cls);
-  Grid* grid = body_->side()->add<Grid>(5)->gaps(GAP_LIST, GAP_LIST);
+  const bool above_both = body_->has_columns();
+  Column* place = above_both ? tiers_->visible(true) : body_->side();
+  Grid* grid = place->add<Grid>(above_both ? 10 : 5)->gaps(GAP_LIST, GAP_LIST);
+  const bool low = view_shape(tree()->view_size()) != ViewShape::UPRIGHT;
   for (int64_t tier = 1; tier <= Troops::MAX_TIER; ++tier) {
     const std::string troop = Troops::id_of(cls, tier);
     const bool locked = tier > highest;
@@ -146,7 +157,8 @@ void TroopsPage::show_tiers(std::string_view cls) {
                                                       : "×" + Res::short_text(owned),
                                        .tint = find_class(cls)->tint,
                                        .locked = locked,
-                                       .chosen = tier == tier_})
+                                       .chosen = tier == tier_,
+                                       .low = low})
         ->name(troop)
         ->on_press([this, tier] {
           tier_ = tier;
@@ -186,14 +198,34 @@ void TroopsPage::show_tier(std::string_view cls) {
 
 // In the foot: how many, what it costs, and the button that does it stay together in view.
 void TroopsPage::show_training(const std::string& troop, int64_t batch) {
+  const GameCore& core = game().core;
+  const bool beside = body_->has_columns();
+  if (!ArmyRules::training(core, Troops::building(Troops::class_of(troop))).empty()) {
+    Label* reason =
+        body_->foot()->add(remark("The building is already training — wait or speed up."_t, DIM));
+    if (beside) reason->align(TextAlign::LEFT);
+  }
+  Strip* parts = beside ? static_cast<Strip*>(body_->foot()->add(row(20)))
+                        : body_->foot()->add<Column>()->gap(4);
   count_ = std::clamp<int64_t>(chosen_ > 1 ? chosen_ : batch, 1, batch);
-  Column* rows = body_->foot()->add<Margins>(Edges{8, 0, 8, 4})->add<Column>()->gap(GAP_TIGHT);
-  rows->add<AmountRow>(1, batch, count_)->chosen.connect(*this, [=, this](int64_t count) {
+  Column* choice = parts->add<Column>()->gap(4)->expand_x();
+  choice->add<AmountRow>(1, batch, count_)->chosen.connect(*this, [=, this](int64_t count) {
     count_ = count;
     chosen_ = count < batch ? count : 0;
     show_price(troop);
   });
-  price_ = rows->add<Column>()->gap(GAP_TIGHT);
+  price_ = choice->add<Column>();
+  if (beside) parts->add<Plate>()->look("RowRuleV")->pointer(Pointer::IGNORE);
+  Strip* gains = beside ? static_cast<Strip*>(parts->add<Column>()->gap(GAP_TIGHT))
+                        : parts->add(row(GAP_BLOCK));
+  gains->set_align(Fit::CENTRE);
+  const auto add_gain = [&](MessageId name, const Color& color) {
+    PairRow* gain = gains->add(pair(name, {}, color, 20));
+    beside ? gain->least({GAIN_WIDTH, 0}) : gain->expand_x();
+    return gain->value();
+  };
+  time_ = add_gain("Time"_t, TEXT);
+  power_ = add_gain("Power gain"_t, OK);
   train_ = body_->decide("Train"_t, LIGHT)->on_press([this, troop] {
     game().act("train", {{"troop", troop}, {"count", count_}});
   });
@@ -205,11 +237,9 @@ void TroopsPage::show_price(const std::string& troop) {
   const ResourceCost price = Troops::batch_cost(troop, count_);
   const bool busy = !ArmyRules::training(core, Troops::building(Troops::class_of(troop))).empty();
   price_->clear();
-  price_->add(cost(core, price));
-  pair_grid(price_->add<Column>(),
-            {{"Time"_t, duration_text(ArmyRules::train_seconds(core, troop, count_))},
-             {"Power gain"_t, "+" + grouped(double(Troops::power(troop) * count_)), OK}});
-  if (busy) price_->add(remark("The building is already training — wait or speed up."_t, DIM));
+  price_->add(cost(core, price, 20))->gaps(GAP_TIGHT, 0);
+  time_->text(duration_text(ArmyRules::train_seconds(core, troop, count_)));
+  power_->text("+" + grouped(static_cast<double>(Troops::power(troop) * count_)));
   train_->disabled(busy || !core.can_pay(price));
 }
 
@@ -246,7 +276,7 @@ void TroopsPage::show_wounded() {
     rows->add(pair(Troops::name_of(troop), grouped(count.num()), TEXT));
   }
   const ResourceCost price = ArmyRules::heal_cost(core);
-  Column* sum = card(body_->column(), GAP_TIGHT);
+  Column* sum = body_->foot()->add<Column>()->gap(4);
   sum->add(cost(core, price));
   sum->add(pair("Time"_t, duration_text(ArmyRules::heal_seconds(core)), TEXT));
   const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;

@@ -34,10 +34,14 @@ class TroopsPage : public Page {
 
   PageBody* body_;
   TabStrip* tabs_;
-  int64_t tier_ = 1;         // chosen
-  int64_t count_ = 1;        // to train
-  int64_t chosen_ = 0;       // by the player; up to 1 stands for a full batch
-  Column* price_ = nullptr;  // of the chosen count
+  Column* tiers_;       // above both columns, where there are two
+  int64_t tier_ = 1;    // chosen
+  int64_t count_ = 1;   // to train
+  int64_t chosen_ = 0;  // by the player; up to 1 stands for a full batch
+  // Of the chosen count.
+  Column* price_ = nullptr;
+  Label* time_ = nullptr;
+  Label* power_ = nullptr;
   Button* train_ = nullptr;
 };
 

@@ -88,10 +88,10 @@ TEST_F(PageBodyTest, keyboard_lifts_the_foot_while_a_field_is_edited) {
 TEST_F(PageBodyTest, wide_pages_have_two_columns_that_a_thumb_scrolls_on_either_side) {
   open(1560, 720);
   const Rect side = body->side()->view_rect(), column = body->column()->view_rect();
-  EXPECT_EQ(side.x, UiKit::PAD);
+  EXPECT_EQ(side.x, 44);
   EXPECT_EQ(side.y, column.y);
-  EXPECT_EQ(column.x, side.right() + UiKit::GAP);
-  EXPECT_EQ(column.right(), 1560 - UiKit::PAD);
+  EXPECT_EQ(column.x, side.right() + 16);
+  EXPECT_EQ(column.right(), 1560 - 44);
 
   // The side has nothing to scroll, so the rest moves.
   app->tree().input().touch(0, {10, 500}, true);
@@ -101,6 +101,27 @@ TEST_F(PageBodyTest, wide_pages_have_two_columns_that_a_thumb_scrolls_on_either_
     frames(1);
   }
   EXPECT_GT(body->area()->offset().y, 150);
+}
+
+TEST_F(PageBodyTest, a_tablet_has_room_for_two_columns_above_a_common_foot) {
+  open(960, 720);
+  const auto rect = [](const Control* one) { return one->view_rect(); };
+  EXPECT_EQ(rect(body->side()).w, 376);
+  EXPECT_EQ(rect(body->column()).w, 520);
+  EXPECT_EQ(rect(body->find<Button>("Go")).w, 520) << "a button alone is as wide as the list";
+
+  auto* numbers = body->foot()->add<Spacer>(Vec2{300, 50});
+  frames();
+  const Rect go = rect(body->find<Button>("Go"));
+  EXPECT_EQ(rect(numbers).x, 24);
+  EXPECT_EQ(go.w, 200);
+  EXPECT_EQ(go.right(), 960 - 24);
+  EXPECT_LT(rect(numbers).y, go.bottom());
+
+  app->resize(2 * 900, 2 * 720);
+  frames();
+  EXPECT_EQ(rect(body->column()).w, 900 - 2 * 24);
+  EXPECT_LT(rect(body->side()).bottom(), rect(body->column()).y);
 }
 
 }  // namespace

@@ -11,7 +11,6 @@
 #include "core/log.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_match.h"
-#include "game/message_kinds.h"
 
 namespace kelbrin {
 
@@ -34,16 +33,8 @@ DuelHost::DuelHost(Links links, std::shared_ptr<const DuelMap> map)
     : links_(std::move(links)), map_(std::move(map)), random_(random_seed()) {}
 DuelHost::~DuelHost() = default;
 
-void DuelHost::send(const std::string& id, Dict message) const {
-  links_.send(id, message);
-}
-
-void DuelHost::send_both(const std::array<std::string, 2>& ids, const Dict& message) const {
-  for (const std::string& id : ids) links_.send(id, message);
-}
-
 void DuelHost::decline(const std::string& to, const std::string& by, std::string_view why) const {
-  send(to, {{"t", MessageKind::DUEL_DECLINED}, {"by", by}, {"why", why}});
+  say<Wire::DuelDeclined>(to, {{"by", by}, {"why", why}});
 }
 
 // ── Challenges ──────────────────────────────────────────────────────────────────────────────────
@@ -56,8 +47,8 @@ void DuelHost::on_call(const std::string& id, const View<Wire::DuelCall>& messag
   }
   if (in_match(id) || in_match(other)) return decline(id, other, "already in battle");
   if (is_bot(other)) return start(id, other);
-  const Dict invite{{"t", MessageKind::DUEL_INVITE}, {"from", id}, {"name", links_.name_of(id)}};
-  if (!links_.send(other, invite)) return decline(id, other, "offline");
+  if (!say<Wire::DuelInvite>(other, {{"from", id}, {"name", links_.name_of(id)}}))
+    return decline(id, other, "offline");
   invites_[other] = {id, now()};
   log_info("duel", fill("%s challenges %s", {id, other}));
 }
@@ -136,16 +127,16 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
   const Dict state = match.sim.snapshot();
   for (int side = 0; side < 2; ++side) {
     const std::string& foe = ids[1 - side];
-    send(ids[side], {{"t", MessageKind::DUEL_START},
-                     {"match", match.key},
-                     {"side", side},
-                     {"map", map_->name},
-                     {"grid", match.sim.grid().sign()},
-                     {"foe", Dict{{"id", foe}, {"name", links_.name_of(foe)}}},
-                     {"tanks", kinds},
-                     {"state", state},
-                     {"ranked", match.ranked},
-                     {"balance", match.numbers}});
+    say<Wire::DuelStart>(ids[side],
+                         {{"match", match.key},
+                          {"side", side},
+                          {"map", map_->name},
+                          {"grid", match.sim.grid().sign()},
+                          {"foe", Edit<Wire::DuelFoe>{{"id", foe}, {"name", links_.name_of(foe)}}},
+                          {"tanks", kinds},
+                          {"state", state},
+                          {"ranked", match.ranked},
+                          {"balance", match.numbers}});
   }
   log_info("duel", fill("battle %d: %s vs %s", {match.key, first, second}));
   count_down(match);  // two bots need nobody's word
@@ -189,7 +180,7 @@ void DuelHost::process(double elapsed) {
     }
     const auto ids = offer->second.ids;
     offer = rematches_.erase(offer);
-    send_both(ids, {{"t", MessageKind::DUEL_AGAIN}, {"yes", false}});
+    say_both<Wire::DuelAgain>(ids, {{"yes", false}});
   }
   // Callbacks may begin or end matches meanwhile.
   std::vector<Key> keys;
@@ -244,7 +235,7 @@ void DuelHost::send_state(Match& match) {
   for (const Match::LoggedEvent& event : match.events) recent.add(event.row);
   state.set("ev", recent);
   state.set("e0", match.event_count - static_cast<int64_t>(match.events.size()));
-  send_both(match.ids, {{"t", MessageKind::DUEL_STATE}, {"match", match.key}, {"state", state}});
+  say_both<Wire::DuelState>(match.ids, {{"match", match.key}, {"state", state}});
 }
 
 void DuelHost::end(Match& match, int winner, std::string_view why) {
@@ -270,14 +261,13 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
   }
   matches_.erase(key);  // the match is gone from here on
   for (int side = 0; side < 2; ++side) {
-    send(ids[side], {{"t", MessageKind::DUEL_END},
-                     {"match", key},
-                     {"winner", winner},
-                     {"why", why},
-                     {"stats", stats},
-                     {"time", time},
-                     {"arena", changes[side]},
-                     {"again", again}});
+    say<Wire::DuelEnd>(ids[side], {{"match", key},
+                                   {"winner", winner},
+                                   {"why", why},
+                                   {"stats", stats},
+                                   {"time", time},
+                                   {"arena", changes[side]},
+                                   {"again", again}});
   }
   log_info("duel", fill("battle %d over: side %d won (%s)", {key, winner, why}));
   if (noshow || !again) return;
@@ -295,10 +285,10 @@ void DuelHost::vote(const std::string& id, bool yes) {
   for (auto& [key, offer] : rematches_) {
     if ((offer.ids[0] != id && offer.ids[1] != id) || offer.votes.contains(id)) continue;
     offer.votes[id] = yes;
-    send(offer.ids[offer.ids[0] == id ? 1 : 0], {{"t", MessageKind::DUEL_AGAIN}, {"yes", yes}});
+    say<Wire::DuelAgain>(offer.ids[offer.ids[0] == id ? 1 : 0], {{"yes", yes}});
     return settle(key);
   }
-  if (yes) send(id, {{"t", MessageKind::DUEL_AGAIN}, {"yes", false}});
+  if (yes) say<Wire::DuelAgain>(id, {{"yes", false}});
 }
 
 void DuelHost::settle(Key key) {
@@ -310,7 +300,7 @@ void DuelHost::settle(Key key) {
   rematches_.erase(found);
   if (refused) return;
   if (in_match(offer.ids[0]) || in_match(offer.ids[1])) {
-    return send_both(offer.ids, {{"t", MessageKind::DUEL_AGAIN}, {"yes", false}});
+    return say_both<Wire::DuelAgain>(offer.ids, {{"yes", false}});
   }
   start(offer.ids[0], offer.ids[1], offer.ranked);
 }

@@ -97,8 +97,15 @@ class DuelHost {
   void on_again(const std::string& id, const View<Wire::DuelAgain>& message);
   void vote(const std::string& id, bool yes);
   void on_note(const std::string& id, const View<Wire::DuelNote>& message);
-  void send(const std::string& id, Dict message) const;
-  void send_both(const std::array<std::string, 2>& ids, const Dict& message) const;
+  template <class M>
+  bool say(const std::string& id, Wire::Fields<M> fields) const {
+    return links_.send(id, Wire::make<M>(fields).handle());
+  }
+  template <class M>
+  void say_both(const std::array<std::string, 2>& ids, Wire::Fields<M> fields) const {
+    const Dict message = Wire::make<M>(fields).handle();
+    for (const std::string& id : ids) links_.send(id, message);
+  }
   void decline(const std::string& to, const std::string& by, std::string_view why) const;
 
   // Matches.

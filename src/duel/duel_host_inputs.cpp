@@ -8,7 +8,6 @@
 #include "core/log.h"
 #include "core/text.h"
 #include "duel/duel_match.h"
-#include "game/message_kinds.h"
 
 namespace kelbrin {
 
@@ -163,10 +162,7 @@ void DuelHost::tell_wait(Match& match) {
   match.told = side < 0 ? 0 : to_whole(std::ceil(match.left[side]));
   for (int i = 0; i < 2; ++i) {
     if (match.bots[i]) continue;
-    send(match.ids[i], {{"t", MessageKind::DUEL_WAIT},
-                        {"match", match.key},
-                        {"side", side},
-                        {"left", match.told}});
+    say<Wire::DuelWait>(match.ids[i], {{"match", match.key}, {"side", side}, {"left", match.told}});
   }
 }
 

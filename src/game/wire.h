@@ -532,14 +532,24 @@ struct DuelDeclined : Message<MessageKind::DUEL_DECLINED> {
   };
 };
 
+struct DuelFoe : Record {
+  static constexpr Member MEMBERS[] = {
+      {"id", TEXT},  // player or "bot_…"
+      {"name", TEXT},
+  };
+};
+
 struct DuelStart : Message<MessageKind::DUEL_START> {
   static constexpr Member MEMBERS[] = {
-      {"match", NUMBER}, {"side", NUMBER},  // 0 or 1
-      {"map", TEXT},     {"grid", NUMBER},  // its signature
-      {"foe", MAP},                         // id, name
-      {"tanks", LIST},                      // of both sides
-      {"state", MAP},                       // the first snapshot
-      {"ranked", FLAG},  {"balance", MAP},  // changes of the duels' numbers
+      {"match", NUMBER},
+      {"side", NUMBER},  // 0 or 1
+      {"map", TEXT},
+      {"grid", NUMBER},  // its signature
+      {"foe", RECORD, DuelFoe::MEMBERS},
+      {"tanks", LIST},  // of both sides
+      {"state", MAP},   // the first snapshot
+      {"ranked", FLAG},
+      {"balance", MAP},  // changes of the duels' numbers
   };
 };
 

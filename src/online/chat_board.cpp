@@ -28,8 +28,7 @@ std::string ChatBoard::me() const {
 std::vector<ChatLine> ChatBoard::world() const {
   std::vector<ChatLine> lines;
   const std::string own_id = net_.my_id(), own_name = me();
-  for (const Value& value : net_.chat.world_chat) {
-    const Dict row = value.dict();
+  for (const View<Wire::ChatLine> row : Views<Wire::ChatLine>(net_.chat.world_chat)) {
     ChatLine line{"w" + plain_text(row["id"]), row.text("from"), row.text("name"),
                   row.text("text")};
     line.mine = line.from == own_id;
@@ -43,18 +42,16 @@ std::vector<ChatLine> ChatBoard::world() const {
 
 std::vector<ChatLine> ChatBoard::channel(std::string_view id) const {
   std::vector<ChatLine> lines;
-  const Dict entry = net_.chat.chats.dict(id);
+  const View<Wire::Channel> entry = net_.chat.chats[id];
   const std::string own_id = net_.my_id();
-  const List members = entry.list("members");
   const auto avatar_of = [&](const std::string& player) {
     if (net_.others.players.has(player)) return net_.others.avatar_of(player);
-    for (const Value& member : members) {
-      if (member.dict().view("id") == player) return member.dict().whole("avatar");
+    for (const View<Wire::ChatMember> member : entry.records<Wire::ChatMember>("members")) {
+      if (member.view("id") == player) return member.whole("avatar");
     }
     return int64_t{0};
   };
-  for (const Value& value : entry.list("msgs")) {
-    const Dict row = value.dict();
+  for (const View<Wire::ChatLine> row : entry.records<Wire::ChatLine>("msgs")) {
     ChatLine line{std::string(id) + "." + plain_text(row["id"]), row.text("from"), row.text("name"),
                   row.text("text")};
     line.mine = line.from == own_id;
@@ -84,7 +81,7 @@ std::vector<ChatBoard::BarLine> ChatBoard::latest(size_t count) const {
   }
   std::vector<BarLine> latest;
   for (size_t i = lines.size() - std::min(count, lines.size()); i < lines.size(); ++i) {
-    const Dict row = lines[static_cast<int64_t>(i)].dict();
+    const View<Wire::ChatLine> row = lines[static_cast<int64_t>(i)];
     const std::string name = harmless(row.view("name"), MOST_NAME);
     latest.push_back({trimmed(I18n::fmt("[World] %s: %s"_t, {name, ""})),
                       harmless(row.view("text"), MOST_TEXT)});
@@ -110,8 +107,7 @@ bool ChatBoard::mentions(std::string_view text, std::string_view name) {
 bool ChatBoard::has_mention() {
   read_marks();
   const std::string own_id = net_.my_id(), own_name = me();
-  for (const Value& value : net_.chat.world_chat) {
-    const Dict row = value.dict();
+  for (const View<Wire::ChatLine> row : Views<Wire::ChatLine>(net_.chat.world_chat)) {
     if (row.whole("id") > world_seen_ && row.view("from") != own_id &&
         mentions(row.view("text"), own_name))
       return true;
@@ -120,17 +116,16 @@ bool ChatBoard::has_mention() {
 }
 
 bool ChatBoard::has_admin_unread() {
-  const auto any = [](const List& rows, auto test) {
-    return std::any_of(rows.begin(), rows.end(),
-                       [&](const Value& row) { return test(row.dict()); });
-  };
-  if (net_.session.admin)
-    return any(net_.chat.admin_threads,
-               [](const Dict& thread) { return thread.num("unread") > 0; });
+  if (net_.session.admin) {
+    return std::ranges::any_of(
+        Views<Wire::SupportThread>(net_.chat.admin_threads),
+        [](const View<Wire::SupportThread>& thread) { return thread.num("unread") > 0; });
+  }
   read_marks();
-  return any(net_.chat.admin_chat, [&](const Dict& line) {
-    return line.view("from") == "admin" && line.num("at") > admin_seen_;
-  });
+  return std::ranges::any_of(Views<Wire::SupportLine>(net_.chat.admin_chat),
+                             [this](const View<Wire::SupportLine>& line) {
+                               return line.view("from") == "admin" && line.num("at") > admin_seen_;
+                             });
 }
 
 bool ChatBoard::has_new() {
@@ -140,7 +135,7 @@ bool ChatBoard::has_new() {
 void ChatBoard::seen_world() {
   if (net_.chat.world_chat.empty()) return;
   read_marks();
-  const int64_t newest = net_.chat.world_chat[-1].dict().whole("id");
+  const int64_t newest = Views<Wire::ChatLine>(net_.chat.world_chat)[-1].whole("id");
   if (newest == world_seen_) return;
   world_seen_ = newest;
   save_marks();
@@ -149,7 +144,7 @@ void ChatBoard::seen_world() {
 void ChatBoard::seen_admin() {
   if (net_.chat.admin_chat.empty()) return;
   read_marks();
-  const double newest = net_.chat.admin_chat[-1].dict().num("at");
+  const double newest = Views<Wire::SupportLine>(net_.chat.admin_chat)[-1].num("at");
   if (newest == admin_seen_) return;
   admin_seen_ = newest;
   save_marks();

@@ -72,13 +72,13 @@ vec4 wall() {
   // until the wall is gone.
   float beyond = cliff.x > cliff.y ? share : 1.0 - share;
   float inside = beyond > LAST_CRACK ? 2.0 * LAST_CRACK - beyond : beyond;
-  vec2 source = mix(rim_src.xy, rim_src.zw, cliff.x > cliff.y ? inside : 1.0 - inside) + deep * face;
+  vec2 rim = mix(rim_src.xy, rim_src.zw, cliff.x > cliff.y ? inside : 1.0 - inside), source = rim + deep * face;
   if (any(lessThan(source, vec2(0.0))) || any(greaterThan(source, size))) return vec4(0.0);
   vec4 picture = texel(source / size);
   if (away) return picture * ease(0.15, 0.60, end);  // there is only turf to see, until it is level
   float px = 1.0 / face_v.y, low = ease(0.16, 0.02, end);  // there it turns into a grassy step
   picture.rgb *= mix(0.60, 1.0, ease(0.0, 14.0 * px, end - deep));  // dark where it meets the ramp
-  picture = mix(picture, vec4(TURF, 1.0) * ease(-px, px, deep), low);
+  picture = mix(picture, texel((rim + (0.5 * deep - 0.12) * face) / size) * ease(-px, px, deep), low);
   // At the lower end the next piece goes on.
   return picture * ease(-0.03, -0.01, beyond) * step(min(cliff.x, cliff.y), 0.2 + end) * ease(-px, px, end + 0.03 - deep);
 }

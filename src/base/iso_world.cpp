@@ -152,8 +152,8 @@ void IsoWorld::place_tiers() {
 void IsoWorld::show(SceneryRef scenery) {
   scenery_ = std::move(scenery);
   surfaces_.reset();
+  land_.refresh_terrain();  // with the lake, whose look those on the tops take over
   place_tiers();
-  land_.refresh_terrain();
   for (Element* layer : std::vector(children().begin(), children().end())) {
     if (auto* objects = layer->as<IsoV2ObjectsView>()) objects->rebuild();
     if (auto* falls = layer->as<IsoV2FallsView>()) falls->rebuild();

@@ -82,11 +82,23 @@ void IsoV2MarkPanel::build_bars() {
 }
 
 void IsoV2MarkPanel::on_enter() {
+  take_over();
   fit();
   tree()->view_resized.connect(this, &IsoV2MarkPanel::fit);
   if (!embedded_) FieldCamera::tap_hook = Taps{this};
   show_status();
   start(send_waiting());
+}
+
+// Two would lie over each other: whoever comes later goes on with the marks of the first.
+void IsoV2MarkPanel::take_over() {
+  for (IsoV2MarkPanel* other : tree()->root().all_below<IsoV2MarkPanel>()) {
+    if (other == this) continue;
+    other->commit();
+    if (!other->busy_) marks_ = std::move(other->marks_);
+    other->free();
+  }
+  frame_steps(!marks_.empty());
 }
 
 void IsoV2MarkPanel::on_leave() {

@@ -51,6 +51,7 @@ class IsoV2MarkPanel : public Layer {
     Weak<Element> field;
   };
   void build_bars();
+  void take_over();
   void fit();
   void edit(int mark);
   void changed();

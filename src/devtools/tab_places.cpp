@@ -147,9 +147,8 @@ std::vector<DevRow> service_rows(DevSheet& sheet) {
                 }},
       DevButton{"Пометки без этого листа",
                 [&sheet] {
-                  Element& root = sheet.tree()->root();
+                  sheet.tree()->root().add<IsoV2MarkPanel>();
                   sheet.close();
-                  if (!root.child("MarkPanel")) root.add<IsoV2MarkPanel>();
                 }},
       DevGroup{"Подобранные числа", "reset_all"},
       DevButton{[] { return fill("Сбросить все настройки (%d)", {tune_count()}); },

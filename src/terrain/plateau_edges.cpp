@@ -235,12 +235,26 @@ class Builder {
 
     const CliffPicture& picture = art->without_rim ? *art->without_rim : art->picture;
     IsoObject& object = add(tile, name, *art, picture);
+    if (object.behind == 0 && !object.away && leads_away(tile)) object.behind = tier_.level();
     if (straight) {
       object.wedge = wedge(tile, art->normal, picture);
+      // The rim comes to lie below the picture's own lower border.
+      if (object.away && object.texture) {
+        const Vec2 size = object.texture->size();
+        object.region = {0, 0, size.x, size.y + HEIGHT * IsoV2Math::LEVEL_HEIGHT / art_.scale};
+      }
     } else if (!object.away) {
       object.floor_line = floor_line(tile, picture);
       object.face_rims = tier_.face_rims(tile);
     }
+  }
+
+  // Is it the side of an outer ramp that runs down behind the plateau, whose top then hides it?
+  bool leads_away(const TierTile& tile) const {
+    return std::ranges::any_of(CORNER, [&](Cell corner) {
+      const TierRamp* ramp = tier_.ramp_of(tile.tile + corner);
+      return ramp && !ramp->internal && faces_away(ramp->dir);
+    });
   }
 
   // The foot of the half that stands at a ramp, from the tile's border to its middle.

@@ -262,6 +262,16 @@ TEST_F(World, rests_while_nothing_changes) {
   EXPECT_EQ(field->child_count(), layers);
 }
 
+TEST_F(World, another_look_of_the_land_keeps_its_streams) {
+  open(480, 480);
+  frames(2);
+  const auto stream = [this] { return field->at("Plateau/ShoreTop"); };
+  ASSERT_TRUE(stream());
+  field->show(std::make_shared<Scenery>(field->scenery()->terrain));
+  frames(2);
+  EXPECT_TRUE(stream());
+}
+
 // Other fields need the room on the graphics card.
 TEST_F(World, gives_back_what_it_took) {
   open(480, 480);

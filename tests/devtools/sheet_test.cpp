@@ -279,6 +279,21 @@ TEST_F(SheetTest, taps_on_the_field_belong_to_the_tabs_that_want_them) {
   EXPECT_FALSE(root().child("MarkPanel"));
 }
 
+TEST_F(SheetTest, marks_go_along_between_the_sheet_and_their_own_panel) {
+  const auto panels = [this] { return root().all_below<IsoV2MarkPanel>(); };
+  open_sheet("service").put_marks(true);
+  FieldCamera::tap_hook({});
+  press("Пометки без этого листа");
+  EXPECT_FALSE(DevSheet::open());
+  ASSERT_EQ(panels().size(), 1u);
+  EXPECT_EQ(panels()[0]->marks_count(), 1u);
+  EXPECT_TRUE(FieldCamera::tap_hook);
+  open_sheet("service").put_marks(true);
+  frames();
+  EXPECT_EQ(panels().size(), 1u) << "two would lie over each other";
+  EXPECT_EQ(DevSheet::open()->marks()->marks_count(), 1u);
+}
+
 TEST_F(SheetTest, resetting_puts_every_store_back) {
   DevSheet& sheet = open_sheet("service");
   press("Сбросить все настройки (0)");

@@ -133,6 +133,22 @@ TEST(Cliffs, lie_in_the_layer_of_what_covers_them) {
   EXPECT_EQ(upper.at({2, 2}).behind, 2);
 }
 
+// Of four ramps out of a plateau two run down behind it.
+TEST(Cliffs, sides_of_ramps_behind_a_plateau_are_hidden_by_its_top) {
+  const TerrainRef terrain =
+      ground_of(Dict{{"plateau", layer({40, 40}, {"....NNN....", "....NNN....", "..XXXXXXX..",
+                                                  "WWXXXXXXXEE", "WWXXXXXXXEE", "WWXXXXXXXEE",
+                                                  "..XXXXXXX..", "....SSS....", "....SSS...."})},
+                     {"water", layer({0, 0}, {})}});
+  const PlateauArtSet art = art_of(
+      Dict{{"left", module_of()}, {"right", module_of({{"case", 9}, {"normal", List{1, 0}}})}});
+  const auto walls = placed(terrain, art);
+  EXPECT_EQ(walls.at({6, 0}), (Placed{"right", 1})) << "to the north";
+  EXPECT_EQ(walls.at({0, 5}), (Placed{"left", 1})) << "to the west";
+  EXPECT_EQ(walls.at({9, 5}), (Placed{"left", 0})) << "to the east";
+  EXPECT_EQ(walls.at({6, 7}), (Placed{"right", 0})) << "to the south";
+}
+
 // What is seen at a point of the screen is what the model says lies there.
 TEST(Plateaus, answers_for_the_screen_agree_with_the_land) {
   const TerrainRef terrain = IsoV2Terrain::generated();

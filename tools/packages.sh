@@ -1,7 +1,7 @@
 # Sourced by ./play and ./check: installs the Debian packages that are missing. Asks no network when all
 # are there.
 BUILD_PACKAGES="clang-22 lld-22 libclang-rt-22-dev cmake ninja-build ccache pkg-config python3
-  libsdl2-dev libgles-dev libegl-dev libgl1-mesa-dri libfreetype-dev libharfbuzz-dev
+  libsdl2-dev libgles-dev libegl-dev libgl1-mesa-dri libfreetype-dev libharfbuzz-dev libfontconfig-dev
   libpng-dev libjpeg62-turbo-dev libwebp-dev
   libssl-dev libzip-dev zlib1g-dev libzstd-dev libenet-dev libcurl4-openssl-dev libsqlite3-dev
   libusrsctp-dev

@@ -193,6 +193,36 @@ mergeInto(LibraryManager.library, {
   },
   page_picture_comes__deps: ['$PagePictures'],
   page_picture_comes: function (picture) { return PagePictures.all[picture].comes ? 1 : 0; },
+  // Letters that no packaged font has.
+  $PageLetters: { brush: null },
+  $PageLetters_prepare__deps: ['$PageLetters'],
+  $PageLetters_prepare: function (text, size, outline) {
+    var brush = PageLetters.brush = PageLetters.brush || document.createElement('canvas').getContext('2d', { willReadFrequently: true });
+    brush.font = size + 'px "Roboto Condensed", sans-serif';
+    var seen = brush.measureText(text), around = 1 + Math.ceil(outline);
+    var left = Math.ceil(seen.actualBoundingBoxLeft) + around, top = Math.ceil(seen.actualBoundingBoxAscent) + around;
+    return { text: text, left: left, top: top, advance: seen.width,
+      width: Math.max(left + Math.ceil(seen.actualBoundingBoxRight) + around, 1),
+      height: Math.max(top + Math.ceil(seen.actualBoundingBoxDescent) + around, 1) };
+  },
+  page_measure_letters__deps: ['$PageLetters_prepare'],
+  page_measure_letters: function (text, size, outline, into) {
+    var seen = PageLetters_prepare(UTF8ToString(text), size, outline);
+    HEAPF32.set([-seen.left, seen.top, seen.width, seen.height, seen.advance], into >> 2);
+  },
+  page_draw_letters__deps: ['$PageLetters_prepare'],
+  page_draw_letters: function (text, size, outline, into) {
+    var seen = PageLetters_prepare(UTF8ToString(text), size, outline), brush = PageLetters.brush, font = brush.font;
+    brush.canvas.width = seen.width;  // clears it, and forgets the font
+    brush.canvas.height = seen.height;
+    brush.font = font;
+    brush.lineJoin = 'round';
+    brush.lineWidth = 2 * outline;
+    if (outline > 0) brush.strokeText(seen.text, seen.left, seen.top);
+    brush.fillText(seen.text, seen.left, seen.top);
+    var texels = brush.getImageData(0, 0, seen.width, seen.height).data;
+    for (var i = 0; i < seen.width * seen.height; i++) HEAPU8[into + i] = texels[4 * i + 3];
+  },
   page_send_picture__deps: ['$PagePictures'],
   page_send_picture: function (picture) {
     var bitmap = PagePictures.all[picture].bitmap;

@@ -35,6 +35,11 @@ int page_picture_comes(int picture);  // 0: it is decoded, or cannot be
 int page_send_picture(int picture);
 void page_close_picture(int picture);
 
+// Letters that no packaged font has, by the browser's own: where such a text lies around its origin
+// at that size (left, top, width, height, then its advance), and its coverage, a byte a pixel.
+void page_measure_letters(const char* text, double size, double outline, float* place);
+void page_draw_letters(const char* text, double size, double outline, unsigned char* into);
+
 // The on-screen keyboard, where the device has one. What it makes of the text comes back by
 // kelbrin_edited.
 int page_has_keyboard();

@@ -105,15 +105,23 @@ const Font& Font::bold() {
   return font;
 }
 
-const FontFace* Font::face_for(char32_t character) const {
-  const bool picture = is_picture(character);
-  for (const FontFace* face : faces_) {
-    if (picture && face->colored() && face->has(character)) return face;
+const FontFace* Font::face_for(char32_t character, char32_t next) const {
+  constexpr char32_t IN_COLOUR = 0xFE0F, JOINER = 0x200D;
+  const auto first = [&](auto fits) -> const FontFace* {
+    for (const FontFace* face : faces_) {
+      if (fits(*face) && face->has(character)) return face;
+    }
+    return nullptr;
+  };
+  // The game's own emoji know neither skin tones nor company.
+  const bool joined = next == JOINER || (next >= 0x1F3FB && next <= 0x1F3FF);
+  if (is_picture(character) || next == IN_COLOUR || joined) {
+    const FontFace* face = nullptr;
+    if (joined) face = first([&](const FontFace& f) { return f.colored() && f.has(next); });
+    if (!face) face = first([](const FontFace& f) { return f.colored(); });
+    if (face) return face;
   }
-  for (const FontFace* face : faces_) {
-    if (face->has(character)) return face;
-  }
-  return nullptr;
+  return first([](const FontFace&) { return true; });
 }
 
 std::u32string Font::missing(std::string_view text) const {

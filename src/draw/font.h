@@ -21,10 +21,11 @@ class Font {
   float descent() const { return descent_; }
   float line_height() const { return ascent_ + descent_; }
 
-  // The face that draws a character; null when none has it.
-  const FontFace* face_for(char32_t character) const;
+  // The face that draws a character in front of that other one, which may give it a colour, a skin
+  // tone or company; null when no packaged one has it.
+  const FontFace* face_for(char32_t character, char32_t next = 0) const;
   const FontFace* first_face() const { return faces_.front(); }
-  // Characters of a text that would show as an empty box.
+  // Characters of a text for which no packaged font has a sign.
   std::u32string missing(std::string_view text) const;
   // The letters, signs and emoji that screens rely on: several carry meaning by themselves.
   static const char* const NEEDED;

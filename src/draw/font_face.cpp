@@ -16,6 +16,7 @@
 #include "core/log.h"
 #include "core/page.h"
 #include "draw/pixels.h"
+#include "draw/system_letters.h"
 
 namespace kelbrin {
 
@@ -53,7 +54,15 @@ std::set<std::string>& awaited() {
 int FontFace::arrived() {
   static int count = 0;
   count += int(std::erase_if(awaited(), is_at_hand));
-  return count;
+  return count + SystemLetters::found();
+}
+
+hb_blob_t* FontFace::read() const {
+  auto file = packaged_files().read(path_);
+  if (!file) return nullptr;
+  auto* kept = new std::string(std::move(*file));
+  return hb_blob_create(kept->data(), unsigned(kept->size()), HB_MEMORY_MODE_READONLY, kept,
+                        [](void* data) { delete static_cast<std::string*>(data); });
 }
 
 bool FontFace::open() const {
@@ -63,26 +72,26 @@ bool FontFace::open() const {
     return false;
   }
   tried_ = true;
-  auto file = packaged_files().read(path_);
-  if (!file) {
+  hb_blob_t* blob = read();
+  if (!blob) {
     log_error("text", path_ + " is missing; its signs show as empty boxes");
     return false;
   }
-  file_ = std::move(*file);
-  if (FT_New_Memory_Face(library(), reinterpret_cast<const FT_Byte*>(file_.data()),
-                         FT_Long(file_.size()), 0, &face_) != 0) {
+  unsigned length = 0;
+  const char* bytes = hb_blob_get_data(blob, &length);
+  if (FT_New_Memory_Face(library(), reinterpret_cast<const FT_Byte*>(bytes), FT_Long(length),
+                         FT_Long(index_), &face_) != 0) {
     face_ = nullptr;
+    hb_blob_destroy(blob);
     log_error("text", path_ + " is damaged; its signs show as empty boxes");
     return false;
   }
   if (FT_HAS_FIXED_SIZES(face_)) FT_Select_Size(face_, 0);
-  hb_blob_t* blob = hb_blob_create(file_.data(), unsigned(file_.size()), HB_MEMORY_MODE_READONLY,
-                                   nullptr, nullptr);
-  hb_face_t* face = hb_face_create(blob, 0);
+  hb_face_t* face = hb_face_create(blob, index_);
   shaper_ = hb_font_create(face);
   em_ = float(hb_face_get_upem(face));
   hb_font_set_scale(shaper_, int(em_), int(em_));
-  hb_face_destroy(face);
+  hb_face_destroy(face);  // the shaper keeps it, and with it the file
   hb_blob_destroy(blob);
   return true;
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 struct FT_FaceRec_;
+struct hb_blob_t;
 struct hb_font_t;
 
 namespace kelbrin {
@@ -24,15 +25,16 @@ class FontFace {
   FontFace(std::string path, bool colored, uint8_t number, char32_t first = 0,
            char32_t last = 0x10FFFF)
       : path_(std::move(path)), first_(first), last_(last), number_(number), colored_(colored) {}
+  virtual ~FontFace() = default;  // what it has read stays: fonts live as long as the program
 
-  // How many fonts have come that were missing when a text asked for them, as happens in browsers.
-  // Texts that were laid out before are to be laid out anew.
+  // How many fonts have come that were missing when a text asked for them: in browsers, and those
+  // of the system. Texts that were laid out before are to be laid out anew.
   static int arrived();
 
   uint8_t number() const { return number_; }  // small and unique, for keys
   bool colored() const { return colored_; }
   // The file is opened at the first question. A missing, damaged or coming one has no signs.
-  bool has(char32_t character) const;
+  virtual bool has(char32_t character) const;
   bool usable() const { return open(); }
   float ascent() const;
   float descent() const;
@@ -42,22 +44,26 @@ class FontFace {
     uint32_t cluster;     // position of its first character in the shaped text
     float x, y, advance;  // in shares of the font size
   };
-  void shape(std::u32string_view text, std::vector<Glyph>& out) const;
+  virtual void shape(std::u32string_view text, std::vector<Glyph>& out) const;
 
   // At a size in px. `shift` moves it right by a part of a px; `outline` is the radius around the
   // letters.
-  GlyphPicture draw(uint32_t index, float size, float shift, float outline) const;
+  virtual GlyphPicture draw(uint32_t index, float size, float shift, float outline) const;
+
+ protected:
+  // The file's bytes; null when it is missing.
+  virtual hb_blob_t* read() const;
+  std::string path_;
+  unsigned index_ = 0;  // of the font in its file
 
  private:
   bool open() const;
   GlyphPicture draw_colored(uint32_t index, float size) const;
 
-  std::string path_;
   char32_t first_, last_;
   uint8_t number_;
   bool colored_;
   mutable bool tried_ = false;
-  mutable std::string file_;
   mutable FT_FaceRec_* face_ = nullptr;
   mutable hb_font_t* shaper_ = nullptr;
   mutable float em_ = 1;  // font units in the font size

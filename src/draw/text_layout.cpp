@@ -9,6 +9,7 @@
 #include "draw/font_face.h"
 #include "draw/longest_word.h"
 #include "draw/shaped_word.h"
+#include "draw/system_letters.h"
 
 namespace kelbrin {
 
@@ -39,9 +40,9 @@ std::shared_ptr<const ShapedWord> shape(const Font& font, std::string_view bytes
   for (size_t start = 0; start < text.size();) {
     // One piece for each face: the longest run of characters that it draws.
     auto face_at = [&](size_t i) {
-      const bool picture = i + 1 < text.size() && text[i + 1] == 0xFE0F;
-      const FontFace* face = font.face_for(picture ? U'\U0001F600' : text[i]);
-      return face && face->has(text[i]) ? face : font.face_for(text[i]);
+      constexpr char32_t FOREIGN = 0x250;  // all letters before it are ours
+      const FontFace* face = font.face_for(text[i], i + 1 < text.size() ? text[i + 1] : 0);
+      return face || text[i] < FOREIGN ? face : SystemLetters::face_for(text[i]);
     };
     const FontFace* face = face_at(start);
     size_t end = start + 1;
@@ -90,11 +91,56 @@ const std::shared_ptr<const ShapedWord>& shaped(const Font& font, std::string_vi
   return cache.emplace(std::string(bytes), shape(font, bytes)).first->second;
 }
 
+// Chinese and Japanese know no spaces: a line may end behind any of their letters.
+bool stands_alone(char32_t c) {
+  return (c >= 0x3000 && c <= 0x30FF) || (c >= 0x3400 && c <= 0x9FFF) ||
+         (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFF00 && c <= 0xFF60) ||
+         (c >= 0x20000 && c <= 0x3FFFF);
+}
+// But none begins with these, or ends with those.
+bool ends_phrase(char32_t c) {
+  constexpr std::u32string_view SIGNS =
+      U"、。，．・：；？！）」』】〉》〕ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ";
+  return SIGNS.find(c) != SIGNS.npos;
+}
+bool begins_phrase(char32_t c) {
+  constexpr std::u32string_view SIGNS = U"（「『【〈《〔";
+  return SIGNS.find(c) != SIGNS.npos;
+}
+
+// How many bytes of a text without spaces belong together.
+size_t together(std::string_view text) {
+  constexpr uint8_t FIRST_ALONE = 0xE3;  // byte of such a letter
+  char32_t last = 0;
+  for (size_t at = 0; at < text.size();) {
+    if (uint8_t(text[at]) < FIRST_ALONE) {
+      const bool sign = std::string_view(",.!?:;)").find(text[at]) != std::string_view::npos;
+      if (stands_alone(last) && !begins_phrase(last) && !sign) return at;
+      if (!sign) last = 0;
+      ++at;
+      continue;
+    }
+    size_t next = at;
+    const char32_t letter = next_character(text, next);
+    const bool parts = stands_alone(letter) || stands_alone(last);
+    if (at > 0 && parts && !ends_phrase(letter) && !begins_phrase(last)) return at;
+    last = letter;
+    at = next;
+  }
+  return text.size();
+}
+
 // A word with the spaces behind it. A line break is a word of its own.
 std::string_view next_word(std::string_view text, size_t& position) {
   const size_t start = position;
   if (text[position] == '\n') return text.substr(position++, 1);
-  while (position < text.size() && text[position] != ' ' && text[position] != '\n') ++position;
+  uint8_t highest = 0;
+  while (position < text.size() && text[position] != ' ' && text[position] != '\n')
+    highest = std::max(highest, uint8_t(text[position++]));
+  if (highest >= 0xE3) {
+    const size_t end = start + together(text.substr(start, position - start));
+    if (end < position) return text.substr(start, (position = end) - start);
+  }
   while (position < text.size() && text[position] == ' ') ++position;
   return text.substr(start, position - start);
 }
@@ -127,8 +173,8 @@ TextLayout::TextLayout(std::string_view text, const TextStyle& style, const Text
   const float most = box.width > 0 ? box.width / size + 1e-3f : 1e30f;
   const bool wrap = box.wrap && box.width > 0;
 
-  float x = 0;        // of the next piece, in shares of the font size
-  float visible = 0;  // without the spaces at the end
+  float x = box.indent / size;  // of the next piece, in shares of the font size
+  float visible = x;            // without the spaces at the end
   uint32_t character = 0;
   lines_.push_back({0, 0, 0, 0});
   auto end_line = [&](size_t next) {

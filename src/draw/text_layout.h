@@ -30,6 +30,7 @@ struct TextBox {
   bool wrap = true;       // else the width only aligns, and cuts when `ellipsis` is set
   bool ellipsis = false;  // the last line that fits ends with "…"
   int most_lines = 0;     // 0: any number
+  float indent = 0;       // of the first line
 };
 
 class FontFace;

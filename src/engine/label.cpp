@@ -58,6 +58,11 @@ Label* Label::most_lines(int count) {
   return wrap(wrap_);
 }
 
+Label* Label::indent(double width) {
+  indent_ = width;
+  return wrap(wrap_);
+}
+
 void Label::on_look_changed() {
   layout_width_ = -1;
 }
@@ -70,7 +75,8 @@ const TextLayout& Label::layout(double width) const {
                           .align = across_,
                           .wrap = wrap_,
                           .ellipsis = ellipsis_,
-                          .most_lines = most_lines_});
+                          .most_lines = most_lines_,
+                          .indent = static_cast<float>(indent_)});
     layout_width_ = width;
   }
   return layout_;
@@ -84,7 +90,7 @@ double Label::measure_width() const {
 
 double Label::measure_natural_width() const {
   if (!wrap_ && !ellipsis_ && !clipped_) return 0;
-  return std::ceil(text_size(text_.shown(), text_style()).x) + padding().x;
+  return std::ceil(text_size(text_.shown(), text_style()).x + indent_) + padding().x;
 }
 
 double Label::measure_height(double width) const {

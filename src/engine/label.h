@@ -24,6 +24,8 @@ class Label : public Control {
   Label* ellipsis(bool on = true);
   Label* clipped(bool on = true);
   Label* most_lines(int count);
+  // Leaves room before the first line, for what stands in front of the text.
+  Label* indent(double width);
 
  protected:
   double measure_width() const override;
@@ -43,6 +45,7 @@ class Label : public Control {
   Fit down_ = Fit::CENTRE;
   bool wrap_ = false, ellipsis_ = false, clipped_ = false;
   int most_lines_ = 0;
+  double indent_ = 0;
   mutable TextLayout layout_;
   mutable double layout_width_ = -1;  // that `layout_` was made for; below 0 when it is out of date
 };

@@ -6,6 +6,7 @@
 
 #include "core/text.h"
 #include "engine/device.h"
+#include "engine/picture.h"
 #include "engine/tree.h"
 
 namespace kelbrin {
@@ -13,6 +14,7 @@ namespace kelbrin {
 namespace {
 constexpr double BLINK = 0.53;  // seconds that the caret is shown, then hidden
 constexpr double CARET = 2;     // its width
+constexpr float LEANING = 2;    // so far letters reach beyond their places
 
 // What typing and pasting may bring along: line ends, tabs, controls.
 std::u32string typable(std::string_view text) {
@@ -25,7 +27,7 @@ std::u32string typable(std::string_view text) {
 TextField::TextField(std::string text) {
   add_kind(Kind::TEXT_FIELD);
   pointer_shape(PointerShape::TEXT);
-  clips(true);
+  line_ = add_part<Drawing>([this](Canvas& canvas, Vec2) { draw_line(canvas); })->clips(true);
   this->text(std::move(text));
 }
 
@@ -35,14 +37,14 @@ TextField* TextField::text(std::string text) {
   caret_ = anchor_ = static_cast<int>(character_count(text_));
   shift_ = 0;
   keep_caret_in_view();
-  redraw();
+  line_->redraw();
   if (has_focus()) device().renew_edited(Device::KeyboardRequest(*this));
   return this;
 }
 
 TextField* TextField::placeholder(Text text) {
   placeholder_ = std::move(text);
-  redraw();
+  line_->redraw();
   return this;
 }
 
@@ -54,13 +56,14 @@ TextField* TextField::greatest_length(int characters) {
 TextField* TextField::masked(bool on) {
   masked_ = on;
   if (on) keyboard_ = KeyboardKind::PASSWORD;
-  redraw();
+  line_->redraw();
   return this;
 }
 
 TextField* TextField::read_only(bool on) {
   read_only_ = on;
   redraw();
+  line_->redraw();
   return this;
 }
 
@@ -100,7 +103,7 @@ void TextField::move_caret(int to, bool selecting) {
   if (!selecting) anchor_ = caret_;
   blink_ = 0;
   keep_caret_in_view();
-  redraw();
+  line_->redraw();
 }
 
 void TextField::insert(std::string_view text) {
@@ -210,6 +213,7 @@ void TextField::on_focus(bool on) {
   frame_steps(on);
   blink_ = 0;
   redraw();
+  line_->redraw();
   if (on) {
     show_keyboard();
     editing_began();
@@ -229,7 +233,7 @@ void TextField::show_keyboard() {
 void TextField::on_frame(double seconds) {
   const bool shown = blink_ < BLINK;
   blink_ = std::fmod(blink_ + seconds, 2 * BLINK);
-  if (shown != (blink_ < BLINK)) redraw();
+  if (shown != (blink_ < BLINK)) line_->redraw();
 }
 
 // ── Measuring and drawing ───────────────────────────────────────────────────────────────────────
@@ -270,24 +274,41 @@ int TextField::caret_at(double x) const {
 void TextField::keep_caret_in_view() {
   if (!in_tree() || size().x <= 0) return;
   const TextLayout layout(shown(), text_style());
-  const double room = text_rect().w - CARET, caret = layout.caret_x(caret_);
+  const double room = std::max(text_rect().w - CARET, 0.0), caret = layout.caret_x(caret_);
   shift_ = std::clamp(shift_, caret - room, caret);
   shift_ = std::clamp(shift_, 0.0, std::max(layout.size().x - room, 0.0));
 }
 
 void TextField::on_resized() {
   keep_caret_in_view();
+  line_->redraw();
+}
+
+void TextField::on_enter() {
+  on_look_changed();
+}
+
+void TextField::on_look_changed() {
+  const Box* box = look_box("normal");
+  const Edges margin = box ? box->margin : Edges{};
+  line_->fill({margin.left - LEANING, 0, margin.right - LEANING, 0});
+  on_resized();
 }
 
 void TextField::on_draw(Canvas& canvas) {
   if (const Box* box = state_box()) box->draw(canvas, own_rect(), *this);
-  const Rect room = text_rect();
+}
+
+void TextField::draw_line(Canvas& canvas) const {
   const Color color = look_color("font_color");
   const TextStyle style = text_style();
+  Rect room = text_rect();
+  room.x = LEANING;
   const double top = room.y + (room.h - style.size * style.face().line_height()) / 2;
   if (text_.empty()) {
     const Color faint = look_color("placeholder_color", color.with_opacity(0.5f));
-    canvas.text(TextLayout(placeholder_.shown(), style), {room.x, top}, faint);
+    const TextBox box{.width = static_cast<float>(room.w), .wrap = false, .ellipsis = true};
+    canvas.text(TextLayout(placeholder_.shown(), style, box), {room.x, top}, faint);
   }
   const TextLayout layout(shown(), style);
   const Vec2 place{room.x - shift_, top};

@@ -49,11 +49,13 @@ class TextField : public Control {
  protected:
   double measure_width() const override;
   double measure_height(double width) const override;
+  void on_enter() override;
   void on_draw(Canvas& canvas) override;
   void on_input(InputEvent& event) override;
   void on_focus(bool on) override;
   void on_frame(double seconds) override;
   void on_resized() override;
+  void on_look_changed() override;
 
  private:
   void on_key(InputEvent& event);
@@ -65,7 +67,9 @@ class TextField : public Control {
   void move_caret(int to, bool selecting);
   void replace(int from, int to, std::string_view text);
   void keep_caret_in_view();
+  void draw_line(Canvas& canvas) const;
 
+  Control* line_;  // text, selection and caret: cut off where the box has its margins
   std::string text_;
   Text placeholder_;
   int greatest_length_ = 0, caret_ = 0, anchor_ = 0;

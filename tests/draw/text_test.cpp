@@ -2,8 +2,10 @@
 #include "core/text.h"
 
 #include "draw/font_face.h"
+#include "draw/system_letters.h"
 #include "draw/text_layout.h"
 #include "draw/with_screen.h"
+#include "wait.h"
 
 namespace kelbrin {
 namespace {
@@ -89,6 +91,36 @@ TEST_F(TextLayouts, a_text_fits_into_its_own_measured_width) {
   }
 }
 
+TEST_F(TextLayouts, skin_tones_and_company_take_no_room_of_their_own) {
+  const double one = text_size("👍", style).x;
+  for (const char* text :
+       {"👍🏽", "👋🏿", "💪🏻", "👨‍👩‍👧", "🏳️‍🌈", "❤️", "👩‍🚀"}) {
+    EXPECT_NEAR(text_size(text, style).x, one, one * 0.2) << text;
+  }
+}
+
+TEST_F(TextLayouts, chinese_breaks_between_letters_but_not_before_a_comma) {
+  const std::string text = "今晚八点集合，请带坦克";
+  const float letter = float(text_size("今", style).x);
+  for (float letters = 1; letters < 11; ++letters) {
+    const TextLayout lines(text, style, {.width = letters * letter + 1});
+    const size_t ideal = size_t(std::ceil(11 / letters));
+    EXPECT_LE(lines.line_count(), ideal + 1) << letters;
+    if (letters == 6) EXPECT_EQ(lines.caret_x(5), 0) << "合 goes along with its comma";
+  }
+}
+
+TEST_F(TextLayouts, the_system_lends_its_letters) {
+  const FontFace* face = nullptr;
+  ASSERT_TRUE(wait_until([&] { return (face = SystemLetters::face_for(U'A')) != nullptr; },
+                         [] { SystemLetters::found(); }));
+  std::vector<FontFace::Glyph> glyphs;
+  face->shape(U"AB", glyphs);
+  ASSERT_EQ(glyphs.size(), 2u);
+  EXPECT_GT(face->draw(glyphs[0].index, 20, 0, 0).width, 5);
+  EXPECT_FALSE(SystemLetters::face_for(U'\U0010FFF0'));
+}
+
 TEST_F(TextLayouts, an_ellipsis_ends_what_is_cut) {
   const TextLayout cut("A name that is too long to be shown", style,
                        {.width = 100, .wrap = false, .ellipsis = true});
@@ -153,6 +185,24 @@ TEST_F(TextDrawing, draws_what_was_measured_at_every_density) {
     EXPECT_NEAR(seen.w, layout.size().x * density, 5 * density);
     EXPECT_NEAR(seen.bottom(), (5 + layout.ascent()) * density, 1.5) << "not on its baseline";
   }
+}
+
+// To look at: pictures/emoji.png.
+TEST_F(TextDrawing, hearts_are_red_and_skins_have_their_tone) {
+  screen->resize(520, 100);
+  const TextStyle style{.size = 30};
+  Canvas canvas;
+  canvas.text("❤️", {0, 0}, style, {});
+  canvas.text(
+      "👍 👍🏻 👍🏽 👍🏿 👩‍🚀 👨‍👩‍👧 🏳️‍🌈 1️⃣ "
+      "☠️ "
+      "✌🏽",
+      {0, 50}, style, {});
+  const Pixels drawn = picture(canvas);
+  keep_picture(drawn, "emoji");
+  const Texel heart = drawn.at(16, 18);
+  EXPECT_GT(heart.r, 150);
+  EXPECT_LT(heart.b, 100);
 }
 
 TEST_F(TextDrawing, letters_stand_on_whole_pixels) {

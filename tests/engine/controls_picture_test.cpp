@@ -224,5 +224,24 @@ TEST(Controls, every_control_in_every_state) {
   EXPECT_EQ(app->tree().counts().recorded, 0u);
 }
 
+// What stands in front of the text, like the name of a chat, has the margin of its own.
+TEST(Controls, a_long_text_ends_where_its_field_has_a_margin) {
+  constexpr double MARGIN = 100;
+  auto app = App::open({.title = "field", .width = 720, .height = 720, .offscreen = true});
+  ASSERT_TRUE(app) << "no way to draw";
+  app->background = GROUND;
+  auto* field = app->tree().root().add<TextField>(std::string(60, 'W'));
+  field->own("normal", std::make_shared<Box>(Edges{MARGIN, 8, 16, 8}))->own("font_color", WHITE);
+  field->place({0, 0, 300, 60});
+  app->frame(1.0 / 60);
+  const Pixels picture = app->picture();
+  int before = 0, after = 0;  // the margin's end
+  for (int x = 0; x < 300; ++x) {
+    for (int y = 0; y < 60; ++y) (x < MARGIN - 4 ? before : after) += picture.at(x, y).r > 128;
+  }
+  EXPECT_EQ(before, 0);
+  EXPECT_GT(after, 500);
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -82,6 +82,11 @@ void ScrollArea::arrange() {
       whole.y = std::max(whole.y, view.y);
   };
   measure();
+  // What overflows by a few units takes them from the margin below instead of scrolling.
+  constexpr double LEFT_BELOW = 4;
+  const Box* panel = look_box("panel");
+  const double below = panel ? panel->margin.bottom - LEFT_BELOW : 0;
+  if (whole.y > view.y && whole.y <= view.y + below) view.y = whole.y;
   if (x_mode_ == Scroll::NEEDED && whole.x > view.x) view.y -= bar_room(false);
   if (y_mode_ == Scroll::NEEDED && whole.y > view.y) {
     // The bar takes width, and a narrower content is often higher.

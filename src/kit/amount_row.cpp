@@ -45,10 +45,10 @@ class NameLine : public Flow {
 }  // namespace
 
 AmountRow::AmountRow(Troop troop, int64_t greatest, int64_t amount) {
-  constexpr double PICTURE = 60;
+  constexpr double PICTURE = 60, GLOW = 3;  // of the slider's handle, which may reach over texts
   gap(UiKit::GAP_TIGHT);
   if (troop.picture) add(UiKit::icon(std::move(troop.picture), PICTURE))->fit_y(Fit::CENTRE);
-  Column* column = add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
+  Column* column = add<Column>()->gap(-GLOW)->align(Fit::CENTRE)->expand_x();
   column->add<NameLine>(std::move(troop.name), std::move(troop.note));
   build(column->add<Row>()->gap(0), 0, greatest, amount, 25);
 }

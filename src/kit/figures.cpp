@@ -8,7 +8,7 @@ namespace kelbrin {
 namespace {
 
 constexpr int NAME_SIZE = 19, VALUE_SIZE = 22;
-constexpr double ONE_LINE = 680;  // narrower, they stand in pairs whatever they say just now
+constexpr double ONE_LINE = 660;  // narrower, they stand in pairs whatever they say just now
 constexpr double GAP = 28, LEAST_GAP = 14;  // between neighbours, with the rule in its middle
 constexpr double NAME_GAP = 10;             // between a name and the number beside it
 constexpr double LINE_GAP = 4;

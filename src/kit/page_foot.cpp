@@ -14,7 +14,7 @@ constexpr double NUMBERS = 760;                  // wider, the buttons grow inst
 }  // namespace
 
 PageFoot::PageFoot() {
-  numbers_ = add<Column>()->gap(UiKit::GAP_TIGHT);
+  numbers_ = add<Column>()->gap(6);
   buttons_ = add<Row>()->gap(UiKit::GAP_TIGHT);
 }
 

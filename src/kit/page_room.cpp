@@ -11,6 +11,9 @@ void apply_page_room(Theme& theme, ViewShape shape) {
     const auto edge = static_cast<float>(room.edge);
     window->margin = {edge, window->margin.top, edge, static_cast<float>(room.bottom)};
   }
+  if (const BoxRef heading = theme.look("HeadingRule").box("panel")) {
+    heading->margin.top = heading->margin.bottom = static_cast<float>(room.heading) / 2;
+  }
   theme.look(BLOCKS).constant("separation", room.gap);
   theme.look(LINES).constant("separation", room.lines);
   theme.look(CARD_ROOM)

@@ -16,22 +16,26 @@ inline constexpr std::string_view BLOCKS = "PageBlocks";  // a column of cards a
 inline constexpr std::string_view LINES = "CardLines";    // a column of texts inside a card
 inline constexpr std::string_view CARD_ROOM = "CardRoom";
 
-// In view units.
+// In view units, for upright views.
 struct PageRoom {
-  int edge, bottom;  // around the page
-  int gap;           // between blocks
-  int across, down;  // inside a card
-  int lines;         // between the lines there
+  int edge = 44, bottom = 44;  // around the page
+  int gap = 24;                // between blocks
+  int heading = 48;            // height of one
+  int across = 32, down = 24;  // inside a card
+  int lines = 12;              // between the lines there
+  int button = 60;             // height of one at the end of a line
 };
 constexpr PageRoom page_room(ViewShape shape) {
-  switch (shape) {
-    case ViewShape::UPRIGHT:
-      return {.edge = 44, .bottom = 44, .gap = 24, .across = 32, .down = 24, .lines = 12};
-    case ViewShape::SQUARISH:
-      return {.edge = 24, .bottom = 16, .gap = 16, .across = 20, .down = 14, .lines = 7};
-    case ViewShape::WIDE:
-      return {.edge = 44, .bottom = 16, .gap = 16, .across = 20, .down = 14, .lines = 7};
-  }
+  if (shape == ViewShape::UPRIGHT) return {};
+  const int edge = shape == ViewShape::WIDE ? 44 : 24;
+  return {.edge = edge,
+          .bottom = 16,
+          .gap = 16,
+          .heading = 40,
+          .across = 20,
+          .down = 14,
+          .lines = 7,
+          .button = 52};
 }
 
 void apply_page_room(Theme& theme, ViewShape shape);

@@ -32,7 +32,7 @@ std::unique_ptr<Label> label(Text text, int size, const Color& color, bool wrap)
 
 std::unique_ptr<Plate> heading(Text text) {
   auto bar = std::make_unique<Plate>();
-  bar->look("HeadingRule")->pointer(Pointer::IGNORE)->least({0, TOUCH});
+  bar->look("HeadingRule")->pointer(Pointer::IGNORE);
   bar->add(bold(std::move(text), 23))->align(TextAlign::CENTRE)->fill();
   return bar;
 }

@@ -18,8 +18,8 @@
 #include "game/rules/rally_rules.h"
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
+#include "kit/page_room.h"
 #include "kit/tiles.h"
-#include "kit/view_shape.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -78,6 +78,10 @@ void MarchPage::pick_troops() {
   own_troops_ = false;
 }
 
+ViewShape MarchPage::shape() const {
+  return view_shape(tree()->view_size());
+}
+
 void MarchPage::fill() {
   if (!target_) {
     body_->column()->add(remark("Target not found"_t));
@@ -85,18 +89,27 @@ void MarchPage::fill() {
   }
   const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   title_changed(I18n::fmt(joins_rally() ? "Rally: %s"_t : "March: %s"_t, {name}));
-  show_target();
-  // The sliders stay in view beside the button: only high views have room for more above them.
+  // The sliders stay in view beside the button: what finds no room above them follows below.
   constexpr double HIGH = 1200;
-  Column* about = tree()->view_size().y < HIGH ? body_->more() : body_->side();
-  if (Features::on("heroes")) show_heroes(about);
-  if (Features::on("tech")) show_tanks(about);
+  const double high = tree()->view_size().y;
+  const bool troops_first = !body_->has_columns() && shape() != ViewShape::UPRIGHT;
+  Column* squad = high < HIGH ? body_->more() : body_->side();
+  show_target(troops_first ? body_->more() : body_->side());
+  if (Features::on("heroes")) show_heroes(squad);
+  if (Features::on("tech")) show_tanks(squad);
+  if (joins_rally()) {
+    card(body_->more())
+        ->add(label("Your squad reaches the target with the rally. The battle is shared, loot is "
+                    "split by power contributed (at least a quarter)."_t,
+                    20, DIM, true));
+  }
   show_troops();
   show_foot();
 }
 
 void MarchPage::show_foot() {
-  summary_ = body_->foot()->add<Figures>();
+  // A reason below the numbers makes the foot no higher than the button does.
+  summary_ = body_->foot()->gap(0)->add<Figures>();
   const auto add_remark = [this](const Text& text) {
     Label* made = body_->foot()->add(remark(text));
     return body_->has_columns() ? made->align(TextAlign::LEFT) : made;
@@ -113,20 +126,16 @@ void MarchPage::show_foot() {
 
 // ── The target ──────────────────────────────────────────────────────────────────────────────────
 
-void MarchPage::show_target() {
+void MarchPage::show_target(Column* place) {
   const GameCore& core = game().core;
   const int64_t level = target_->level;
   const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
-  Column* about = head_card(body_->side(), {.title = I18n::fmt("%s · Lv. %d"_t, {name, level})});
+  Column* about = head_card(place, {.title = I18n::fmt("%s · Lv. %d"_t, {name, level})});
   if (joins_rally()) {
     about->add(pair("Rally leader"_t, harmless(rally_.text("leader")), TEXT));
     about->add(pair("Rally squad power"_t, grouped_number(rally_.whole("power")), OK));
     about->add(
         pair("Marches in"_t, clock_text(std::max(rally_.num("launch") - core.now(), 0.0)), TEXT));
-    card(body_->more())
-        ->add(label("Your squad reaches the target with the rally. The battle is shared, loot is "
-                    "split by power contributed (at least a quarter)."_t,
-                    20, DIM, true));
   }
   const auto show_enemy = [&](MessageId title, const View<BattleSide>& army, MessageId loot,
                               const RewardBundle& reward) {
@@ -193,10 +202,10 @@ void MarchPage::show_tanks(Column* place) {
   const List away = MarchRules::busy_tanks(game().core);
   Column* about = head_card(place, {.title = "Squad tank"_t});
   // Four in a row with the picture above the name, or two by two with the picture beside it.
-  const ViewShape shape = view_shape(tree()->view_size());
-  const bool by_two = body_->has_columns() && shape == ViewShape::SQUARISH;
-  const double height = by_two ? 56 : shape == ViewShape::UPRIGHT ? 112 : 92;
-  const int font_size = shape == ViewShape::UPRIGHT ? 18 : 16;
+  const bool by_two = body_->has_columns() && shape() == ViewShape::SQUARISH;
+  const bool upright = shape() == ViewShape::UPRIGHT;
+  const double height = by_two ? 56 : upright ? 112 : 92;
+  const int font_size = upright ? 18 : 16;
   Grid* choice = about->add<Grid>(by_two ? 2 : 4)->gaps(8, 8);
   for (const TankKind& kind : Tanks::kinds()) {
     const bool chosen = kind.id == tank_;
@@ -204,6 +213,7 @@ void MarchPage::show_tanks(Column* place) {
     const std::string name((Tech::name_of(kind.id).shown()));
     choice->add(pic_button(chosen ? "✓ " + name : name, picture, chosen, {0, height}, font_size))
         ->icon_side(by_two ? Button::Icon::LEFT : Button::Icon::ABOVE)
+        ->align(by_two ? TextAlign::LEFT : TextAlign::CENTRE)
         ->disabled(away.contains(kind.id))
         ->expand_x()
         ->on_press([this, id = kind.id] {
@@ -219,18 +229,23 @@ void MarchPage::show_tanks(Column* place) {
 
 void MarchPage::show_troops() {
   const GameCore& core = game().core;
-  Column* rows = card(body_->column(), GAP_TIGHT);
-  Row* head = rows->add(row(GAP_TIGHT));
+  Column* about = card(body_->column(), GAP_TIGHT);
+  Row* head = about->add(row(GAP_TIGHT));
   head->add(label("Troops"_t, 26))->font(Font::bold())->expand_x();
-  head->add(small_button("Auto"_t))->on_press([this] {
-    pick_troops();
-    body_->refresh();
-  });
-  head->add(small_button("Clear"_t))->on_press([this] {
+  const auto add_button = [&](MessageId text, std::function<void()> choose) {
+    Button* made = head->add(small_button(text))->least({84, double(page_room(shape()).button)});
+    made->on_press([this, choose = std::move(choose)] {
+      choose();
+      body_->refresh();
+    });
+  };
+  add_button("Auto"_t, [this] { pick_troops(); });
+  add_button("Clear"_t, [this] {
     troops_ = Dict();
     own_troops_ = true;
-    body_->refresh();
   });
+  // In low views six rows are to be in view beside the button.
+  Column* rows = about->add<Column>()->gap(shape() == ViewShape::UPRIGHT ? GAP_TIGHT : -1);
 
   bool any = false;
   for (std::string_view cls : Troops::FRONT_ORDER) {

@@ -9,6 +9,7 @@
 #include "kit/amount_row.h"
 #include "kit/figures.h"
 #include "kit/page_body.h"
+#include "kit/view_shape.h"
 #include "shell/page.h"
 
 namespace kelbrin {
@@ -25,9 +26,10 @@ class MarchPage : public Page {
   bool joins_rally() const { return !rally_.empty(); }
   void pick_squad();
   void pick_troops();
+  ViewShape shape() const;
   void fill();
 
-  void show_target();
+  void show_target(Column* place);
   void show_heroes(Column* place);
   void toggle_hero(const std::string& hero);
   void show_tanks(Column* place);

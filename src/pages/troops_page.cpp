@@ -14,8 +14,8 @@
 #include "kit/amount_row.h"
 #include "kit/lists.h"
 #include "kit/page_parts.h"
+#include "kit/page_room.h"
 #include "kit/timer_bar.h"
-#include "kit/view_shape.h"
 #include "pages/tier_tile.h"
 #include "pages/unit_view_3d.h"
 #include "shell/client.h"
@@ -49,8 +49,6 @@ const ClassTab* find_class(std::string_view id) {
 constexpr int64_t level_of_tier(int64_t tier) {
   return tier * 3 - 2;
 }
-
-constexpr double GAIN_WIDTH = 210;  // of time and power beside the slider
 
 std::string grouped(double number) {
   return Chrome::grouped_number(to_nearest(number));
@@ -93,6 +91,10 @@ void TroopsPage::fill() {
   body_->view() == HOSPITAL ? show_hospital() : show_class(body_->view());
 }
 
+ViewShape TroopsPage::shape() const {
+  return view_shape(tree()->view_size());
+}
+
 void TroopsPage::show_missing(Column* about, std::string_view slot, MessageId text) {
   about->add(label(text, 22, LACK, true));
   body_->decide("Go there"_t, GREEN)->on_press([this, slot = std::string(slot)] {
@@ -107,9 +109,9 @@ void TroopsPage::show_job(Column* about, Text title, const std::string& timer) {
   TimerBar* bar = job->add<TimerBar>(state().total, [state] { return state().left; });
   bar->fit_y(Fit::CENTRE)->expand_x();
   bar->ended.connect(*body_, [this] { body_->refresh(); });
-  job->add(small_button("Speed up"_t, GREEN))->on_press([this, timer] {
-    page_requested("screen.speedup", {{"timer", timer}});
-  });
+  job->add(small_button("Speed up"_t, GREEN))
+      ->least({84, double(page_room(shape()).button)})
+      ->on_press([this, timer] { page_requested("screen.speedup", {{"timer", timer}}); });
 }
 
 // ── A class ─────────────────────────────────────────────────────────────────────────────────────
@@ -120,6 +122,8 @@ void TroopsPage::show_class(std::string_view cls) {
   const std::string_view building = Troops::building(cls);
   const std::string name = Buildings::name_of(Buildings::type_of(building));
   const int64_t level = BaseRules::level(core, building);
+  const bool low = shape() != ViewShape::UPRIGHT;
+  if (low) show_tiers(cls);  // to choose from them without scrolling
   Column* about = head_card(
       body_->side(),
       {.title = level > 0 ? I18n::fmt("%s Lv. %d"_t, {name, level}) : name,
@@ -137,7 +141,7 @@ void TroopsPage::show_class(std::string_view cls) {
         I18n::fmt("Training: %s × %d"_t, {Troops::name_of(job.view("troop")), job.whole("count")}),
         ItemRules::train_timer(building));
   }
-  show_tiers(cls);
+  if (!low) show_tiers(cls);
   show_tier(cls);
 }
 
@@ -146,7 +150,6 @@ void TroopsPage::show_tiers(std::string_view cls) {
   const bool above_both = body_->has_columns();
   Column* place = above_both ? tiers_->visible(true) : body_->side();
   Grid* grid = place->add<Grid>(above_both ? 10 : 5)->gaps(GAP_LIST, GAP_LIST);
-  const bool low = view_shape(tree()->view_size()) != ViewShape::UPRIGHT;
   for (int64_t tier = 1; tier <= Troops::MAX_TIER; ++tier) {
     const std::string troop = Troops::id_of(cls, tier);
     const bool locked = tier > highest;
@@ -158,7 +161,7 @@ void TroopsPage::show_tiers(std::string_view cls) {
                                        .tint = find_class(cls)->tint,
                                        .locked = locked,
                                        .chosen = tier == tier_,
-                                       .low = low})
+                                       .low = shape() != ViewShape::UPRIGHT})
         ->name(troop)
         ->on_press([this, tier] {
           tier_ = tier;
@@ -176,7 +179,9 @@ void TroopsPage::show_tier(std::string_view cls) {
   if (const ModuleFile model = UnitView3D::scene_for(cls); !model.path.empty()) {
     head.picture = std::make_unique<Container>();
     head.picture->expand_x();
-    body_->keep("model", head.picture.get(), [&] { return UnitView3D::make(model, 190); });
+    const double height = shape() == ViewShape::UPRIGHT ? 190 : 158;
+    body_->keep("model", head.picture.get(), [&] { return std::make_unique<UnitView3D>(model); })
+        ->least({0, height});
   }
   const Troops::Stats stats = Troops::stats(troop);
   Column* rows = head_card(column, std::move(head));
@@ -196,40 +201,62 @@ void TroopsPage::show_tier(std::string_view cls) {
 
 // ── Training ────────────────────────────────────────────────────────────────────────────────────
 
+namespace {
+
+// The foot's left part grows, what it takes and brings stands at the right; in a single column all
+// of it lies below each other.
+struct FootParts {
+  Column* left;
+  Strip* right;
+  // Answers the value.
+  Label* add_gain(MessageId name, const Color& color) const {
+    constexpr double WIDTH = 195;
+    PairRow* gain = right->add(pair(name, {}, color, 20));
+    right->upright() ? gain->least({WIDTH, 0}) : gain->expand_x();
+    return gain->value();
+  }
+};
+
+FootParts split_foot(const PageBody& body) {
+  if (!body.has_columns()) {
+    Column* parts = body.foot()->add<Column>()->gap(4);
+    return {parts->add<Column>()->gap(4), parts->add(row(GAP_BLOCK))};
+  }
+  Row* parts = body.foot()->add(row(18));
+  Column* left = parts->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
+  parts->add<Plate>()->look("RowRuleV")->pointer(Pointer::IGNORE);
+  return {left, parts->add<Column>()->gap(GAP_TIGHT)->align(Fit::CENTRE)};
+}
+
+}  // namespace
+
 // In the foot: how many, what it costs, and the button that does it stay together in view.
 void TroopsPage::show_training(const std::string& troop, int64_t batch) {
-  const GameCore& core = game().core;
-  const bool beside = body_->has_columns();
-  if (!ArmyRules::training(core, Troops::building(Troops::class_of(troop))).empty()) {
-    Label* reason =
-        body_->foot()->add(remark("The building is already training — wait or speed up."_t, DIM));
-    if (beside) reason->align(TextAlign::LEFT);
+  if (!ArmyRules::training(game().core, Troops::building(Troops::class_of(troop))).empty()) {
+    Label* reason = body_->foot()->gap(2)->add(
+        remark("The building is already training — wait or speed up."_t, DIM));
+    if (body_->has_columns()) reason->align(TextAlign::LEFT);
   }
-  Strip* parts = beside ? static_cast<Strip*>(body_->foot()->add(row(20)))
-                        : body_->foot()->add<Column>()->gap(4);
+  const FootParts parts = split_foot(*body_);
   count_ = std::clamp<int64_t>(chosen_ > 1 ? chosen_ : batch, 1, batch);
-  Column* choice = parts->add<Column>()->gap(4)->expand_x();
-  choice->add<AmountRow>(1, batch, count_)->chosen.connect(*this, [=, this](int64_t count) {
+  parts.left->add<AmountRow>(1, batch, count_)->chosen.connect(*this, [=, this](int64_t count) {
     count_ = count;
     chosen_ = count < batch ? count : 0;
     show_price(troop);
   });
-  price_ = choice->add<Column>();
-  if (beside) parts->add<Plate>()->look("RowRuleV")->pointer(Pointer::IGNORE);
-  Strip* gains = beside ? static_cast<Strip*>(parts->add<Column>()->gap(GAP_TIGHT))
-                        : parts->add(row(GAP_BLOCK));
-  gains->set_align(Fit::CENTRE);
-  const auto add_gain = [&](MessageId name, const Color& color) {
-    PairRow* gain = gains->add(pair(name, {}, color, 20));
-    beside ? gain->least({GAIN_WIDTH, 0}) : gain->expand_x();
-    return gain->value();
-  };
-  time_ = add_gain("Time"_t, TEXT);
-  power_ = add_gain("Power gain"_t, OK);
+  price_ = parts.left->add<Column>();
+  time_ = parts.add_gain("Time"_t, TEXT);
+  power_ = parts.add_gain("Power gain"_t, OK);
   train_ = body_->decide("Train"_t, LIGHT)->on_press([this, troop] {
     game().act("train", {{"troop", troop}, {"count", count_}});
   });
   show_price(troop);
+}
+
+// On one line, if there is any way.
+void TroopsPage::add_cost(Element& place, const ResourceCost& price) {
+  const int size = shape() == ViewShape::SQUARISH ? 18 : 20;
+  place.add(cost(game().core, price, size))->gaps(GAP_TIGHT, 0);
 }
 
 void TroopsPage::show_price(const std::string& troop) {
@@ -237,7 +264,7 @@ void TroopsPage::show_price(const std::string& troop) {
   const ResourceCost price = Troops::batch_cost(troop, count_);
   const bool busy = !ArmyRules::training(core, Troops::building(Troops::class_of(troop))).empty();
   price_->clear();
-  price_->add(cost(core, price, 20))->gaps(GAP_TIGHT, 0);
+  add_cost(*price_, price);
   time_->text(duration_text(ArmyRules::train_seconds(core, troop, count_)));
   power_->text("+" + grouped(static_cast<double>(Troops::power(troop) * count_)));
   train_->disabled(busy || !core.can_pay(price));
@@ -276,9 +303,9 @@ void TroopsPage::show_wounded() {
     rows->add(pair(Troops::name_of(troop), grouped(count.num()), TEXT));
   }
   const ResourceCost price = ArmyRules::heal_cost(core);
-  Column* sum = body_->foot()->add<Column>()->gap(4);
-  sum->add(cost(core, price));
-  sum->add(pair("Time"_t, duration_text(ArmyRules::heal_seconds(core)), TEXT));
+  const FootParts parts = split_foot(*body_);
+  add_cost(*parts.left, price);
+  parts.add_gain("Time"_t, TEXT)->text(duration_text(ArmyRules::heal_seconds(core)));
   const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;
   body_->decide("Heal all"_t, LIGHT)->disabled(healing || !core.can_pay(price))->on_press([] {
     game().act("heal");

@@ -3,6 +3,7 @@
 
 #include "kit/page_body.h"
 #include "kit/selectors.h"
+#include "kit/view_shape.h"
 #include "shell/page.h"
 
 namespace kelbrin {
@@ -16,6 +17,7 @@ class TroopsPage : public Page {
   void on_ready() override;
 
  private:
+  ViewShape shape() const;
   void open_tab(const std::string& tab);
   void fill();
 
@@ -24,6 +26,7 @@ class TroopsPage : public Page {
   void show_tier(std::string_view cls);
   void show_training(const std::string& troop, int64_t batch);
   void show_price(const std::string& troop);
+  void add_cost(Element& place, const ResourceCost& price);
 
   void show_hospital();
   void show_wounded();

@@ -431,11 +431,13 @@ void BaseView::act_on_timer(const std::string& slot_id, const std::string& actio
 // Nothing is shown for a refusal: the bubble stays, that says enough.
 Task<> BaseView::collect(std::string slot_id) {
   if (guided_ == slot_id) guided_.clear();
+  Plot* from = plot(slot_id);
+  if (!from || std::exchange(from->collecting, true)) co_return;
   const CommandResult result =
       co_await game().request("collect", {{"slot", slot_id}, {"quiet", true}});
+  from->collecting = false;
   const int64_t amount = to_whole(result["amount"].num());
-  const Plot* from = plot(slot_id);
-  if (amount <= 0 || !from) co_return;
+  if (amount <= 0) co_return;
   const std::string resource(Buildings::produces(from->view->type_id()));
   const Vec2 top = from->view->top_point();
   float_text(double(amount), resource, top);

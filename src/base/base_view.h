@@ -62,6 +62,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
     int64_t seen_level = -1;  // at the last refresh
     BaseHarvester* truck = nullptr;
     double unloaded_at = -1;  // game time; below 0 before the first time
+    bool collecting = false;  // until the answer
   };
   Plot* plot(std::string_view slot_id);
   void add_plots();

@@ -23,6 +23,7 @@ template <const auto& TABLE>
 class Name {
  public:
   using Row = std::remove_cvref_t<decltype(*std::begin(TABLE))>;
+  static constexpr const void* NAMES = std::begin(TABLE);
 
   constexpr Name() = default;
   consteval Name(const char* literal) : row_(find(literal).row_) {

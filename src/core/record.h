@@ -27,6 +27,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/name.h"
 #include "core/value.h"
 
 namespace kelbrin {
@@ -47,11 +48,23 @@ struct Record {
   static constexpr const Member* MEMBERS = nullptr;
 };
 
+// What a member holds: records with a table of their own, or one of few texts.
+struct Inside {
+  constexpr Inside() = default;
+  template <size_t COUNT>
+  constexpr Inside(const Member (&table)[COUNT]) : members(table) {}
+  template <size_t COUNT>
+  constexpr Inside(const std::string_view (&table)[COUNT]) : names(table) {}
+
+  std::span<const Member> members;
+  const std::string_view* names = nullptr;
+};
+
 struct Member {
   std::string_view name;
   Record::Kind kind;
-  std::span<const Member> inside =
-      {};                          // {"side", RECORD, BattleSide::MEMBERS}, also of lists and maps
+  Inside inside = {};              // {"side", RECORD, BattleSide::MEMBERS}, also of lists and maps;
+                                   // {"phase", TEXT, MARCH_PHASES} is set by a Name of that table
   std::string_view stored = name;  // in saves and messages, where that is another text
 };
 
@@ -63,6 +76,7 @@ struct Anything {};
 void this_record_has_no_such_member();  // only the compiler ever says so
 
 inline constexpr int ANY_KIND = -1;
+struct AnyText {};  // stands for T where a text is written: no member that takes only some
 
 // The name of a member of R; where given, of one kind, and with records of T inside.
 template <class R, int KIND = ANY_KIND, class T = void>
@@ -79,8 +93,12 @@ class MemberName {
 
  private:
   static consteval bool fits(const Member& member) {
-    if constexpr (!std::is_void_v<T>) {
-      if (member.inside.data() != T::MEMBERS) return false;
+    if constexpr (std::is_same_v<T, AnyText>) {
+      if (member.inside.names) return false;
+    } else if constexpr (requires { T::NAMES; }) {
+      if (member.inside.names && member.inside.names != T::NAMES) return false;
+    } else if constexpr (!std::is_void_v<T>) {
+      if (member.inside.members.data() != T::MEMBERS) return false;
     }
     return KIND == ANY_KIND || member.kind == KIND || member.kind == Record::ANY;
   }
@@ -252,7 +270,12 @@ class EditMap;
 // The name of a member of R that may hold such a value.
 template <class R, class V>
 struct NameForValue {
-  using type = MemberName<R, KIND_OF<V>>;
+  static constexpr int KIND = KIND_OF<V>;
+  using type = MemberName<R, KIND, std::conditional_t<KIND == Record::TEXT, AnyText, void>>;
+};
+template <class R, const auto& TABLE>
+struct NameForValue<R, Name<TABLE>> {
+  using type = MemberName<R, Record::TEXT, Name<TABLE>>;
 };
 template <class R, template <class> class Handle, class T>
   requires(std::derived_from<Handle<T>, View<T>> && !std::is_same_v<T, Anything>)
@@ -281,13 +304,13 @@ class Edit : public View<R> {
     requires(std::is_same_v<R, Anything> && !std::is_same_v<T, Anything>)
   Edit(const Edit<T>& record) : View<R>(record) {}
   // A new record, its members in this order.
-  Edit(std::initializer_list<Item> items) {
+  Edit(std::initializer_list<Item> items) : View<R>(Dict::for_size(items.size())) {
     for (const Item& item : items) this->dict_.set(item.name, item.value);
   }
 
   template <class V>
   void set(NameFor<R, V> name, const V& value) {
-    this->dict_.set(name.text, value);
+    this->dict_.set(name.text, Value(value));
   }
   // Adds to the number stored there (0 when missing) and answers the new one.
   double add(MemberName<R, Record::NUMBER> name, double amount) {

@@ -261,6 +261,9 @@ Dict::Dict(std::initializer_list<std::pair<std::string_view, Value>> items)
     : block_(DictBlock::make(items.size())) {
   for (const auto& [key, value] : items) set(key, value);
 }
+Dict Dict::for_size(size_t members) {
+  return Dict(DictBlock::make(members));
+}
 Dict::Dict(const Dict& other) noexcept : block_(other.block_) {
   ++block_->references;
 }

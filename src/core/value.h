@@ -226,6 +226,8 @@ class Dict {
 
   Dict();
   Dict(std::initializer_list<std::pair<std::string_view, Value>> items);
+  // An empty one, with room for so many members.
+  static Dict for_size(size_t members);
   Dict(const Dict& other) noexcept;
   // What was moved from can only be assigned to or destroyed.
   Dict(Dict&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}

@@ -343,19 +343,25 @@ CommandResult GameCommands::run(GameCore& core, std::string_view name, const Vie
     if (core.shared_world && !core.admin) return {};
   }
   if (!args_fit(*command, args)) return {};
-  // What costs money, diamonds or alliance points says so: nobody shall pay it twice by a double
-  // tap. Gold comes by itself.
-  const double diamonds = core.res(Res::DIAMONDS);
-  const int64_t points = AllianceRules::points(core);
+  core.paid = false;
   CommandResult result = command->run(core, args);
-  const bool paid = name == "purchase" || core.res(Res::DIAMONDS) < diamonds ||
-                    AllianceRules::points(core) < points;
-  return result && paid ? std::move(result).with({{"paid", true}}) : result;
+  // Nobody shall pay it twice by a double tap. Gold counts for nothing here: it comes by itself.
+  return core.paid && result ? std::move(result).with({{"paid", true}}) : result;
 }
 
 GuildOperation GameCommands::guild_operation(std::string_view name) {
   const Command* command = find(name);
   return command ? command->manage : nullptr;
+}
+
+bool GameCommands::exclude(CommandName one, CommandName other) {
+  constexpr CommandName CHOICES[][2] = {
+      {"build", "build_instant"},
+      {"alliance_accept", "alliance_reject"},
+  };
+  return std::ranges::any_of(CHOICES, [&](const CommandName(&choice)[2]) {
+    return (one == choice[0] && other == choice[1]) || (one == choice[1] && other == choice[0]);
+  });
 }
 
 void GameCommands::tick(GameCore& core) {

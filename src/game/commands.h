@@ -45,6 +45,10 @@ CommandResult run(GameCore& core, std::string_view command, const View<>& args =
 // What the server runs instead, with all alliances at hand; null for most commands.
 GuildOperation guild_operation(std::string_view command);
 
+// Are these two answers to one question, like building at once and building for its time? While one
+// of them is under way, the other with the same arguments is not heard.
+bool exclude(CommandName one, CommandName other);
+
 // One step of everything that time drives.
 void tick(GameCore& core);
 

@@ -1,6 +1,7 @@
 #include "game/game.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "core/clock.h"
 #include "core/files.h"
@@ -135,13 +136,26 @@ CommandResult Game::run_here(CommandName command, const View<CommandArgs>& args)
   return result;
 }
 
+View<CommandArgs> Game::asked(CommandName command) const {
+  for (const Deed& deed : unanswered_ | std::views::reverse) {
+    if (deed.command == command) return deed.args;
+  }
+  return {};
+}
+
 Answer<CommandResult> Game::send(CommandName command, const View<CommandArgs>& args) {
-  const auto same = std::ranges::find_if(
-      unanswered_, [&](const Deed& deed) { return deed.command == command && deed.args == args; });
-  if (same != unanswered_.end()) {
-    const Answer<CommandResult> answer = same->answer;
-    commanded(answer);
-    return answer;
+  for (const Deed& deed : unanswered_) {
+    if (!(deed.args == args)) continue;
+    if (deed.command == command) {
+      const Answer<CommandResult> answer = deed.answer;
+      commanded(answer);
+      return answer;
+    }
+    if (GameCommands::exclude(deed.command, command)) {
+      Answer<CommandResult> unheard;
+      unheard.give({});
+      return unheard;
+    }
   }
   // Callers may go on changing their arguments.
   const Deed deed{command, args.deep_copy(), {}};

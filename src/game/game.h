@@ -70,6 +70,9 @@ class Game : public Owner {
   CommandResult act(CommandName command, const Edit<CommandArgs>& args = {});
   // The same, waiting for the server's answer when online.
   Task<CommandResult> request(CommandName command, Edit<CommandArgs> args = {});
+  // What was given with the newest such command that still waits for its answer, else nothing. Who
+  // changes the same thing again goes on from there, not from the state of before.
+  View<CommandArgs> asked(CommandName command) const;
   void apply_server(const ServerSnapshot& snapshot);
   // The player's place on the shared map, and the sites that real players' bases take.
   void set_home(Cell cell) { core_.home_cell = cell; }

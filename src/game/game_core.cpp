@@ -51,6 +51,7 @@ int64_t GameCore::rand_int(int64_t from, int64_t to) {
 void GameCore::add_res(std::string_view id, double amount) {
   Edit<> held = map("res");
   held.set(id, std::max(0.0, held.num(id) + amount));
+  paid |= amount < 0 && id == Res::DIAMONDS;
   touch(ChangeTopic::RES);
 }
 

@@ -40,6 +40,8 @@ class GameCore {
   std::vector<RewardEntry> rewards;
   // Records with at least kind, title and text.
   std::vector<Dict> news;
+  // The running command has cost diamonds, alliance points or money.
+  bool paid = false;
 
   // In the shared world: set on the server, and on the client once a snapshot was taken over.
   bool shared_world = false;

@@ -238,13 +238,18 @@ struct Arena : Record {
 
 // ── Marches ─────────────────────────────────────────────────────────────────────────────────────
 
+inline constexpr std::string_view MARCH_PHASES[] = {"go", "work", "back"};
+using MarchPhase = Name<MARCH_PHASES>;
+inline constexpr std::string_view MARCH_KINDS[] = {"field", "camp", "base", "rally"};
+using MarchKind = Name<MARCH_KINDS>;
+
 // A squad of the player on the world map.
 struct March : Record {
   static constexpr Member MEMBERS[] = {
       {"id", NUMBER},
-      {"kind", TEXT},      // "field", "camp", "base" or "rally"
+      {"kind", TEXT, MARCH_KINDS},
       {"site", TEXT},
-      {"phase", TEXT},     // "go", "work" or "back"
+      {"phase", TEXT, MARCH_PHASES},
       {"rally", NUMBER},   // on marches of that kind
       {"troops", MAP},
       {"hurt", MAP},       // for the hospital at home

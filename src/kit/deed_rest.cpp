@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/containers.h"
 #include "engine/tree.h"
 #include "kit/button_spinner.h"
 
@@ -19,14 +18,7 @@ void DeedRest::attach(Button& button, const Answer<CommandResult>& answer) {
 DeedRest::DeedRest(Button& button, Answer<CommandResult> answer)
     : button_(button), answer_(std::move(answer)), spinner_(ButtonSpinner::attach(&button)) {
   join(RESTS)->frame_steps(true);
-  resting_.emplace_back(&button);
-  if (const Row* row = button.parent() ? button.parent()->as<Row>() : nullptr) {
-    for (Element* beside : row->children()) {
-      Button* other = beside->as<Button>();
-      if (other && other != &button && !other->resting()) resting_.emplace_back(other);
-    }
-  }
-  for (const Weak<Button>& one : resting_) one->resting(true);
+  button.resting(true);
 }
 
 bool DeedRest::any_below(const Element& element) {
@@ -48,9 +40,7 @@ void DeedRest::on_frame(double seconds) {
 }
 
 void DeedRest::on_leave() {
-  for (const Weak<Button>& one : resting_) {
-    if (one) one->resting(false);
-  }
+  button_.resting(false);
 }
 
 }  // namespace kelbrin

@@ -1,9 +1,6 @@
-// What a button does while its press waits for the server: it rests, with those beside it, which
-// are other answers to the same question, and shows so after a moment. The client attaches one
-// whenever a press gives a command, so pages need nothing for it.
+// What a button does while its press waits for the server: it rests, and shows so after a moment.
+// The client attaches one whenever a press gives a command, so pages need nothing for it.
 #pragma once
-
-#include <vector>
 
 #include "core/task.h"
 #include "engine/button.h"
@@ -30,7 +27,6 @@ class DeedRest : public Element {
  private:
   Button& button_;  // the parent
   Answer<CommandResult> answer_;
-  std::vector<Weak<Button>> resting_;
   ButtonSpinner* spinner_;
   double time_ = 0;
 };

@@ -40,17 +40,19 @@ void DuelClient::arena_request() {
   say<Wire::ArenaAsk>({});
 }
 void DuelClient::arena_find() {
+  if (!deliver<Wire::ArenaFind>({{"tank", arena_tank()}})) return;
   arena_back = true;
-  say<Wire::ArenaFind>({{"tank", arena_tank()}});
   duel_likely.raise();
 }
 void DuelClient::arena_cancel() {
-  arena_back = false;
-  say<Wire::ArenaCancel>({});
+  if (deliver<Wire::ArenaCancel>({})) arena_back = false;
 }
 std::string DuelClient::arena_tank() const {
-  const std::string chosen =
-      game_ ? game_->core.section<Profile>("profile").text("arena_tank") : std::string();
+  if (!game_) return Tanks::first();
+  const View<CommandArgs> asked = game_->asked("arena_tank");
+  const std::string chosen = asked.empty()
+                                 ? game_->core.section<Profile>("profile").text("arena_tank")
+                                 : asked.text("tank");
   return Tanks::find(chosen) ? chosen : Tanks::first();
 }
 

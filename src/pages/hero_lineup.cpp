@@ -54,19 +54,31 @@ bool has(const GameCore& core, std::string_view hero) {
                              [&](const Value& one) { return one.view() == hero; });
 }
 
-void toggle(Game& game, std::string_view hero) {
-  const List present = HeroRules::squad(game.core);
-  List next;
-  for (const Value& one : present) {
-    if (one.view() != hero) next.add(one);
+namespace {
+
+// The lineup without that hero, as the player has last ordered it.
+List others(const Game& game, std::string_view hero) {
+  const View<CommandArgs> asked = game.asked("squad");
+  List heroes;
+  for (const Value& one : asked.empty() ? HeroRules::squad(game.core) : asked.list("heroes")) {
+    if (one.view() != hero) heroes.add(one);
   }
-  if (next.size() == present.size()) {
-    if (next.size() >= PLACES) {
-      return game.notice(I18n::text("Lineup already has three: remove one"_t));
-    }
-    next.add(hero);
+  return heroes;
+}
+
+}  // namespace
+
+void add(Game& game, std::string_view hero) {
+  List heroes = others(game, hero);
+  if (heroes.size() >= PLACES) {
+    return game.notice(I18n::text("Lineup already has three: remove one"_t));
   }
-  game.act("squad", {{"heroes", next}});
+  heroes.add(hero);
+  game.act("squad", {{"heroes", heroes}});
+}
+
+void remove(Game& game, std::string_view hero) {
+  game.act("squad", {{"heroes", others(game, hero)}});
 }
 
 }  // namespace kelbrin::HeroLineup

@@ -28,8 +28,8 @@ int64_t power(const GameCore& core, std::string_view hero);
 List best(const GameCore& core);
 
 bool has(const GameCore& core, std::string_view hero);
-// Takes the hero into the lineup or out of it.
-void toggle(Game& game, std::string_view hero);
+void add(Game& game, std::string_view hero);
+void remove(Game& game, std::string_view hero);
 
 }  // namespace HeroLineup
 }  // namespace kelbrin

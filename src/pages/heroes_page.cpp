@@ -209,7 +209,9 @@ void HeroesPage::show_training(const Hero& hero) {
   const bool leads = HeroLineup::has(core, hero.id);
   body_->decide(leads ? "Remove from lineup"_t : "Add to lineup"_t, leads ? DARK : LIGHT)
       ->font_size(22)
-      ->on_press([id = hero.id] { HeroLineup::toggle(game(), id); });
+      ->on_press([id = hero.id, leads] {
+        leads ? HeroLineup::remove(game(), id) : HeroLineup::add(game(), id);
+      });
 }
 
 void HeroesPage::show_skills(const Hero& hero) {
@@ -306,7 +308,7 @@ void HeroesPage::show_place(Element* places, std::string_view hero, bool free_he
   rows->add(label(I18n::fmt("%s · Lv. %d"_t, {class_name(hero), level}), 18, DIM, true))
       ->align(TextAlign::CENTRE);
   rows->add(button("Remove"_t, DARK, {0, CONTROL_H}, 22))->on_press([id = std::string(hero)] {
-    HeroLineup::toggle(game(), id);
+    HeroLineup::remove(game(), id);
   });
 }
 
@@ -328,7 +330,7 @@ void HeroesPage::show_free_heroes() {
   list->picked.connect(*this, [this](const std::string& picked) {
     const std::string hero = picked;  // the list goes with this view
     body_->open(std::string(SQUAD));
-    HeroLineup::toggle(game(), hero);
+    HeroLineup::add(game(), hero);
   });
 }
 

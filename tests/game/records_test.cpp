@@ -47,7 +47,7 @@ class Walk {
       const auto member = std::ranges::find(members, name, &Member::stored);
       if (member == members.end() || !fits(value, member->kind)) {
         found.emplace(here, to_json(value).substr(0, 80));
-      } else if (!member->inside.empty()) {
+      } else if (!member->inside.members.empty()) {
         inside(here, value, *member);
       }
     }
@@ -57,9 +57,9 @@ class Walk {
 
  private:
   void inside(const std::string& place, const Value& value, const Member& member) {
-    if (member.kind == Record::RECORD) return record(place, value.dict(), member.inside);
-    for (const Value& one : value.list()) record(place, one.dict(), member.inside);
-    for (auto [id, one] : value.dict()) record(place, one.dict(), member.inside);
+    if (member.kind == Record::RECORD) return record(place, value.dict(), member.inside.members);
+    for (const Value& one : value.list()) record(place, one.dict(), member.inside.members);
+    for (auto [id, one] : value.dict()) record(place, one.dict(), member.inside.members);
   }
 };
 

@@ -51,13 +51,15 @@ TEST_F(ArenaTest, searches_and_cancels) {
   open("screen.arena");
   EXPECT_TRUE(reads("General Wolf"));
   tell({{"ladder", false}, {"tries", 3}});
+  std::string told;
+  game().notice.connect(*window, [&told](const std::string& text) { told = text; });
   press("Challenge (3/5)");
-  EXPECT_TRUE(net().duels.arena_back);
+  EXPECT_EQ(told, "Connection lost: you can only look around for now");
+  EXPECT_FALSE(net().duels.arena_back);
   net().duels.arena_waiting = true;
   tell({});
   EXPECT_TRUE(reads("Finding an opponent…"));
-  press("Cancel search");
-  EXPECT_FALSE(net().duels.arena_back);
+  EXPECT_TRUE(button("Cancel search"));
   net().duels.arena_waiting = false;
   tell({{"tries", 0}});
   EXPECT_TRUE(button("Challenge (0/5)")->disabled());

@@ -357,6 +357,7 @@ CommandResult store_buy(GameCore& core, int64_t index) {
   const StoreRow& row = STORE[index];
   if (points(core) < row.points) return CommandResult::refused("Not enough alliance points"_t);
   own(core).set("points", points(core) - row.points);
+  core.paid = true;
   core.grant({{row.item, 1}}, {}, false);
   core.touch(ChangeTopic::ALLIANCE);
   return CommandResult::done();

@@ -37,9 +37,10 @@ Message site_title(const GameCore& core, const WorldSite* site) {
   return {"%s Lv. %d"_t, {WorldMap::site_name(site, power), site ? site->level : 1}};
 }
 
-std::string_view kind_name(WorldSite::Kind kind) {
+MarchKind march_kind(WorldSite::Kind kind) {
   if (kind == WorldSite::Kind::FIELD) return "field";
-  return kind == WorldSite::Kind::CAMP ? "camp" : "base";
+  if (kind == WorldSite::Kind::CAMP) return "camp";
+  return "base";
 }
 
 std::string eviction_key(std::string_view player, int64_t march) {
@@ -47,7 +48,7 @@ std::string eviction_key(std::string_view player, int64_t march) {
 }
 
 void turn_home(GameCore& core, Edit<March> march, double seconds) {
-  march.set("phase", "back");
+  march.set("phase", MarchPhase("back"));
   march.set("back", core.now() + seconds);
   core.touch(ChangeTopic::MARCHES);
 }
@@ -182,7 +183,7 @@ void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
   const double amount =
       std::min(load_of(core, troops), static_cast<double>(field_left(core, site.id)));
   const double seconds = amount / rate * 3600;
-  march.set("phase", "work");
+  march.set("phase", MarchPhase("work"));
   march.set("work_start", core.now());
   march.set("work_end", core.now() + seconds);
   march.set("rate", rate);
@@ -437,7 +438,7 @@ CommandResult send(GameCore& core, const View<CommandArgs>& args) {
   double arrive = core.now() + travel;
   if (in_rally) arrive = std::max(arrive, rally.num("arrive"));
   Edit<March> march{{"id", id},
-                    {"kind", in_rally ? "rally" : kind_name(site->kind)},
+                    {"kind", in_rally ? MarchKind("rally") : march_kind(site->kind)},
                     {"site", site->id},
                     {"troops", troops},
                     {"heroes", heroes},
@@ -445,7 +446,7 @@ CommandResult send(GameCore& core, const View<CommandArgs>& args) {
                     {"depart", core.now()},
                     {"arrive", arrive},
                     {"travel", travel},
-                    {"phase", "go"},
+                    {"phase", MarchPhase("go")},
                     {"loot", Dict()}};
   if (in_rally) march.set("rally", rally_id);
   core.list<March>("marches").add(march);

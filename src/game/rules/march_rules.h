@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "core/name.h"
 #include "core/value.h"
 #include "game/command_names.h"
 #include "game/i18n.h"
@@ -13,11 +12,6 @@
 namespace kelbrin {
 
 class GameCore;
-
-inline constexpr std::string_view MARCH_PHASES[] = {"go", "work", "back"};
-using MarchPhase = Name<MARCH_PHASES>;
-inline constexpr std::string_view MARCH_KINDS[] = {"field", "camp", "base", "rally"};
-using MarchKind = Name<MARCH_KINDS>;
 
 namespace MarchRules {
 

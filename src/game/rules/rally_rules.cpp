@@ -334,7 +334,7 @@ void battle(GameCore& core, Edit<March> march) {
                                          {}, "report", report);
   finish_part(core, rally, win);
   march.set("win", win);
-  march.set("phase", "back");
+  march.set("phase", MarchPhase("back"));
   march.set("back", core.now() + march.num("travel"));
 
   Edit<NewsItem> extra = MailRules::link(letter);

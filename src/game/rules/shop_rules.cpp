@@ -72,6 +72,7 @@ CommandResult purchased(GameCore& core, int64_t vip, std::string_view price) {
   VipRules::add_points(core, vip);
   AllianceRules::gift_purchase(core, price);
   core.count("purchases");
+  core.paid = true;
   core.touch(ChangeTopic::SHOP);
   return CommandResult::done({{"test", true}});
 }

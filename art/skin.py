@@ -55,13 +55,6 @@ CONTROLS = {
 }
 
 
-BAR_FILLS = {  # colours of the start, the end and the head
-    "task": ("B9621A", "F5A74E", "FFE9B8"),
-    "exp": ("0662CD", "46A5E8", "D6F0FF"),
-    "loading": ("800810", "E4423A", "FFD0B0"),
-}
-
-
 def write_skin(out):
     """Write every picture of the skin folder."""
     folder = Path(out) / "ui/skin"
@@ -76,8 +69,6 @@ def write_skin(out):
     save_png(folder / "sheen.png", sheen())
     save_png(folder / "wear.png", wear())
     save_png(folder / "tip.png", tip())
-    for name, colours in BAR_FILLS.items():
-        save_png(folder / f"fill_{name}.png", bar_fill(*colours))
     left = clouds()
     save_png(folder / "cloud_left.png", left)
     save_png(folder / "cloud_right.png", left[:, ::-1])
@@ -121,16 +112,6 @@ def wear(size=512):
     return _white(
         np.clip(ndimage.gaussian_filter(scratches, 0.5, mode="wrap") + specks, 0, 1) * 0.55
     )
-
-
-def bar_fill(foot, body, head, width=128, height=8, head_px=10):
-    """Strip of a progress bar, growing brighter to its head."""
-    stops = [0, width - head_px - 1, width - head_px * 0.4, width - 1]
-    colours = np.array(
-        [[int(c[i : i + 2], 16) / 255 for i in (0, 2, 4)] for c in (foot, body, head, head)]
-    )
-    row = np.stack([np.interp(np.arange(width), stops, colours[:, i]) for i in range(3)], -1)
-    return np.concatenate([np.repeat(row[None], height, 0), np.ones((height, width, 1))], -1)
 
 
 def loader():

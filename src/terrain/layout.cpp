@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "game/catalogue/buildings.h"
+#include "painted_plots.h"
 #include "terrain/cell_grid.h"
 #include "terrain/placement.h"
 
@@ -34,8 +35,10 @@ constexpr SlotPlace SLOTS[] = {
     {"power", {90, 65}},     {"derrick_1", {92, 74}},  {"derrick_2", {96, 74}},
     {"derrick_3", {94, 77}},
 };
+// Every building has a place, also on the painted map.
 static_assert(std::ranges::all_of(Buildings::SLOTS, [](const BuildingSlot& slot) {
-  return std::ranges::find(SLOTS, slot.id, &SlotPlace::slot) != std::end(SLOTS);
+  return std::ranges::find(SLOTS, slot.id, &SlotPlace::slot) != std::end(SLOTS) &&
+         std::ranges::find(PAINTED_PLOTS, slot.id) != std::end(PAINTED_PLOTS);
 }));
 constexpr CellRect ROADS[] = {{72, 0, 2, 63}, {77, 70, 83, 2}, {74, 72, 2, 88}, {0, 66, 68, 2}};
 constexpr CellRect PLAZAS[] = {{68, 63, 9, 9}};

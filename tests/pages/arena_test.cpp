@@ -51,10 +51,8 @@ TEST_F(ArenaTest, searches_and_cancels) {
   open("screen.arena");
   EXPECT_TRUE(reads("General Wolf"));
   tell({{"ladder", false}, {"tries", 3}});
-  std::string told;
-  game().notice.connect(*window, [&told](const std::string& text) { told = text; });
   press("Challenge (3/5)");
-  EXPECT_EQ(told, "Connection lost: you can only look around for now");
+  EXPECT_EQ(notice, "Connection lost: you can only look around for now");
   EXPECT_FALSE(net().duels.arena_back);
   net().duels.arena_waiting = true;
   tell({});
@@ -97,7 +95,9 @@ TEST_F(ServedArena, shows_the_ranking_of_the_server) {
   const std::string other_tank = Tanks::kinds().at(1).id;
   ASSERT_NE(net().duels.arena_tank(), other_tank);
   press_control(window->all_below<TabStrip>().at(0)->all_below<Button>().at(1));
-  ASSERT_TRUE(run([&] { return net().duels.arena_tank() == other_tank; }));
+  EXPECT_EQ(net().duels.arena_tank(), other_tank) << "on its way";
+  ASSERT_TRUE(run([] { return game().asked("arena_tank").empty(); }));
+  EXPECT_EQ(net().duels.arena_tank(), other_tank);
 
   const auto own_rows = [this] {
     return std::ranges::count_if(window->all_below<Label>(), [](const Label* label) {

@@ -37,24 +37,19 @@ class EveryPage : public PageTest {
   }
 };
 
-// Else buttons of the page and of its title bar lie outside, out of reach.
-TEST_F(EveryPage, fits_into_every_shape_of_view) {
+TEST_F(EveryPage, is_whole_in_every_shape) {
   Features::reveal_all(true);
-  lang().set_locale("ru");
   for (const char* item : {"speed_1m", "speed_8h", "build_5m"})
     state.own_dict("items").set(item, 90);
   game().load_state(state);
   const std::string camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id;
-  for (const Vec2 view : {Vec2{720, 1280}, {720, 960}, {960, 720}, {1080, 720}, {1280, 720}}) {
-    app->resize(int(view.x), int(view.y));
-    const auto check = [&](PageName screen, std::string_view tab) {
-      window->open(screen, {{"tab", tab}, {"timer", "build:hq"}, {"site", camp}});
-      frames(3);
-      EXPECT_LE(window->least_width(), view.x) << std::string_view(screen) << " " << tab;
-    };
-    for (const HudScreen& screen : HUD_SCREENS) check(PageName::find(screen), "");
-    for (const auto& [screen, tab] : INNER_VIEWS) check(screen, tab);
-  }
+  const auto check = [&](PageName screen, std::string_view tab) {
+    const std::string name(screen->id.substr(screen->id.find('.') + 1));
+    check_shapes(name + " " + std::string(tab), screen,
+                 {{"tab", tab}, {"timer", "build:hq"}, {"site", camp}});
+  };
+  for (const HudScreen& screen : HUD_SCREENS) check(PageName::find(screen), "");
+  for (const auto& [screen, tab] : INNER_VIEWS) check(screen, tab);
 }
 
 // Old saves lack sections, damaged ones hold something else there.

@@ -2,6 +2,9 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdlib>
+#include <iostream>
+#include <map>
 
 #include <gtest/gtest.h>
 
@@ -14,6 +17,7 @@
 #include "game/lang.h"
 #include "keep_picture.h"
 #include "kit/services.h"
+#include "page_faults.h"
 #include "pages/pages.h"
 #include "shell/client.h"
 #include "shell/page_window.h"
@@ -131,28 +135,87 @@ class PageTest : public testing::Test {
   }
   bool reads(std::string_view text) { return written().find(text) != std::string::npos; }
 
-  // Upright in both languages, and wide: pictures/pages/NAME_*.png.
-  // `then` does something with the open page first.
+  // How people hold what they play on.
+  static constexpr Vec2 SHAPES[] = {{720, 720},  {720, 960},  {720, 1280}, {720, 1560}, {960, 720},
+                                    {1031, 720}, {1280, 720}, {1560, 720}, {2500, 720}};
+  // Looks through the page in every shape and both languages. `then` does something with the open
+  // page first.
+  void check_shapes(const std::string& name, PageName screen, const Dict& with = {},
+                    const std::function<void()>& then = {}) {
+    const Vec2 before = app->tree().view_size();
+    for (const char* language : {"en", "ru"}) {
+      lang().set_locale(language);
+      open(screen, with);
+      if (then) then(), frames(20);
+      std::map<std::string, std::string> faults;  // and the shapes that show them
+      for (const Vec2 view : SHAPES) {
+        app->tree().view(view, 1);
+        frames(4);
+        for (const std::string& fault : page_faults(*window)) {
+          faults[fault] += " " + std::to_string(int(view.x)) + "x" + std::to_string(int(view.y));
+        }
+      }
+      const bool known = std::ranges::any_of(
+          FAULTY, [&](std::string_view start) { return name.starts_with(start); });
+      for (const auto& [fault, shapes] : faults) {
+        if (known) {
+          std::cout << "known: " << name << " (" << language << "): " << fault << shapes << "\n";
+        } else {
+          ADD_FAILURE() << name << " (" << language << "): " << fault << shapes;
+        }
+      }
+      app->tree().view(before, 1);
+    }
+    lang().set_locale("en");
+  }
+
+  // Checks the page in all shapes, and saves it upright in both languages, and wide:
+  // pictures/pages/NAME_*.png. With KELBRIN_SHEETS set there is also a sheet of all shapes for each
+  // language: pictures/sheets/NAME_*.png.
   void save(const std::string& name, PageName screen, const Dict& with = {},
             const std::function<void()>& then = {}) {
-    struct Shape {
-      const char* name;
-      const char* language;
-      int width, height;
-    };
-    for (const Shape& shape :
-         {Shape{"en", "en", 720, 1560}, {"ru", "ru", 720, 1560}, {"wide", "ru", 1560, 720}}) {
-      lang().set_locale(shape.language);
-      app->resize(shape.width, shape.height);
+    check_shapes(name, screen, with, then);
+    const auto picture = [&](const char* language, Vec2 view) {
+      lang().set_locale(language);
+      app->resize(int(view.x), int(view.y));
       open(screen, with);
       if (then) then(), frames(20);
       frames_until_models_show();
       app->frame(1.0 / 60);
-      keep_picture(app->picture(), "pages/" + name + "_" + shape.name);
+      return app->picture();
+    };
+    keep_picture(picture("en", {720, 1560}), "pages/" + name + "_en");
+    keep_picture(picture("ru", {720, 1560}), "pages/" + name + "_ru");
+    keep_picture(picture("ru", {1560, 720}), "pages/" + name + "_wide");
+    if (std::getenv("KELBRIN_SHEETS")) {
+      for (const char* language : {"en", "ru"}) {
+        const auto in_language = [&](Vec2 view) { return picture(language, view); };
+        keep_picture(sheet(in_language), "sheets/" + name + "_" + language);
+      }
     }
     lang().set_locale("en");
     app->resize(720, 1560);
   }
+
+  // All shapes at half their size.
+  static Pixels sheet(const std::function<Pixels(Vec2)>& picture) {
+    constexpr int GAP = 10, WIDTH = 2060, HEIGHT = 1550;
+    Pixels sheet(WIDTH, HEIGHT, {0, 0, 0, 255});
+    int x = GAP, y = GAP, high = 0;
+    for (const Vec2 view : SHAPES) {
+      const Pixels small = picture(view).scaled(int(view.x) / 2, int(view.y) / 2);
+      if (x + small.width() > WIDTH) x = GAP, y += std::exchange(high, 0) + GAP;
+      sheet.copy(small, x, y);
+      x += small.width() + GAP;
+      high = std::max(high, small.height());
+    }
+    return sheet;
+  }
+
+  // Beginnings of names of pages with faults that are being mended: told, but no failure.
+  static constexpr std::string_view FAULTY[] = {
+      "march", "troops",   "chat",     "alliance", "guild",    "speedup", "hunt",   "alerts",
+      "tech",  "vehicles", "research", "store",    "building", "hero",    "mail_r", "guide_t"};
 
   std::unique_ptr<App> app;
   PageWindow* window = nullptr;

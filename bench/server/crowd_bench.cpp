@@ -10,6 +10,7 @@
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
+#include <unistd.h>
 
 #include "core/build_facts.h"
 #include "core/digest.h"
@@ -30,6 +31,18 @@ namespace kelbrin {
 namespace {
 
 constexpr int PEOPLE = 1000, OF_ONE_ALLIANCE = 40, OF_ONE_GROUP = 20;
+
+// Seconds for which this thread worked, and for which it waited for a free processor: the machine
+// may be busy with other things.
+struct ThreadTime {
+  double worked = 0, starved = 0;
+  static ThreadTime now() {
+    std::ifstream file("/proc/thread-self/schedstat");
+    ThreadTime time;
+    file >> time.worked >> time.starved;
+    return {time.worked * 1e-9, time.starved * 1e-9};
+  }
+};
 
 double megabytes() {
   malloc_trim(0);
@@ -139,13 +152,13 @@ class Town {
     thread_ = std::thread([this] {
       while (!stopped_) {
         const double start = clock().steady();
+        const ThreadTime before = ThreadTime::now();
         server_.frame();
-        const double took = clock().steady() - start;
-        timespec used{};
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
-        busy = used.tv_sec + used.tv_nsec * 1e-9;
-        if (took > longest_frame) longest_frame = took;
-        server_.wait(1.0 / 40 - took);
+        const ThreadTime after = ThreadTime::now();
+        busy = after.worked, starved = after.starved;
+        if (const double worked = after.worked - before.worked; worked > longest_frame)
+          longest_frame = worked;
+        server_.wait(1.0 / 40 - (clock().steady() - start));
       }
     });
   }
@@ -164,8 +177,8 @@ class Town {
         {{"id", id_of(player)}, {"key", "key" + id_of(player)}, {"device", "PC"}}));
   }
 
-  double held = 0;                                  // MB
-  std::atomic<double> longest_frame = 0, busy = 0;  // seconds
+  double held = 0;                                               // MB
+  std::atomic<double> longest_frame = 0, busy = 0, starved = 0;  // seconds
 
  private:
   char folder_[32] = "/tmp/kelbrin-bench-XXXXXX";
@@ -219,7 +232,8 @@ void sign_in(benchmark::State& state) {
   Town town;
   const auto count = static_cast<int>(state.range(0));
   for (auto _ : state) {
-    const double busy = town.busy;
+    const double busy = town.busy, starved = town.starved;
+    const ThreadTime began = ThreadTime::now();
     std::vector<std::unique_ptr<Visitor>> visitors;
     for (int i = 0; i < count; ++i) visitors.push_back(std::make_unique<Visitor>(town, i));
     size_t here = 0;
@@ -236,6 +250,8 @@ void sign_in(benchmark::State& state) {
     }
     state.SetIterationTime(worst);
     state.counters["busy_ms"] = 1000 * (town.busy - busy);
+    state.counters["starved_ms"] = 1000 * (town.starved - starved);
+    state.counters["visitors_starved_ms"] = 1000 * (ThreadTime::now().starved - began.starved);
     state.counters["mean_ms"] = 1000 * sum / count;
     state.counters["worst_ms"] = 1000 * worst;
   }

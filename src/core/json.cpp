@@ -410,6 +410,8 @@ class JsonWriter {
         break;
       }
       case Value::Kind::DICT: {
+        const std::string_view seal = detail::DictBlock::seal_of(value);
+        if (!seal.empty() && indent_ <= 0) return word(seal);
         const Dict dict = value.dict();
         sign('{');
         bool first = true;
@@ -530,6 +532,17 @@ std::string to_json(const Value& value, int indent) {
   JsonWriter writer(indent);
   writer.write(value, 0);
   return std::string(writer.written());
+}
+
+Value sealed(const Value& record) {
+  if (is_sealed(record) || record.dict().empty()) return record;
+  JsonWriter writer(0);
+  writer.write(record, 0);
+  return detail::DictBlock::seal(writer.written());
+}
+
+bool is_sealed(const Value& record) {
+  return record.is_dict() && !detail::DictBlock::seal_of(record).empty();
 }
 
 }  // namespace kelbrin

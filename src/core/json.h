@@ -18,4 +18,9 @@ Result<Dict> parse_json_dict(std::string_view text);
 // Compact without indent; not-a-number and infinities become null.
 std::string to_json(const Value& value, int indent = 0);
 
+// The same record, kept as its text until somebody looks into it. For what is stored and sent again
+// and again but seldom read: it takes a quarter of the memory, and writing it is copying.
+Value sealed(const Value& record);
+bool is_sealed(const Value& record);
+
 }  // namespace kelbrin

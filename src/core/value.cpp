@@ -276,7 +276,7 @@ Dict::~Dict() {
 }
 
 size_t Dict::size() const {
-  return block_->size;
+  return block_->opened().size;
 }
 const Value* Dict::find(std::string_view key) const {
   return block_->find(key);
@@ -324,19 +324,21 @@ double Dict::add(std::string_view key, double amount) {
 }
 
 Dict::Iterator<Dict::Entry, Dict::Item> Dict::begin() {
-  return {block_->entries};
+  return {block_->opened().entries};
 }
 Dict::Iterator<Dict::Entry, Dict::Item> Dict::end() {
-  return {block_->entries + block_->size};
+  const DictBlock& block = block_->opened();
+  return {block.entries + block.size};
 }
 Dict::Iterator<const Dict::Entry, Dict::ConstItem> Dict::begin() const {
-  return {block_->entries};
+  return {block_->opened().entries};
 }
 Dict::Iterator<const Dict::Entry, Dict::ConstItem> Dict::end() const {
-  return {block_->entries + block_->size};
+  const DictBlock& block = block_->opened();
+  return {block.entries + block.size};
 }
 Dict::ConstItem Dict::item(size_t index) const {
-  const Entry& entry = block_->entries[index];
+  const Entry& entry = block_->opened().entries[index];
   return {entry.key.view(), entry.value};
 }
 std::vector<std::string> Dict::keys() const {
@@ -347,14 +349,14 @@ std::vector<std::string> Dict::keys() const {
 }
 
 Dict Dict::copy() const {
-  Dict made(DictBlock::make(block_->size));
+  Dict made(DictBlock::make(block_->opened().size));
   for (size_t i = 0; i < block_->size; ++i) {
     made.block_->add(Value(block_->entries[i].key), Value(block_->entries[i].value));
   }
   return made;
 }
 Dict Dict::deep_copy() const {
-  Dict made(DictBlock::make(block_->size));
+  Dict made(DictBlock::make(block_->opened().size));
   for (size_t i = 0; i < block_->size; ++i) {
     made.block_->add(Value(block_->entries[i].key), block_->entries[i].value.deep_copy());
   }

@@ -84,6 +84,8 @@ struct DictBlock {
   Entry* entries = Storage<DictBlock, Entry>::inner(this);
   // Open addressing over positions + 1, made at the first look-up of a larger dictionary.
   uint32_t* index = nullptr;
+  // Of a sealed record: all members as JSON, until somebody looks at them.
+  TextBlock* sealed = nullptr;
 
   static DictBlock* make(size_t capacity) { return Storage<DictBlock, Entry>::make(capacity); }
   static void destroy(DictBlock* block);
@@ -98,8 +100,20 @@ struct DictBlock {
   Value& add(Value key, Value value);
   bool remove(std::string_view key);
   void clear();
+  DictBlock& opened() {
+    if (sealed) [[unlikely]]
+      open();
+    return *this;
+  }
+  static Value seal(std::string_view json);
+  // The text of a record that is still sealed; else empty.
+  static std::string_view seal_of(const Value& record) {
+    const TextBlock* text = record.slot_.dict->sealed;
+    return text ? text->view() : std::string_view();
+  }
 
  private:
+  void open();
   // The key's text. Unlike Value::view it is no call: look-ups spend most of their time here.
   static std::string_view text_of(const Value& key) {
     if (key.length_ == Value::LONG_TEXT) return key.slot_.text->view();

@@ -1,6 +1,7 @@
 // Dictionary blocks: members in order of insertion, with a small hash index once there are many.
 #include <bit>
 
+#include "core/json.h"
 #include "core/value_blocks.h"
 
 namespace kelbrin::detail {
@@ -56,10 +57,14 @@ void DictBlock::destroy(DictBlock* block) {
   for (size_t i = 0; i < block->size; ++i) block->entries[i].~Entry();
   if (block->entries != Storage<DictBlock, Entry>::inner(block)) std::free(block->entries);
   std::free(block->index);
+  std::free(block->sealed);
   std::free(block);
 }
 
 bool DictBlock::equal(const DictBlock& a, const DictBlock& b) {
+  if (a.sealed && b.sealed && a.sealed->view() == b.sealed->view()) return true;
+  const_cast<DictBlock&>(a).opened();
+  const_cast<DictBlock&>(b).opened();
   if (a.size != b.size) return false;
   for (size_t i = 0; i < a.size; ++i) {
     const Value* other = const_cast<DictBlock&>(b).find(a.entries[i].key.view());
@@ -73,7 +78,10 @@ size_t DictBlock::position(std::string_view key) {
     for (size_t i = 0; i < size; ++i) {
       if (same_text(text_of(entries[i].key), key)) return i;
     }
-    return size;
+    if (!sealed) [[likely]]
+      return size;
+    open();
+    return position(key);
   }
   if (!index) make_index();
   for (uint32_t spot = hash(key) & index_mask;; spot = (spot + 1) & index_mask) {
@@ -124,10 +132,30 @@ bool DictBlock::remove(std::string_view key) {
 
 void DictBlock::clear() {
   drop_index();
+  std::free(std::exchange(sealed, nullptr));
   while (size) {
     --size;
     Entry gone{std::move(entries[size].key), std::move(entries[size].value)};
   }
+}
+
+Value DictBlock::seal(std::string_view json) {
+  Value record;
+  record.kind_ = Value::Kind::DICT;
+  record.slot_.dict = make(0);
+  record.slot_.dict->sealed = TextBlock::make(json);
+  return record;
+}
+
+void DictBlock::open() {
+  TextBlock* text = std::exchange(sealed, nullptr);
+  const Result<Value> read = parse_json(text->view());
+  std::free(text);
+  DictBlock& from = *read->slot_.dict;
+  size = capacity = from.size;
+  entries = static_cast<Entry*>(std::malloc(size * sizeof(Entry)));
+  std::memcpy(static_cast<void*>(entries), from.entries, size * sizeof(Entry));
+  from.size = 0;
 }
 
 }  // namespace kelbrin::detail

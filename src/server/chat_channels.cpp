@@ -98,7 +98,8 @@ size_t ChatChannels::count(const std::string& player, std::string_view kind) con
 
 // ── The records ─────────────────────────────────────────────────────────────────────────────────
 
-void ChatChannels::load(const std::string& id, const View<ChannelRecord>& record) {
+void ChatChannels::load(const std::string& id, Edit<ChannelRecord> record) {
+  ChatLines::seal(record.own_list("msgs"));
   all_.set(id, record);
   for (const std::string& member : own_members(id)) own_[member].insert(id);
 }
@@ -146,10 +147,7 @@ Edit<Wire::Channel> ChatChannels::shown(const std::string& id, const std::string
                                         const List& lines) const {
   const View<ChannelRecord> channel = find(id);
   List people;
-  for (const std::string& member : members(id)) {
-    people.add(Edit<Wire::ChatMember>{
-        {"id", member}, {"name", world_.name_of(member)}, {"avatar", world_.avatar_of(member)}});
-  }
+  for (const std::string& member : members(id)) people.add(world_.member(member));
   return {{"c", id},
           {"title", channel.text("title")},
           {"owner", channel.text("owner")},

@@ -38,7 +38,7 @@ class ChatChannels {
 
   // Each channel is stored by itself, as they are many and long.
   const Dict& all() const { return all_; }
-  void load(const std::string& id, const View<ChannelRecord>& record);
+  void load(const std::string& id, Edit<ChannelRecord> record);
   std::set<std::string> unsaved;  // also those that are gone
   int64_t last_group = 0;         // number of the newest one
 

@@ -1,10 +1,12 @@
 // Lines of the server's chats: cleaned when they come in, and only as many kept and sent as anybody
-// can want. Strangers write them, so they never fill a link or the memory.
+// can want. Strangers write them, so they never fill a link or the memory. Nobody reads them here:
+// they are sealed.
 #pragma once
 
 #include <string>
 #include <string_view>
 
+#include "core/json.h"
 #include "core/text.h"
 #include "core/value.h"
 
@@ -17,15 +19,18 @@ inline std::string clean(std::string_view text, size_t most = MOST_TEXT) {
   return trimmed(harmless(text, most));
 }
 
+inline void seal(List lines) {
+  for (Value& line : lines) line = sealed(line);
+}
+
 inline void add(List lines, const Value& line, size_t kept = KEPT) {
-  lines.add(line);
+  lines.add(sealed(line));
   while (lines.size() > kept) lines.remove(0);
 }
 
-// About as long as the line is when it is sent.
+// As it is sent.
 inline size_t bytes_of(const Value& line) {
-  constexpr size_t AROUND = 150;  // its author and time
-  return AROUND + line.dict().view("text").size();
+  return to_json(line).size();
 }
 inline size_t bytes_of(const List& lines) {
   size_t bytes = 0;

@@ -16,7 +16,7 @@ struct ChatWorld {
   std::function<void(const View<>& message)> send_to_all;
   std::function<double()> now;                              // on the games' clock
   std::function<std::string(std::string_view id)> name_of;  // empty: no such player
-  std::function<int64_t(std::string_view id)> avatar_of;
+  std::function<Value(std::string_view id)> member;         // a Wire::ChatMember, sealed
   std::function<bool(std::string_view id)> is_admin, is_online;
   std::function<std::vector<std::string>()> admins;
   std::function<std::string(std::string_view id)> guild_of;  // key, empty when none

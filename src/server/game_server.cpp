@@ -102,18 +102,18 @@ void GameServer::frame() {
     play_bots();
   }
   push_others(now);
-  follow_up();
+  follow_up(now);
   links_.flush();
   if (const auto saved = storage_.saved()) note_saved(*saved);
   if (now >= next_save_) save();
 }
 
 void GameServer::wait(double seconds) {
-  constexpr double SLICE = 0.005;
   const double end = clock().steady() + seconds;
   for (double left = seconds; left > 0; left = end - clock().steady()) {
-    std::this_thread::sleep_for(std::chrono::duration<double>(std::min(left, SLICE)));
+    links_.wait(left);
     links_.poll();
+    links_.flush();
   }
 }
 
@@ -159,11 +159,9 @@ bool GameServer::send_to(const std::string& id, const View<>& message) {
   return true;
 }
 
-void GameServer::send_to_all(const View<>& message, const std::string& except) {
+void GameServer::send_to_all(const View<>& message) {
   const std::string text = to_json(message);
-  for (const auto& [link, player] : sessions_) {
-    if (player->id != except) links_.send(link, text);
-  }
+  for (const auto& [link, player] : sessions_) links_.send(link, text);
 }
 
 void GameServer::on_message(LinkId link, const std::string& text) {
@@ -410,7 +408,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
                             {"marches", marches},
                             {"you", Edit<Wire::Home>{{"cell", List{home.x, home.y}}}},
                             {"state", player.core.state}});
-  chat_.greet(player.id);
+  player.greeted = false;  // his chats follow
   arena_->on_back(player.id);
   show(player);
   log_often(LogLevel::PLAIN, "server", "%s is here, %d online", {player.account["name"], online()});

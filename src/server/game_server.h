@@ -97,8 +97,10 @@ class GameServer {
     std::vector<std::string> topics;  // changed since the last push
     bool changed = false;             // by the rules, and he waits for the state
     double pushed = 0;
-    // What others have last heard of this player.
+    // What others have last heard of this player: sealed, as it goes to many.
     Value shown, shown_marches;
+    Value member;         // the same in chats
+    bool greeted = true;  // has his chats
   };
   // A record that several states hold. Rules change it under many topics, so the server compares
   // its text.
@@ -123,7 +125,7 @@ class GameServer {
     send(link, Wire::make<M>(fields));
   }
   bool send_to(const std::string& id, const View<>& message);
-  void send_to_all(const View<>& message, const std::string& except = {});
+  void send_to_all(const View<>& message);
   void refuse(LinkId link, std::string_view kind, const Dict& error);
   PasswordChecks::Asker asker(LinkId link) const { return {links_.address(link), link}; }
   bool begin_check(LinkId link, std::string_view kind);
@@ -144,7 +146,7 @@ class GameServer {
   Dict card_of(Player& player);
 
   // Players.
-  Player* find(const std::string& id);
+  Player* find(std::string_view id);
   Player& make_player(Edit<Account> account);
   std::string bot_name(int64_t number) const;
   std::vector<std::string> people() const;  // all but bots
@@ -160,17 +162,22 @@ class GameServer {
   // Takes the queues of a state to its player and notes what others must hear.
   void settle_changes(Player& player);
   bool take_changes(Player& player);  // false when there is nothing new
+  static void seal_letters(Player& player);
   static void note(Player& player, std::string_view topic);
   void check_world();
   void check_guild(const std::string& key);
   void push_state(Player& player);
   void push_others(double now);
   std::vector<Player*> neighbours(Player& player);
-  void follow_up();
+  void follow_up(double now);
+  void follow_up(LinkId link, Player& player);
   Edit<Wire::PlayerEntry> entry_of(Player& player);
   List marches_of(Player& player);
   void show(Player& player);
+  void tell_others(const Player& player, const View<>& message);
+  static bool follows(const Player& player, const Player& other);
   const Value& shown_entry(Player& player);
+  static const Value& member(Player& player);
   void on_act(Player& player, const View<Wire::Act>& message);
   CommandResult run_command(Player& player, const std::string& command, const Dict& args);
   CommandResult manage_guild(Player& player, GuildOperation operation, const Dict& args);
@@ -196,9 +203,10 @@ class GameServer {
   Storage storage_;
   ServerClock clock_;
   std::function<double()> time_;
-  std::map<std::string, std::unique_ptr<Player>> players_;
+  std::map<std::string, std::unique_ptr<Player>, std::less<>> players_;
+  std::vector<std::pair<Vec2, Player*>> homes_;
   std::map<LinkId, Player*> sessions_;  // signed-in links
-  LinkId last_pushed_ = 0;
+  LinkId last_pushed_ = 0, last_followed_ = 0;
   std::vector<Answer<bool>> await_saving_, in_saving_;  // the next one, and the one that runs
   // What is known of a link besides its player.
   struct Guest {

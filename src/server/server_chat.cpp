@@ -240,8 +240,14 @@ Dict ServerChat::record() const {
       .copy();
 }
 
+void ServerChat::load_thread(const std::string& player, Edit<SupportRecord> record) {
+  ChatLines::seal(record.own_list("msgs"));
+  threads_.set(player, record);
+}
+
 void ServerChat::load(const View<ChatRecord>& record) {
   world_lines_ = record.list("world").copy();
+  ChatLines::seal(world_lines_);
   last_world_line_ = record.whole("world_last");
   channels.last_group = record.whole("group_last");
   calls_ = record.list("calls").copy();

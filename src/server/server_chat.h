@@ -34,7 +34,7 @@ class ServerChat {
 
   // Each support thread is stored by itself, like the channels; all the rest is one record.
   const Dict& threads() const { return threads_; }
-  void load_thread(const std::string& player, const Dict& record) { threads_.set(player, record); }
+  void load_thread(const std::string& player, Edit<SupportRecord> record);
   std::set<std::string> unsaved_threads;
   Dict record() const;
   void load(const View<ChatRecord>& record);

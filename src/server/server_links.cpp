@@ -50,6 +50,7 @@ Failure ServerLinks::listen(const Setup& setup) {
   host_->maximumWaitingData = 4 * MOST_BYTES_IN;
   host_->duplicatePeers = setup.most_clients / 2;  // no single address can lock out all others
   if (Failure failure = secure_server(host_->socket, setup.certificate)) return failure;
+  gate_.watch.add(host_->socket);
 
   gate_.port = setup.web_port;
   gate_.rtc_port = setup.rtc_port;
@@ -101,6 +102,7 @@ void ServerLinks::greet(ENetPeer* peer) {
 
 void ServerLinks::poll() {
   ENetEvent event;
+  busy_ = false;
   const double end = clock().steady() + EVENT_SECONDS;
   while (enet_host_service(host_, &event, 0) > 0) {
     switch (event.type) {
@@ -121,7 +123,8 @@ void ServerLinks::poll() {
       case ENET_EVENT_TYPE_NONE:
         break;
     }
-    if (clock().steady() <= end) continue;
+    busy_ = clock().steady() > end;
+    if (!busy_) continue;
     // ENet hands out one message of each peer in turn, if the datagrams of all have come in.
     enet_host_service(host_, nullptr, 0);
     break;
@@ -148,9 +151,11 @@ void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
 
 void ServerLinks::flush() {
   enet_host_flush(host_);
-  for (const auto& [socket, id] : web_links_) {
-    if (socket->unsent() > 0) socket->poll();
-  }
+  gate_.flush();
+}
+
+void ServerLinks::wait(double seconds) {
+  if (!busy_ && !gate_.busy()) gate_.watch.wait(seconds);
 }
 
 void ServerLinks::close(LinkId id) {

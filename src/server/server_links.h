@@ -42,10 +42,12 @@ class ServerLinks {
   // A browser's messages now take another way, on which they may overtake earlier ones.
   std::function<void(LinkId)> on_live;
 
-  // Once a frame: takes in everything that has arrived.
+  // Takes in what has arrived, as much as there is time for.
   void poll();
+  // Until something arrives, or the time is over.
+  void wait(double seconds);
   void send(LinkId link, std::string_view text, bool fast = false);
-  // Sends out what waits; once at the end of a frame.
+  // Sends out what waits.
   void flush();
   // Ends a link after what was sent to it has left.
   void close(LinkId link);
@@ -76,6 +78,7 @@ class ServerLinks {
   std::unordered_map<LinkId, Link> links_;
   std::unordered_map<WebSocket*, LinkId> web_links_;
   LinkId last_ = 0;
+  bool busy_ = false;  // more events of ENet wait
 };
 
 }  // namespace kelbrin

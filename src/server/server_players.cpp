@@ -26,7 +26,7 @@ namespace {
 constexpr size_t MOST_ARGUMENT = 100;  // characters of one text in a command
 }
 
-GameServer::Player* GameServer::find(const std::string& id) {
+GameServer::Player* GameServer::find(std::string_view id) {
   const auto place = players_.find(id);
   return place == players_.end() ? nullptr : place->second.get();
 }
@@ -105,6 +105,7 @@ void GameServer::place_home(Player& player) {
   const List cell = player.account.list("cell");
   player.core.home_cell = {static_cast<int>(cell[0].whole()), static_cast<int>(cell[1].whole())};
   crowd_camps(player.core.home_cell);
+  homes_.emplace_back(player.core.home_cell.centre(), &player);
   if (const std::string site = player.account.text("site"); !site.empty())
     claimed_.set(site, player.id);
   player.core.claimed = claimed_;
@@ -138,7 +139,7 @@ const std::vector<GameServer::Player*>& GameServer::in_turn() {
     const Dict guild = record.dict();
     const size_t first = turns_.size();
     for (auto [id, person] : guild.dict("people")) {
-      Player* member = find(std::string(id));
+      Player* member = find(id);
       if (!member) continue;
       member->guild = key;
       turns_.push_back(member);
@@ -201,7 +202,7 @@ void GameServer::check_guild(const std::string& key) {
   const bool exists = guilds_.has(key);
   if (!shared_guilds_[key].takes(exists ? to_json(guilds_[key]) : std::string())) return;
   for (auto [id, person] : guilds_.dict(key).dict("people")) {
-    if (Player* member = find(std::string(id))) note(*member, ChangeTopic::ALLIANCE);
+    if (Player* member = find(id)) note(*member, ChangeTopic::ALLIANCE);
   }
 }
 
@@ -211,8 +212,17 @@ bool GameServer::take_changes(Player& player) {
     return false;
   player.unsaved = true;
   if (!guild_of(player).empty()) grown_.insert(&player);
+  if (std::ranges::any_of(core.dirty, [](const std::string& topic) {
+        return topic == ChangeTopic::MAIL || topic == ChangeTopic::ALL;
+      }))
+    seal_letters(player);
   for (const std::string& topic : std::exchange(core.dirty, {})) note(player, topic);
   return true;
+}
+
+// They are most of a grown game, and only their player reads them.
+void GameServer::seal_letters(Player& player) {
+  for (Value& letter : player.core.state.own_list("mail")) letter = sealed(letter);
 }
 
 void GameServer::settle_changes(Player& player) {
@@ -296,62 +306,97 @@ List GameServer::marches_of(Player& player) {
 
 // Tells the others when something public has changed.
 void GameServer::show(Player& player) {
-  if (const Value entry = entry_of(player); !(entry == player.shown)) {
+  const Value entry = sealed(entry_of(player));
+  if (to_json(entry) != to_json(player.shown)) {
     player.shown = entry;
-    send_to_all(Wire::make<Wire::Player>({{"p", entry}}), player.id);
+    player.member = {};
+    tell_others(player, Wire::make<Wire::Player>({{"p", entry}}));
   }
   if (const Value marches = marches_of(player); !(marches == player.shown_marches)) {
     player.shown_marches = marches;
-    send_to_all(Wire::make<Wire::Marches>({{"owner", player.id}, {"list", marches}}), player.id);
+    tell_others(player, Wire::make<Wire::Marches>({{"owner", player.id}, {"list", marches}}));
   }
+}
+
+void GameServer::tell_others(const Player& player, const View<>& message) {
+  const std::string text = to_json(message);
+  for (const auto& [link, other] : sessions_) {
+    if (other != &player && !follows(*other, player)) links_.send(link, text);
+  }
+}
+
+// Does the player still hear of the other one, in the part of the world that follows his welcome?
+bool GameServer::follows(const Player& player, const Player& other) {
+  return player.told_up_to && other.id > *player.told_up_to &&
+         other.core.home_cell.centre().distance(player.core.home_cell.centre()) >=
+             player.told_within;
 }
 
 const Value& GameServer::shown_entry(Player& player) {
   if (player.shown.is_nothing()) {
-    player.shown = entry_of(player);
+    player.shown = sealed(entry_of(player));
     player.shown_marches = marches_of(player);
   }
   return player.shown;
 }
 
+const Value& GameServer::member(Player& player) {
+  if (player.member.is_nothing()) {
+    const View<Profile> profile = player.core.section<Profile>("profile");
+    player.member = sealed(Edit<Wire::ChatMember>{
+        {"id", player.id}, {"name", profile["name"]}, {"avatar", profile.whole("avatar")}});
+  }
+  return player.member;
+}
+
 // Those who live nearest; of them all a new welcome tells at once.
 std::vector<GameServer::Player*> GameServer::neighbours(Player& player) {
-  const auto away = [&](const Player* other) {
-    return other->core.home_cell.centre().distance(player.core.home_cell.centre());
-  };
-  std::vector<Player*> near;
-  for (const auto& [id, other] : players_) near.push_back(other.get());
+  std::vector<std::pair<double, Player*>> all;
+  all.reserve(homes_.size());
+  for (const auto& [home, other] : homes_)
+    all.emplace_back(home.distance(player.core.home_cell.centre()), other);
   player.told_up_to.reset();
-  if (near.size() <= NEIGHBOURS) return near;
-  std::ranges::nth_element(near, near.begin() + NEIGHBOURS, {}, away);
-  player.told_up_to = "";
-  player.told_within = away(near[NEIGHBOURS]);
-  near.resize(NEIGHBOURS);
+  if (all.size() > NEIGHBOURS) {
+    std::ranges::nth_element(all, all.begin() + NEIGHBOURS, {}, &std::pair<double, Player*>::first);
+    player.told_up_to = "";
+    player.told_within = all[NEIGHBOURS].first;
+    all.resize(NEIGHBOURS);
+  }
+  std::vector<Player*> near;
+  for (const auto& [away, other] : all) near.push_back(other);
   return near;
 }
 
-// The rest of the world and long chats, as fast as the link takes them.
-void GameServer::follow_up() {
+// Chats and the rest of the world come behind the welcomes: as fast as each link takes them, and as
+// there is time in a frame.
+void GameServer::follow_up(double now) {
+  constexpr double MOST_SECONDS = 0.01;
   constexpr size_t ROOM = 64 << 10;  // bytes under way
-  constexpr int AT_ONCE = 50;
-  for (const auto& [link, online] : sessions_) {
-    Player& player = *online;
-    if (!player.told_up_to && !chat_.channels.follows(player.id)) continue;
-    if (links_.unsent(link) > ROOM) continue;
-    chat_.channels.follow_up(player.id);
-    if (!player.told_up_to) continue;
-    auto other = players_.upper_bound(*player.told_up_to);
-    for (int i = 0; i < AT_ONCE && other != players_.end(); ++i, ++other) {
-      player.told_up_to = other->first;
-      if (other->second->core.home_cell.centre().distance(player.core.home_cell.centre()) <
-          player.told_within)
-        continue;
-      say<Wire::Player>(link, {{"p", shown_entry(*other->second)}});
-      if (const Value& marches = other->second->shown_marches; !marches.list().empty())
-        say<Wire::Marches>(link, {{"owner", other->first}, {"list", marches}});
-    }
-    if (other == players_.end()) player.told_up_to.reset();
+  auto next = sessions_.upper_bound(last_followed_);
+  for (size_t i = 0; i < sessions_.size() && clock().steady() < now + MOST_SECONDS; ++i, ++next) {
+    if (next == sessions_.end()) next = sessions_.begin();
+    const auto [link, player] = *next;
+    last_followed_ = link;
+    const bool waits = !player->greeted || player->told_up_to || chat_.channels.follows(player->id);
+    if (waits && links_.unsent(link) <= ROOM) follow_up(link, *player);
   }
+}
+
+void GameServer::follow_up(LinkId link, Player& player) {
+  constexpr int AT_ONCE = 200;
+  if (!std::exchange(player.greeted, true)) return chat_.greet(player.id);
+  chat_.channels.follow_up(player.id);
+  if (!player.told_up_to) return;
+  auto other = players_.upper_bound(*player.told_up_to);
+  for (int i = 0; i < AT_ONCE && other != players_.end(); ++i, ++other) {
+    const bool known = !follows(player, *other->second);
+    player.told_up_to = other->first;
+    if (known) continue;
+    say<Wire::Player>(link, {{"p", shown_entry(*other->second)}});
+    if (const Value& marches = other->second->shown_marches; !marches.list().empty())
+      say<Wire::Marches>(link, {{"owner", other->first}, {"list", marches}});
+  }
+  if (other == players_.end()) player.told_up_to.reset();
 }
 
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────
@@ -506,22 +551,23 @@ ChatWorld GameServer::chat_world() {
       .now = [this] { return time(); },
       .name_of =
           [this](std::string_view id) {
-            Player* player = find(std::string(id));
+            Player* player = find(id);
             return player ? player->core.section<Profile>("profile").text("name") : std::string();
           },
-      .avatar_of =
+      .member =
           [this](std::string_view id) {
-            Player* player = find(std::string(id));
-            return player ? player->core.section<Profile>("profile").whole("avatar") : int64_t{0};
+            Player* player = find(id);
+            return player ? member(*player)
+                          : Value(Edit<Wire::ChatMember>{{"id", id}, {"name", ""}, {"avatar", 0}});
           },
       .is_admin =
           [this](std::string_view id) {
-            const Player* player = find(std::string(id));
+            const Player* player = find(id);
             return player && player->core.admin;
           },
       .is_online =
           [this](std::string_view id) {
-            const Player* player = find(std::string(id));
+            const Player* player = find(id);
             return player && player->link != 0;
           },
       .admins =
@@ -534,7 +580,7 @@ ChatWorld GameServer::chat_world() {
           },
       .guild_of =
           [this](std::string_view id) {
-            const Player* player = find(std::string(id));
+            const Player* player = find(id);
             return player ? guild_of(*player) : std::string();
           },
       .guild = [this](std::string_view key) { return guilds_.dict(key); },

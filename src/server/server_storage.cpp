@@ -30,10 +30,8 @@ Failure GameServer::load() {
     if (id == "world") world_ = record;
     if (id == "chat") chat_.load(record);
   });
-  read(CHANNEL,
-       [this](const std::string& id, const Dict& record) { chat_.channels.load(id, record); });
-  read(SUPPORT,
-       [this](const std::string& id, const Dict& record) { chat_.load_thread(id, record); });
+  read(CHANNEL, [this](const std::string& id, Dict record) { chat_.channels.load(id, record); });
+  read(SUPPORT, [this](const std::string& id, Dict record) { chat_.load_thread(id, record); });
   read(GUILD, [this](const std::string& key, const Dict& record) { guilds_.set(key, record); });
   read(ACCOUNT, [this](const std::string&, const Dict& record) { accounts_.add(record); });
   read(STATE, [this](const std::string& id, const Dict& record) {
@@ -44,6 +42,7 @@ Failure GameServer::load() {
     player->core.who = id;
     player->core.shared_world = true;
     player->core.state = Edit<SavedGame>(record);
+    seal_letters(*player);
     players_[id] = std::move(player);
   });
   if (fault) return fault;

@@ -14,7 +14,8 @@ namespace kelbrin {
 namespace {
 
 // For the messages of one frame, so that a flood does not hold it up; the others wait their turn.
-constexpr double DATA_SECONDS = 0.005;
+constexpr double DATA_SECONDS = 0.005, ACCEPT_SECONDS = 0.002;
+constexpr double LOOK_SECONDS = 1;  // between two looks at those who are silent
 
 std::string decoded(std::string_view text) {
   std::string out;
@@ -63,6 +64,7 @@ bool WebGate::listen() {
   if (!port) return true;
   listener_ = std::make_unique<WebSocketListener>();
   const Failure failure = listener_->listen(*port);
+  if (!failure) watch.add(listener_->number(), listener_.get());
   if (!failure) return true;
   log_error("web", "no gate for browsers: " + failure.reason());
   listener_.reset();
@@ -78,9 +80,10 @@ void WebGate::rtc_invite(WebSocket& socket) {
   if (rtc_.port() == 0) {
     if (const Failure failure = rtc_.open(rtc_port, rtc_ip))
       return log_error("web", "WebRTC: модуль не загрузился: " + failure.reason());
+    watch.add(rtc_.number());
   }
   upgrades_[&socket].invited = now;
-  socket.send(rtc_signal({{"start", true}}));
+  send(socket, rtc_signal({{"start", true}}));
 }
 
 // Candidates of browsers need no look: their checks show where they are.
@@ -89,8 +92,8 @@ void WebGate::take_signal(WebSocket& socket, Upgrade& upgrade, const Dict& signa
   upgrade.peer = rtc_.answer(signal);
   upgrade.live = false;
   if (!upgrade.peer) return;
-  socket.send(rtc_signal(upgrade.peer->description()));
-  socket.send(rtc_signal(upgrade.peer->candidate()));
+  send(socket, rtc_signal(upgrade.peer->description()));
+  send(socket, rtc_signal(upgrade.peer->candidate()));
 }
 
 bool WebGate::take_from_channels(WebSocket& socket, Upgrade& upgrade) {
@@ -138,9 +141,15 @@ void WebGate::forget_upgrade(WebSocket& socket) {
   upgrades_.erase(upgrade);
 }
 
+void WebGate::send(WebSocket& socket, std::string_view text) {
+  socket.send(text);
+  Guest& guest = guests_.at(&socket);
+  if (!std::exchange(guest.spoken_to, true)) spoken_to_.push_back(&socket);
+}
+
 void WebGate::send_game(WebSocket& socket, std::string_view text, bool fast) {
   const auto upgrade = upgrades_.find(&socket);
-  if (upgrade == upgrades_.end() || !upgrade->second.live) return socket.send(text);
+  if (upgrade == upgrades_.end() || !upgrade->second.live) return send(socket, text);
   rtc_split(text, fast, [&upgrade](RtcChannel channel, std::string_view bytes, bool binary) {
     upgrade->second.peer->send(channel, bytes, binary);
   });
@@ -154,10 +163,10 @@ size_t WebGate::unsent(const WebSocket& socket) const {
 
 // ── A frame ──────────────────────────────────────────────────────────────────────────────────────
 
-bool WebGate::take_one(WebSocket& socket) {
+void WebGate::take_one(WebSocket& socket) {
   const auto upgrade = upgrades_.find(&socket);
-  if (upgrade != upgrades_.end() && take_from_channels(socket, upgrade->second)) return true;
-  if (socket.waiting() == 0) return false;
+  if (upgrade != upgrades_.end() && take_from_channels(socket, upgrade->second)) return;
+  if (socket.waiting() == 0) return;
   const std::string message = socket.next();
   const Dict signal = rtc_parse(message);
   if (signal.empty()) {
@@ -165,48 +174,113 @@ bool WebGate::take_one(WebSocket& socket) {
   } else if (upgrade != upgrades_.end()) {
     take_signal(socket, upgrade->second, signal);
   }
-  return true;
+}
+
+// Only some at a time: the others wait where the system keeps them, and nobody else does.
+void WebGate::accept() {
+  for (const double end = clock().steady() + ACCEPT_SECONDS; clock().steady() < end;) {
+    auto made = listener_->take(LIMITS);
+    if (!made) return;
+    WebSocket* socket = made.get();
+    const double now = clock().steady();
+    watch.add(socket->number(), socket);
+    guests_[socket] = {std::move(made), now};
+    shaking_.emplace(now, socket);
+    if (shaking_.size() <= MOST_PENDING) continue;
+    shaking_.begin()->second->close();
+    ended_.push_back(shaking_.begin()->second);
+    shaking_.erase(shaking_.begin());
+  }
+}
+
+void WebGate::poll(WebSocket& socket, Guest& guest) {
+  socket.poll();
+  if (!guest.open && socket.state() == WebSocket::State::OPEN) {
+    const std::string address = client_address(socket);
+    guest.open = true;
+    guest.household = household(address);
+    shaking_.erase({guest.since, &socket});
+    on_open(socket, address);
+  }
+  look_at(socket, guest);
+}
+
+void WebGate::look_at(WebSocket& socket, Guest& guest) {
+  const auto upgrade = upgrades_.find(&socket);
+  const bool by_channel =
+      upgrade != upgrades_.end() && upgrade->second.peer && upgrade->second.peer->waiting() > 0;
+  if (!guest.in_turn && (socket.waiting() > 0 || by_channel)) {
+    guest.in_turn = true;
+    turns_.add(guest.household, &socket);
+  }
+  if (socket.state() == WebSocket::State::CLOSED) {
+    ended_.push_back(&socket);
+  } else if (const bool full = socket.unsent() > 0; full != guest.asks_for_room) {
+    watch.ask_for_room(socket.number(), &socket, guest.asks_for_room = full);
+  }
 }
 
 void WebGate::process() {
   if (!listener_) return;
-  while (auto socket = listener_->take(LIMITS)) pending_.push_back(std::move(socket));
-  if (pending_.size() > MOST_PENDING)
-    pending_.erase(pending_.begin(), pending_.end() - MOST_PENDING);
-
-  // A callback may send or close, but sockets are only taken out here.
-  std::vector<WebSocket*> opened;
-  for (auto& socket : pending_) {
-    socket->poll();
-    if (socket->state() != WebSocket::State::OPEN) continue;
-    opened.push_back(socket.get());
-    open_.push_back(std::move(socket));
+  for (void* who : watch.ready()) {
+    if (who == listener_.get()) {
+      accept();
+    } else if (const auto guest = guests_.find(static_cast<WebSocket*>(who));
+               guest != guests_.end()) {
+      poll(*guest->first, guest->second);
+    }
   }
-  std::erase_if(pending_, [](const auto& socket) {
-    return !socket || socket->state() == WebSocket::State::CLOSED;
-  });
-  for (WebSocket* socket : opened) on_open(*socket, client_address(*socket));
-
-  WebSocket::poll_all(open_);
   rtc_.poll();
-  // One message of each in turn, beginning behind the last one that had its turn: who sends the
-  // most waits the longest.
-  const double end = clock().steady() + DATA_SECONDS;
-  for (size_t idle = 0; idle < open_.size() && clock().steady() < end;) {
-    idle = take_one(*open_[++turn_ % open_.size()]) ? 0 : idle + 1;
+  for (auto& [socket, upgrade] : upgrades_) {
+    if (upgrade.peer && upgrade.peer->waiting() > 0) look_at(*socket, guests_.at(socket));
   }
+  double now = clock().steady();
+  for (const double end = now + DATA_SECONDS; !turns_.empty() && now < end;) {
+    WebSocket* socket = turns_.take();
+    if (const auto guest = guests_.find(socket); guest != guests_.end()) {
+      guest->second.in_turn = false;
+      take_one(*socket);
+      look_at(*socket, guest->second);
+    }
+    const double began = std::exchange(now, clock().steady());
+    turns_.spent(now - began);
+  }
+  if (now >= next_look_) look_after_all(now);
+  remove_ended();
+}
+
+// Whoever neither finishes a greeting nor a goodbye has no events.
+void WebGate::look_after_all(double now) {
+  next_look_ = now + LOOK_SECONDS;
   for (auto& [socket, upgrade] : upgrades_) {
     if (!check(*socket, upgrade)) socket->close();
   }
-  // A callback may send, and thereby close a socket that was looked at already: it goes next time.
-  std::erase_if(open_, [this](const auto& socket) {
-    const bool over = socket->state() == WebSocket::State::CLOSED && socket->waiting() == 0;
-    if (over) {
-      forget_upgrade(*socket);
-      on_close(*socket);
-    }
-    return over;
-  });
+  for (auto& [socket, guest] : guests_) poll(*socket, guest);
+}
+
+void WebGate::remove_ended() {
+  while (!ended_.empty()) {
+    WebSocket* socket = ended_.back();
+    ended_.pop_back();
+    const auto guest = guests_.find(socket);
+    if (guest == guests_.end() || socket->state() != WebSocket::State::CLOSED ||
+        guest->second.in_turn)
+      continue;
+    forget_upgrade(*socket);
+    if (guest->second.open) on_close(*socket);
+    shaking_.erase({guest->second.since, socket});
+    guests_.erase(socket);
+  }
+}
+
+void WebGate::flush() {
+  for (WebSocket* socket : std::exchange(spoken_to_, {})) {
+    const auto guest = guests_.find(socket);
+    if (guest == guests_.end()) continue;
+    guest->second.spoken_to = false;
+    socket->flush();
+    look_at(*socket, guest->second);
+  }
 }
 
 }  // namespace kelbrin

@@ -6,11 +6,15 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
+#include "server/socket_watch.h"
+#include "server/turns.h"
 #include "transport/rtc_port.h"
 #include "transport/web_socket.h"
 
@@ -40,8 +44,13 @@ class WebGate {
   // True when it listens or is turned off.
   bool listen();
   int listening_port() const { return listener_ ? listener_->port() : 0; }
-  // Once a server frame.
+  // Takes in what has arrived, as much as there is time for; never waits.
   void process();
+  // Is there more of it? Else the watch tells when something arrives.
+  bool busy() const { return !turns_.empty(); }
+  SocketWatch watch;
+  // Sends what was said.
+  void flush();
   // Asks the browser for data channels, unless UDP did not reach its household lately.
   void rtc_invite(WebSocket& socket);
   // Game messages, the same for every kind of link.
@@ -58,8 +67,24 @@ class WebGate {
     std::string parts[2];
     bool live = false;
   };
-  // Each handles at most one message and answers whether there was one.
-  bool take_one(WebSocket& socket);
+  struct Guest {
+    std::unique_ptr<WebSocket> socket;
+    double since;
+    bool open = false;
+    std::string household{};  // of an open one
+    bool in_turn = false;     // a message of his waits
+    bool spoken_to = false;   // since the last flush
+    bool asks_for_room = false;
+  };
+  void send(WebSocket& socket, std::string_view text);
+  void accept();
+  void poll(WebSocket& socket, Guest& guest);
+  // After anything that has happened on his socket.
+  void look_at(WebSocket& socket, Guest& guest);
+  void look_after_all(double now);
+  void remove_ended();
+  // Each handles at most one message.
+  void take_one(WebSocket& socket);
   bool take_from_channels(WebSocket& socket, Upgrade& upgrade);
   void take_signal(WebSocket& socket, Upgrade& upgrade, const Dict& signal);
   void go_live(WebSocket& socket, Upgrade& upgrade);
@@ -71,8 +96,11 @@ class WebGate {
   std::unordered_map<WebSocket*, Upgrade> upgrades_;
   std::unordered_map<std::string, double> out_of_reach_;  // households, and since when
   std::unique_ptr<WebSocketListener> listener_;
-  std::vector<std::unique_ptr<WebSocket>> pending_, open_;
-  size_t turn_ = 0;
+  std::unordered_map<WebSocket*, Guest> guests_;
+  std::set<std::pair<double, WebSocket*>> shaking_;  // hands, since when
+  std::vector<WebSocket*> spoken_to_, ended_;
+  Turns<WebSocket> turns_;
+  double next_look_ = 0;
 };
 
 }  // namespace kelbrin

@@ -378,6 +378,10 @@ std::optional<std::string> RtcPeer::next(RtcChannel channel) {
   return message;
 }
 
+size_t RtcPeer::waiting() const {
+  return inner_->in[0].size() + inner_->in[1].size();
+}
+
 void RtcPeer::send(RtcChannel channel, std::string_view bytes, bool binary) {
   Inner& peer = *inner_;
   if (peer.state != State::OPEN || bytes.empty()) return;
@@ -413,6 +417,9 @@ RtcPort::~RtcPort() {
 
 int RtcPort::port() const {
   return inner_->port;
+}
+int RtcPort::number() const {
+  return inner_->socket;
 }
 
 Failure RtcPort::open(int port, const std::string& public_address) {

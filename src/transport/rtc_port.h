@@ -35,6 +35,7 @@ class RtcPeer {
 
   // Messages stay readable after closing.
   std::optional<std::string> next(RtcChannel channel);
+  size_t waiting() const;  // on both channels
   // Nothing unless open. A peer that does not read is closed.
   void send(RtcChannel channel, std::string_view bytes, bool binary = false);
   size_t unsent() const;  // bytes
@@ -56,6 +57,7 @@ class RtcPort {
   // machine reaches the port.
   Failure open(int port, const std::string& public_address = {});
   int port() const;
+  int number() const;  // of the system's socket
 
   // Nothing when the description makes no sense.
   std::unique_ptr<RtcPeer> answer(const Dict& offer);

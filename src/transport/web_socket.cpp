@@ -61,6 +61,20 @@ void set_up_socket(int socket) {
   setsockopt(socket, IPPROTO_TCP, TCP_KEEPCNT, &tries, sizeof(tries));
 }
 
+// As browsers send everything; the same way back.
+void mask(char* bytes, size_t length, std::string_view key) {
+  uint64_t keys;
+  std::memcpy(&keys, key.data(), 4);
+  std::memcpy(reinterpret_cast<char*>(&keys) + 4, key.data(), 4);
+  size_t i = 0;
+  for (uint64_t eight; i + 8 <= length; i += 8) {
+    std::memcpy(&eight, bytes + i, 8);
+    eight ^= keys;
+    std::memcpy(bytes + i, &eight, 8);
+  }
+  for (; i < length; ++i) bytes[i] = static_cast<char>(bytes[i] ^ key[i & 3]);
+}
+
 // A long message leaves no room behind.
 void rest(std::string& buffer) {
   constexpr size_t KEPT = 4 << 10;
@@ -137,9 +151,11 @@ class WebSocket::Stream {
     }
     return tls_result(SSL_read(ssl_.get(), data, static_cast<int>(size)));
   }
-  ssize_t write(std::string_view bytes) {
+  // More follows at once.
+  ssize_t write(std::string_view bytes, bool more = false) {
     if (!ssl_) {
-      const ssize_t sent = ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+      const int flags = more ? MSG_NOSIGNAL | MSG_MORE : MSG_NOSIGNAL;
+      const ssize_t sent = ::send(socket_, bytes.data(), bytes.size(), flags);
       if (sent >= 0) return sent;
       return errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR ? 0 : -1;
     }
@@ -208,6 +224,11 @@ void WebSocket::end(std::string reason) {
   input_.clear();
   read_ = 0;
   output_.clear();
+  sent_ = 0;
+}
+
+int WebSocket::number() const {
+  return stream_ ? stream_->number() : -1;
 }
 
 void WebSocket::poll() {
@@ -232,13 +253,14 @@ void WebSocket::poll() {
   // ours.
   constexpr size_t LONGEST_HEAD = 14;  // of a frame
   bool ended = false;
-  while (!closing_ && input_.size() < limits_.inbound_bytes + LONGEST_HEAD) {
+  while (input_.size() < limits_.inbound_bytes + LONGEST_HEAD) {
     char bytes[64 << 10];
     const ssize_t got = stream_->read(bytes, sizeof(bytes));
     if (got <= 0) {
       ended = got < 0;
       break;
     }
+    if (closing_) break;  // nobody listens any more
     input_.append(bytes, static_cast<size_t>(got));
     if (static_cast<size_t>(got) < sizeof(bytes)) break;
   }
@@ -247,30 +269,16 @@ void WebSocket::poll() {
   if (state_ == State::CLOSED) return;
   if (ended) return end("the connection was closed");
 
-  size_t written = 0;
-  while (written < output_.size()) {
-    const ssize_t sent = stream_->write(std::string_view(output_).substr(written));
-    if (sent < 0) return end("the connection was closed");
-    if (sent == 0) break;
-    written += static_cast<size_t>(sent);
-  }
-  output_.erase(0, written);
-  rest(output_);
   rest(input_);
-  if (closing_ && output_.empty()) end("closed");
+  flush();
 }
 
-void WebSocket::poll_all(const std::vector<std::unique_ptr<WebSocket>>& sockets) {
-  std::vector<pollfd> asked;
-  for (const auto& socket : sockets) {
-    const int16_t events = socket->output_.empty() ? POLLIN : POLLIN | POLLOUT;
-    asked.push_back({socket->stream_ ? socket->stream_->number() : -1, events, 0});
-  }
-  ::poll(asked.data(), asked.size(), 0);
-  for (size_t i = 0; i < sockets.size(); ++i) {
-    const bool rests = sockets[i]->state_ == State::OPEN && !sockets[i]->closing_;
-    if (!rests || asked[i].revents || !sockets[i]->input_.empty()) sockets[i]->poll();
-  }
+void WebSocket::flush() {
+  if (state_ == State::CLOSED || !write_waiting()) return;
+  // What has left is cut off when that is worth moving the rest.
+  if (sent_ >= unsent()) output_.erase(0, std::exchange(sent_, 0));
+  rest(output_);
+  if (closing_ && output_.empty()) end("closed");
 }
 
 void WebSocket::read_request() {
@@ -347,14 +355,14 @@ bool WebSocket::read_frame() {
     end("the message is too long");
     return false;
   }
-  const size_t mask = at;
+  const size_t key = at;
   if (masked) at += 4;
-  if (input.size() < at + length) return false;
-  std::string payload(input.substr(at, length));
-  if (masked) {
-    for (size_t i = 0; i < payload.size(); ++i)
-      payload[i] = static_cast<char>(payload[i] ^ input[mask + (i & 3)]);
+  if (input.size() < at + length) {
+    input_.reserve(read_ + at + length);
+    return false;
   }
+  std::string payload(input.substr(at, length));
+  if (masked) mask(payload.data(), payload.size(), input.substr(key, 4));
   read_ += at + length;
 
   switch (kind) {
@@ -366,7 +374,11 @@ bool WebSocket::read_frame() {
         return false;
       }
       if (kind != CONTINUATION) message_kind_ = kind;
-      message_ += payload;
+      if (message_.empty()) {
+        message_ = std::move(payload);
+      } else {
+        message_ += payload;
+      }
       if (last) {
         take_message(std::exchange(message_, {}));
         message_kind_ = 0;
@@ -388,8 +400,7 @@ bool WebSocket::read_frame() {
 
 void WebSocket::write_frame(uint8_t kind, std::string_view payload) {
   // Answers to pings pile up like messages.
-  if (output_.size() + payload.size() > limits_.outbound_bytes)
-    return end("the other end does not read");
+  if (unsent() + payload.size() > limits_.outbound_bytes) return end("the other end does not read");
   output_ += static_cast<char>(0x80 | kind);
   const uint8_t mask_bit = server_ ? 0 : 0x80;
   const size_t length = payload.size();
@@ -400,13 +411,37 @@ void WebSocket::write_frame(uint8_t kind, std::string_view payload) {
     output_ += static_cast<char>(mask_bit | (bytes == 2 ? 126 : 127));
     for (int i = bytes - 1; i >= 0; --i) output_ += static_cast<char>(uint64_t{length} >> (8 * i));
   }
-  if (server_) {
-    output_ += payload;
-    return;
+  if (server_) return write_payload(payload);
+  const std::string key = random_bytes(4);
+  output_ += key;
+  output_ += payload;
+  mask(output_.data() + output_.size() - length, length, key);
+}
+
+// A long one goes to the system as it is, without another copy, unless earlier ones wait.
+void WebSocket::write_payload(std::string_view payload) {
+  constexpr size_t LONG = 16 << 10;
+  if (payload.size() >= LONG) {
+    if (!write_waiting(true)) return;
+    if (unsent() == 0) {
+      const ssize_t sent = stream_->write(payload);
+      if (sent < 0) return end("the connection was closed");
+      output_.clear();
+      sent_ = 0;
+      payload.remove_prefix(static_cast<size_t>(sent));
+    }
   }
-  const std::string mask = random_bytes(4);
-  output_ += mask;
-  for (size_t i = 0; i < length; ++i) output_ += static_cast<char>(payload[i] ^ mask[i & 3]);
+  output_ += payload;
+}
+
+bool WebSocket::write_waiting(bool more_follows) {
+  while (unsent() > 0) {
+    const ssize_t sent = stream_->write(std::string_view(output_).substr(sent_), more_follows);
+    if (sent < 0) end("the connection was closed");
+    if (sent <= 0) break;
+    sent_ += static_cast<size_t>(sent);
+  }
+  return state_ != State::CLOSED;
 }
 
 void WebSocket::send(std::string_view text) {
@@ -440,7 +475,7 @@ Failure WebSocketListener::listen(int port) {
   own.sin6_family = AF_INET6;
   own.sin6_port = htons(static_cast<uint16_t>(port));
   inet_pton(AF_INET6, "::ffff:127.0.0.1", &own.sin6_addr);
-  if (bind_socket(socket_, own) != 0 || ::listen(socket_, 64) != 0) {
+  if (bind_socket(socket_, own) != 0 || ::listen(socket_, SOMAXCONN) != 0) {
     const std::string reason = std::strerror(errno);
     ::close(std::exchange(socket_, -1));
     return reason;

@@ -34,8 +34,8 @@ class WebSocket {
 
   // Moves everything on; call it once a frame.
   void poll();
-  // The same for many of a server's, most of which rest: the system is asked once for all.
-  static void poll_all(const std::vector<std::unique_ptr<WebSocket>>& sockets);
+  // Only sends what waits, as much as the system takes.
+  void flush();
   State state() const { return state_; }
   const std::string& failure() const { return failure_; }
 
@@ -44,9 +44,11 @@ class WebSocket {
   std::string next() { return inbox_.next(); }
   // Does nothing unless open. A connection whose queue is full is closed.
   void send(std::string_view text);
-  size_t unsent() const { return output_.size(); }
+  size_t unsent() const { return output_.size() - sent_; }
   void close(uint16_t code = 1000);
 
+  // Of the system's socket, -1 when there is none.
+  int number() const;
   // Of an accepted connection: the request's path with its query, and the peer's address.
   const std::string& request_path() const { return request_path_; }
   const std::string& peer_address() const { return peer_address_; }
@@ -67,6 +69,9 @@ class WebSocket {
     inbox_.add(std::move(message));
   }
   void write_frame(uint8_t kind, std::string_view payload);
+  void write_payload(std::string_view payload);
+  // As much as the system takes; false when the connection is over.
+  bool write_waiting(bool more_follows = false);
   void say_goodbye(std::string_view reason);
 
   WebSocketLimits limits_;
@@ -79,6 +84,7 @@ class WebSocket {
   bool requested_ = false;
   std::string input_, output_;
   size_t read_ = 0;      // of the input, while its frames are read
+  size_t sent_ = 0;      // of the output
   std::string message_;  // fragments collected so far
   uint8_t message_kind_ = 0;
   Inbox inbox_;
@@ -91,6 +97,7 @@ class WebSocketListener {
   ~WebSocketListener();
   Failure listen(int port);
   int port() const { return port_; }
+  int number() const { return socket_; }
   // The next waiting connection, or nothing.
   std::unique_ptr<WebSocket> take(WebSocketLimits limits = {});
 

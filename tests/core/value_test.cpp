@@ -112,6 +112,30 @@ TEST(Json, numbers_read_back_exactly) {
   EXPECT_EQ(parse_json("0." + std::string(400, '0') + "1")->num(), 0);
 }
 
+TEST(Json, a_sealed_record_is_like_any_other) {
+  const Dict plain{{"id", 7}, {"title", "A \"long\" enough title"}, {"lines", List{1.5, Dict{}}}};
+  const auto fresh = [&] { return sealed(plain); };
+  ASSERT_TRUE(is_sealed(fresh()));
+  EXPECT_EQ(to_json(List{fresh()}), to_json(List{plain}));
+  EXPECT_EQ(to_json(fresh(), 2), to_json(plain, 2));
+  EXPECT_EQ(fresh(), Value(plain));
+  EXPECT_EQ(fresh().dict().size(), plain.size());
+  EXPECT_EQ(fresh().dict().copy(), plain);
+  EXPECT_EQ(fresh().at_path("lines.0").num(), 1.5);
+  EXPECT_EQ((*fresh().dict().begin()).key, "id");
+
+  // Written to, it is one record for all who hold it.
+  const Value record = fresh(), other = record;
+  Dict open = record.dict();
+  open.set("id", 8);
+  EXPECT_FALSE(is_sealed(other));
+  EXPECT_EQ(other.dict().whole("id"), 8);
+  open = fresh().dict();
+  open.clear();
+  EXPECT_TRUE(open.empty());
+  EXPECT_FALSE(is_sealed(sealed(open)));
+}
+
 TEST(Json, escapes_and_surrogates) {
   EXPECT_EQ(parse_json(R"("\u0416\ud83d\ude00\/")")->view(), "Ж😀/");
   EXPECT_FALSE(parse_json(R"("\ud83d")"));

@@ -19,19 +19,27 @@ TEST(WebGate, nobody_waits_for_those_who_send_the_most) {
   };
   ASSERT_TRUE(gate.listen());
   std::vector<std::unique_ptr<WebSocket>> guests;
-  for (int i = 0; i < 3; ++i) {
-    guests.push_back(
-        WebSocket::connect("ws://127.0.0.1:" + std::to_string(gate.listening_port()) + "/ws"));
-  }
+  const std::string address =
+      "ws://127.0.0.1:" + std::to_string(gate.listening_port()) + "/ws?ip=203.0.113.";
+  for (int i = 0; i < 8; ++i) guests.push_back(WebSocket::connect(address + "7"));
+  guests.push_back(WebSocket::connect(address + "8"));
   const auto poll = [&] { std::ranges::for_each(guests, [](auto& guest) { guest->poll(); }); };
   const auto open = [](const auto& guest) { return guest->state() == WebSocket::State::OPEN; };
   ASSERT_TRUE(wait_until([&] { return std::ranges::all_of(guests, open); },
                          [&] { gate.process(), poll(); }));
-  for (int i = 0; i < 50; ++i) guests[0]->send("more"), guests[2]->send("more");
-  guests[1]->send("hello");
+  for (int i = 0; i < 50; ++i) {
+    for (size_t flood = 0; flood < 7; ++flood) guests[flood]->send("more");
+  }
+  guests[7]->send("from there, too");
   poll();
-  for (size_t frame = 0; frame < guests.size(); ++frame) gate.process();
+  gate.process();
+  guests[8]->send("hello");
+  poll();
+  // Another household is next; within one its links take turns.
+  for (int frame = 0; frame < 2; ++frame) gate.process();
   EXPECT_EQ(std::ranges::count(heard, "hello"), 1);
+  for (int frame = 0; frame < 8; ++frame) gate.process();
+  EXPECT_EQ(std::ranges::count(heard, "from there, too"), 1);
 }
 
 }  // namespace

@@ -7,6 +7,11 @@
 
 namespace kelbrin {
 
+// A phone held upright: it has more room above each other than a tablet.
+constexpr bool is_tall(Vec2 view) {
+  return view.y >= 1100;
+}
+
 enum class ViewShape : uint8_t {
   UPRIGHT,
   SQUARISH,  // not high enough for everything above each other, nor wide enough to stand beside

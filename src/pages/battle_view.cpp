@@ -13,6 +13,7 @@
 #include "kit/tiles.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
+#include "kit/view_shape.h"
 #include "pages/replay_ground.h"
 
 namespace kelbrin {
@@ -52,11 +53,8 @@ BattleView::BattleView(const View<BattleReport>& report, std::string title, cons
 }
 
 void BattleView::on_ready() {
-  const Edges safe = SafeInsets::margins(tree());
-  Column* texts = field_->add<Column>()->gap(4)->pointer(Pointer::IGNORE);
-  texts->anchors({0, 0, 1, 0})->offsets({PAD, safe.top + 30, -PAD, safe.top + 130});
   const auto line = [&](int size, const Color& color) {
-    Label* made = texts->add(label({}, size, color, true));
+    Label* made = field_->add(label({}, size, color, true));
     made->font(Font::bold());
     return made->align(TextAlign::CENTRE)->outline(6, Chrome::PAGE.with_opacity(0.7f));
   };
@@ -64,8 +62,38 @@ void BattleView::on_ready() {
   heading_->text(title_);
   calls_ = line(28, GOLD);
   skip_ = field_->add(button("Skip"_t, DARK, {180, BUTTON_H}))->on_press([this] { finish(); });
-  skip_->pin(BOTTOM_RIGHT, {180, BUTTON_H}, {-PAD, -PAD - safe.bottom});
+  tree()->view_resized.connect(this, &BattleView::fit);
+  fit();
   frame_steps(true);
+}
+
+// Where there is little height the title stands between the bars, and the calls in the corner where
+// nobody fights.
+void BattleView::fit() {
+  constexpr double GAP = 16, CALLS_H = 110;
+  const Vec2 view = tree()->view_size();
+  const Edges safe = SafeInsets::margins(tree());
+  const double left = PAD + safe.left, width = view.x - left - PAD - safe.right;
+  if (is_tall(view)) {
+    heading_->place({left, safe.top + 30, width, 40});
+    calls_->place({left, safe.top + 74, width, CALLS_H});
+  } else {
+    const Rect ours = bar(view, ours_), theirs = bar(view, theirs_);
+    heading_->place({ours.right() + GAP, safe.top + 14, theirs.x - ours.right() - 2 * GAP, 50});
+    calls_->place({left, ours.bottom() + GAP, width * 0.46, CALLS_H});
+  }
+  skip_->pin(BOTTOM_RIGHT, {180, BUTTON_H}, {-PAD - safe.right, -PAD - safe.bottom});
+}
+
+// How much power an army has left: near it, or in the upper corner on its side.
+Rect BattleView::bar(Vec2 view, const ReplayArmy& army) const {
+  constexpr double WIDTH = 260, HEIGHT = 16, TOP = 44;
+  const Vec2 near = army.anchor(view) + Vec2{-WIDTH / 2, army.enemy() ? -225.0 : 175.0};
+  if (is_tall(view)) return {near.x, near.y, WIDTH, HEIGHT};
+  const Edges safe = SafeInsets::margins(tree());
+  const double width = std::min(WIDTH, view.x * 0.25);
+  return {army.enemy() ? view.x - PAD - safe.right - width : PAD + safe.left, TOP + safe.top, width,
+          HEIGHT};
 }
 
 // ── Playing ─────────────────────────────────────────────────────────────────────────────────────
@@ -105,12 +133,15 @@ void BattleView::begin_round(int64_t round) {
 }
 
 void BattleView::spawn_shots(const ReplayArmy& from, const ReplayArmy& at) {
-  const Vec2 view = field_->size(), target = at.front(view);
+  constexpr double SPREAD = 14;
+  const Vec2 view = field_->size();
+  const std::vector<Vec2> targets = at.front(view);
   for (const ReplayArmy::Unit& unit : from.units()) {
     for (int i = 0; i < unit.figures(); ++i) {
-      const Vec2 off{random_.between(-40, 40), random_.between(-24, 24)};
-      shots_.push_back({from.place(view, unit, i), target + off, -random_.between(0, 0.35),
-                        SHOT_LIFE, unit.cls});
+      const Vec2 off{random_.between(-SPREAD, SPREAD), random_.between(-SPREAD, 0)};
+      const Vec2 target = targets[random_.below(std::ssize(targets))] + off;
+      shots_.push_back(
+          {from.place(view, unit, i), target, -random_.between(0, 0.35), SHOT_LIFE, unit.cls});
     }
   }
 }
@@ -242,17 +273,17 @@ void BattleView::draw_shot(Canvas& canvas, const Shot& shot) const {
 }
 
 void BattleView::draw_power(Canvas& canvas, Vec2 size, const ReplayArmy& army) const {
-  constexpr double WIDTH = 260, HEIGHT = 16, EDGE = 2;
+  constexpr double EDGE = 2;
   constexpr Color OURS{0.3f, 0.8f, 0.35f}, THEIRS{0.85f, 0.25f, 0.2f};
-  Vec2 at = army.anchor(size) + Vec2{-WIDTH / 2, army.enemy() ? -225.0 : 175.0};
-  at.y = std::clamp(at.y, 44.0, std::max(size.y - 30, 44.0));  // low views
-  canvas.rect({at.x, at.y, WIDTH, HEIGHT}, {0, 0, 0, 0.6f});
-  canvas.rect(
-      {at.x + EDGE, at.y + EDGE, (WIDTH - 2 * EDGE) * army.power_share(), HEIGHT - 2 * EDGE},
-      army.enemy() ? THEIRS : OURS);
+  const Rect whole = bar(size, army);
+  canvas.rect(whole, {0, 0, 0, 0.6f});
+  Rect left = whole.grown(-EDGE);
+  left.w *= army.power_share();
+  canvas.rect(left, army.enemy() ? THEIRS : OURS);
   const std::string power = Chrome::grouped_number(to_whole(army.power()));
-  canvas.text_line(I18n::fmt(army.enemy() ? "Enemy: %s"_t : "Us: %s"_t, {power}), at - Vec2{0, 8},
-                   {.size = 20, .outline = 3}, {}, TextAlign::LEFT, 0, {0.02f, 0.05f, 0.1f});
+  canvas.text_line(I18n::fmt(army.enemy() ? "Enemy: %s"_t : "Us: %s"_t, {power}),
+                   whole.position() - Vec2{0, 8}, {.size = 20, .outline = 3}, {}, TextAlign::LEFT,
+                   0, {0.02f, 0.05f, 0.1f});
 }
 
 }  // namespace kelbrin

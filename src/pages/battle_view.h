@@ -39,6 +39,8 @@ class BattleView : public Element {
     double size, age = 0;
   };
 
+  void fit();
+  Rect bar(Vec2 view, const ReplayArmy& army) const;
   void begin_round(int64_t round);
   void spawn_shots(const ReplayArmy& from, const ReplayArmy& at);
   void move_effects(double seconds);

@@ -67,11 +67,17 @@ Vec2 ReplayArmy::place(Vec2 view, const Unit& unit, int figure) const {
          across * ((unit.place + figure - last / 2.0) * gap);
 }
 
-Vec2 ReplayArmy::front(Vec2 view) const {
-  const auto stands = [](const Unit& unit) { return unit.now > 0.5; };
-  const auto first = std::ranges::find_if(units_, stands);
-  if (first == units_.end()) return anchor(view);
-  return anchor(view) + toward() * (FIRST_LINE - LINE_GAP * first->line);
+std::vector<Vec2> ReplayArmy::front(Vec2 view) const {
+  constexpr double SOMEBODY = 0.5;
+  std::vector<Vec2> places;
+  int line = -1;  // units are listed from the front to the back
+  for (const Unit& unit : units_) {
+    if (unit.now <= SOMEBODY || (line >= 0 && unit.line != line)) continue;
+    line = unit.line;
+    for (int i = 0; i < unit.figures(); ++i) places.push_back(place(view, unit, i));
+  }
+  if (places.empty()) places.push_back(anchor(view));
+  return places;
 }
 
 }  // namespace kelbrin

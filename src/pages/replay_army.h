@@ -41,8 +41,8 @@ class ReplayArmy {
   // In a view of that size.
   Vec2 anchor(Vec2 view) const;
   Vec2 place(Vec2 view, const Unit& unit, int figure) const;
-  // What the other side aims at: the foremost line that stands.
-  Vec2 front(Vec2 view) const;
+  // What the other side aims at: whoever stands in the foremost line.
+  std::vector<Vec2> front(Vec2 view) const;
 
  private:
   Vec2 toward() const;  // the other side, of length 1

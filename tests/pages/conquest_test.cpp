@@ -84,13 +84,14 @@ TEST(ReplayArmyTest, figures_thin_out_but_stand_to_the_last_soldier) {
     return all;
   };
   EXPECT_EQ(figures(), (std::vector{5, 5, 5}));
-  const Vec2 view{720, 1560}, front = army.front(view);
+  const Vec2 view{720, 1560};
+  EXPECT_EQ(army.front(view).size(), 10u);
   EXPECT_NE(army.place(view, army.units()[0], 0), army.place(view, army.units()[1], 0));
   army.show(Dict{{"inf_1", 1}, {"tank_1", 5}}, 1);
   EXPECT_EQ(figures(), (std::vector{1, 0, 3}));
-  EXPECT_EQ(army.front(view), front);
+  EXPECT_EQ(army.front(view), std::vector{army.place(view, army.units()[0], 0)});
   army.show(Dict{{"tank_1", 5}}, 1);
-  EXPECT_LT(army.front(view).x, front.x) << "the next line is in front now";
+  EXPECT_EQ(army.front(view).size(), 3u) << "the next line is in front now";
 }
 
 }  // namespace

@@ -126,15 +126,11 @@ class RouteLayer::Badges : public Element {
     const Rect seen = routes_.camera_.seen_rect().grown(100 / zoom);
     const GameCore& core = game().core;
     const Vec2 home = IsoV2Math::project(WorldRoutes::home_point(core));
-    for (const RouteColumn& column : std::views::reverse(routes_.columns_)) {
+    place_all(home, zoom);
+    for (size_t i = places_.size(); i-- > 0;) {
+      const RouteColumn& column = routes_.columns_[i];
       const bool own = !column.march.empty(), raid = column.color == WorldRoutes::ENEMY;
-      Vec2 at = IsoV2Math::project(column.at);
-      if (column.parked && !far) {
-        const double rise = (own ? TIME_FOOT : EDGE_FOOT) + (near ? PLATE : 0);
-        at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, rise / zoom};
-      } else if (own || (raid && far)) {
-        at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
-      }
+      const Vec2 at = places_[i];
       // The sign of the player's own base stays free.
       if (far && !own && !raid && at.distance(home) * zoom < 45) continue;
       if (!seen.contains(at)) continue;
@@ -156,7 +152,46 @@ class RouteLayer::Badges : public Element {
   }
 
  private:
+  // Where the badges stand, in field px.
+  void place_all(Vec2 home, double zoom) {
+    const bool far = routes_.level_ == WorldLevel::FAR, near = routes_.level_ == WorldLevel::NEAR;
+    places_.clear();
+    taken_.assign(1, routes_.home_sign_);
+    for (const RouteColumn& column : routes_.columns_) {
+      const bool own = !column.march.empty(), raid = column.color == WorldRoutes::ENEMY;
+      Vec2 at = IsoV2Math::project(column.at);
+      if (column.parked && !far) {
+        const double rise = (own ? TIME_FOOT : EDGE_FOOT) + (near ? PLATE : 0);
+        at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, rise / zoom};
+      } else if (own || (raid && far)) {
+        at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
+      }
+      places_.push_back(own ? beside_others(at * zoom) / zoom : at);
+    }
+  }
+  // Beside the sign of the base and the badges before it, in view units. It steps aside the shorter
+  // way, so that nothing jumps while squads drive.
+  Vec2 beside_others(Vec2 at) {
+    constexpr Rect BADGE{-44, -30, 88, 87};  // with its time
+    for (size_t tries = 0; tries <= taken_.size(); ++tries) {
+      for (const Rect& taken : taken_) {
+        const Rect badge = BADGE.moved(at), shared = badge.clipped(taken);
+        if (shared.empty()) continue;
+        const Vec2 off = badge.centre() - taken.centre();
+        if (shared.w < shared.h) {
+          at.x += off.x < 0 ? -shared.w : shared.w;
+        } else {
+          at.y += off.y < 0 ? -shared.h : shared.h;
+        }
+      }
+    }
+    taken_.push_back(BADGE.moved(at));
+    return at;
+  }
+
   const RouteLayer& routes_;  // goes with the same field
+  std::vector<Vec2> places_;  // of the badges, in field px
+  std::vector<Rect> taken_;
 };
 
 RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {

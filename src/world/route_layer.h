@@ -24,6 +24,8 @@ class RouteLayer : public Element {
   std::string_view kind() const override { return "RouteLayer"; }
 
   void set_level(WorldLevel level) { level_ = level; }
+  // The sign of the player's base, in view units from the canvas's origin: badges stand beside it.
+  void keep_clear(const Rect& sign) { home_sign_ = sign; }
 
  protected:
   void on_frame(double seconds) override;
@@ -40,6 +42,7 @@ class RouteLayer : public Element {
   std::map<std::string_view, std::shared_ptr<const IsoV2VehicleArt>> vehicles_;
   std::vector<RouteColumn> columns_;
   std::vector<Vec2> shields_;
+  Rect home_sign_;
   WorldLevel level_ = WorldLevel::NEAR;
   double clock_ = 0;
   double loudness_ = 1;  // of other players' squads

@@ -63,7 +63,7 @@ MessageId phase_text(MarchPhase phase) {
 }
 
 CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
-  constexpr double BADGE = 34;  // view units between the ground and the card
+  constexpr double BADGE = 84;  // view units between the ground and the card
   const WorldSite* site = WorldMap::site(march.view("site"));
   const Message name = WorldMap::site_name(site, double(Stats::power(core)));
   const MarchPhase phase = MarchRules::phase(march);

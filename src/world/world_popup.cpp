@@ -99,15 +99,18 @@ void WorldPopup::stand_at(Vec2 anchor) {
   }
   place.x = std::clamp(place.x, room.x, std::max(room.x, room.right() - width));
   place.y = std::clamp(place.y, room.y, std::max(room.y, room.bottom() - height));
-  // The handle of the drawer sticks out from the side of the view.
-  constexpr double HANDLE = 90, STEP = 6;
-  const auto covered = [&] {
+  // The drawer and the rail stick out from the sides of the view.
+  constexpr double STEP = 6;
+  const auto covered = [&](double x) {
     for (double y = 0; y <= height; y += 5 * STEP) {
-      if (UiCover::at({place.x, place.y + y})) return true;
+      if (UiCover::at({x, place.y + y})) return true;
     }
     return false;
   };
-  while (place.x < room.x + HANDLE && covered()) place.x += STEP;
+  while (place.x + STEP + width <= room.right() && covered(place.x)) place.x += STEP;
+  while (place.x - STEP >= room.x && covered(place.x + width) && !covered(place.x - STEP)) {
+    place.x -= STEP;
+  }
   this->place({std::round(place.x), std::round(place.y), width, height});
 }
 

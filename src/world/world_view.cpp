@@ -118,8 +118,20 @@ void WorldView::refresh() {
   }
 }
 
+// Where the name of the player's base stands, in view units from the canvas's origin.
+Rect WorldView::home_sign() const {
+  constexpr Rect FAR_SIGN{-70, -52, 140, 70};
+  const double zoom = camera_->zoom();
+  const WorldPlate* plate = sites_->plate(WorldKeys::HOME);
+  if (level_ == WorldLevel::FAR || !plate) {
+    return FAR_SIGN.moved(IsoV2Math::project(WorldRoutes::home_point(game().core)) * zoom);
+  }
+  return plate->room(plate->shown()).moved(plate->position() * zoom);
+}
+
 void WorldView::on_frame(double seconds) {
   follow_camera();
+  routes_->keep_clear(home_sign());
   if (!card_->visible()) return;
   card_age_ += seconds;
   if (card_age_ >= CARD_STEP) open_card();

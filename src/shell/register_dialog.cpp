@@ -20,6 +20,7 @@
 #include "kit/selectors.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
+#include "kit/view_shape.h"
 #include "kit/wheel_picker.h"
 #include "shell/client.h"
 
@@ -312,18 +313,19 @@ void RegisterDialog::dock_below(double top) {
   fit_height();
 }
 
-// A wide view has little height: the fields stand beside each other.
+// Where there is little height everything moves closer, and in low views the fields stand beside
+// each other.
 void RegisterDialog::fit() {
   if (!in_tree()) return;
   constexpr double WIDTH = 640, WIDE_SIGN_IN = 760, WIDE_SIGN_UP = 900;
   const Vec2 view = tree()->view_size();
-  const bool wide = view.x > view.y;
-  const double wanted = !wide ? WIDTH : sign_in_ ? WIDE_SIGN_IN : WIDE_SIGN_UP;
+  const bool tight = !is_tall(view), low = view_shape(view) != ViewShape::UPRIGHT;
+  const double wanted = !low ? WIDTH : sign_in_ ? WIDE_SIGN_IN : WIDE_SIGN_UP;
   const double width = std::min(wanted, view.x - 2 * GAP);
-  const float pad = wide ? GAP_TIGHT : PAD;
-  fields_->columns(wide ? 2 : 1)->gaps(GAP, wide ? GAP_TIGHT : GAP_BLOCK);
-  about_->visible(!wide || sign_in_);
-  column_->gap(wide ? 14 : GAP_BLOCK);
+  const float pad = tight ? GAP_TIGHT : PAD;
+  fields_->columns(low ? 2 : 1)->gaps(GAP, tight ? GAP_TIGHT : GAP_BLOCK);
+  about_->visible(!tight || sign_in_);
+  column_->gap(tight ? 14 : GAP_BLOCK);
   const float side = static_cast<float>((view.x - width) / 2 + PAD);
   card_->margins({side, pad, side, pad});
 

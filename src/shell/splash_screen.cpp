@@ -18,6 +18,7 @@
 #include "kit/selectors.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
+#include "kit/view_shape.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
 #include "shell/hud_chrome.h"
@@ -34,6 +35,8 @@ struct Band {
   float top, bottom;
 };
 constexpr Band LOGO_BAND{0.55f, 0.81f}, LOGO_BAND_TOP{0.02f, 0.3f};
+// On a tablet held upright it would hide the tank: there it stands above, below the language.
+constexpr Band LOGO_BAND_TABLET{0.11f, 0.36f};
 // Over the form; in a tall view the language has no room beside it, only above.
 constexpr Band LOGO_BAND_FORM{0.08f, 0.24f}, LOGO_BAND_FORM_TOP{0.015f, 0.2f};
 // Where Start and the loading box have their middle, likewise: between the logo of a tall view and
@@ -127,8 +130,8 @@ void SplashScreen::fit() {
   if (!art_->texture() || art_->texture()->path() != art) art_->texture(Texture::load(art));
 
   const bool wide = is_wide(view);
-  const Band band = form_shown_ ? (wide ? LOGO_BAND_FORM_TOP : LOGO_BAND_FORM)
-                                : (wide ? LOGO_BAND_TOP : LOGO_BAND);
+  const Band free = wide ? LOGO_BAND_TOP : is_tall(view) ? LOGO_BAND : LOGO_BAND_TABLET;
+  const Band band = !form_shown_ ? free : wide ? LOGO_BAND_FORM_TOP : LOGO_BAND_FORM;
   logo_->anchors({0, band.top, 1, band.bottom})->offsets({});
   constexpr float BAR_WIDTH = 560;
   start_->anchors({0.5f, FOOT, 0.5f, FOOT})->offsets({})->growth(CENTRE);

@@ -63,7 +63,8 @@ void set(const MaterialRef& material, std::string_view name, float value) {
 
 AlarmLamp::AlarmLamp(RailButton* button) : button_(button) {
   look("AlertHint")->pointer(Pointer::IGNORE)->visible(false);
-  text_ = add(UiKit::label({}, 22))->name("AlarmText");
+  text_ = add(UiKit::label({}, 22, UiKit::TEXT, true))->name("AlarmText");
+  text_->ellipsis()->most_lines(3);
   button->on_press([this] { acknowledge(); });
   build_beacon();
 }
@@ -172,19 +173,18 @@ void AlarmLamp::on_frame(double seconds) {
   if (visible()) write_hint();
 }
 
+// As near to its lamp as the room allows.
 void AlarmLamp::write_hint() {
-  constexpr double TEXT_MAX_W = 440, GAP = 10, EDGE_GAP = 8;
+  constexpr double MOST_WIDTH = 472;
   constexpr size_t MOST_TEXT = 200;
   std::string text = harmless(hint_.text.shown(), MOST_TEXT);
   if (hint_.end > 0) text += " · " + clock_text(std::max(hint_.end - game().now(), 0.0));
-  if (text_->text().value() != text) {
-    text_->wrap(false)->least({0, 0})->text(text);
-    if (text_->least_width() > TEXT_MAX_W) text_->wrap()->least({TEXT_MAX_W, 0});
-  }
-  const Rect button = button_->view_rect();
-  const double width = least_width(), height = least_height(width);
-  place(
-      {std::max(EDGE_GAP, button.x - width - GAP), button.centre().y - height / 2, width, height});
+  text_->text(text);
+  const double width = std::min({natural_width(), room_.w, MOST_WIDTH});
+  const double height = least_height(width);
+  const double beside = button_->view_rect().centre().y - height / 2;
+  place({room_.right() - width,
+         std::clamp(beside, room_.y, std::max(room_.y, room_.bottom() - height)), width, height});
 }
 
 }  // namespace kelbrin

@@ -27,6 +27,8 @@ class AlarmLamp : public Panel {
   static std::unique_ptr<NinePatch> edge_glow();
   void edge(NinePatch* glow) { edge_ = glow; }
 
+  // Where the bubble may lie.
+  void fit(const Rect& room) { room_ = room; }
   // The alarms that there are now; again and again.
   void show_alerts(const std::vector<AlarmEntry>& entries);
   // A page lies over it: the time of the bubble waits.
@@ -50,6 +52,7 @@ class AlarmLamp : public Panel {
   Picture *beams_, *plate_;
   NinePatch* edge_ = nullptr;
   Label* text_;
+  Rect room_;
 
   std::set<std::string> seen_, current_;
   AlarmEntry hint_;

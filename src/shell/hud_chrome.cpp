@@ -122,7 +122,9 @@ void HudChrome::connect_parts() {
   quests_->opened.connect(*this, [this] { set_notice("quest", false); });
 
   drawer_->goto_requested.connect(this, &HudChrome::go_to);
+  drawer_->opened_or_closed.connect(this, &HudChrome::place_messages);
   news_->open_requested.connect(this, &HudChrome::go_to);
+  news_->changed.connect(this, &HudChrome::place_messages);
 
   pages_->page_requested.connect(*this, open);
   pages_->place_requested.connect(this, &HudChrome::open_place);
@@ -146,22 +148,26 @@ void HudChrome::place() {
   footer_->fit(view, safe);
   pages_->fit(safe);
   drawer_->fit(view, safe);
-  place_hud_part(HudPart::RAIL, rail_, view, safe);
+  rail_->place(hud_room(HudPart::RAIL, view, safe));
+  strip_->place(hud_room(HudPart::QUEST, view, safe));
+  chat_->place(hud_room(HudPart::CHAT, view, safe));
+  mail_->place(hud_room(HudPart::MAIL, view, safe));
+  lamp_->fit(hud_room(HudPart::HINT, view, safe));
   place_messages();
-  place_hud_part(HudPart::QUEST, strip_, view, safe);
-  place_hud_part(HudPart::CHAT, chat_, view, safe);
-  place_hud_part(HudPart::MAIL, mail_, view, safe);
   for (Control* part : floating_) part->visible(shown_)->opacity(shown_ ? 1 : 0);
   if (!strip_->has_row()) strip_->visible(false);
 }
 
 void HudChrome::place_messages() {
   const bool on_page = pages_->is_open();
-  news_->slim(on_page);
   const Vec2 view = tree()->view_size();
   const Edges safe = SafeInsets::margins(tree());
-  place_hud_part(on_page ? HudPart::PAGE_NEWS : HudPart::NEWS, news_, view, safe);
-  toast_->fit(view, safe, on_page);
+  const Rect news = hud_room(on_page ? HudPart::PAGE_NEWS : HudPart::NEWS, view, safe);
+  news_->fit(news);
+  pages_->share_bar(news_->showing().empty() ? std::nullopt : std::optional(news.x));
+  Rect toast = hud_room(on_page ? HudPart::PAGE_TOAST : HudPart::TOAST, view, safe);
+  if (!on_page && drawer_->covers(toast)) toast = hud_room(HudPart::TOAST_ASIDE, view, safe);
+  toast_->fit(toast);
 }
 
 void HudChrome::slide_in() {
@@ -283,6 +289,7 @@ void HudChrome::set_switch_locked(bool locked) {
 // ── What the game tells ─────────────────────────────────────────────────────────────────────────
 
 void HudChrome::show_toast(const Text& text, double seconds) {
+  place_messages();  // the drawer may have got longer
   toast_->show(text.shown(), seconds);
 }
 

@@ -5,7 +5,6 @@
 #include "core/message_id.h"
 #include "game/catalogue/features.h"
 #include "kit/popups.h"
-#include "kit/view_shape.h"
 #include "shell/hud_layout.h"
 
 namespace kelbrin {
@@ -66,8 +65,9 @@ HudFooter::HudFooter() {
 }
 
 void HudFooter::fit(Vec2 view, const Edges& safe) {
-  place_hud_part(HudPart::FOOTER, this, view, safe);
-  const bool wide = view_shape(view) == ViewShape::WIDE;
+  const Rect room = hud_room(HudPart::FOOTER, view, safe);
+  place(room);
+  const bool wide = room.x > 0;  // the quest strip stands beside it
   look(wide ? "FooterBarWide" : "FooterBar");
   room_->fill({wide ? 0 : safe.left, 2, safe.right, 0});
 }

@@ -1,9 +1,6 @@
 #include "shell/hud_header.h"
 
-#include <algorithm>
-
 #include "core/format.h"
-#include "core/text.h"
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/picture.h"
@@ -20,6 +17,25 @@
 namespace kelbrin {
 
 namespace {
+
+// Letters, and the width that the longest numbers have, in view units.
+constexpr int AMOUNT_SIZE = 23, POWER_SIZE = 20;
+constexpr double DIAMONDS_ROOM = 58, POWER_ROOM = 67;
+
+// A fortune keeps all its digits: they get smaller. One that could no longer be read is rounded.
+void write_number(Label* label, int64_t number, int size, double room) {
+  constexpr int LEAST_SIZE = 14;
+  std::string text = Chrome::grouped_number(number);
+  TextStyle style = label->text_style();
+  style.size = static_cast<float>(size);
+  const double width = text_size(text, style).x;
+  if (width > room) size = static_cast<int>(size * room / width);
+  if (size < LEAST_SIZE) {
+    text = Res::short_text(double(number));
+    size = LEAST_SIZE + 4;
+  }
+  label->font_size(size)->text(text);
+}
 
 // Light ground would swallow what stands on it.
 void draw_shade(Canvas& canvas, Vec2 size) {
@@ -45,7 +61,7 @@ void HudHeader::add_resource(size_t place) {
   // The picture leans out of its cell.
   cell->add(UiKit::icon(Texture::load(Res::icon(id)), ICON))->pin(LEFT, {ICON, ICON}, {-14, -1});
   const bool sold = id == Res::DIAMONDS && Features::screen("screen.store");
-  amounts_[place] = cell->add(UiKit::label({}))->font(Font::bold())->clipped();
+  amounts_[place] = cell->add(UiKit::label({}, AMOUNT_SIZE))->font(Font::bold())->clipped();
   amounts_[place]
       ->align(TextAlign::RIGHT)
       ->fill({float(ICON) - 18, 0, sold ? float(STORE) + 4 : 10, 2});
@@ -77,7 +93,7 @@ void HudHeader::add_badge() {
     panel->pointer(Pointer::IGNORE);
     Row* row = panel->add<Row>()->gap(3)->align(Fit::CENTRE);
     if (!icon.empty()) row->add(UiKit::icon(Texture::load(icon), 20))->tint(Chrome::GOLD);
-    text = row->add(UiKit::label({}, 20))->font(Font::bold());
+    text = row->add(UiKit::label({}, POWER_SIZE))->font(Font::bold());
     return panel;
   };
   plate("ui/icons/bolt.svg", power_)->visible(Features::on("power"));
@@ -89,23 +105,23 @@ void HudHeader::add_badge() {
 }
 
 void HudHeader::fit(Vec2 view, const Edges& safe) {
-  place_hud_part(HudPart::HEADER, this, view, safe);
-  place_hud_part(HudPart::RESOURCES, row_, view, safe);
-  place_hud_part(HudPart::FACE, badge_, view, safe);
+  place(hud_room(HudPart::HEADER, view, safe));
+  row_->place(hud_room(HudPart::RESOURCES, view, safe));
+  badge_->place(hud_room(HudPart::FACE, view, safe));
 }
 
 void HudHeader::refresh() {
   const GameCore& core = game().core;
   for (size_t i = 0; i < Res::ALL.size(); ++i) {
     const double amount = core.res(Res::ALL[i]);
-    const std::string text = Res::ALL[i] == Res::DIAMONDS ? Chrome::grouped_number(to_whole(amount))
-                                                          : Res::short_text(amount);
-    // A fortune in diamonds keeps all its digits.
-    constexpr int SIZE = 23, ROOM = 122;  // font size times characters
-    amounts_[i]->text(text)->font_size(std::min(SIZE, ROOM / int(to_characters(text).size())));
+    if (Res::ALL[i] == Res::DIAMONDS) {
+      write_number(amounts_[i], to_whole(amount), AMOUNT_SIZE, DIAMONDS_ROOM);
+    } else {
+      amounts_[i]->text(Res::short_text(amount));
+    }
   }
   face_->texture(Chrome::my_avatar(game().profile()));
-  power_->text(Chrome::grouped_number(Stats::power(core)));
+  write_number(power_, Stats::power(core), POWER_SIZE, POWER_ROOM);
   vip_->text(kelbrin::fill("VIP %d", {VipRules::level(core)}));
 }
 

@@ -6,14 +6,15 @@ namespace kelbrin {
 
 namespace {
 
+// Each edge lies at anchor × size of the view + offset. What reaches an edge of the view fills it.
 struct Spot {
   Edges anchors, offsets;
 };
 
 constexpr Edges ACROSS_TOP{0, 0, 1, 0}, ACROSS_BOTTOM{0, 1, 1, 1}, LEFT_TOP{0, 0, 0, 0},
-    RIGHT_TOP{1, 0, 1, 0}, LEFT_BOTTOM{0, 1, 0, 1}, RIGHT_BOTTOM{1, 1, 1, 1};
+    RIGHT_TOP{1, 0, 1, 0}, LEFT_BOTTOM{0, 1, 0, 1}, RIGHT_BOTTOM{1, 1, 1, 1}, LEFT_SIDE{0, 0, 0, 1};
 
-// By part, then by shape. A part whose two edges coincide is as large as its content.
+// By part, then by shape.
 constexpr Spot SPOTS[][3] = {
     // HEADER
     {{ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}, {ACROSS_TOP, {0, 0, 0, 130}}},
@@ -29,8 +30,12 @@ constexpr Spot SPOTS[][3] = {
     {{RIGHT_TOP, {-96, 152, -12, 152}},
      {RIGHT_TOP, {-96, 80, -12, 80}},
      {RIGHT_TOP, {-96, 92, -12, 92}}},
+    // HANDLE
+    {{LEFT_TOP, {0, 430, 44, 522}}, {LEFT_TOP, {0, 272, 44, 364}}, {LEFT_TOP, {0, 272, 44, 364}}},
     // DRAWER
-    {{LEFT_TOP, {0, 430, 0, 522}}, {LEFT_TOP, {0, 272, 0, 364}}, {LEFT_TOP, {0, 272, 0, 364}}},
+    {{LEFT_SIDE, {0, 300, 356, -286}},
+     {LEFT_SIDE, {0, 143, 356, -194}},
+     {LEFT_SIDE, {0, 143, 356, -172}}},
     // QUEST
     {{ACROSS_BOTTOM, {12, -266, -12, -196}},
      {{0, 1, 0.5, 1}, {12, -186, -6, -116}},
@@ -48,39 +53,49 @@ constexpr Spot SPOTS[][3] = {
      {ACROSS_BOTTOM, {0, -104, 0, 0}},
      {RIGHT_BOTTOM, {-720, -92, 0, 0}}},
     // NEWS
-    {{ACROSS_TOP, {122, 66, -108, 66}},
-     {LEFT_TOP, {122, 66, 506, 66}},
-     {{0.5, 0, 0.5, 0}, {-460, 12, -40, 12}}},
-    // PAGE_NEWS
-    {{ACROSS_TOP, {76, 6, -76, 6}}, {RIGHT_TOP, {-476, 6, -76, 6}}, {RIGHT_TOP, {-536, 6, -76, 6}}},
+    {{ACROSS_TOP, {122, 66, -106, 166}},
+     {ACROSS_TOP, {122, 66, -106, 130}},
+     {LEFT_TOP, {122, 12, 622, 135}}},
+    // HINT
+    {{ACROSS_TOP, {122, 172, -106, 272}},
+     {ACROSS_TOP, {406, 138, -106, 238}},
+     {ACROSS_TOP, {630, 84, -106, 184}}},
     // TOAST
-    {{{0.5, 1, 0.5, 1}, {0, -286, 0, -286}},
-     {LEFT_BOTTOM, {12, -198, 12, -198}},
-     {LEFT_BOTTOM, {12, -176, 12, -176}}},
+    {{ACROSS_BOTTOM, {12, -416, -12, -286}},
+     {ACROSS_BOTTOM, {406, -324, -12, -194}},
+     {ACROSS_BOTTOM, {406, -302, -12, -172}}},
+    // TOAST_ASIDE
+    {{ACROSS_BOTTOM, {406, -416, -12, -286}},
+     {ACROSS_BOTTOM, {406, -324, -12, -194}},
+     {ACROSS_BOTTOM, {406, -302, -12, -172}}},
+    // PAGE_NEWS
+    {{ACROSS_TOP, {76, 6, -76, 58}},
+     {{0.5, 0, 1, 0}, {4, 6, -76, 58}},
+     {RIGHT_TOP, {-536, 6, -76, 58}}},
     // PAGE_TOAST
-    {{{0.5, 1, 0.5, 1}, {0, -310, 0, -310}},
-     {LEFT_TOP, {76, 10, 76, 10}},
-     {LEFT_TOP, {76, 10, 76, 10}}},
+    {{ACROSS_BOTTOM, {12, -440, -12, -310}},
+     {ACROSS_BOTTOM, {12, -276, -12, -146}},
+     {ACROSS_BOTTOM, {12, -276, -12, -146}}},
 };
 
 }  // namespace
 
-void place_hud_part(HudPart part, Control* control, Vec2 view, const Edges& safe) {
-  const Spot& spot = SPOTS[size_t(part)][size_t(view_shape(view))];
-  Edges offsets = spot.offsets;
-  // Bars that reach an edge of the view fill it; their content keeps away by itself.
-  if (part != HudPart::FOOTER && part != HudPart::HEADER) {
-    offsets.left += spot.anchors.left < 0.5f   ? safe.left
-                    : spot.anchors.left > 0.5f ? -safe.right
-                                               : 0;
-    offsets.right += spot.anchors.right < 0.5f   ? safe.left
-                     : spot.anchors.right > 0.5f ? -safe.right
-                                                 : 0;
-  }
-  const float down = spot.anchors.top < 0.5f ? safe.top : 0;
-  if (part != HudPart::HEADER) offsets.top += down;
-  offsets.bottom += down;
-  control->anchors(spot.anchors)->offsets(offsets);
+Rect hud_room(HudPart part, Vec2 view, const Edges& safe) {
+  const double width = view.x - safe.left - safe.right;
+  const auto& [anchors, offsets] = SPOTS[size_t(part)][size_t(view_shape({width, view.y}))];
+  const auto across = [&](float anchor, float offset) {
+    return safe.left + anchor * width + offset;
+  };
+  const auto down = [&](float anchor, float offset) {
+    return anchor > 0 ? view.y + offset : safe.top + offset;
+  };
+  Vec2 begin{across(anchors.left, offsets.left), down(anchors.top, offsets.top)},
+      end{across(anchors.right, offsets.right), down(anchors.bottom, offsets.bottom)};
+  // Bars fill the view up to its edges; their content keeps away by itself.
+  if (part == HudPart::HEADER) begin = {};
+  if (part == HudPart::FOOTER && anchors.left == 0) begin.x = 0;
+  if (part == HudPart::HEADER || part == HudPart::FOOTER) end.x = view.x;
+  return Rect::between(begin, end);
 }
 
 }  // namespace kelbrin

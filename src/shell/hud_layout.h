@@ -1,9 +1,10 @@
-// Where the parts of the HUD stand over the field, in views of every shape.
+// Where the parts of the HUD stand over the field, in views of every shape. Each has a room of its
+// own, so that nothing covers another when everything is open at once.
 #pragma once
 
 #include <cstdint>
 
-#include "engine/control.h"
+#include "draw/canvas.h"
 
 namespace kelbrin {
 
@@ -11,19 +12,22 @@ enum class HudPart : uint8_t {
   HEADER,  // the shade that resources and face stand on
   RESOURCES,
   FACE,
-  RAIL,
-  DRAWER,  // the handle; its body opens beside it
+  RAIL,    // as high as its buttons
+  HANDLE,  // of the drawer, closed
+  DRAWER,  // its body, open; its rows scroll
   QUEST,
   CHAT,
   MAIL,
   FOOTER,
   NEWS,
+  HINT,         // of the newest alarm, beside its lamp
+  TOAST,        // at the lower edge of its room, in the middle
+  TOAST_ASIDE,  // while the open drawer reaches down to it
   PAGE_NEWS,  // while a page is open: on its title bar, where it covers nothing that can be pressed
-  TOAST,
-  PAGE_TOAST,  // above the highest foot of a page; in low views on its title bar, beside the title
+  PAGE_TOAST,  // above the highest foot of a page
 };
 
-// Inside what the device leaves free; its lower edge is not counted.
-void place_hud_part(HudPart part, Control* control, Vec2 view, const Edges& safe);
+// In view units. What the device takes at the lower edge is not counted.
+Rect hud_room(HudPart part, Vec2 view, const Edges& safe);
 
 }  // namespace kelbrin

@@ -20,11 +20,9 @@ namespace {
 
 using namespace UiKit;
 
-constexpr double WIDTH = 372, MAX_ROWS_H = 470, ROW_H = 62;
-constexpr double BLEED = 16;  // of the body, beyond the edge of the view
-constexpr double TAB_OVERLAP = 2, HANDLE_W = 44, HANDLE_H = 92;
-constexpr double OPEN_BODY = -BLEED, CLOSED_BODY = -WIDTH - 8;
-constexpr double OPEN_HANDLE = WIDTH - BLEED - TAB_OVERLAP, CLOSED_HANDLE = -TAB_OVERLAP;
+constexpr double ROW_H = 62, MAX_ROWS_H = 470;
+constexpr double BLEED = 16;       // of the body, beyond the edge of the view
+constexpr double TAB_OVERLAP = 2;  // of handle and body
 
 // One thing to look at. It stays when the list is filled again, so that no tap gets lost.
 class DrawerEntry : public Button {
@@ -38,7 +36,11 @@ class DrawerEntry : public Button {
     Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
     texts->pointer(Pointer::IGNORE);
     title_ = texts->add(label({}, 20))->font(Font::bold())->ellipsis();
-    text_ = texts->add(label({}, 18, DIM))->ellipsis();
+    Row* about = texts->add<Row>()->gap(8);
+    about->pointer(Pointer::IGNORE);
+    text_ = about->add(label({}, 18, DIM))->ellipsis();
+    text_->expand_x();
+    time_ = about->add(label({}, 18, DIM));
     bar_ = texts->add<ProgressBar>(0, 1)->look("DrawerBar")->least({0, 6});
   }
   std::string_view kind() const override { return "DrawerEntry"; }
@@ -48,6 +50,7 @@ class DrawerEntry : public Button {
     target_ = row.target;
     title_->text(row.title);
     text_->text(row.text);
+    time_->text(row.time)->visible(!row.time.empty());
     if (row.icon != icon_path_) {
       icon_path_ = row.icon;
       icon_->texture(row.icon.empty() ? nullptr : PngTex::load_png(row.icon));
@@ -62,7 +65,7 @@ class DrawerEntry : public Button {
 
  private:
   Picture* icon_;
-  Label *title_, *text_;
+  Label *title_, *text_, *time_;
   ProgressBar* bar_;
   std::string target_, icon_path_;
   Color color_{0, 0, 0, 0};
@@ -72,8 +75,10 @@ class DrawerEntry : public Button {
 
 MarchPanel::MarchPanel() {
   pointer(Pointer::IGNORE);
-  body_ = add<Panel>()->look("DrawerBody")->pointer(Pointer::STOP)->visible(false);
-  Column* column = body_->add<Column>()->gap(8);
+  body_ =
+      add<Panel>()->look("DrawerBody")->name("DrawerBody")->pointer(Pointer::STOP)->visible(false);
+  content_ = body_->add<Margins>();
+  Column* column = content_->add<Column>()->gap(8);
   pages_ = column->add<Segmented>();
   pages_->set_items({{std::string(PAGE_BASE), "Base"_t}, {std::string(PAGE_WORLD), "World"_t}});
   scroll_ = column->add<ScrollArea>();
@@ -84,8 +89,7 @@ MarchPanel::MarchPanel() {
   handle_->icon_side(Button::Icon::MIDDLE)->icon_fits();
   handle_->on_press([this] { set_open(!open_); });
   count_ = handle_->add<Control>()->fill()->pointer(Pointer::IGNORE);
-  refresh_ = add<Refresh>([this] { fill(); });
-  place_now();
+  refresh_ = add<Refresh>([this] { list_rows(); });
 }
 
 void MarchPanel::on_ready() {
@@ -102,38 +106,49 @@ void MarchPanel::on_ready() {
 // ── Place ───────────────────────────────────────────────────────────────────────────────────────
 
 void MarchPanel::fit(Vec2 view, const Edges& safe) {
-  place_hud_part(HudPart::DRAWER, this, view, safe);
+  fill();
+  const Rect room = hud_room(HudPart::DRAWER, view, safe);
+  room_ = {0, room.y, room.right(), room.h};
+  content_->margins({static_cast<float>(room.x), 0, 0, 0});
+  handle_room_ = hud_room(HudPart::HANDLE, view, safe);
+  place_now();
   fit_body();
 }
 
-// As high as its rows, beside the handle where there is room for that.
+// As high as its rows, as far as there is room.
 void MarchPanel::fit_body() {
   if (!in_tree()) return;
-  constexpr double ABOVE_HANDLE = 130, EDGE = 12, EMPTY_H = 120;
-  const double view = tree()->view_size().y, top = offsets().top;
-  const double inner = WIDTH - body_->look_box("panel")->margin_size().x;
+  constexpr double EMPTY_H = 120;
+  const double width = room_.w + BLEED;
   scroll_->least({0, 0});
   empty_->least({0, EMPTY_H});
   if (scroll_->visible()) {
-    const double room = view - 2 * EDGE - body_->least_height(WIDTH);
+    const double inner =
+        width - body_->look_box("panel")->margin_size().x - content_->margins().left;
+    const double room = room_.h - body_->least_height(width);
     scroll_->least({0, std::min({list_->least_height(inner), MAX_ROWS_H, room})});
   }
-  const double height = body_->least_height(WIDTH);
-  const double place = std::clamp(top - ABOVE_HANDLE, EDGE, std::max(EDGE, view - height - EDGE));
   Edges offsets = body_->offsets();
-  offsets.top = static_cast<float>(place - top);
-  offsets.bottom = static_cast<float>(place - top + height);
+  offsets.top = static_cast<float>(room_.y);
+  offsets.bottom = static_cast<float>(room_.y + body_->least_height(width));
   body_->offsets(offsets);
 }
 
+bool MarchPanel::covers(const Rect& room) const {
+  const Edges& body = body_->offsets();
+  return open_ && room.overlaps({0, body.top, room_.w, body.bottom - body.top});
+}
+
 void MarchPanel::place_now() {
-  const double body = open_ ? OPEN_BODY : CLOSED_BODY;
-  const double handle = open_ ? OPEN_HANDLE : CLOSED_HANDLE;
+  constexpr double SHADOW = 8;
+  const double right = open_ ? room_.w : -SHADOW;
   Edges place = body_->offsets();
-  place.left = static_cast<float>(body);
-  place.right = static_cast<float>(body + WIDTH);
+  place.left = static_cast<float>(right - room_.w - BLEED);
+  place.right = static_cast<float>(right);
   body_->offsets(place);
-  handle_->place({handle, 0, HANDLE_W, HANDLE_H});
+  Rect handle = handle_room_;
+  handle.x = (open_ ? room_.w : handle.x) - TAB_OVERLAP;
+  handle_->place(handle);
   handle_->icon(Texture::load(open_ ? "ui/icons/chevron_left.svg" : "ui/icons/chevron_right.svg"));
 }
 
@@ -156,6 +171,7 @@ void MarchPanel::set_open(bool open) {
   slide(body_, body);
   slide(handle_, handle);
   slide_.then([this] { body_->visible(open_); });
+  opened_or_closed();
 }
 
 // ── Content ─────────────────────────────────────────────────────────────────────────────────────
@@ -184,7 +200,7 @@ void MarchPanel::look_for_new_squads() {
   set_open(true);
 }
 
-void MarchPanel::fill() {
+void MarchPanel::list_rows() {
   const GameCore& core = game().core;
   const bool at_home = page_ == PAGE_BASE;
   const std::vector<DrawerRow> rows = at_home ? DrawerRows::base(core) : DrawerRows::world(core);

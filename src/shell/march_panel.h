@@ -28,6 +28,7 @@ class MarchPanel : public Control {
 
   void set_open(bool open);
   bool is_open() const { return open_; }
+  bool covers(const Rect& room) const;
   // The list of the base or that of the world.
   void show_page(std::string_view page);
   const std::string& page() const { return page_; }
@@ -35,6 +36,7 @@ class MarchPanel : public Control {
   void refresh();
 
   Signal<const std::string&> goto_requested;
+  Signal<> opened_or_closed;
 
  protected:
   void on_ready() override;
@@ -43,9 +45,11 @@ class MarchPanel : public Control {
   void fit_body();
   void place_now();
   void look_for_new_squads();
-  void fill();
+  void list_rows();
 
+  Rect room_, handle_room_;  // of the body, from the edge of the view; of the handle while closed
   Panel* body_;
+  Margins* content_;  // keeps away from what the device takes
   Segmented* pages_;
   ScrollArea* scroll_;
   Column* list_;

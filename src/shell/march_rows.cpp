@@ -59,7 +59,8 @@ DrawerRow timer(const GameCore& core, std::string target, std::string title, Mes
   const double now = core.now(), end = job.num("end", now), total = job.num("total", 1);
   return {.target = std::move(target),
           .title = std::move(title),
-          .text = fill("%s · %s", {I18n::text(kind), clock_text(std::max(end - now, 0.0))}),
+          .text = I18n::text(kind),
+          .time = clock_text(std::max(end - now, 0.0)),
           .share = share_of(now, end - total, end),
           .icon = std::string(icon),
           .color = Chrome::GOLD};
@@ -166,7 +167,8 @@ Rows alerts(const GameCore& core) {
     rows.push_back(
         {.target = alert.rally ? "screen.alliance:rally" : "screen.hunt",
          .title = std::string(alert.title.shown()),
-         .text = fill("%s · %s", {alert.text, clock_text(left)}),
+         .text = alert.text,
+         .time = clock_text(left),
          .icon = std::string(alert.rally ? WarAlerts::RALLY_ICON : WarAlerts::ATTACK_ICON),
          .color = DANGER});
   }
@@ -217,8 +219,8 @@ Rows marches(const GameCore& core) {
         {.target = "world:m" + std::to_string(march.whole("id")),
          .title = I18n::fmt("%s Lv. %d"_t, {WorldMap::site_name(site, double(Stats::power(core))),
                                             site ? site->level : 1}),
-         .text =
-             fill("%s · %s", {I18n::text(phase_text(march)), clock_text(std::max(end - now, 0.0))}),
+         .text = I18n::text(phase_text(march)),
+         .time = clock_text(std::max(end - now, 0.0)),
          .share = share_of(now, start, end),
          .icon = squad_icon(march),
          .color = MarchRules::kind(march) == "field" ? WORK : DANGER});

@@ -14,7 +14,8 @@ struct DrawerRow {
   std::string head = {};    // a heading; then nothing else
   std::string target = {};  // where a tap leads
   std::string title = {}, text = {};
-  double share = -1;  // of the way; below 0: no bar
+  std::string time = {};  // that is left
+  double share = -1;      // of the way; below 0: no bar
   std::string icon = {};
   Color color = {};  // of the bar
 };

@@ -7,6 +7,7 @@
 #include "engine/tree.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
+#include "game/lang.h"
 #include "kit/png_tex.h"
 #include "kit/popups.h"
 #include "kit/ui_items.h"
@@ -15,6 +16,9 @@
 namespace kelbrin {
 
 namespace {
+
+// Heights that a card with its loot below and one with its loot beside need.
+constexpr double CARD_H = 96, LINE_H = 60;
 
 struct NewsKind {
   std::string_view id, mark;
@@ -44,29 +48,32 @@ NewsBanner::NewsBanner() {
   pointer(Pointer::IGNORE);
   card_ = add<Panel>()->look("NewsCard")->name("NewsCard")->anchors({0, 0, 1, 0})->visible(false);
   card_->pointer(Pointer::STOP)->pointer_shape(PointerShape::HAND);
-  Row* line = card_->add(row(14));
-  sign_ = line->add<Control>()->fit_y(Fit::CENTRE)->pointer(Pointer::IGNORE);
+  line_ = card_->add(row(12));
+  sign_ = line_->add<Control>()->fit_y(Fit::CENTRE)->pointer(Pointer::IGNORE);
   icon_ = sign_->add(icon(nullptr, 0))->fill();
   mark_ = sign_->add(label({}, 42))->align(TextAlign::CENTRE)->fill();
-  Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
-  title_ = texts->add(label({}, 22))->font(Font::bold())->ellipsis();
-  text_ = texts->add(label({}, 19, Color::rgb(0xDFE7F1), true))->ellipsis();
-  loot_ = texts->add(row(14));
-  slim(false);
+  texts_ = line_->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
+  title_ = texts_->add(label({}, 22))->font(Font::bold())->ellipsis();
+  text_ = texts_->add(label({}, 19, Color::rgb(0xDFE7F1), true))->ellipsis();
+  loot_ = texts_->add(row(14));
 }
 
-void NewsBanner::slim(bool on) {
-  constexpr double ICON = 56, SLIM_ICON = 42;
-  slim_ = on;
-  const double side = on ? SLIM_ICON : ICON;
-  sign_->least({side, side});
-  title_->font_size(on ? 20 : 22);
-  text_->font_size(on ? 17 : 19)->most_lines(on ? 1 : 2);
-  loot_->visible(!on && loot_->child_count() > 0);
+void NewsBanner::fit(const Rect& room) {
+  place(room_ = room);
+  const bool low = room.h < CARD_H, slim = room.h < LINE_H;
+  const double sign = slim ? 38 : low ? 46 : 56;
+  card_->look(low ? "NewsLine" : "NewsCard");
+  sign_->least({sign, sign});
+  title_->font_size(slim ? 19 : low ? 21 : 22);
+  text_->font_size(slim ? 17 : 19);
+  Element& place = low ? static_cast<Element&>(*line_) : *texts_;
+  if (loot_->parent() != &place) loot_->move_under(place, false);
+  fill_loot();
 }
 
 void NewsBanner::on_ready() {
   UiCover::add(card_);
+  lang().changed.connect(*this, [this](const std::string&) { fill_card(); });
   card_->input.connect(*this, [this](InputEvent& event) {
     if (!UiKit::tapped(event)) return;
     event.consume();
@@ -86,12 +93,13 @@ void NewsBanner::next() {
     item_ = {};
     card_->visible(false);
     frame_steps(false);
-    return;
+    return changed();
   }
   item_ = std::move(waiting_.front());
   waiting_.pop_front();
   shown_ = 0;
   fill_card();
+  changed();
   constexpr float FROM = -40;
   card_->visible(true)->opacity(0)->offsets({0, FROM, 0, FROM});
   slide(1, 0, Curve::CUBIC_OUT);
@@ -130,26 +138,35 @@ void NewsBanner::tap() {
 }
 
 void NewsBanner::fill_card() {
-  constexpr size_t MOST_TITLE = 80, MOST_TEXT = 200, MOST_CHIPS = 4;
-  constexpr double CHIP = 30;
+  constexpr size_t MOST_TITLE = 80, MOST_TEXT = 200;
   const NewsKind& kind = kind_of(item_);
   title_->text(harmless(I18n::show(item_, I18n::TITLE_FIELDS), MOST_TITLE))->color(kind.color);
   text_->text(harmless(I18n::show(item_, I18n::NOTE_FIELDS), MOST_TEXT));
   const TextureRef shown = picture(item_.text("icon"));
   icon_->texture(shown)->visible(shown != nullptr);
   mark_->text(std::string(kind.mark))->color(kind.color)->visible(!shown);
+  fill_loot();
+}
 
+// As much as leaves room for the text.
+void NewsBanner::fill_loot() {
+  constexpr size_t MOST_CHIPS = 4;
+  constexpr double CHIP = 30, CHIP_W = 86, TEXT_W = 330;
+  const bool beside = loot_->parent() == line_;
+  const double room = beside ? room_.w - TEXT_W : room_.w;
+  const size_t most = room_.h < LINE_H ? 0 : size_t(std::max(room / CHIP_W, 0.0));
   loot_->clear();
   const RewardBundle loot = item_.dict("loot");
   std::vector<TileRow> rows = UiItems::bundle(loot);
-  if (rows.size() > MOST_CHIPS) rows.resize(MOST_CHIPS);
+  if (rows.size() > std::min(most, MOST_CHIPS)) rows.resize(std::min(most, MOST_CHIPS));
   for (const TileRow& item : rows) {
     Row* chip = loot_->add(UiKit::row(2));
     if (!item.icon.empty()) chip->add(UiKit::icon(PngTex::load_png(item.icon), CHIP));
     chip->add(UiKit::label("+" + Res::short_text(double(loot.whole(item.id))), 20, UiKit::GOLD))
         ->font(Font::bold());
   }
-  loot_->visible(!slim_ && !rows.empty());
+  loot_->visible(!rows.empty());
+  text_->most_lines(beside || !rows.empty() ? 1 : 2);
 }
 
 }  // namespace kelbrin

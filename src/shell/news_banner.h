@@ -22,12 +22,14 @@ class NewsBanner : public Control {
   // Kind, title and text, perhaps a picture, a target and loot. When too much waits, the oldest is
   // dropped.
   void push(const Dict& item);
-  // Lower and without loot, to lie on the title bar of a page.
-  void slim(bool on);
+  // The card takes the form that fits: in low rooms the loot stands at the end of its line, on the
+  // title bar of a page there is none.
+  void fit(const Rect& room);
   // What is on the screen; empty when nothing is.
   const Dict& showing() const { return item_; }
 
   Signal<const std::string&> open_requested;  // target
+  Signal<> changed;                           // another card, or none any more
 
  protected:
   void on_ready() override;
@@ -36,19 +38,23 @@ class NewsBanner : public Control {
  private:
   void next();
   void fill_card();
+  void fill_loot();
   void slide(float opacity, double height, Curve curve);
   void leave();
   void tap();
 
+  Rect room_;
   Panel* card_;
   Control* sign_;
   Picture* icon_;
   Label *mark_, *title_, *text_;
+  Row* line_;
+  Column* texts_;
   Row* loot_;
   std::deque<Dict> waiting_;
   Dict item_;
   double shown_ = 0;  // seconds
-  bool leaving_ = false, slim_ = false;
+  bool leaving_ = false;
   Animation slide_;
 };
 

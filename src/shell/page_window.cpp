@@ -47,8 +47,26 @@ void PageWindow::build_bar() {
   info_ = bar->add(bar_button(INFO_ICON));
   info_->name("Info")->pin(RIGHT, {BAR_BUTTON, BAR_BUTTON});
   info_->on_press([this] { info_pressed(); });
-  title_ = bar->add(UiKit::label({}, 33))->font(Font::bold())->align(TextAlign::CENTRE);
-  title_->name("Title")->ellipsis()->fill({BAR_BUTTON + 8, 0, BAR_BUTTON + 8, 2});
+  title_ = bar->add(UiKit::label({}, 33))->font(Font::bold());
+  title_->name("Title")->ellipsis();
+  bar->resized.connect(this, &PageWindow::place_title);
+  place_title();
+}
+
+// In the middle, as long as it has room there.
+void PageWindow::place_title() {
+  constexpr float BESIDE = BAR_BUTTON + 8;
+  constexpr double LEAST = 200, GAP = 16;
+  const Rect bar = static_cast<Control*>(title_->parent())->view_rect();
+  const double room = shared_from_.value_or(0) - GAP - bar.x;
+  const bool aside = room > LEAST && (bar.w + title_->natural_width()) / 2 > room;
+  title_->align(aside ? TextAlign::LEFT : TextAlign::CENTRE);
+  title_->fill({BESIDE, 0, aside ? static_cast<float>(bar.w - room) : BESIDE, 2});
+}
+
+void PageWindow::share_bar(std::optional<double> from) {
+  shared_from_ = from;
+  place_title();
 }
 
 void PageWindow::build_hint() {
@@ -100,6 +118,7 @@ void PageWindow::fit(const Edges& safe) {
 
 void PageWindow::open(PageName screen, const Dict& params) {
   title_->text(screen->title);
+  place_title();
   mount(screen, params);
   slide_.stop();
   slide_ = Chrome::slide_fade_in(this, this, 0, 0, true);
@@ -152,7 +171,10 @@ void PageWindow::connect(Page& page) {
   page.place_requested.connect(*this, [this](PlaceName place) { place_requested(place); });
   page.goto_requested.connect(*this, [this](const std::string& place) { goto_requested(place); });
   page.close_requested.connect(this, &PageWindow::close);
-  page.title_changed.connect(*this, [this](const Text& title) { title_->text(title); });
+  page.title_changed.connect(*this, [this](const Text& title) {
+    title_->text(title);
+    place_title();
+  });
 }
 
 void PageWindow::drop_page() {

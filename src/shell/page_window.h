@@ -2,6 +2,8 @@
 // and info button, the page itself, and the hint that the page gives.
 #pragma once
 
+#include <optional>
+
 #include "engine/animation.h"
 #include "engine/button.h"
 #include "engine/containers.h"
@@ -16,6 +18,8 @@ class PageWindow : public Panel {
   std::string_view kind() const override { return "PageWindow"; }
   // Keeps what it shows away from what the device takes of the view.
   void fit(const Edges& safe);
+  // Something lies on the title bar from there on, in view units: the title gives way.
+  void share_bar(std::optional<double> from);
 
   // Replaces the page that is shown, also while that slides out.
   void open(PageName screen, const Dict& params);
@@ -39,6 +43,7 @@ class PageWindow : public Panel {
  private:
   void build_bar();
   void build_hint();
+  void place_title();
   void mount(PageName screen, const Dict& params);
   void connect(Page& page);
   void drop_page();
@@ -50,6 +55,7 @@ class PageWindow : public Panel {
   Margins* bar_room_;
   Margins* bar_;
   Label* title_;
+  std::optional<double> shared_from_;
   Button* info_;
   Container* host_;
   Control* placeholder_;

@@ -22,7 +22,8 @@ QuestStrip::QuestStrip() {
   Column* texts = row->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
   texts->pointer(Pointer::IGNORE);
   section_ = texts->add(UiKit::label({}, 17, UiKit::GOLD))->ellipsis();
-  title_ = texts->add(UiKit::label({}, 23))->font(Font::bold())->ellipsis();
+  title_ = texts->add(UiKit::label({}, 23, UiKit::TEXT, true))->font(Font::bold())->ellipsis();
+  title_->resized.connect(this, &QuestStrip::fit_title);
   count_ = row->add(UiKit::label({}, 22, Chrome::GREEN_BRIGHT))->font(Font::bold());
   claim_ = row->add<Label>("Claim"_t)->look("QuestClaim")->fit_y(Fit::CENTRE);
   claim_->pointer(Pointer::IGNORE)->visible(false);
@@ -32,15 +33,30 @@ QuestStrip::QuestStrip() {
 void QuestStrip::set_row(const std::optional<QuestBoardRow>& row) {
   id_ = row ? row->id : std::string();
   if (!row) return;
-  // Beside the button a long name needs both lines.
-  section_->text(row->section)->visible(!row->done);
-  title_->text(row->title)->wrap(row->done)->most_lines(row->done ? 2 : 1);
-  title_->font_size(row->done ? 21 : 23);
+  section_->text(row->section);
+  title_->text(row->title);
   count_->text(row->progress)->visible(!row->done);
   look(row->done ? "QuestStripDone" : "HudButton");
   const bool news = row->done && !claim_->visible();
   claim_->visible(row->done);
+  fit_title();
   if (news) point_out();
+}
+
+// A long name takes the whole height, with smaller letters if need be.
+void QuestStrip::fit_title() {
+  struct Form {
+    int size, lines;
+  };
+  constexpr Form FORMS[] = {{23, 1}, {21, 2}, {17, 3}};
+  const bool done = claim_->visible();
+  for (const auto& [size, lines] : FORMS) {
+    title_->font_size(size)->most_lines(lines);
+    section_->visible(!done && lines == 1);
+    const TextLayout text(title_->text().shown(), title_->text_style(),
+                          {.width = float(title_->size().x), .wrap = true});
+    if (text.line_count() <= size_t(lines)) break;
+  }
 }
 
 void QuestStrip::point_out() {

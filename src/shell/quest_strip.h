@@ -25,6 +25,7 @@ class QuestStrip : public Button {
   Signal<> list_pressed;
 
  private:
+  void fit_title();
   void point_out();  // the reward that waits
 
   Button* list_;

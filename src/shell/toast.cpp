@@ -1,28 +1,29 @@
 #include "shell/toast.h"
 
 #include "core/text.h"
+#include "engine/tree.h"
+#include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
-#include "kit/view_shape.h"
-#include "shell/hud_layout.h"
 
 namespace kelbrin {
 
 Toast::Toast() : Layer(UiLayers::HUD_MODAL) {
   constexpr int MOST_LINES = 4;
   visible(false);
-  card_ = add<Panel>()->look("Toast")->pointer(Pointer::IGNORE);
-  text_ = card_->add(UiKit::label({}, 22))->name("ToastText")->align(TextAlign::CENTRE);
-  text_->most_lines(MOST_LINES);
+  room_ = add<Container>();
+  card_ = room_->add<Panel>()->look("Toast")->name("Toast")->fit_x(Fit::CENTRE)->fit_y(Fit::END);
+  card_->pointer(Pointer::IGNORE);
+  text_ = card_->add(UiKit::label({}, 22, UiKit::TEXT, true))->name("ToastText");
+  text_->align(TextAlign::CENTRE)->ellipsis()->most_lines(MOST_LINES);
 }
 
 void Toast::show(std::string_view text, double seconds) {
   constexpr size_t MOST_TEXT = 300;
-  constexpr double MOST_WIDTH = 560;
   const std::string shown = harmless(text, MOST_TEXT);
   if (shown.empty()) return;
-  text_->wrap(false)->ellipsis(false)->least({0, 0})->text(shown);
-  if (text_->least_width() > MOST_WIDTH) text_->wrap()->ellipsis()->least({MOST_WIDTH, 0});
+  text_->text(shown);
+  lift_above_keyboard();
   fade_.stop();
   // Shown anew, it lies above whatever has opened meanwhile.
   visible(false)->visible(true);
@@ -31,11 +32,20 @@ void Toast::show(std::string_view text, double seconds) {
       animate(this).to(opacity_of(card_), 0, FADE).delay(seconds).then([this] { visible(false); });
 }
 
-void Toast::fit(Vec2 view, const Edges& safe, bool on_page) {
-  place_hud_part(on_page ? HudPart::PAGE_TOAST : HudPart::TOAST, card_, view, safe);
-  // Low views have it begin above the quest strip, beside the buttons under a building.
-  const bool low = view_shape(view) != ViewShape::UPRIGHT;
-  card_->growth({low ? 0 : 0.5, low && on_page ? 0.0 : 1.0});
+// Long lines are hard to read: the middle of a wide room is enough.
+void Toast::fit(const Rect& room) {
+  constexpr double MOST_WIDTH = 610;
+  const double width = std::min(room.w, MOST_WIDTH);
+  rest_ = {room.centre().x - width / 2, room.y, width, room.h};
+  lift_above_keyboard();
+}
+
+// Above the line that is being written, too.
+void Toast::lift_above_keyboard() {
+  constexpr double LINE = 90;
+  const double view = tree() ? tree()->view_size().y : 0, keyboard = UiKit::keyboard_height(view);
+  const double bottom = keyboard > 0 ? view - keyboard - LINE : rest_.bottom();
+  room_->place(rest_.moved({0, std::min(bottom - rest_.bottom(), 0.0)}));
 }
 
 }  // namespace kelbrin

@@ -17,9 +17,13 @@ class Toast : public Layer {
   Toast();
   std::string_view kind() const override { return "Toast"; }
   void show(std::string_view text, double seconds = LONG);
-  void fit(Vec2 view, const Edges& safe, bool on_page);
+  void fit(const Rect& room);
 
  private:
+  void lift_above_keyboard();
+
+  Rect rest_;  // where it stands while no keyboard is up
+  Container* room_;
   Panel* card_;
   Label* text_;
   Animation fade_;

@@ -198,12 +198,28 @@ SHEETS = {  # file: columns, frames, function of the time, whether the last fram
     "new_boom": (8, 64, lambda t: blast(t, (128, 128), (64, 98), 32, 27, 0.6, 12), False),
 }
 PLACES = {"dust": "collapse/dust.png", "new_boom": "../probes/explosion/boom_sheet.png"}  # others: in "fire"
+# What every frame keeps of its picture, in px: x, y, width, height. Beyond it hardly anything ever shows. The
+# numbers in modules/fx.py follow from it.
+KEPT = {
+    "boom_frag": (12, 15, 72, 60),
+    "boom_hit": (10, 35, 130, 100),
+    "boom_death": (12, 24, 156, 144),
+    "ground": (24, 56, 152, 144),
+    "tank": (40, 16, 120, 164),
+    "wreck": (48, 20, 100, 156),
+    "jet": (14, 30, 92, 86),
+}
+
+
+def kept(name, picture):
+    x, y, width, height = KEPT.get(name, (0, 0, picture.shape[1], picture.shape[0]))
+    return picture[y : y + height, x : x + width]
 
 
 def main(folder, *names):
     for name in names or SHEETS:
         columns, count, draw, loops = SHEETS[name]
-        frames = [draw(i / (count if loops else count - 1)) for i in range(count)]
+        frames = [kept(name, draw(i / (count if loops else count - 1))) for i in range(count)]
         path = Path(folder) / PLACES.get(name, f"fire/{name}.png")
         save_webp(path, sheet(frames, columns))
         print("wrote", path, flush=True)

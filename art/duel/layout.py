@@ -16,7 +16,8 @@ from objects import (DECKS, EDGE_BANDS, FLAT, GROVE_HEIGHT, GROVE_REACH, GROVES,
 
 SHEET_WIDTH = 1792  # the width that leaves the least room free
 MARGIN, GAP = 2, 2
-SEEN = Path(__file__).with_name("seen.json")  # name → [x, y, w, h] in its picture; sheet.py measures them
+# name → [x, y, w, h] in its picture, and the outline inside of what is painted with the ground; sheet.py measures them
+SEEN = Path(__file__).with_name("seen.json")
 
 
 def box(area, low, high):
@@ -74,10 +75,10 @@ def edges():
 
 
 def pack():
-    """Name → {"region", "offset"}: tallest first, each as high up as it fits. Answers the sheet's height too."""
+    """Name → {"region", "offset", maybe "outline"}: tallest first, each as high up as it fits. Answers the sheet's height too."""
     boxes, seen = pictures(), json.loads(SEEN.read_text())
     frames, filled = {}, np.zeros(SHEET_WIDTH + GAP, int)  # how far down each column is taken
-    for name, (left, top, w, h) in sorted(seen.items(), key=lambda item: (-item[1][3], -item[1][2], item[0])):
+    for name, (left, top, w, h, *outline) in sorted(seen.items(), key=lambda item: (-item[1][3], -item[1][2], item[0])):
         steps = np.flatnonzero(np.diff(filled)) + 1
         starts = [x for x in {0, *steps, *(steps - w - GAP)} if 0 <= x <= SHEET_WIDTH - w]
 
@@ -89,4 +90,6 @@ def pack():
         filled[x : x + w + GAP] = y + h + GAP
         offset = boxes[name][0]
         frames[name] = dict(region=[x, y, w, h], offset=[offset[0] + left, offset[1] + top])
+        if outline:
+            frames[name]["outline"] = outline[0]
     return frames, int(filled.max()) - GAP

@@ -18,12 +18,14 @@ sys.path[:0] = [str(HERE), str(HERE.parent)]
 import layout  # noqa: E402
 import turf  # noqa: E402
 from grade import bleed, grade_picture, load_png, save_webp  # noqa: E402
-from objects import GROVES  # noqa: E402
+from objects import DECKS, GROVES  # noqa: E402
+from outline import outline  # noqa: E402
 
 SHEET = "world3d/atlas@2x.png"
 SHADOW_PX, SHADOW_REACH = 16, 3  # as in bake.py
 SHADOW_WIDTH = 1024
 TONES = 85  # a channel of the atlas: a quarter less to load, no step to be seen
+CLEAR = 0.5 / TONES
 # Cliffs that look away from the sun are lifted and warmed, grass is lifted out of its own shade.
 LIFTS = {
     "se": (1.42, 1.34, 1.24),
@@ -64,13 +66,33 @@ def picture(name, offset, size, raw, ground):
     return pixels
 
 
-def seen_part(pixels):
-    """[x, y, w, h] of what shows anything, in px of single density."""
+def seen_part(name, made):
+    """[x, y, w, h] of what shows anything, in px of single density, and of the ground's pictures the outline."""
+    pixels = made[name]
     (top, bottom), (left, right) = (
         (int(lines[0]) // 2, int(lines[-1]) // 2 + 1)
-        for lines in (np.flatnonzero(pixels[..., 3].max(axis) > 0.5 / TONES) for axis in (1, 0))
+        for lines in (np.flatnonzero(pixels[..., 3].max(axis) > CLEAR) for axis in (1, 0))
     )
-    return [left, top, right - left, bottom - top]
+    part = [left, top, right - left, bottom - top]
+    if name.split("/")[0] in ("edge", *DECKS):
+        alpha = not_hidden(name, made)[2 * top : 2 * bottom, 2 * left : 2 * right]
+        part.append(outline(alpha, CLEAR))
+    return part
+
+
+def not_hidden(name, made):
+    """The opacity of a picture; of a bridge's lower part only where the deck leaves it to be seen."""
+    alpha = made[name][..., 3]
+    if not name.endswith("/low"):
+        return alpha
+    deck = name.replace("/low", "/high")
+    boxes, opaque = layout.pictures(), made[deck][..., 3] > 0.99
+    right, down = (2 * (a - b) for a, b in zip(boxes[name][0], boxes[deck][0]))
+    rows, columns = np.indices(alpha.shape)
+    rows, columns = rows + down, columns + right
+    inside = (rows >= 0) & (columns >= 0) & (rows < opaque.shape[0]) & (columns < opaque.shape[1])
+    hidden = opaque[rows.clip(0, opaque.shape[0] - 1), columns.clip(0, opaque.shape[1] - 1)]
+    return np.where(inside & hidden, 0, alpha)
 
 
 def pack_atlas(raw, assets, names=()):
@@ -96,7 +118,7 @@ def present(assets):
 
 def write_atlas(made, assets):
     """Packs the finished pictures; `write.py` tells the game where they lie now."""
-    seen = {name: seen_part(pixels) for name, pixels in made.items()}
+    seen = {name: seen_part(name, made) for name in made}
     rows = ",\n ".join(f'"{name}": {json.dumps(part)}' for name, part in seen.items())
     layout.SEEN.write_text(f"{{\n {rows}\n}}\n", encoding="utf-8")
     frames, height = layout.pack()

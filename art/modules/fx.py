@@ -7,6 +7,11 @@ def jet(colors, **numbers):
                 colors=colors) | numbers
 
 
+def part(x, y, width, height, side):
+    """What a sheet keeps of a square picture, see KEPT in duel/fire.py."""
+    return [x / side, y / side, width / side, height / side]
+
+
 def boom_sheet(file, size, span=(0, 1)):
     """`size` is the rectangle on the field, in px from the foot point."""
     return dict(file=file, grid=[8, 8], gmax=1.0, rect=list(size), span=list(span))
@@ -17,12 +22,14 @@ FX = {
         flame=dict(element="fire",
                    sheets=dict(tank="tank.png", ground="ground.png", wreck="wreck.png"),
                    gain=dict(tank=1.0, ground=1.0, wreck=1.0),
+                   parts=dict(tank=part(40, 16, 120, 164, 200), ground=part(24, 56, 152, 144, 200),
+                              wreck=part(48, 20, 100, 156, 200), jet=part(14, 30, 92, 86, 128)),
                    loop_grid=[8, 4], loop=1.3, jet_sheet="jet.png", grid=[8, 4]),
         jet=jet([[1.0, 0.85, 0.4, 0.9], [0.9, 0.35, 0.1, 0.6], [0.2, 0.18, 0.17, 0.0]], amount=18, rise=-70.0,
                 top=True),
-        boom=dict(sheets=dict(frag=boom_sheet("boom_frag.png", (-64, -104, 128, 128)),
-                              hit=boom_sheet("boom_hit.png", (-96, -140, 192, 192)),
-                              death=boom_sheet("boom_death.png", (-200, -310, 400, 400)),
+        boom=dict(sheets=dict(frag=boom_sheet("boom_frag.png", (-48, -84, 96, 80)),
+                              hit=boom_sheet("boom_hit.png", (-84, -98, 156, 120)),
+                              death=boom_sheet("boom_death.png", (-175, -260, 325, 300)),
                               nuke=boom_sheet("boom_nuke.png", (-360, -620, 720, 720))),
                   bright=4.0),
     ),

@@ -36,7 +36,7 @@ vec4 on_ground() {
   float left = clamp((ends.r - burn_now) / max(burn_fade, 0.001), 0.0, 1.0);
   vec4 fire = flame(looped(ground_sheet, at), (ends.g - 1.0) / 4.0, left);
   // Warm light round its foot, added to what lies behind.
-  float near = max(0.0, 1.0 - length((at - vec2(0.5, 0.80)) * vec2(2.0, 5.0)));
+  float near = max(0.0, 1.0 - length((at - vec2(0.5, 0.72)) * vec2(2.0, 3.6)));
   vec3 light = hot(0.6, 0.0) * near * near * 0.55 * left * (1.0 - fire.a);
   return finish(vec4(light, 0.0)) + blend(vec4(fire.rgb * gain.y, fire.a * COLOR.a));
 }

@@ -7,7 +7,7 @@
 //@param texture blotch mipmap repeat
 //@param texture shore_depth
 //@param texture shadows
-//@param vec4 lake_rect = 0 0 1 1
+//@param vec4 depth_rect = 0 0 1 1
 //@param vec4 shadow_rect = 0 0 1 1
 //@param float depth_cells = 16
 const vec3 GREEN = vec3(0.405, 0.515, 0.232), DRY = vec3(0.575, 0.590, 0.300);
@@ -39,20 +39,8 @@ vec3 land(vec2 map, vec3 tint) {
   return mix(SAND * grain(detail.g), color, smoothstep(0.68, 0.72, inland));
 }
 
-// Mixed here instead of by the texture unit: some round to 1/255, a sixteenth of a cell, and the shore
-// gets teeth. Beyond the picture lies land.
-float depth_texel(ivec2 at) {
-  ivec2 size = textureSize(shore_depth, 0);
-  bool inside = min(at.x, at.y) >= 0 && at.x < size.x && at.y < size.y;
-  return inside ? texelFetch(shore_depth, at, 0).r : 0.0;
-}
 float depth(vec2 map) {
-  vec2 at = (map - lake_rect.xy) / lake_rect.zw * vec2(textureSize(shore_depth, 0)) - 0.5;
-  ivec2 low = ivec2(floor(at));
-  vec2 share = at - floor(at);
-  float above = mix(depth_texel(low), depth_texel(low + ivec2(1, 0)), share.x);
-  float below = mix(depth_texel(low + ivec2(0, 1)), depth_texel(low + ivec2(1, 1)), share.x);
-  return mix(above, below, share.y) * depth_cells;
+  return texture(shore_depth, (map - depth_rect.xy) / depth_rect.zw).r * depth_cells;
 }
 
 vec3 lake(vec2 map) {

@@ -1,10 +1,9 @@
 // A frame in the thick of a duel: two streams of fire, ten blasts, thirty fires. What it costs the
-// processor without the graphics driver's rasteriser, its draw calls, and what all textures take.
+// processor without the graphics driver's rasteriser, what it asks of the graphics card, and what
+// all textures take.
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
-
-#include <benchmark/benchmark.h>
 
 #include "battle/duel_screen.h"
 #include "core/files.h"
@@ -12,6 +11,7 @@
 #include "draw/renderer.h"
 #include "engine/app.h"
 #include "kit/services.h"
+#include "painted.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -49,7 +49,6 @@ void thick_of_a_fight(benchmark::State& state) {
   DuelSim& sim = duel->sim();
   const int fire = sim.tables().element_slot("fire");
   double longest = 0;
-  uint32_t most_calls = 0;
   int frame = 0;
   for (auto _ : state) {
     for (DuelTankState& tank : sim.tanks) {
@@ -61,10 +60,9 @@ void thick_of_a_fight(benchmark::State& state) {
     const double start = thread_time();
     app->frame(1.0 / 60);
     if (++frame > 60) longest = std::max(longest, thread_time() - start);
-    most_calls = std::max(most_calls, app->screen().renderer().counts().draw_calls);
   }
   state.counters["longest_ms"] = longest * 1000;
-  state.counters["draw_calls"] = most_calls;
+  count_painted(state, *app);
   // Without the picture that stands for the window.
   const Screen& screen = app->screen();
   const double window = 4.0 * screen.pixel_width() * screen.pixel_height();

@@ -13,6 +13,7 @@ namespace {
 
 // What a quad is: the blue of its vertex colour.
 constexpr float FIRE = 0, SOLID = 0.25f, GLOW = 0.375f;
+constexpr double RING = 0.7;  // where rings begin, see the shader
 constexpr std::string_view FX = "fire", SHADER = "fx/boom";
 
 struct Facts {
@@ -51,6 +52,33 @@ double dice(double x) {
   return h - std::floor(h);
 }
 
+// Eight corners around a circle that fills the rectangle, as the picture of a quad; nothing in its
+// middle when it has a hole, a share of it.
+void add_round(Triangles& into, Vec2 centre, Vec2 size, const Color& color, double hole = 0) {
+  constexpr int CORNERS = 8;
+  constexpr double OUT = 1.0824;  // from the circle to the corners around it
+  const auto first = uint32_t(into.vertices.size());
+  const auto add = [&](int corner, double far) {
+    const Vec2 way = Vec2::from_angle(TAU * corner / CORNERS) * (far / 2), at = centre + way * size;
+    into.vertices.push_back(
+        {float(at.x), float(at.y), float(0.5 + way.x), float(0.5 + way.y), color});
+  };
+  for (int i = 0; i < CORNERS; ++i) {
+    add(i, OUT);
+    if (hole > 0) add(i, hole);
+  }
+  if (hole <= 0) {
+    for (uint32_t i = 1; i + 1 < CORNERS; ++i) {
+      into.indices.insert(into.indices.end(), {first, first + i, first + i + 1});
+    }
+    return;
+  }
+  for (uint32_t i = 0; i < 2 * CORNERS; ++i) {
+    const uint32_t next = (i + 1) % (2 * CORNERS), last = (i + 2) % (2 * CORNERS);
+    into.indices.insert(into.indices.end(), {first + i, first + next, first + last});
+  }
+}
+
 class Builder {
  public:
   Builder(Triangles& into, Kind kind, double age, const Look& look)
@@ -68,6 +96,10 @@ class Builder {
   Color color(float red, float kind, double opacity) const {
     return {red, look_.level, kind, float(opacity)};
   }
+  // Light is round, and a ring of it hollow.
+  void put_light(Vec3 at, Vec2 size, const Color& color, double hole = 0) {
+    add_round(into_, on_screen(at), size * look_.scale, color, hole);
+  }
   // Height up, depth toward the viewer, both in px at scale 1.
   Vec2 on_screen(Vec3 at) const { return look_.foot + Vec2{at.x, at.z / 2 - at.y} * look_.scale; }
   void put(Vec3 at, Vec2 size, double angle, const Color& color) {
@@ -76,16 +108,13 @@ class Builder {
 
   void add_ground_light() {
     const double k = age_ / facts_.life(), glow = 1 - k / 0.45, ring = k / 0.3;
-    const auto flat = [this](double width, const Color& color) {
-      put({}, {width, width / 2}, 0, color);
-    };
     if (glow > 0) {
-      flat(4.5 * radius_ * (0.6 + 0.4 * ease_out(std::min(4 * k, 1.0))),
-           color(0, GLOW, 0.8 * glow));
+      const double width = 4.5 * radius_ * (0.6 + 0.4 * ease_out(std::min(4 * k, 1.0)));
+      put_light({}, {width, width / 2}, color(0, GLOW, 0.8 * glow));
     }
     if (ring < 1) {
-      flat(2 * radius_ * (3.5 + 4 * facts_.mushroom()) * ease_out(ring),
-           color(0.05f, GLOW, 0.6 * (1 - ring)));
+      const double width = 2 * radius_ * (3.5 + 4 * facts_.mushroom()) * ease_out(ring);
+      put_light({}, {width, width / 2}, color(0.05f, GLOW, 0.6 * (1 - ring)), RING);
     }
   }
 
@@ -139,7 +168,7 @@ class Builder {
     if (f >= 1) return;
     const Vec3 centre{0, facts_.height(), 0};
     const double halo = 3.6 * radius_ * (0.6 + 0.4 * f), core = 1.3 * radius_ * (1 - 0.5 * f);
-    put(centre, {halo, halo}, 0, color(0, GLOW, 1.4 * (1 - f)));
+    put_light(centre, {halo, halo}, color(0, GLOW, 1.4 * (1 - f)));
     put(centre, {core, core}, 0, color(1, SOLID, 1 - f * f));
   }
 
@@ -190,7 +219,7 @@ void add(Triangles& into, Kind kind, double age, const Look& look) {
 }
 
 void add_glow(Triangles& into, Vec2 at, double radius, double strength) {
-  Flames::add_quad(into, Rect::around(at, Vec2{2, 2} * radius), {0, 0, GLOW, float(strength)});
+  add_round(into, at, Vec2{2, 2} * radius, {0, 0, GLOW, float(strength)});
 }
 
 void add_muzzle(Triangles& into, double share, Vec2 at, Vec2 way, double size) {

@@ -99,6 +99,7 @@ DuelBurn::DuelBurn(World3dField& field, const DuelSim& sim, bool mirrored)
   earth_->set_ends(ends_texture_);
   if (const MaterialRef fire = Flames::standing("fire")) {
     flame_material_ = fire->copy();
+    flame_part_ = Flames::standing_part("fire", Flames::GROUND);
     flame_material_->set("burn_ends", ends_texture_);
     flame_material_->set("burn_fade", float(FADE));
   }
@@ -264,6 +265,7 @@ void DuelBurn::gather(DuelDepth& depth) const {
           Flames::add_quad(quad, Flames::standing_on(foot, flame.side * height_of(flame)),
                            Flames::tongue(flame.phase, 0, Flames::GROUND, flame.opacity),
                            flame.mirrored);
+          Flames::keep_part(quad, flame_part_);
           // The whole part of the picture's coordinates names the cell.
           for (Vertex& vertex : quad.vertices) {
             vertex.u = float(flame.cell.x + 0.98 * vertex.u);

@@ -442,6 +442,7 @@ void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
   const double base = field_.map().height_at(cloud.at) + LIFT;
   const double left = clamp01(cloud.left / FADE), grown = clamp01(cloud.age / BORN);
   const float opacity = (cloud.gas ? 0.25f : 0.5f) * float(grown);
+  const Rect part = Flames::ball_part("fire");
   quads().clear();
   for (int i = 0; i < puffs; ++i) {
     const double angle = TAU * i / puffs + 0.25 * clock_ + 0.6 * std::sin(1.9 * i);
@@ -459,6 +460,7 @@ void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
     Flames::add_turned(quads(), IsoV2Math::project(point, height), {side, side},
                        0.35 * std::sin(0.7 * clock_ + 2.3 * i),
                        cloud.color.darken(shade).with_opacity(opacity));
+    Flames::keep_part(quads(), part);
     for (size_t k = first; k < quads().vertices.size(); ++k) {
       Vertex& vertex = quads().vertices[k];
       vertex.u = float(std::floor(frame) + 0.98 * vertex.u);

@@ -111,10 +111,11 @@ void DuelJets::gather(DuelDepth& depth) const {
 }
 
 namespace {
-void draw_fire(Canvas& canvas, Vec2 at, double side, const Color& color) {
+void draw_fire(Canvas& canvas, std::string_view element, Vec2 at, double side, const Color& color) {
   static Triangles quad;
   quad.clear();
   Flames::add_quad(quad, {at.x - side / 2, at.y - FOOT * side, side, side}, color);
+  Flames::keep_part(quad, Flames::ball_part(element));
   canvas.triangles(quad, Texture::white());
 }
 }  // namespace
@@ -131,15 +132,16 @@ void DuelJets::draw_ball(Canvas& canvas, const Ball& ball) const {
   const Vec2 at = ball.at + Vec2{ball.way.y, -ball.way.x} * fan;
   const double frame = (FIRST_FRAME + FRAMES * k + ball.seed % OFFSETS) / LAST_FRAME;
   const double end = clamp01((1 - k) / 0.2), opacity = (1 - dying) * end * end * (3 - 2 * end);
-  draw_fire(canvas, IsoV2Math::project(at, ball.ground + lerp(DuelTune::now().flight, 0.15, k)),
-            side, {float(frame), Flames::level_share(weapon.level), 0, float(opacity)});
+  draw_fire(canvas, sim_.tables().elements[weapon.element].id,
+            IsoV2Math::project(at, ball.ground + lerp(DuelTune::now().flight, 0.15, k)), side,
+            {float(frame), Flames::level_share(weapon.level), 0, float(opacity)});
 }
 
 void DuelJets::draw_bloom(Canvas& canvas, const Bloom& bloom) const {
   const double a = bloom.age / bloom.life;
   const Vec2 at = IsoV2Math::project(bloom.at, sim_.map().height_at(bloom.at) + bloom.lift);
   draw_fire(
-      canvas, at, bloom.size * (0.55 + 0.45 * std::sqrt(a)),
+      canvas, bloom.element, at, bloom.size * (0.55 + 0.45 * std::sqrt(a)),
       {float(a), Flames::level_share(bloom.level), 0, float(LICK_LIGHT * std::min(1.0, 14 * a))});
 }
 

@@ -12,7 +12,8 @@ namespace kelbrin {
 // One tongue of flame that stands on the tank.
 class DuelTankEffect::Fire : public Element {
  public:
-  Fire(std::string_view element, double phase) : phase_(phase) {
+  Fire(std::string_view element, double phase)
+      : phase_(phase), part_(Flames::standing_part(element)) {
     own_material(Flames::standing(element));
   }
   void level(int level) {
@@ -26,11 +27,13 @@ class DuelTankEffect::Fire : public Element {
     Triangles quad;
     Flames::add_quad(quad, Flames::standing_on(FOOT, SIDE),
                      Flames::tongue(phase_, Flames::level_share(level_)));
+    Flames::keep_part(quad, part_);
     canvas.triangles(quad, Texture::white());
   }
 
  private:
   double phase_;
+  Rect part_;
   int level_ = 1;
 };
 

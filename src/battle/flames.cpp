@@ -25,13 +25,19 @@ struct Sheets {
   }
 };
 
-std::optional<Sheets> sheets_of(std::string_view element) {
+const FxKind* fx_of(std::string_view element) {
   const ElementKind* kind = Elements::find(element);
   for (const std::string_view id : {kind ? std::string_view(kind->fx) : FIRE, FIRE}) {
     const FxKind* fx = Fx::find(id);
-    if (fx && fx->flame) return Sheets{"fx/" + fx->id + "/", *fx->flame};
+    if (fx && fx->flame) return fx;
   }
-  return {};
+  return nullptr;
+}
+
+std::optional<Sheets> sheets_of(std::string_view element) {
+  const FxKind* fx = fx_of(element);
+  if (!fx) return {};
+  return Sheets{"fx/" + fx->id + "/", *fx->flame};
 }
 
 Vec2 size_of(const FxGrid& grid) {
@@ -155,6 +161,33 @@ void add_quad(Triangles& into, const Rect& rect, const Color& color, bool mirror
         {float(at.x), float(at.y), float(mirrored ? 1 - uv.x : uv.x), float(uv.y), color});
   }
   for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) into.indices.push_back(first + corner);
+}
+
+void keep_part(Triangles& into, const Rect& part) {
+  Vertex* corners = &into.vertices[into.vertices.size() - 4];
+  const bool mirrored = corners[0].u > corners[1].u;
+  const Vec2 start{corners[0].x, corners[0].y}, across = Vec2{corners[1].x, corners[1].y} - start,
+                                                down = Vec2{corners[3].x, corners[3].y} - start;
+  const double left = mirrored ? 1 - part.right() : part.x;
+  const Vec2 places[] = {{left, part.y},
+                         {left + part.w, part.y},
+                         {left + part.w, part.bottom()},
+                         {left, part.bottom()}};
+  for (int i = 0; i < 4; ++i) {
+    const Vec2 at = start + across * places[i].x + down * places[i].y;
+    corners[i].x = float(at.x);
+    corners[i].y = float(at.y);
+  }
+}
+
+Rect standing_part(std::string_view element, float kind) {
+  const FxKind* fx = fx_of(element);
+  return fx ? fx->flame->parts[kind == WRECK ? 2 : kind == GROUND ? 1 : 0] : Rect{0, 0, 1, 1};
+}
+
+Rect ball_part(std::string_view element) {
+  const FxKind* fx = fx_of(element);
+  return fx ? fx->flame->jet_part : Rect{0, 0, 1, 1};
 }
 
 void add_turned(Triangles& into, Vec2 centre, Vec2 size, double angle, const Color& color) {

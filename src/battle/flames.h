@@ -41,6 +41,11 @@ constexpr Color tongue(double phase, float level, float kind = TONGUE, double op
 // ── Quads ───────────────────────────────────────────────────────────────────────────────────────
 
 void add_quad(Triangles& into, const Rect& rect, const Color& color, bool mirrored = false);
+// For the quad added last, when its sheet keeps only a part of the picture.
+void keep_part(Triangles& into, const Rect& part);
+// What the sheets of an element keep of a standing flame, by what it is, and of a ball.
+Rect standing_part(std::string_view element, float kind = TONGUE);
+Rect ball_part(std::string_view element);
 // Turned about its centre.
 void add_turned(Triangles& into, Vec2 centre, Vec2 size, double angle, const Color& color);
 // The square of a flame that stands on a point.

@@ -8,7 +8,7 @@ namespace kelbrin {
 class Smolder::Tongues : public Element {
  public:
   Tongues(float kind, int level) : kind_(kind), level_(Flames::level_share(level)) {
-    if (const MaterialRef fire = Flames::standing("fire")) own_material(fire->copy());
+    if (const MaterialRef fire = Flames::standing(ELEMENT)) own_material(fire->copy());
   }
   void burn(std::vector<FireSpot> spots) {
     spots_ = std::move(spots);
@@ -21,14 +21,17 @@ class Smolder::Tongues : public Element {
  protected:
   void on_draw(Canvas& canvas) override {
     Triangles quads;
+    const Rect part = Flames::standing_part(ELEMENT, kind_);
     for (size_t i = 0; i < spots_.size(); ++i) {
       Flames::add_quad(quads, Flames::standing_on(spots_[i].at, spots_[i].size),
                        Flames::tongue(0.31 * double(i) + 0.17, level_, kind_), i % 2 == 1);
+      Flames::keep_part(quads, part);
     }
     canvas.triangles(quads, Texture::white());
   }
 
  private:
+  static constexpr std::string_view ELEMENT = "fire";
   float kind_, level_;
   std::vector<FireSpot> spots_;
 };

@@ -26,8 +26,9 @@ constexpr double SAND_SWAY = 0.07;  // how unevenly the sand ends
 constexpr double PATCH_CELLS = 28;  // size of the dry and green patches
 constexpr float PATCH = 0.6f, PATCH_SPRITE = 0.35f;  // their strength on ground and on cliffs
 constexpr Color SAND{1.28f, 1.12f, 0.78f}, DRY{1.12f, 1.02f, 0.74f}, GREEN{0.82f, 1.04f, 0.86f};
-constexpr double BESIDE_PICTURES = 1000;  // tells map points from places of the sheet
-constexpr float GROUND_GAIN = 0.5f;       // keeps tints above 1 apart from those of pictures
+constexpr double SEAM = 0.01;  // cells that tiles overlap: no gaps where corners meet sides
+constexpr float BESIDE_PICTURES = 1000;  // tells map points from places of the sheet
+constexpr float GROUND_GAIN = 0.5f;      // keeps tints above 1 apart from those of pictures
 constexpr double CLEAR_OF_OBJECTS = 0.3, CLEAR_OF_DECOR = 0.8;  // cells
 
 using Kind = GroundPart::Kind;
@@ -96,8 +97,7 @@ class GroundBuilder {
         const AtlasFrame* frame = atlas_.find(decor.id);
         if (!frame || !frame->drawable || !is_free(decor.at)) continue;
         const Vec2 corner = decor.at - Vec2{0.5, 0.5};
-        add_picture(frame->region, IsoV2Math::project(corner, decor.height) + frame->offset,
-                    PATCH_SPRITE, decor.height);
+        add_picture(*frame, IsoV2Math::project(corner, decor.height), PATCH_SPRITE, decor.height);
       }
     }
   }
@@ -112,7 +112,7 @@ class GroundBuilder {
         if (!above && part.low < map_.level && part.high > map_.level) {
           log_error("battle", fill("a part of %s crosses the plateaus' height", {row.id}));
         }
-        if ((part.low >= map_.level) == above) add_picture(part.region, base + part.offset);
+        if ((part.low >= map_.level) == above) add_picture(part, base);
       }
     }
   }
@@ -120,23 +120,37 @@ class GroundBuilder {
   void add_piece(const World3dEdge::Piece& piece) {
     const auto frame = atlas_.edge.find(piece.name);
     if (frame == atlas_.edge.end() || !frame->second.drawable) return;
-    add_picture(frame->second.region, IsoV2Math::project(piece.at) + frame->second.offset,
-                PATCH_SPRITE, map_.level);
+    add_picture(frame->second, IsoV2Math::project(piece.at), PATCH_SPRITE, map_.level);
   }
 
-  // Cut along the tiles, so that neighbouring areas have the same colours where they meet.
+  // Cut along the tiles, so that neighbouring areas have the same colours where they meet. What
+  // something else hides is left out.
   void add_area(const Rect& area, double height, Look look) {
     if (area.empty()) return;
     const std::vector<Vertex> outline = outline_of(area, height == 0 && look.kind == Kind::LAND);
     for (double y = std::floor(area.y / TILE) * TILE; y < area.bottom(); y += TILE) {
       for (double x = std::floor(area.x / TILE) * TILE; x < area.right(); x += TILE) {
         const Rect tile = Rect{x, y, TILE, TILE}.clipped(area);
-        if (tile.empty() || is_covered(tile, height, look)) continue;
-        std::vector<Vec2> points;
-        for (const Vertex& vertex : clipped(outline, tile)) points.emplace_back(vertex.x, vertex.y);
-        add_polygon(points, height, look);
+        if (tile.empty()) continue;
+        std::vector<Vertex> points = clipped(outline, tile.grown(SEAM));
+        for (Vertex& point : points) {
+          point.color = ground_color({without_seam(point.x), without_seam(point.y)}, look);
+        }
+        if (height > 0) {
+          add_polygon(points, height, look);
+          continue;
+        }
+        for (const Rect& seen : seen_parts(tile, look)) {
+          add_polygon(clipped(points, seen.grown(SEAM)), height, look);
+        }
       }
     }
+  }
+
+  // Areas begin and end at halves of cells.
+  static double without_seam(double place) {
+    const double near = std::round(2 * place) / 2;
+    return std::abs(near - place) < 2 * SEAM ? near : place;
   }
 
   // Capes of land are rounded.
@@ -162,48 +176,85 @@ class GroundBuilder {
     return outline;
   }
 
-  // All of it can be seen from its first point.
   void add_polygon(const std::vector<Vec2>& points, double height, Look look) {
-    Triangles& mesh = part(look.kind);
-    const auto first = uint32_t(mesh.vertices.size());
-    for (const Vec2 point : points) mesh.vertices.push_back(corner(point, height, look));
-    for (uint32_t i = 1; i + 1 < points.size(); ++i) {
-      mesh.indices.insert(mesh.indices.end(), {first, first + i, first + i + 1});
+    std::vector<Vertex> corners;
+    for (const Vec2 point : points) {
+      corners.push_back(
+          {.x = float(point.x), .y = float(point.y), .color = ground_color(point, look)});
     }
+    add_polygon(corners, height, look);
   }
 
-  // Does land hide that much of the lake, or a plateau what lies behind it?
-  bool is_covered(const Rect& tile, double height, Look look) const {
-    const auto holds = [](const std::vector<Rect>& areas, const Rect& tile, double rim) {
-      return std::ranges::any_of(areas,
-                                 [&](const Rect& area) { return area.grown(-rim).encloses(tile); });
+  // Of map points.
+  void add_polygon(const std::vector<Vertex>& points, double height, Look look) {
+    Triangles& mesh = part(look.kind);
+    const auto first = uint32_t(mesh.vertices.size());
+    for (const Vertex& point : points) {
+      const Vec2 at = IsoV2Math::project({point.x, point.y}, height);
+      const float u = point.x + (look.kind == Kind::PLATEAUS ? BESIDE_PICTURES : 0);
+      mesh.vertices.push_back({float(at.x), float(at.y), u, point.y, point.color});
+    }
+    add_fan(mesh, first);
+  }
+
+  // What is left of a tile of the lowest ground when land, plateaus and bridges are drawn.
+  std::vector<Rect> seen_parts(const Rect& tile, Look look) const {
+    std::vector<Rect> seen{tile};
+    const auto hide = [&seen](const Rect& cover) {
+      for (const Rect& part : std::exchange(seen, {})) {
+        const Rect hidden = part.clipped(cover);
+        if (hidden.empty()) {
+          seen.push_back(part);
+          continue;
+        }
+        for (const Rect& rest :
+             {Rect{part.x, part.y, part.w, hidden.y - part.y},
+              Rect{part.x, hidden.bottom(), part.w, part.bottom() - hidden.bottom()},
+              Rect{part.x, hidden.y, hidden.x - part.x, hidden.h},
+              Rect{hidden.right(), hidden.y, part.right() - hidden.right(), hidden.h}}) {
+          if (!rest.empty()) seen.push_back(rest);
+        }
+      }
     };
-    if (height > 0) return false;
-    const Vec2 raised = tile.position() + Vec2{1, 1} * map_.level;
+    const Vec2 behind = Vec2{-1, -1} * map_.level;  // seen at the same place as what is up there
+    for (const Rect& top : map_.tops) {
+      hide(top.moved(behind).grown(-1));  // by its grass
+      hide(top.grown(-0.5));              // by its rounded cliffs
+    }
+    for (const PlacedObject& row : map_.placed) {
+      const AtlasFrame* frame = atlas_.find(row.id);
+      if (!frame || !frame->surface) continue;
+      const Rect deck{double(row.x), double(row.y), double(frame->width()),
+                      double(frame->height())};
+      hide(deck.moved(behind).grown(-frame->surface->lip));
+    }
     const bool at_cape = std::ranges::any_of(fillets_, [&](const World3dShore::Fillet& fillet) {
       return fillet.water && Rect::between(fillet.corner, fillet.centre()).overlaps(tile);
     });
-    return (look.kind == Kind::WATER && !at_cape && holds(map_.land, tile, 0)) ||
-           holds(map_.tops, {raised.x, raised.y, tile.w, tile.h}, 1);
+    if (look.kind == Kind::WATER && !at_cape) std::ranges::for_each(map_.land, hide);
+    return seen;
   }
 
-  Vertex corner(Vec2 point, double height, Look look) const {
-    const Vec2 at = IsoV2Math::project(point, height);
-    const double u = point.x + (look.kind == Kind::PLATEAUS ? BESIDE_PICTURES : 0);
-    return {float(at.x), float(at.y), float(u), float(point.y), ground_color(point, look)};
-  }
-
-  // Patches are coloured as if the picture lay on the ground at that height.
-  void add_picture(const Rect& region, Vec2 at, float patches = 0, double height = 0) {
+  // A frame of the sheet or a part of one. Patches are coloured as if the picture lay on the ground
+  // at that height.
+  void add_picture(const auto& picture, Vec2 base, float patches = 0, double height = 0) {
     Triangles& mesh = part(pictures_);
     const auto first = uint32_t(mesh.vertices.size());
-    for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) mesh.indices.push_back(first + corner);
-    for (const Vec2 corner : {Vec2{}, Vec2{region.w, 0}, region.size(), Vec2{0, region.h}}) {
-      const Vec2 place = at + corner, on_sheet = region.position() + corner;
+    for (const Vec2 corner : picture.outline) {
+      const Vec2 place = base + picture.offset + corner,
+                 on_sheet = picture.region.position() + corner;
       const Color color =
           patches > 0 ? patch(IsoV2Math::unproject(place, height), patches) : Color{};
       mesh.vertices.push_back({float(place.x), float(place.y), float(on_sheet.x / sheet_.x),
                                float(on_sheet.y / sheet_.y), color});
+    }
+    add_fan(mesh, first);
+  }
+
+  // Of what has come since; all of it can be seen from its first point.
+  static void add_fan(Triangles& mesh, uint32_t first) {
+    for (uint32_t i = first + 1; i + 1 < mesh.vertices.size(); ++i) {
+      mesh.indices.insert(mesh.indices.end(), {first, i, i + 1});
     }
   }
 
@@ -264,6 +315,21 @@ class GroundBuilder {
   Kind pictures_ = Kind::PLATEAUS;
 };
 
+// With a border of land. Real numbers, as some graphics cards answer with no finer steps than the
+// picture has: a byte's are a sixteenth of a cell, and the shore would get teeth.
+TextureRef depth_picture(const DuelMap& map) {
+  const World3dShore::Depths depths = World3dShore::depth_image(map, DEPTH_PX, DEPTH_CELLS);
+  const int width = depths.width + 2, height = depths.height + 2;
+  std::vector<std::array<float, 4>> texels(size_t(width) * height);
+  for (int y = 0; y < depths.height; ++y) {
+    for (int x = 0; x < depths.width; ++x) {
+      texels[size_t(y + 1) * width + x + 1][0] =
+          float(depths.bytes[size_t(y) * depths.width + x]) / 255;
+    }
+  }
+  return Texture::from_data(TexelFormat::RGBA16F, width, height, texels.data());
+}
+
 GroundStage wanted_stage() {
   const char* text = std::getenv("W3_STAGE");
   return text ? GroundStage(std::clamp(std::atoi(text), 1, int(GroundStage::ALL)))
@@ -291,9 +357,7 @@ Resources World3dGround::resources() {
 World3dGround::World3dGround(const DuelMap& map, const World3dShadows& shadows)
     : sheet_(Texture::load(World3dLayer::SHEET)) {
   if (!sheet_) return;
-  const World3dShore::Depths depths = World3dShore::depth_image(map, DEPTH_PX, DEPTH_CELLS);
-  const TextureRef depth_picture =
-      Texture::from_data(TexelFormat::R8, depths.width, depths.height, depths.bytes.data());
+  const TextureRef depths = depth_picture(map);
   std::array<MaterialRef, std::size(VARIANTS)> materials;
   for (size_t kind = 0; kind < materials.size(); ++kind) {
     MaterialRef& material = materials[kind];
@@ -302,8 +366,8 @@ World3dGround::World3dGround(const DuelMap& map, const World3dShadows& shadows)
     material->set("layers", Texture::load(LAYERS, PictureUse::SCALED_DATA));
     material->set("water", Texture::load(WAVES, PictureUse::SCALED_DATA));
     material->set("blotch", Texture::load(BLOTCH, PictureUse::SCALED_DATA));
-    material->set("shore_depth", depth_picture);
-    material->set("lake_rect", map.lake.value_or(Rect{0, 0, 1, 1}));
+    material->set("shore_depth", depths);
+    material->set("depth_rect", map.lake.value_or(Rect{0, 0, 1, 1}).grown(1.0 / DEPTH_PX));
     material->set("depth_cells", float(DEPTH_CELLS));
     shadows.bind(*material);
   }

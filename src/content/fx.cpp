@@ -29,16 +29,24 @@ std::array<double, N> numbers(const Value& value, std::array<double, N> otherwis
   return otherwise;
 }
 
+Rect part_of(const Value& value) {
+  const auto sides = numbers<4>(value, {0, 0, 1, 1});
+  return {sides[0], sides[1], sides[2], sides[3]};
+}
+
 FxFlame flame_of(const Dict& data) {
   FxFlame flame{.element = data.text("element"),
                 .loop_grid = grid_of(data["loop_grid"]),
                 .loop = std::max(0.05, data["loop"].finite(1)),
                 .jet_sheet = data.text("jet_sheet"),
                 .jet_grid = grid_of(data["grid"])};
+  const Dict parts = data.dict("parts");
+  flame.jet_part = part_of(parts["jet"]);
   static constexpr std::string_view USES[] = {"tank", "ground", "wreck"};
   for (size_t i = 0; i < std::size(USES); ++i) {
     flame.sheets[i] = data.dict("sheets").text(USES[i]);
     flame.gain[i] = data.dict("gain")[USES[i]].finite(1);
+    flame.parts[i] = part_of(parts[USES[i]]);
   }
   return flame;
 }

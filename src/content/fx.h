@@ -28,6 +28,9 @@ struct FxFlame {
   // Three uses of a looping sheet: on a tank, on the ground, on a wreck.
   std::array<std::string, 3> sheets;
   std::array<double, 3> gain = {1, 1, 1};
+  // What the sheets keep of each square picture, in shares of it.
+  std::array<Rect, 3> parts;
+  Rect jet_part;
   FxGrid loop_grid;
   double loop = 1;  // seconds
   std::string jet_sheet;

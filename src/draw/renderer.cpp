@@ -182,6 +182,8 @@ void Renderer::join() {
   stream_->join_pieces(width_, height_);
   counts_.draw_calls = uint32_t(stream_->calls.size());
   counts_.vertices = uint32_t(stream_->vertices.size());
+  counts_.bytes =
+      stream_->vertices.size() * sizeof(CardVertex) + stream_->joined.size() * sizeof(uint32_t);
 }
 
 void Renderer::end() {

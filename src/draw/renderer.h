@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "draw/canvas.h"
@@ -31,6 +32,12 @@ class Renderer {
   // Of the target last drawn.
   struct Counts {
     uint32_t draw_calls = 0, vertices = 0, records = 0, hidden = 0;
+    size_t bytes = 0;  // sent to the graphics card, without new textures and meshes
+  };
+  // How much a draw call paints: 1 is all of the target once.
+  struct Painted {
+    std::string by;  // its shader and its picture
+    double screens = 0;
   };
 
   // There is one, made with the graphics context.
@@ -68,6 +75,8 @@ class Renderer {
   Pixels read(int x, int y, int width, int height) const;
 
   const Counts& counts() const { return counts_; }
+  // The calls of the target last drawn. For measuring: it walks over every triangle.
+  std::vector<Painted> painted() const;
   // Seconds that the graphics card works on a frame of the window, see `CardClock`.
   double card_time() const;
 

@@ -19,6 +19,15 @@ Rect rect_of(const Value& value) {
   return {sides[0].finite(), sides[1].finite(), sides[2].finite(), sides[3].finite()};
 }
 
+// All of the picture where the file has none.
+std::vector<Vec2> outline_of(const Dict& data) {
+  std::vector<Vec2> corners;
+  for (const Value& corner : data.list("outline")) corners.push_back(point_of(corner));
+  if (corners.size() >= 3) return corners;
+  const Vec2 size = rect_of(data["region"]).size();
+  return {{}, {size.x, 0}, size, {0, size.y}};
+}
+
 std::vector<CellCut> cuts_of(const Value& value) {
   std::vector<CellCut> cuts;
   for (const Value& entry : value.list()) {
@@ -34,6 +43,7 @@ AtlasFrame frame_of(const Dict& data, bool with_turned = true) {
   AtlasFrame frame{.drawable = data["region"].is_list() && data["offset"].is_list(),
                    .region = rect_of(data["region"]),
                    .offset = point_of(data["offset"]),
+                   .outline = outline_of(data),
                    .cuts = cuts_of(data["cuts"]),
                    .shot_cuts = cuts_of(data["shot_cuts"])};
   if (data["size"].is_list()) {
@@ -48,8 +58,8 @@ AtlasFrame frame_of(const Dict& data, bool with_turned = true) {
   }
   for (const Value& entry : data.list("parts")) {
     const Dict part = entry.dict();
-    frame.parts.push_back({rect_of(part["region"]), point_of(part["offset"]), part["low"].finite(),
-                           part["high"].finite()});
+    frame.parts.push_back({rect_of(part["region"]), point_of(part["offset"]), outline_of(part),
+                           part["low"].finite(), part["high"].finite()});
   }
   if (with_turned && data["turned"].is_dict()) {
     frame.turned_frame = std::make_shared<const AtlasFrame>(frame_of(data.dict("turned"), false));

@@ -24,8 +24,10 @@ struct CellCut {
 };
 
 struct AtlasPart {
-  Rect region;               // on the sheet, px
-  Vec2 offset;               // from the projected base point to the picture's top left corner
+  Rect region;  // on the sheet, px
+  Vec2 offset;  // from the projected base point to the picture's top left corner
+  // Convex, around all that the picture shows, from its top left corner.
+  std::vector<Vec2> outline;
   double low = 0, high = 0;  // vertical extent, levels
 };
 
@@ -33,8 +35,9 @@ struct AtlasFrame {
   bool drawable = false;  // has region and offset
   Rect region;
   Vec2 offset;
-  std::optional<Vec2> size;  // footprint in whole cells
-  std::vector<Cell> cells;   // the covered cells, when not the whole footprint
+  std::vector<Vec2> outline;  // of cliffs
+  std::optional<Vec2> size;   // footprint in whole cells
+  std::vector<Cell> cells;    // the covered cells, when not the whole footprint
   std::vector<CellCut> cuts, shot_cuts;
   // A deck that tanks drive on: height of its surface, length of the ramps at its ends along x.
   struct Surface {

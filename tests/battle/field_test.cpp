@@ -49,6 +49,9 @@ TEST_F(Battle, a_demo_fight_is_driven_and_looked_at) {
   open(1560, 720, {"--duel-at=29,27.6", "--duel-foe-at=21.8,28", "--duel-foe-tank=flame"});
   play(0.03);
   save("duel_wide");
+  double screens = 0;
+  for (const auto& call : app->screen().renderer().painted()) screens += call.screens;
+  EXPECT_LT(screens, 2.4) << "phones grow hot: something paints what nobody sees";
   app->resize(390, 180);  // the rest is not looked at
   const Vec2 start = duel->own().pos;
   ASSERT_TRUE(duel->controls());

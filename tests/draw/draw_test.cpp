@@ -33,6 +33,23 @@ TEST_F(Draw, crisp_boxes_show_neither_seams_nor_soft_sides) {
   EXPECT_EQ(picture(canvas, moved).at(6, 12), WHITE);
 }
 
+TEST_F(Draw, what_is_painted_is_counted_inside_of_target_and_clip) {
+  Canvas canvas;
+  canvas.picture(plain_texture({255, 0, 0, 255}), {-32, 0, 64, 64});
+  const MeshRef mesh = std::make_shared<Mesh>(
+      Triangles{{{.x = 0, .y = 0}, {.x = 32, .y = 0}, {.x = 0, .y = 32}}, {0, 1, 2}});
+  canvas.mesh(mesh, Texture::white());
+  const auto screens = [&](const DrawState& state) {
+    picture(canvas, Transform::scale({2, 1}), state);
+    std::vector<double> each;
+    for (const auto& call : screen->renderer().painted()) each.push_back(call.screens);
+    return each;
+  };
+  EXPECT_EQ(screens({}), (std::vector<double>{1, 0.25}));
+  EXPECT_EQ(screens({.clipped = true, .clip = {0, 0, 32, 16}}),
+            (std::vector<double>{0.125, 0.125}));
+}
+
 TEST_F(Draw, rounded_boxes_are_smooth_and_filled) {
   Canvas canvas;
   canvas.begin({}, true);

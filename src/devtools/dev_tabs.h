@@ -12,6 +12,7 @@
 
 namespace kelbrin {
 
+class CommandResult;
 class DevSheet;
 
 // A part of a tab, chosen by a button at its top. Its rows are made when it is first seen.
@@ -54,6 +55,8 @@ std::vector<DevChip> service(DevSheet& sheet);
 void adopt_balance();
 // Sends a change set to the server and tells how that went.
 Task<> send_balance(DevSheet& sheet, Dict changes);
+// Why a server took nothing.
+std::string reason_of(const CommandResult& refusal);
 
 }  // namespace DevTabs
 }  // namespace kelbrin

@@ -259,10 +259,13 @@ Task<> DevTabs::send_balance(DevSheet& sheet, Dict changes) {
   }
   const CommandResult answer =
       co_await kelbrin::game().request("dev_balance", {{"balance", changes}});
-  const std::string reason =
-      answer.error().empty() ? "это выпуск, или вы на нём не админ" : answer.error();
   sheet.flash(answer ? fill("сервер: отличий от кода %d", {answer["count"].whole()})
-                     : fill("сервер не принял: %s", {reason}));
+                     : fill("сервер не принял: %s", {reason_of(answer)}));
+}
+
+// Release servers give none.
+std::string DevTabs::reason_of(const CommandResult& refusal) {
+  return refusal.error().empty() ? "это выпуск, или вы на нём не админ" : refusal.error();
 }
 
 }  // namespace kelbrin

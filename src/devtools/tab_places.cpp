@@ -104,9 +104,9 @@ Task<> reset_all(DevSheet& sheet) {
   sheet.flash("сброшено: всё как в коде");
   if (!balance_too || !game().online()) co_return;
   const CommandResult answer = co_await game().request("dev_balance", {{"balance", Dict()}});
-  sheet.flash(answer ? std::string("сброшено: всё как в коде, баланс — и на сервере")
-                     : fill("сброшено здесь; сервер баланс не принял: %s",
-                            {answer.error().empty() ? std::string("?") : answer.error()}));
+  sheet.flash(
+      answer ? std::string("сброшено: всё как в коде, баланс — и на сервере")
+             : fill("сброшено здесь; сервер баланс не принял: %s", {DevTabs::reason_of(answer)}));
 }
 
 void ask_to_reset(DevSheet& sheet) {

@@ -146,7 +146,7 @@ void Builder::smooth() {
       band.set(cell, true);
     } else if (!band[cell]) {
       const float level = height;
-      out_.corners.set(cell, CubeModel::Corners{level, level, level, level});
+      out_.set_corners(cell, CubeModel::Corners{level, level, level, level});
     }
   });
 
@@ -161,7 +161,7 @@ void Builder::smooth() {
       }
       corners[k] = float(highest);
     }
-    if (corners != CubeModel::Corners{}) out_.corners.set(cell, corners);
+    if (corners != CubeModel::Corners{}) out_.set_corners(cell, corners);
   });
 
   // Ramps run straight from nose to nose.
@@ -195,7 +195,7 @@ void Builder::smooth() {
         corners[k] = float(lerp(before.level, next->level, (u - before.u) / (next->u - before.u)));
       }
     }
-    if (std::ranges::max(corners) > base_ + 0.01) out_.corners.set(cell, corners);
+    if (std::ranges::max(corners) > base_ + 0.01) out_.set_corners(cell, corners);
   });
 }
 
@@ -230,7 +230,7 @@ void Builder::find_zones() {
   };
   const auto span = [this](Cell cell) -> Span {
     if (!ramp(cell)) return {float(height(cell)), float(height(cell))};
-    const auto& corners = out_.corners[cell];
+    const CubeModel::Corners* corners = out_.corners(cell);
     if (!corners) return {float(base_), float(base_)};
     const auto [low, high] = std::ranges::minmax(*corners);
     return {low, high};
@@ -248,7 +248,7 @@ void Builder::find_zones() {
   };
   out_.heights.each([&](Cell cell, int8_t) { test(cell); });
   out_.ramps.each([&](Cell cell, int32_t) {
-    if (out_.heights[cell] == CubeModel::NO_HEIGHT && out_.corners[cell]) test(cell);
+    if (out_.heights[cell] == CubeModel::NO_HEIGHT && out_.corners(cell)) test(cell);
   });
 
   using enum CubeZone::Kind;

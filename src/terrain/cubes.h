@@ -4,7 +4,6 @@
 
 #include <array>
 #include <map>
-#include <optional>
 #include <vector>
 
 #include "core/geometry.h"
@@ -46,8 +45,27 @@ struct CubeModel {
   CellGrid<int32_t> ramps{-1};          // number of the ramp, where there is one
   CellGrid<bool> water{false};          // raised, but one level lower for the water in it
   CellGrid<bool> band{false};           // the slopes of a ridge
-  CellGrid<std::optional<Corners>> corners{std::nullopt};  // for a smooth surface
   CellGrid<CubeZone> zones{{}};
+
+  // For a smooth surface; null where there is none.
+  const Corners* corners(Cell cell) const {
+    const int place = corners_at_[cell];
+    return place < 0 ? nullptr : &corners_[size_t(place)];
+  }
+  void set_corners(Cell cell, const Corners& heights) {
+    if (!CellGrid<int16_t>::contains(cell)) return;
+    if (const Corners* known = corners(cell)) {
+      corners_[size_t(known - corners_.data())] = heights;
+    } else {
+      corners_at_.set(cell, int16_t(corners_.size()));
+      corners_.push_back(heights);
+    }
+  }
+
+ private:
+  // Most cells have none: four numbers for every one would take longer to clear than to fill in.
+  CellGrid<int16_t> corners_at_{-1};
+  std::vector<Corners> corners_;
 };
 
 namespace IsoV2Cubes {

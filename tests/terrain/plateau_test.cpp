@@ -152,7 +152,7 @@ TEST(Cubes, ramps_are_open_from_end_to_end) {
   EXPECT_EQ(noses.ends.size(), 4u);
   EXPECT_EQ(noses.ends.at(0)[0].x, 37);
   // The smooth surface falls from one nose to the next.
-  const CubeModel::Corners& corners = *tier.cubes().corners[{33, 28}];
+  const CubeModel::Corners& corners = *tier.cubes().corners({33, 28});
   EXPECT_GT(corners[0], corners[1]);
 }
 

@@ -91,7 +91,7 @@ class CubeMesh {
   void add_smooth() {
     back_to_front(Volumes::SIZE, [this](Cell cell) {
       const bool ramp = cubes_.ramps[cell] >= 0;
-      if (ramp || cubes_.corners[cell]) smooth_cell(cell, ramp);
+      if (ramp || cubes_.corners(cell)) smooth_cell(cell, ramp);
       add_volume(cell);
     });
   }
@@ -105,8 +105,9 @@ class CubeMesh {
     return height == CubeModel::NO_HEIGHT ? ground_ : height;
   }
   CubeModel::Corners corners(Cell cell) const {
+    const CubeModel::Corners* known = cubes_.corners(cell);
     const auto level = float(ground_);
-    return cubes_.corners[cell].value_or(CubeModel::Corners{level, level, level, level});
+    return known ? *known : CubeModel::Corners{level, level, level, level};
   }
 
   void outline(Cell cell, double height, const Color& color) {

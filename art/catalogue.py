@@ -67,10 +67,10 @@ _ARMOUR = {
     "brick_dusty": "armour_light",
     "concrete": "armour_dark",
     "brick": "armour_dark",
-    "roof": "roof_navy",
-    "roof_rib": "roof_navy_rib",
-    "roof_dark": "roof_navy",
-    "roof_light": "roof_navy_rib",
+    "roof": "roof_sky",
+    "roof_rib": "roof_sky_rib",
+    "roof_dark": "roof_sky",
+    "roof_light": "roof_sky_rib",
     "window_light": "energy",
 }
 TIER_PAINTS = ({}, _STEEL, _ARMOUR)

@@ -26,12 +26,14 @@ CellGrid<Box> closed_boxes(const Scenery& scenery, const IsoV2Layout::BuiltSlots
     const int low = std::max(0, IsoV2Cubes::height_at(scenery.terrain->plateau, cell));
     boxes.set(cell, {low, low + height});
   };
+  const IsoV2Layout& layout = scenery.terrain->layout;
   for (const IsoObject& object : scenery.objects) {
-    if (object.is_edge() || object.cells.empty()) continue;
+    const bool in_use = object.slot.empty() || layout.slot_active(object.slot, built);
+    if (object.is_edge() || object.cells.empty() || !in_use) continue;
     const int height = IsoV2CubeFramesView::box_height(object);
     for (const Cell cell : object.cells) add(cell, height);
   }
-  for (const CellRect& pad : scenery.terrain->layout.pad_rects(built)) {
+  for (const CellRect& pad : layout.pad_rects(built)) {
     pad.each([&](Cell cell) { add(cell, BUILDING); });
   }
   return boxes;

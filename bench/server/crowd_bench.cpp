@@ -36,8 +36,8 @@ constexpr int PEOPLE = 1000, OF_ONE_ALLIANCE = 40, OF_ONE_GROUP = 20;
 // may be busy with other things.
 struct ThreadTime {
   double worked = 0, starved = 0;
-  static ThreadTime now() {
-    std::ifstream file("/proc/thread-self/schedstat");
+  static ThreadTime now(const std::string& thread = "thread-self") {
+    std::ifstream file("/proc/" + thread + "/schedstat");
     ThreadTime time;
     file >> time.worked >> time.starved;
     return {time.worked * 1e-9, time.starved * 1e-9};
@@ -150,17 +150,19 @@ class Town {
     held = megabytes() - before;
     port_ = server_.web_port();
     thread_ = std::thread([this] {
+      thread_name_ = "self/task/" + std::to_string(gettid());
+      running_ = true;
+      running_.notify_all();
       while (!stopped_) {
         const double start = clock().steady();
         const ThreadTime before = ThreadTime::now();
         server_.frame();
-        const ThreadTime after = ThreadTime::now();
-        busy = after.worked, starved = after.starved;
-        if (const double worked = after.worked - before.worked; worked > longest_frame)
+        if (const double worked = ThreadTime::now().worked - before.worked; worked > longest_frame)
           longest_frame = worked;
         server_.wait(1.0 / 40 - (clock().steady() - start));
       }
     });
+    running_.wait(false);
   }
   ~Town() {
     stopped_ = true;
@@ -177,15 +179,19 @@ class Town {
         {{"id", id_of(player)}, {"key", "key" + id_of(player)}, {"device", "PC"}}));
   }
 
-  double held = 0;                                               // MB
-  std::atomic<double> longest_frame = 0, busy = 0, starved = 0;  // seconds
+  // Of the server.
+  ThreadTime time() const { return ThreadTime::now(thread_name_); }
+
+  double held = 0;                        // MB
+  std::atomic<double> longest_frame = 0;  // seconds of work
 
  private:
   char folder_[32] = "/tmp/kelbrin-bench-XXXXXX";
   LogSink quiet_;
   GameServer server_;
   int port_ = 0;
-  std::atomic<bool> stopped_ = false;
+  std::string thread_name_;
+  std::atomic<bool> running_ = false, stopped_ = false;
   std::thread thread_;
 };
 
@@ -208,11 +214,12 @@ class Visitor {
       answered_ |= message.starts_with(R"({"t":"result")");
     }
   }
+  void ask() { socket_->send(R"({"t":"act","cmd":"avatar","args":{"index":2},"rid":1})"); }
   // Seconds until a command is answered.
   double command() {
     const double start = clock().steady();
     answered_ = false;
-    socket_->send(R"({"t":"act","cmd":"avatar","args":{"index":2},"rid":1})");
+    ask();
     while (!answered_ && clock().steady() - start < 10 &&
            socket_->state() != WebSocket::State::CLOSED) {
       poll();
@@ -232,7 +239,7 @@ void sign_in(benchmark::State& state) {
   Town town;
   const auto count = static_cast<int>(state.range(0));
   for (auto _ : state) {
-    const double busy = town.busy, starved = town.starved;
+    const ThreadTime before = town.time();
     const ThreadTime began = ThreadTime::now();
     std::vector<std::unique_ptr<Visitor>> visitors;
     for (int i = 0; i < count; ++i) visitors.push_back(std::make_unique<Visitor>(town, i));
@@ -249,8 +256,9 @@ void sign_in(benchmark::State& state) {
       worst = std::max(worst, waited);
     }
     state.SetIterationTime(worst);
-    state.counters["busy_ms"] = 1000 * (town.busy - busy);
-    state.counters["starved_ms"] = 1000 * (town.starved - starved);
+    const ThreadTime after = town.time();
+    state.counters["busy_ms"] = 1000 * (after.worked - before.worked);
+    state.counters["starved_ms"] = 1000 * (after.starved - before.starved);
     state.counters["visitors_starved_ms"] = 1000 * (ThreadTime::now().starved - began.starved);
     state.counters["mean_ms"] = 1000 * sum / count;
     state.counters["worst_ms"] = 1000 * worst;
@@ -260,6 +268,39 @@ void sign_in(benchmark::State& state) {
 }
 BENCHMARK(sign_in)->Arg(1)->Arg(100)->Arg(PEOPLE)->UseManualTime()->Iterations(1)->Unit(
     benchmark::kMillisecond);
+
+// All of them are there and do something every five seconds: what a second costs, and the longest
+// frame, while games go on and are saved.
+void evening(benchmark::State& state) {
+  Town town;
+  std::vector<std::unique_ptr<Visitor>> visitors;
+  for (int i = 0; i < PEOPLE; ++i) visitors.push_back(std::make_unique<Visitor>(town, i));
+  double asked = 1e18;  // so far, since the system's start
+  const auto poll = [&](double seconds) {
+    const double end = clock().steady() + seconds;
+    for (double now = 0; now < end; now = clock().steady()) {
+      for (; asked < now * PEOPLE / 5; ++asked)
+        visitors[static_cast<size_t>(asked) % PEOPLE]->ask();
+      for (auto& visitor : visitors) visitor->poll();
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+  };
+  while (!std::ranges::all_of(visitors, [](const auto& visitor) { return visitor->here(); }))
+    poll(0.1);
+  asked = std::floor(clock().steady() * PEOPLE / 5);
+  poll(6);
+  for (auto _ : state) {
+    constexpr double SECONDS = 12;
+    town.longest_frame = 0;
+    const ThreadTime before = town.time();
+    poll(SECONDS);
+    const double worked = (town.time().worked - before.worked) / SECONDS;
+    state.SetIterationTime(worked);
+    state.counters["busy_ms"] = 1000 * worked;
+    state.counters["frame_ms"] = 1000 * town.longest_frame;
+  }
+}
+BENCHMARK(evening)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // Each sends as fast as it can, on many links.
 struct Flood {
@@ -343,11 +384,14 @@ void flood(benchmark::State& state) {
   town->longest_frame = 0;
   Visitor honest(*town, 0);
   while (!honest.here() && honest.waited() < 0) honest.poll();
-  double worst = 0, sum = 0;
+  double worst = 0, worst_net = 0, sum = 0;
   constexpr int TRIES = 60;
   for (auto _ : state) {
     for (int i = 0; i < TRIES; ++i) {
+      const double starved = town->time().starved + ThreadTime::now().starved;
       const double seconds = honest.command();
+      const double net = seconds - (town->time().starved + ThreadTime::now().starved - starved);
+      worst_net = std::max(worst_net, net);
       worst = std::max(worst, seconds);
       sum += seconds;
       std::this_thread::sleep_for(std::chrono::milliseconds(60));
@@ -359,6 +403,7 @@ void flood(benchmark::State& state) {
   state.counters["sign_in_ms"] = 1000 * honest.waited();
   state.counters["mean_ms"] = 1000 * sum / TRIES;
   state.counters["worst_ms"] = 1000 * worst;
+  state.counters["unstarved_ms"] = 1000 * worst_net;  // as on a machine with nothing else to do
   state.counters["frame_ms"] = 1000 * town->longest_frame;
   state.counters["sent"] = static_cast<double>(sent);
 }

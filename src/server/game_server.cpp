@@ -90,6 +90,7 @@ void GameServer::frame() {
   last_frame_ = now;
   links_.poll();
   accounts_.checks.frame();
+  greet_waiting();
   arena_->frame(elapsed);
   if (now >= next_rules_) {
     next_rules_ = now + RULES_SECONDS;
@@ -105,7 +106,7 @@ void GameServer::frame() {
   follow_up(now);
   links_.flush();
   if (const auto saved = storage_.saved()) note_saved(*saved);
-  if (now >= next_save_) save();
+  if (now >= next_save_ || changed_games_ >= MANY_GAMES) save();
 }
 
 void GameServer::wait(double seconds) {
@@ -198,28 +199,16 @@ void GameServer::on_ping(LinkId link, const View<Wire::Ping>& message) {
   say<Wire::Pong>(link, {{"now", time()}});
 }
 
-// Strangers at one address make room for each other, not for everybody else.
 void GameServer::on_open(LinkId link) {
   const std::string address = links_.address(link);
-  LinkId oldest = 0, oldest_there = 0;
-  size_t there = 0;
-  for (const auto& [other, guest] : guests_) {
-    if (sessions_.contains(other) || guest.checking) continue;
-    if (oldest == 0 || other < oldest) oldest = other;
-    if (links_.address(other) != address) continue;
-    ++there;
-    if (oldest_there == 0 || other < oldest_there) oldest_there = other;
-  }
   guests_[link].since = clock().awake();
-  if (there >= MOST_GUESTS_OF_ONE) {
-    links_.close(oldest_there);
-  } else if (guests_.size() - sessions_.size() > MOST_GUESTS) {
-    links_.close(oldest);
-  }
+  lobby_.add(link, address);
+  if (const LinkId oldest = lobby_.too_many(address)) links_.close(oldest);
 }
 
 void GameServer::on_close(LinkId link) {
   guests_.erase(link);
+  lobby_.remove(link);
   accounts_.checks.forget(link);
   leave(link);
 }
@@ -232,7 +221,7 @@ void GameServer::leave(LinkId link) {
   if (player->link != link) return;
   player->link = 0;
   player->account.set("seen", time());
-  player->unsaved = true;
+  player->account_unsaved = true;
   grown_.insert(player);
   arena_->on_lost(player->id);
   chat_.on_lost();
@@ -260,6 +249,7 @@ bool GameServer::begin_check(LinkId link, std::string_view kind) {
     refuse(link, kind, {{"error", "Too fast — wait a couple of seconds"_t.id()}});
     return false;
   }
+  lobby_.remove(link);  // it stays, whoever else comes
   return guest.checking = true;
 }
 
@@ -268,6 +258,7 @@ bool GameServer::end_check(LinkId link) {
   const auto guest = guests_.find(link);
   if (guest == guests_.end()) return false;
   guest->second.checking = false;
+  if (!sessions_.contains(link)) lobby_.add(link, links_.address(link));
   return true;
 }
 
@@ -290,8 +281,18 @@ void GameServer::on_hello(LinkId link, const View<Wire::Hello>& message) {
     case Accounts::Entry::BANNED:
       return deny(link, "banned");
     case Accounts::Entry::WELCOME:
-      // The whole world for each greeting: a flood of them is put off.
-      return pace_.take(id, 10) ? enter(link, *find(id), message, {}) : deny(link, "busy");
+      // The whole world for each greeting: too many of them wait.
+      if (pace_.take(id, 10)) return enter(link, *find(id), message, {});
+      const auto earlier = put_off_.find(id);
+      if (earlier != put_off_.end() && earlier->second.link != link)
+        deny(earlier->second.link, "replaced");
+      put_off_[id] = {link, message};
+  }
+}
+
+void GameServer::greet_waiting() {
+  for (const auto& [id, greeting] : std::exchange(put_off_, {})) {
+    if (guests_.contains(greeting.link)) on_hello(greeting.link, greeting.hello);
   }
 }
 
@@ -329,7 +330,7 @@ Task<> GameServer::sign_up(LinkId link, View<Wire::Hello> hello) {
     player = &make_player(answer.account);
     new_accounts_.take(address);
   }
-  player->unsaved = true;
+  player->account_unsaved = true;
   co_await saved();  // nobody signs up or in twice because of a crash
   if (end_check(link)) enter(link, *player, hello, answer.key);
 }
@@ -350,7 +351,7 @@ Task<> GameServer::sign_in(LinkId link, std::string name, std::string password) 
   }
   const Accounts::Answer answer = co_await accounts_.sign_in(name, password, asker(link));
   if (!answer.account.empty()) {
-    find(answer.account.text("id"))->unsaved = true;
+    find(answer.account.text("id"))->account_unsaved = true;
     co_await saved();
   }
   if (!end_check(link)) co_return;
@@ -387,9 +388,10 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   step(player);
   settle_changes(player);
   sessions_[link] = &player;
+  lobby_.remove(link);
   player.link = link;
   grown_.insert(&player);
-  player.unsaved = true;
+  player.account_unsaved = true;
   player.core.admin = accounts_.is_admin(player.account);
 
   List people;
@@ -422,7 +424,7 @@ void GameServer::on_set_password(Player& player, const View<Wire::SetPassword>& 
 Task<> GameServer::change_password(Player& player, LinkId link, std::string password) {
   Dict answer = co_await accounts_.set_password(player.account, password, asker(link));
   answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
-  player.unsaved = true;
+  player.account_unsaved = true;
   if (end_check(link)) send(link, answer);
 }
 
@@ -452,7 +454,7 @@ void GameServer::on_moderation(Player& admin, const View<Wire::Admin>& message) 
   if (command != "ban" && command != "unban")
     return answer(CommandResult::refused("Unknown command"_t).record());
   player->account.set("banned", command == "ban");
-  player->unsaved = true;
+  player->account_unsaved = true;
   answer({{"ok", true}});
   if (command == "unban") return;
   if (player->link) deny(player->link, "banned");

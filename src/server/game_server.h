@@ -27,6 +27,7 @@
 #include "game/wire.h"
 #include "server/accounts.h"
 #include "server/allowance.h"
+#include "server/lobby.h"
 #include "server/server_arena.h"
 #include "server/server_chat.h"
 #include "server/server_clock.h"
@@ -53,10 +54,9 @@ class GameServer {
   static constexpr double OTHERS_SECONDS = 2;
   static constexpr double BOT_SECONDS = 5;
   static constexpr int MOST_REFUSALS = 10;  // wrong names and passwords before a link is dropped
+  static constexpr int MANY_GAMES = 50;     // that have changed are saved at once: all take a while
   static constexpr double SIGN_IN_SECONDS = 600;  // a link may stay this long without a player
-  // Links without a player, from one address and from all: the oldest makes room for the next.
-  static constexpr size_t MOST_GUESTS_OF_ONE = 64, MOST_GUESTS = 1024;
-  static constexpr size_t MOST_BYTES = 3 << 20;  // of one message
+  static constexpr size_t MOST_BYTES = 3 << 20;   // of one message
   // Other players in a welcome; the rest of the world follows it.
   static constexpr size_t NEIGHBOURS = 200;
 
@@ -90,7 +90,7 @@ class GameServer {
     LinkId link = 0;
     std::string guild;  // key, as `in_turn` found it
     bool bot = false;
-    bool unsaved = false;
+    bool unsaved = false, account_unsaved = false;
     // What follows his welcome: everybody behind this id who lives farther off than that.
     std::optional<std::string> told_up_to;
     double told_within = 0;
@@ -137,6 +137,7 @@ class GameServer {
   void drop_idle_links();
   void on_ping(LinkId link, const View<Wire::Ping>& message);
   void on_hello(LinkId link, const View<Wire::Hello>& message);
+  void greet_waiting();
   void on_login(LinkId link, const View<Wire::Login>& message);
   void on_set_password(Player& player, const View<Wire::SetPassword>& message);
   void refuse_pace(const Player& player, const Dict& message);
@@ -215,9 +216,16 @@ class GameServer {
     bool checking = false;  // a password of his waits for its check
   };
   std::unordered_map<LinkId, Guest> guests_;
+  Lobby lobby_;
+  struct Greeting {
+    LinkId link = 0;
+    View<Wire::Hello> hello{};
+  };
+  std::map<std::string, Greeting> put_off_;  // by player: the newest of those who greet too often
   // Of a player, by id, and new accounts, by address. A school has one address.
   Allowance pace_{200, 0.05}, new_accounts_{100, 60};
   double save_seconds_ = 5;
+  int changed_games_ = 0;  // since the last saving
 
   Dict world_;    // one section for all states
   Dict guilds_;   // key → record, the same object in every member's state

@@ -24,7 +24,7 @@ std::string scrypt(const std::string& password, const std::string& salt, uint64_
 }  // namespace
 
 PasswordChecks::~PasswordChecks() {
-  if (running_.valid()) running_.wait();
+  for (const Running& check : running_) check.hash.wait();
 }
 
 bool PasswordChecks::crowded(const std::string& address) const {
@@ -91,23 +91,42 @@ bool PasswordChecks::goes_before(const Check& check, const Check& other) const {
 }
 
 void PasswordChecks::frame() {
-  if (running_.valid()) {
-    if (running_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-    const std::string hash = running_.get();
-    std::exchange(running_answer_, {}).give(hash);
+  std::vector<Running> done;
+  std::erase_if(running_, [&done](Running& check) {
+    if (check.hash.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+    done.push_back(std::move(check));
+    return true;
+  });
+  for (Running& check : done) check.answer.give(check.hash.get());
+  while (running_.size() < workers && begin_next()) {
   }
+}
+
+// The next guess of a name, or of somebody who has guessed wrong, knows how the last one ended.
+bool PasswordChecks::waits_for_running(const Asker& asker) const {
+  if (asker.name.empty()) return false;
+  return std::ranges::any_of(running_, [&](const Running& check) {
+    return check.asker.name == asker.name ||
+           (check.asker.address == asker.address && wrong_of(addresses_, asker.address) > 0);
+  });
+}
+
+// False when nobody has his turn now.
+bool PasswordChecks::begin_next() {
   auto next = waiting_.end();
   for (auto check = waiting_.begin(); check != waiting_.end(); ++check) {
-    if (pause(check->asker) > 0) continue;
+    if (pause(check->asker) > 0 || waits_for_running(check->asker)) continue;
     if (next == waiting_.end() || goes_before(*check, *next)) next = check;
   }
-  if (next == waiting_.end()) return;
+  if (next == waiting_.end()) return false;
   if (waiting_.size() == 1) turns_.clear();  // nobody else is to be compared with
   turns_[next->asker.address] = ++last_turn_;
-  running_answer_ = next->answer;
-  running_ = std::async(std::launch::async, scrypt, std::move(next->password),
-                        std::move(next->salt), next->cost);
+  running_.push_back({next->asker,
+                      std::async(std::launch::async, scrypt, std::move(next->password),
+                                 std::move(next->salt), next->cost),
+                      next->answer});
   waiting_.erase(next);
+  return true;
 }
 
 }  // namespace kelbrin

@@ -1,13 +1,16 @@
-// Hashing of passwords, which is slow on purpose: one at a time and beside the frames, so that
+// Hashing of passwords, which is slow on purpose: a few at a time and beside the frames, so that
 // nobody's game waits for it. Guessing gets slower with each wrong password, for the same name and,
 // later and less, for everybody behind the same address; new passwords are no guesses.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <future>
 #include <string>
+#include <thread>
 #include <unordered_map>
+#include <vector>
 
 #include "core/task.h"
 
@@ -24,6 +27,9 @@ class PasswordChecks {
   static constexpr Patience WITH_ADDRESS{20, 0.5, 4};  // a school has one
   static constexpr double FORGET_SECONDS = 900;        // after the last wrong guess
   static constexpr size_t MOST_WAITING = 64;           // from one address
+
+  // Checks at a time; the rest of the machine is for the games.
+  size_t workers = std::clamp(std::thread::hardware_concurrency() / 4, 1u, 4u);
 
   struct Asker {
     std::string address;
@@ -59,10 +65,16 @@ class PasswordChecks {
   static double pause(const Record& record, const std::string& key, const Patience& patience);
   static int wrong_of(const Record& record, const std::string& key);
   bool goes_before(const Check& check, const Check& other) const;
+  bool waits_for_running(const Asker& asker) const;
+  bool begin_next();
 
   std::deque<Check> waiting_;
-  std::future<std::string> running_;
-  Answer<std::string> running_answer_;
+  struct Running {
+    Asker asker;
+    std::future<std::string> hash;
+    Answer<std::string> answer;
+  };
+  std::vector<Running> running_;
   Record addresses_, names_;
   std::unordered_map<std::string, uint64_t> turns_;  // when each address was served last
   uint64_t last_turn_ = 0;

@@ -79,6 +79,7 @@ std::array<int64_t, 2> ServerArena::settle_duel(const std::array<std::string, 2>
   // Both sides are rated by what the other had before the fight.
   const std::array<int64_t, 2> stars{stars_of(ids[0]), stars_of(ids[1])};
   std::array<int64_t, 2> changes{0, 0};
+  ranked_at_ = -1;
   for (size_t side = 0; side < 2; ++side) {
     GameCore* core = world_.game_of(ids[side]);
     if (!core) continue;
@@ -104,15 +105,20 @@ bool ServerArena::can_retry(const std::array<std::string, 2>& ids, int winner) c
 
 // ── Ranking ─────────────────────────────────────────────────────────────────────────────────────
 
+// Of all players: it is made again after a duel, and now and then for newcomers.
+const std::vector<ServerArena::Rank>& ServerArena::ranking() {
+  constexpr double MOST_AGE = 1;
+  const double now = clock().steady();
+  if (ranked_at_ >= 0 && now - ranked_at_ < MOST_AGE) return ranking_;
+  ranked_at_ = now;
+  ranking_.clear();
+  for (const std::string& id : world_.people()) ranking_.push_back({id, stars_of(id)});
+  std::ranges::stable_sort(ranking_, std::greater(), &Rank::stars);
+  return ranking_;
+}
+
 void ServerArena::on_top(const std::string& player, const View<Wire::ArenaAsk>&) {
-  struct Rank {
-    std::string id;
-    int64_t stars;
-  };
-  std::vector<Rank> order;
-  for (const std::string& id : world_.people()) order.push_back({id, stars_of(id)});
-  std::stable_sort(order.begin(), order.end(),
-                   [](const Rank& a, const Rank& b) { return a.stars > b.stars; });
+  const std::vector<Rank>& order = ranking();
   List rows;
   View<Wire::ArenaRow> me;
   for (size_t i = 0; i < order.size(); ++i) {

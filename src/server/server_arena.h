@@ -61,6 +61,11 @@ class ServerArena {
   DuelHost::Links duel_links();
   std::string name_of(const std::string& id) const;
   int64_t stars_of(const std::string& id) const;
+  struct Rank {
+    std::string id;
+    int64_t stars;
+  };
+  const std::vector<Rank>& ranking();
   std::array<int64_t, 2> settle_duel(const std::array<std::string, 2>& ids, int winner);
   bool can_retry(const std::array<std::string, 2>& ids, int winner) const;
   void fight_bot(const std::string& player, int64_t number);
@@ -69,6 +74,8 @@ class ServerArena {
   World world_;
   DuelHost duels_;
   std::vector<Search> searches_;
+  std::vector<Rank> ranking_;  // the best first
+  double ranked_at_ = -1;
   Allowance challenges_{5, 5};
 };
 

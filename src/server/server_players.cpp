@@ -210,7 +210,7 @@ bool GameServer::take_changes(Player& player) {
   GameCore& core = player.core;
   if (core.dirty.empty() && core.notices.empty() && core.rewards.empty() && core.news.empty())
     return false;
-  player.unsaved = true;
+  changed_games_ += !std::exchange(player.unsaved, true);
   if (!guild_of(player).empty()) grown_.insert(&player);
   if (std::ranges::any_of(core.dirty, [](const std::string& topic) {
         return topic == ChangeTopic::MAIL || topic == ChangeTopic::ALL;
@@ -504,11 +504,12 @@ void GameServer::refresh_guilds() {
     Dict people = guilds_.dict(key).dict("people");
     if (!people.has(member->id)) continue;
     Dict row = people.own_dict(member->id);
+    const Dict before = row.copy();
     row.set("name", member->core.section<Profile>("profile")["name"]);
     row.set("power", Stats::power(member->core));
     row.set("online", member->link != 0 || member->bot);
     row.set("bot", member->bot);
-    changed.insert(key);
+    if (!(row == before)) changed.insert(key);
   }
   if (!changed.empty()) world_.set("alliances", GuildRules::summary(guilds_));
   for (const std::string& key : changed) check_guild(key);

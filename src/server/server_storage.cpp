@@ -67,9 +67,12 @@ Failure GameServer::load() {
 // All that changed, as it is at this moment.
 std::vector<Storage::Record> GameServer::changes() {
   std::vector<Storage::Record> records;
+  changed_games_ = 0;
   for (const auto& [id, player] : players_) {
-    if (!std::exchange(player->unsaved, false) && player->core.dirty.empty()) continue;
-    records.push_back({ACCOUNT, id, to_json(player->account)});
+    const bool changed = std::exchange(player->unsaved, false) || !player->core.dirty.empty();
+    if (std::exchange(player->account_unsaved, false) || changed)
+      records.push_back({ACCOUNT, id, to_json(player->account)});
+    if (!changed) continue;
     // What all share is stored once.
     Edit<SavedGame> state = player->core.state.copy();
     state.remove("world");
@@ -120,6 +123,7 @@ bool GameServer::note_saved(const Storage::Saved& saved) {
   if (!saved.failure) return true;
   log_error("server", "nothing could be saved: " + saved.failure.reason());
   for (const auto& [kind, id, text] : saved.records) {
+    if (kind == ACCOUNT) find(id)->account_unsaved = true;
     if (kind == STATE) find(id)->unsaved = true;
     if (kind == GUILD) shared_guilds_[id].unsaved = true;
     if (kind == CHANNEL) chat_.channels.unsaved.insert(id);

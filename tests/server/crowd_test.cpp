@@ -121,20 +121,43 @@ TEST_F(Crowd, idle_links_make_room_for_each_other) {
   const auto open = [&] {
     return std::ranges::count(idle, WebSocket::State::OPEN, [](auto& s) { return s->state(); });
   };
-  for (size_t i = 0; i < 3 * GameServer::MOST_GUESTS_OF_ONE; ++i) {
+  for (size_t i = 0; i < 3 * Lobby::MOST_OF_ONE; ++i) {
     idle.push_back(browser("203.0.113.7"));
     ASSERT_TRUE(
         run([&] { return idle.back()->poll(), idle.back()->state() == WebSocket::State::OPEN; }));
   }
   EXPECT_TRUE(run([&] {
     for (const auto& socket : idle) socket->poll();
-    return open() <= static_cast<int64_t>(GameServer::MOST_GUESTS_OF_ONE);
+    return open() <= static_cast<int64_t>(Lobby::MOST_OF_ONE);
   })) << open();
   // Also for somebody at the same address.
   const auto anna = browser("203.0.113.7");
   ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
   anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
   EXPECT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
+}
+
+TEST_F(Crowd, who_greets_too_often_waits_a_moment) {
+  start_server();
+  const std::string key = join("a1", "Anna").net.session.player_key();
+  clients.clear();
+  const std::string hello = to_json(Wire::make<Wire::Hello>({{"id", "a1"}, {"key", key}}));
+  const auto open = [this] {
+    auto link = browser("203.0.113.7");
+    EXPECT_TRUE(run([&] { return link->poll(), link->state() == WebSocket::State::OPEN; }));
+    return link;
+  };
+  const auto flood = open(), first = open(), last = open();
+  for (int i = 0; i < 50; ++i) flood->send(hello);
+  flood->poll();
+  ASSERT_FALSE(hear(*flood, MessageKind::WELCOME).empty());
+  first->send(hello);
+  EXPECT_TRUE(run([&] { return first->poll(), first->unsent() == 0; }));
+  run_for(0.05);
+  last->send(hello);
+  const double start = time.steady();
+  EXPECT_FALSE(hear(*last, MessageKind::WELCOME).empty()) << last->failure();
+  EXPECT_LT(time.steady() - start, 5);
 }
 
 TEST_F(Crowd, one_address_makes_only_so_many_players) {

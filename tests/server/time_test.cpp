@@ -47,6 +47,7 @@ TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
   SetClock machine;
   const ClockInUse in_use(machine);
   PasswordChecks checks;
+  checks.workers = 1;  // who comes first?
   const auto answered = [&checks](const Answer<std::string>& answer) {
     return wait_until([&answer] { return answer.given(); },
                       [&checks] {

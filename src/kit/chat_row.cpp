@@ -5,31 +5,35 @@
 
 namespace kelbrin {
 
-ChatRow::ChatRow(Side side, const TileRow& face, std::string name, std::string message) {
-  constexpr double FACE = 64;
+ChatRow::ChatRow(Side side, const TileRow& face, std::string name, std::string message, bool low) {
+  constexpr double FACE = 64, LOW_FACE = 48, NAME_GAP = 8;
   constexpr std::array<std::string_view, 3> LOOKS = {"ChatBubble", "ChatBubbleMention",
                                                      "ChatBubbleMine"};
   const bool mine = side == Side::MINE;
   gap(UiKit::GAP_TIGHT);
-  if (mine) add<Spacer>(Vec2{SIDE_GAP - UiKit::GAP_TIGHT, 0});
-  auto tile = std::make_unique<TileIcon>(face, FACE);
+  // Short lines are easier to read, and a low view is wide.
+  const Vec2 beside{(low ? 2 * SIDE_GAP : SIDE_GAP) - UiKit::GAP_TIGHT, 0};
+  if (mine) add<Spacer>(beside);
+  auto tile = std::make_unique<TileIcon>(face, low ? LOW_FACE : FACE);
   face_ = tile.get();
   tile->cover_art(true)->fit_y(Fit::END);
   if (!mine) add(std::move(tile));
 
   Column* column = add<Column>()->gap(2)->expand_x();
-  if (!name.empty()) {
-    name_ = column->add(UiKit::label(std::move(name), 20, NAME))->font(Font::bold())->ellipsis();
-    name_->look("PageText");
-  }
+  auto written = name.empty() ? nullptr : UiKit::label(std::move(name), low ? 22 : 20, NAME);
+  if (written) name_ = written->font(Font::bold());
+  if (written && !low) column->add(std::move(written))->ellipsis()->look("PageText");
   bubble_ = column->add<Panel>()->look(LOOKS[static_cast<size_t>(side)]);
-  bubble_->pointer(Pointer::PASS)->least({BUBBLE_LEAST, 0})->fit_x(mine ? Fit::END : Fit::BEGIN);
-  bubble_->add(UiKit::label(std::move(message), 22, UiKit::TEXT, true))->fit_x(Fit::CENTRE);
+  bubble_->pointer(Pointer::PASS)->fit_x(mine ? Fit::END : Fit::BEGIN);
+  if (!low) bubble_->least({BUBBLE_LEAST, 0});
+  Label* text = bubble_->add(UiKit::label(std::move(message), 22, UiKit::TEXT, true));
+  text->fit_x(Fit::CENTRE);
+  if (written) text->indent(name_->least_width() + NAME_GAP)->add(std::move(written));
 
   if (mine) {
     add(std::move(tile));
   } else {
-    add<Spacer>(Vec2{SIDE_GAP - UiKit::GAP_TIGHT, 0});
+    add<Spacer>(beside);
   }
 }
 

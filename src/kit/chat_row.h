@@ -1,4 +1,5 @@
-// One message of a chat: face, name and bubble, the player's own on the other side.
+// One message of a chat: face, name and bubble, the player's own on the other side. A low view has
+// room for many when faces are small and the name is the first word of its bubble.
 #pragma once
 
 #include "engine/containers.h"
@@ -15,7 +16,7 @@ class ChatRow : public Row {
   enum class Side : uint8_t { THEIRS, MENTION, MINE };
 
   // Names and messages are shown as they are. An empty name takes no room.
-  ChatRow(Side side, const TileRow& face, std::string name, std::string message);
+  ChatRow(Side side, const TileRow& face, std::string name, std::string message, bool low = false);
   std::string_view kind() const override { return "ChatRow"; }
   TileIcon* face() const { return face_; }
   Label* name_label() const { return name_; }  // null without a name

@@ -5,8 +5,11 @@
 #include <cmath>
 
 #include "engine/picture.h"
+#include "engine/tree.h"
+#include "kit/spread.h"
 #include "kit/tiles.h"
 #include "kit/ui_kit.h"
+#include "kit/view_shape.h"
 
 namespace kelbrin {
 
@@ -70,24 +73,29 @@ void CardGrid::select(const std::string& id) {
 
 // ── Rows ────────────────────────────────────────────────────────────────────────────────────────
 
-RowList::RowList() {
-  gap(8);
-}
+RowList::RowList(double least_width, int most_columns)
+    : least_width_(least_width), most_columns_(most_columns) {}
 
 void RowList::set_rows(const std::vector<TileRow>& rows, Text empty_text) {
+  constexpr double APART = 8;
   clear();
-  if (rows.empty()) add<EmptyState>(std::move(empty_text));
+  if (rows.empty()) {
+    add<EmptyState>(std::move(empty_text));
+    return;
+  }
+  place_ = add<Spread>(least_width_, most_columns_, APART);
   for (const TileRow& row : rows) add_row(row);
 }
 
 void RowList::add_row(const TileRow& row) {
-  constexpr double TILE = 68, BAR = 24;
+  constexpr double TILE = 68, LOW_TILE = 52, BAR = 24;
+  const bool low = in_tree() && is_low(tree()->view_size());
   const auto pick = [this, id = row.id] { picked(id); };
-  auto* button = add<ContentButton>()->look("Card")->on_press(pick);
+  auto* button = place_->add<ContentButton>()->look("Card")->on_press(pick);
   button->least({0, row.progress ? static_cast<double>(ROW_TALL_PX) : 0});
   Strip* line = button->content();
   line->set_gap(16);
-  line->add<TileIcon>(row, TILE)->fit_y(Fit::CENTRE);
+  line->add<TileIcon>(row, low ? LOW_TILE : TILE)->fit_y(Fit::CENTRE);
 
   Column* texts = line->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
   texts->add(UiKit::label(row.title, 22, UiKit::TEXT, true))->font(Font::bold());
@@ -111,7 +119,8 @@ void RowList::add_row(const TileRow& row) {
         ->on_press(pick)
         ->fit_y(Fit::CENTRE);
   }
-  if (row.value.empty() && row.action.empty()) line->add(UiKit::label("›", 36, UiKit::DIM));
+  if (leads_on_ && row.value.empty() && row.action.empty())
+    line->add(UiKit::label("›", 36, UiKit::DIM));
 }
 
 // ── Nothing ─────────────────────────────────────────────────────────────────────────────────────

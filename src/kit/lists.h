@@ -43,18 +43,27 @@ class CardGrid : public Grid {
   int card_height_ = 168;
 };
 
+class Spread;
+
+// Rows below each other, in wide views also beside each other.
 class RowList : public Column {
  public:
   static constexpr int ROW_TALL_PX = 124;  // of rows with a progress bar
 
-  RowList();
+  explicit RowList(double least_width = 480, int most_columns = 2);
   std::string_view kind() const override { return "RowList"; }
+  // Off: rows are chosen from and lead nowhere, so they have no arrow.
+  RowList* leads_on(bool on) { return leads_on_ = on, this; }
   void set_rows(const std::vector<TileRow>& rows, Text empty_text = "Empty for now"_t);
 
   Signal<const std::string&> picked;
 
  private:
   void add_row(const TileRow& row);
+  double least_width_;
+  int most_columns_;
+  bool leads_on_ = true;
+  Spread* place_ = nullptr;
 };
 
 // Tells that there is nothing, in the middle of the whole page where it lies in a scroll area.

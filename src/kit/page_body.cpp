@@ -211,7 +211,7 @@ void PageBody::on_frame(double) {
   const double keyboard = field ? std::max(std::round(height), 0.0) : 0;
   if (std::exchange(keyboard_, keyboard) != keyboard) {
     fit();
-    if (field && field->is_inside(*area_)) area_->show(*field);
+    if (auto* area = field ? field->above<ScrollArea>() : nullptr) area->show(*field);
   }
   if (!field) frame_steps(false);
 }

@@ -90,6 +90,9 @@ class PageBody : public Column {
   PageBody* refresh_on(Signal<std::string>& changed, std::vector<std::string_view> topics = {});
 
   ScrollArea* area() const { return area_; }
+  // By itself when something is added or the window changes. After hiding all of the head ask for
+  // it, so that no gap stays.
+  void fit();
 
  protected:
   void on_enter() override;
@@ -99,7 +102,6 @@ class PageBody : public Column {
   class Frame;
   std::array<Element*, 5> parts() const;
   void fill();
-  void fit();
   double side_width(double room) const;
   Control* edited() const;
 

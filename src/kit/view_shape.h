@@ -25,4 +25,9 @@ constexpr ViewShape view_shape(Vec2 view) {
   return view.x < LEAST_WIDE ? ViewShape::SQUARISH : ViewShape::WIDE;
 }
 
+// Squarish or wide: height is scarce.
+constexpr bool is_low(Vec2 view) {
+  return view_shape(view) != ViewShape::UPRIGHT;
+}
+
 }  // namespace kelbrin

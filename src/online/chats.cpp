@@ -33,10 +33,10 @@ bool Chats::on_message(const Dict& message) {
 }
 
 bool Chats::world_chat_send(std::string_view text) {
-  return deliver<Wire::SayWorld>({{"text", text}});
+  return deliver_line(WORLD, text, Wire::make<Wire::SayWorld>({{"text", text}}));
 }
 bool Chats::chat_say(std::string_view channel, std::string_view text) {
-  return deliver<Wire::Say>({{"c", channel}, {"text", text}});
+  return deliver_line(channel, text, Wire::make<Wire::Say>({{"c", channel}, {"text", text}}));
 }
 void Chats::chat_sync() {
   say<Wire::Sync>({});
@@ -67,7 +67,7 @@ void Chats::chat_read(std::string_view channel) {
 bool Chats::admin_chat_send(std::string_view text, std::string_view to) {
   Edit<Wire::SaySupport> message = Wire::make<Wire::SaySupport>({{"text", text}});
   if (!to.empty()) message.set("to", to);
-  return deliver(message);
+  return deliver_line(to.empty() ? ADMIN : to, text, message);
 }
 void Chats::admin_chat_read(std::string_view player) {
   say<Wire::ReadSupport>({{"with", player}});
@@ -103,16 +103,49 @@ std::string Chats::chat_dm_id(std::string_view player) const {
   return ChatIds::dm_id(session_.my_id(), player);
 }
 
+// ── Own lines on their way ──────────────────────────────────────────────────────────────────────
+
+bool Chats::deliver_line(std::string_view place, std::string_view text, const View<>& message) {
+  if (!deliver(message)) return false;
+  said_.push_back({std::string(place), std::string(text)});
+  return true;
+}
+
+// The server answers in the order in which it was asked, so it is the oldest one there.
+void Chats::line_shown(std::string_view place) {
+  const auto line = std::ranges::find(said_, place, &Said::place);
+  if (line != said_.end()) said_.erase(line);
+}
+
+void Chats::line_refused(bool in_world) {
+  const auto line = std::ranges::find_if(
+      said_, [in_world](const Said& said) { return (said.place == WORLD) == in_world; });
+  if (line == said_.end()) return;  // something else was refused
+  const Said said = std::move(*line);
+  said_.erase(line);
+  returned.raise(said.place, said.text);
+}
+
+void Chats::on_lost() {
+  const std::vector<Said> lost = std::exchange(said_, {});
+  for (size_t i = lost.size(); i-- > 0;) returned.raise(lost[i].place, lost[i].text);
+}
+
+// ── What the server tells ───────────────────────────────────────────────────────────────────────
+
 void Chats::on_world_chat(const View<Wire::WorldChat>& message) {
   world_chat = message.list("msgs");
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_add(const View<Wire::WorldChatAdd>& message) {
-  add_line(world_chat, message["m"]);
+  const auto line = message.record<Wire::ChatLine>("m");
+  add_line(world_chat, line);
+  if (line.view("from") == session_.my_id()) line_shown(WORLD);
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_slow(const View<Wire::WorldChatSlow>&) {
   show_notice(I18n::text("Too fast — wait a couple of seconds"_t));
+  line_refused(true);
 }
 
 void Chats::on_chat_list(const View<Wire::ChatList>& message) {
@@ -124,6 +157,10 @@ void Chats::on_chat_list(const View<Wire::ChatList>& message) {
 }
 void Chats::on_chat_chan(const View<Wire::ChatChannel>& message) {
   const auto channel = message.record<Wire::Channel>("ch");
+  // The first line between two players brings its channel along.
+  const auto lines = channel.records<Wire::ChatLine>("msgs");
+  if (!chats.has(channel.view("c")) && lines[-1].view("from") == session_.my_id())
+    line_shown(channel.view("c"));
   chats.set(channel.view("c"), channel);
   chats_changed.raise();
 }
@@ -145,11 +182,15 @@ void Chats::on_chat_add(const View<Wire::ChatAdd>& message) {
   Edit<Wire::Channel> channel(chats.own_dict(id));
   const auto line = message.record<Wire::ChatLine>("m");
   add_line(channel.own_list("msgs"), line);
-  if (line.view("from") == session_.my_id()) channel.set("read", line["id"]);
+  if (line.view("from") == session_.my_id()) {
+    channel.set("read", line["id"]);
+    line_shown(id);
+  }
   chats_changed.raise();
 }
 void Chats::on_chat_error(const View<Wire::ChatError>& message) {
   show_notice(I18n::show(message));
+  line_refused(false);
 }
 
 void Chats::on_admin_chat(const View<Wire::SupportChat>& message) {
@@ -163,10 +204,15 @@ void Chats::on_admin_chat(const View<Wire::SupportChat>& message) {
     }
   }
   admin_chat = lines;
+  if (lines[-1].dict().view("from") == session_.my_id()) line_shown(ADMIN);
   admin_chat_changed.raise();
 }
 void Chats::on_admin_chat_all(const View<Wire::SupportThreads>& message) {
   admin_threads = message.list("threads");
+  for (const View<Wire::SupportThread> thread : message.records<Wire::SupportThread>("threads")) {
+    const auto lines = thread.records<Wire::SupportLine>("msgs");
+    if (lines[-1].view("from") == ADMIN) line_shown(thread.view("id"));
+  }
   admin_chat_changed.raise();
 }
 void Chats::on_admin_reply(const View<Wire::AdminReply>& message) {

@@ -26,6 +26,7 @@ class Chats : public NetPart {
   List call_status;    // own ones, newest first: {id, text, total, acks}
 
   // What the player says or does: false, and he is told, when it cannot be sent now.
+  // A line that could be sent comes back by `returned` when it is refused or may have been lost.
   bool world_chat_send(std::string_view text);
   bool chat_say(std::string_view channel, std::string_view text);
   void chat_read(std::string_view channel);
@@ -47,11 +48,23 @@ class Chats : public NetPart {
   void call_ack(std::string_view call);
 
   Signal<> world_chat_changed, chats_changed, admin_chat_changed, calls_changed;
+  // The player's own line, his to say again. Its place is a channel, WORLD, or the thread's player;
+  // ADMIN for the own one. Of several lines the newest comes first.
+  static constexpr std::string_view WORLD = "world", ADMIN = "admin";
+  Signal<std::string, std::string> returned;           // place, text
   Signal<std::string, std::string, Dict> admin_reply;  // command, player, {ok, error, …}
 
   bool on_message(const Dict& message);
+  void on_lost();  // the link
 
  private:
+  struct Said {
+    std::string place, text;
+  };
+  bool deliver_line(std::string_view place, std::string_view text, const View<>& message);
+  void line_shown(std::string_view place);
+  void line_refused(bool in_world);
+
   static const MessageRow<Chats> MESSAGES[];
   void on_world_chat(const View<Wire::WorldChat>& message);
   void on_world_chat_add(const View<Wire::WorldChatAdd>& message);
@@ -67,6 +80,8 @@ class Chats : public NetPart {
   void on_calls(const View<Wire::Calls>& message);
   void on_call_status(const View<Wire::CallStatus>& message);
   void on_call_result(const View<Wire::CallResult>& message);
+
+  std::vector<Said> said_;  // neither shown nor refused yet, oldest first
 };
 
 }  // namespace kelbrin

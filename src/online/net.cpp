@@ -100,6 +100,7 @@ void Net::on_state(const View<Wire::State>& message) {
 void Net::on_lost(bool was_connected) {
   duels.on_lost();
   own_game_.on_lost();
+  chat.on_lost();
   if (was_connected && game_ && session.unheard())
     game_->notice(I18n::text("Connection dropped — the action may not have arrived"_t));
   if (was_connected) changed.raise();

@@ -251,16 +251,16 @@ void Session::sign_out(bool forget) {
   identity_->start_anew(forget);
   sign_up_.reset();
   log_in_.reset();
-  register_error.clear();
+  register_error = {};
   set_admin(false);
   drop_link();
   retry_left_ = 0;
   log_info("net", fill("выход из аккаунта, новый номер %s", {identity_->id()}));
 }
 
-void Session::back_to_sign_in(std::string note, bool forget) {
+void Session::back_to_sign_in(MessageId note, bool forget) {
   sign_out(forget);
-  sign_in_note_ = std::move(note);
+  sign_in_note_ = note;
   hooks.open_sign_in();
 }
 
@@ -283,9 +283,9 @@ void Session::on_register(const View<Wire::Register>& message) {
     if (!log_in_->sent) send_log_in();
     return;
   }
-  register_error = I18n::show(message);
+  register_error = Message::read(message, I18n::ERROR_FIELDS);
   if (register_error.empty()) register_error = sign_in_note_;
-  sign_in_note_.clear();
+  sign_in_note_ = {};
   sign_up_.reset();
   register_pending = true;
   hooks.open_sign_in();
@@ -296,7 +296,7 @@ void Session::on_login(const View<Wire::LoginAnswer>& message) {
   log_in_.reset();
   const std::string id = message.text("id");
   if (id.empty()) {
-    register_error = I18n::show(message);
+    register_error = Message::read(message, I18n::ERROR_FIELDS);
     register_asked.raise();
     return;
   }
@@ -330,10 +330,9 @@ void Session::on_denied(const View<Wire::Denied>& message) {
   log_warning("net", fill("сервер отклонил вход: %s", {why}));
   drop_link();
   retry_left_ = RETRY_DENIED;
-  if (why == "replaced")
-    back_to_sign_in(I18n::text("Your account was opened on another device"_t), false);
-  if (why == "banned") back_to_sign_in(I18n::text("This account is banned"_t), false);
-  if (why == "key") back_to_sign_in(I18n::text("Your session has expired — sign in again"_t), true);
+  if (why == "replaced") back_to_sign_in("Your account was opened on another device"_t, false);
+  if (why == "banned") back_to_sign_in("This account is banned"_t, false);
+  if (why == "key") back_to_sign_in("Your session has expired — sign in again"_t, true);
 }
 
 }  // namespace kelbrin

@@ -11,6 +11,7 @@
 #include "core/owner.h"
 #include "core/signal.h"
 #include "core/value.h"
+#include "game/i18n.h"
 #include "game/message_table.h"
 #include "game/wire.h"
 #include "transport/net_link.h"
@@ -44,7 +45,7 @@ class Session : public Owner {
   bool admin = false;
 
   // ── Signing in ────────────────────────────────────────────────────────────────────────────────
-  std::string register_error;     // for the form
+  Message register_error;         // for the form
   bool register_pending = false;  // the server waits for somebody to sign in or up
   struct SignUp {
     std::string name;
@@ -122,7 +123,7 @@ class Session : public Owner {
   void lose_link();
   void drop_link();
   void send_log_in();
-  void back_to_sign_in(std::string note, bool forget);
+  void back_to_sign_in(MessageId note, bool forget);
   void set_admin(bool value);
   void note_server_time(const Value& now);
 
@@ -137,7 +138,7 @@ class Session : public Owner {
     bool sent = false;  // over the present link
   };
   std::optional<LogIn> log_in_;  // until it is answered
-  std::string sign_in_note_;
+  Message sign_in_note_;
   double retry_left_ = 0;
   double ping_timer_ = 0, ping_sent_ = 0;
   bool ping_out_ = false, unheard_ = false;

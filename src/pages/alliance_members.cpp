@@ -109,18 +109,18 @@ void AlliancePage::show_actions(Column* rows, const Person& person, int64_t my_r
   };
   if (person.rank + 1 < my_rank) rank_button("Promote to R%d"_t, person.rank + 1);
   if (person.rank > 1) rank_button("Demote to R%d"_t, person.rank - 1);
-  actions->add(small_button("Kick"_t))->on_press([this, who] {
-    ask("Kick from the alliance?"_t, "Kick"_t, "alliance_kick", who);
+  actions->add(small_button("Kick"_t))->on_press([this, who, name = person.name] {
+    ask("Kick from the alliance?"_t, "Kick"_t, "alliance_kick", who, name);
   });
   if (my_rank < GuildRules::LEADER) return;
-  actions->add(small_button("Hand over leadership"_t))->on_press([this, who] {
-    ask("Hand over leadership?"_t, "Hand over leadership"_t, "alliance_transfer", who);
+  actions->add(small_button("Hand over leadership"_t))->on_press([this, who, name = person.name] {
+    ask("Hand over leadership?"_t, "Hand over leadership"_t, "alliance_transfer", who, name);
   });
 }
 
 void AlliancePage::ask(Text question, Text action, CommandName command,
-                       const Edit<CommandArgs>& args) {
-  ModalCard::ask(this, std::move(question), {}, std::move(action),
+                       const Edit<CommandArgs>& args, const std::string& about) {
+  ModalCard::ask(this, std::move(question), about, std::move(action),
                  [command, args] { game().act(command, args); });
 }
 
@@ -143,6 +143,7 @@ void AlliancePage::show_applications() {
   bool first = true;
   for (const auto& [id, who] : applicants) {
     const Edit<CommandArgs> args{{"id", id}};
+    if (!first) rows->add<Plate>()->look("RowRule")->pointer(Pointer::IGNORE);
     rows->add(label(I18n::fmt("%s · HQ %d · %s"_t, {general(who["name"]), who.whole("hq", 1),
                                                     Chrome::grouped_number(who.whole("power"))}),
                     22, TEXT, true));

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "core/text.h"
+#include "draw/longest_word.h"
 #include "engine/text_field.h"
 #include "game/catalogue/bots.h"
 #include "game/change_topic.h"
@@ -18,6 +19,8 @@
 #include "kit/page_parts.h"
 #include "kit/png_tex.h"
 #include "kit/spread.h"
+#include "kit/tiles.h"
+#include "kit/view_shape.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -29,6 +32,7 @@ namespace {
 
 constexpr std::string_view HUB = "hub";
 constexpr int64_t OFFLINE_PLACES = 50;
+constexpr double LEAST_SIMULATED = 400, LEAST_FOUNDED = 520;  // widths of rows to join
 // Each simulated alliance has its colour: storm, steel, wolf, hawk, armor, dawn, taiga, surf,
 // zenith and frontier.
 constexpr std::array<Color, 10> BANNERS = {{{0.10f, 0.30f, 0.54f},
@@ -113,7 +117,9 @@ bool AlliancePage::go_back() {
 
 void AlliancePage::fill() {
   shown_ = founded();
-  if (!AllianceRules::joined(game().core)) {
+  const bool joined = AllianceRules::joined(game().core);
+  body_->full_width(!joined && !game().online());
+  if (!joined) {
     title_changed("Alliance"_t);
     return show_joining();
   }
@@ -186,10 +192,32 @@ void AlliancePage::show_ranking() {
 
 // ── Without an alliance ─────────────────────────────────────────────────────────────────────────
 
+// An alliance's name, what decides whether to join it, and room for a button; more below both. In
+// low views, where it has no picture, more of them are seen.
+Row* AlliancePage::add_alliance(Element* place, const TileRow& alliance, const Text& more) {
+  constexpr double TILE = 84;
+  const bool low = is_low(tree()->view_size());
+  Panel* panel = place->add<Panel>()->look("CardPanel")->pointer(Pointer::PASS);
+  const Edges room = low ? Edges{20, 8, 14, 8} : Edges{GAP, 18, GAP, 18};
+  Column* column = panel->add<Margins>(room)->add<Column>()->gap(2);
+  Row* line = column->add(row(low ? GAP_TIGHT : 16));
+  if (!low && alliance.tint) line->add<TileIcon>(alliance, TILE)->fit_y(Fit::CENTRE);
+  Column* texts = line->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
+  // Players choose the names, "WWWWWWWWWWWWWWWWWWWW" too: whole beside the longest button.
+  constexpr float LEAST_ROOM = 280;
+  const TextStyle style{.font = &Font::bold(), .size = 24};
+  const bool long_word = longest_word(alliance.title.shown(), style) > LEAST_ROOM;
+  texts->add(label(alliance.title, long_word ? 18 : 24, TEXT, true))->font(Font::bold());
+  texts->add(label(alliance.note, 20, alliance.note_color, true));
+  if (!more.empty()) column->add(label(more, 20, DIM, true));
+  return line;
+}
+
 void AlliancePage::show_joining() {
   const bool online = game().online();
   const bool allowed = BaseRules::level(game().core, "hq") >= AllianceRules::JOIN_HQ;
-  Column* about = card(body_->side(), GAP_TIGHT);
+  // Online there is more to read, and a form.
+  Column* about = card(online ? body_->side() : body_->column(), GAP_TIGHT);
   about->add(label(online
                        ? "An alliance means building help, shared tech, gifts and joint battles. "
                          "Open alliances accept you at once; closed ones by application, "
@@ -210,15 +238,16 @@ void AlliancePage::show_joining() {
 void AlliancePage::show_simulated(const std::vector<Standing>& all, bool allowed) {
   std::vector<Standing> rows = all;
   std::ranges::sort(rows, {}, &Standing::key);
+  Spread* list = body_->column()->add<Spread>(LEAST_SIMULATED, 2, GAP_LIST);
   for (const Standing& one : rows) {
     const bool best = one.key == Bots::MY_ALLIANCE;
     const std::string note = I18n::fmt(
         "Power %s · %d members%s"_t,
         {grouped_number(one.power), Bots::MEMBERS, best ? I18n::text(" · recommended"_t) : ""});
-    item_row(body_->column(), {.id = one.name,
-                               .title = one.name,
-                               .tint = BANNERS[size_t(one.key) % BANNERS.size()],
-                               .note = note})
+    add_alliance(list, {.id = one.name,
+                        .title = one.name,
+                        .tint = BANNERS[size_t(one.key) % BANNERS.size()],
+                        .note = note})
         ->add(small_button("Join"_t, best ? LIGHT : DARK))
         ->disabled(!allowed)
         ->on_press([key = one.key] { game().act("alliance_join", {{"index", key}}); });
@@ -228,22 +257,22 @@ void AlliancePage::show_simulated(const std::vector<Standing>& all, bool allowed
 void AlliancePage::show_founded(const std::vector<Standing>& all, bool allowed) {
   if (all.empty()) {
     body_->column()->add(remark("No alliances yet — create the first one."_t, DIM));
+    return;
   }
+  Spread* list = body_->column()->add<Spread>(LEAST_FOUNDED, 2, GAP_LIST);
   bool strongest = true;
   for (const Standing& one : all) {
     const bool open = one.record.flag("open");
     const bool applied = one.record.list("apps").contains(net().my_id());
-    Column* about = head_card(
-        body_->column(),
-        {.title = one.name,
-         .about = I18n::fmt("Leader %s · %d / %d · power %s"_t,
-                            {harmless(one.record.text("leader")), one.record.whole("people"),
-                             GuildRules::MAX_PEOPLE, grouped_number(one.power)})});
-    Row* line = about->add(row());
-    line->add(label(open ? "Open to join"_t : "By application"_t, 22, open ? OK : GOLD, true))
-        ->expand_x();
     const Text action = applied ? "Cancel application"_t : open ? "Join"_t : "Apply"_t;
-    line->add(small_button(action, strongest && !applied ? LIGHT : DARK))
+    add_alliance(list,
+                 {.title = one.name,
+                  .note = open ? "Open to join"_t : "By application"_t,
+                  .note_color = open ? OK : GOLD},
+                 I18n::fmt("Leader %s · %d / %d · power %s"_t,
+                           {harmless(one.record.text("leader")), one.record.whole("people"),
+                            GuildRules::MAX_PEOPLE, grouped_number(one.power)}))
+        ->add(small_button(action, strongest && !applied ? LIGHT : DARK))
         ->disabled(!allowed)
         ->on_press([key = one.key, applied] {
           game().act(applied ? CommandName("alliance_cancel") : "alliance_join", {{"index", key}});
@@ -252,19 +281,23 @@ void AlliancePage::show_founded(const std::vector<Standing>& all, bool allowed) 
   }
 }
 
+// Beside the alliances, or below them.
 void AlliancePage::show_founding(bool allowed) {
-  Column* form = section(body_->column(), "Your own alliance"_t);
+  constexpr double TAG_WIDTH = 110;
+  Column* form = section(body_->more(), "Your own alliance"_t);
   form->add(
       label(I18n::fmt("You become the leader (R5). Requires HQ %d and %d diamonds. The tag is "
                       "%d letters or digits, shown before members' names."_t,
                       {GuildRules::CREATE_HQ, GuildRules::CREATE_COST, GuildRules::TAG_LEN}),
             20, DIM, true));
-  const auto field = [form](std::string& kept, const char* name, Text hint, size_t most) {
-    auto* made = form->add<TextField>()->name(name)->greatest_length(static_cast<int>(most));
-    made->text(kept)->placeholder(std::move(hint))->least({0, CONTROL_H});
+  Row* fields = form->add(row(GAP_TIGHT));
+  const auto field = [fields](std::string& kept, const char* name, Text hint, size_t most) {
+    auto* made = fields->add<TextField>()->name(name)->greatest_length(static_cast<int>(most));
+    made->text(kept)->placeholder(std::move(hint))->least({TAG_WIDTH, CONTROL_H});
     made->text_changed.connect(*made, [&kept](const std::string& text) { kept = text; });
+    return made;
   };
-  field(new_name_, "NewName", "Name"_t, GuildRules::NAME_MOST);
+  field(new_name_, "NewName", "Name"_t, GuildRules::NAME_MOST)->expand_x();
   field(new_tag_, "NewTag", "Tag"_t, GuildRules::TAG_LEN);
   form->add(button(I18n::fmt("Create · %d diamonds"_t, {GuildRules::CREATE_COST}), GOLDEN))
       ->disabled(!allowed)

@@ -8,6 +8,7 @@
 #include "game/command_names.h"
 #include "game/records.h"
 #include "kit/page_body.h"
+#include "kit/ui_items.h"
 #include "shell/page.h"
 
 namespace kelbrin {
@@ -42,6 +43,7 @@ class AlliancePage : public Page {
   static std::string full_name();
   static int64_t place_among(const std::vector<Standing>& all);
 
+  Row* add_alliance(Element* place, const TileRow& alliance, const Text& more = {});
   void show_joining();
   void show_simulated(const std::vector<Standing>& all, bool allowed);
   void show_founded(const std::vector<Standing>& all, bool allowed);
@@ -62,7 +64,9 @@ class AlliancePage : public Page {
   void show_actions(Column* rows, const Person& person, int64_t my_rank);
   void show_leaving(size_t members, int64_t my_rank);
   void send_call(const std::string& player);
-  void ask(Text question, Text action, CommandName command, const Edit<CommandArgs>& args = {});
+  // `about` says whom it concerns.
+  void ask(Text question, Text action, CommandName command, const Edit<CommandArgs>& args = {},
+           const std::string& about = {});
 
   // What the alliance does for the player, in alliance_sections.cpp.
   void show_rallies();

@@ -8,13 +8,14 @@
 #include "core/text.h"
 #include "kit/chat_row.h"
 #include "kit/ui_kit.h"
+#include "kit/view_shape.h"
 #include "shell/client.h"
 
 namespace kelbrin {
 
 namespace {
 
-constexpr double LINE_GAP = 14;
+constexpr double LINE_GAP = 14, LOW_LINE_GAP = 8;
 constexpr double TAP_SLOP = 16;  // lines lie close, so less than elsewhere
 constexpr size_t MOST_NAME = 40;
 
@@ -29,6 +30,21 @@ ChatLog::ChatLog() {
   intro_ = add<Column>()->visible(false);
   empty_ = add(UiKit::label({}, 22, UiKit::DIM, true))->align(TextAlign::CENTRE);
   rows_ = add<Column>()->gap(LINE_GAP);
+}
+
+void ChatLog::on_enter() {
+  tree()->view_resized.connect(this, &ChatLog::fit);
+  fit();
+}
+
+// In a low view rows look different, so they are made anew.
+void ChatLog::fit() {
+  const bool low = is_low(tree()->view_size());
+  if (std::exchange(low_, low) == low) return;
+  rows_->gap(low ? LOW_LINE_GAP : LINE_GAP);
+  const std::vector<Shown> shown = shown_;
+  drop_first(shown_.size());
+  for (const Shown& one : shown) add_line(one.line);
 }
 
 void ChatLog::set_lines(const std::vector<ChatLine>& lines, const Text& empty_text,
@@ -90,8 +106,8 @@ void ChatLog::add_line(const ChatLine& line) {
   const ChatRow::Side side = line.mine      ? ChatRow::Side::MINE
                              : line.mention ? ChatRow::Side::MENTION
                                             : ChatRow::Side::THEIRS;
-  auto* row =
-      rows_->add<ChatRow>(side, face, line.mine ? std::string() : author, harmless(line.text));
+  auto* row = rows_->add<ChatRow>(side, face, line.mine ? std::string() : author,
+                                  harmless(line.text), low_);
   if (!line.mine) hear_taps(*row, line);
   shown_.push_back({line, mark, row});
 }

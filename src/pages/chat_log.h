@@ -39,6 +39,9 @@ class ChatLog : public Column {
   Signal<const std::string&> author_picked;
   Signal<const std::string&, const std::string&> author_opened;
 
+ protected:
+  void on_enter() override;
+
  private:
   struct Shown {
     ChatLine line;
@@ -48,6 +51,7 @@ class ChatLog : public Column {
   size_t outdated(const std::vector<ChatLine>& lines) const;
   void drop_first(size_t count);
   void add_line(const ChatLine& line);
+  void fit();
   void hear_taps(ChatRow& row, const ChatLine& line);
 
   Column* intro_;
@@ -57,6 +61,7 @@ class ChatLog : public Column {
   std::vector<Shown> shown_;
   std::map<std::string, int64_t> faces_;  // choice by author
   double last_time_ = 0;
+  bool low_ = false;  // the view
   Vec2 press_;
 };
 

@@ -2,10 +2,12 @@
 #include "pages/chat_page.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/text.h"
 #include "game/i18n.h"
 #include "kit/page_parts.h"
+#include "kit/view_shape.h"
 #include "online/chat_ids.h"
 #include "pages/chat_talks.h"
 #include "shell/client.h"
@@ -56,9 +58,10 @@ Text ChatPage::info_text() const {
 // ── Building ────────────────────────────────────────────────────────────────────────────────────
 
 void ChatPage::on_ready() {
-  // Filled once: what changes is kept by the parts themselves, so that no row is made twice.
-  body_ = add<PageBody>([this] { build(); });
-  body_->open();
+  // Built once instead of being filled again and again: what changes is kept by the parts
+  // themselves, so that no row is made twice.
+  body_ = add<PageBody>([] {});
+  build();
   refresh_ = add<Refresh>([this] { show(); });
   menu_ = add<DropMenu>(std::vector<Control*>{dots_, say_->more()});
 
@@ -69,6 +72,7 @@ void ChatPage::on_ready() {
   set_filters();
   connect_controls();
   connect_chats();
+  fit();
   online_ = net().connected();
   if (online_) net().chat.chat_sync();
   if (net().session.admin) net().chat.admin_cmd("players");
@@ -76,9 +80,12 @@ void ChatPage::on_ready() {
 }
 
 void ChatPage::build() {
+  constexpr double LEAST_TABS = 400, LEAST_ROW = 340;
+  constexpr int MOST_ROWS = 3;  // beside each other
   Column* head = body_->head();
-  tabs_ = head->add<TabStrip>();
-  filter_ = head->add<Segmented>();
+  choice_ = head->add<Spread>(LEAST_TABS);
+  tabs_ = choice_->add<TabStrip>();
+  filter_ = choice_->add<Segmented>();
   build_talk_bar();
   search_ = head->add<TextField>()->name("Search")->placeholder("Find player"_t);
   search_->least({0, CONTROL_H});
@@ -87,15 +94,15 @@ void ChatPage::build() {
   body_->area()->content()->expand_y();
   push_ = column->add<Spacer>();
   log_ = column->add<ChatLog>();
-  rows_ = column->add<RowList>();
+  rows_ = column->add<RowList>(LEAST_ROW, MOST_ROWS);
   say_ = body_->foot()->add<SayBar>();
 }
 
 void ChatPage::build_talk_bar() {
-  constexpr double FACE = 64;
   talk_bar_ = body_->head()->add<Panel>()->look("CardPanel");
-  Row* bar = talk_bar_->add<Margins>(Edges{16, 12, 16, 12})->add(row(16));
-  face_ = bar->add<TileIcon>(TileRow{}, FACE)->cover_art(true)->fit_y(Fit::CENTRE);
+  talk_room_ = talk_bar_->add<Margins>();
+  Row* bar = talk_room_->add(row(16));
+  face_ = bar->add<TileIcon>()->cover_art(true)->fit_y(Fit::CENTRE);
   Column* texts = bar->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
   name_ = texts->add(label({}, 24))->font(Font::bold())->ellipsis();
   note_ = texts->add(label({}, 19, DIM, true));
@@ -113,6 +120,7 @@ void ChatPage::connect_controls() {
     refresh();
   });
   search_->text_changed.connect(*this, [this](const std::string&) { refresh(); });
+  search_->submitted.connect(*this, [this](const std::string&) { search_->drop_focus(); });
   rows_->picked.connect(this, &ChatPage::row_picked);
   log_->author_opened.connect(
       *this, [this](const std::string& id, const std::string& name) { open_talk(id, name); });
@@ -120,9 +128,18 @@ void ChatPage::connect_controls() {
     if (!talk_ && !name.empty() && say_->seen()) say_->mention(name);
   });
   say_->sent.connect(this, &ChatPage::send);
-  say_->emoji_toggled.connect(*this, [this] { menu_->close(); });
+  say_->emoji_toggled.connect(*this, [this] {
+    menu_->close();
+    refresh();
+  });
   dots_->on_press([this] { menu_->toggle(*dots_, talk_entries()); });
   say_->more()->on_press([this] { menu_->toggle(*say_->more(), say_entries()); });
+
+  squeezed.connect(*this, [this](bool on) {
+    squeezed_ = on;
+    show();
+  });
+  tree()->view_resized.connect(this, &ChatPage::fit);
 
   // Keyboard and emoji take room away: the newest lines stay in view.
   ScrollArea* area = body_->area();
@@ -146,12 +163,11 @@ void ChatPage::connect_chats() {
       *this, [this](const std::string& command, const std::string& player, const Dict& result) {
         hear_admin_reply(command, player, result);
       });
+  chat.returned.connect(
+      *this, [this](const std::string& place, const std::string& text) { take_back(place, text); });
   net().others.avatar_changed.connect(*this, [this] { refresh(); });
   net().changed.connect(*this, [this] {
     if (std::exchange(online_, net().connected()) == online_) return;
-    // What nobody has heard is there to be sent again.
-    if (!online_ && net().session.unheard() && say_->field()->text().empty())
-      say_->field()->text(sent_);
     refresh();
   });
 }
@@ -191,20 +207,21 @@ std::string ChatPage::alliance_channel() const {
 void ChatPage::show() {
   const std::string& tab = tabs_->current();
   const bool talks = talk_ || picking_;
-  tabs_->visible(!talks);
-  filter_->visible(!talks && tab != WORLD);
-  talk_bar_->visible(talks);
+  // Where a keyboard or emoji leave little room, it belongs to what is read.
+  const bool crowded = squeezed_ || (say_->shows_emoji() && is_low(tree()->view_size()));
+  choice_->visible(!talks && !crowded);
+  filter_->visible(tab != WORLD);
+  talk_bar_->visible(talks && !crowded);
   dots_->visible(!picking_);
-  search_->visible(picking_ || (shows(PRIVATE) && filter_->current() != "group"));
+  search_->visible((picking_ || (shows(PRIVATE) && filter_->current() != "group")) &&
+                   !(crowded && say_->field()->is_edited()));
+  body_->fit();
   say_->more()->visible(is_support_thread());
 
   const std::string view = tab + "/" + filter_->current() + "/" + (talk_ ? talk_->id : "") +
                            (picking_ ? "/picking" : "");
   const bool turned = std::exchange(view_, view) != view;
-  if (turned) {
-    at_end_ = true;
-    sent_.clear();  // what was said to one is nothing for others
-  }
+  if (turned) at_end_ = true;
   if (picking_) {
     show_picking();
   } else if (talk_) {
@@ -304,13 +321,14 @@ void ChatPage::show_lines(const std::vector<ChatLine>& lines, const Text& empty_
   log_->visible(true);
   rows_->visible(false);
   log_->set_lines(lines, empty_text, intro);
+  note_own_line(lines);
 }
 
 void ChatPage::show_rows(const std::vector<TileRow>& rows, const Text& empty_text) {
   push_->visible(false);
   log_->visible(false);
   rows_->visible(true);
-  rows_->set_rows(rows, empty_text);
+  rows_->leads_on(!picking_)->set_rows(rows, empty_text);
   if (!picking_) show_say(false);
 }
 
@@ -328,6 +346,15 @@ void ChatPage::show_say(bool on, const Text& tag, const Text& placeholder) {
   }
   say_->visible(on);
   body_->with_foot(on);
+}
+
+void ChatPage::fit() {
+  const bool low = is_low(tree()->view_size());
+  const double face = low ? 48 : 64;
+  face_->least({face, face});
+  const float across = 16, down = low ? 6 : 12;
+  talk_room_->margins({across, down, across, down});
+  refresh();
 }
 
 void ChatPage::show_badges() {
@@ -379,32 +406,53 @@ void ChatPage::close_talk() {
 
 void ChatPage::send() {
   TextField* field = say_->field();
-  const std::string text = trimmed(field->text());
+  const std::string text = trimmed(harmless(field->text()));
   if (text.empty() && !picking_) return;
   if (picking_) return finish_picking(text);
 
   Chats& chat = net().chat;
-  const std::string channel = talk_             ? talk_->channel
-                              : shows(ALLIANCE) ? alliance_channel()
-                                                : std::string();
+  const std::string to = place();
   bool sent = false;
+  if (to.empty()) return;
   if (renaming_) {
-    sent = chat.chat_group_rename(channel, text);
-  } else if (!channel.empty()) {
-    sent = chat.chat_say(channel, text);
-  } else if (shows(WORLD)) {
+    sent = chat.chat_group_rename(to, text);
+  } else if (to == Chats::WORLD) {
     sent = chat.world_chat_send(text);
-  } else if (talk_ && talk_->id == ChatTalks::ADMIN) {
-    sent = chat.admin_chat_send(text);
-  } else if (is_support_thread()) {
-    sent = chat.admin_chat_send(text, talk_->id);
+  } else if (talk_ && talk_->channel.empty()) {
+    sent = chat.admin_chat_send(text, to == Chats::ADMIN ? std::string() : to);
+  } else {
+    sent = chat.chat_say(to, text);
   }
   if (!sent) return;  // the text stays until it can go
   renaming_ = false;
-  sent_ = text;
   field->text("");
   at_end_ = true;
   refresh();
+}
+
+std::string ChatPage::place() const {
+  if (talk_) return talk_->channel.empty() ? talk_->id : talk_->channel;
+  if (shows(ALLIANCE)) return alliance_channel();
+  return shows(WORLD) ? std::string(Chats::WORLD) : std::string();
+}
+
+// What was refused or lost is there to be said again, before what has been typed since.
+void ChatPage::take_back(const std::string& from, const std::string& text) {
+  if (renaming_ || from != place()) return;
+  TextField* field = say_->field();
+  const std::string typed = trimmed(field->text());
+  field->text(typed.empty() ? text : text + " " + typed);
+  taken_back_ = {text, own_line_};
+}
+
+// What was on its way when the link was lost may have arrived all the same.
+void ChatPage::note_own_line(const std::vector<ChatLine>& lines) {
+  const auto newest = std::find_if(lines.rbegin(), lines.rend(), std::mem_fn(&ChatLine::mine));
+  own_line_ = newest == lines.rend() ? std::string() : newest->id;
+  if (own_line_.empty() || own_line_ == taken_back_.after || newest->text != taken_back_.text)
+    return;
+  if (say_->field()->text() == taken_back_.text) say_->field()->text("");
+  taken_back_ = {};
 }
 
 bool ChatPage::go_back() {

@@ -11,6 +11,7 @@
 #include "kit/lists.h"
 #include "kit/page_body.h"
 #include "kit/selectors.h"
+#include "kit/spread.h"
 #include "pages/chat_log.h"
 #include "pages/say_bar.h"
 #include "shell/page.h"
@@ -45,8 +46,13 @@ class ChatPage : public Page {
   void connect_chats();
   std::string first_tab() const;
   void set_filters();
+  // Where the say bar writes to, as `Chats::returned` names it; empty: nowhere.
+  std::string place() const;
   bool shows(std::string_view tab) const { return !talk_ && !picking_ && tabs_->current() == tab; }
   std::string alliance_channel() const;
+
+  void take_back(const std::string& place, const std::string& text);
+  void note_own_line(const std::vector<ChatLine>& lines);
 
   // Showing.
   void refresh() { refresh_->ask(); }
@@ -63,6 +69,7 @@ class ChatPage : public Page {
   void show_head(TileRow face, const std::string& name, const Text& note);
   void show_say(bool on, const Text& tag = {}, const Text& placeholder = "Tap to type"_t);
   void show_badges();
+  void fit();
 
   // What taps do.
   void row_picked(const std::string& id);
@@ -88,10 +95,12 @@ class ChatPage : public Page {
   PageBody* body_;
   Refresh* refresh_;
   DropMenu* menu_;
+  Spread* choice_;  // tabs and filter
   TabStrip* tabs_;
   Segmented* filter_;
   TextField* search_;
   Panel* talk_bar_;
+  Margins* talk_room_;
   TileIcon* face_;
   Label* name_;
   Label* note_;
@@ -104,7 +113,11 @@ class ChatPage : public Page {
   std::optional<Talk> talk_;
   std::optional<Picking> picking_;
   bool renaming_ = false;
-  std::string sent_;  // the last line
+  bool squeezed_ = false;  // by a keyboard in a low view
+  std::string own_line_;   // the newest one on show
+  struct {
+    std::string text, after;
+  } taken_back_;      // and the own line that was on show then
   std::string view_;  // what was shown last
   bool at_end_ = true;
   bool online_ = false;

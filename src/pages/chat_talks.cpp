@@ -122,7 +122,7 @@ std::string title_of(std::string_view channel) {
   const Dict entry = net().chat.chats.dict(channel);
   if (ChatIds::kind_of(channel) != ChatIds::PRIVATE) {
     const std::string title = entry.text("title");
-    return title.empty() ? I18n::text("Group"_t) : title;
+    return title.empty() ? I18n::text("chat.group"_t) : title;
   }
   const std::string partner = partner_of(channel);
   const Dict& players = net().others.players;

@@ -19,6 +19,12 @@ class EmojiPanel : public TileGrid {
   std::string_view kind() const override { return "EmojiPanel"; }
 
   Signal<const std::string&> picked;
+
+ protected:
+  void on_enter() override;
+
+ private:
+  void fit();
 };
 
 }  // namespace kelbrin

@@ -144,7 +144,10 @@ void SettingsPage::show_account() {
   password_ = password;
   save_ = save;
   note_ = rows->add(label({}, 21, LACK, true))->visible(false);
-  body_->decide("Sign out"_t, RED)->on_press([this] { sign_out(); });
+  // Not at the foot: there it would stand between the password and an on-screen keyboard.
+  Column* way_out = section(body_->column(), "Sign out"_t);
+  way_out->add(label("You return with your name and password."_t, 22, DIM, true));
+  way_out->add(button("Sign out"_t, RED))->on_press([this] { sign_out(); });
 }
 
 void SettingsPage::note_password(Text text, const Color& color) {

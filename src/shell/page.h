@@ -36,6 +36,10 @@ class Page : public Container {
   Signal<> close_requested;
   Signal<Text> title_changed;
 
+  // An on-screen keyboard leaves so little of a low view that the title bar has gone: what is
+  // neither typed nor read then may go, too.
+  Signal<bool> squeezed;
+
   // A hint that the info button shows; empty: none.
   virtual Text info_text() const { return {}; }
   // An icon of the page's own for the info button.

@@ -4,11 +4,14 @@
 #include "core/log.h"
 #include "engine/painter.h"
 #include "engine/scenes.h"
+#include "engine/tree.h"
 #include "game/catalogue/guide.h"
 #include "kit/lists.h"
 #include "kit/page_body.h"
 #include "kit/popups.h"
+#include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
+#include "kit/view_shape.h"
 
 namespace kelbrin {
 
@@ -90,6 +93,7 @@ void PageWindow::build_hint() {
 
 void PageWindow::on_enter() {
   if (!base_box_) base_box_ = shared_box("panel");
+  tree()->input().focus_changed.connect(*this, [this] { frame_steps(true); });
 }
 
 void PageWindow::on_ready() {
@@ -103,8 +107,10 @@ void PageWindow::on_ready() {
 // The ground fills the view, the content keeps away from its edges; the title bar's ground reaches
 // over the padding.
 void PageWindow::fit(const Edges& safe) {
+  safe_ = safe;
   BoxRef box = base_box_->copy();
   Edges& margin = box->margin;
+  if (squeezed_) margin.top = 0;
   margin = {margin.left + safe.left, margin.top + safe.top, margin.right + safe.right,
             margin.bottom + safe.bottom};
   bar_room_->margins({-margin.left, -margin.top, -margin.right, 0});
@@ -180,10 +186,27 @@ void PageWindow::connect(Page& page) {
 void PageWindow::drop_page() {
   host_->clear();
   page_ = {};
+  squeeze(false);
   host_->visible(false);
   placeholder_->visible(true);
   info_->visible(false);
   show_hint(false);
+}
+
+// As long as somebody types here.
+void PageWindow::on_frame(double) {
+  const Vec2 view = tree()->view_size();
+  const Control* focus = tree()->input().focus();
+  const bool typing = focus && page_ && focus->is_inside(*page_.get());
+  squeeze(typing && is_low(view) && UiKit::keyboard_height(view.y) > 0);
+  if (!typing) frame_steps(false);
+}
+
+void PageWindow::squeeze(bool on) {
+  if (std::exchange(squeezed_, on) == on) return;
+  bar_room_->visible(!on);
+  fit(safe_);
+  if (page_) page_->squeezed(on);
 }
 
 // ── Title bar ───────────────────────────────────────────────────────────────────────────────────

@@ -39,6 +39,7 @@ class PageWindow : public Panel {
  protected:
   void on_enter() override;
   void on_ready() override;
+  void on_frame(double seconds) override;
 
  private:
   void build_bar();
@@ -47,6 +48,7 @@ class PageWindow : public Panel {
   void mount(PageName screen, const Dict& params);
   void connect(Page& page);
   void drop_page();
+  void squeeze(bool on);
   void go_back();
   void info_pressed();
   void show_hint(bool on);
@@ -67,6 +69,8 @@ class PageWindow : public Panel {
 
   Weak<Page> page_;
   PageName screen_;
+  Edges safe_;
+  bool squeezed_ = false;
   Animation slide_;
 };
 

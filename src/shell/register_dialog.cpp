@@ -234,6 +234,7 @@ void RegisterDialog::write_filled_texts() {
   password_->placeholder(I18n::fmt("at least %d characters"_t, {Passwords::LEAST}));
   month_->setup(numbers(1, 12), month_->value(), month_names());
   if (date_picked_) date_changed();
+  if (error_->visible() && !hint_) show_answer();
 }
 
 void RegisterDialog::submit() {
@@ -260,9 +261,13 @@ void RegisterDialog::show_error(const Text& text, bool hint) {
 }
 
 void RegisterDialog::hear_answer() {
-  constexpr size_t MOST_TEXT = 300;
   sent_ = false;
-  show_error(harmless(net().session.register_error, MOST_TEXT), false);
+  show_answer();
+}
+
+void RegisterDialog::show_answer() {
+  constexpr size_t MOST_TEXT = 300;
+  show_error(harmless(net().session.register_error.text(), MOST_TEXT), false);
 }
 
 void RegisterDialog::close_if_welcome() {

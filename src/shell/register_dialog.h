@@ -49,6 +49,7 @@ class RegisterDialog : public Layer {
   MessageId problem() const;
   void show_error(const Text& text, bool hint);
   void hear_answer();
+  void show_answer();
   void close_if_welcome();
 
   void date_pressed();

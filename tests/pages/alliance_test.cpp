@@ -5,6 +5,7 @@
 #include "game/rules/guild_rules.h"
 #include "game/rules/rally_rules.h"
 #include "game/rules/world_map.h"
+#include "kit/modal_card.h"
 #include "online_page_test.h"
 
 namespace kelbrin {
@@ -149,8 +150,11 @@ TEST_F(Guild, pictures) {
                 {"power", power}, {"open", open}, {"apps", List{"x"}}};
   };
   state.own_dict("world").set("alliances",
-                              Dict{{"1", summary("STL", "Steel Dawn", 1284300, true)},
-                                   {"2", summary("ДОМ", "Достопримечательности", 984300, false)}});
+                              Dict{{"1", summary("STL", "Steel Dawn", 1284300000, true)},
+                                   {"2", summary("ДОМ", "Достопримечательност", 984300, false)},
+                                   {"3", summary("WWW", "WWWWWWWWWWWWWWWWWWWW", 642150, true)},
+                                   {"4", summary("WLF", "Grey Wolves", 96480, false)},
+                                   {"5", summary("RDN", "Rust & Dust", 8204, true)}});
   state.remove("alliance");
   save("guild_found", "screen.alliance");
   state.set("alliance", Dict{{"id", 1}, {"joined", 1}, {"points", 3480}});
@@ -198,6 +202,11 @@ TEST_F(Guild, is_founded_joined_and_led) {
   press("ALERT the whole alliance");
   EXPECT_EQ(notice, "Write what to say first");
   press("Kick");
+  const auto asks_about = [this](std::string_view name) {
+    const auto labels = window->all_below<ModalCard>().back()->all_below<Label>();
+    return std::ranges::any_of(labels, [&](Label* one) { return one->text().shown() == name; });
+  };
+  EXPECT_TRUE(asks_about("Boar"));
   for (Button* one : window->all_below<Button>()) {
     if (one->seen() && one->is_named("CardAction")) press_control(one);
   }

@@ -188,6 +188,41 @@ TEST_F(Chat, what_is_written_stays_above_the_keyboard) {
   EXPECT_LE(line("On my way")->view_rect().bottom(), bar().view_rect().y);
 }
 
+// A phone held wide: four messages and the field are all that its keyboard leaves.
+TEST_F(Chat, low_views_keep_messages_in_view_while_somebody_types) {
+  for (const Vec2 view : {Vec2{1560, 720}, {960, 720}, {720, 720}}) {
+    SCOPED_TRACE(view.x);
+    const ScreenKeyboard phone(720, 380);
+    app->resize(int(view.x), int(view.y));
+    show({{"tab", "world"}});
+    List lines;
+    for (int i = 1; i <= 30; ++i)
+      lines.add(message(i, "a", "Boar", "Line " + std::to_string(i), i));
+    net().chat.world_chat = lines;
+    net().chat.world_chat_changed();
+    frames();
+    const auto in_view = [&] {
+      const double top = window->view_rect().y, below = bar().view_rect().y;
+      return std::ranges::count_if(window->all_below<ChatRow>(), [&](const ChatRow* row) {
+        const Rect rect = row->shown_rect();
+        return rect.h >= row->size().y - 1 && rect.y >= top && rect.bottom() <= below;
+      });
+    };
+    EXPECT_GE(in_view(), 7);
+    press_control(bar().field());
+    app->frame(1.0 / 60);
+    keep_picture(app->picture(), "pages/chat_typing_" + std::to_string(int(view.x)));
+    EXPECT_LE(bar().view_rect().bottom(), 340);
+    EXPECT_GE(in_view(), 4);
+    bar().field()->drop_focus();
+    frames();
+    bar().show_emoji(true);
+    frames();
+    EXPECT_GE(in_view(), 4);
+    bar().show_emoji(false);
+  }
+}
+
 class AdminChat : public Chat {
  protected:
   AdminChat() { player = "Chief"; }
@@ -245,6 +280,41 @@ TEST_F(Chat, a_lost_link_loses_no_text) {
   say("Precious words");
   EXPECT_EQ(bar().field()->text(), "Precious words");
   EXPECT_EQ(notice, "Connection lost: you can only look around for now");
+}
+
+TEST_F(Chat, a_refused_line_comes_back_before_what_is_typed_since) {
+  show();
+  say("Who has artillery?");
+  say("And who has tanks?");
+  bar().field()->text("Hello?");
+  ASSERT_TRUE(run([this] { return line("Who has artillery?") && !notice.empty(); }));
+  EXPECT_EQ(notice, "Too fast — wait a couple of seconds");
+  EXPECT_EQ(bar().field()->text(), "And who has tanks? Hello?");
+}
+
+TEST_F(Chat, only_lines_that_a_lost_link_took_along_come_back) {
+  other->chat.chat_say(other->chat.chat_dm_id(net().my_id()), "Where are you?");
+  show({{"tab", "private"}});
+  ASSERT_TRUE(run([this] { return entry("Boar") != nullptr; }));
+  press_row("Boar");
+  const auto lose_link = [this] {
+    net().session.retry();
+    frames();
+  };
+  say("At the river");
+  ASSERT_TRUE(run([this] { return line("At the river") != nullptr; }));
+  net().chat.chat_group_leave("group:7");  // the server has no word for that
+  lose_link();
+  EXPECT_EQ(bar().field()->text(), "") << "the line stands above";
+  ASSERT_TRUE(run([] { return net().connected(); }));
+
+  say("Send tanks");
+  lose_link();
+  EXPECT_EQ(bar().field()->text(), "Send tanks");
+  bool answered = false;
+  net().chat.chats_changed.connect(*window, [&answered] { answered = true; });
+  ASSERT_TRUE(run([&answered] { return net().connected() && answered; }));
+  EXPECT_EQ(bar().field()->text(), line("Send tanks") ? "" : "Send tanks");
 }
 
 TEST_F(Chat, the_log_keeps_rows_that_stay) {

@@ -37,7 +37,7 @@ class OnlinePageTest : public PageTest {
   }
   void sign_up(Net& who, const std::string& name) {
     who.session.register_player({.name = name, .password = "secret1"});
-    ASSERT_TRUE(run([&who] { return who.connected(); })) << who.session.register_error;
+    ASSERT_TRUE(run([&who] { return who.connected(); })) << who.session.register_error.text();
   }
   // Everybody's frames until the condition holds; false when it does not.
   bool run(const std::function<bool()>& done) {

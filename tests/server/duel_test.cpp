@@ -116,7 +116,8 @@ class DuelPlay : public OnlinePlay {
     clients.push_back(std::make_unique<OnlineClient>(relays.back()->address(), id));
     OnlineClient& client = *clients.back();
     client.net.session.register_player({.name = name, .password = "secret1"});
-    EXPECT_TRUE(fight([&] { return client.net.connected(); })) << client.net.session.register_error;
+    EXPECT_TRUE(fight([&] { return client.net.connected(); }))
+        << client.net.session.register_error.text();
     return client;
   }
   std::vector<std::unique_ptr<Relay>> relays;

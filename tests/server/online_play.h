@@ -88,7 +88,8 @@ class OnlinePlay : public testing::Test {
         std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), id));
     OnlineClient& client = *clients.back();
     client.net.session.register_player({.name = name, .password = "secret1"});
-    EXPECT_TRUE(run([&] { return client.net.connected(); })) << client.net.session.register_error;
+    EXPECT_TRUE(run([&] { return client.net.connected(); }))
+        << client.net.session.register_error.text();
     return client;
   }
   // A player as after some days: command post, radio, soldiers and full stores.

@@ -59,14 +59,15 @@ TEST_F(OnlinePlay, keys_names_and_second_devices) {
   OnlineClient& other = *clients.back();
   other.net.session.register_player({.name = "ANNA", .password = "secret1"});
   ASSERT_TRUE(run([&] { return other.net.session.register_pending; }));
-  EXPECT_EQ(other.net.session.register_error, "This name is taken");
+  EXPECT_EQ(other.net.session.register_error.text(), "This name is taken");
   other.net.session.register_player({.name = "Clara", .password = "short"});
-  ASSERT_TRUE(run([&] { return other.net.session.register_error != "This name is taken"; }));
-  EXPECT_EQ(other.net.session.register_error, "Password: at least 6 characters");
+  ASSERT_TRUE(run([&] { return other.net.session.register_error.text() != "This name is taken"; }));
+  EXPECT_EQ(other.net.session.register_error.text(), "Password: at least 6 characters");
 
   // Signing in by name on another device ends the first session.
   other.net.session.login("anna", "wrong password");
-  ASSERT_TRUE(run([&] { return other.net.session.register_error == "Wrong name or password"; }));
+  ASSERT_TRUE(
+      run([&] { return other.net.session.register_error.text() == "Wrong name or password"; }));
   other.net.session.login("anna", "secret1");
   ASSERT_TRUE(run([&] { return other.net.connected(); }));
   EXPECT_EQ(other.net.my_id(), "a1");
@@ -193,11 +194,11 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
   // He hears why, now and whenever he comes back, and signing in is all that he can do.
   const auto hears_why = [&] {
     return boris.net.session.register_pending &&
-           boris.net.session.register_error == "This account is banned";
+           boris.net.session.register_error.text() == "This account is banned";
   };
   EXPECT_TRUE(run(hears_why));
   boris.net.session.login("Boris", "secret1");
-  boris.net.session.register_error.clear();
+  boris.net.session.register_error = {};
   EXPECT_TRUE(run(hears_why));
   EXPECT_FALSE(boris.net.connected());
 }
@@ -230,7 +231,8 @@ TEST_F(OnlinePlay, nobody_takes_a_name_in_disguise) {
   sergei.net.session.sign_out();
   ASSERT_TRUE(run([&] { return sergei.net.session.register_pending; }));
   sergei.net.session.login("Серге\u0438\u0306", "secret1");
-  EXPECT_TRUE(run([&] { return sergei.net.connected(); }, 10)) << sergei.net.session.register_error;
+  EXPECT_TRUE(run([&] { return sergei.net.connected(); }, 10))
+      << sergei.net.session.register_error.text();
 }
 
 TEST_F(OnlinePlay, urgent_calls_pause_for_each_who_is_called) {
@@ -269,7 +271,8 @@ TEST_F(OnlinePlay, an_admins_name_is_for_the_servers_own_machine) {
   OnlineClient& stranger = *clients.back();
   stranger.net.session.force_web = true;
   stranger.net.session.register_player({.name = "anna", .password = "secret1"});
-  EXPECT_TRUE(run([&] { return stranger.net.session.register_error == "This name is taken"; }));
+  EXPECT_TRUE(
+      run([&] { return stranger.net.session.register_error.text() == "This name is taken"; }));
   EXPECT_TRUE(join("a1", "Anna").net.session.admin);
 }
 

@@ -19,6 +19,9 @@ namespace {
 constexpr Color DIM{0.8f, 0.82f, 0.86f}, GOOD{0.45f, 1, 0.5f}, BAD{1, 0.45f, 0.4f},
     PLAIN{0.85f, 0.87f, 0.9f}, GOLD{1, 0.85f, 0.35f};
 
+constexpr float PADDING = 32;
+constexpr Vec2 GAPS{32, 18};
+
 struct Reason {
   std::string_view why;
   MessageId won, lost;
@@ -77,7 +80,7 @@ class Table {
   }
 
  private:
-  static constexpr double VALUE_WIDTH = 140;
+  static constexpr double VALUE_WIDTH = 132;
   Column& column_;
   bool striped_ = true;
 };
@@ -86,10 +89,12 @@ class Table {
 
 DuelEndPanel::DuelEndPanel() {
   auto* panel = add<Panel>();
-  panel->own("panel", rounded({0.03f, 0.05f, 0.08f, 0.92f}, 20, Edges::all(32)));
-  auto* parts = panel->add<Flow>()->gaps(32, 18)->align(Fit::CENTRE);
-  result_ = parts->add<Column>()->gap(14);
-  result_->least({480, 0})->fit_y(Fit::CENTRE);
+  panel->own("panel", rounded({0.03f, 0.05f, 0.08f, 0.92f}, 20, Edges::all(PADDING)));
+  parts_ = panel->add<Grid>()->gaps(GAPS.x, GAPS.y);
+  result_ = parts_->add<Column>()->gap(14);
+  result_->fit(Fit::CENTRE);
+  result_->least_changed.connect(this, &DuelEndPanel::fit);
+  resized.connect(this, &DuelEndPanel::fit);
   title_ = result_->add<Label>(Text(), 56, PLAIN)->align(TextAlign::CENTRE)->font(Font::bold());
   reason_ = result_->add<Label>(Text(), 26, PLAIN)->align(TextAlign::CENTRE)->wrap();
   time_ = result_->add<Label>(Text(), 22, DIM)->align(TextAlign::CENTRE);
@@ -101,7 +106,7 @@ DuelEndPanel::DuelEndPanel() {
   again_->expand_x()->on_press([this] { again.raise(); });
   spinner_ = ButtonSpinner::attach(again_);
   note_ = result_->add<Label>(Text(), 24, GOLD)->align(TextAlign::CENTRE)->wrap();
-  stats_ = parts->add<Column>();
+  stats_ = parts_->add<Column>();
   for (Control* later : {static_cast<Control*>(time_), static_cast<Control*>(buttons_),
                          static_cast<Control*>(note_), stats_}) {
     later->visible(false);
@@ -134,16 +139,28 @@ void DuelEndPanel::show_menu(const Menu& menu, const DuelTables& tables) {
   }
   time_->text(time)->visible(true);
   if (!menu.stats[0] || !menu.stats[1]) return;
-  auto* area = stats_->add<ScrollArea>()->x_scroll(Scroll::OFF);
-  auto* column = area->add<Column>()->gap(2);
-  column->expand_x();
-  add_stats(*column, menu, tables);
-  // As much as the screen holds beside the result, or below it; the rest can be scrolled to.
-  constexpr double WIDTH = 560, AROUND = 70, RESULT = 400;
-  const double width = std::min(WIDTH, size().x - AROUND);
-  const double room = size().y - AROUND - (size().y > size().x ? RESULT : 0);
-  area->least({width, std::min(room, column->least_height(width))});
+  scroll_ = stats_->add<ScrollArea>()->x_scroll(Scroll::OFF);
+  table_ = scroll_->add<Column>()->gap(2);
+  table_->expand_x();
+  add_stats(*table_, menu, tables);
   stats_->visible(true);
+  fit();
+}
+
+// As much of the table as the screen holds beside the result, or below it where there is no room
+// for both; the rest can be scrolled to.
+void DuelEndPanel::fit() {
+  constexpr double LEAST_RESULT = 360, MOST_RESULT = 480, LEAST_TABLE = 460, MOST_TABLE = 560;
+  const Vec2 room = size() - Vec2{2 * PADDING, 2 * PADDING};
+  const bool beside = room.x >= LEAST_RESULT + GAPS.x + LEAST_TABLE;
+  const double result = beside ? std::clamp(room.x - GAPS.x - MOST_TABLE, LEAST_RESULT, MOST_RESULT)
+                               : std::min(room.x, MOST_RESULT);
+  parts_->columns(beside ? 2 : 1);
+  result_->least({result, 0});
+  if (!table_) return;
+  const double width = std::min(MOST_TABLE, room.x - (beside ? result + GAPS.x : 0));
+  const double height = room.y - (beside ? 0 : result_->least_height(result) + GAPS.y);
+  scroll_->least({width, std::min(height, table_->least_height(width))});
 }
 
 void DuelEndPanel::add_stats(Column& into, const Menu& menu, const DuelTables& tables) {
@@ -156,7 +173,7 @@ void DuelEndPanel::add_stats(Column& into, const Menu& menu, const DuelTables& t
   const auto each = [&](Text label, auto value) {
     table.row(std::move(label), {value(0), value(1)});
   };
-  table.row({}, menu.names, {DuelColors::ME, DuelColors::FOE}, 24, Font::bold());
+  table.row({}, menu.names, {DuelColors::ME, DuelColors::FOE}, 22, Font::bold());
   table.divider();
   row("Shots"_t, "shots");
   if (numbers.at(0, "shots") != numbers.at(0, "shells") ||

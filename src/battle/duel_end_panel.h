@@ -14,6 +14,7 @@
 namespace kelbrin {
 
 class ButtonSpinner;
+class ScrollArea;
 
 class DuelEndPanel : public Centre {
  public:
@@ -41,12 +42,16 @@ class DuelEndPanel : public Centre {
   Signal<> retreat, again;
 
  private:
+  void fit();
   void add_stats(Column& into, const Menu& menu, const DuelTables& tables);
 
   Label *title_, *reason_, *time_, *note_;
+  Grid* parts_;
   Column* result_;
   Row* buttons_;
   Control* stats_;
+  ScrollArea* scroll_ = nullptr;  // with the numbers, when there are some
+  Column* table_ = nullptr;
   Button* again_;
   ButtonSpinner* spinner_;
 };

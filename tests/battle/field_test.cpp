@@ -182,6 +182,12 @@ TEST_F(Battle, the_end_is_told_with_numbers) {
     app->resize(1560, 720);
     play(0.01);
     save("duel_end_wide_" + language);
+    for (const Vec2 view : {Vec2{720, 720}, {720, 960}, {960, 720}, {1280, 720}}) {
+      app->resize(int(view.x), int(view.y));
+      pass(0.05);
+      const DuelEndPanel& end = *duel->hud().end();
+      EXPECT_TRUE(end.view_rect().encloses(end.all_below<Panel>()[0]->view_rect())) << view.x;
+    }
   }
 }
 

@@ -12,6 +12,7 @@
 #include "base/base_view.h"
 #include "core/json.h"
 #include "core/random.h"
+#include "fields/field_signs.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/change_topic.h"
@@ -32,6 +33,7 @@ constexpr int PART = 16;
 #else
 constexpr int PART = 4;
 #endif
+constexpr int CUTS = 5;  // of so many targets one is tried with a link that ends between the taps
 
 struct View {
   std::string_view screen;  // empty: the HUD and the field
@@ -175,8 +177,11 @@ class Hurried : public Player {
 
   // The server is as far away as that: it takes in what was sent so many frames later.
   static constexpr int AWAY = 18;
+  // Faster than a player could, so the clocks that count his haste and the server's silence follow.
   void play(int count) {
     while (count-- > 0) {
+      time.hurry(1.0 / 60);
+      time.sleep(1.0 / 60);
       if (server && --away <= 0) {
         server->frame();
         std::this_thread::sleep_for(std::chrono::microseconds(300));
@@ -277,9 +282,10 @@ class Hurried : public Player {
     tree().input().touch(0, at, true), play(2);
     tree().input().touch(0, at, false), play(1);
   }
-  // Taps it once, or twice with that many frames between the two presses.
+  // Taps it once, or twice with that many frames between the two presses; the link may end there.
   // Nothing when it is not there any more, like a sign in the HUD.
-  std::optional<Outcome> tap_target(const View& view, const Target& target, int gap) {
+  std::optional<Outcome> tap_target(const View& view, const Target& target, int gap,
+                                    bool cut = false) {
     reset(view);
     const auto is_same = [&](const Target& one) {
       return one.name == target.name && one.at.distance(target.at) < 30;
@@ -294,8 +300,10 @@ class Hurried : public Player {
     tap_at(target.at);
     if (gap > 0) {
       play(gap - 3);
+      if (cut) net().session.retry();
       tap_at(target.at + slip);
     }
+    if (cut) EXPECT_TRUE(wait_until([] { return net().connected(); }, [this] { play(1); }));
     play(70);
     if (server) hear_server_out(), play(40);
     return outcome();
@@ -347,6 +355,19 @@ class Hurried : public Player {
     return static_cast<int>(std::ranges::count(outcome.place, '+'));
   }
 
+  // The deed is done once, or not at all.
+  std::string after_a_cut(const View& view, const Target& target, const Outcome& once, int gap) {
+    reset(view);
+    const Outcome before = outcome();
+    std::optional<Outcome> cut = tap_target(view, target, gap, true);
+    if (!cut) return {};
+    std::erase_if(cut->notices,
+                  [](const std::string& text) { return text.starts_with("Connection "); });
+    const std::string done = difference(once, *cut), undone = difference(before, *cut);
+    if (done.empty() || undone.empty()) return {};
+    return "\nafter a cut" + done + "\nif it has not arrived" + undone;
+  }
+
   void walk(std::vector<View> views) {
     const char* only = std::getenv("VIEW");
     const bool all = only || std::getenv("SEED");
@@ -375,8 +396,10 @@ class Hurried : public Player {
           deeper.way.push_back(name);
           views.push_back(std::move(deeper));
         }
-        const std::string faults = difference(*once, *twice);
-        if (faults.empty() || is_meant_again(view, name, *twice)) continue;
+        std::string faults = difference(*once, *twice);
+        if (is_meant_again(view, name, *twice)) faults.clear();
+        if (server && tried % CUTS == 0) faults += after_a_cut(view, target, *once, gap);
+        if (faults.empty()) continue;
         std::string way;
         for (const std::string& step : view.way) way += step + " > ";
         ADD_FAILURE() << view.screen << " " << to_json(view.with) << " " << way << name << ", "
@@ -455,7 +478,24 @@ TEST_F(Hurried, loses_no_tap_on_what_stays) {
   EXPECT_EQ(used, 10);
 }
 
-// One duel, one question, and back to the arena.
+// The building behind a bubble collects, too.
+TEST_F(Hurried, shows_once_what_is_collected_once) {
+  begin_online();
+  reset({""});
+  const Control* bubble = seen("Bubble");
+  ASSERT_TRUE(bubble);
+  const Vec2 building = bubble->view_rect().centre() + Vec2{0, 90};
+  ASSERT_FALSE(tree().input().control_at(building));
+  away = 100;
+  for (int i = 0; i < 3; ++i) tap_at(building), play(28);
+  const auto texts = [this] { return root().all_below<FloatText>().size(); };
+  EXPECT_EQ(texts(), 0);
+  ASSERT_TRUE(wait_until([&] { return texts() > 0; }, [this] { play(1); }));
+  play(5);
+  EXPECT_EQ(texts(), 1);
+}
+
+// One duel, one question, and back to the arena; the link ends in the middle.
 TEST_F(Hurried, in_the_arena) {
   begin_online();
   time.run_at(1);
@@ -474,6 +514,10 @@ TEST_F(Hurried, in_the_arena) {
   ASSERT_TRUE(until(in_duel));
   ASSERT_TRUE(until([this] { return button_called("Surrender") != nullptr; }));
   frames(30);
+  net().session.retry();
+  ASSERT_TRUE(until([] { return net().connected(); }));
+  frames(30);
+  EXPECT_TRUE(net().duels.duel_live());
   tap_twice("Surrender");
   EXPECT_TRUE(in_duel() && seen("CardAction"));
   tap_twice("Surrender");

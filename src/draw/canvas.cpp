@@ -137,21 +137,23 @@ void Canvas::triangles(const Triangles& triangles, const TextureRef& texture) {
   const bool plain = !texture && triangles.vertices[0].u == NO_PICTURE;
   Command& into = command(Command::Kind::TRIANGLES, texture, plain);
   const uint32_t base = into.vertex_count;
-  Vertex* out = add_vertices(into, triangles.vertices.size());
-  const bool moved = transform_ != Transform{};
-  float left = 1e30f, top = 1e30f, right = -1e30f, bottom = -1e30f;
-  for (const Vertex& vertex : triangles.vertices) {
-    *out = vertex;
-    if (moved) {
+  const size_t start = vertices_.size();
+  vertices_.insert(vertices_.end(), triangles.vertices.begin(), triangles.vertices.end());
+  into.vertex_count += uint32_t(triangles.vertices.size());
+  const std::span<Vertex> added = std::span(vertices_).subspan(start);
+  if (transform_ != Transform{}) {
+    for (Vertex& vertex : added) {
       const Vec2 point = transform_ * Vec2{vertex.x, vertex.y};
-      out->x = float(point.x);
-      out->y = float(point.y);
+      vertex.x = float(point.x);
+      vertex.y = float(point.y);
     }
-    left = std::min(left, out->x);
-    top = std::min(top, out->y);
-    right = std::max(right, out->x);
-    bottom = std::max(bottom, out->y);
-    ++out;
+  }
+  float left = 1e30f, top = 1e30f, right = -1e30f, bottom = -1e30f;
+  for (const Vertex& vertex : added) {
+    left = std::min(left, vertex.x);
+    top = std::min(top, vertex.y);
+    right = std::max(right, vertex.x);
+    bottom = std::max(bottom, vertex.y);
   }
   include(Rect::between({left, top}, {right, bottom}));
   const size_t first = indices_.size(), count = triangles.indices.size();

@@ -13,12 +13,18 @@ namespace {
 // points in every outline of the same box, so that two outlines can be joined into a ring.
 struct Outline {
   static constexpr int MOST = 4 * 18;
-  int count = 0;
-  Vec2 points[MOST];
-  Vec2 outward[MOST];
-  uint8_t side_before[MOST];  // sides as in Edges; on a corner's arc the two that meet there
-  uint8_t side_after[MOST];
-  double share[MOST];  // how far from the first to the second
+  // Plain numbers, which nobody clears first: pages have thousands of boxes.
+  struct Point {
+    double x, y, way_x, way_y;
+    double share;  // how far from the first side to the second
+    uint8_t side_before,
+        side_after;  // as in Edges; on a corner's arc the two that meet there
+
+    Vec2 at() const { return {x, y}; }
+    Vec2 outward() const { return {way_x, way_y}; }
+  };
+  int count;
+  Point points[MOST];
 };
 
 struct Corners {
@@ -40,6 +46,7 @@ Outline outline_of(const Rect& rect, const Corners& corners, const int steps[4])
   constexpr Vec2 DIRECTIONS[4] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
   constexpr uint8_t SIDES[5] = {0, 1, 2, 3, 0};  // left, top, right, bottom
   Outline outline;
+  outline.count = 0;
   for (int corner = 0; corner < 4; ++corner) {
     const Vec2 out = DIRECTIONS[corner], radius = corners.radius[corner];
     const Vec2 tip{out.x < 0 ? rect.x : rect.right(), out.y < 0 ? rect.y : rect.bottom()};
@@ -48,17 +55,13 @@ Outline outline_of(const Rect& rect, const Corners& corners, const int steps[4])
     const int pieces = std::max(steps[corner], 1);
     const Vec2* arc = quarter_circle(pieces);
     for (int i = 0; i <= pieces; ++i) {
-      const int n = outline.count++;
-      const double share = double(i) / pieces;
       // The arc turned to its corner: the first begins pointing left.
       const Vec2 along = arc[i], aside = {-along.y, along.x};
       const Vec2 turned = corner % 2 ? aside : along;
       const Vec2 way = !steps[corner] ? out : corner < 2 ? -turned : turned;
-      outline.points[n] = middle + (steps[corner] ? way * radius : Vec2{});
-      outline.outward[n] = way;
-      outline.side_before[n] = SIDES[corner];
-      outline.side_after[n] = SIDES[corner + 1];
-      outline.share[n] = share;
+      const Vec2 at = steps[corner] ? middle + way * radius : middle;
+      outline.points[outline.count++] = {
+          at.x, at.y, way.x, way.y, double(i) / pieces, SIDES[corner], SIDES[corner + 1]};
     }
   }
   return outline;
@@ -81,9 +84,10 @@ class BoxMaker {
   void fill(const Outline& outline, const Fill& fill) {
     const uint32_t base = start(outline.count * 2);
     for (int i = 0; i < outline.count; ++i) {
-      const Color color = fill.at(outline.points[i].y);
-      add(outline.points[i] - outline.outward[i] * half_, color);
-      add(outline.points[i] + outline.outward[i] * half_, color.with_opacity(0));
+      const Vec2 at = outline.points[i].at(), out = outline.points[i].outward() * half_;
+      const Color color = fill.at(at.y);
+      add(at - out, color);
+      add(at + out, color.with_opacity(0));
     }
     fan(base, 2, outline.count);
     join(base, 2, 0, outline.count);
@@ -93,20 +97,20 @@ class BoxMaker {
   void ring(const Outline& outer, const Outline& inner, const Color& color, const float width[4]) {
     const uint32_t base = start(outer.count * 4);
     for (int i = 0; i < outer.count; ++i) {
-      const double across =
-          lerp(width[outer.side_before[i]], width[outer.side_after[i]], outer.share[i]);
+      const Outline::Point& point = outer.points[i];
+      const double across = lerp(width[point.side_before], width[point.side_after], point.share);
       const Color seen =
           color.with_opacity(color.a * float(std::clamp(across / (2 * half_), 0.0, 1.0)));
-      Vec2 out = outer.outward[i] * half_;
+      const Vec2 from = point.at(), to = inner.points[i].at(), apart = to - from;
+      Vec2 out = point.outward() * half_;
       // Where a side has no border its two outlines are one, and the band ends there without a
       // ramp.
-      const Vec2 apart = inner.points[i] - outer.points[i];
       if (std::abs(apart.x) < 1e-6) out.x = 0;
       if (std::abs(apart.y) < 1e-6) out.y = 0;
-      add(outer.points[i] + out, seen.with_opacity(0));
-      add(outer.points[i] - out, seen);
-      add(inner.points[i] + out, seen);
-      add(inner.points[i] - out, seen.with_opacity(0));
+      add(from + out, seen.with_opacity(0));
+      add(from - out, seen);
+      add(to + out, seen);
+      add(to - out, seen.with_opacity(0));
     }
     for (uint32_t band = 0; band < 3; ++band) join(base, 4, band, outer.count);
   }
@@ -118,7 +122,7 @@ class BoxMaker {
     for (int i = 0; i < outline.count; ++i) {
       for (int k = 0; k <= STEPS; ++k) {
         const double t = double(k) / STEPS, left = 1 - t;
-        add(outline.points[i] + outline.outward[i] * (width * t),
+        add(outline.points[i].at() + outline.points[i].outward() * (width * t),
             color.with_opacity(color.a * float(left * left)));
       }
     }
@@ -128,11 +132,13 @@ class BoxMaker {
 
  private:
   uint32_t start(size_t more) {
-    out_.vertices.reserve(out_.vertices.size() + more);
-    return uint32_t(out_.vertices.size());
+    const size_t base = out_.vertices.size();
+    out_.vertices.resize(base + more);
+    next_ = out_.vertices.data() + base;
+    return uint32_t(base);
   }
   void add(Vec2 point, const Color& color) {
-    out_.vertices.push_back({float(point.x), float(point.y), NO_PICTURE, 0, color});
+    *next_++ = {float(point.x), float(point.y), NO_PICTURE, 0, color};
   }
   // A convex area, from one vertex of each point.
   void fan(uint32_t base, uint32_t stride, int count) {
@@ -158,6 +164,7 @@ class BoxMaker {
 
   double half_;
   Triangles& out_;
+  Vertex* next_ = nullptr;  // the next one to be written
 };
 
 }  // namespace

@@ -177,6 +177,7 @@ TextLayout::TextLayout(std::string_view text, const TextStyle& style, const Text
   float visible = x;            // without the spaces at the end
   uint32_t character = 0;
   lines_.push_back({0, 0, 0, 0});
+  pieces_.reserve(size_t(std::ranges::count(text, ' ')) + 1);
   auto end_line = [&](size_t next) {
     lines_.back().piece_count = uint32_t(next) - lines_.back().first_piece;
     lines_.back().width = visible * size;

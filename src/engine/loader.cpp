@@ -13,9 +13,13 @@
 #include "engine/audio.h"
 
 #ifndef __EMSCRIPTEN__
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
+#endif
+#ifdef __GLIBC__
+#include <malloc.h>
 #endif
 
 namespace kelbrin {
@@ -93,6 +97,23 @@ void load_one(const Resource& resource, Arrival& arrival) {
   }
 }
 
+#ifndef __EMSCRIPTEN__
+// Decoding leaves tens of megabytes behind in the calling thread's own heap. It shrinks only from
+// its end, when something large goes while little may be kept.
+void give_memory_back() {
+#ifdef __GLIBC__
+  constexpr int KEPT = 32 << 20;  // usually
+  static std::mutex one_at_a_time;
+  const std::lock_guard hold(one_at_a_time);
+  void* volatile large = std::malloc(100 << 10);  // or compilers leave it out
+  mallopt(M_TRIM_THRESHOLD, 0);
+  std::free(large);
+  mallopt(M_TRIM_THRESHOLD, KEPT);
+  malloc_trim(0);
+#endif
+}
+#endif
+
 struct Queue {
   std::deque<BackgroundTaskRef> waiting;
   std::vector<BackgroundTaskRef> running;         // and waiting: all whose end was not told yet
@@ -105,9 +126,16 @@ struct Queue {
   bool ending = false;
 
   void work() {
+    constexpr std::chrono::seconds REST(1);
     std::unique_lock hold(lock);
+    const auto called = [this] { return ending || !waiting.empty(); };
     while (true) {
-      news.wait(hold, [this] { return ending || !waiting.empty(); });
+      if (!news.wait_for(hold, REST, called)) {
+        hold.unlock();
+        give_memory_back();
+        hold.lock();
+        news.wait(hold, called);
+      }
       if (ending) return;
       BackgroundTaskRef task = std::move(waiting.front());
       waiting.pop_front();

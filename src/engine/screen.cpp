@@ -130,7 +130,11 @@ bool Screen::make_context() {
 
 void Screen::present(bool changed) {
   if (!context_ && !make_context()) return;  // a driver that starts anew takes its time
-  if (!picture_ && changed) SDL_GL_SwapWindow(window_);
+  if (changed && picture_) {
+    glFlush();  // or the driver keeps what every frame has sent
+  } else if (changed) {
+    SDL_GL_SwapWindow(window_);
+  }
   constexpr GLenum CONTEXT_LOST = 0x0507;
   if (!BROWSER_BUILD && glGetError() == CONTEXT_LOST) renew_context();
 }

@@ -240,7 +240,11 @@ void PageBody::fit() {
   const float behind_bar = (gap - UiKit::SCROLLBAR) / 2;
   const double whole = tree()->view_size().x - edge.left - edge.right;
   const double both_most = SIDE_MOST + gap + LINE_WIDTH;
-  if (std::exchange(has_columns_, whole >= BOTH_WIDTH) != has_columns_ && filled_) refresh();
+  const ViewShape shape = view_shape(tree()->view_size());
+  const bool has_columns = whole >= BOTH_WIDTH;
+  if (filled_ && (shape != shape_ || has_columns != has_columns_)) refresh();
+  shape_ = shape;
+  has_columns_ = has_columns;
 
   const double side = side_width(full_width_ ? whole : std::min(whole, both_most));
   const bool both = side > 0;

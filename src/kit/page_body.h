@@ -30,6 +30,7 @@
 #include "kit/page_foot.h"
 #include "kit/refresh.h"
 #include "kit/ui_kit.h"
+#include "kit/view_shape.h"
 
 namespace kelbrin {
 
@@ -44,7 +45,8 @@ class PageBody : public Column {
   std::string_view kind() const override { return "PageBody"; }
   // Lets a single column have the whole width too: for grids.
   PageBody* full_width(bool on);
-  // Is there room for a side beside the column? The page is filled again when that changes.
+  // Is there room for a side beside the column? The page is filled again when
+  // that changes, or the shape of the view.
   bool has_columns() const { return has_columns_; }
   // Of the width, when the side stands beside the column.
   PageBody* side_share(double share);
@@ -116,7 +118,8 @@ class PageBody : public Column {
   double side_share_ = 0.41;
   bool full_width_ = false, with_foot_ = true, has_columns_ = false, filling_ = false;
   bool filled_ = false;
-  double keyboard_ = 0;  // height of the view that it covers
+  ViewShape shape_ = ViewShape::UPRIGHT;  // that the page was filled for
+  double keyboard_ = 0;                   // height of the view that it covers
 
   Margins* head_room_;
   Column* head_;

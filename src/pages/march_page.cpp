@@ -82,6 +82,11 @@ ViewShape MarchPage::shape() const {
   return view_shape(tree()->view_size());
 }
 
+// A phone's height, unlike a tablet's.
+bool MarchPage::is_high() const {
+  return tree()->view_size().y >= 1200;
+}
+
 void MarchPage::fill() {
   if (!target_) {
     body_->column()->add(remark("Target not found"_t));
@@ -90,10 +95,8 @@ void MarchPage::fill() {
   const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   title_changed(I18n::fmt(joins_rally() ? "Rally: %s"_t : "March: %s"_t, {name}));
   // The sliders stay in view beside the button: what finds no room above them follows below.
-  constexpr double HIGH = 1200;
-  const double high = tree()->view_size().y;
   const bool troops_first = !body_->has_columns() && shape() != ViewShape::UPRIGHT;
-  Column* squad = high < HIGH ? body_->more() : body_->side();
+  Column* squad = is_high() ? body_->side() : body_->more();
   show_target(troops_first ? body_->more() : body_->side());
   if (Features::on("heroes")) show_heroes(squad);
   if (Features::on("tech")) show_tanks(squad);
@@ -244,8 +247,8 @@ void MarchPage::show_troops() {
     troops_ = Dict();
     own_troops_ = true;
   });
-  // In low views six rows are to be in view beside the button.
-  Column* rows = about->add<Column>()->gap(shape() == ViewShape::UPRIGHT ? GAP_TIGHT : -1);
+  // Beside the button six rows are to be in view on a tablet held wide.
+  Column* rows = about->add<Column>()->gap(is_high() ? GAP_TIGHT : -1);
 
   bool any = false;
   for (std::string_view cls : Troops::FRONT_ORDER) {

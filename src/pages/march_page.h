@@ -27,6 +27,7 @@ class MarchPage : public Page {
   void pick_squad();
   void pick_troops();
   ViewShape shape() const;
+  bool is_high() const;
   void fill();
 
   void show_target(Column* place);

@@ -146,6 +146,7 @@ void TroopsPage::show_class(std::string_view cls) {
 }
 
 void TroopsPage::show_tiers(std::string_view cls) {
+  constexpr double HIGH = 1400;  // lower, the tiles leave room for the chosen tier
   const int64_t highest = ArmyRules::highest_tier(game().core, cls);
   const bool above_both = body_->has_columns();
   Column* place = above_both ? tiers_->visible(true) : body_->side();
@@ -161,7 +162,7 @@ void TroopsPage::show_tiers(std::string_view cls) {
                                        .tint = find_class(cls)->tint,
                                        .locked = locked,
                                        .chosen = tier == tier_,
-                                       .low = shape() != ViewShape::UPRIGHT})
+                                       .low = tree()->view_size().y < HIGH})
         ->name(troop)
         ->on_press([this, tier] {
           tier_ = tier;

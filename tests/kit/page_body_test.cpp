@@ -41,6 +41,23 @@ TEST_F(PageBodyTest, every_view_keeps_its_scroll_place) {
   EXPECT_FALSE(body->back_to("hub"));
 }
 
+// Pages build themselves for the view as it is held.
+TEST_F(PageBodyTest, is_filled_again_when_the_view_takes_another_shape) {
+  int fillings = 0;
+  Panel* window = root().add<Panel>()->look("OverlayPage")->fill();
+  body = window->add<PageBody>([&] { ++fillings; });
+  body->open();
+  frames();
+  EXPECT_EQ(fillings, 1);
+  constexpr std::pair<Vec2, int> STEPS[] = {
+      {{720, 1560}, 1}, {{720, 720}, 2}, {{900, 720}, 2}, {{960, 720}, 3}, {{1280, 720}, 4}};
+  for (const auto& [view, expected] : STEPS) {
+    app->resize(int(2 * view.x), int(2 * view.y));
+    frames();
+    EXPECT_EQ(fillings, expected) << view.x << " x " << view.y;
+  }
+}
+
 TEST_F(PageBodyTest, elements_that_move_by_themselves_outlive_a_filling) {
   std::string tank = "heavy";
   Panel* window = root().add<Panel>()->look("OverlayPage")->fill();

@@ -214,8 +214,8 @@ class PageTest : public testing::Test {
 
   // Beginnings of names of pages with faults that are being mended: told, but no failure.
   static constexpr std::string_view FAULTY[] = {
-      "march", "events",   "troops",   "chat",  "alliance", "guild", "speedup", "hunt",   "alerts",
-      "tech",  "vehicles", "research", "store", "building", "hero",  "mail_r",  "guide_t"};
+      "events",   "chat",     "alliance", "guild",    "speedup", "hunt",   "alerts", "tech",
+      "vehicles", "research", "store",    "building", "hero",    "mail_r", "guide_t"};
 
   std::unique_ptr<App> app;
   PageWindow* window = nullptr;

@@ -230,7 +230,7 @@ class GameServer {
   Dict world_;    // one section for all states
   Dict guilds_;   // key → record, the same object in every member's state
   Dict claimed_;  // site → player who lives there
-  // Where later players may settle, and how far it is from there to the nearest site or home.
+  // Where later players may settle, and how much room the nearest site or home leaves there.
   struct Camp {
     Cell cell;
     double room = 1e9;

@@ -5,6 +5,7 @@
 #include "core/clock.h"
 #include "core/json.h"
 #include "core/message_id.h"
+#include "core/projection.h"
 #include "core/text.h"
 #include "duel/duel_balance.h"
 #include "game/catalogue/bots.h"
@@ -24,7 +25,14 @@ namespace kelbrin {
 
 namespace {
 constexpr size_t MOST_ARGUMENT = 100;  // characters of one text in a command
+
+// How far two bases are from covering each other on the screen; 1: they stand side by side.
+double room_between(Cell a, Cell b) {
+  constexpr Vec2 PICTURE{320, 208};  // of a player's base, in px
+  const Vec2 away = IsoV2Math::project(a.centre()) - IsoV2Math::project(b.centre());
+  return std::max(std::abs(away.x) / PICTURE.x, std::abs(away.y) / PICTURE.y);
 }
+}  // namespace
 
 GameServer::Player* GameServer::find(std::string_view id) {
   const auto place = players_.find(id);
@@ -69,7 +77,8 @@ std::string GameServer::bot_name(int64_t number) const {
 }
 
 // The first one lives where offline games have their base, the next on generals' sites from there
-// outwards, and later ones between all sites.
+// outwards. Later ones settle between all sites where there is room, and then as near to the middle
+// as they can: the camps that a beginner can beat lie there.
 void GameServer::choose_home(Player& player) {
   const auto settle = [&player](Cell cell, std::string_view site = {}) {
     player.account.set("site", site);
@@ -89,7 +98,11 @@ void GameServer::choose_home(Player& player) {
     if (!nearest || away(site) < away(*nearest)) nearest = &site;
   }
   if (nearest) return settle(nearest->cell, nearest->id);
-  settle(std::ranges::max_element(camps_, {}, &Camp::room)->cell);
+  settle(std::ranges::max_element(camps_, {}, [](const Camp& camp) {
+           constexpr double STEPS = 8;
+           return std::pair(std::floor(std::min(camp.room, 1.0) * STEPS),
+                            -camp.cell.centre().distance(WorldMap::HOME.centre()));
+         })->cell);
 }
 
 void GameServer::place_home(Player& player) {
@@ -112,8 +125,7 @@ void GameServer::place_home(Player& player) {
 }
 
 void GameServer::crowd_camps(Cell cell) {
-  for (Camp& camp : camps_)
-    camp.room = std::min(camp.room, camp.cell.centre().distance(cell.centre()));
+  for (Camp& camp : camps_) camp.room = std::min(camp.room, room_between(camp.cell, cell));
 }
 
 // All states hold the very same world, all members the very same guild.

@@ -80,8 +80,8 @@ WorldGround::WorldGround() : meshes_{whole_map(), {}, table()}, overview_(whole_
   }
 }
 
-void WorldGround::pave(std::vector<Cell> homes) {
-  if (homes == homes_) return;
+bool WorldGround::pave(std::vector<Cell> homes) {
+  if (homes == homes_) return false;
   homes_ = std::move(homes);
   const WorldTerrain::SiteGround ground = WorldTerrain::site_ground(homes_);
   meshes_[SITES] = mesh_of(ground.cells);
@@ -89,6 +89,7 @@ void WorldGround::pave(std::vector<Cell> homes) {
     if (material) material->set("site_map", ground.map);
   }
   redraw();
+  return true;
 }
 
 void WorldGround::set_far(bool on) {

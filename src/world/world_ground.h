@@ -21,7 +21,8 @@ class WorldGround : public Element {
   static Resources resources();
 
   // Under these homes, too, which lie between the sites.
-  void pave(std::vector<Cell> homes);
+  // Answers whether they are others than before.
+  bool pave(std::vector<Cell> homes);
   void set_far(bool on);
   // The player's own base, whose kerb has a colour of its own.
   void set_home(Vec2 cell);

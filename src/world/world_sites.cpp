@@ -251,6 +251,21 @@ void WorldSites::add_decor() {
   }
 }
 
+void WorldSites::clear_ground(const std::vector<Cell>& homes) {
+  constexpr double REACH = 4.5;  // cells from a base's middle to a side of its ground
+  std::vector<std::string> gone;
+  for (const auto& [key, thing] : things_) {
+    if (thing.plate) continue;
+    const Vec2 ruin = IsoV2Math::unproject(thing.ground);
+    const bool covered = std::ranges::any_of(homes, [&](Cell home) {
+      const Vec2 away = ruin - home.centre();
+      return std::max(std::abs(away.x), std::abs(away.y)) < REACH;
+    });
+    if (covered) gone.push_back(key);
+  }
+  for (const std::string& key : gone) drop(key);
+}
+
 void WorldSites::add_prop(Element& group, std::string_view name, Vec2 centre) {
   const WorldArt::Frame* frame = WorldArt::frame(name);
   if (!frame) return;

@@ -26,6 +26,8 @@ class WorldSites : public Element {
 
   // Brings everything in step with the game and the other players.
   void refresh(const GameCore& core, const ViewMap<OtherPlayer>& players);
+  // Ruins go where a base stands now.
+  void clear_ground(const std::vector<Cell>& homes);
   void set_level(WorldLevel level);
   void set_zoom(double zoom);
   // In field px.

@@ -107,7 +107,7 @@ void WorldView::refresh() {
     if (player.view("site").empty() && cell.size() == 2)
       homes.push_back({int(cell[0].whole()), int(cell[1].whole())});
   }
-  ground_->pave(std::move(homes));
+  if (ground_->pave(homes)) sites_->clear_ground(homes);
   sites_->refresh(game().core, net().others.players);
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();

@@ -1,6 +1,8 @@
 // Strangers in numbers: whatever they write, open or ask, everybody else gets in and plays on.
 #include <set>
 
+#include "core/projection.h"
+#include "game/rules/world_map.h"
 #include "server/chat_lines.h"
 #include "server/online_play.h"
 
@@ -113,6 +115,35 @@ TEST_F(Crowd, a_large_world_follows_the_welcome) {
   OnlineClient& anna = join("a1", "Anna");
   EXPECT_TRUE(run([&] { return anna.net.others.players.size() == BOTS; }))
       << anna.net.others.players.size();
+}
+
+// The first player lives in the middle, whoever was there before him. Those for whom no site is
+// left stand side by side, and not in the corners, where a beginner can beat nobody.
+TEST_F(Crowd, newcomers_cover_nobody_and_live_near_the_middle) {
+  constexpr int BOTS = 60;
+  setup.bots = BOTS;
+  start_server();
+  join("a1", "Anna");
+  EXPECT_EQ(server->game_of("a1")->home_cell, WorldMap::HOME);
+
+  std::vector<Cell> taken{WorldMap::HOME}, late;
+  for (const WorldSite& site : WorldMap::sites()) taken.push_back(site.cell);
+  for (const std::string& id : server->player_ids()) {
+    const Cell home = server->game_of(id)->home_cell;
+    if (std::ranges::find(taken, home) == taken.end()) late.push_back(home);
+  }
+  ASSERT_GT(late.size(), 25u);
+  double away = 0;
+  for (const Cell home : late) {
+    away += home.centre().distance(WorldMap::HOME.centre()) / double(late.size());
+    for (const Cell other : taken) {
+      const Vec2 between = IsoV2Math::project(home.centre()) - IsoV2Math::project(other.centre());
+      EXPECT_TRUE(std::abs(between.x) > 300 || std::abs(between.y) > 190)
+          << home.x << "," << home.y << " and " << other.x << "," << other.y;
+    }
+    taken.push_back(home);
+  }
+  EXPECT_LT(away, 45);
 }
 
 TEST_F(Crowd, idle_links_make_room_for_each_other) {

@@ -19,6 +19,8 @@
 #include "shell/client.h"
 #include "world/world_plate.h"
 #include "world/world_search.h"
+#include "world/world_sites.h"
+#include "world/world_terrain.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
@@ -161,6 +163,21 @@ TEST_F(WorldTest, first_tap_chooses_second_closes_and_button_leads_to_the_march)
   EXPECT_EQ(asked, "screen.march");
   EXPECT_EQ(asked_with.view("site"), camp.id);
   EXPECT_EQ(world->selected(), "");
+}
+
+TEST_F(WorldTest, ruins_go_where_somebody_settles) {
+  open();
+  const auto* things = world->find<WorldSites>("Objects");
+  ASSERT_TRUE(things && things->has("decor0"));
+  Cell ruin{};
+  for (int chunk = 0; ruin == Cell{}; ++chunk) {
+    const auto& there = WorldTerrain::decor_in({chunk, 0});
+    if (!there.empty()) ruin = there.front().cell;
+  }
+  net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{ruin.x + 2, ruin.y}}});
+  net().changed();
+  EXPECT_FALSE(things->has("decor0"));
+  EXPECT_TRUE(things->has("decor20"));
 }
 
 // Reaches are counted on the screen, whatever the zoom.

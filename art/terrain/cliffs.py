@@ -24,7 +24,14 @@ LEVELS = 3
 RIM = 0.30  # cells by which the turf stands out over the border
 ROUND = 0.70
 WET = "wx"  # variants for the waterside: no stones at their foot
-VARIANTS = {3: "abcwx", 9: "abcwx", 1: "abw", 6: "ab", 12: "ab", 4: "a", 14: "a"}  # others: "aw"
+BUSHY = "d"
+HEAPS = "be"  # where a part of the wall has come down
+# Corners stand in diagonal rows, where the game takes every piece in turn only of five.
+VARIANTS = {
+    1: "abcdew", 11: "abcdew", 3: "abcdwx", 9: "abcdwx", 6: "ab", 12: "ab", 4: "a", 14: "a",
+}  # fmt: skip; others: "aw"
+FAR = (4, 6, 12, 14)  # nothing but turf is seen of these
+TAILS = {3: "ab", 9: "ab", 1: "ab"}  # a line of cliffs can stop at either end of these
 NORMALS = {3: (0, 1), 9: (1, 0), 6: (-1, 0), 12: (0, -1)}
 CORNER = {1: (1, 1), 2: (-1, 1), 4: (-1, -1), 8: (1, -1)}  # outward, of the one high corner
 GRASS = np.array([0.430, 0.515, 0.228], np.float32)  # as in iso_v2/cliff_water.glsl
@@ -34,7 +41,13 @@ RIM_SHADE = np.array([0.12, 0.13, 0.05], np.float32)
 
 
 def names():
-    return {f"c{case:02}{v}": case for case in CASES for v in VARIANTS.get(case, "aw")}
+    pieces = {f"c{case:02}{v}": case for case in CASES for v in VARIANTS.get(case, "aw")}
+    return pieces | {f"tail{case:02}{end}": case for case, ends in TAILS.items() for end in ends}
+
+
+def low_end(name):
+    """The end at which a line of cliffs stops with this piece."""
+    return name[-1] if name.startswith("tail") else ""
 
 
 def normal(case):
@@ -53,21 +66,29 @@ def render(name, case, folder, samples):
 
     import stage
     from models import cliffs
+    from models.plants import BUSH, forget_plants, plant
     from parts import Model
 
     stage.set_up(samples)
-    model = Model(seed=sum(map(ord, name)) * 7)
-    cliffs.cliff(model, case, scree=name[-1] not in WET)
+    forget_plants()
+    seed, low = sum(map(ord, name)) * 7, low_end(name)
+    model = Model(seed=seed)
+    if low:
+        cliffs.tail(model, case, low)
+    else:
+        cliffs.cliff(model, case, scree=name[-1] not in WET, heap=name[-1] in HEAPS)
     if not model.points:
         return
     model.add_to_scene("rocks")
-    for low, high in _high_ground(case):  # throws its shadow, is not seen
+    for spot, number, scale in cliffs.bushes(case, seed) if name[-1] in BUSHY else ():
+        plant(BUSH, spot, number, scale)
+    for low, high in _high_ground(case, low):  # throws its shadow, is not seen
         _block(low, high, 2.2).visible_camera = False
     if case in (7, 13):  # here the plateau comes forward and hides the end of its own wall
         low, high = ((-9, 1.03), (9, 9)) if case == 13 else ((1.03, -9), (9, 9))
         front = _block(low, high, cliffs.TOP)
         front.is_holdout, front.visible_shadow = True, False
-    for near, far in cliffs.neighbour(case):
+    for near, far in cliffs.neighbour(case) if low_end(name) != "b" else ():
         count = len(near)
         sides = [(i, (i + 1) % count, (i + 1) % count + count, i + count) for i in range(count)]
         mesh = bpy.data.meshes.new("neighbour")
@@ -95,9 +116,17 @@ def _block(low, high, height):
     return block
 
 
-def _high_ground(case):
+def _high_ground(case, stops=""):
     """What lies behind the border, a little inside it, as if it went on for ever."""
     near, far, inset = 1, 9, 0.12
+    if stops:  # only behind the rocks that still have their full height
+        (x0, x1), (y0, y1) = {
+            (3, "a"): ((1.2, far), (-far, 0.9)), (3, "b"): ((-far, 0.8), (-far, 0.9)),
+            (9, "a"): ((-far, 0.9), (1.2, far)), (9, "b"): ((-far, 0.9), (-far, 0.8)),
+            (1, "a"): ((-far, 0.5), (-far, 0.9)), (1, "b"): ((-far, 0.9), (-far, 0.5)),
+        }[case, stops]  # fmt: skip
+        yield (x0, y0), (x1, y1)
+        return
     quarters = {1: (-1, -1), 2: (1, -1), 4: (1, 1), 8: (-1, 1)}
     for bit, (x, y) in quarters.items():
         if case & bit:
@@ -141,6 +170,17 @@ def outside(case, x, y):
     return np.where((a < 0) & (b < 0), ROUND - hollow, np.minimum(a, b) + ROUND)
 
 
+def standing(case, low, x, y):
+    """1 where the plateau keeps its height, 0 past the place where a last piece breaks off."""
+    if not low:
+        return np.ones_like(x)
+    inside = {
+        (3, "a"): x - 1.15, (3, "b"): 0.85 - x, (9, "a"): y - 1.15, (9, "b"): 0.85 - y,
+        (1, "a"): 0.4 - x, (1, "b"): 0.4 - y,
+    }[case, low]  # fmt: skip
+    return np.clip(inside * 5, 0, 1)
+
+
 def within(case, x, y, lap=0.0):
     """The piece's own share: it ends where the border leaves the tile."""
     ends = CASES[case].split()
@@ -151,7 +191,7 @@ def within(case, x, y, lap=0.0):
     return mask
 
 
-def rocks(case, pixels):
+def rocks(case, low, pixels):
     """The raw picture with its light evened out, without what the plateau or its neighbours hide."""
     colour, alpha = pixels[..., :3], pixels[..., 3]
     shade = (colour.max(-1) < 0.02) & (alpha < 0.98)
@@ -164,9 +204,12 @@ def rocks(case, pixels):
     on_top = outside(case, x, y) < np.where(within(case, x, y, 1 / 32), -RIM - 0.06, 0)
     right = _looks_right(case, *map_points(LEVELS / 2))[..., None]
     lift = np.array([1.42, 1.34, 1.24]) * right + np.array([1.08, 1.05, 1.0]) * (1 - right)
+    red, green, blue = np.moveaxis(colour, -1, 0)
+    leaves = green > np.maximum(red * 1.12, blue)  # bright enough as they are
+    lift = np.where(leaves[..., None], 1.05, lift)
     alpha = np.where(on_top, 0, alpha)
     solid = np.where(shade, 0, alpha)
-    for side in JOINTS.get(case, ()):  # a dark crack where the next piece begins
+    for side in JOINTS.get(case, ()) if low != "b" else ():  # a dark crack where the next piece begins
         for px in range(1, 5):
             crack = np.roll(solid, side * px, 1) * (1 - solid) * ~on_top
             colour = np.where(crack[..., None] > 0.5, CRACK, colour)
@@ -175,12 +218,12 @@ def rocks(case, pixels):
 
 
 def finish(name, case, raw, blades):
-    file = raw / f"{name}.png"
+    file, low = raw / f"{name}.png", low_end(name)
     if file.exists():
-        pixels = grade_picture(rocks(case, load_png(file)))
+        pixels = grade_picture(rocks(case, low, load_png(file)))
     else:  # nothing but turf is seen of the far sides
         pixels = np.zeros((SIZE[1], SIZE[0], 4), np.float32)
-    paint_turf(pixels, case, blades, sum(map(ord, name)))
+    paint_turf(pixels, case, blades, sum(map(ord, name)), low)
     return bleed(pixels)
 
 
@@ -200,14 +243,14 @@ def wave(t, seed):
     return sum(a * np.sin(np.pi * k * t) * np.cos(seed * 2.1 + k) for k, a in parts)
 
 
-def paint_turf(picture, case, blades, seed):
+def paint_turf(picture, case, blades, seed, low=""):
     """A strip of grass along the rim, with a dark lip below; its blades end unevenly on the plateau."""
     x, y = map_points(LEVELS)
     away = sum(normal(case)) < -0.01
     out = outside(case, x, y)
     along = x if case in (3, 12) else y if case in (6, 9) else (x + 0.37 * y)
     out = out - 0.020 * wave(along, seed)
-    own = within(case, x, y, 1 / 32)
+    own = within(case, x, y, 1 / 32) * standing(case, low, x, y)
     rows, columns = (np.arange(side) + seed * 37 for side in SIZE[::-1])
     detail = blades[np.ix_(rows % len(blades), columns % len(blades))]
     colour = GRASS * (0.10 + 1.80 * np.minimum(detail, 0.68))[..., None]
@@ -240,16 +283,27 @@ def cut(pixels, side, above):
 def write_set(raw, assets):
     folder = assets / "iso_v2/art/plateau_set"
     blades = load_png(assets / "iso_v2/art/ground/layers.png")[..., 0]
+    before = json.loads((folder / "set.json").read_text())["edges"]
     edges = {}
     for name, case in names().items():
-        room = (84, 44) if case in (3, 9) else (2, 2)  # ramp_wall lets these run on a little
-        pixels, anchor = cut(finish(name, case, raw, blades), *room)
-        save_webp(folder / f"{name}.png", pixels)
+        low, variant = low_end(name), name[-1]
+        bent = case in (3, 9) and not low  # the game lets these run on a little
+        if case not in FAR and name in before and not (raw / f"{name}.png").exists():
+            anchor = before[name]["anchor"]  # was not baked this time
+        else:
+            pixels, anchor = cut(finish(name, case, raw, blades), *((84, 44) if bent else (2, 2)))
+            save_webp(folder / f"{name}.png", pixels)
         a, b = (MIDS[end] for end in CASES[case].split())
         edges[name] = {
             "case": case, "file": f"{name}.png", "anchor": anchor, "foot": [1, 1],
             "normal": normal(case), "a": a, "b": b, "h2": "c",
-        } | ({"water": True} if name[-1] in WET else {})  # fmt: skip
+        }  # fmt: skip
+        if low:
+            edges[name] |= {"tail": True, "low": low}
+        elif variant in WET:
+            edges[name]["water"] = True
+        elif variant in BUSHY:
+            edges[name] |= {"bush": True, "end": True}  # not beside ramps, where pieces are bent
     rows = ",\n  ".join(f'"{name}": {json.dumps(edge)}' for name, edge in edges.items())
     (folder / "set.json").write_text(
         f'{{\n "scale": 0.5,\n "edges": {{\n  {rows}\n }}\n}}\n', encoding="utf-8"

@@ -5,6 +5,7 @@
 
 #include "core/format.h"
 #include "draw/canvas.h"
+#include "engine/tree.h"
 #include "game/i18n.h"
 
 namespace kelbrin {
@@ -62,9 +63,11 @@ void DuelBar::on_frame(double seconds) {
 
 void DuelBar::on_draw(Canvas& canvas) {
   const double w = size().x, h = size().y, mid = w / 2, top = inset + ROW;
-  canvas.rect({0, inset, w, h - inset}, {0.02f, 0.03f, 0.05f, 0.72f});
-  if (inset > 0) canvas.rect({0, 0, w, inset}, {0.01f, 0.015f, 0.025f, 0.94f});
-  canvas.rect({0, h - 2, w, 2}, {1, 1, 1, 0.08f});
+  // Its ground reaches the edges of the view, also where the device takes some of it.
+  const double left = -position().x, all = tree()->view_size().x;
+  canvas.rect({left, inset, all, h - inset}, {0.02f, 0.03f, 0.05f, 0.72f});
+  if (inset > 0) canvas.rect({left, 0, all, inset}, {0.01f, 0.015f, 0.025f, 0.94f});
+  canvas.rect({left, h - 2, all, 2}, {1, 1, 1, 0.08f});
 
   if (show_ping) draw_ping(canvas, {EDGE, inset + 6}, me.ping);
   if (foe.ping >= 0) draw_ping(canvas, {w - EDGE - 102, inset + 6}, foe.ping);

@@ -86,7 +86,7 @@ MarchPanel::MarchPanel() {
   empty_ = column->add(label({}, 21, DIM, true))->align(TextAlign::CENTRE);
 
   handle_ = add<Button>()->look("DrawerHandle")->name("DrawerHandle");
-  handle_->icon_side(Button::Icon::MIDDLE)->icon_fits();
+  handle_->icon_side(Button::Icon::RIGHT)->icon_fits()->own("icon_max_width", 28);
   handle_->on_press([this] { set_open(!open_); });
   count_ = handle_->add<Control>()->fill()->pointer(Pointer::IGNORE);
   refresh_ = add<Refresh>([this] { list_rows(); });
@@ -146,9 +146,9 @@ void MarchPanel::place_now() {
   place.left = static_cast<float>(right - room_.w - BLEED);
   place.right = static_cast<float>(right);
   body_->offsets(place);
-  Rect handle = handle_room_;
-  handle.x = (open_ ? room_.w : handle.x) - TAB_OVERLAP;
-  handle_->place(handle);
+  // Closed it reaches to the edge of the view, also where the device takes some of that.
+  const double width = open_ ? handle_room_.w : handle_room_.right();
+  handle_->place({(open_ ? room_.w : 0) - TAB_OVERLAP, handle_room_.y, width, handle_room_.h});
   handle_->icon(Texture::load(open_ ? "ui/icons/chevron_left.svg" : "ui/icons/chevron_right.svg"));
 }
 

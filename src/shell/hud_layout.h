@@ -21,7 +21,7 @@ enum class HudPart : uint8_t {
   FOOTER,
   NEWS,
   HINT,         // of the newest alarm, beside its lamp
-  TOAST,        // at the lower edge of its room, in the middle
+  TOAST,        // in low views beside the buttons under a building
   TOAST_ASIDE,  // while the open drawer reaches down to it
   PAGE_NEWS,  // while a page is open: on its title bar, where it covers nothing that can be pressed
   PAGE_TOAST,  // above the highest foot of a page

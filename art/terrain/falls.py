@@ -106,18 +106,22 @@ def paint(seed=5):
     lay(picture, tones(value - 0.7 * np.clip(1 - inside / 5, 0, 1)), sheet)
 
     # the pool: rings of foam on the water, then heaps of spray in front of the curtain's foot
-    ends = np.clip(np.abs(along - WIDE / 2) - WIDE / 2 + 44, 0, None) / 60  # round at both ends
+    out = np.clip(down - HIGH, 0, None)
+    lying = along + out  # on the ground the way out of the fall leads to the left
+    ends = np.clip(np.abs(lying - WIDE / 2) - WIDE / 2 + 44, 0, None) / 60  # round at both ends
     far = np.hypot(ends, (down - HIGH - 4) / 30) + 0.05 * noise(shape, 5 * k, seed + 7)
-    below = down > HIGH - 12
+    below = (down > HIGH - 12) & (lying < WIDE + 6)  # there a bank begins
     for radius, width, gaps in ((1.02, 0.040, 0.2), (1.28, 0.028, 0.7)):
         broken = np.clip((noise(shape, 4 * k, seed + int(radius * 50)) + 0.5 - gaps) * 6, 0, 1)
         lay(picture, WATER[4], np.clip((width - np.abs(far - radius)) * 40, 0, 1) * below * broken)
     white = np.clip((0.97 - far) * 14, 0, 1) * below
-    lay(picture, WATER[2] * 0.9 + WATER[3] * 0.1, white)
+    churned = 0.35 + 0.75 * noise(shape, (2.2 * k, 6 * k), seed + 8)
+    churned += 0.9 * np.clip(1 - out / 12, 0, 1)
+    lay(picture, tones(churned, soft=0.2), white)
     spots = []
     for layer, (count, rise, size) in enumerate(((38, 1, 9.5), (33, 8, 8.0), (36, 14, 6.0))):
         for i in range(count):
-            x = SIDE - 10 + (WIDE + 20) * (i + rng.uniform(0.1, 0.9)) / count
+            x = SIDE - 6 - rise + (WIDE + 12) * (i + rng.uniform(0.1, 0.9)) / count
             y = ABOVE + HIGH - 5 + rise + rng.normal(0, 2.6)
             spots.append((x * k, y * k, size * k * rng.uniform(0.65, 1.15), layer * 4 * k))
     cover, light = balls(shape, spots)

@@ -36,7 +36,7 @@
 const vec3 GREEN = vec3(0.430, 0.515, 0.228), LIGHT = vec3(0.500, 0.570, 0.255);
 const vec3 DEEP = vec3(0.362, 0.458, 0.212), STRAW = vec3(0.600, 0.580, 0.318);
 const vec3 TURF = vec3(0.430, 0.515, 0.228);  // in which the pictures are painted
-const float LAST_CRACK = 0.93;  // of a piece's width
+const float FIRST_ROCK = 0.05, LAST_CRACK = 0.93;  // of a piece's width
 const vec3 FOAM = vec3(0.900, 0.965, 0.950);
 
 // Soft step between two limits in either order.
@@ -71,16 +71,16 @@ vec4 wall() {
   // The ramp's upper end has no piece of its own: this one runs on, mirrored before its last crack,
   // until the wall is gone.
   float beyond = cliff.x > cliff.y ? share : 1.0 - share;
-  float inside = beyond > LAST_CRACK ? 2.0 * LAST_CRACK - beyond : beyond;
+  float inside = beyond > LAST_CRACK ? 2.0 * LAST_CRACK - beyond : beyond < FIRST_ROCK ? 2.0 * FIRST_ROCK - beyond : beyond;
   vec2 rim = mix(rim_src.xy, rim_src.zw, cliff.x > cliff.y ? inside : 1.0 - inside), source = rim + deep * face;
   if (any(lessThan(source, vec2(0.0))) || any(greaterThan(source, size))) return vec4(0.0);
   vec4 picture = texel(source / size);
   if (away) return picture * ease(0.15, 0.60, end);  // there is only turf to see, until it is level
   float px = 1.0 / face_v.y, low = ease(0.16, 0.02, end);  // there it turns into a grassy step
   picture.rgb *= mix(0.60, 1.0, ease(0.0, 14.0 * px, end - deep));  // dark where it meets the ramp
-  picture = mix(picture, texel((rim + (0.5 * deep - 0.12) * face) / size) * ease(-px, px, deep), low);
+  picture = mix(picture, texel((rim + (0.3 * deep - 0.03) * face) / size) * ease(-px, px, deep), low);
   // At the lower end the next piece goes on.
-  return picture * ease(-0.03, -0.01, beyond) * step(min(cliff.x, cliff.y), 0.2 + end) * ease(-px, px, end + 0.03 - deep);
+  return picture * ease(-0.08, -0.06, beyond) * step(min(cliff.x, cliff.y), 0.2 + end) * ease(-px, px, end + 0.03 - deep);
 }
 
 // 0 where a ramp lies before the piece; a shadow on it ends softly.

@@ -13,8 +13,9 @@ ChatBar::ChatBar() {
   look("HudButton");
   icon_ = add(UiKit::icon(Texture::load("ui/hud_icons/chat.png"), ICON));
   icon_->pin(LEFT, {ICON, ICON}, {10, 0});
-  Column* column = add<Column>()->gap(0)->align(Fit::CENTRE)->fill({66, 6, 14, 8});
-  column->pointer(Pointer::IGNORE)->clips(true);
+  Control* room = add<Control>()->fill({66, 6, 14, 8})->clips(true);  // long names end here
+  room->pointer(Pointer::IGNORE);
+  Column* column = room->add<Column>()->gap(0)->align(Fit::CENTRE)->fill();
   for (Line& line : lines_) {
     Row* row = column->add<Row>()->gap(6);
     row->pointer(Pointer::IGNORE);

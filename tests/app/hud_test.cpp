@@ -136,6 +136,17 @@ TEST_F(HudTest, news_come_one_by_one_and_lead_to_their_place) {
   EXPECT_EQ(hud().pages().page() ? hud().pages().page()->params.whole("id") : 7, 7);
 }
 
+TEST_F(HudTest, everything_on_the_screen_changes_its_language) {
+  hud().all_below<NewsBanner>()[0]->push({{"kind", "home"}, {"title", "Squad returned"}});
+  for (const char* language : {"ru", "en"}) {
+    lang().set_locale(language);
+    frames(2);
+    for (const char* text : {"Build Ore Plant", "Squad returned", "Shop"}) {
+      EXPECT_TRUE(shows(text)) << language << ' ' << text;
+    }
+  }
+}
+
 TEST_F(HudTest, targets_lead_where_they_say) {
   hud().go_to("respanel");
   EXPECT_TRUE(hud().resources().visible());

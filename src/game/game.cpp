@@ -144,18 +144,20 @@ View<CommandArgs> Game::asked(CommandName command) const {
 }
 
 Answer<CommandResult> Game::send(CommandName command, const View<CommandArgs>& args) {
-  for (const Deed& deed : unanswered_) {
-    if (!(deed.args == args)) continue;
-    if (deed.command == command) {
+  for (const Deed& deed : unanswered_ | std::views::reverse) {
+    const bool same = deed.args == args;
+    if (same && deed.command == command) {
       const Answer<CommandResult> answer = deed.answer;
       commanded(answer);
       return answer;
     }
-    if (GameCommands::exclude(deed.command, command)) {
+    if (same && GameCommands::exclude(deed.command, command)) {
       Answer<CommandResult> unheard;
       unheard.give({});
       return unheard;
     }
+    // This tank, that one, and this one again.
+    if (deed.command == command) break;
   }
   // Callers may go on changing their arguments.
   const Deed deed{command, args.deep_copy(), {}};

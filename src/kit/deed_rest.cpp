@@ -4,6 +4,7 @@
 
 #include "engine/tree.h"
 #include "kit/button_spinner.h"
+#include "kit/selectors.h"
 
 namespace kelbrin {
 
@@ -12,7 +13,8 @@ constexpr std::string_view RESTS = "deed_rests";
 }
 
 void DeedRest::attach(Button& button, const Answer<CommandResult>& answer) {
-  if (!answer.given() && !button.resting()) button.add<DeedRest>(button, answer);
+  if (answer.given() || button.resting() || button.above<Selector>()) return;
+  button.add<DeedRest>(button, answer);
 }
 
 DeedRest::DeedRest(Button& button, Answer<CommandResult> answer)

@@ -14,6 +14,7 @@ class DeedRest : public Element {
  public:
   static constexpr double SHOWN_AFTER = 0.3;  // seconds
 
+  // Not to a choice: it can be changed at once.
   static void attach(Button& button, const Answer<CommandResult>& answer);
   DeedRest(Button& button, Answer<CommandResult> answer);
   std::string_view kind() const override { return "DeedRest"; }

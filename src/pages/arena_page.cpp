@@ -158,7 +158,8 @@ std::unique_ptr<TabStrip> ArenaPage::tank_picker() {
   // Only now, or opening the page would choose the first tank.
   picker->selected.connect(*this, [this](const std::string& kind) {
     if (kind == net().duels.arena_tank()) return;
-    if (!game().act("arena_tank", {{"tank", kind}})) body_->refresh();
+    game().act("arena_tank", {{"tank", kind}});
+    body_->refresh();  // the chosen one is shown before the server has heard of it
   });
   return picker;
 }

@@ -54,10 +54,10 @@ TEST_F(SlowLink, the_tank_chosen_last_fights) {
   show("screen.arena");
   const std::vector<Button*> tanks = window->all_below<TabStrip>().at(0)->all_below<Button>();
   ASSERT_GE(tanks.size(), 3);
-  tap(tanks[1]);
-  tap(tanks[2]);
-  const std::string last = Tanks::kinds()[2].id;
+  for (const int number : {1, 2, 1}) tap(tanks[number]);
+  const std::string last = Tanks::kinds()[1].id;
   EXPECT_EQ(net().duels.arena_tank(), last) << "a search that begins now goes with it";
+  EXPECT_TRUE(reads(std::string(Tanks::kinds()[1].name.shown())));
   hear_server_out();
   EXPECT_EQ(served().section<Profile>("profile").text("arena_tank"), last);
 }

@@ -3,7 +3,8 @@
 // that share one world.
 //
 //   game_server.cpp     life cycle, messages, signing in
-//   server_players.cpp  states: rules steps, commands, alliances, what others see
+//   server_players.cpp  states: homes, rules steps, commands, alliances
+//   server_sight.cpp    what players see of each other
 //   server_storage.cpp  loading and saving
 //
 // Chat and arena stand by themselves (server_chat.h, server_arena.h).
@@ -54,7 +55,7 @@ class GameServer {
   static constexpr double OTHERS_SECONDS = 2;
   static constexpr double BOT_SECONDS = 5;
   static constexpr int MOST_REFUSALS = 10;  // wrong names and passwords before a link is dropped
-  static constexpr int MANY_GAMES = 50;     // that have changed are saved at once: all take a while
+  static constexpr int MANY_GAMES = 25;     // that have changed are saved at once: all take a while
   static constexpr double SIGN_IN_SECONDS = 600;  // a link may stay this long without a player
   static constexpr size_t MOST_BYTES = 3 << 20;   // of one message
   // Other players in a welcome; the rest of the world follows it.

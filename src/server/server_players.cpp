@@ -1,4 +1,4 @@
-// The players' games: rules steps, commands, alliances, and what others see of them.
+// The players' games: homes, rules steps, commands, alliances.
 #include <algorithm>
 
 #include "core/build_facts.h"
@@ -285,132 +285,6 @@ void GameServer::push_others(double now) {
   }
 }
 
-// ── What others see ─────────────────────────────────────────────────────────────────────────────
-
-Edit<Wire::PlayerEntry> GameServer::entry_of(Player& player) {
-  const View<Profile> profile = player.core.section<Profile>("profile");
-  return {{"id", player.id},
-          {"name", profile["name"]},
-          {"cell", List{player.core.home_cell.x, player.core.home_cell.y}},
-          {"site", player.account.text("site")},
-          {"hq", BaseRules::hq(player.core)},
-          {"avatar", profile.whole("avatar")},
-          {"bot", player.bot},
-          {"online", player.link != 0 || player.bot}};
-}
-
-List GameServer::marches_of(Player& player) {
-  static constexpr MemberName<March> SHOWN[] = {"id",     "kind",   "site",   "phase",
-                                                "depart", "arrive", "travel", "back"};
-  List list;
-  for (const View<March> march : MarchRules::marches(player.core)) {
-    int64_t units = 0;
-    for (auto [troop, count] : march.dict("troops")) units += count.whole();
-    Edit<March> shown{};
-    for (const MemberName<March> member : SHOWN) {
-      if (march.has(member)) shown.set(member, march[member]);
-    }
-    shown.set("units", units);
-    list.add(shown);
-  }
-  return list;
-}
-
-// Tells the others when something public has changed.
-void GameServer::show(Player& player) {
-  const Value entry = sealed(entry_of(player));
-  if (to_json(entry) != to_json(player.shown)) {
-    player.shown = entry;
-    player.member = {};
-    tell_others(player, Wire::make<Wire::Player>({{"p", entry}}));
-  }
-  if (const Value marches = marches_of(player); !(marches == player.shown_marches)) {
-    player.shown_marches = marches;
-    tell_others(player, Wire::make<Wire::Marches>({{"owner", player.id}, {"list", marches}}));
-  }
-}
-
-void GameServer::tell_others(const Player& player, const View<>& message) {
-  const std::string text = to_json(message);
-  for (const auto& [link, other] : sessions_) {
-    if (other != &player && !follows(*other, player)) links_.send(link, text);
-  }
-}
-
-// Does the player still hear of the other one, in the part of the world that follows his welcome?
-bool GameServer::follows(const Player& player, const Player& other) {
-  return player.told_up_to && other.id > *player.told_up_to &&
-         other.core.home_cell.centre().distance(player.core.home_cell.centre()) >=
-             player.told_within;
-}
-
-const Value& GameServer::shown_entry(Player& player) {
-  if (player.shown.is_nothing()) {
-    player.shown = sealed(entry_of(player));
-    player.shown_marches = marches_of(player);
-  }
-  return player.shown;
-}
-
-const Value& GameServer::member(Player& player) {
-  if (player.member.is_nothing()) {
-    const View<Profile> profile = player.core.section<Profile>("profile");
-    player.member = sealed(Edit<Wire::ChatMember>{
-        {"id", player.id}, {"name", profile["name"]}, {"avatar", profile.whole("avatar")}});
-  }
-  return player.member;
-}
-
-// Those who live nearest; of them all a new welcome tells at once.
-std::vector<GameServer::Player*> GameServer::neighbours(Player& player) {
-  std::vector<std::pair<double, Player*>> all;
-  all.reserve(homes_.size());
-  for (const auto& [home, other] : homes_)
-    all.emplace_back(home.distance(player.core.home_cell.centre()), other);
-  player.told_up_to.reset();
-  if (all.size() > NEIGHBOURS) {
-    std::ranges::nth_element(all, all.begin() + NEIGHBOURS, {}, &std::pair<double, Player*>::first);
-    player.told_up_to = "";
-    player.told_within = all[NEIGHBOURS].first;
-    all.resize(NEIGHBOURS);
-  }
-  std::vector<Player*> near;
-  for (const auto& [away, other] : all) near.push_back(other);
-  return near;
-}
-
-// Chats and the rest of the world come behind the welcomes: as fast as each link takes them, and as
-// there is time in a frame.
-void GameServer::follow_up(double now) {
-  constexpr double MOST_SECONDS = 0.01;
-  constexpr size_t ROOM = 64 << 10;  // bytes under way
-  auto next = sessions_.upper_bound(last_followed_);
-  for (size_t i = 0; i < sessions_.size() && clock().steady() < now + MOST_SECONDS; ++i, ++next) {
-    if (next == sessions_.end()) next = sessions_.begin();
-    const auto [link, player] = *next;
-    last_followed_ = link;
-    const bool waits = !player->greeted || player->told_up_to || chat_.channels.follows(player->id);
-    if (waits && links_.unsent(link) <= ROOM) follow_up(link, *player);
-  }
-}
-
-void GameServer::follow_up(LinkId link, Player& player) {
-  constexpr int AT_ONCE = 200;
-  if (!std::exchange(player.greeted, true)) return chat_.greet(player.id);
-  chat_.channels.follow_up(player.id);
-  if (!player.told_up_to) return;
-  auto other = players_.upper_bound(*player.told_up_to);
-  for (int i = 0; i < AT_ONCE && other != players_.end(); ++i, ++other) {
-    const bool known = !follows(player, *other->second);
-    player.told_up_to = other->first;
-    if (known) continue;
-    say<Wire::Player>(link, {{"p", shown_entry(*other->second)}});
-    if (const Value& marches = other->second->shown_marches; !marches.list().empty())
-      say<Wire::Marches>(link, {{"owner", other->first}, {"list", marches}});
-  }
-  if (other == players_.end()) player.told_up_to.reset();
-}
-
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────
 
 void GameServer::on_act(Player& player, const View<Wire::Act>& message) {
@@ -472,9 +346,15 @@ CommandResult GameServer::manage_guild(Player& player, GuildOperation operation,
   const std::string before = guild_of(player);
   Player* other = find(target);
   const std::string target_before = other ? guild_of(*other) : std::string();
+  const auto people = [&] { return to_json(guilds_.dict(before).dict("people")); };
+  const std::string people_before = people();
   const CommandResult result = operation({EditMap<Guild>(guilds_), player.id, player.core, args});
   if (!result) return result;
-  turns_.clear();  // it may be new, have other members or be gone
+  const auto moved = [&](const Player* who, const std::string& from) {
+    return who && GuildRules::find(guilds_, who->id) != from;
+  };
+  if (moved(&player, before) || moved(other, target_before) || people() != people_before)
+    turns_.clear();
 
   follow_guild(player, before, {});
   player.core.touch(ChangeTopic::ALLIANCE);

@@ -215,6 +215,11 @@ Rect Button::icon_rect() const {
   const Vec2 size = icon_size_in(area.size());
   Vec2 place = area.position();
   if (side_ == Icon::RIGHT) place.x = area.right() - size.x;
+  if (stands_beside() && align_ == TextAlign::CENTRE && !text_.empty()) {
+    // In the middle stand both together.
+    const double free = std::max(area.w - size.x - icon_gap() - caption_width(), 0.0) / 2;
+    place.x += side_ == Icon::LEFT ? free : -free;
+  }
   if (side_ == Icon::ABOVE || side_ == Icon::MIDDLE) place.x += (area.w - size.x) / 2;
   if (side_ != Icon::ABOVE) place.y += (area.h - size.y) / 2;
   return {std::floor(place.x), std::floor(place.y), size.x, size.y};

@@ -3,7 +3,22 @@
 
 #include <cmath>
 
+#include "draw/longest_word.h"
+
 namespace kelbrin {
+
+namespace {
+
+// A text that wraps gets smaller letters, down to this share, before one of its words is torn.
+constexpr float SMALLEST = 0.75f;
+
+// What is wider than so many letters are high is nobody's word, and breaks where it must.
+float word_width(const Text& text, const TextStyle& style) {
+  constexpr float WIDEST = 12;
+  return std::min(longest_word(text.shown(), style), WIDEST * style.size);
+}
+
+}  // namespace
 
 Label::Label(Text text, int font_size, const Color* color) : text_(std::move(text)) {
   add_kind(Kind::LABEL);
@@ -70,7 +85,12 @@ void Label::on_look_changed() {
 // A width of 0 sets no limit.
 const TextLayout& Label::layout(double width) const {
   if (layout_width_ != width) {
-    layout_ = TextLayout(text_.shown(), text_style(),
+    TextStyle style = text_style();
+    if (wrap_ && width > 0) {
+      const float word = word_width(text_, style), share = static_cast<float>(width) / word;
+      if (share < 1) style.size = std::floor(style.size * std::max(share, SMALLEST));
+    }
+    layout_ = TextLayout(text_.shown(), style,
                          {.width = static_cast<float>(width),
                           .align = across_,
                           .wrap = wrap_,
@@ -83,7 +103,8 @@ const TextLayout& Label::layout(double width) const {
 }
 
 double Label::measure_width() const {
-  if (wrap_ || ellipsis_ || clipped_) return padding().x;
+  if (wrap_) return std::ceil(word_width(text_, text_style()) * SMALLEST) + padding().x;
+  if (ellipsis_ || clipped_) return padding().x;
   // Whole units, so that a rounding rest never breaks a line that was measured to fit.
   return std::ceil(layout(0).size().x) + padding().x;
 }

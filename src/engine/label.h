@@ -18,7 +18,7 @@ class Label : public Control {
   // Items "outline_size" and "font_outline_color".
   Label* outline(int width, const Color& color);
   Label* align(TextAlign across, Fit down = Fit::CENTRE);
-  // Breaks lines at words, and inside a word that does not fit. The height then follows the width.
+  // Breaks lines between words; these get smaller rather than torn. The height follows the width.
   Label* wrap(bool on = true);
   // Shows "…" or nothing instead of asking for the width that the text needs.
   Label* ellipsis(bool on = true);

@@ -1,6 +1,7 @@
 #include "game/i18n.h"
 
 #include "core/format.h"
+#include "core/grouped_number.h"
 #include "core/messages.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/heroes.h"
@@ -41,8 +42,13 @@ constexpr Token TOKENS[] = {
     {"m", filled},
 };
 
-// Only dictionaries name things; anything else goes into the format as it is.
+// Dictionaries name things, and whole numbers are written as people read them; anything else goes
+// into the format as it is.
 Value rendered(const Value& argument) {
+  constexpr int64_t GROUPED = 1000;
+  if (argument.kind() == Value::Kind::WHOLE && std::abs(argument.whole()) >= GROUPED) {
+    return grouped_number(argument.whole());
+  }
   if (!argument.is_dict()) return argument;
   const Dict fields = argument.dict();
   for (const Token& token : TOKENS) {

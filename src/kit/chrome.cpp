@@ -1,6 +1,7 @@
 // Tints, faces, number texts and panel movements.
 #include "kit/chrome.h"
 
+#include "core/grouped_number.h"
 #include "core/hashes.h"
 #include "core/text.h"
 #include "engine/control.h"
@@ -37,14 +38,7 @@ TextureRef my_avatar(const View<Profile>& profile) {
 }
 
 std::string grouped_number(int64_t value) {
-  const std::string plain = std::to_string(value);
-  const size_t first = value < 0 ? 1 : 0;
-  std::string text;
-  for (size_t i = 0; i < plain.size(); ++i) {
-    if (i > first && (plain.size() - i) % 3 == 0) text += ' ';
-    text += plain[i];
-  }
-  return text;
+  return kelbrin::grouped_number(value);
 }
 
 std::string diamonds(int64_t price) {

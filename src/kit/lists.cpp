@@ -15,8 +15,7 @@ namespace kelbrin {
 
 // ── Cards ───────────────────────────────────────────────────────────────────────────────────────
 
-CardGrid::CardGrid(int columns) {
-  this->columns(columns);
+CardGrid::CardGrid(int columns) : Spread(0, columns, UiKit::GAP_LIST) {
   look("UiGridList");
 }
 
@@ -143,9 +142,13 @@ EmptyState* EmptyState::text(Text text) {
 }
 
 void EmptyState::on_enter() {
-  later([this] {
-    if (!above<ScrollArea>()) return;
-    for (Element* e = this; e && !e->is(Kind::SCROLL_AREA); e = e->parent()) {
+  UiKit::take_free_height(this);
+}
+
+void UiKit::take_free_height(Control* element) {
+  element->later([element] {
+    if (!element->above<ScrollArea>()) return;
+    for (Element* e = element; e && !e->is(Kind::SCROLL_AREA); e = e->parent()) {
       if (e->is(Kind::CONTROL)) static_cast<Control*>(e)->expand_y()->fit_y(Fit::FILL);
     }
   });

@@ -12,12 +12,14 @@
 #include "engine/containers.h"
 #include "engine/label.h"
 #include "kit/content_button.h"
+#include "kit/spread.h"
 #include "kit/ui_items.h"
 
 namespace kelbrin {
 
-class CardGrid : public Grid {
+class CardGrid : public Spread {
  public:
+  // At most so many stand in a line.
   explicit CardGrid(int columns = 4);
   std::string_view kind() const override { return "CardGrid"; }
   // Off: nothing stays chosen, every press is told.
@@ -98,5 +100,10 @@ class LoadingRows : public Column {
   BoxRef row_style_;
   double time_ = 0;
 };
+
+namespace UiKit {
+// Gives an element the height that its page leaves free.
+void take_free_height(Control* element);
+}  // namespace UiKit
 
 }  // namespace kelbrin

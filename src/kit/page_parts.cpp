@@ -54,9 +54,8 @@ std::unique_ptr<PairRow> title_row(Text title, Text aside, const Color& aside_co
 
 Row* item_row(Element* container, const TileRow& item, const Color& note_color) {
   constexpr double TILE = 84;
-  constexpr Edges PADDING{GAP, 18, GAP, 18};
   Panel* panel = container->add<Panel>()->look("CardPanel")->pointer(Pointer::PASS);
-  Row* row = panel->add<Margins>(PADDING)->add<Row>()->gap(16);
+  Row* row = panel->add<Margins>()->look(CARD_ROOM)->add<Row>()->gap(16);
   row->add<TileIcon>(item, TILE)->fit_y(Fit::CENTRE);
   Column* texts = row->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
   texts->least({TITLE_WIDTH, 0});

@@ -3,7 +3,9 @@
 
 #include <algorithm>
 
+#include "engine/tree.h"
 #include "kit/ui_kit.h"
+#include "kit/view_shape.h"
 
 namespace kelbrin {
 
@@ -63,7 +65,8 @@ void Segmented::changed() {
 
 namespace {
 constexpr std::string_view BADGE = "TabBadge";
-}
+constexpr double ICON_GAP = 4;
+}  // namespace
 
 TabStrip* TabStrip::on_look(std::string_view look) {
   on_look_ = look;
@@ -72,14 +75,31 @@ TabStrip* TabStrip::on_look(std::string_view look) {
 }
 
 void TabStrip::build(Button& button, const Option& option) {
-  button.clipped()->least({0, static_cast<double>(TAB_OFF_PX + (option.icon ? ICON_PX : 0))});
-  if (option.icon) button.icon(option.icon)->icon_side(Button::Icon::ABOVE)->icon_fits();
+  button.clipped()->least({0, TAB_OFF_PX});
+  if (option.icon) button.icon(option.icon)->icon_fits();
   button.resized.connect(this, &TabStrip::fit_captions);
 }
 
 void TabStrip::show_chosen(Button& button, bool on) {
   button.look(on ? std::string_view(on_look_) : "SegmentOff");
   UiKit::tab_arrow(&button, on && arrow_);
+}
+
+void TabStrip::on_enter() {
+  tree()->view_resized.connect(this, &TabStrip::fit_shape);
+  fit_shape();
+}
+
+void TabStrip::fit_shape() {
+  const Vec2 view = in_tree() ? tree()->view_size() : Vec2{};
+  const bool low = view.x > view.y && is_low(view);
+  for (const Entry& entry : entries()) {
+    if (!entry.button->icon()) continue;
+    const bool beside = low && !entry.button->text().empty();
+    entry.button->icon_side(beside ? Button::Icon::LEFT : Button::Icon::ABOVE)
+        ->least({0, static_cast<double>(TAB_OFF_PX + (low ? 0 : ICON_PX))});
+  }
+  fit_captions();
 }
 
 void TabStrip::fit_captions() {
@@ -90,7 +110,8 @@ void TabStrip::fit_captions() {
     for (const Entry& entry : entries()) {
       const Button& tab = *entry.button;
       const Box* box = tab.look_box("normal");
-      const double room = tab.size().x - (box ? box->margin_size().x : 0);
+      double room = tab.size().x - (box ? box->margin_size().x : 0);
+      if (tab.icon() && tab.icon_side() == Button::Icon::LEFT) room -= tab.icon_rect().w + ICON_GAP;
       if (room <= 0) return;  // not laid out yet
       TextStyle style = tab.text_style();
       for (;; --size) {

@@ -15,7 +15,7 @@ namespace kelbrin {
 struct Option {
   std::string id;
   Text title;
-  TextureRef icon = {};  // tabs only: above the caption
+  TextureRef icon = {};  // tabs only
 };
 
 // Shared by both: buttons by id, of which one is chosen.
@@ -59,7 +59,8 @@ class Segmented : public Selector {
   void changed() override;
 };
 
-// All captions share the largest size at which each of them fits.
+// All captions share the largest size at which each of them fits. Icons stand above them, in low
+// views beside them.
 class TabStrip : public Selector {
  public:
   static constexpr int TAB_ON_PX = 60, TAB_OFF_PX = 60;  // heights
@@ -77,9 +78,11 @@ class TabStrip : public Selector {
  protected:
   void build(Button& button, const Option& option) override;
   void show_chosen(Button& button, bool on) override;
-  void changed() override { fit_captions(); }
+  void changed() override { fit_shape(); }
+  void on_enter() override;
 
  private:
+  void fit_shape();
   void fit_captions();
   std::string on_look_ = "SectionTabOn";
   bool arrow_ = true;

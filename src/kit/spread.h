@@ -12,6 +12,8 @@ class Spread : public Container {
   // The least width of a column, and the room between lines.
   explicit Spread(double least = 480, int most_columns = 2, double apart = UiKit::GAP);
   std::string_view kind() const override { return "Spread"; }
+  // Keeps the greatest number of columns, however narrow they get.
+  Spread* all_columns(bool on);
 
  protected:
   double width_of(bool natural) const override;
@@ -19,11 +21,13 @@ class Spread : public Container {
   void arrange() override;
 
  private:
+  double across() const;
   int columns(double width) const;
   double walk(double width, bool place) const;
   double least_;
   int most_;
   double apart_;
+  bool all_columns_ = false;
 };
 
 }  // namespace kelbrin

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/grouped_number.h"
 #include "core/text.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/items.h"
@@ -16,7 +17,7 @@ namespace {
 constexpr std::string_view HERO = "hero:";
 
 std::string times(int64_t amount) {
-  return amount > 1 ? "×" + std::to_string(amount) : std::string();
+  return amount > 1 ? "×" + grouped_number(amount) : std::string();
 }
 
 std::string packaged(std::string path) {

@@ -202,7 +202,7 @@ void AlliancePage::show_tech() {
         ->font(Font::bold());
     texts->add(label(bonus_name(tech.key) + " +" + std::to_string(percent) + "%", 22, GOLD, true));
     about->add(progress(static_cast<double>(xp), static_cast<double>(need),
-                        std::to_string(xp) + " / " + std::to_string(need)));
+                        Chrome::grouped_number(xp) + " / " + Chrome::grouped_number(need)));
     about->add(button(I18n::fmt("%s gold"_t, {Res::short_text(price.num(Res::GOLD))}), GOLDEN))
         ->disabled(level >= tech.max || donates <= 0 || !core.can_pay(price))
         ->on_press([id = tech.id] { game().act("alliance_donate", {{"tech", id}}); });

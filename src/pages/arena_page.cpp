@@ -13,6 +13,7 @@
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
 #include "kit/raised_box.h"
+#include "kit/view_shape.h"
 #include "pages/unit_view_3d.h"
 #include "shell/client.h"
 
@@ -22,7 +23,7 @@ using namespace UiKit;
 
 namespace {
 
-constexpr double STAGE_H = 230, ROW_H = 92;
+constexpr double STAGE_H = 230, LOW_STAGE_H = 150, ROW_H = 92;
 
 BoxRef row_box(const Color& top, const Color& below, const Color& border) {
   auto box = std::make_shared<RaisedBox>(BoxLook{.fill = top,
@@ -64,7 +65,8 @@ void add_general(Element* place, const Dict& general, const BoxRef& box) {
                   ->least({0, ROW_H})
                   ->add<Row>()
                   ->gap(18);
-  line->add(label(rank > 0 ? std::to_string(rank) : "—", leads ? 38 : 26, leads ? GOLD : TEXT))
+  line->add(label(rank > 0 ? Chrome::grouped_number(rank) : "—", leads ? 38 : 26,
+                  leads ? GOLD : TEXT))
       ->font(Font::bold())
       ->align(TextAlign::CENTRE)
       ->least({64, 0});
@@ -79,7 +81,8 @@ void add_general(Element* place, const Dict& general, const BoxRef& box) {
           label(I18n::fmt("Tank: %s"_t, {std::string(Tech::name_of(general.view("tank")).shown())}),
                 19, DIM))
       ->ellipsis();
-  line->add(label("★ " + std::to_string(general.whole("stars")), 25, GOLD))->font(Font::bold());
+  line->add(label("★ " + Chrome::grouped_number(general.whole("stars")), 25, GOLD))
+      ->font(Font::bold());
 }
 
 // For pictures and demonstrations without a server.
@@ -140,7 +143,9 @@ void ArenaPage::show_tank() {
   const std::string chosen = net().duels.arena_tank();
   Column* about = body_->side()->add<Column>()->gap(GAP_TIGHT);
   if (const ModuleFile model = UnitView3D::tank(chosen); !model.path.empty()) {
-    body_->keep("model of " + chosen, about, [&] { return UnitView3D::make(model, STAGE_H); });
+    const bool above_list = !body_->has_columns();
+    body_->keep("model of " + chosen, about, [&] { return UnitView3D::make(model); })
+        ->least({0, above_list && is_low(tree()->view_size()) ? LOW_STAGE_H : STAGE_H});
   }
   about->add(label(Tech::name_of(chosen), 26))->font(Font::bold())->align(TextAlign::CENTRE);
   body_->keep("tanks", about, [this] { return tank_picker(); })->select(chosen);

@@ -10,6 +10,7 @@
 #include "game/rules/item_rules.h"
 #include "kit/page_parts.h"
 #include "kit/timer_bar.h"
+#include "kit/view_shape.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -73,9 +74,9 @@ void BuildingPage::fill() {
   title_changed(Buildings::name_of(type_));
   const View<Job> job = BaseRules::build_of(game().core, slot_);
   const bool grows = job.empty() && level_ < Buildings::MAX_LEVEL;
-  const Vec2 view = tree()->view_size();
-  // On wide screens needs and cost fill the column, so the effect goes below a smaller picture.
-  show_about(grows && view.x > view.y ? 150 : 300);
+  const bool low = is_low(tree()->view_size());
+  // In low views needs and cost fill the column, so the effect goes below a smaller picture.
+  show_about(grows && low ? 150 : 300);
   if (!job.empty()) show_build(job);
   show_effect(grows ? body_->side() : body_->column());
   if (!grows) return;
@@ -185,13 +186,6 @@ void BuildingPage::show_build(const View<Job>& job) {
       section(body_->column(), I18n::fmt("Building: Lv. %d"_t, {job.whole("to", level_ + 1)}));
   rows->add<TimerBar>(job.num("total"), left)->ended.connect(*body_, [this] { body_->refresh(); });
 
-  if (AllianceRules::can_request(core, timer)) {
-    body_->decide("Alliance help"_t, GREEN)->on_press([timer] {
-      game().act("alliance_help_request", {{"timer", timer}});
-    });
-  } else if (AllianceRules::requested(core, timer)) {
-    rows->add(remark("Allies are helping"_t, OK));
-  }
   if (left() <= BaseRules::free_seconds(core)) {
     body_->decide("Free"_t, GREEN)->on_press([this] {
       game().act("build_free", {{"slot", slot_}});
@@ -200,6 +194,13 @@ void BuildingPage::show_build(const View<Job>& job) {
     body_->decide("Speed up"_t, GREEN)->on_press([this, timer] {
       page_requested("screen.speedup", {{"timer", timer}});
     });
+  }
+  if (AllianceRules::can_request(core, timer)) {
+    body_->decide("Alliance help"_t, GREEN)->on_press([timer] {
+      game().act("alliance_help_request", {{"timer", timer}});
+    });
+  } else if (AllianceRules::requested(core, timer)) {
+    rows->add(remark("Allies are helping"_t, OK));
   }
 }
 

@@ -14,6 +14,7 @@
 #include "kit/page_parts.h"
 #include "kit/spread.h"
 #include "kit/tiles.h"
+#include "kit/view_shape.h"
 #include "pages/hero_lineup.h"
 #include "shell/client.h"
 
@@ -111,7 +112,7 @@ void HeroesPage::fill() {
 }
 
 void HeroesPage::show_roster() {
-  constexpr int CARD_H = 252;
+  const int card_height = body_->has_columns() ? 224 : 252;
   const GameCore& core = game().core;
   std::vector<TileRow> cards;
   int64_t owned = 0;
@@ -129,7 +130,7 @@ void HeroesPage::show_roster() {
     }
   }
   CardGrid* grid = body_->column()->add<CardGrid>(roster_columns(tree()->view_size().x));
-  grid->selects(false)->card_height(CARD_H)->set_items(cards);
+  grid->selects(false)->card_height(card_height)->set_items(cards);
   grid->picked.connect(*this, [this](const std::string& hero) { body_->enter(hero); });
   body_->column()->add(
       remark(I18n::fmt("%d of 12 in the lineup. Recruiting gives new heroes."_t, {owned}), DIM));
@@ -138,13 +139,13 @@ void HeroesPage::show_roster() {
 // ── One hero ────────────────────────────────────────────────────────────────────────────────────
 
 void HeroesPage::show_hero(const Hero& hero) {
-  constexpr double TILE = 200;
+  const double tile = is_low(tree()->view_size()) ? 140 : 200;
   const GameCore& core = game().core;
   const bool owned = HeroRules::owned(core, hero.id);
   const int64_t level = HeroRules::level(core, hero.id), star = HeroRules::stars(core, hero.id);
   Column* about = card(body_->side());
   Row* head = about->add(row());
-  head->add<TileIcon>(hero_tile(hero.id), TILE);
+  head->add<TileIcon>(hero_tile(hero.id), tile);
   Column* texts = head->add<Column>()->gap(4)->align(Fit::CENTRE)->expand_x();
   texts->add(label(hero.name, 30, TEXT, true))->font(Font::bold());
   texts->add(label(hero.title, 21, DIM, true));
@@ -191,7 +192,7 @@ void HeroesPage::show_training(const Hero& hero) {
   Row* manuals = body_->column()->add(row(GAP_TIGHT));
   for (std::string_view item : MANUALS) {
     const int64_t count = core.item_count(item);
-    manuals->add(button(Items::tag_of(item) + " ×" + std::to_string(count)))
+    manuals->add(button(Items::tag_of(item) + " ×" + Chrome::grouped_number(count)))
         ->disabled(capped || count <= 0)
         ->expand_x()
         ->on_press([id = hero.id, item] {
@@ -255,7 +256,7 @@ void HeroesPage::show_lineup() {
   const bool free_heroes = !HeroLineup::free(core).empty();
   const bool full = lineup.size() >= HeroLineup::PLACES;
   head_card(
-      body_->side(),
+      body_->has_columns() ? body_->side() : body_->more(),
       {.title = "What is the lineup"_t,
        .about =
            "The lineup is up to three heroes who lead your troops into battle: in conquest, "
@@ -373,7 +374,7 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
   const bool normal = mode.id == "normal";
   const int64_t tokens = core.item_count(mode.token);
   Column* rows = section(modes, std::move(title));
-  rows->add(pair("Tokens"_t, std::to_string(tokens), TEXT));
+  rows->add(pair("Tokens"_t, Chrome::grouped_number(tokens), TEXT));
   rows->add(pair("No token"_t, I18n::fmt("%d ◆ per pull"_t, {mode.diamonds}), TEXT));
   if (normal) {
     free_time_ = rows->add(pair("Free"_t, {}, GOLD))->value();

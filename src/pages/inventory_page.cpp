@@ -60,7 +60,7 @@ void InventoryPage::on_ready() {
 }
 
 void InventoryPage::fill() {
-  constexpr size_t COLUMNS = 4;
+  constexpr int COLUMNS = 4;
   std::vector<TileRow> rows = owned(game().core, body_->view());
   if (rows.empty()) {
     body_->column()->add(empty("Nothing here yet."_t));
@@ -68,7 +68,6 @@ void InventoryPage::fill() {
   }
   if (std::ranges::find(rows, item_, &TileRow::id) == rows.end()) item_ = rows.front().id;
   show_item();
-  while (rows.size() < COLUMNS) rows.push_back({.spacer = true});
   auto* grid = body_->column()->add<CardGrid>(COLUMNS);
   grid->set_items(rows);
   grid->select(item_);
@@ -129,7 +128,7 @@ void InventoryPage::offer_use(int64_t have) {
   for (const int64_t count : counts) {
     const bool all = count == have && have > 1;
     body_
-        ->decide(all ? I18n::fmt("All (%d)"_t, {count}) : "×" + std::to_string(count),
+        ->decide(all ? I18n::fmt("All (%d)"_t, {count}) : "×" + grouped_number(count),
                  count == 1 ? LIGHT : DARK)
         ->on_press(
             [item = item_, count] { game().act("use_item", {{"item", item}, {"count", count}}); });

@@ -83,7 +83,7 @@ void ProfilePage::show_head() {
   }
   rows->add(pair("HQ"_t, I18n::fmt("Lv. %d"_t, {BaseRules::hq(core)}), TEXT));
   if (Features::on("vip")) rows->add(pair("VIP"_t, std::to_string(VipRules::level(core)), TEXT));
-  rows->add(pair("Day of service"_t, std::to_string(GameDays::account_day(core)), TEXT));
+  rows->add(pair("Day of service"_t, grouped_number(GameDays::account_day(core)), TEXT));
 
   Row* links = about->add(row(GAP_BLOCK))->align(Fit::CENTRE);
   links->add(link("Change avatar"_t))->on_press([this] { pick_face(); });

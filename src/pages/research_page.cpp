@@ -1,5 +1,6 @@
 #include "pages/research_page.h"
 
+#include "engine/tree.h"
 #include "game/catalogue/research.h"
 #include "game/i18n.h"
 #include "game/rules/base_rules.h"
@@ -9,6 +10,7 @@
 #include "kit/page_parts.h"
 #include "kit/selectors.h"
 #include "kit/timer_bar.h"
+#include "kit/view_shape.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -18,7 +20,7 @@ using namespace UiKit;
 namespace {
 
 constexpr std::string_view LAB = "lab";
-constexpr int COLUMNS = 3, CARD_H = 150;
+constexpr int COLUMNS = 3, CARD_H = 150, LOW_CARD_H = 132;
 constexpr Color DONE{0.12f, 0.3f, 0.2f}, OPEN{0.1f, 0.2f, 0.32f}, LOCKED{0.12f, 0.13f, 0.15f};
 
 TileRow node_card(const ResearchNode& node) {
@@ -54,6 +56,7 @@ Text ResearchPage::info_text() const {
 
 void ResearchPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
+  body_->side_share(0.55);  // the tree
   body_->refresh_on(game().changed, {ChangeTopic::RESEARCH, ChangeTopic::RES, ChangeTopic::SLOTS,
                                      ChangeTopic::ALL});
   std::vector<Option> branches;
@@ -84,7 +87,9 @@ void ResearchPage::show_tree() {
   for (const ResearchNode& node : Research::in_branch(body_->view())) {
     cards.at(static_cast<size_t>(node.row * COLUMNS + node.col)) = node_card(node);
   }
-  CardGrid* grid = body_->side()->add<CardGrid>(COLUMNS)->card_height(CARD_H);
+  CardGrid* grid = body_->side()->add<CardGrid>(COLUMNS)->card_height(
+      is_low(tree()->view_size()) ? LOW_CARD_H : CARD_H);
+  grid->all_columns(true);
   grid->set_items(cards);
   grid->select(node_);
   grid->picked.connect(*this, [this](const std::string& node) {

@@ -98,9 +98,10 @@ void SpeedupPage::show_items(double left) {
     tile.note = I18n::fmt("Have: %d · cuts %s"_t, {have, duration_text(cuts)});
     Row* row = item_row(column, tile);
     const auto add_use = [&](int64_t count, std::string_view role) {
-      row->add(small_button("×" + std::to_string(count), role))->on_press([this, item, count] {
-        game().act("speed_item", {{"item", item}, {"count", count}, {"timer", timer_}});
-      });
+      row->add(small_button("×" + Chrome::grouped_number(count), role))
+          ->on_press([this, item, count] {
+            game().act("speed_item", {{"item", item}, {"count", count}, {"timer", timer_}});
+          });
     };
     // The green button ends the timer, or comes closest to it.
     add_use(1, need > 1 ? DARK : GREEN);

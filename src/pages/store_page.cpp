@@ -38,7 +38,8 @@ std::unique_ptr<Button> purchase(std::string_view product, std::string_view pric
 // Answers the button that buys it. A discount is told instead of what the item is for.
 Button* offer(Element* place, std::string_view item, int64_t count, int64_t discount, Text price) {
   TileRow tile = UiItems::tile(item, count);
-  if (count > 1) tile.title = std::string(tile.title.shown()) + " ×" + std::to_string(count);
+  if (count > 1)
+    tile.title = std::string(tile.title.shown()) + " ×" + Chrome::grouped_number(count);
   tile.note = discount > 0 ? Text(I18n::fmt("%d%% off"_t, {discount})) : Items::about(item);
   return item_row(place, tile, discount > 0 ? OK : DIM)->add(price_tag(std::move(price)));
 }
@@ -103,15 +104,16 @@ void StorePage::show_packs() {
 }
 
 void StorePage::show_diamonds() {
-  constexpr double PICTURE = 116;
+  // Both lines of packs are in view on a tablet, too.
+  const double picture_side = body_->has_columns() ? 80 : 116;
   auto* packs = body_->column()->add<Spread>(260, 3);
   for (const DiamondPack& pack : Shop::DIAMOND_PACKS) {
     const bool first = ShopRules::bought(game().core, pack.id) == 0;
     const int64_t bonus = pack.bonus * (first ? 2 : 1);
     Column* about = card(packs, 6);
-    auto picture = icon(Texture::load("items/" + std::string(pack.id) + "/icon.png"), PICTURE);
+    auto picture = icon(Texture::load("items/" + std::string(pack.id) + "/icon.png"), picture_side);
     picture->fit(Fit::CENTRE);
-    about->add(stage(std::move(picture), PICTURE + 8));
+    about->add(stage(std::move(picture), picture_side + 8));
     about->add(label(Chrome::grouped_number(pack.diamonds), 32, GOLD))
         ->font(Font::bold())
         ->align(TextAlign::CENTRE);

@@ -73,16 +73,18 @@ void show_weapons(Column* card, std::string_view kind) {
   if (!tank) return;
   for (int star = 1; star <= TankKind::STARS; ++star) {
     if (star > 1) card->add<Plate>()->look("RowRule")->pointer(Pointer::IGNORE);
-    const std::string name(tank->weapons[star - 1].name.shown());
-    auto row = std::make_unique<PairRow>(label(stars(star, star) + " " + name, 20, DIM),
-                                         label(weapon_text(kind, star), 20));
-    card->add(std::move(row));
+    const Weapon weapon = TankStats::weapon(kind, star);
+    Column* rows = card->add<Column>()->gap(0);
+    Row* line = rows->add(row(8));
+    line->add(label(stars(star, star), 20, GOLD))->fit_y(Fit::BEGIN);
+    line->add(title_row(tank->weapons[star - 1].name, weapon.damage, TEXT, 22))->expand_x();
+    rows->add(label(weapon.more, 18, DIM, true));
   }
 }
 
 }  // namespace
 
-std::string weapon_text(std::string_view kind, int star) {
+Weapon weapon(std::string_view kind, int star) {
   const auto tables = DuelBalance::tables();
   const TankKind* known = Tanks::find(kind);
   if (!known || !tables->has_tank(kind)) return {};
@@ -95,10 +97,10 @@ std::string weapon_text(std::string_view kind, int star) {
   const std::string reload = number(weapon.reload);
   std::vector<std::string> parts;
   if (weapon.burn > 0) {
-    parts = {I18n::fmt("%s/s"_t, {damage}), I18n::fmt("fire %s s"_t, {number(weapon.burn)}),
-             I18n::fmt("reload %s s"_t, {reload})};
+    damage = I18n::fmt("%s/s"_t, {damage});
+    parts = {I18n::fmt("fire %s s"_t, {number(weapon.burn)}), I18n::fmt("reload %s s"_t, {reload})};
   } else {
-    parts = {damage, I18n::fmt("%s s"_t, {reload})};
+    parts = {I18n::fmt("%s s"_t, {reload})};
   }
   // Shells without a range of their own fly as far as any.
   if (known->weapons[star - 1].row.has("range")) {
@@ -117,7 +119,7 @@ std::string weapon_text(std::string_view kind, int star) {
   if (const double left = slowing(*tables, weapon); left < 1) {
     parts.push_back("−" + percent(1 - left));
   }
-  return joined(parts);
+  return {damage, joined(parts)};
 }
 
 std::unique_ptr<Spread> numbers(std::string_view kind) {
@@ -130,7 +132,7 @@ std::unique_ptr<Spread> numbers(std::string_view kind) {
   const auto show = [&](MessageId name, std::string value, const Color& color = GOLD) {
     rows->add(pair(name, std::move(value), color, SIZE));
   };
-  show("Armor"_t, std::to_string(to_nearest(tank.hp)));
+  show("Armor"_t, Chrome::grouped_number(to_nearest(tank.hp)));
   if (tank.star_hp > 0) show("Armor per star"_t, "+" + percent(tank.star_hp), OK);
   show("Speed"_t, times(tank.speed));
   show("Hull turn"_t, times(tank.turn));

@@ -17,7 +17,10 @@ std::unique_ptr<Spread> numbers(std::string_view kind);
 // program runs.
 void fill(Element* container, std::string_view kind);
 
-// "2 × 12 · 1,6 s": damage, reload and whatever else the tank's weapon of that star does.
-std::string weapon_text(std::string_view kind, int star);
+// What the tank's weapon of that star does: "2 × 12", and "1,6 s · 7 cells · blast".
+struct Weapon {
+  std::string damage, more;
+};
+Weapon weapon(std::string_view kind, int star);
 
 }  // namespace kelbrin::TankStats

@@ -131,7 +131,7 @@ void TroopsPage::show_class(std::string_view cls) {
   if (level <= 0) {
     show_missing(about, building, "Building not built yet."_t);
   } else {
-    about->add(pair("Training batch"_t, std::to_string(Buildings::batch(level)), TEXT));
+    about->add(pair("Training batch"_t, Chrome::grouped_number(Buildings::batch(level)), TEXT));
     about->add(pair("Class"_t, tr(tab.title) + " — " + tr(tab.beats)));
   }
   const View<Job> job = ArmyRules::training(core, building);
@@ -189,7 +189,7 @@ void TroopsPage::show_tier(std::string_view cls) {
   rows->add(pair("Attack"_t, grouped(stats.atk), TEXT));
   rows->add(pair("Defense"_t, grouped(stats.def), TEXT));
   rows->add(pair("Health"_t, grouped(stats.hp), TEXT));
-  rows->add(pair("Soldier power"_t, std::to_string(Troops::power(troop)), TEXT));
+  rows->add(pair("Soldier power"_t, Chrome::grouped_number(Troops::power(troop)), TEXT));
   rows->add(pair("In army"_t, grouped(double(ArmyRules::count(core, troop))), TEXT));
   const std::string_view building = Troops::building(cls);
   if (tier_ <= ArmyRules::highest_tier(core, cls)) {

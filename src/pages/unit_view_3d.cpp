@@ -9,15 +9,15 @@ namespace kelbrin {
 
 namespace {
 
-// So narrow that the tank fills the view, and its gun stays inside while it turns.
-constexpr ModelCamera CAMERA{.from = {4, 3, 4}, .to = {0, 0.25, 0}, .angle = 20};
+// So narrow that the tank fills the view, and its gun just stays inside while it turns.
+constexpr ModelCamera CAMERA{.from = {4, 3, 4}, .to = {0, 0.32, 0}, .angle = 18};
 // 50° from above, 35° from the side.
 constexpr ModelLight LIGHT{.direction = {0.369, -0.766, -0.527},
                            .energy = 1.3,
                            .ambient = {0.62f, 0.64f, 0.7f},
                            .ambient_energy = 0.95,
                            .ground = {0.48f, 0.50f, 0.60f}};
-constexpr double SHAPE = 1.3;  // least width for a height of 1
+constexpr double SHAPE = 1.47;  // least width for a height of 1
 
 }  // namespace
 
@@ -63,7 +63,9 @@ void UnitView3D::on_draw(Canvas& canvas) {
   constexpr Color POOL = Color::rgb(0x2B83B4), PALE = Color::rgb(0xA9DBF5);
   constexpr double FLOOR = 0.63;  // share of the height at which the middle of the floor lies
   constexpr int POINTS = 72;
-  const Vec2 room = size(), middle{room.x / 2, FLOOR * room.y}, half{0.43 * room.x, 0.23 * room.y};
+  const double tank = model_height();
+  const Vec2 room{size().x, tank}, middle{room.x / 2, (size().y - tank) / 2 + FLOOR * tank};
+  const Vec2 half{0.43 * room.x, 0.23 * room.y};
   const auto light = [&](Vec2 reach, const Color& color) {
     canvas.set_transform(Transform::move(middle) * Transform::scale(reach));
     draw_glow(canvas, {}, 1, color);
@@ -86,13 +88,16 @@ void UnitView3D::on_draw(Canvas& canvas) {
     rim.push_back(middle + Vec2::from_angle(TAU * i / POINTS) * half);
   canvas.stroke(rim, PALE.with_opacity(0.14f), 11);
   canvas.stroke(rim, PALE.with_opacity(0.30f), 3);
-  const double tank = std::min(room.y, room.x / SHAPE);
   light(Vec2{0.50, 0.17} * tank, Color{0, 0.03f, 0.07f, 0.75f});
 }
 
 // In a narrow place it gets smaller instead of losing its ends.
+double UnitView3D::model_height() const {
+  return std::min(size().y, size().x / SHAPE);
+}
+
 void UnitView3D::on_resized() {
-  const double height = std::min(size().y, size().x / SHAPE);
+  const double height = model_height();
   if (picture_) picture_->place({0, (size().y - height) / 2, size().x, height});
 }
 

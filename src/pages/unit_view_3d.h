@@ -37,6 +37,7 @@ class UnitView3D : public Control {
 
  private:
   void show(ModelRef model);
+  double model_height() const;
 
   LoadingRef coming_;
   ModelPicture* picture_ = nullptr;

@@ -1,6 +1,7 @@
 #include "pages/vehicles_page.h"
 
 #include "duel/duel_effects.h"
+#include "kit/lists.h"
 #include "kit/module_art.h"
 #include "kit/selectors.h"
 #include "pages/tank_stats.h"
@@ -33,14 +34,16 @@ void VehiclesPage::on_ready() {
 }
 
 void VehiclesPage::fill() {
-  constexpr double MODEL_HEIGHT = 190;
+  const double least_height = body_->has_columns() ? 150 : 244;
   const std::string kind = body_->view();
   if (kind.empty()) return;  // no tank at all
   const TankLook& look = DuelEffects::tank(kind);
   Column* about = UiKit::card(body_->side(), UiKit::GAP_TIGHT);
   auto* stage = about->add<Container>();  // the name lies on it
   if (const ModuleFile model = UnitView3D::tank(kind); !model.path.empty()) {
-    body_->keep("model of " + kind, stage, [&] { return UnitView3D::make(model, MODEL_HEIGHT); });
+    body_->keep("model of " + kind, stage, [&] { return UnitView3D::make(model); })
+        ->least({0, least_height});
+    UiKit::take_free_height(stage);
   }
   stage->add(UiKit::label(look.name, 28))->font(Font::bold())->fit_y(Fit::BEGIN);
   if (!look.about.empty()) about->add(UiKit::label(look.about, 22, UiKit::DIM, true));

@@ -57,13 +57,15 @@ class Search {
   void check_text(const Label& label) {
     const std::string text(label.text().shown());
     const Box* box = label.look_box("panel");
-    const Vec2 room = label.size() - (box ? box->margin_size() : Vec2{});
-    if (text.empty() || !check_words(text, label.text_style(), room.x)) return;
-    // A label that wraps gets higher when it gets narrow.
-    const Vec2 line = text_size(text, label.text_style());
-    const bool wraps = label.least_height(1) > label.least_height(line.x + 1e3) + SLACK;
-    const double height = wraps ? text_size(text, label.text_style(), float(room.x)).y : line.y;
-    if ((!wraps && line.x > room.x + SLACK) || height > room.y + SLACK) {
+    const double room = label.size().x - (box ? box->margin_size().x : 0);
+    if (text.empty()) return;
+    // A label that wraps gets higher when it gets narrow, and its words may get smaller.
+    const bool wraps = label.least_height(1) > label.least_height(1e4) + SLACK;
+    TextStyle style = label.text_style();
+    if (wraps) style.size *= 0.75f;
+    if (!check_words(text, style, room)) return;
+    if ((!wraps && text_size(text, style).x > room + SLACK) ||
+        label.least_height(label.size().x) > label.size().y + SLACK) {
       add("a text is cut: \"" + text + "\"");
     }
   }

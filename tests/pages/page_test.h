@@ -39,6 +39,7 @@ class PageTest : public testing::Test {
     add_pages();
     window = root().add<PageWindow>()->fill();
     window->fit({});
+    app->tree().view_resized.connect(*window, [this] { window->fit({}); });
     window->page_requested.connect(*window, [this](PageName screen, const Dict& with) {
       asked_page = screen;
       asked_with = with;

@@ -42,14 +42,14 @@ TEST_F(VehiclesPages, the_chosen_section_holds_for_all_tanks) {
                                  {"arrive", now + 900},
                                  {"travel", 900}}});
   open("screen.tech", {{"tank", first.id}});
-  EXPECT_TRUE(reads(TankStats::weapon_text(first.id, 1)));
+  EXPECT_TRUE(reads(TankStats::weapon(first.id, 1).more));
   press("Expedition");
-  EXPECT_FALSE(reads(TankStats::weapon_text(first.id, 1)));
+  EXPECT_FALSE(reads(TankStats::weapon(first.id, 1).more));
   EXPECT_TRUE(reads("On a march now."));
   press(Tanks::kinds()[1].name.shown());
-  EXPECT_FALSE(reads(TankStats::weapon_text(Tanks::kinds()[1].id, 1)));
+  EXPECT_FALSE(reads(TankStats::weapon(Tanks::kinds()[1].id, 1).more));
   press("Arena");
-  EXPECT_TRUE(reads(TankStats::weapon_text(Tanks::kinds()[1].id, 1)));
+  EXPECT_TRUE(reads(TankStats::weapon(Tanks::kinds()[1].id, 1).more));
 }
 
 }  // namespace

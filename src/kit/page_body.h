@@ -15,9 +15,9 @@
 //   }
 //   bool HeroesPage::go_back() { return body_->back_to("hub"); }
 //
-// In low views from 960 units on, `side` stands beside `column` and each of them scrolls by itself;
-// else they lie above each other. There a foot with numbers spans both: numbers left, buttons
-// right. The gaps and edges of each shape stand in page_room.h.
+// From 960 units on, `side` stands beside `column` and each of them scrolls by itself; a foot with
+// numbers spans both, numbers left, buttons right. In narrower views all of it lies above each
+// other. The gaps and edges of each shape stand in page_room.h.
 #pragma once
 
 #include <array>
@@ -45,8 +45,8 @@ class PageBody : public Column {
   std::string_view kind() const override { return "PageBody"; }
   // Lets a single column have the whole width too: for grids.
   PageBody* full_width(bool on);
-  // Is there room for a side beside the column? The page is filled again when
-  // that changes, or the shape of the view.
+  // Is there room for a side beside the column? The page is filled again when that changes, or the
+  // shape of the view.
   bool has_columns() const { return has_columns_; }
   // Of the width, when the side stands beside the column.
   PageBody* side_share(double share);

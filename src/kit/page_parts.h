@@ -6,9 +6,9 @@
 //   Row* gem = item_row(body_->column(), UiItems::tile("speed_1h", 3));
 //   gem->add(small_button("Use"_t, GREEN))->on_press(…);
 //
-// Others with a file of their own: amounts with a slider (amount_row.h), running jobs
-// (timer_bar.h), chat messages (chat_row.h), lists by id (lists.h), tabs (selectors.h), cards side
-// by side (spread.h).
+// Others with a file of their own: amounts with a slider (amount_row.h), the numbers that decide
+// (figures.h), running jobs (timer_bar.h), chat messages (chat_row.h), lists by id (lists.h), tabs
+// (selectors.h), cards side by side (spread.h).
 #pragma once
 
 #include "kit/ui_items.h"

@@ -28,12 +28,12 @@ PairRow::PairRow(std::unique_ptr<Label> key, std::unique_ptr<Label> value) {
 // below where their words do not fit beside each other.
 double PairRow::value_width(double width) const {
   constexpr double KEY_SHARE = 0.4;
-  const double room = width - GAP, key_word = word_width(*key_);
-  const double value = value_->natural_width();
-  if (key_->natural_width() + value <= room) return value;
-  const double value_word = word_width(*value_);
+  const double room = width - GAP;
+  const double whole_key = key_->natural_width(), value = value_->natural_width();
+  if (whole_key + value <= room) return value;
+  const double key_word = word_width(*key_), value_word = word_width(*value_);
   if (key_word + value_word > room) return BELOW;
-  const double key = std::max(std::min(key_->natural_width(), room * KEY_SHARE), key_word);
+  const double key = std::max(std::min(whole_key, room * KEY_SHARE), key_word);
   return std::clamp(room - key, value_word, std::max(value, value_word));
 }
 

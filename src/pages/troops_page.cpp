@@ -122,8 +122,10 @@ void TroopsPage::show_class(std::string_view cls) {
   const std::string_view building = Troops::building(cls);
   const std::string name = Buildings::name_of(Buildings::type_of(building));
   const int64_t level = BaseRules::level(core, building);
-  const bool low = shape() != ViewShape::UPRIGHT;
-  if (low) show_tiers(cls);  // to choose from them without scrolling
+  const View<Job> job = ArmyRules::training(core, building);
+  // Where there is little room, what can be done now comes first: choosing, or speeding up.
+  const bool tiers_first = shape() != ViewShape::UPRIGHT && job.empty();
+  if (tiers_first) show_tiers(cls);
   Column* about = head_card(
       body_->side(),
       {.title = level > 0 ? I18n::fmt("%s Lv. %d"_t, {name, level}) : name,
@@ -134,14 +136,13 @@ void TroopsPage::show_class(std::string_view cls) {
     about->add(pair("Training batch"_t, Chrome::grouped_number(Buildings::batch(level)), TEXT));
     about->add(pair("Class"_t, tr(tab.title) + " — " + tr(tab.beats)));
   }
-  const View<Job> job = ArmyRules::training(core, building);
   if (!job.empty()) {
     show_job(
         about,
         I18n::fmt("Training: %s × %d"_t, {Troops::name_of(job.view("troop")), job.whole("count")}),
         ItemRules::train_timer(building));
   }
-  if (!low) show_tiers(cls);
+  if (!tiers_first) show_tiers(cls);
   show_tier(cls);
 }
 

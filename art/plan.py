@@ -67,6 +67,7 @@ LAKES = (  # x, y, radius along and across, turn in radians
     (14, 60, 5.0, 3.4, -0.6),
     (63, 9, 4.2, 3.0, 0.4),
     (112, 42, 24, 17, 0.2),
+    (53.05, 52.95, 0.8, 0.8, 0),  # where a scrap of the bank would stand in the water
 )
 RIVERS = (  # points, width
     (((64, 62), (72, 60), (80, 56), (88, 50), (100, 45)), 3.0),

@@ -47,8 +47,8 @@ WorldLevel level_at(double zoom) {
 
 }  // namespace
 
-// From below: the routes lie under the buildings, so that no dash runs over a roof; plates lie
-// above everything, and the badges of squads above those.
+// From below: the routes lie under the buildings, so that no dash runs over a roof or a name;
+// plates lie above everything, and the badges of squads above those.
 WorldView::WorldView() {
   camera_ = add<FieldCamera>();
   camera_->name("Camera");
@@ -58,13 +58,13 @@ WorldView::WorldView() {
   ground_->name("Ground");
   marks_ = add<WorldMarks>();
   marks_->name("Marks");
-  icons_ = add<WorldIcons>(*camera_);
-  icons_->name("Icons")->visible(false);
   auto above = std::make_unique<Element>();
   above->name("Overlays");
   Element* plates = above->add<Element>()->name("Plates")->depth_sorted(true);
   routes_ = add<RouteLayer>(*camera_, *above);
   routes_->name("Routes");
+  icons_ = add<WorldIcons>(*camera_);
+  icons_->name("Icons")->visible(false);
   sites_ = add<WorldSites>(*plates);
   sites_->name("Objects");
   add(std::move(above));

@@ -20,12 +20,6 @@ class DeveloperTest : public Player {
     Player::SetUp();
     add_devtools();
   }
-  void enter_offline() {
-    open(720, 1280);
-    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
-    splash()->enter_game();
-    frames(60);
-  }
   void TearDown() override {
     DuelBalance::apply({});
     GameShell::base_v3 = true;
@@ -46,7 +40,7 @@ class DeveloperTest : public Player {
 };
 
 TEST_F(DeveloperTest, badges_open_the_sheet_and_it_leads_to_the_other_scenes) {
-  enter_offline();
+  open_game(720, 1280);
   save("devtools_badge");
   tap("Developer");
   ASSERT_TRUE(DevSheet::open());

@@ -30,10 +30,7 @@ class HudPlaces : public Player {
  protected:
   void SetUp() override {
     Player::SetUp();
-    open(360, 640);
-    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
-    splash()->enter_game();
-    frames(60);
+    open_game();
     before_ = replace_device(&device);
   }
   void TearDown() override { replace_device(before_); }

@@ -19,11 +19,7 @@ class HudTest : public Player {
  protected:
   void SetUp() override {
     Player::SetUp();
-    open(360, 640);
-    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
-    splash()->enter_game();
-    frames(60);
-    ASSERT_TRUE(scene()->as<GameShell>());
+    open_game();
   }
   std::string shown(std::string_view name) {
     Control* label = seen(name);

@@ -140,11 +140,7 @@ class Hurried : public Player {
   void TearDown() override { Features::reveal_all(false); }
 
   void begin_offline() {
-    open(360, 640);
-    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
-    splash()->enter_game();
-    frames(60);
-    ASSERT_TRUE(scene()->as<GameShell>());
+    open_game();
     prepare();
   }
   void begin_online() {

@@ -40,6 +40,14 @@ class Player : public testing::Test {
     ASSERT_TRUE(
         program->open({.title = "test", .width = width, .height = height, .offscreen = true}));
   }
+  // Straight to the base.
+  void open_game(int width = 360, int height = 640) {
+    open(width, height);
+    ASSERT_TRUE(until([this] { return splash() && splash()->ready_to_start(); }));
+    splash()->enter_game();
+    frames(60);
+    ASSERT_TRUE(scene()->as<GameShell>());
+  }
   ~Player() override {
     program.reset();
     server.reset();

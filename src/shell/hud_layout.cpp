@@ -78,11 +78,16 @@ constexpr Spot SPOTS[][3] = {
      {ACROSS_BOTTOM, {12, -276, -12, -146}}},
 };
 
+constexpr double TWO_COLUMNS = 960;
+
 }  // namespace
 
 Rect hud_room(HudPart part, Vec2 view, const Edges& safe) {
   const double width = view.x - safe.left - safe.right;
-  const auto& [anchors, offsets] = SPOTS[size_t(part)][size_t(view_shape({width, view.y}))];
+  ViewShape shape = view_shape({width, view.y});
+  // Pages of one column have a foot as high as on phones.
+  if (part == HudPart::PAGE_TOAST && width < TWO_COLUMNS) shape = ViewShape::UPRIGHT;
+  const auto& [anchors, offsets] = SPOTS[size_t(part)][size_t(shape)];
   const auto across = [&](float anchor, float offset) {
     return safe.left + anchor * width + offset;
   };

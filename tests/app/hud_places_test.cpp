@@ -10,6 +10,8 @@
 #include "shell/hud_rail.h"
 #include "shell/march_panel.h"
 #include "shell/news_banner.h"
+#include "world/world_popup.h"
+#include "world/world_view.h"
 
 namespace kelbrin {
 namespace {
@@ -139,6 +141,25 @@ TEST_F(HudPlaces, nothing_covers_another) {
           save(fill("hud_%dx%d", {int(view.x), int(view.y)}));
         }
       }
+    }
+  }
+}
+
+TEST_F(HudPlaces, cards_on_the_world_map_stand_beside_the_drawer) {
+  tap("FieldToggle");
+  ASSERT_TRUE(until([this] { return !shell().switching(); }));
+  auto& world = *shell().field()->as<WorldView>();
+  for (const Vec2 view : {Vec2{960, 720}, {1280, 720}, {1560, 720}}) {
+    hold(view);
+    hud().drawer().set_open(false);
+    world.focus(WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id);
+    frames(60);
+    hud().drawer().set_open(true);
+    frames(30);
+    const Rect card = world.card().view_rect();
+    EXPECT_FALSE(card.empty());
+    for (const char* part : {"DrawerBody", "DrawerHandle", "QuestStrip", "screen.hunt"}) {
+      EXPECT_FALSE(card.overlaps(seen(part)->view_rect())) << view.x << ' ' << part;
     }
   }
 }

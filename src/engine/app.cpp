@@ -138,9 +138,13 @@ bool App::frame(double seconds) {
     renderer.begin(screen_->target(), screen_->pixel_width(), screen_->pixel_height(), background);
     painter_.paint(tree_, renderer);
     // After `present` a window's picture cannot be read: who waits for it gets a new one. Browsers
-    // set the pace themselves and get every frame.
-    if (BROWSER_BUILD || !tree_.drawn_waits().empty()) renderer.forget_shown();
+    // may drop the picture of a resting page without a word.
+    constexpr double LONGEST_REST = 1;  // seconds
+    if (!tree_.drawn_waits().empty() || (BROWSER_BUILD && began - changed_at_ > LONGEST_REST)) {
+      renderer.forget_shown();
+    }
     changed_ = renderer.end_if_changed();
+    if (changed_) changed_at_ = began;
   }
   tree_.frame_drawn(clock().steady() - began);
   if (!unseen) screen_->present(changed_);

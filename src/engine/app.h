@@ -75,7 +75,8 @@ class App {
   int fonts_ = 0;       // that had come late at the last frame
   double painted_ = 0;  // when the last frame was
   bool quitting_ = false, quit_on_back_ = true, sound_asked_ = false;
-  bool changed_ = true;  // the last frame showed something new
+  bool changed_ = true;    // the last frame showed something new
+  double changed_at_ = 0;  // when one did
 };
 
 }  // namespace kelbrin

@@ -13,7 +13,7 @@ from scipy import ndimage
 
 import stage
 from catalogue import PROPS, VEHICLES
-from grade import bleed, grade_picture, save_png
+from grade import bleed, grade_picture, save_png, save_small
 from packing import crop_cells, pack
 from parts import Model
 
@@ -97,7 +97,7 @@ def bake_vehicle(name, headings, out, samples):
             sheet, cell, pivot = crop_cells(sheet, *grid)
             cells = {"cell": list(cell), "columns": SHEET_COLUMNS, "pivot": list(pivot)}
             record = {"file": file, **cells, **record}
-        save_png(folder / file, sheet)
+        save_small(folder / file, sheet)
     shadow = bake_shadow(name, headings, folder, min(samples, SAMPLES))
     if parts:
         parts["shadow"] = shadow

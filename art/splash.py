@@ -101,7 +101,7 @@ def bake_splash(name, out, samples, size=1.0):
     if file.suffix == ".jpg":
         image.save(file, quality=92, subsampling=0)
     else:
-        image.save(file, format="PNG", optimize=True)
+        image.save(file, format="WEBP", quality=95, method=6)
     return file
 
 

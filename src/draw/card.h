@@ -23,7 +23,7 @@ struct Renderer::Card {
   CardClock clock;
   GLuint shared = 0;
   GLuint samplers[3][3] = {};
-  ShaderRef standard = Shader::from_source("standard", "vec4 paint() { return picture_color(); }");
+  ShaderRef standard = Shader::standard();
 
   Shader::Program* program = nullptr;
   int active_unit = -1;

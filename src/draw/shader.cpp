@@ -57,29 +57,36 @@ void main() {
 )";
 
 // A negative inherited opacity marks drawing that adds light. Pictures are premultiplied; the
-// slight bias keeps them crisp when they are scaled down.
+// slight bias keeps them crisp when they are scaled down. Phones paint twice as fast with numbers
+// of half the precision, which is plenty for colours but not for places; pictures and vertex
+// colours may be data to shaders with a text of their own.
 constexpr const char* FRAGMENT = R"(
-uniform sampler2D PICTURE;
+#ifdef ONLY_COLORS
+#define TONE mediump
+#else
+#define TONE highp
+#endif
+uniform TONE sampler2D PICTURE;
 in vec2 UV;
-in vec4 COLOR;
+in TONE vec4 COLOR;
 in vec2 PLACE;
-flat in vec4 inherited;
-out vec4 painted;
+flat in TONE vec4 inherited;
+out TONE vec4 painted;
 #ifdef MASKED
-uniform sampler2D MASK;
+uniform mediump sampler2D MASK;
 in vec2 MASK_UV;
 #define SEEN texture(MASK, MASK_UV).a
 #else
 #define SEEN 1.0
 #endif
 #define TINT vec4(inherited.rgb, abs(inherited.a))
-vec4 texel(vec2 uv) { return uv.x < -1e8 ? vec4(1.0) : texture(PICTURE, uv, -0.5); }
-vec4 finish(vec4 color) {
+TONE vec4 texel(vec2 uv) { return uv.x < -1e8 ? vec4(1.0) : texture(PICTURE, uv, -0.5); }
+TONE vec4 finish(TONE vec4 color) {
   color *= vec4(TINT.rgb * TINT.a, TINT.a);
   return vec4(color.rgb, inherited.a < 0.0 ? 0.0 : color.a);
 }
-vec4 blend(vec4 color) { return finish(vec4(color.rgb * color.a, color.a)); }
-vec4 picture_color() { return finish(texel(UV) * vec4(COLOR.rgb * COLOR.a, COLOR.a)); }
+TONE vec4 blend(TONE vec4 color) { return finish(vec4(color.rgb * color.a, color.a)); }
+TONE vec4 picture_color() { return finish(texel(UV) * vec4(COLOR.rgb * COLOR.a, COLOR.a)); }
 )";
 
 struct TypeFacts {
@@ -221,6 +228,14 @@ ShaderRef Shader::load(std::string_view name) {
   });
 }
 
+ShaderRef Shader::standard() {
+  const std::shared_ptr<Shader> shader(new Shader);
+  shader->name_ = "standard";
+  shader->body_ = "mediump vec4 paint() { return picture_color(); }";
+  shader->only_colors_ = true;
+  return shader;
+}
+
 ShaderRef Shader::from_source(std::string name, std::string_view source) {
   std::shared_ptr<Shader> shader(new Shader);
   shader->name_ = std::move(name);
@@ -255,7 +270,7 @@ bool Shader::compile(bool masked) const {
   program = std::make_unique<Program>();
   program->context = gl::context();
   const std::string shared = std::string(SHARED) + (masked ? "#define MASKED\n" : "");
-  std::string fragment = shared + FRAGMENT;
+  std::string fragment = shared + (only_colors_ ? "#define ONLY_COLORS\n" : "") + FRAGMENT;
   for (const ShaderParameter& parameter : parameters_) {
     fragment +=
         std::string("uniform ") + TYPES[int(parameter.type)].declared + " " + parameter.name;

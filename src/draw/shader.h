@@ -56,6 +56,8 @@ class Shader {
   // plain. One that does not compile is logged at its first use and drawn plain.
   static ShaderRef load(std::string_view name);
   static ShaderRef from_source(std::string name, std::string_view source);
+  // What draws everything without a shader of its own.
+  static ShaderRef standard();
   ~Shader();
 
   const std::string& name() const { return name_; }
@@ -78,6 +80,7 @@ class Shader {
   struct Program;
   mutable std::unique_ptr<Program> programs_[2];
   bool moves_ = false;
+  bool only_colors_ = false;  // needs little precision, but for places
 };
 
 }  // namespace kelbrin

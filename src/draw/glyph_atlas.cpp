@@ -10,6 +10,7 @@ namespace kelbrin {
 
 namespace {
 constexpr int WIDTH = 2048, LEAST_HEIGHT = 1024, MOST_HEIGHT = 2048;
+constexpr int RIM = 1;  // clear texels round every glyph
 constexpr float MOST_SIZE = 256;
 // Places between two pixels for which small letters are drawn one by one.
 constexpr int SHIFTS = 4;
@@ -43,12 +44,22 @@ const GlyphSlot& GlyphAtlas::find(const FontFace& face, uint32_t glyph, float si
 
   const GlyphPicture picture = face.draw(glyph, size, float(shift) / SHIFTS, float(ring) / 4);
   if (picture.width == 0 || picture.height == 0) return slot;
+  const int width = picture.width + 2 * RIM, height = picture.height + 2 * RIM;
   int left = 0, top = 0;
-  if (!place(picture.width, picture.height, left, top)) {
+  if (!place(width, height, left, top)) {
     full_ = true;  // missing for this one frame; the next one starts with an empty texture
     return slot;
   }
-  texture_->write(picture.texels.data(), left, top, picture.width, picture.height);
+  // With its rim, as something else may have stood there.
+  std::vector<uint8_t> rimmed(size_t(width) * height * 4);
+  const size_t row = size_t(picture.width) * 4;
+  for (int y = 0; y < picture.height; ++y) {
+    std::copy_n(picture.texels.data() + y * row, row,
+                rimmed.data() + (size_t(y + RIM) * width + RIM) * 4);
+  }
+  texture_->write(rimmed.data(), left, top, width, height);
+  left += RIM;
+  top += RIM;
   slot.left = float(picture.left);
   slot.top = -float(picture.top);
   slot.width = float(picture.width);
@@ -61,17 +72,16 @@ const GlyphSlot& GlyphAtlas::find(const FontFace& face, uint32_t glyph, float si
 }
 
 bool GlyphAtlas::place(int width, int height, int& x, int& y) {
-  constexpr int GAP = 1;
-  if (x_ + width + GAP > WIDTH) {
+  if (x_ + width > WIDTH) {
     x_ = 0;
     y_ += row_height_;
     row_height_ = 0;
   }
-  if (y_ + height + GAP > height_) return false;
+  if (y_ + height > height_) return false;
   x = x_;
   y = y_;
-  x_ += width + GAP;
-  row_height_ = std::max(row_height_, height + GAP);
+  x_ += width;
+  row_height_ = std::max(row_height_, height);
   return true;
 }
 
@@ -87,11 +97,11 @@ void GlyphAtlas::make_room() {
 }
 
 void GlyphAtlas::start(int height) {
-  std::vector<uint8_t> clear(size_t(WIDTH) * height * 4);
-  if (height == height_) {
-    texture_->write(clear.data(), 0, 0, WIDTH, height);
-  } else {
-    texture_ = Texture::from_texels(WIDTH, height_ = height, std::move(clear));
+  // The old letters stay until others take their places: clearing all would hold up a frame.
+  if (height != height_) {
+    height_ = height;
+    texture_ =
+        Texture::from_texels(WIDTH, height, std::vector<uint8_t>(size_t(WIDTH) * height * 4));
   }
   slots_.clear();
   x_ = y_ = row_height_ = frames_ = 0;

@@ -33,7 +33,13 @@ uint32_t sortable(float value) {
 
 // ── Collecting ──────────────────────────────────────────────────────────────────────────────────
 
-Renderer::Renderer() : stream_(std::make_unique<Stream>()), card_(std::make_unique<Card>()) {}
+// With room for the fullest page: growing would hold up its first picture.
+Renderer::Renderer() : stream_(std::make_unique<Stream>()), card_(std::make_unique<Card>()) {
+  constexpr size_t VERTICES = 1 << 15, INDICES = 1 << 17;
+  stream_->vertices.reserve(VERTICES);
+  stream_->indices.reserve(INDICES);
+  stream_->joined.reserve(INDICES);
+}
 Renderer::~Renderer() = default;
 
 void Renderer::begin(const RenderTarget* target, int width, int height, const Color& background) {

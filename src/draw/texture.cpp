@@ -57,8 +57,8 @@ class KeptPictures {
     pictures_.push_back({std::move(picture), bytes});
   }
   void drop_oldest() {
-    constexpr size_t MOST = 12 << 20;
-    std::vector<Kept> dropped;  // they go after the lock
+    constexpr size_t MOST = 20 << 20;  // those of all pages
+    std::vector<Kept> dropped;         // they go after the lock
     const Locked locked(lock_);
     while (total_ > MOST) {
       total_ -= pictures_.front().bytes;

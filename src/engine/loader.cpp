@@ -109,7 +109,7 @@ void give_memory_back() {
   mallopt(M_TRIM_THRESHOLD, 0);
   std::free(large);
   mallopt(M_TRIM_THRESHOLD, KEPT);
-  malloc_trim(0);
+  malloc_trim(4 << 20);  // the game itself soon needs some again
 #endif
 }
 #endif

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/files.h"
 #include "engine/scenes.h"
 #include "game/catalogue/pages.h"
 #include "game/catalogue/troops.h"
@@ -42,6 +43,33 @@ Resources troop_pictures() {
   return files;
 }
 
+// What shop, backpack and guide show.
+Resources item_pictures() {
+  Resources files;
+  for (const std::string& item : packaged_files().list("items")) {
+    files.emplace_back("items/" + item + "/icon.png");
+  }
+  return files;
+}
+
+Resources tank_pictures() {
+  Resources files;
+  for (const std::string& tank : packaged_files().list("units/tanks")) {
+    files.emplace_back("units/tanks/" + tank + "/icon.png");
+  }
+  return files;
+}
+
+// What lists and buttons of all pages share.
+Resources shared_art() {
+  Resources files{"ui/glass_baked.glsl", "ui/skin/tab_arrow.png",
+                  "ui/hud_icons_actions/activity.png", "ui/hud_icons/quests.png"};
+  for (const std::string& sign : packaged_files().list("ui/icons")) {
+    files.emplace_back("ui/icons/" + sign);
+  }
+  return files;
+}
+
 struct PageScene {
   PageName name;
   std::unique_ptr<Element> (*build)();
@@ -55,16 +83,16 @@ constexpr PageScene SCENES[] = {
     {"screen.building", page<BuildingPage>},
     {"screen.speedup", page<SpeedupPage>},
     {"screen.troops", page<TroopsPage>, troop_pictures},
-    {"screen.tech", page<VehiclesPage>},
+    {"screen.tech", page<VehiclesPage>, tank_pictures},
     {"screen.march", page<MarchPage>},
     {"screen.hunt", page<AlertsPage>},
-    {"screen.store", page<StorePage>},
+    {"screen.store", page<StorePage>, item_pictures},
     {"screen.inventory", page<InventoryPage>},
     {"screen.events", page<EventsPage>},
     {"screen.rewards", page<RewardsPage>},
     {"screen.mail", page<MailPage>},
     {"screen.profile", page<ProfilePage>},
-    {"screen.settings", page<SettingsPage>},
+    {"screen.settings", page<SettingsPage>, shared_art},
     {"screen.guide", page<GuidePage>},
     {"screen.updates", page<UpdatesPage>},
     {"screen.alliance", page<AlliancePage>},

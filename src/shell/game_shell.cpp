@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/message_id.h"
 #include "core/messages.h"
+#include "draw/font.h"
 #include "engine/loader.h"
 #include "engine/waits.h"
 #include "game/catalogue/features.h"
@@ -124,6 +125,7 @@ Task<> GameShell::load_pages() {
   }
   const LoadingRef pictures = Loader::load(files);
   co_await until([&pictures] { return pictures->done(); });
+  Font::text().missing(Font::NEEDED);  // opens the fonts behind the usual one
   pages_loaded_ = true;
 }
 

@@ -354,13 +354,25 @@ GuildOperation GameCommands::guild_operation(std::string_view name) {
   return command ? command->manage : nullptr;
 }
 
-bool GameCommands::exclude(CommandName one, CommandName other) {
-  constexpr CommandName CHOICES[][2] = {
-      {"build", "build_instant"},
-      {"alliance_accept", "alliance_reject"},
+bool GameCommands::exclude(const GivenCommand& one, const GivenCommand& other) {
+  struct Choice {
+    CommandName one, other;
+    MemberName<CommandArgs> about;
   };
-  return std::ranges::any_of(CHOICES, [&](const CommandName(&choice)[2]) {
-    return (one == choice[0] && other == choice[1]) || (one == choice[1] && other == choice[0]);
+  constexpr Choice CHOICES[] = {
+      {"build", "build_instant", "slot"},
+      {"recruit", "recruit", "mode"},
+      {"use_item", "use_item", "item"},
+      {"speed_item", "speed_item", "timer"},
+      {"speed_item", "finish_diamonds", "timer"},
+      {"alliance_help_request", "finish_diamonds", "timer"},
+      {"alliance_accept", "alliance_reject", "id"},
+      {"alliance_rank", "alliance_rank", "id"},
+  };
+  return std::ranges::any_of(CHOICES, [&](const Choice& choice) {
+    const bool fits = (choice.one == one.name && choice.other == other.name) ||
+                      (choice.one == other.name && choice.other == one.name);
+    return fits && one.args[choice.about] == other.args[choice.about];
   });
 }
 

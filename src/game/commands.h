@@ -45,9 +45,13 @@ CommandResult run(GameCore& core, std::string_view command, const View<>& args =
 // What the server runs instead, with all alliances at hand; null for most commands.
 GuildOperation guild_operation(std::string_view command);
 
-// Are these two answers to one question, like building at once and building for its time? While one
-// of them is under way, the other with the same arguments is not heard.
-bool exclude(CommandName one, CommandName other);
+struct GivenCommand {
+  CommandName name;
+  View<CommandArgs> args;
+};
+// Are these two answers to one question, like building at once and building for its time, or using
+// one or all of an item? While one of them is under way, the other is not heard.
+bool exclude(const GivenCommand& one, const GivenCommand& other);
 
 // One step of everything that time drives.
 void tick(GameCore& core);

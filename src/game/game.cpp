@@ -145,13 +145,12 @@ View<CommandArgs> Game::asked(CommandName command) const {
 
 Answer<CommandResult> Game::send(CommandName command, const View<CommandArgs>& args) {
   for (const Deed& deed : unanswered_ | std::views::reverse) {
-    const bool same = deed.args == args;
-    if (same && deed.command == command) {
+    if (deed.command == command && deed.args == args) {
       const Answer<CommandResult> answer = deed.answer;
       commanded(answer);
       return answer;
     }
-    if (same && GameCommands::exclude(deed.command, command)) {
+    if (GameCommands::exclude({deed.command, deed.args}, {command, args})) {
       Answer<CommandResult> unheard;
       unheard.give({});
       return unheard;

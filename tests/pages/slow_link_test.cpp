@@ -26,13 +26,17 @@ class SlowLink : public OnlinePageTest {
   const GameCore& served() { return *server.game_of(net().my_id()); }
   // Everything asked so far is answered.
   void hear_server_out() {
-    game().act("tip_seen", {{"id", "end"}, {"quiet", true}});
-    ASSERT_TRUE(run([] { return game().core.state.dict("tips").has("end"); }));
+    const std::string mark = "x" + std::to_string(++marks_);
+    game().act("tip_seen", {{"id", mark}, {"quiet", true}});
+    ASSERT_TRUE(run([&] { return game().core.state.dict("tips").has(mark); }));
   }
   void tap(Button* button) {
     ASSERT_TRUE(button);
     press_control(button);
   }
+
+ private:
+  int marks_ = 0;
 };
 
 TEST_F(SlowLink, whoever_is_removed_from_the_lineup_stays_out) {
@@ -60,6 +64,52 @@ TEST_F(SlowLink, the_tank_chosen_last_fights) {
   EXPECT_TRUE(reads(std::string(Tanks::kinds()[1].name.shown())));
   hear_server_out();
   EXPECT_EQ(served().section<Profile>("profile").text("arena_tank"), last);
+}
+
+TEST_F(SlowLink, an_item_is_used_in_one_way) {
+  show("screen.inventory");
+  const auto count = [this] {
+    int64_t sum = 0;
+    for (auto [item, held] : served().map("items")) sum += held.whole();
+    return sum;
+  };
+  const int64_t before = count();
+  notice.clear();
+  tap(button("×1"));
+  for (Button* one : window->all_below<Button>()) {
+    if (one->text().shown().starts_with("All (")) press_control(one);
+  }
+  hear_server_out();
+  EXPECT_EQ(count(), before - 1);
+  EXPECT_EQ(notice, "") << "no refusal hides what was done";
+}
+
+TEST_F(SlowLink, a_finished_timer_is_not_sped_up) {
+  const BuildingSlot& plot = Buildings::SLOTS[0];
+  GameCore& core = const_cast<GameCore&>(served());
+  core.list("builds").clear();
+  core.list("builds").add(Edit<Job>{{"slot", plot.id},
+                                    {"to", 13},
+                                    {"start", core.now()},
+                                    {"end", core.now() + 5000},
+                                    {"total", 5000}});
+  core.add_item("speed_5m", 5);
+  core.touch(ChangeTopic::ALL);
+  hear_server_out();
+  show("screen.speedup", {{"timer", ItemRules::build_timer(plot.id)}});
+  notice.clear();
+  const int64_t had = served().item_count("speed_5m");
+  for (const std::string_view caption : {"Finish", "×1"}) {
+    for (Button* one : window->all_below<Button>()) {
+      if (!one->seen() || !one->text().shown().starts_with(caption)) continue;
+      press_control(one);
+      break;
+    }
+  }
+  hear_server_out();
+  EXPECT_TRUE(BaseRules::build_of(served(), plot.id).empty());
+  EXPECT_EQ(served().item_count("speed_5m"), had);
+  EXPECT_EQ(notice.find("Nothing to speed up"), notice.npos);
 }
 
 // The instant build also pays for what is missing: it would cost diamonds on top of the upgrade.

@@ -110,9 +110,13 @@ void GameServer::frame() {
 }
 
 void GameServer::wait(double seconds) {
+  constexpr std::chrono::milliseconds TOGETHER(1);  // what arrives within it is handled at once
   const double end = clock().steady() + seconds;
   for (double left = seconds; left > 0; left = end - clock().steady()) {
-    links_.wait(left);
+    if (!links_.busy()) {
+      links_.wait(left);
+      std::this_thread::sleep_for(TOGETHER);
+    }
     links_.poll();
     links_.flush();
   }

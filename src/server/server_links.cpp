@@ -154,10 +154,6 @@ void ServerLinks::flush() {
   gate_.flush();
 }
 
-void ServerLinks::wait(double seconds) {
-  if (!busy_ && !gate_.busy()) gate_.watch.wait(seconds);
-}
-
 void ServerLinks::close(LinkId id) {
   const auto place = links_.find(id);
   if (place == links_.end()) return;

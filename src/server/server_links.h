@@ -44,8 +44,9 @@ class ServerLinks {
 
   // Takes in what has arrived, as much as there is time for.
   void poll();
-  // Until something arrives, or the time is over.
-  void wait(double seconds);
+  // Is there more of it? Else one can wait until something arrives, or the time is over.
+  bool busy() const { return busy_ || gate_.busy(); }
+  void wait(double seconds) { gate_.watch.wait(seconds); }
   void send(LinkId link, std::string_view text, bool fast = false);
   // Sends out what waits.
   void flush();

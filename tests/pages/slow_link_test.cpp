@@ -112,7 +112,6 @@ TEST_F(SlowLink, a_finished_timer_is_not_sped_up) {
   EXPECT_EQ(notice.find("Nothing to speed up"), notice.npos);
 }
 
-// The instant build also pays for what is missing: it would cost diamonds on top of the upgrade.
 TEST_F(SlowLink, a_plot_is_upgraded_in_one_way) {
   const auto plot = std::ranges::find_if(Buildings::SLOTS, [](const BuildingSlot& slot) {
     return BaseRules::level(game().core, slot.id) > 0 &&
@@ -124,6 +123,7 @@ TEST_F(SlowLink, a_plot_is_upgraded_in_one_way) {
   ASSERT_TRUE(BaseRules::queue_free(game().core));
   show("screen.building", {{"slot", plot->id}});
   const double diamonds = served().res("diamonds");
+  notice.clear();
   tap(button("Upgrade"));
   for (Button* one : window->all_below<Button>()) {
     if (one->text().shown().starts_with("Instant")) press_control(one);
@@ -131,6 +131,7 @@ TEST_F(SlowLink, a_plot_is_upgraded_in_one_way) {
   hear_server_out();
   EXPECT_FALSE(BaseRules::build_of(served(), plot->id).empty());
   EXPECT_EQ(served().res("diamonds"), diamonds);
+  EXPECT_EQ(notice, "");
 }
 
 }  // namespace

@@ -12,8 +12,8 @@ SMALL = 20000  # bytes
 # Pictures whose channels are numbers for a shader must stay as they are.
 NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*', 'world/art/noise*',
            'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*', 'iso_v2/base_map/art/mist*']
-# These are WebP already, but without any loss.
-LARGE = ['world3d/atlas*']
+# These are WebP already, but larger than a page needs.
+LARGE = ['world3d/atlas*', 'iso_v2/art/vehicles/*', 'base/art/harvester*']
 KEPT_DAYS = 3
 # Painted surfaces hide a greater loss, and the start waits for some.
 PAINTED = ['iso_v2/base_map/art/tile_*', 'ui/splash*']

@@ -12,6 +12,9 @@ MOST_BEFORE_PLAYING = 6e6  # bytes
 IDENTITY = 'Module.FS.readFile("/home/web_user/.local/share/kelbrin/net_id.cfg", { encoding: "utf8" })'
 SAVE = 'Module.FS.readFile("/home/web_user/kelbrin_save.json", { encoding: "utf8" })'
 KEPT = 'Module.pageFolder.answer(Module.pageFolder.base.transaction("files").objectStore("files").get("/home/web_user/kelbrin_save.json"))'
+# Every picture begins with clearing the last one.
+COUNT_PICTURES = """window.pictures = 0; const clear = WebGL2RenderingContext.prototype.clear;
+    WebGL2RenderingContext.prototype.clear = function(...parts) { ++pictures; clear.apply(this, parts); }"""
 CLOUD = 'Left'  # one half of what covers changes of scene and field
 page, server_program, pictures = sys.argv[1:4]
 pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
@@ -36,6 +39,7 @@ def expect(true, what):
 def play_offline(site, profile):
     with Browser(profile=profile) as browser:
         browser.rest_for(2)  # a browser that has just begun is busy with itself
+        browser.call('Page.addScriptToEvaluateOnNewDocument', source=COUNT_PICTURES)
         browser.open(site.url + '?save')
         began = browser.wait('Module.ccall("kelbrin_place", "string", ["string"], ["Start"])', 'Start')
         bytes_sent = sum(site.sent.values())
@@ -48,6 +52,9 @@ def play_offline(site, profile):
         browser.tap('screen.troops')
         browser.see('Back')
         station(browser, 'page')
+        drawn = browser.ask('pictures')
+        browser.rest_for(3)
+        expect(browser.ask('pictures') - drawn < 10, 'a page at rest is hardly ever drawn')
         browser.tap('Back')
         browser.network(False)
         browser.tap('FieldToggle', opens=CLOUD)

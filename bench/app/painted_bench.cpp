@@ -83,6 +83,7 @@ void page(benchmark::State& state, PageName screen) {
   HudChrome& hud = play.shell().hud();
   const WorldSite* camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0);
   hud.open_page(screen, {{"timer", "build:hq"}, {"site", camp->id}});
+  if (!hud.is_overlay_open()) return state.SkipWithError("switched off in this build");
   play.frames(Playing::SETTLED);
   measure(state, play);
   hud.close_overlay();

@@ -1,5 +1,6 @@
 // How a game begins.
 #include "core/clock.h"
+#include "core/format.h"
 #include "game/commands.h"
 #include "game/i18n.h"
 #include "game/rules/mail_rules.h"
@@ -10,15 +11,15 @@ namespace kelbrin {
 Dict GameCommands::new_state() {
   const double now = clock().unix_time();
   const int64_t seed = modulo(to_whole(now), 2147483647);
+  // Filled as it is: the digits of a name are not grouped.
+  const std::string name = fill(I18n::text("General-%04d"_t), {seed % 10000});
   Edit<SavedGame> state{
       {"v", GameCore::VERSION},
       {"clock", now},
       {"rng", seed},
       {"world_v", WorldMap::VERSION},
-      {"profile", Edit<Profile>{{"name", I18n::fmt("General-%04d"_t, {seed % 10000})},
-                                {"avatar", 0},
-                                {"created", now},
-                                {"vip_points", 0}}},
+      {"profile",
+       Edit<Profile>{{"name", name}, {"avatar", 0}, {"created", now}, {"vip_points", 0}}},
       {"res", Dict{{"gold", 3000}, {"steel", 600}, {"oil", 0}, {"diamonds", 300}}},
       {"slots", Dict{{"hq", Edit<Plot>{{"level", 1}, {"since", now}}}}},
       {"troops", Dict{{"inf_1", 60}}},

@@ -93,8 +93,11 @@ void StorePage::show_packs() {
   for (const ShopBundle& pack : Shop::BUNDLES) {
     const int64_t left = ShopRules::bundle_left(game().core, pack);
     Column* about = card(packs, GAP_TIGHT);
-    about->add(title_row(pack.name, I18n::fmt("×%d value"_t, {pack.value}), OK));
-    about->add(tiles(of_use(pack.items), 84));
+    const RewardBundle goods = of_use(pack.items);
+    // The value counts all goods of the pack.
+    const bool whole = goods.size() == pack.items.size();
+    about->add(title_row(pack.name, whole ? I18n::fmt("×%d value"_t, {pack.value}) : "", OK));
+    about->add(tiles(goods, 84));
     Row* foot = about->add(row());
     foot->add(label(I18n::fmt(pack.daily ? "Left today: %d"_t : "Left: %d"_t, {left}), 22, DIM))
         ->expand_x();

@@ -186,6 +186,12 @@ TEST(Commands, empty_collection_says_nothing) {
   EXPECT_EQ(result.record(), (Dict{{"ok", false}, {"amount", 0}}));
 }
 
+TEST(Commands, newcomers_get_a_name_like_everybody) {
+  ManualClock time(1'700'001'234);
+  const ClockInUse in_use{time};
+  EXPECT_EQ(GameCommands::new_state().dict("profile").text("name"), "General-1234");
+}
+
 TEST(Commands, renaming_is_free_once) {
   Player player;
   EXPECT_EQ(player.run("rename", {{"name", "  Яя  "}}).error(), "Name must be 3 to 16 characters");

@@ -40,6 +40,12 @@ TEST_F(StorePages, packs_run_out) {
   EXPECT_TRUE(button("Bought")->disabled());
 }
 
+TEST_F(StorePages, packs_promise_the_value_of_what_they_show) {
+  open("screen.store");
+  EXPECT_TRUE(reads("×12 value")) << "Builder pack";
+  EXPECT_FALSE(reads("×10 value")) << "Storm pack, without its heroes";
+}
+
 TEST_F(StorePages, first_diamonds_bring_twice_the_bonus) {
   open("screen.store", {{"tab", "diamonds"}});
   const DiamondPack* pack = nullptr;

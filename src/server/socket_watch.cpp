@@ -26,7 +26,10 @@ std::vector<void*> SocketWatch::ready() const {
   epoll_event events[256];
   const int count = epoll_wait(watch_, events, std::size(events), 0);
   std::vector<void*> able;
-  for (int i = 0; i < count; ++i) able.push_back(events[i].data.ptr);
+  for (int i = 0; i < count; ++i) {
+    void* who = events[i].data.ptr;  // its place is not aligned
+    able.push_back(who);
+  }
   return able;
 }
 

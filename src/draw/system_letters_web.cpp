@@ -62,9 +62,11 @@ class BrowserFont : public FontFace {
 
 }  // namespace
 
-const FontFace* SystemLetters::face_for(char32_t) {
+const FontFace* SystemLetters::face_for(char32_t character) {
   static const BrowserFont font;
-  return &font;
+  // Emoji would lose their colours; most of them are on their way.
+  const bool picture = character >= 0x1F000 && character < 0x20000;
+  return picture ? nullptr : &font;
 }
 
 int SystemLetters::found() {

@@ -54,19 +54,23 @@ std::vector<AlliancePage::Person> AlliancePage::people() {
   return people;
 }
 
+int64_t AlliancePage::own_rank() {
+  if (!game().online()) return 0;
+  return GuildRules::rank(AllianceRules::guild(game().core), net().my_id());
+}
+
 void AlliancePage::show_members() {
   const bool online = game().online();
   const std::vector<Person> all = people();
   const auto present = std::ranges::count_if(all, &Person::online);
-  const int64_t my_rank =
-      online ? GuildRules::rank(AllianceRules::guild(game().core), net().my_id()) : 0;
+  const int64_t my_rank = own_rank();
   const MessageId about =
       online
           ? "Online: %d of %d. R5 is the leader: appoints officers and can hand over leadership. "
             "R4 are officers: they accept applications, kick and promote lower ranks. R3–R1 are "
             "soldiers; newcomers start at R1."_t
           : "Online: %d of %d. R5 is the leader, R4 officers, R3–R1 alliance soldiers."_t;
-  body_->column()->add(label(I18n::fmt(about, {present, all.size()}), 20, DIM, true));
+  top_->add(label(I18n::fmt(about, {present, all.size()}), 20, DIM, true));
   if (my_rank >= GuildRules::OFFICER) {
     show_applications();
     show_call();
@@ -129,7 +133,7 @@ void AlliancePage::ask(Text question, Text action, CommandName command,
 void AlliancePage::show_applications() {
   const View<Guild> guild = AllianceRules::guild(game().core);
   const bool open = GuildRules::info(guild).flag("open", true);
-  Column* joining = card(body_->column(), GAP_TIGHT);
+  Column* joining = card(top_, GAP_TIGHT);
   joining->add(label(I18n::text("Joining: "_t) + I18n::text(open ? "open — anyone joins at once"_t
                                                                  : "by application — you accept "
                                                                    "each one"_t),
@@ -139,7 +143,7 @@ void AlliancePage::show_applications() {
 
   const ViewMap<GuildApplication> applicants = guild.map<GuildApplication>("apps");
   if (applicants.empty()) return;
-  Column* rows = section(body_->column(), I18n::fmt("Applications (%d)"_t, {applicants.size()}));
+  Column* rows = section(top_, I18n::fmt("Applications (%d)"_t, {applicants.size()}));
   bool first = true;
   for (const auto& [id, who] : applicants) {
     const Edit<CommandArgs> args{{"id", id}};
@@ -159,7 +163,7 @@ void AlliancePage::show_applications() {
 }
 
 void AlliancePage::show_call() {
-  Column* call = card(body_->column(), GAP_TIGHT);
+  Column* call = card(top_, GAP_TIGHT);
   call->add(label("Urgent call — for those who don't read the chat"_t, 22, GOLD, true));
   auto* field = call->add<TextField>()->name("Call")->greatest_length(CALL_LENGTH);
   field->text(call_text_)->placeholder("What to say (up to 160 letters)"_t)->least({0, CONTROL_H});

@@ -126,8 +126,10 @@ void AlliancePage::fill() {
   const Section* section = section_of(body_->view());
   title_changed(section ? Text(section->title) : Text(full_name()));
   if (!section) return show_hub();
-  body_->column()
-      ->add(button("‹ " + full_name(), DARK, {0, CONTROL_H}, 22))
+  // An officer's tools stand beside the members.
+  top_ = section->id == "members" && own_rank() >= GuildRules::OFFICER ? body_->side()
+                                                                       : body_->column();
+  top_->add(button("‹ " + full_name(), DARK, {0, CONTROL_H}, 22))
       ->fit_x(Fit::BEGIN)
       ->on_press([this] { go_back(); });
   (this->*section->show)();

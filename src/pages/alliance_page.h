@@ -57,6 +57,7 @@ class AlliancePage : public Page {
 
   // Members, in alliance_members.cpp.
   static std::vector<Person> people();
+  static int64_t own_rank();  // 0 offline
   void show_members();
   void show_applications();
   void show_call();
@@ -90,6 +91,7 @@ class AlliancePage : public Page {
   static const Section* section_of(std::string_view id);
 
   PageBody* body_;
+  Column* top_ = nullptr;                       // of a section, above or beside its list
   ViewMap<AllianceRow> shown_;                  // of the alliances that players have founded
   std::string new_name_, new_tag_, call_text_;  // being typed
 };

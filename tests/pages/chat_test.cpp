@@ -223,6 +223,34 @@ TEST_F(Chat, low_views_keep_messages_in_view_while_somebody_types) {
   }
 }
 
+TEST_F(Chat, low_views_show_whom_a_search_finds_beside_the_keyboard) {
+  for (int i = 1; i <= 9; ++i) {
+    const std::string id = "p" + std::to_string(i), name = "Достопримечат " + std::to_string(i);
+    net().others.players.set(id, Dict{{"id", id}, {"name", name}, {"hq", i}, {"online", i % 2}});
+  }
+  for (const Vec2 view : {Vec2{1560, 720}, {960, 720}, {720, 720}}) {
+    SCOPED_TRACE(view.x);
+    const ScreenKeyboard phone(720, 380);
+    app->resize(int(view.x), int(view.y));
+    show({{"tab", "private"}});
+    press_control(window->find<TextField>("Search"));
+    app->tree().input().type("досто");
+    frames(20);
+    app->frame(1.0 / 60);
+    keep_picture(app->picture(), "pages/chat_search_" + std::to_string(int(view.x)));
+    const auto rows = window->all_below<RowList>().front()->all_below<ContentButton>();
+    EXPECT_EQ(rows.size(), 9u);
+    EXPECT_GE(std::ranges::count_if(rows,
+                                    [](const Control* row) {
+                                      const Rect rect = row->view_rect();
+                                      return rect.y >= 0 && rect.bottom() <= 340;
+                                    }),
+              3);
+    window->find<TextField>("Search")->drop_focus();
+    frames();
+  }
+}
+
 class AdminChat : public Chat {
  protected:
   AdminChat() { player = "Chief"; }

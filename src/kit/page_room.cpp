@@ -15,6 +15,7 @@ void apply_page_room(Theme& theme, ViewShape shape) {
     heading->margin.top = heading->margin.bottom = static_cast<float>(room.heading) / 2;
   }
   theme.look(BLOCKS).constant("separation", room.gap);
+  theme.look("Spread").constant("h_separation", room.gap).constant("v_separation", room.gap);
   theme.look(LINES).constant("separation", room.lines);
   theme.look(CARD_ROOM)
       .constant("margin_left", room.across)

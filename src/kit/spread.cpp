@@ -18,6 +18,10 @@ double Spread::across() const {
   return look_constant("h_separation", UiKit::GAP);
 }
 
+double Spread::apart() const {
+  return apart_ > 0 ? apart_ : look_constant("v_separation", UiKit::GAP);
+}
+
 double Spread::width_of(bool natural) const {
   const double widest = Container::width_of(natural);
   const int columns = all_columns_ ? most_
@@ -35,7 +39,7 @@ int Spread::columns(double width) const {
 // Answers the height of all lines; places the cards on the way when asked to.
 double Spread::walk(double width, bool place) const {
   const int columns = this->columns(width);
-  const double gap = across(), step = (width + gap) / columns;
+  const double gap = across(), apart = this->apart(), step = (width + gap) / columns;
   std::vector<Control*> line;
   double y = 0;
   const auto end_line = [&] {
@@ -45,7 +49,7 @@ double Spread::walk(double width, bool place) const {
     for (size_t i = 0; place && i < line.size(); ++i) {
       put(*line[i], {i * step, y, step - gap, height});
     }
-    y += height + apart_;
+    y += height + apart;
     line.clear();
   };
   each_placed([&](Control& card) {
@@ -53,7 +57,7 @@ double Spread::walk(double width, bool place) const {
     if (static_cast<int>(line.size()) == columns) end_line();
   });
   end_line();
-  return std::max(y - apart_, 0.0);
+  return std::max(y - apart, 0.0);
 }
 
 double Spread::measure_height(double width) const {

@@ -9,8 +9,8 @@ namespace kelbrin {
 
 class Spread : public Container {
  public:
-  // The least width of a column, and the room between lines.
-  explicit Spread(double least = 480, int most_columns = 2, double apart = UiKit::GAP);
+  // The least width of a column, and the room between lines; 0: as much as between blocks.
+  explicit Spread(double least = 480, int most_columns = 2, double apart = 0);
   std::string_view kind() const override { return "Spread"; }
   // Keeps the greatest number of columns, however narrow they get.
   Spread* all_columns(bool on);
@@ -22,6 +22,7 @@ class Spread : public Container {
 
  private:
   double across() const;
+  double apart() const;
   int columns(double width) const;
   double walk(double width, bool place) const;
   double least_;

@@ -122,7 +122,7 @@ void InventoryPage::offer_use(int64_t have) {
     default:
       break;
   }
-  body_->foot()->add(remark("Use"_t));
+  body_->foot()->add(remark("Use"_t, DIM));
   std::vector<int64_t> counts{1};
   if (have >= 10) counts.push_back(10);
   if (have > 1 && have != 10) counts.push_back(have);

@@ -96,6 +96,21 @@ TEST_F(HudTest, lamp_spins_until_it_is_pressed) {
   EXPECT_TRUE(lamp().spinning()) << "an alarm that comes back is a new one";
 }
 
+TEST_F(HudTest, a_challenge_waits_until_it_can_be_read) {
+  constexpr int SECOND = 60;
+  hud().open_page("screen.troops");
+  frames(SECOND / 2);
+  net().duels.duel_invite = Dict{{"from", "x"}, {"name", "Boris"}};
+  net().duels.duel_changed.raise();
+  frames(8 * SECOND);
+  EXPECT_EQ(shown("AlarmText"), "");
+  press(Key::ESCAPE);
+  frames(SECOND);
+  EXPECT_TRUE(shown("AlarmText").contains("Boris"));
+  frames(5 * SECOND);
+  EXPECT_EQ(shown("AlarmText"), "");
+}
+
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {
   EXPECT_FALSE(hud().drawer().is_open());
   Dict state = game().core.state.copy();

@@ -70,7 +70,7 @@ std::string bundle_text(const RewardBundle& bundle) {
     const std::string_view id = key;
     const int64_t amount = value.whole();
     if (Res::known(id)) {
-      parts.push_back(Res::short_text(static_cast<double>(amount)) + " " + Res::lower_name_of(id));
+      parts.push_back(Res::amount_text(id, static_cast<double>(amount)));
     } else if (id.starts_with(HERO)) {
       parts.push_back(I18n::fmt("hero %s"_t, {Heroes::name_of(id.substr(HERO.size()))}));
     } else {

@@ -26,7 +26,7 @@ TEST(Tables, numbers_are_short) {
                                                   {0.7, "0"},   {2.5e9, "2.5B"},  {1e6, "1M"}};
   for (const auto& [number, text] : CASES) EXPECT_EQ(Res::short_text(number), text);
   EXPECT_EQ(Res::cost_text({{"diamonds", 2}, {"gold", 1300}, {"steel", 0}}),
-            "1.3K gold · 2 diamonds");
+            "1.3K\u00A0gold · 2\u00A0diamonds");
   messages().load_packaged();
   messages().set_language("ru");
   EXPECT_EQ(Res::short_text(-1500), "-1,5К");

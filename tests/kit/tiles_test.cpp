@@ -39,7 +39,7 @@ TEST_F(TilesTest, tiles_of_resources_items_and_bundles) {
   }
   EXPECT_EQ(ids, (Told{"gold", "oil", "steel", "chest_common"}));
   EXPECT_EQ(counts, (Told{"10", "5", "", ""}));
-  EXPECT_TRUE(UiItems::bundle_text(bundle).starts_with("5 oil, "));
+  EXPECT_TRUE(UiItems::bundle_text(bundle).starts_with("5\u00A0oil, "));
 }
 
 TEST_F(TilesTest, tiles_fill_the_width_with_equal_squares) {

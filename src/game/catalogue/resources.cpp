@@ -43,7 +43,7 @@ std::string listed(const ResourceCost& amounts, std::string_view between) {
     const double amount = amounts.num(id);
     if (amount <= 0) continue;
     if (!text.empty()) text += between;
-    text += short_text(amount) + " " + lower_name_of(id);
+    text += amount_text(id, amount);
   }
   return text;
 }
@@ -76,6 +76,10 @@ std::string short_text(double number) {
     return sign + I18n::fmt(whole ? unit.whole : unit.tenths, {whole ? std::round(share) : share});
   }
   return sign + std::to_string(to_whole(size));
+}
+
+std::string amount_text(std::string_view id, double amount) {
+  return short_text(amount) + "\u00A0" + lower_name_of(id);
 }
 
 std::string cost_text(const ResourceCost& cost) {

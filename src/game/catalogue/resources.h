@@ -32,6 +32,8 @@ std::string lower_name_of(std::string_view id);
 std::string_view icon(std::string_view id);
 // "999", "1.5K", "123K", "-2M".
 std::string short_text(double number);
+// "13K oil", which no line break tears.
+std::string amount_text(std::string_view id, double amount);
 // "1.3K gold · 810 steel".
 std::string cost_text(const ResourceCost& cost);
 // The same inside a sentence: "12K steel, 300 oil".

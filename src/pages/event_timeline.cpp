@@ -2,6 +2,7 @@
 #include "pages/event_timeline.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "content/events.h"
 #include "game/rules/event_rules.h"
@@ -64,6 +65,7 @@ void EventTimeline::on_draw(Canvas& canvas) {
 }
 
 void EventTimeline::draw_days(Canvas& canvas) const {
+  constexpr double APART = 6;
   const double width = size().x / DAYS;
   const int64_t today = GameDays::day(game().core);
   canvas.box({0, 0, width, size().y},
@@ -72,7 +74,10 @@ void EventTimeline::draw_days(Canvas& canvas) const {
     const double x = i * width;
     if (i > 0) canvas.rect({x, 8, 1, size().y - 12}, RULE);
     const auto write = [&](const std::string& text, double baseline, float size) {
-      canvas.text_line(text, {x, baseline}, bold(size), i == 0 ? GOLD : DIM, TextAlign::CENTRE,
+      // In a narrow calendar letters get smaller instead of running into the next day.
+      const double needed = text_size(text, bold(size)).x, room = width - APART;
+      const float fitting = needed > room ? std::floor(size * float(room / needed)) : size;
+      canvas.text_line(text, {x, baseline}, bold(fitting), i == 0 ? GOLD : DIM, TextAlign::CENTRE,
                        static_cast<float>(width));
     };
     write(tr(i == 0 ? "Today"_t : Events::WEEKDAYS[GameDays::weekday_of(today + i)]), 26, 19);

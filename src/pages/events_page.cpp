@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "engine/tree.h"
 #include "game/i18n.h"
 #include "game/rules/event_rules.h"
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
 #include "kit/spread.h"
 #include "kit/tiles.h"
+#include "kit/view_shape.h"
 #include "pages/event_timeline.h"
 #include "shell/client.h"
 
@@ -131,11 +133,11 @@ void EventsPage::add_entry(Element* place, const std::string& id, bool runs) {
 // ── One event ────────────────────────────────────────────────────────────────────────────────────
 
 void EventsPage::show_event(const EventKind& event) {
-  constexpr double ICON = 96;
+  const double icon_side = is_low(tree()->view_size()) ? 64 : 96;
   const GameCore& core = game().core;
   title_changed(event.name);
   CardHead head{.title = event.name, .about = Events::days_text(event)};
-  if (TextureRef picture = icon_of(event)) head.picture = icon(std::move(picture), ICON);
+  if (TextureRef picture = icon_of(event)) head.picture = icon(std::move(picture), icon_side);
   Column* about = head_card(body_->side(), std::move(head));
   about->add(label(event.about, 22, TEXT, true));
   if (event.block == EventBlock::LOGIN_STREAK) return show_days(event);
@@ -160,7 +162,7 @@ void EventsPage::show_event(const EventKind& event) {
 
 void EventsPage::show_scoring(const EventKind& event) {
   const GameCore& core = game().core;
-  Column* rows = section(body_->side(), "How to score"_t);
+  Column* rows = section(body_->more(), "How to score"_t);
   if (event.block == EventBlock::DAILY_THEMES && EventRules::active(core, event.id)) {
     const Text& theme = event.themes[EventRules::weekday(core)].name;
     rows->add(label(I18n::fmt("Today's theme: %s"_t, {theme.shown()}), 22, GOLD, true))

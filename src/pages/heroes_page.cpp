@@ -145,7 +145,7 @@ void HeroesPage::show_hero(const Hero& hero) {
   const int64_t level = HeroRules::level(core, hero.id), star = HeroRules::stars(core, hero.id);
   Column* about = card(body_->side());
   Row* head = about->add(row());
-  head->add<TileIcon>(hero_tile(hero.id), tile);
+  head->add<TileIcon>(hero_tile(hero.id), tile)->fit_y(Fit::CENTRE);
   Column* texts = head->add<Column>()->gap(4)->align(Fit::CENTRE)->expand_x();
   texts->add(label(hero.name, 30, TEXT, true))->font(Font::bold());
   texts->add(label(hero.title, 21, DIM, true));

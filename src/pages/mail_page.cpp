@@ -63,7 +63,7 @@ std::unique_ptr<ContentButton> letter_row(const View<Letter>& letter, double now
 
 void show_army(Column* card, Text title, const Color& color, const View<>& troops,
                const View<>& losses) {
-  card->add(label(std::move(title), 26, color))->font(Font::bold());
+  card->add(label(std::move(title), 22, color))->font(Font::bold());
   for (const auto& [troop, count] : troops) {
     card->add(pair(Troops::name_of(troop),
                    Chrome::grouped_number(count.whole()) + " (−" +

@@ -108,7 +108,7 @@ void StorePage::show_packs() {
 
 void StorePage::show_diamonds() {
   // Both lines of packs are in view on a tablet, too.
-  const double picture_side = body_->has_columns() ? 80 : 116;
+  const double picture_side = body_->has_columns() ? 68 : 116;
   auto* packs = body_->column()->add<Spread>(260, 3);
   for (const DiamondPack& pack : Shop::DIAMOND_PACKS) {
     const bool first = ShopRules::bought(game().core, pack.id) == 0;

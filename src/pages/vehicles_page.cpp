@@ -45,7 +45,11 @@ void VehiclesPage::fill() {
         ->least({0, least_height});
     UiKit::take_free_height(stage);
   }
-  stage->add(UiKit::label(look.name, 28))->font(Font::bold())->fit_y(Fit::BEGIN);
+  // On a low stage the tank reaches behind its name.
+  stage->add(UiKit::label(look.name, 28))
+      ->outline(3, Chrome::PAGE)
+      ->font(Font::bold())
+      ->fit_y(Fit::BEGIN);
   if (!look.about.empty()) about->add(UiKit::label(look.about, 22, UiKit::DIM, true));
   about->add(TankStats::numbers(kind));
   TankStats::fill(body_->column(), kind);

@@ -69,6 +69,18 @@ TEST_F(Layout, wrapped_text_gives_its_column_the_height_for_its_width) {
   EXPECT_EQ(below->position().y, card->size().y + 10);
 }
 
+TEST_F(Layout, no_word_of_a_wrapped_text_is_torn_but_what_nobody_would_write) {
+  constexpr const char* WORD = "Производственный";
+  Label* text = root.add<Label>(WORD, 20)->wrap();
+  const double whole = text_size(WORD, text->text_style()).x;
+  const double line = text->least_height(whole + 1);
+  EXPECT_LT(text->least_height(0.8 * whole), line) << "one line of smaller letters";
+  EXPECT_NEAR(text->least_width(), 0.75 * whole, 1);
+  text->text(std::string(500, 'x'));
+  EXPECT_LT(text->least_width(), 200);
+  EXPECT_GT(text->least_height(200), 5 * line);
+}
+
 TEST_F(Layout, least_sizes_hold_the_moment_they_are_asked_for) {
   Panel* hint = root.add<Panel>()->own("panel", std::make_shared<Box>(Edges::all(8)));
   Label* text = hint->add<Label>("One", 20);

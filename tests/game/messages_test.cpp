@@ -52,6 +52,7 @@ TEST_F(MessageTexts, arguments_name_things) {
                                                  {MessageArg::message("Failed"_t), "Не вышло"},
                                                  {Value("%s"), "%s"},
                                                  {Value("Failed"), "Failed"},  // a player's name
+                                                 {Value(12345), "12 345"},
                                                  {Value(5.0), "5"}};
   messages().set_language("ru");
   for (const auto& [argument, text] : CASES) EXPECT_EQ(I18n::fmt("%s"_t, {argument}), text);

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iostream>
 #include <map>
 
 #include <gtest/gtest.h>
@@ -156,14 +155,8 @@ class PageTest : public testing::Test {
           faults[fault] += " " + std::to_string(int(view.x)) + "x" + std::to_string(int(view.y));
         }
       }
-      const bool known = std::ranges::any_of(
-          FAULTY, [&](std::string_view start) { return name.starts_with(start); });
       for (const auto& [fault, shapes] : faults) {
-        if (known) {
-          std::cout << "known: " << name << " (" << language << "): " << fault << shapes << "\n";
-        } else {
-          ADD_FAILURE() << name << " (" << language << "): " << fault << shapes;
-        }
+        ADD_FAILURE() << name << " (" << language << "): " << fault << shapes;
       }
       app->tree().view(before, 1);
     }
@@ -212,11 +205,6 @@ class PageTest : public testing::Test {
     }
     return sheet;
   }
-
-  // Beginnings of names of pages with faults that are being mended: told, but no failure.
-  static constexpr std::string_view FAULTY[] = {
-      "events",   "chat",     "alliance", "guild",    "speedup", "hunt",   "alerts", "tech",
-      "vehicles", "research", "store",    "building", "hero",    "mail_r", "guide_t"};
 
   std::unique_ptr<App> app;
   PageWindow* window = nullptr;

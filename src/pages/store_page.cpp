@@ -21,6 +21,8 @@ using namespace UiKit;
 
 namespace {
 
+constexpr double OFFER_WIDTH = 500;  // least one at which its texts stay short
+
 // Prices of one tab share a width, so that they stand in line.
 std::unique_ptr<Button> price_tag(Text text) {
   constexpr double WIDTH = 190;
@@ -136,7 +138,7 @@ void StorePage::show_supplies() {
   body_->column()->add(remark(I18n::fmt("Items for diamonds. You have %s ◆."_t,
                                         {Chrome::grouped_number(to_whole(std::floor(have)))}),
                               DIM));
-  auto* offers = body_->column()->add<Spread>();
+  auto* offers = body_->column()->add<Spread>(OFFER_WIDTH);
   for (size_t index = 0; index < Shop::SUPPLY.size(); ++index) {
     const SupplyOffer& row = Shop::SUPPLY[index];
     if (!ItemRules::is_of_use(game().core, row.item)) continue;
@@ -171,7 +173,7 @@ void StorePage::show_merchant() {
       ->fit_y(Fit::CENTRE)
       ->on_press([refresh] { game().act("merchant_refresh", {{"price", refresh}}); });
 
-  auto* offers = body_->column()->add<Spread>();
+  auto* offers = body_->column()->add<Spread>(OFFER_WIDTH);
   const std::vector<ShopRules::MerchantOffer> stock = ShopRules::merchant_offers(core);
   for (size_t index = 0; index < stock.size(); ++index) {
     const ShopRules::MerchantOffer& row = stock[index];

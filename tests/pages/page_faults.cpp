@@ -134,7 +134,7 @@ class Search {
   // ── Lists ─────────────────────────────────────────────────────────────────────────────────────
 
   void check_area(const ScrollArea& area) {
-    constexpr double FEW = 24;
+    constexpr double FEW = 12;
     constexpr int ROWS = 3;
     const double hidden = area.y_bar().room();
     if (area.y_scroll() == Scroll::OFF || hidden <= 0 || !area.content()) return;

@@ -14,6 +14,7 @@
 #include "game/rules/battle.h"
 #include "game/rules/bonus.h"
 #include "game/rules/hero_rules.h"
+#include "game/rules/item_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/rally_rules.h"
 #include "kit/module_art.h"
@@ -271,7 +272,11 @@ void MarchPage::show_troops() {
     }
   }
   if (!any) {
-    rows->add(label("No army — train soldiers in the barracks and factories."_t, 22, LACK, true));
+    const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;
+    const bool wounded = healing || ArmyRules::wounded_total(core) > 0;
+    const Text why = wounded ? "Your soldiers are in the hospital: they march again once healed."_t
+                             : "No army — train soldiers in the barracks and factories."_t;
+    rows->add(label(why, 22, LACK, true));
   }
 }
 

@@ -184,6 +184,21 @@ TEST_F(MarchTest, raids_can_be_met) {
   EXPECT_TRUE(reads("Shield up"));
 }
 
+TEST_F(MarchTest, an_army_in_the_hospital_is_not_to_be_trained_anew) {
+  const std::string camp = site(WorldSite::Kind::CAMP);
+  state.set("troops", Dict());
+  open("screen.march", {{"site", camp}});
+  EXPECT_TRUE(reads("No army"));
+  state.set("wounded", Dict{{"inf_1", 50}});
+  open("screen.march", {{"site", camp}});
+  EXPECT_TRUE(reads("Your soldiers are in the hospital"));
+  state.own_dict("res").set("gold", 1e6);
+  state.own_dict("res").set("steel", 1e6);
+  ASSERT_TRUE(game().act("heal").ok());
+  open("screen.march", {{"site", camp}});
+  EXPECT_TRUE(reads("Your soldiers are in the hospital"));
+}
+
 TEST_F(MarchTest, absurd_states_open_all_the_same) {
   const double much = 1e300;
   state.set("slots",

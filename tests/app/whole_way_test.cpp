@@ -141,11 +141,12 @@ void WholeWay::visit_the_world() {
   const Vec2 place = base_camera().position();
   const double zoom = base_camera().zoom();
   station("panned");
-  // All ground in view, small pictures of the pages and the largest letters fit into this.
+  // All ground in view, the pictures of pages that open without a hitch and the largest letters
+  // fit into this.
   constexpr size_t SCREEN = 1080 * 2340 * 4;  // a window has it from the system
   const TilePicture& ground = *root().all_below<TilePicture>().front();
   ASSERT_TRUE(until([&ground] { return ground.complete(); }));
-  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 160'000'000);
+  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 170'000'000);
 
   tap("FieldToggle", true);
   frames(24);

@@ -257,7 +257,10 @@ void HudChrome::follow_quest(const std::string& id) {
     game().act(step.command, step.args);
   } else {
     quests_->close();
-    go_to(step.target);
+    // Whoever is on the map already is led on: to a site that will do.
+    const bool there = step.target == "screen.world" && mode_ == MODE_WORLD;
+    const std::string site = there ? QuestBoard::site_for(game().core, id) : std::string();
+    go_to(site.empty() ? step.target : "world:" + site);
   }
 }
 

@@ -7,8 +7,12 @@
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
 #include "game/i18n.h"
+#include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/battle.h"
+#include "game/rules/march_rules.h"
 #include "game/rules/quest_rules.h"
+#include "game/rules/world_map.h"
 #include "game/time_text.h"
 
 namespace kelbrin::QuestBoard {
@@ -24,6 +28,33 @@ QuestGoal goal_of(const DailyMission& mission) {
 // The first running build; empty when all builders are free.
 View<Job> running_build(const GameCore& core) {
   return core.list<Job>("builds")[0];
+}
+
+const DailyMission* mission_of(std::string_view id) {
+  if (!id.starts_with(DAILY)) return nullptr;
+  const auto mission = std::ranges::find(Quests::DAILY, id.substr(DAILY.size()), &DailyMission::id);
+  return mission == Quests::DAILY.end() ? nullptr : &*mission;
+}
+
+// What the mission counts; empty when it counts nothing.
+std::string_view counter_of(const GameCore& core, std::string_view id) {
+  if (const DailyMission* mission = mission_of(id)) return mission->key;
+  const std::optional<Quest> quest = QuestRules::current(core);
+  return quest && quest->goal.kind == QuestGoal::Kind::COUNTER ? quest->goal.target : "";
+}
+
+bool can_be_visited(const GameCore& core, const WorldSite& site) {
+  if (MarchRules::targeted(core, site.id)) return false;
+  switch (site.kind) {
+    case WorldSite::Kind::FIELD:
+      return MarchRules::field_left(core, site.id) > 0 &&
+             MarchRules::other_at(core, site.id).empty();
+    case WorldSite::Kind::CAMP:
+      return MarchRules::camp_ready(core, site.id);
+    case WorldSite::Kind::BASE:
+      return MarchRules::shield_left(core, site.id) <= 0;
+  }
+  return false;
 }
 
 }  // namespace
@@ -88,13 +119,33 @@ Step step(const GameCore& core, std::string_view id) {
     const View<Job> job = running_build(core);
     return {.target = "slot:" + (job.empty() ? "hq" : job.text("slot"))};
   }
-  if (!id.starts_with(DAILY)) return {};
-  const auto mission = std::ranges::find(Quests::DAILY, id.substr(DAILY.size()), &DailyMission::id);
-  if (mission == Quests::DAILY.end()) return {};
+  const DailyMission* mission = mission_of(id);
+  if (!mission) return {};
   if (QuestRules::daily_done(core, *mission)) {
     return {.command = "daily_claim", .args = {{"id", mission->id}}};
   }
   return {.target = QuestRules::goal_target(goal_of(*mission))};
+}
+
+std::string site_for(const GameCore& core, std::string_view id) {
+  using Kind = WorldSite::Kind;
+  constexpr size_t NEAR = 40;
+  const std::string_view counter = counter_of(core, id);
+  const Kind kind = counter == "gathered"   ? Kind::FIELD
+                    : counter == "raid_win" ? Kind::BASE
+                                            : Kind::CAMP;
+  std::vector<const WorldSite*> near = WorldMap::nearest(core, {kind});
+  if (near.size() > NEAR) near.resize(NEAR);
+  std::erase_if(near, [&core](const WorldSite* site) { return !can_be_visited(core, *site); });
+  if (near.empty()) return {};
+  if (kind == Kind::FIELD) return near.front()->id;
+  const int64_t power =
+      Battle::army_power(ArmyRules::best_army(core, ArmyRules::march_limit(core)));
+  const auto beaten = std::ranges::find_if(near, [power](const WorldSite* site) {
+    return WorldMap::army_power(WorldMap::site_army(*site)) < power;
+  });
+  return beaten != near.end() ? (*beaten)->id
+                              : (*std::ranges::min_element(near, {}, &WorldSite::level))->id;
 }
 
 }  // namespace kelbrin::QuestBoard

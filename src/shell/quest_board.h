@@ -38,6 +38,9 @@ struct Step {
   std::string target = {};
 };
 Step step(const GameCore& core, std::string_view id);
+// For a mission that leads to the world map: the nearest site there that brings it on, a camp that
+// the player's squad beats if there is one. Empty when no site will do now.
+std::string site_for(const GameCore& core, std::string_view id);
 
 }  // namespace QuestBoard
 }  // namespace kelbrin

@@ -76,29 +76,16 @@ void QuestWay::do_quest() {
   EXPECT_TRUE(done()) << "cannot be reached by tapping: " << title();
 }
 
-// To the weakest of the sites nearby that the quest is about. A squad on its way is waited for.
+// To the site that the quest strip shows when it is tapped on the map. A squad on its way is waited
+// for.
 void QuestWay::send_squad(WorldView& world) {
   if (!MarchRules::marches(game().core).empty()) return;
-  constexpr size_t NEARBY = 6;
+  if (world.selected().empty()) tap("QuestStrip", true), frames(60);
+  const WorldSite* site = WorldMap::site(world.selected());
+  ASSERT_TRUE(site) << title();
   const bool fight = QuestRules::current(game().core)->goal.target == "camp_win";
-  std::vector<const WorldSite*> sites =
-      WorldMap::nearest(game().core, {fight ? WorldSite::Kind::CAMP : WorldSite::Kind::FIELD});
-  ASSERT_FALSE(sites.empty());
-  sites.resize(std::min(sites.size(), NEARBY));
-  const WorldSite& site = **std::ranges::min_element(sites, {}, &WorldSite::level);
-  const auto place = [&] { return world.to_view(IsoV2Math::project(site.cell.centre())); };
-  // What lies beyond the view, or under the HUD, is dragged to its middle.
-  const Vec2 view = tree().view_size(), middle = view / 2;
-  const Rect free = Rect::around(middle, view * 0.5);
-  for (int drags = 0; drags < 20 && !free.contains(place()); ++drags) {
-    const Vec2 way = middle - place();
-    drag(middle, way * std::min(1.0, view.y / 4 / way.length()));
-  }
+  ASSERT_EQ(site->kind, fight ? WorldSite::Kind::CAMP : WorldSite::Kind::FIELD);
   const std::string picture = "quest_" + name_of(GetParam()) + "_" + std::to_string(quest());
-  save(picture + "_map");
-  tree().input().touch(0, place(), true), frames(1);
-  tree().input().touch(0, place(), false), frames(40);
-  ASSERT_EQ(world.selected(), site.id);
   save(picture + "_site");
   tap("march", true);
   frames(30);

@@ -1,6 +1,8 @@
 // The program's fonts and how a character finds its face.
 #include "draw/font.h"
 
+#include <deque>
+
 #include "core/build_facts.h"
 #include "core/text.h"
 #include "draw/font_face.h"
@@ -64,8 +66,8 @@ constexpr Part PARTS[] = {{"fonts/part_signs.ttf", "signs.ttf", 0x250, 0x2BFF},
 
 std::vector<const FontFace*> later_faces() {
   if (!BROWSER_BUILD) return {emoji()};
-  static const std::vector<FontFace> parts = [] {
-    std::vector<FontFace> made;
+  static const std::deque<FontFace> parts = [] {
+    std::deque<FontFace> made;  // they cannot be moved
     for (const auto& [path, whole, first, last] : PARTS) {
       const bool colored = std::string_view(whole) == "emoji.ttf";
       made.emplace_back(path, colored, uint8_t(5 + made.size()), first, last);

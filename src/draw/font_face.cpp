@@ -51,6 +51,12 @@ std::set<std::string>& awaited() {
 
 }  // namespace
 
+FontFace::~FontFace() {
+  if (!face_) return;
+  FT_Done_Face(face_);
+  hb_font_destroy(shaper_);  // and with it the file
+}
+
 int FontFace::arrived() {
   static int count = 0;
   count += int(std::erase_if(awaited(), is_at_hand));

@@ -25,7 +25,8 @@ class FontFace {
   FontFace(std::string path, bool colored, uint8_t number, char32_t first = 0,
            char32_t last = 0x10FFFF)
       : path_(std::move(path)), first_(first), last_(last), number_(number), colored_(colored) {}
-  virtual ~FontFace() = default;  // what it has read stays: fonts live as long as the program
+  virtual ~FontFace();
+  FontFace(const FontFace&) = delete;
 
   // How many fonts have come that were missing when a text asked for them: in browsers, and those
   // of the system. Texts that were laid out before are to be laid out anew.

@@ -66,7 +66,12 @@ FontPlace place_of(char32_t character) {
   return place;
 }
 
+struct Fontconfig {
+  ~Fontconfig() { FcFini(); }
+};
+
 struct Search {
+  Fontconfig fontconfig;  // first: it ends after the work that asks it
   std::vector<std::unique_ptr<FontFace>> faces;
   std::vector<FontPlace> places;  // of the faces
   std::set<char32_t> asked;       // once each

@@ -139,10 +139,11 @@ std::string site_for(const GameCore& core, std::string_view id) {
   std::erase_if(near, [&core](const WorldSite* site) { return !can_be_visited(core, *site); });
   if (near.empty()) return {};
   if (kind == Kind::FIELD) return near.front()->id;
-  const int64_t power =
-      Battle::army_power(ArmyRules::best_army(core, ArmyRules::march_limit(core)));
+  const auto power = static_cast<double>(
+      Battle::army_power(ArmyRules::best_army(core, ArmyRules::march_limit(core))));
   const auto beaten = std::ranges::find_if(near, [power](const WorldSite* site) {
-    return WorldMap::army_power(WorldMap::site_army(*site)) < power;
+    const auto foe = static_cast<double>(WorldMap::army_power(WorldMap::site_army(*site)));
+    return foe * MarchRules::SAFE_MARGIN <= power;
   });
   return beaten != near.end() ? (*beaten)->id
                               : (*std::ranges::min_element(near, {}, &WorldSite::level))->id;

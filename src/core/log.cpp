@@ -46,18 +46,18 @@ void log_often(LogLevel level, std::string_view area, std::string_view pattern,
     int count = 0;
   };
   static std::map<std::string, Kind, std::less<>> kinds;  // there are as many as calls in the code
-  std::string text = fill(pattern, values);
+  std::string more;
   {
     const Locked locked(lock);
     Kind& kind = kinds[std::string(pattern)];
     const double now = clock().steady();
     if (now < kind.since || now - kind.since >= REST) {
-      if (kind.count > AT_ONCE) text += fill(" (and %d more like it)", {kind.count - AT_ONCE});
+      if (kind.count > AT_ONCE) more = fill(" (and %d more like it)", {kind.count - AT_ONCE});
       kind = {now, 0};
     }
     if (++kind.count > AT_ONCE) return;
   }
-  log_line(level, area, text);
+  log_line(level, area, fill(pattern, values) + more);
 }
 
 LogSink replace_log_sink(LogSink next) {

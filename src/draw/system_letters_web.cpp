@@ -12,19 +12,28 @@ namespace kelbrin {
 
 namespace {
 
+// Thai is written without spaces; only its marks hang on the letter before.
+bool begins_thai(char32_t c) {
+  return c >= 0xE00 && c <= 0xE7F && c != 0xE31 && !(c >= 0xE33 && c <= 0xE3A) &&
+         !(c >= 0xE47 && c <= 0xE4E);
+}
+
 class BrowserFont : public FontFace {
  public:
   BrowserFont() : FontFace({}, false, 64) {}
   bool has(char32_t) const override { return true; }
 
   // Glyph numbers are those of the pieces, in the order of their first use. Letters that join their
-  // neighbours stay one piece; Chinese, Japanese and Korean ones do not.
+  // neighbours stay one piece; Chinese, Japanese, Korean and Thai ones do not.
   void shape(std::u32string_view text, std::vector<Glyph>& out) const override {
     constexpr char32_t FIRST_APART = 0x2E80;
-    constexpr size_t MOST_PIECES = 0xFFFF;
+    constexpr size_t MOST_PIECES = 0xFFFF, LONGEST = 24;  // letters: a piece fits on a line
     float pen = 0;
     for (size_t start = 0, end = 0; start < text.size(); start = end) {
-      for (++end; end < text.size() && text[start] < FIRST_APART && text[end] < FIRST_APART;) ++end;
+      do {
+        ++end;
+      } while (end < text.size() && end - start < LONGEST && text[start] < FIRST_APART &&
+               text[end] < FIRST_APART && !begins_thai(text[end]));
       const std::string piece = from_characters(text.substr(start, end - start));
       auto [found, fresh] = numbers_.try_emplace(piece, uint32_t(pieces_.size()));
       if (fresh && pieces_.size() < MOST_PIECES) pieces_.push_back(piece);

@@ -28,12 +28,11 @@ class NameLine : public Flow {
  protected:
   void on_resized() override {
     later([this] {
-      // Widths grow with the letters.
-      const double present = name_->text_style().size, room = size().x * present / natural_width();
-      const int size = room >= 22 ? 22 : room >= 20 ? 20 : 18;
-      if (size == present) return;
-      name_->font_size(size);
-      note_->font_size(size);
+      for (const int letters : {22, 20, 18}) {
+        name_->font_size(letters);
+        note_->font_size(letters);
+        if (natural_width() <= size().x) break;
+      }
     });
   }
 

@@ -45,8 +45,6 @@ class CardGrid : public Spread {
   int card_height_ = 168;
 };
 
-class Spread;
-
 // Rows below each other, in wide views also beside each other.
 class RowList : public Column {
  public:

@@ -24,6 +24,8 @@ inline void seal(List lines) {
 }
 
 inline void add(List lines, const Value& line, size_t kept = KEPT) {
+  // The newest line is opened for its time.
+  if (!lines.empty()) lines.at(lines.size() - 1) = sealed(lines[-1]);
   lines.add(sealed(line));
   while (lines.size() > kept) lines.remove(0);
 }
@@ -42,8 +44,11 @@ inline size_t bytes_of(const List& lines) {
 inline List newest(const List& lines, size_t bytes) {
   const auto count = static_cast<int64_t>(lines.size());
   int64_t first = count;
-  for (; first > 0 && bytes_of(lines[first - 1]) <= bytes; --first)
-    bytes -= bytes_of(lines[first - 1]);
+  for (; first > 0; --first) {
+    const size_t size = bytes_of(lines[first - 1]);
+    if (size > bytes) break;
+    bytes -= size;
+  }
   if (first == 0) return lines;
   List fitting;
   for (int64_t i = first; i < count; ++i) fitting.add(lines[i]);

@@ -467,7 +467,7 @@ ChatWorld GameServer::chat_world() {
           [this] {
             std::vector<std::string> ids;
             for (const auto& [id, player] : players_) {
-              if (player->core.admin) ids.push_back(id);
+              if (player->core.admin && player->link) ids.push_back(id);
             }
             return ids;
           },

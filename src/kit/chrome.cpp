@@ -1,7 +1,6 @@
 // Tints, faces, number texts and panel movements.
 #include "kit/chrome.h"
 
-#include "core/grouped_number.h"
 #include "core/hashes.h"
 #include "core/text.h"
 #include "engine/control.h"
@@ -35,10 +34,6 @@ TextureRef avatar(std::string_view nick, int64_t choice) {
 
 TextureRef my_avatar(const View<Profile>& profile) {
   return avatar(profile.text("name", "General"), profile.whole("avatar"));
-}
-
-std::string grouped_number(int64_t value) {
-  return kelbrin::grouped_number(value);
 }
 
 std::string diamonds(int64_t price) {

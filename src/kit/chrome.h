@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/geometry.h"
+#include "core/grouped_number.h"
 #include "core/value.h"
 #include "draw/texture.h"
 #include "engine/animation.h"
@@ -63,8 +64,7 @@ TextureRef avatar(std::string_view nick, int64_t choice = 0);
 // The player's own, by the profile section of his game.
 TextureRef my_avatar(const View<Profile>& profile);
 
-// "1 234 567".
-std::string grouped_number(int64_t value);
+using kelbrin::grouped_number;
 // "1 100 ◆".
 std::string diamonds(int64_t price);
 

@@ -14,9 +14,7 @@ void LevelBar::show_level(int64_t level, int64_t value, int64_t need, int64_t to
   clear();
   add(UiKit::label(std::to_string(level), 30, UiKit::GOLD))->font(Font::bold())->look("PageText");
   const bool full = level >= top_level;
-  const Text caption = full ? Text("Max"_t)
-                            : Text(I18n::fmt("%s / %s"_t, {Chrome::grouped_number(value),
-                                                           Chrome::grouped_number(need)}));
+  const Text caption = full ? Text("Max"_t) : Text(I18n::fmt("%s / %s"_t, {value, need}));
   const double share = full ? 1 : static_cast<double>(value);
   add(UiKit::progress(share, full ? 1 : static_cast<double>(need), caption))
       ->look("ExpProgress")

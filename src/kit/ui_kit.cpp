@@ -6,6 +6,7 @@
 
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
+#include "game/time_text.h"
 #include "kit/content_button.h"
 #include "kit/page_room.h"
 
@@ -94,19 +95,28 @@ Column* list(Element* container) {
   return column;
 }
 
-void pair_grid(Column* column, const std::vector<PairItem>& items,
-               const std::vector<double>& shares, int size) {
+void pair_grid(Column* column, const std::vector<PairItem>& items) {
+  constexpr size_t PAIRS = 2;
   column->gap(GAP_TIGHT);
-  for (size_t first = 0; first < items.size(); first += shares.size()) {
+  for (size_t first = 0; first < items.size(); first += PAIRS) {
     if (first > 0) column->add<Plate>()->look("RowRule")->pointer(Pointer::IGNORE);
     Row* line = column->add<Row>()->gap(GAP_TIGHT);
-    for (size_t i = first; i < first + shares.size(); ++i) {
+    for (size_t i = first; i < first + PAIRS; ++i) {
       if (i > first) line->add<Plate>()->look("RowRuleV")->pointer(Pointer::IGNORE);
       // Cells behind the last item stay empty, so that all lines have the same columns.
       const PairItem item = i < items.size() ? items[i] : PairItem();
-      line->add(pair(item.key, item.value, item.color, size))->expand_x(shares[i - first]);
+      line->add(pair(item.key, item.value, item.color, 20))->expand_x();
     }
   }
+}
+
+void time_left(Element* container, Text key, const GameCore& core, double end) {
+  Label* value = container->add(pair(std::move(key), {}, TEXT))->value();
+  const auto show = [&core, value, end] {
+    value->text(clock_text(std::max(end - core.now(), 0.0)));
+  };
+  show();
+  value->every(1, show);
 }
 
 // ── Buttons ─────────────────────────────────────────────────────────────────────────────────────

@@ -55,9 +55,10 @@ struct PairItem {
   Text key, value;
   Color color = TEXT;
 };
-// Fills a column with a ruled grid of keys and values; its columns have these shares of the width.
-void pair_grid(Column* column, const std::vector<PairItem>& items,
-               const std::vector<double>& shares = {1, 1}, int size = 20);
+// Fills a column with a ruled grid of keys and values, two pairs a line.
+void pair_grid(Column* column, const std::vector<PairItem>& items);
+// Adds a pair whose value is the time until `end` of the game's clock, second by second.
+void time_left(Element* container, Text key, const GameCore& core, double end);
 
 // ── Buttons ─────────────────────────────────────────────────────────────────────────────────────
 // A second line says how long it takes: add(button("Upgrade"_t, RED))->note("2 h 40 m").

@@ -147,8 +147,7 @@ void AlertsPage::show_protection() {
                  grouped_number(Battle::army_power(WarRules::defenders(core))), TEXT));
   if (peaceful) return;
   rows->add(pair("Storm towers knock out"_t,
-                 I18n::fmt("up to %s raid power"_t, {grouped_number(WarRules::tesla_power(core))}),
-                 TEXT));
+                 I18n::fmt("up to %s raid power"_t, {WarRules::tesla_power(core)}), TEXT));
   rows->add(pair("Warehouse protects"_t,
                  depot > 0 ? Text(grouped_number(Buildings::protected_amount(depot)) + " " +
                                   tr("of each resource"_t))

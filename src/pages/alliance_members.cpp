@@ -148,8 +148,8 @@ void AlliancePage::show_applications() {
   for (const auto& [id, who] : applicants) {
     const Edit<CommandArgs> args{{"id", id}};
     if (!first) rows->add<Plate>()->look("RowRule")->pointer(Pointer::IGNORE);
-    rows->add(label(I18n::fmt("%s · HQ %d · %s"_t, {general(who["name"]), who.whole("hq", 1),
-                                                    Chrome::grouped_number(who.whole("power"))}),
+    rows->add(label(I18n::fmt("%s · HQ %d · %s"_t,
+                              {general(who["name"]), who.whole("hq", 1), who.whole("power")}),
                     22, TEXT, true));
     Row* answers = rows->add(row(GAP_TIGHT));
     answers->add(small_button("Accept"_t, first ? LIGHT : DARK))->expand_x()->on_press([args] {

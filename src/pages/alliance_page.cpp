@@ -243,9 +243,9 @@ void AlliancePage::show_simulated(const std::vector<Standing>& all, bool allowed
   Spread* list = body_->column()->add<Spread>(LEAST_SIMULATED, 2, GAP_LIST);
   for (const Standing& one : rows) {
     const bool best = one.key == Bots::MY_ALLIANCE;
-    const std::string note = I18n::fmt(
-        "Power %s · %d members%s"_t,
-        {grouped_number(one.power), Bots::MEMBERS, best ? I18n::text(" · recommended"_t) : ""});
+    const std::string note =
+        I18n::fmt("Power %s · %d members%s"_t,
+                  {one.power, Bots::MEMBERS, best ? I18n::text(" · recommended"_t) : ""});
     add_alliance(list, {.id = one.name,
                         .title = one.name,
                         .tint = BANNERS[size_t(one.key) % BANNERS.size()],
@@ -273,7 +273,7 @@ void AlliancePage::show_founded(const std::vector<Standing>& all, bool allowed) 
                   .note_color = open ? OK : GOLD},
                  I18n::fmt("Leader %s · %d / %d · power %s"_t,
                            {harmless(one.record.text("leader")), one.record.whole("people"),
-                            GuildRules::MAX_PEOPLE, grouped_number(one.power)}))
+                            GuildRules::MAX_PEOPLE, one.power}))
         ->add(small_button(action, strongest && !applied ? LIGHT : DARK))
         ->disabled(!allowed)
         ->on_press([key = one.key, applied] {

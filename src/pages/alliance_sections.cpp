@@ -95,9 +95,8 @@ void AlliancePage::show_rally(Element* place, const View<Rally>& rally) {
   about->add(label(RallyRules::target_name(core, rally).text(), 26, GOLD, true))
       ->font(Font::bold());
   about->add(label(I18n::fmt("Led by %s"_t, {harmless(rally.text("leader"))}), 22, DIM, true));
-  const double next = gathers ? rally.num("launch") : rally.num("arrive");
-  const double left = std::max(next - core.now(), 0.0);
-  about->add(pair(gathers ? "Marches in"_t : "At target in"_t, clock_text(left), TEXT));
+  time_left(about, gathers ? "Marches in"_t : "At target in"_t, core,
+            gathers ? rally.num("launch") : rally.num("arrive"));
   about->add(pair("Rally power"_t, Chrome::grouped_number(rally.whole("power")), OK));
   about->add(pair("Target garrison"_t,
                   Chrome::grouped_number(WorldMap::army_power(RallyRules::target_army(rally))),
@@ -236,8 +235,7 @@ void AlliancePage::show_gifts() {
 void AlliancePage::show_store() {
   const int64_t points = AllianceRules::points(game().core);
   body_->column()
-      ->add(label(I18n::fmt("Alliance points: %s"_t, {Chrome::grouped_number(points)}), 26, GOLD,
-                  true))
+      ->add(label(I18n::fmt("Alliance points: %s"_t, {points}), 26, GOLD, true))
       ->font(Font::bold());
   Spread* offers = body_->column()->add<Spread>();
   for (size_t i = 0; i < AllianceRules::STORE.size(); ++i) {

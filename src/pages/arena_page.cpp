@@ -144,7 +144,7 @@ void ArenaPage::show_tank() {
   Column* about = body_->side()->add<Column>()->gap(GAP_TIGHT);
   if (const ModuleFile model = UnitView3D::tank(chosen); !model.path.empty()) {
     const bool above_list = !body_->has_columns();
-    body_->keep("model of " + chosen, about, [&] { return UnitView3D::make(model); })
+    body_->keep("model of " + chosen, about, [&] { return std::make_unique<UnitView3D>(model); })
         ->least({0, above_list && is_low(tree()->view_size()) ? LOW_STAGE_H : STAGE_H});
   }
   about->add(label(Tech::name_of(chosen), 26))->font(Font::bold())->align(TextAlign::CENTRE);

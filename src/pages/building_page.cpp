@@ -145,8 +145,7 @@ void BuildingPage::show_next_level() {
   rows->add(cost(core, price));
   rows->add(pair("Time"_t, duration_text(BaseRules::build_seconds(core, slot_, level_ + 1)), TEXT));
   if (!lack.empty()) {
-    rows->add(button(I18n::fmt("Buy the missing for %d ◆"_t,
-                               {Chrome::grouped_number(ItemRules::lack_diamonds(lack))}),
+    rows->add(button(I18n::fmt("Buy the missing for %d ◆"_t, {ItemRules::lack_diamonds(lack)}),
                      GOLDEN, {0, CONTROL_H}, 24))
         ->on_press([lack] { game().act("buy_lack", {{"lack", lack}}); });
   }

@@ -99,7 +99,7 @@ void ConquestPage::show_fight(int64_t stage) {
     rows->add(pair(Troops::name_of(troop), Chrome::grouped_number(count.whole()), TEXT));
   }
   rows->add(pair("Enemy power"_t, Chrome::grouped_number(enemy), LACK));
-  rows->add(pair(I18n::fmt("Our squad (up to %s soldiers)"_t, {Chrome::grouped_number(limit)}),
+  rows->add(pair(I18n::fmt("Our squad (up to %s soldiers)"_t, {limit}),
                  Chrome::grouped_number(ours), ours >= enemy ? OK : GOLD));
   show_lineup(card(body_->side()));
 

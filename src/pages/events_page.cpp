@@ -62,13 +62,12 @@ std::string note_of(const EventKind& event) {
     return I18n::fmt("Starts in %s · %s"_t, {time_until(next), event.how.shown()});
   }
   const int64_t points = EventRules::points(core, event.id);
-  std::string note =
-      I18n::fmt("Points: %s · %s left"_t,
-                {grouped_number(points), time_until(EventRules::run_end(core, event.id))});
+  std::string note = I18n::fmt("Points: %s · %s left"_t,
+                               {points, time_until(EventRules::run_end(core, event.id))});
   const auto goal = std::ranges::find_if(
       event.goals, [points](const EventGoal& one) { return one.points > points; });
   if (goal != event.goals.end()) {
-    note += I18n::fmt(" · %s to reward"_t, {grouped_number(goal->points - points)});
+    note += I18n::fmt(" · %s to reward"_t, {goal->points - points});
   }
   return note;
 }
@@ -190,9 +189,8 @@ void EventsPage::show_goals(const EventKind& event) {
     const bool taken = claimed.contains(index), ready = runs && !taken && score >= goal.points;
     const int64_t reached = std::min(score, goal.points);
     Column* rows = card(body_->column(), GAP_TIGHT);
-    rows->add(
-        progress(static_cast<double>(reached), static_cast<double>(goal.points),
-                 I18n::fmt("%s / %s"_t, {grouped_number(reached), grouped_number(goal.points)})));
+    rows->add(progress(static_cast<double>(reached), static_cast<double>(goal.points),
+                       I18n::fmt("%s / %s"_t, {reached, goal.points})));
     Row* line = rows->add(row());
     show_reward(line, goal.items, taken);
     line->add(small_button(taken ? Text("✓") : Text("Claim"_t), ready ? GOLDEN : DARK))

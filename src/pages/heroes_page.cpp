@@ -322,7 +322,7 @@ void HeroesPage::show_free_heroes() {
     TileRow row = hero_tile(hero);
     row.note = I18n::fmt("%s · Lv. %d %s"_t,
                          {class_name(hero), HeroRules::level(core, hero), star_text(hero)});
-    row.value = I18n::fmt("Power %s"_t, {Chrome::grouped_number(HeroLineup::power(core, hero))});
+    row.value = I18n::fmt("Power %s"_t, {HeroLineup::power(core, hero)});
     row.action = "Add"_t;
     rows.push_back(std::move(row));
   }

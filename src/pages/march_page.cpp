@@ -121,7 +121,12 @@ void MarchPage::show_foot() {
   advice_ = add_remark({});
   const Text reason = blocker();
   blocked_ = !reason.empty();
-  if (blocked_) add_remark(reason)->after(1, [this] { look_again(); });
+  if (blocked_) {
+    Label* remark = add_remark(reason);
+    remark->every(1, [this, remark] {
+      if (blocker().shown() != remark->text().shown()) look_again();
+    });
+  }
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());
   });
@@ -138,8 +143,7 @@ void MarchPage::show_target(Column* place) {
   if (joins_rally()) {
     about->add(pair("Rally leader"_t, harmless(rally_.text("leader")), TEXT));
     about->add(pair("Rally squad power"_t, grouped_number(rally_.whole("power")), OK));
-    about->add(
-        pair("Marches in"_t, clock_text(std::max(rally_.num("launch") - core.now(), 0.0)), TEXT));
+    time_left(about, "Marches in"_t, core, rally_.num("launch"));
   }
   const auto show_enemy = [&](MessageId title, const View<BattleSide>& army, MessageId loot,
                               const RewardBundle& reward) {
@@ -260,7 +264,7 @@ void MarchPage::show_troops() {
       any = true;
       const std::string icon = Troops::icon_path(troop);
       // The name is bolder than the rest of the line.
-      const std::string note = I18n::fmt("%s · have %s"_t, {"", grouped_number(have)});
+      const std::string note = I18n::fmt("%s · have %s"_t, {"", have});
       // The whole way of the slider counts, also when the army is a hundred times the squad.
       auto* row = rows->add<AmountRow>(
           AmountRow::Troop{Texture::exists(icon) ? Texture::load(icon) : nullptr,
@@ -302,8 +306,7 @@ void MarchPage::update() {
   std::vector<PairItem> items = {
       {"March slots"_t, std::to_string(MarchRules::marches(core).size()) + " / " +
                             std::to_string(MarchRules::limit(core))},
-      {"Soldiers in squad"_t,
-       I18n::fmt("%s / %s"_t, {grouped_number(size), grouped_number(ArmyRules::march_limit(core))}),
+      {"Soldiers in squad"_t, I18n::fmt("%s / %s"_t, {size, ArmyRules::march_limit(core)}),
        size > 0 ? GOLD : LACK},
       {"Squad power"_t, grouped_number(Battle::army_power(troops_))}};
   bool loses = false;
@@ -340,7 +343,7 @@ PairItem MarchPage::forecast(bool& loses) const {
   loses = !report.flag("win");
   if (loses) return {"Battle forecast"_t, "defeat"_t, LACK};
   const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));
-  return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {grouped_number(lost)}), OK};
+  return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {lost}), OK};
 }
 
 MessageId MarchPage::way_to_win() const {
@@ -353,8 +356,8 @@ MessageId MarchPage::way_to_win() const {
   return "The enemy is stronger: train more soldiers first."_t;
 }
 
-// Squads come home, camps fill up again. The soldiers who are back join a squad that nobody has
-// put together.
+// Squads have come home, camps filled up again. The soldiers who are back join a squad that nobody
+// has put together.
 void MarchPage::look_again() {
   if (!own_troops_) pick_troops();
   body_->refresh();

@@ -71,7 +71,7 @@ void SpeedupPage::show_quick_ways(Column* about, double left) {
     });
   } else {
     const int64_t price = BaseRules::diamonds_for(left);
-    ways->add(button(I18n::fmt("Finish · %d ◆"_t, {Chrome::grouped_number(price)}), GOLDEN))
+    ways->add(button(I18n::fmt("Finish · %d ◆"_t, {price}), GOLDEN))
         ->expand_x()
         ->disabled(core.res(Res::DIAMONDS) < static_cast<double>(price))
         ->on_press([this] { game().act("finish_diamonds", {{"timer", timer_}}); });

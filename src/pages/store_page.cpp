@@ -135,9 +135,8 @@ void StorePage::show_diamonds() {
 
 void StorePage::show_supplies() {
   const double have = game().core.res(Res::DIAMONDS);
-  body_->column()->add(remark(I18n::fmt("Items for diamonds. You have %s ◆."_t,
-                                        {Chrome::grouped_number(to_whole(std::floor(have)))}),
-                              DIM));
+  body_->column()->add(
+      remark(I18n::fmt("Items for diamonds. You have %s ◆."_t, {to_whole(std::floor(have))}), DIM));
   auto* offers = body_->column()->add<Spread>(OFFER_WIDTH);
   for (size_t index = 0; index < Shop::SUPPLY.size(); ++index) {
     const SupplyOffer& row = Shop::SUPPLY[index];
@@ -215,8 +214,7 @@ void StorePage::show_vip() {
       ->font(Font::bold())
       ->align(TextAlign::CENTRE);
   about->add(progress(static_cast<double>(points), static_cast<double>(goal),
-                      I18n::fmt("VIP points %s / %s"_t,
-                                {Chrome::grouped_number(points), Chrome::grouped_number(goal)})));
+                      I18n::fmt("VIP points %s / %s"_t, {points, goal})));
   about->add(remark("VIP points come from purchases and \"VIP points\" items."_t, DIM));
 
   Column* perks = section(body_->column(), I18n::fmt("Perks: now → VIP %d"_t, {next}));

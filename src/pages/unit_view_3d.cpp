@@ -31,12 +31,6 @@ ModuleFile UnitView3D::tank(std::string_view kind) {
   return Modules::file(Modules::find("tanks", tank->id), tank->model);
 }
 
-std::unique_ptr<UnitView3D> UnitView3D::make(const ModuleFile& model, double height) {
-  auto made = std::make_unique<UnitView3D>(model);
-  made->least({0, height});
-  return made;
-}
-
 UnitView3D::UnitView3D(const ModuleFile& model) {
   if (model.path.empty()) return;
   picture_ = add<ModelPicture>(nullptr, CAMERA, LIGHT);

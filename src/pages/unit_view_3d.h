@@ -1,9 +1,7 @@
 // A tank on a lit turntable: it turns slowly by itself, and by a sideways drag.
 //
-//   card->add(UnitView3D::make(UnitView3D::tank("laser"), 230));
+//   card->add<UnitView3D>(UnitView3D::tank("laser"))->least({0, 230});
 #pragma once
-
-#include <memory>
 
 #include "content/modules.h"
 #include "engine/loader.h"
@@ -22,9 +20,7 @@ class UnitView3D : public Control {
   // The model of a tank kind; none when it has none.
   static ModuleFile tank(std::string_view kind);
 
-  // Takes the width that it gets. The model appears as soon as it has come.
-  static std::unique_ptr<UnitView3D> make(const ModuleFile& model, double height = 420);
-
+  // Takes the room that it gets. The model appears as soon as it has come.
   explicit UnitView3D(const ModuleFile& model);
   std::string_view kind() const override { return "UnitView3D"; }
   void cancel_press() override;

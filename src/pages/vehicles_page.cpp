@@ -41,7 +41,7 @@ void VehiclesPage::fill() {
   Column* about = UiKit::card(body_->side(), UiKit::GAP_TIGHT);
   auto* stage = about->add<Container>();  // the name lies on it
   if (const ModuleFile model = UnitView3D::tank(kind); !model.path.empty()) {
-    body_->keep("model of " + kind, stage, [&] { return UnitView3D::make(model); })
+    body_->keep("model of " + kind, stage, [&] { return std::make_unique<UnitView3D>(model); })
         ->least({0, least_height});
     UiKit::take_free_height(stage);
   }

@@ -59,6 +59,7 @@ NewsBanner::NewsBanner() {
 }
 
 void NewsBanner::fit(const Rect& room) {
+  if (room == room_) return;
   place(room_ = room);
   const bool low = room.h < CARD_H, slim = room.h < LINE_H;
   const double sign = slim ? 38 : low ? 46 : 56;

@@ -32,7 +32,7 @@ CardContent home(const GameCore& core) {
   const int64_t marching = int64_t(MarchRules::marches(core).size());
   return {
       .title = I18n::fmt("Your base · HQ %d"_t, {BaseRules::level(core, "hq")}),
-      .lines = {{I18n::fmt("Power: %s"_t, {Chrome::grouped_number(Stats::power(core))}), GOLD},
+      .lines = {{I18n::fmt("Power: %s"_t, {Stats::power(core)}), GOLD},
                 {I18n::fmt("Squads marching: %d of %d"_t, {marching, MarchRules::limit(core)})}},
       .buttons = {{"base", "To base"_t, true}},
       .at = IsoV2Math::project(WorldRoutes::home_point(core), BASE_LIFT)};
@@ -72,8 +72,7 @@ CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
       .lines = {{fill("%s · %s", {tr(phase_text(phase)),
                                   clock_text(std::max(WorldRoutes::march_left(core, march), 0.0))}),
                  TEXT},
-                {I18n::fmt("Soldiers: %s"_t,
-                           {Chrome::grouped_number(ArmyRules::size_of(march.dict("troops")))})}},
+                {I18n::fmt("Soldiers: %s"_t, {ArmyRules::size_of(march.dict("troops"))})}},
       .at = IsoV2Math::project(WorldRoutes::march_point(core, march)) -
             Vec2{0, BADGE / std::max(zoom, 0.05)}};
   if (phase != "back") card.buttons = {{"recall", "Recall squad"_t}};
@@ -115,7 +114,7 @@ void add_field(CardContent& card, const GameCore& core, const ViewMap<OtherPlaye
 void add_camp(CardContent& card, const GameCore& core, const WorldSite& site) {
   const int64_t power = WorldMap::army_power(WorldMap::camp_army(site.level));
   card.lines = {
-      {I18n::fmt("Raider power: %s"_t, {Chrome::grouped_number(power)}), LACK},
+      {I18n::fmt("Raider power: %s"_t, {power}), LACK},
       {I18n::fmt("Loot: %s"_t, {UiItems::bundle_text(WorldMap::camp_reward(site.level))})}};
   if (!MarchRules::camp_ready(core, site.id)) {
     const double back = core.section<World>("world").dict("camps").num(site.id) - core.now();
@@ -132,7 +131,7 @@ void add_base(CardContent& card, const GameCore& core, const WorldSite& site) {
   const int64_t power = WorldMap::army_power(WorldMap::base_army(site.level));
   const BotGeneral general = Bots::general(site.general, double(Stats::power(core)));
   card.lines = {
-      {I18n::fmt("Garrison: %s"_t, {Chrome::grouped_number(power)}), LACK},
+      {I18n::fmt("Garrison: %s"_t, {power}), LACK},
       {I18n::fmt("Alliance: %s"_t, {Bots::alliance_name(general.alliance)})},
       {I18n::fmt("Raid loot: %s"_t, {UiItems::bundle_text(WorldMap::base_loot(site.level))})}};
   if (const double shield = MarchRules::shield_left(core, site.id); shield > 0) {

@@ -64,14 +64,11 @@ Resources WorldGround::resources() {
 }
 
 WorldGround::WorldGround() : meshes_{whole_map(), {}, table()}, overview_(whole_map(SIZE)) {
-  const WorldTerrain::SiteGround ground = WorldTerrain::site_ground(homes_);
-  meshes_[SITES] = mesh_of(ground.cells);
   for (size_t i = 0; i < materials_.size(); ++i) {
     const MaterialRef material = Material::load(SHADERS[i]);
     if (!material) continue;
     // Each takes what it declares.
     material->set("meadow_map", WorldTerrain::meadow_map());
-    material->set("site_map", ground.map);
     material->set("detail", Texture::load(DETAIL, PictureUse::SCALED_DATA));
     material->set("noise", Texture::load(WorldTerrain::NOISE, PictureUse::DATA));
     material->set("map_texels", Vec2{SIZE + 1.0, SIZE + 1.0});

@@ -6,17 +6,20 @@ Everything is a heap of balls (see puffs.py) whose ways, sizes and heat are writ
 0 to 1 over a sheet; loops end where they begin.
 """
 
+import json
 import math
 import random
 import sys
 from pathlib import Path
 
 import numpy as np
+from PIL import Image
 from scipy import ndimage
 
 sys.path.append(str(Path(__file__).resolve().parent.parent))
 
 from grade import save_webp  # noqa: E402
+from outline import outline  # noqa: E402
 from puffs import Puff, Tongue, flames, frame, sheet  # noqa: E402
 
 
@@ -216,6 +219,29 @@ def kept(name, picture):
     return picture[y : y + height, x : x + width]
 
 
+# Light on the ground round the foot of its flames, see fx/flame.glsl: middle and half axes in shares of a frame.
+LIGHT = (0.5, 0.72, 0.5, 0.28)
+OUTLINES = Path(__file__).with_name("fire_outlines.json")
+LEAST = 0.38  # the soft edge that shaders still show
+
+
+def outlines(name, folder):
+    """What has to be painted of each frame: corners x, y, x, y … in thousandths of it. Shaders mix a frame with the
+    next one, so an outline stands for both; the frames of a loop share one."""
+    columns, count, _, loops = SHEETS[name]
+    cover = np.asarray(Image.open(Path(folder) / f"fire/{name}.png"))[..., 3] / 255
+    height, width = cover.shape[0] * columns // count, cover.shape[1] // columns
+    frames = cover.reshape(-1, height, columns, width).swapaxes(1, 2).reshape(-1, height, width).copy()
+    if name == "ground":
+        y, x = (np.mgrid[:height, :width] + 0.5) / np.array([height, width]).reshape(2, 1, 1)
+        frames[0][((x - LIGHT[0]) / LIGHT[2]) ** 2 + ((y - LIGHT[1]) / LIGHT[3]) ** 2 < 1] = 1
+    groups = [frames] if loops else [frames[i : i + 2] for i in range(count)]
+    return [
+        [round(2000 * place / side) for corner in outline(group.max(0), LEAST) for place, side in zip(corner, (width, height))]
+        for group in groups
+    ]
+
+
 def main(folder, *names):
     for name in names or SHEETS:
         columns, count, draw, loops = SHEETS[name]
@@ -223,6 +249,8 @@ def main(folder, *names):
         path = Path(folder) / PLACES.get(name, f"fire/{name}.png")
         save_webp(path, sheet(frames, columns))
         print("wrote", path, flush=True)
+    found = {name: outlines(name, folder) for name in SHEETS if name not in PLACES}
+    OUTLINES.write_text(json.dumps(found) + "\n")
 
 
 if __name__ == "__main__":

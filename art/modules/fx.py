@@ -1,5 +1,11 @@
 """Numbers and file names of visual effects. The pictures lie beside the written module.json."""
 
+import json
+import pathlib
+
+# By sheet, see duel/fire.py.
+OUTLINES = json.loads((pathlib.Path(__file__).parents[1] / "duel/fire_outlines.json").read_text())
+
 
 def jet(colors, **numbers):
     """Streams that a tank leaves behind; without a size, a dome from the first colour to the second."""
@@ -14,7 +20,8 @@ def part(x, y, width, height, side):
 
 def boom_sheet(file, size, span=(0, 1)):
     """`size` is the rectangle on the field, in px from the foot point."""
-    return dict(file=file, grid=[8, 8], gmax=1.0, rect=list(size), span=list(span))
+    return dict(file=file, grid=[8, 8], gmax=1.0, rect=list(size), span=list(span),
+                outlines=OUTLINES[file.removesuffix(".png")])
 
 
 FX = {
@@ -24,6 +31,7 @@ FX = {
                    gain=dict(tank=1.0, ground=1.0, wreck=1.0),
                    parts=dict(tank=part(40, 16, 120, 164, 200), ground=part(24, 56, 152, 144, 200),
                               wreck=part(48, 20, 100, 156, 200), jet=part(14, 30, 92, 86, 128)),
+                   outlines={use: OUTLINES[use] for use in ("tank", "ground", "wreck", "jet")},
                    loop_grid=[8, 4], loop=1.3, jet_sheet="jet.png", grid=[8, 4]),
         jet=jet([[1.0, 0.85, 0.4, 0.9], [0.9, 0.35, 0.1, 0.6], [0.2, 0.18, 0.17, 0.0]], amount=18, rise=-70.0,
                 top=True),

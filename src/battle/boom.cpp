@@ -125,8 +125,9 @@ class Builder {
     const auto [x, y, width, height] = sheet.rect;
     const bool mirrored = dice(look_.seed) > 0.5;
     const Vec2 corner = look_.foot + Vec2{mirrored ? -x - width : x, y} * look_.scale;
-    Flames::add_quad(into_, {corner.x, corner.y, width * look_.scale, height * look_.scale},
-                     color(float(now), FIRE, 1), mirrored);
+    Flames::add_frame(into_, sheet.shown,
+                      {corner.x, corner.y, width * look_.scale, height * look_.scale},
+                      color(float(now), FIRE, 1), now, mirrored);
   }
 
   void add_shards() {

@@ -128,22 +128,30 @@ void DuelBar::draw_hp(Canvas& canvas, const Rect& rect, const Side& side, const 
   // The frame of a bar that is nearly empty beats like an alarm.
   const bool low = fighting && side.hp > 0 && side.hp <= 0.25 * side.most_hp;
   const auto beat = float(low ? 0.5 + 0.5 * std::sin(8 * clock_) : 0);
-  canvas.rect(rect.grown(2 + 2 * beat), Color{0, 0, 0, 0.75f}.mix({1, 0.25f, 0.15f, 1}, beat));
-  const double width = rect.w / SEGMENTS, each = std::max(side.most_hp, 1) / double(SEGMENTS);
+  const Color frame = Color{0, 0, 0, 0.75f}.mix({1, 0.25f, 0.15f, 1}, beat);
+  const double edge = 2 + 2 * beat;
+  canvas.rect_outline(rect.grown(edge), frame, edge);
+  // Everything lies beside each other: what is painted twice costs a phone twice.
+  constexpr double SHINE = 0.35, GAP = 2;
+  constexpr Color EMPTY{0.18f, 0.18f, 0.2f}, LOST{0.92f, 0.87f, 0.74f};
+  const double step = (rect.w + GAP) / SEGMENTS,
+               each = std::max(side.most_hp, 1) / double(SEGMENTS);
   for (int i = 0; i < SEGMENTS; ++i) {
     const int place = from_right ? SEGMENTS - 1 - i : i;
-    const Rect slot{rect.x + i * width + 1, rect.y, width - 2, rect.h};
-    const auto part = [&](double hp) {
-      const double full = clamp01((hp - place * each) / each);
-      return Rect{from_right ? slot.x + slot.w * (1 - full) : slot.x, slot.y, slot.w * full,
-                  slot.h};
+    const Rect slot{rect.x + i * step, rect.y, step - GAP, rect.h};
+    if (i > 0) canvas.rect({slot.x - GAP, rect.y, GAP, rect.h}, frame);
+    const auto share = [&](double hp) { return clamp01((hp - place * each) / each); };
+    const auto paint = [&](double from, double to, const Color& tone, double top = 0,
+                           double bottom = 1) {
+      canvas.rect({slot.x + slot.w * (from_right ? 1 - to : from), slot.y + slot.h * top,
+                   slot.w * (to - from), slot.h * (bottom - top)},
+                  tone);
     };
-    canvas.rect(slot, {0.18f, 0.18f, 0.2f});
-    const Rect filled = part(side.hp), lost = part(side.seen_hp);
-    if (lost.w > filled.w) canvas.rect(lost, {1, 0.95f, 0.8f, 0.9f});
-    if (filled.w <= 0) continue;
-    canvas.rect(filled, color);
-    canvas.rect({filled.x, filled.y, filled.w, filled.h * 0.35}, {1, 1, 1, 0.25f});
+    const double filled = share(side.hp), seen = std::max(share(side.seen_hp), filled);
+    paint(0, filled, color.lighten(0.25f), 0, SHINE);
+    paint(0, filled, color, SHINE);
+    paint(filled, seen, LOST);
+    paint(seen, 1, EMPTY);
   }
 }
 

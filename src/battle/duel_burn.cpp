@@ -99,7 +99,6 @@ DuelBurn::DuelBurn(World3dField& field, const DuelSim& sim, bool mirrored)
   earth_->set_ends(ends_texture_);
   if (const MaterialRef fire = Flames::standing("fire")) {
     flame_material_ = fire->copy();
-    flame_part_ = Flames::standing_part("fire", Flames::GROUND);
     flame_material_->set("burn_ends", ends_texture_);
     flame_material_->set("burn_fade", float(FADE));
   }
@@ -262,10 +261,10 @@ void DuelBurn::gather(DuelDepth& depth) const {
           const Vec2 foot = IsoV2Math::project(flame.point, ground_.height_at(flame.point));
           static Triangles quad;
           quad.clear();
-          Flames::add_quad(quad, Flames::standing_on(foot, flame.side * height_of(flame)),
-                           Flames::tongue(flame.phase, 0, Flames::GROUND, flame.opacity),
-                           flame.mirrored);
-          Flames::keep_part(quad, flame_part_);
+          Flames::add_frame(quad, Flames::standing_shown("fire", Flames::GROUND),
+                            Flames::standing_on(foot, flame.side * height_of(flame)),
+                            Flames::tongue(flame.phase, 0, Flames::GROUND, flame.opacity), 0,
+                            flame.mirrored);
           // The whole part of the picture's coordinates names the cell.
           for (Vertex& vertex : quad.vertices) {
             vertex.u = float(flame.cell.x + 0.98 * vertex.u);

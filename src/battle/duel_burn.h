@@ -65,7 +65,6 @@ class DuelBurn {
   BurnMap map_;
   Earth* earth_;
   MaterialRef flame_material_;
-  Rect flame_part_;
   // For the shaders, two numbers a cell: when its flame ends, and its level.
   std::vector<std::array<float, 2>> ends_;
   TextureRef ends_texture_;

@@ -437,12 +437,12 @@ void DuelFx::draw_item(Canvas& canvas, const Item& item) const {
 
 void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
   constexpr double LIFT = 0.4, FADE = 1.5, BORN = 0.4;  // levels; its last and first seconds
-  constexpr double FULL = 14, GONE = 29;                // frames between which a puff is eaten away
+  constexpr double FULL = 14, GONE = 29, LAST = 31;     // frames; a puff is eaten away between two
   const int puffs = cloud.gas ? 9 : 7;
   const double base = field_.map().height_at(cloud.at) + LIFT;
   const double left = clamp01(cloud.left / FADE), grown = clamp01(cloud.age / BORN);
   const float opacity = (cloud.gas ? 0.25f : 0.5f) * float(grown);
-  const Rect part = Flames::ball_part("fire");
+  const FxShown& ball = Flames::ball_shown("fire");
   quads().clear();
   for (int i = 0; i < puffs; ++i) {
     const double angle = TAU * i / puffs + 0.25 * clock_ + 0.6 * std::sin(1.9 * i);
@@ -457,12 +457,15 @@ void DuelFx::draw_cloud(Canvas& canvas, const Cloud& cloud) const {
                  eighths = std::floor(8 * (frame - std::floor(frame)));
     const float shade = i % 2 == 0 ? 0.0f : 0.15f;
     const size_t first = quads().vertices.size();
-    Flames::add_turned(quads(), IsoV2Math::project(point, height), {side, side},
-                       0.35 * std::sin(0.7 * clock_ + 2.3 * i),
-                       cloud.color.darken(shade).with_opacity(opacity));
-    Flames::keep_part(quads(), part);
+    Flames::add_frame(quads(), ball, Rect::around({}, {side, side}),
+                      cloud.color.darken(shade).with_opacity(opacity), frame / LAST);
+    const Vec2 middle = IsoV2Math::project(point, height);
+    const double turn = 0.35 * std::sin(0.7 * clock_ + 2.3 * i);
     for (size_t k = first; k < quads().vertices.size(); ++k) {
       Vertex& vertex = quads().vertices[k];
+      const Vec2 at = middle + Vec2{vertex.x, vertex.y}.rotated(turn);
+      vertex.x = float(at.x);
+      vertex.y = float(at.y);
       vertex.u = float(std::floor(frame) + 0.98 * vertex.u);
       vertex.v = float(eighths + 0.98 * vertex.v);
     }

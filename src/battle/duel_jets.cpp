@@ -112,11 +112,11 @@ void DuelJets::gather(DuelDepth& depth) const {
 
 namespace {
 void draw_fire(Canvas& canvas, std::string_view element, Vec2 at, double side, const Color& color) {
-  static Triangles quad;
-  quad.clear();
-  Flames::add_quad(quad, {at.x - side / 2, at.y - FOOT * side, side, side}, color);
-  Flames::keep_part(quad, Flames::ball_part(element));
-  canvas.triangles(quad, Texture::white());
+  static Triangles ball;
+  ball.clear();
+  Flames::add_frame(ball, Flames::ball_shown(element),
+                    {at.x - side / 2, at.y - FOOT * side, side, side}, color, color.r);
+  canvas.triangles(ball, Texture::white());
 }
 }  // namespace
 

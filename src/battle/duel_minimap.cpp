@@ -82,17 +82,14 @@ void DuelMinimap::on_frame(double) {
 void DuelMinimap::on_draw(Canvas& canvas) {
   const std::array<Vec2, 4> corners{to_map(area_.position()), to_map({area_.right(), area_.y}),
                                     to_map(area_.end()), to_map({area_.x, area_.bottom()})};
-  canvas.polygon(corners, {0, 0, 0, 0.55f});
   const double size = seat_.sim->map().size;
+  constexpr Color DIMMED{0.91f, 0.91f, 0.91f, 0.93f};  // as if on dark glass
   Triangles diamond;
   for (size_t i = 0; i < corners.size(); ++i) {
     const Vec2 cell = std::array{area_.position(), Vec2{area_.right(), area_.y}, area_.end(),
                                  Vec2{area_.x, area_.bottom()}}[i];
-    diamond.vertices.push_back({float(corners[i].x),
-                                float(corners[i].y),
-                                float(cell.x / size),
-                                float(cell.y / size),
-                                {1, 1, 1, 0.85f}});
+    diamond.vertices.push_back({float(corners[i].x), float(corners[i].y), float(cell.x / size),
+                                float(cell.y / size), DIMMED});
   }
   diamond.indices = {0, 1, 2, 0, 2, 3};
   canvas.triangles(diamond, cells_);

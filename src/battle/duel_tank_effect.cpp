@@ -13,7 +13,7 @@ namespace kelbrin {
 class DuelTankEffect::Fire : public Element {
  public:
   Fire(std::string_view element, double phase)
-      : phase_(phase), part_(Flames::standing_part(element)) {
+      : phase_(phase), shown_(Flames::standing_shown(element)) {
     own_material(Flames::standing(element));
   }
   void level(int level) {
@@ -25,15 +25,14 @@ class DuelTankEffect::Fire : public Element {
     constexpr Vec2 FOOT{0, 19};
     constexpr double SIDE = 130;
     Triangles quad;
-    Flames::add_quad(quad, Flames::standing_on(FOOT, SIDE),
-                     Flames::tongue(phase_, Flames::level_share(level_)));
-    Flames::keep_part(quad, part_);
+    Flames::add_frame(quad, shown_, Flames::standing_on(FOOT, SIDE),
+                      Flames::tongue(phase_, Flames::level_share(level_)));
     canvas.triangles(quad, Texture::white());
   }
 
  private:
   double phase_;
-  Rect part_;
+  FxShown shown_;
   int level_ = 1;
 };
 

@@ -5,7 +5,6 @@
 
 #include "content/element_ramps.h"
 #include "content/elements.h"
-#include "content/fx.h"
 #include "core/noise.h"
 
 namespace kelbrin::Flames {
@@ -13,6 +12,7 @@ namespace kelbrin::Flames {
 namespace {
 
 constexpr std::string_view FIRE = "fire";
+const FxShown WHOLE;
 constexpr double FOOT = 0.825;  // where a flame stands, from the top of its picture
 constexpr std::string_view STANDING = "fx/flame", STREAM = "fx/jet";
 constexpr std::array<std::string_view, 3> USES = {"tank_sheet", "ground_sheet", "wreck_sheet"};
@@ -163,31 +163,28 @@ void add_quad(Triangles& into, const Rect& rect, const Color& color, bool mirror
   for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) into.indices.push_back(first + corner);
 }
 
-void keep_part(Triangles& into, const Rect& part) {
-  Vertex* corners = &into.vertices[into.vertices.size() - 4];
-  const bool mirrored = corners[0].u > corners[1].u;
-  const Vec2 start{corners[0].x, corners[0].y}, across = Vec2{corners[1].x, corners[1].y} - start,
-                                                down = Vec2{corners[3].x, corners[3].y} - start;
-  const double left = mirrored ? 1 - part.right() : part.x;
-  const Vec2 places[] = {{left, part.y},
-                         {left + part.w, part.y},
-                         {left + part.w, part.bottom()},
-                         {left, part.bottom()}};
-  for (int i = 0; i < 4; ++i) {
-    const Vec2 at = start + across * places[i].x + down * places[i].y;
-    corners[i].x = float(at.x);
-    corners[i].y = float(at.y);
+void add_frame(Triangles& into, const FxShown& shown, const Rect& rect, const Color& color,
+               double place_in_sheet, bool mirrored) {
+  const auto first = uint32_t(into.vertices.size());
+  for (const Vec2 corner : shown.outline(place_in_sheet)) {
+    Vec2 place = shown.kept.position() + shown.kept.size() * corner;
+    if (mirrored) place.x = 1 - place.x;
+    const Vec2 at = rect.position() + rect.size() * place;
+    into.vertices.push_back({float(at.x), float(at.y), float(corner.x), float(corner.y), color});
+  }
+  for (uint32_t i = first + 1; i + 1 < into.vertices.size(); ++i) {
+    into.indices.insert(into.indices.end(), {first, i, i + 1});
   }
 }
 
-Rect standing_part(std::string_view element, float kind) {
+const FxShown& standing_shown(std::string_view element, float kind) {
   const FxKind* fx = fx_of(element);
-  return fx ? fx->flame->parts[kind == WRECK ? 2 : kind == GROUND ? 1 : 0] : Rect{0, 0, 1, 1};
+  return fx ? fx->flame->shown[kind == WRECK ? 2 : kind == GROUND ? 1 : 0] : WHOLE;
 }
 
-Rect ball_part(std::string_view element) {
+const FxShown& ball_shown(std::string_view element) {
   const FxKind* fx = fx_of(element);
-  return fx ? fx->flame->jet_part : Rect{0, 0, 1, 1};
+  return fx ? fx->flame->jet_shown : WHOLE;
 }
 
 void add_turned(Triangles& into, Vec2 centre, Vec2 size, double angle, const Color& color) {

@@ -1,10 +1,11 @@
 // How fire is drawn: pictures that know heat and outline but no colour, coloured by a small map
-// made of an element's ramps. One quad is one tongue, puff or ball; its vertex colour tells the
+// made of an element's ramps. One polygon is one tongue, puff or ball; its vertex colour tells the
 // shader what it is and how far along.
 #pragma once
 
 #include <string_view>
 
+#include "content/fx.h"
 #include "draw/material.h"
 #include "draw/mesh.h"
 #include "engine/loader.h"
@@ -38,14 +39,16 @@ constexpr Color tongue(double phase, float level, float kind = TONGUE, double op
   return {float(phase), level, kind, float(opacity)};
 }
 
-// ── Quads ───────────────────────────────────────────────────────────────────────────────────────
+// ── Polygons ────────────────────────────────────────────────────────────────────────────────────
 
 void add_quad(Triangles& into, const Rect& rect, const Color& color, bool mirrored = false);
-// For the quad added last, when its sheet keeps only a part of the picture.
-void keep_part(Triangles& into, const Rect& part);
-// What the sheets of an element keep of a standing flame, by what it is, and of a ball.
-Rect standing_part(std::string_view element, float kind = TONGUE);
-Rect ball_part(std::string_view element);
+// A frame of a sheet, of which only what is seen gets painted. `rect` is the room of the whole
+// picture; frames of a loop need no place.
+void add_frame(Triangles& into, const FxShown& shown, const Rect& rect, const Color& color,
+               double place_in_sheet = 0, bool mirrored = false);
+// For standing flames of an element, by what they are, and for its balls. Valid while drawing.
+const FxShown& standing_shown(std::string_view element, float kind = TONGUE);
+const FxShown& ball_shown(std::string_view element);
 // Turned about its centre.
 void add_turned(Triangles& into, Vec2 centre, Vec2 size, double angle, const Color& color);
 // The square of a flame that stands on a point.

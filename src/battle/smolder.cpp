@@ -21,11 +21,10 @@ class Smolder::Tongues : public Element {
  protected:
   void on_draw(Canvas& canvas) override {
     Triangles quads;
-    const Rect part = Flames::standing_part(ELEMENT, kind_);
+    const FxShown& shown = Flames::standing_shown(ELEMENT, kind_);
     for (size_t i = 0; i < spots_.size(); ++i) {
-      Flames::add_quad(quads, Flames::standing_on(spots_[i].at, spots_[i].size),
-                       Flames::tongue(0.31 * double(i) + 0.17, level_, kind_), i % 2 == 1);
-      Flames::keep_part(quads, part);
+      Flames::add_frame(quads, shown, Flames::standing_on(spots_[i].at, spots_[i].size),
+                        Flames::tongue(0.31 * double(i) + 0.17, level_, kind_), 0, i % 2 == 1);
     }
     canvas.triangles(quads, Texture::white());
   }

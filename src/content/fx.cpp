@@ -29,9 +29,18 @@ std::array<double, N> numbers(const Value& value, std::array<double, N> otherwis
   return otherwise;
 }
 
-Rect part_of(const Value& value) {
-  const auto sides = numbers<4>(value, {0, 0, 1, 1});
-  return {sides[0], sides[1], sides[2], sides[3]};
+// Outlines are corners x, y, x, y … in thousandths.
+FxShown shown_of(const Value& kept, const Value& outlines) {
+  const auto sides = numbers<4>(kept, {0, 0, 1, 1});
+  FxShown shown{.kept = {sides[0], sides[1], sides[2], sides[3]}};
+  for (const Value& frame : outlines.list()) {
+    const List places = frame.list();
+    std::vector<Vec2>& corners = shown.outlines.emplace_back();
+    for (int64_t i = 0; i + 1 < int64_t(places.size()); i += 2) {
+      corners.push_back(Vec2{places[i].finite(), places[i + 1].finite()} / 1000);
+    }
+  }
+  return shown;
 }
 
 FxFlame flame_of(const Dict& data) {
@@ -40,13 +49,13 @@ FxFlame flame_of(const Dict& data) {
                 .loop = std::max(0.05, data["loop"].finite(1)),
                 .jet_sheet = data.text("jet_sheet"),
                 .jet_grid = grid_of(data["grid"])};
-  const Dict parts = data.dict("parts");
-  flame.jet_part = part_of(parts["jet"]);
+  const Dict parts = data.dict("parts"), outlines = data.dict("outlines");
+  flame.jet_shown = shown_of(parts["jet"], outlines["jet"]);
   static constexpr std::string_view USES[] = {"tank", "ground", "wreck"};
   for (size_t i = 0; i < std::size(USES); ++i) {
     flame.sheets[i] = data.dict("sheets").text(USES[i]);
     flame.gain[i] = data.dict("gain")[USES[i]].finite(1);
-    flame.parts[i] = part_of(parts[USES[i]]);
+    flame.shown[i] = shown_of(parts[USES[i]], outlines[USES[i]]);
   }
   return flame;
 }
@@ -77,7 +86,8 @@ FxBoom boom_of(const Dict& data) {
                            .grid = grid_of(sheet["grid"]),
                            .gmax = sheet["gmax"].finite(1),
                            .rect = numbers<4>(sheet["rect"], {}),
-                           .span = numbers<2>(sheet["span"], {0, 1})});
+                           .span = numbers<2>(sheet["span"], {0, 1}),
+                           .shown = shown_of({}, sheet["outlines"])});
   }
   return boom;
 }
@@ -115,6 +125,12 @@ Failure collapse_problem(const Dict& data) {
 }
 
 }  // namespace
+
+const std::vector<Vec2>& FxShown::outline(double place_in_sheet) const {
+  static const std::vector<Vec2> whole{{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  if (outlines.empty()) return whole;
+  return outlines[size_t(clamp01(place_in_sheet) * double(outlines.size() - 1))];
+}
 
 const FxBoomSheet* FxBoom::sheet(std::string_view name) const {
   const auto found = std::ranges::find(sheets, name, &FxBoomSheet::name);

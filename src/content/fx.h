@@ -23,14 +23,23 @@ struct FxGrid {
   int frames() const { return columns * rows; }
 };
 
+// What of a sheet's pictures has to be painted, in shares.
+struct FxShown {
+  Rect kept = {0, 0, 1, 1};  // by the sheet of each picture
+  // Corners around what a frame of the sheet shows; of a loop around all that its frames show. None
+  // means all of it.
+  std::vector<std::vector<Vec2>> outlines;
+
+  const std::vector<Vec2>& outline(double place_in_sheet) const;
+};
+
 struct FxFlame {
   std::string element;
   // Three uses of a looping sheet: on a tank, on the ground, on a wreck.
   std::array<std::string, 3> sheets;
   std::array<double, 3> gain = {1, 1, 1};
-  // What the sheets keep of each square picture, in shares of it.
-  std::array<Rect, 3> parts;
-  Rect jet_part;
+  std::array<FxShown, 3> shown;
+  FxShown jet_shown;
   FxGrid loop_grid;
   double loop = 1;  // seconds
   std::string jet_sheet;
@@ -53,6 +62,7 @@ struct FxBoomSheet {
   double gmax = 1;
   std::array<double, 4> rect = {};      // px from the foot point: x, y, width, height
   std::array<double, 2> span = {0, 1};  // part of the sheet's time that is played
+  FxShown shown;
 };
 
 struct FxBoom {

@@ -66,7 +66,10 @@ void InventoryPage::fill() {
     body_->column()->add(empty("Nothing here yet."_t));
     return;
   }
-  if (std::ranges::find(rows, item_, &TileRow::id) == rows.end()) item_ = rows.front().id;
+  if (std::ranges::find(rows, item_, &TileRow::id) == rows.end()) {
+    if (!item_.empty()) tree()->input().renew();  // the next tap would use another thing
+    item_ = rows.front().id;
+  }
   show_item();
   auto* grid = body_->column()->add<CardGrid>(COLUMNS);
   grid->set_items(rows);

@@ -5,6 +5,8 @@
 #include "game/catalogue/features.h"
 #include "game/catalogue/items.h"
 #include "game/i18n.h"
+#include "game/rules/bonus.h"
+#include "game/time_text.h"
 #include "kit/lists.h"
 #include "kit/page_parts.h"
 #include "kit/selectors.h"
@@ -33,6 +35,12 @@ std::vector<TileRow> owned(const GameCore& core, std::string_view category) {
     rows.push_back(std::move(row));
   }
   return rows;
+}
+
+// The name under which it runs; empty for all that works at once.
+std::string_view boost_of(const ItemUse& use) {
+  if (use.kind == ItemUse::Kind::BUILDER) return "builder";
+  return use.kind == ItemUse::Kind::BOOST ? use.target : std::string_view();
 }
 
 }  // namespace
@@ -134,8 +142,20 @@ void InventoryPage::offer_use(int64_t have) {
     body_
         ->decide(all ? I18n::fmt("All (%d)"_t, {count}) : "×" + grouped_number(count),
                  count == 1 ? LIGHT : DARK)
-        ->on_press(
-            [item = item_, count] { game().act("use_item", {{"item", item}, {"count", count}}); });
+        ->on_press([this, count] { start(use(item_, count)); });
+  }
+}
+
+// The header with the resources lies below the page, and boosts show nowhere.
+Task<> InventoryPage::use(std::string item, int64_t count) {
+  const CommandResult result =
+      co_await game().request("use_item", {{"item", item}, {"count", count}});
+  if (!result) co_return;
+  const double runs = Bonus::boost_left(game().core, boost_of(Items::use_of(item)));
+  if (const Dict got = result["got"].dict(); !got.empty()) {
+    game().notice(I18n::fmt("Received: %s"_t, {UiItems::bundle_text(got)}));
+  } else if (runs > 0) {
+    game().notice(Items::name_of(item) + " · " + I18n::fmt("%s left"_t, {duration_text(runs)}));
   }
 }
 

@@ -18,6 +18,7 @@ class InventoryPage : public Page {
   void fill();
   void show_item();
   void offer_use(int64_t have);
+  Task<> use(std::string item, int64_t count);
 
   PageBody* body_;
   std::string item_;  // the chosen one

@@ -52,6 +52,7 @@ TEST_F(RewardsPages, items_are_used_one_ten_or_all_at_once) {
   EXPECT_TRUE(button("All (12)"));
   press("×10");
   EXPECT_EQ(game().core.item_count("gold_1k"), 2);
+  EXPECT_EQ(notice, "Received: 10K\u00A0gold");
   EXPECT_FALSE(button("×10"));
   press("All (2)");
   EXPECT_EQ(game().core.item_count("gold_1k"), 0);
@@ -63,6 +64,14 @@ TEST_F(RewardsPages, items_are_used_one_ten_or_all_at_once) {
   press("Other");
   press("Change name");
   EXPECT_EQ(asked_page, "screen.profile");
+}
+
+TEST_F(RewardsPages, boosts_tell_how_long_they_run) {
+  state.set("items", Dict{{"boost_prod", 1}});
+  state.set("boosts", Dict());
+  open("screen.inventory", {{"tab", "boost"}});
+  press("×1");
+  EXPECT_EQ(notice, "Production order +25% · 8h left");
 }
 
 TEST_F(RewardsPages, buttons_lead_only_to_what_is_open) {

@@ -81,7 +81,7 @@ TEST_F(SlowLink, an_item_is_used_in_one_way) {
   }
   hear_server_out();
   EXPECT_EQ(count(), before - 1);
-  EXPECT_EQ(notice, "") << "no refusal hides what was done";
+  EXPECT_EQ(notice, "Received: 1K\u00A0gold") << "no refusal hides what was done";
 }
 
 TEST_F(SlowLink, a_finished_timer_is_not_sped_up) {

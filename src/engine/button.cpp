@@ -430,7 +430,9 @@ void Link::on_draw(Canvas& canvas) {
   const Color color = look_color(disabled_ ? "font_disabled_color" : "font_color");
   canvas.text(text, place, color);
   const double line = place.y + text.ascent() + 3;
-  canvas.rect({place.x, std::round(line), text.size().x, 1}, color);
+  // On coarse screens a unit falls between the pixels.
+  const double width = std::max(1.0, canvas.pixel());
+  canvas.rect({place.x, std::round(line), text.size().x, width}, color);
 }
 
 }  // namespace kelbrin

@@ -106,6 +106,7 @@ void StorePage::show_packs() {
     Button* buy = foot->add(purchase(pack.id, pack.price));
     if (left <= 0) buy->text("Bought"_t)->disabled(true);
   }
+  lead_to_backpack();
 }
 
 void StorePage::show_diamonds() {

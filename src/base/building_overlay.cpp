@@ -121,7 +121,9 @@ void BuildingOverlay::refresh(const GameCore& core) {
   const double room = BaseRules::capacity(core, slot);
   level_->text(std::to_string(level));
   show_name();
-  plate_->visible(level <= 0 && job.empty() && BaseRules::unlocked(core, slot));
+  // A locked plot is shown only when something leads there; then it tells what it waits for.
+  plate_->visible(level <= 0 && job.empty() &&
+                  (BaseRules::unlocked(core, slot) || view_.selected()));
   if (plate_->visible()) refresh_plate(core);
   timer_->visible(!job.empty());
   if (timer_->visible()) refresh_timer(core, job);
@@ -133,8 +135,9 @@ void BuildingOverlay::refresh(const GameCore& core) {
 
 void BuildingOverlay::refresh_plate(const GameCore& core) {
   const ResourceCost cost = Buildings::cost(view_.type_id(), 1);
+  const bool open = BaseRules::unlocked(core, view_.slot_id());
   plate_name_->text(Buildings::name_of(view_.type_id()));
-  price_->text(Res::cost_text(cost));
+  price_->text(open ? Res::cost_text(cost) : BaseRules::block_reason(core, view_.slot_id()));
   plate_->tint(core.can_pay(cost) ? Color{} : TOO_DEAR);
 }
 

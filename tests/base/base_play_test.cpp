@@ -201,6 +201,18 @@ TEST_F(BasePlay, new_levels_are_celebrated_but_not_another_state) {
   EXPECT_EQ(bursts(), 1);
 }
 
+TEST_F(BasePlay, a_locked_plot_tells_what_it_waits_for) {
+  play(GameCommands::new_state());
+  const auto told = [this] {
+    return std::ranges::any_of(field->all_below<Label>(), [](const Label* label) {
+      return label->seen() && label->text().shown() == "Unlocks at HQ 2";
+    });
+  };
+  EXPECT_FALSE(told());
+  base->focus_slot("hospital");
+  EXPECT_TRUE(told());
+}
+
 TEST_F(BasePlay, plots_that_vanish_and_unknown_ones_do_no_harm) {
   base->select("factory");
   game().load_state({{"v", 1}, {"slots", List{1, 2}}, {"builds", Dict{{"hq", "?"}}}});

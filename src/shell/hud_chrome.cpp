@@ -257,9 +257,9 @@ void HudChrome::follow_quest(const std::string& id) {
     game().act(step.command, step.args);
   } else {
     quests_->close();
-    // Whoever is on the map already is led on: to a site that will do.
-    const bool there = step.target == "screen.world" && mode_ == MODE_WORLD;
-    const std::string site = there ? QuestBoard::site_for(game().core, id) : std::string();
+    // What is done on the map has a site there that will do.
+    const bool on_map = step.target == "screen.world";
+    const std::string site = on_map ? QuestBoard::site_for(game().core, id) : std::string();
     go_to(site.empty() ? step.target : "world:" + site);
   }
 }

@@ -76,11 +76,10 @@ void QuestWay::do_quest() {
   EXPECT_TRUE(done()) << "cannot be reached by tapping: " << title();
 }
 
-// To the site that the quest strip shows when it is tapped on the map. A squad on its way is waited
-// for.
+// To the site that the quest strip has led to. A squad on its way is waited for.
 void QuestWay::send_squad(WorldView& world) {
   if (!MarchRules::marches(game().core).empty()) return;
-  if (world.selected().empty()) tap("QuestStrip", true), frames(60);
+  frames(30);
   const WorldSite* site = WorldMap::site(world.selected());
   ASSERT_TRUE(site) << title();
   const bool fight = QuestRules::current(game().core)->goal.target == "camp_win";

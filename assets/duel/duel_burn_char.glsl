@@ -4,13 +4,14 @@
 //@param texture burn_ends nearest
 //@param float burn_now = 0
 //@param float char_life = 10
+precision mediump float;
 const vec3 BROWN = vec3(0.26, 0.19, 0.12), BLACK = vec3(0.10, 0.085, 0.08);
 
-vec2 ends(ivec2 cell) {
+highp vec2 ends(ivec2 cell) {
   return texelFetch(burn_ends, clamp(cell, ivec2(0), textureSize(burn_ends, 0) - 1), 0).rg;
 }
 float burnt(ivec2 cell) {
-  float end = ends(cell).r;
+  highp float end = ends(cell).r;
   return end < -500.0 ? 0.0 : clamp((end + char_life - burn_now) / (0.4 * char_life), 0.0, 1.0);
 }
 

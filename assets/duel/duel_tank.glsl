@@ -2,6 +2,7 @@
 // greys, tracks and lights keep theirs.
 //@param bool recolor = false
 //@param float team_hue = 0.6
+precision mediump float;
 vec3 pure(float hue) {
   return clamp(abs(fract(hue + vec3(0.0, 2.0, 1.0) / 3.0) * 6.0 - 3.0) - 1.0, 0.0, 1.0);
 }

@@ -5,20 +5,21 @@
 //@param vec2 grid = 8 8
 //@param float gmax = 1
 //@param float bright = 4
+precision mediump float;
 const vec3 SOOT = vec3(0.085, 0.105, 0.14), SMOKE = vec3(0.50, 0.54, 0.58);
 
 vec3 fire(float heat) {
   return texture(fire_map, vec2(clamp(heat, 0.01, 0.99), 0.1 + 0.8 * COLOR.g)).rgb;
 }
-vec4 frame(float number) {
-  vec2 cell = vec2(mod(number, grid.x), floor(number / grid.x));
+vec4 frame(highp float number) {
+  highp vec2 cell = vec2(mod(number, grid.x), floor(number / grid.x));
   return texture(sheet, (cell + clamp(UV, 0.01, 0.99)) / grid, -0.5);
 }
 
 // The sheet's alpha is a soft edge: frames are mixed first and cut then, so the outline moves instead
 // of fading.
 vec4 ball() {
-  float last = grid.x * grid.y - 1.0, now = clamp(COLOR.r, 0.0, 1.0) * last;
+  highp float last = grid.x * grid.y - 1.0, now = clamp(COLOR.r, 0.0, 1.0) * last;
   vec4 data = mix(frame(floor(now)), frame(min(floor(now) + 1.0, last)), fract(now));
   float soft = max(0.75 * fwidth(data.b), 0.02);
   float cover = smoothstep(0.5 - soft, 0.5 + soft, data.b);

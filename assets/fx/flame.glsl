@@ -11,15 +11,16 @@
 //@param float strength = 1
 //@param float burn_now = 0
 //@param float burn_fade = 0
+precision mediump float;
 
 vec3 hot(float heat, float level) { return texture(fire_map, vec2(heat, 0.1 + 0.8 * level)).rgb; }
 
-vec4 frame(sampler2D sheet, vec2 at, float number) {
-  vec2 cell = vec2(mod(number, loop_grid.x), floor(number / loop_grid.x));
+vec4 frame(sampler2D sheet, highp vec2 at, highp float number) {
+  highp vec2 cell = vec2(mod(number, loop_grid.x), floor(number / loop_grid.x));
   return texture(sheet, (cell + clamp(at, 0.01, 0.99)) / loop_grid, -0.5);
 }
-vec4 looped(sampler2D sheet, vec2 at) {
-  float count = loop_grid.x * loop_grid.y, now = fract(TIME / loop_time + COLOR.r) * count;
+vec4 looped(sampler2D sheet, highp vec2 at) {
+  highp float count = loop_grid.x * loop_grid.y, now = fract(TIME / loop_time + COLOR.r) * count;
   return mix(frame(sheet, at, floor(now)), frame(sheet, at, mod(floor(now) + 1.0, count)), fract(now));
 }
 // Weak flames shrink into themselves.
@@ -31,8 +32,8 @@ vec4 flame(vec4 data, float level, float power) {
 }
 
 vec4 on_ground() {
-  vec2 cell = floor(UV), at = (UV - cell) / 0.98;
-  vec2 ends = texelFetch(burn_ends, ivec2(cell), 0).rg;
+  highp vec2 cell = floor(UV), at = (UV - cell) / 0.98;
+  highp vec2 ends = texelFetch(burn_ends, ivec2(cell), 0).rg;
   float left = clamp((ends.r - burn_now) / max(burn_fade, 0.001), 0.0, 1.0);
   vec4 fire = flame(looped(ground_sheet, at), (ends.g - 1.0) / 4.0, left);
   // Warm light round its foot, added to what lies behind.

@@ -3,12 +3,13 @@
 //@param texture sheet
 //@param texture fire_map
 //@param vec2 grid = 8 4
-vec4 frame(float number) {
-  vec2 cell = vec2(mod(number, grid.x), floor(number / grid.x));
+precision mediump float;
+vec4 frame(highp float number) {
+  highp vec2 cell = vec2(mod(number, grid.x), floor(number / grid.x));
   return texture(sheet, (cell + clamp(UV, 0.01, 0.99)) / grid, -0.5);
 }
 vec4 paint() {
-  float last = grid.x * grid.y - 1.0, now = clamp(COLOR.r, 0.0, 1.0) * last;
+  highp float last = grid.x * grid.y - 1.0, now = clamp(COLOR.r, 0.0, 1.0) * last;
   vec4 data = mix(frame(floor(now)), frame(min(floor(now) + 1.0, last)), fract(now));
   float soft = max(0.75 * fwidth(data.b), 0.02);
   float cover = smoothstep(0.5 - soft, 0.5 + soft, data.b) * COLOR.a;

@@ -6,6 +6,7 @@
 //@param vec2 map_texels = 129 129
 //@param vec2 home = -9 -9
 //@param float ore_gold = 1 [0, 1] Share of gold in the ore fields
+precision mediump float;
 
 const vec3 EARTH = vec3(0.610, 0.500, 0.335), EARTH_LIP = vec3(0.710, 0.615, 0.430);
 const vec3 PAVING = vec3(0.505, 0.520, 0.500), KERB = vec3(0.700, 0.700, 0.655),
@@ -15,30 +16,32 @@ const vec3 OIL_EARTH = vec3(0.300, 0.255, 0.205), OIL = vec3(0.075, 0.085, 0.110
 const vec3 SKY = vec3(0.300, 0.380, 0.460), SHADOW = vec3(0.0);
 
 // Like smoothstep, whose result is undefined when it runs downward.
-float ease(float from, float to, float x) {
-  float t = clamp((x - from) / (to - from), 0.0, 1.0);
+float ease(highp float from, highp float to, highp float x) {
+  highp float t = clamp((x - from) / (to - from), 0.0, 1.0);
   return t * t * (3.0 - 2.0 * t);
 }
 
 // Four texels blended here: the card's own filter is too coarse for a crisp edge.
-vec4 sites_at(vec2 p) {
+highp vec4 sites_at(highp vec2 p) {
   p = clamp(p, vec2(0.0), map_texels - 1.001);
   ivec2 i = ivec2(p);
-  vec2 t = fract(p);
+  highp vec2 t = fract(p);
   return mix(mix(texelFetch(site_map, i, 0), texelFetch(site_map, i + ivec2(1, 0), 0), t.x),
              mix(texelFetch(site_map, i + ivec2(0, 1), 0), texelFetch(site_map, i + 1, 0), t.x),
              t.y);
 }
 // Cells to the edge of a zone, negative inside.
-float reach(float texel) { return 3.0 - 6.0 * texel; }
+highp float reach(highp float texel) { return 3.0 - 6.0 * texel; }
 
 // Colours are premultiplied: what is left of the meadow shines through.
 vec4 cover(vec4 below, vec3 color, float amount) { return mix(below, vec4(color, 1.0), amount); }
 
 vec4 paint() {
-  vec2 p = UV;
-  vec4 tile = textureLod(detail, p / 8.0, log2(fwidth(p.x + p.y) * 50.0)), sites = sites_at(p);
-  float ore = reach(sites.r), oil = reach(sites.g), pad = reach(sites.b), grain = tile.g - 0.5;
+  highp vec2 p = UV;
+  vec4 tile = textureLod(detail, p / 8.0, log2(fwidth(p.x + p.y) * 50.0));
+  highp vec4 sites = sites_at(p);
+  highp float ore = reach(sites.r), oil = reach(sites.g), pad = reach(sites.b);
+  float grain = tile.g - 0.5;
 
   // Earth with a dark rim and a pale lip.
   vec4 rough = texture(noise, p / 8.5);

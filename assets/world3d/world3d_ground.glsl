@@ -10,6 +10,7 @@
 //@param vec4 depth_rect = 0 0 1 1
 //@param vec4 shadow_rect = 0 0 1 1
 //@param float depth_cells = 16
+precision mediump float;
 const vec3 GREEN = vec3(0.405, 0.515, 0.232), DRY = vec3(0.575, 0.590, 0.300);
 const vec3 TURF = vec3(0.490, 0.560, 0.262);  // as it is painted on the cliffs
 const vec3 PETAL = vec3(0.93, 0.90, 0.66);
@@ -30,7 +31,7 @@ vec3 meadow(vec3 detail, vec3 tint) {
   return mix(color, PETAL, smoothstep(0.70, 0.85, detail.r));
 }
 
-vec3 land(vec2 map, vec3 tint) {
+vec3 land(highp vec2 map, vec3 tint) {
   vec3 detail = texture(layers, map / 8.0).rgb;
   vec3 color = meadow(detail, tint);
   // Toward the water blue sinks against green, further than in any dry patch.
@@ -39,17 +40,17 @@ vec3 land(vec2 map, vec3 tint) {
   return mix(SAND * grain(detail.g), color, smoothstep(0.68, 0.72, inland));
 }
 
-float depth(vec2 map) {
+float depth(highp vec2 map) {
   return texture(shore_depth, (map - depth_rect.xy) / depth_rect.zw).r * depth_cells;
 }
 
-vec3 lake(vec2 map) {
+vec3 lake(highp vec2 map) {
   vec3 spots = texture(blotch, map / 9.0).rgb;
   // Spots bend the shoreline, but not where the water ends: that edge would become straight.
   float shore = depth(map);
   shore += (0.85 * (spots.g - 0.42) + 0.25 * (spots.b - 0.5)) * smoothstep(0.0, 0.9, shore);
 
-  vec2 drift = TIME * vec2(0.10, 0.06);
+  highp vec2 drift = TIME * vec2(0.10, 0.06);
   vec3 waves = texture(water, (map + drift) / 7.0).rgb;
   vec2 slope = waves.rg + 0.6 * texture(water, (map.yx - 1.7 * drift) / 3.6).rg - 0.8;
   vec3 color = mix(SHALLOW, DEEP, smoothstep(0.3, 3.6, shore + 0.8 * slope.x));
@@ -80,7 +81,7 @@ vec4 sheet_picture() {
 }
 
 vec4 paint() {
-  vec2 map = UV;
+  highp vec2 map = UV;
 #if defined(WATER)
   return blend(vec4(lake(map), 1.0));
 #elif defined(PICTURES)

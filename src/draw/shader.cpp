@@ -58,8 +58,9 @@ void main() {
 
 // A negative inherited opacity marks drawing that adds light. Pictures are premultiplied; the
 // slight bias keeps them crisp when they are scaled down. Phones paint twice as fast with numbers
-// of half the precision, which is plenty for colours but not for places; pictures and vertex
-// colours may be data to shaders with a text of their own.
+// of half the precision, which is plenty for colours but not for places. Shaders that say
+// "precision mediump float;" below their parameters get pictures and vertex colours so, too, and
+// mark what needs more with highp.
 constexpr const char* FRAGMENT = R"(
 #ifdef ONLY_COLORS
 #define TONE mediump
@@ -229,11 +230,8 @@ ShaderRef Shader::load(std::string_view name) {
 }
 
 ShaderRef Shader::standard() {
-  const std::shared_ptr<Shader> shader(new Shader);
-  shader->name_ = "standard";
-  shader->body_ = "mediump vec4 paint() { return picture_color(); }";
-  shader->only_colors_ = true;
-  return shader;
+  return from_source("standard",
+                     "precision mediump float; vec4 paint() { return picture_color(); }");
 }
 
 ShaderRef Shader::from_source(std::string name, std::string_view source) {
@@ -241,6 +239,7 @@ ShaderRef Shader::from_source(std::string name, std::string_view source) {
   shader->name_ = std::move(name);
   shader->body_ = source;
   shader->moves_ = source.contains("TIME");
+  shader->only_colors_ = source.contains("precision mediump float;");
   constexpr std::string_view MARK = "//@param ";
   for (size_t start = source.find(MARK); start != source.npos; start = source.find(MARK, start)) {
     start += MARK.size();

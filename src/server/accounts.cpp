@@ -132,8 +132,9 @@ Task<Accounts::Answer> Accounts::sign_up(std::string id, View<Wire::SignUp> form
                               {"gender", gender == "m" || gender == "f" ? gender : "-"},
                               {"joined", now}};
   if (!co_await store_password(account, password, asker)) co_return refuse("Failed"_t);
-  // Somebody else may have been faster.
-  if (records_.has(id) || !name_problem(name).empty()) co_return refuse("This name is taken"_t);
+  // An earlier try with the same form may have been faster, or somebody else.
+  if (records_.has(id)) co_return co_await sign_up(id, form, asker, now);
+  if (!name_problem(name).empty()) co_return refuse("This name is taken"_t);
   const std::string key = new_key(account);
   add(account);
   co_return Answer{account, key};

@@ -75,6 +75,22 @@ TEST_F(OnlinePlay, keys_names_and_second_devices) {
       << "the first device is back at signing in";
 }
 
+// The link broke while the server was busy: the next one brings the same form once more.
+TEST_F(OnlinePlay, who_signs_up_twice_at_once_is_in) {
+  start_server();
+  for (int i = 0; i < 2; ++i) {
+    clients.push_back(
+        std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));
+    clients.back()->net.session.register_player({.name = "Anna", .password = "secret1"});
+  }
+  Session &first = clients[0]->net.session, &second = clients[1]->net.session;
+  ASSERT_TRUE(run([&] { return first.my_id() != "a1" || second.my_id() != "a1"; }))
+      << "one of them takes over";
+  EXPECT_NE(first.register_error.text(), "This name is taken");
+  EXPECT_NE(second.register_error.text(), "This name is taken");
+  EXPECT_TRUE(run([&] { return first.connected() || second.connected(); }));
+}
+
 TEST_F(OnlinePlay, comes_back_after_a_restart_without_losing_anything) {
   setup.storage = user_files().full_path("server.sqlite");
   setup.save_seconds = 0.1;

@@ -35,6 +35,9 @@ Game::Game(GameSetup setup, GameLink* link)
     : link_(link), online_(setup.online), file_(setup.save_path) {
   core_.hide_free_bases = online_;
   load();
+  if (!online_) {
+    messages().changed.connect(*this, [this] { GameCommands::translate_name(core_); });
+  }
 }
 
 int64_t Game::power() const {

@@ -8,18 +8,29 @@
 
 namespace kelbrin {
 
+namespace {
+
+int64_t seed_of(double created) {
+  return modulo(to_whole(created), 2147483647);
+}
+
+// In the language of now. Filled as it is: the digits of a name are not grouped.
+std::string newcomer_name(double created) {
+  return fill(I18n::text("General-%04d"_t), {seed_of(created) % 10000});
+}
+
+}  // namespace
+
 Dict GameCommands::new_state() {
   const double now = clock().unix_time();
-  const int64_t seed = modulo(to_whole(now), 2147483647);
-  // Filled as it is: the digits of a name are not grouped.
-  const std::string name = fill(I18n::text("General-%04d"_t), {seed % 10000});
   Edit<SavedGame> state{
       {"v", GameCore::VERSION},
       {"clock", now},
-      {"rng", seed},
+      {"rng", seed_of(now)},
       {"world_v", WorldMap::VERSION},
       {"profile",
-       Edit<Profile>{{"name", name}, {"avatar", 0}, {"created", now}, {"vip_points", 0}}},
+       Edit<Profile>{
+           {"name", newcomer_name(now)}, {"avatar", 0}, {"created", now}, {"vip_points", 0}}},
       {"res", Dict{{"gold", 3000}, {"steel", 600}, {"oil", 0}, {"diamonds", 300}}},
       {"slots", Dict{{"hq", Edit<Plot>{{"level", 1}, {"since", now}}}}},
       {"troops", Dict{{"inf_1", 60}}},
@@ -45,6 +56,13 @@ void GameCommands::start_new(GameCore& core) {
       "General, the base is yours. Build, train troops, gather heroes. Quests at the bottom of "
       "the screen will guide your first steps."_t,
       {{"diamonds", 200}, {"speed_5m", 3}});
+}
+
+void GameCommands::translate_name(GameCore& core) {
+  Edit<Profile> profile = core.section<Profile>("profile");
+  if (profile.flag("renamed")) return;
+  profile.set("name", newcomer_name(profile.num("created")));
+  core.touch(ChangeTopic::PROFILE);
 }
 
 }  // namespace kelbrin

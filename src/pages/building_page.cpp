@@ -111,7 +111,8 @@ void BuildingPage::show_effect(Element* place) {
     std::string value = value_of(now, row.label);
     if (value.empty()) value = "—";
     const std::string better = value_of(next, row.label);
-    rows->add(pair(row.label, better.empty() ? value : value + " → " + better, TEXT));
+    const bool stays = better.empty() || better == value;
+    rows->add(pair(row.label, stays ? value : value + " → " + better, TEXT));
   }
   const int64_t power = Buildings::power(type_, std::max<int64_t>(level_, 1));
   rows->add(pair("Building power"_t, Chrome::grouped_number(power), TEXT));

@@ -15,18 +15,37 @@ namespace {
 
 constexpr double WIDTH = 640, FADE = 0.18, GROW = 0.32;
 
-// Beams of light from the middle, fading outward.
+// Beams of light from the middle, brightest near it and fading outward. Both sides of a beam end in
+// a narrow ramp: hard edges so close to level would show as steps.
 void draw_rays(Canvas& canvas, Vec2 size) {
   constexpr int RAYS = 18;
   constexpr double SHARE = 0.45, TURN = 2 * std::numbers::pi / RAYS;  // of its sector that shines
+  constexpr double CORE = 0.16, RAMP = 2.5;                           // of the radius; units
   const Color bright = Chrome::GOLD.with_opacity(0.3f), clear = Chrome::GOLD.with_opacity(0);
   const Vec2 middle = size / 2;
   for (int i = 0; i < RAYS; ++i) {
-    const auto edge = [&](double share) {
+    const auto way = [&](double share) {
       const double angle = (i + share) * TURN;
-      return middle + Vec2{std::cos(angle), std::sin(angle)} * middle.x;
+      return Vec2{std::cos(angle), std::sin(angle)};
     };
-    canvas.polygon(std::array{middle, edge(0), edge(SHARE)}, std::array{bright, clear, clear});
+    const Vec2 from = way(0), to = way(SHARE);
+    // Lines along the beam, from side to side.
+    struct Line {
+      Vec2 way, aside;
+      Color core;
+    };
+    const Line lines[] = {{from, Vec2{from.y, -from.x} * RAMP, clear},
+                          {from, {}, bright},
+                          {to, {}, bright},
+                          {to, Vec2{-to.y, to.x} * RAMP, clear}};
+    for (int side = 0; side < 3; ++side) {
+      const Line &a = lines[side], &b = lines[side + 1];
+      const auto at = [&](const Line& line, double share) {
+        return middle + line.aside + line.way * (share * middle.x);
+      };
+      canvas.quad({at(a, 0), at(a, CORE), at(b, CORE), at(b, 0)}, {clear, a.core, b.core, clear});
+      canvas.quad({at(a, CORE), at(a, 1), at(b, 1), at(b, CORE)}, {a.core, clear, clear, b.core});
+    }
   }
 }
 

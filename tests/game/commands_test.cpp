@@ -192,6 +192,20 @@ TEST(Commands, newcomers_get_a_name_like_everybody) {
   EXPECT_EQ(GameCommands::new_state().dict("profile").text("name"), "General-1234");
 }
 
+TEST(Commands, only_a_name_that_nobody_chose_follows_the_language) {
+  Player player;
+  player.core.section<Profile>("profile").set("created", 1'700'001'234.5);
+  const auto name = [&] { return player.core.section<Profile>("profile").text("name"); };
+  messages().add_language("ru", {{"General-%04d", "Генерал-%04d"}});
+  messages().set_language("ru");
+  GameCommands::translate_name(player.core);
+  EXPECT_EQ(name(), "Генерал-1234");
+  player.run("rename", {{"name", "Гром"}});
+  messages().set_language("en");
+  GameCommands::translate_name(player.core);
+  EXPECT_EQ(name(), "Гром");
+}
+
 TEST(Commands, renaming_is_free_once) {
   Player player;
   EXPECT_EQ(player.run("rename", {{"name", "  Яя  "}}).error(), "Name must be 3 to 16 characters");

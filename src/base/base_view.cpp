@@ -368,8 +368,9 @@ void BaseView::select(std::string_view slot_id) {
   arrange_signs();
 }
 
-// The camera looks at the building, or lower where the HUD would cover its actions, as far as its
-// name stays in view. Where that is not enough, the actions themselves move up.
+// The camera looks at the building, or past it where the HUD would cover its actions: beside the
+// open drawer, and lower as far as its name stays in view. Where that is not enough, the actions
+// themselves move up.
 void BaseView::look_at(const Plot& plot) {
   constexpr double STEP = 12;
   const BuildingView& view = *plot.view;
@@ -377,7 +378,14 @@ void BaseView::look_at(const Plot& plot) {
   const Vec2 size = tree()->view_size();
   const double zoom = camera_->zoom();
   bar_->raise(0);
-  const Rect bar = bar_->room().moved((bar_->position() - middle) * zoom + size / 2);
+  Rect bar = bar_->room().moved((bar_->position() - middle) * zoom + size / 2);
+
+  double drawer = 0;
+  while (drawer < size.x / 2 && UiCover::at({drawer, size.y / 2})) drawer += STEP;
+  Vec2 place = middle;
+  if (drawer > bar.x) place.x = camera_->within(middle - Vec2{drawer / 2 / zoom, 0}).x;
+  bar = bar.moved({(middle.x - place.x) * zoom, 0});
+
   const auto covered = [&bar](double y) {
     return UiCover::at({bar.x, y}) || UiCover::at({bar.right(), y}) ||
            UiCover::at({bar.centre().x, y});
@@ -388,7 +396,7 @@ void BaseView::look_at(const Plot& plot) {
   const double hidden = bar.bottom() + 2 * STEP - free;  // below 0 when there is room to spare
   const double signs = (view.top_point().y - middle.y) * zoom + size.y / 2 - plot.overlay->height();
   const double lower = std::min(std::max(hidden, 0.0), signs - top - STEP);
-  const Vec2 place = camera_->within(middle + Vec2{0, lower / zoom});
+  place = camera_->within(place + Vec2{0, lower / zoom});
   bar_->raise(std::max(hidden - (place.y - middle.y) * zoom, 0.0));
   camera_->nudge_to(place);
 }

@@ -1,5 +1,6 @@
 // Everything that the HUD can show at once, in views of every shape: no part covers another or
 // leaves the view. Pictures: hud_*.png.
+#include "base/action_bar.h"
 #include "core/format.h"
 #include "engine/device.h"
 #include "game/dev_states.h"
@@ -160,6 +161,24 @@ TEST_F(HudPlaces, cards_on_the_world_map_stand_beside_the_drawer) {
     EXPECT_FALSE(card.empty());
     for (const char* part : {"DrawerBody", "DrawerHandle", "QuestStrip", "screen.hunt"}) {
       EXPECT_FALSE(card.overlaps(seen(part)->view_rect())) << view.x << ' ' << part;
+    }
+  }
+}
+
+TEST_F(HudPlaces, actions_of_a_building_stand_beside_the_drawer) {
+  for (const Vec2 view : {Vec2{720, 1280}, {720, 1560}, {1280, 720}}) {
+    hold(view);
+    open_everything();
+    hud().drawer().show_page(MarchPanel::PAGE_BASE);
+    hud().go_to("slot:hq");
+    frames(90);
+    auto* bar = shell().field()->all_below<BaseActionBar>()[0];
+    ASSERT_FALSE(bar->all_below<Button>().empty());
+    for (const Button* action : bar->all_below<Button>()) {
+      for (const char* part : {"DrawerBody", "DrawerHandle", "QuestStrip", "screen.hunt"}) {
+        EXPECT_FALSE(action->view_rect().overlaps(seen(part)->view_rect()))
+            << view.x << ' ' << part;
+      }
     }
   }
 }

@@ -4,6 +4,7 @@
 
 #include "core/text.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/items.h"
 #include "game/catalogue/resources.h"
@@ -186,6 +187,8 @@ void AlliancePage::show_tech() {
             20, DIM, true));
   Spread* cards = body_->column()->add<Spread>();
   for (const AllianceRules::Tech& tech : AllianceRules::TECH) {
+    // Nobody is to pay for what he has no use for.
+    if (tech.key == "research_speed" && !Features::on("research")) continue;
     const int64_t level = AllianceRules::tech_level(core, tech.id);
     const int64_t xp = AllianceRules::tech_xp(core, tech.id),
                   need = AllianceRules::tech_need(level);

@@ -65,7 +65,7 @@ class Table {
     panel->own("panel", rounded({1, 1, 1, striped_ ? 0.06f : 0.0f}, 6, {10, 3, 6, 3}));
     striped_ = !striped_;
     auto* line = panel->add<Row>()->gap(8);
-    line->add<Label>(std::move(label), size, DIM)->ellipsis()->expand_x();
+    line->add<Label>(std::move(label), size, DIM)->wrap()->expand_x();
     for (const int side : {0, 1}) {
       line->add<Label>(values[side], size, colors[side])
           ->align(TextAlign::CENTRE)
@@ -92,7 +92,7 @@ DuelEndPanel::DuelEndPanel() {
   panel->own("panel", rounded({0.03f, 0.05f, 0.08f, 0.92f}, 20, Edges::all(PADDING)));
   parts_ = panel->add<Grid>()->gaps(GAPS.x, GAPS.y);
   result_ = parts_->add<Column>()->gap(14);
-  result_->fit(Fit::CENTRE);
+  result_->fit(Fit::CENTRE)->expand_x();
   result_->least_changed.connect(this, &DuelEndPanel::fit);
   resized.connect(this, &DuelEndPanel::fit);
   title_ = result_->add<Label>(Text(), 56, PLAIN)->align(TextAlign::CENTRE)->font(Font::bold());
@@ -106,7 +106,7 @@ DuelEndPanel::DuelEndPanel() {
   again_->expand_x()->on_press([this] { again.raise(); });
   spinner_ = ButtonSpinner::attach(again_);
   note_ = result_->add<Label>(Text(), 24, GOLD)->align(TextAlign::CENTRE)->wrap();
-  stats_ = parts_->add<Column>();
+  stats_ = parts_->add<Column>()->expand_x();
   for (Control* later : {static_cast<Control*>(time_), static_cast<Control*>(buttons_),
                          static_cast<Control*>(note_), stats_}) {
     later->visible(false);

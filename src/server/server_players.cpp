@@ -418,8 +418,12 @@ void GameServer::bring_back_camps() {
   const double now = time();
   for (const std::string& id : camps.keys()) {
     const WorldSite* site = WorldMap::site(id);
-    const double beaten = camps.num(id) - MarchRules::CAMP_RESPAWN;
-    if (!site || (site->level < WEAK && now - beaten >= WEAK_RESPAWN)) camps.remove(id);
+    const double back = camps.num(id);
+    if (!site || back <= now) {
+      camps.remove(id);
+    } else if (site->level < WEAK && back > now + WEAK_RESPAWN) {
+      camps.set(id, now + WEAK_RESPAWN);  // the map counts down to it
+    }
   }
 }
 

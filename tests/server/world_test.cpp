@@ -3,7 +3,6 @@
 #include "core/random.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
-#include "game/rules/march_rules.h"
 #include "game/rules/rally_rules.h"
 #include "server/one_world.h"
 #include "server/online_play.h"
@@ -169,10 +168,9 @@ TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
   time.run_at(0);
   run_for(GameServer::OTHERS_SECONDS + 2 * GameServer::RULES_SECONDS + 0.5);
 
-  // Weak camps come back soon.
+  // Weak camps come back soon, and players see when.
   for (auto [id, back] : server->world().dict("camps")) {
-    if (WorldMap::site(id)->level < 5)
-      EXPECT_GT(back.num(), time.unix_time() + MarchRules::CAMP_RESPAWN - 60) << id;
+    if (WorldMap::site(id)->level < 5) EXPECT_LE(back.num(), time.unix_time() + 61) << id;
   }
 
   // They really played.

@@ -101,7 +101,7 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "shielded for two hours.\n\n"
      "The wounded come home with the squad and need beds in the Hospital."_t,
      "Raider camps pay gold, manuals and sometimes a crate. A beaten camp is gone for "
-     "half an hour, then the raiders are back and in a bad mood.\n\n"
+     "half an hour at most, then the raiders are back and in a bad mood.\n\n"
      "The bases on this map belong to other players, and nobody marches on those. Tap one to "
      "challenge its general to a duel.\n\n"
      "The wounded come home with the squad and need beds in the Hospital."_t},

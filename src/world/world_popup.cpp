@@ -107,7 +107,9 @@ void WorldPopup::stand_at(Vec2 anchor) {
     }
     return false;
   };
-  while (place.x + STEP + width <= room.right() && covered(place.x)) place.x += STEP;
+  double aside = place.x;
+  while (aside + STEP + width <= room.right() && covered(aside)) aside += STEP;
+  if (!covered(aside)) place.x = aside;  // under a reward or a question it stays
   while (place.x - STEP >= room.x && covered(place.x + width) && !covered(place.x - STEP)) {
     place.x -= STEP;
   }

@@ -349,7 +349,10 @@ PairItem MarchPage::forecast(bool& loses) const {
 MessageId MarchPage::way_to_win() const {
   const GameCore& core = game().core;
   const int64_t limit = ArmyRules::march_limit(core), size = ArmyRules::size_of(troops_);
-  if (size >= limit) return "Too strong for your squad for now: choose a weaker target."_t;
+  if (size >= limit) {
+    return joins_rally() ? "Too strong even for this rally: wait for the next one."_t
+                         : "Too strong for your squad for now: choose a weaker target."_t;
+  }
   if (size < ArmyRules::size_of(ArmyRules::best_army(core, limit))) {
     return "The enemy is stronger: send more soldiers."_t;
   }

@@ -186,7 +186,8 @@ void AlliancePage::send_call(const std::string& player) {
   if (trimmed(call_text_).empty()) {
     return game().notice(I18n::text("Write what to say first"_t));
   }
-  net().chat.call_send(call_text_, player, player.empty());
+  // A second call right after it would only be refused.
+  if (net().chat.call_send(call_text_, player, player.empty())) tree()->input().renew();
 }
 
 void AlliancePage::show_leaving(size_t members, int64_t my_rank) {

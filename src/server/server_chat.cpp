@@ -204,7 +204,7 @@ void ServerChat::on_call(const std::string& player, const View<Wire::Call>& mess
   const Edit<CallRecord> call{
       {"id", std::to_string(++last_call_)},
       {"from", player},
-      {"role", admin ? std::string("admin") : GuildRules::info(guild).text("tag")},
+      {"role", admin ? std::string("admin") : "[" + GuildRules::info(guild).text("tag") + "]"},
       {"text", text},
       {"total", recipients.size()},
       {"acks", List()},

@@ -39,7 +39,9 @@ class Field : public testing::Test {
   }
   // Until every tile in view is there.
   void settle() {
-    for (int i = 0; i < 2000 && (i < 2 || !field->picture()->complete()); ++i) frames();
+    frames(2);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
+    while (!field->picture()->complete() && std::chrono::steady_clock::now() < end) frames();
     EXPECT_TRUE(field->picture()->complete());
     frames();
   }

@@ -19,6 +19,13 @@ class AtTheDesk : public Battle {
   }
   Vec2 foe_on_screen() { return view(1).to_view(view(1).foot()); }
 
+  // Where something comes that heals or shields, a hit cannot be told by hit points.
+  bool is_picking(Vec2 at) {
+    const double reach = duel->sim().tables().item_rules.pick;
+    return std::ranges::any_of(duel->sim().map().item_spots,
+                               [=](Vec2 spot) { return spot.distance(at) <= reach; });
+  }
+
   // Puts the tanks so far apart that way, with open ground between them.
   bool place(double angle, double distance) {
     DuelSim& sim = duel->sim();
@@ -27,7 +34,7 @@ class AtTheDesk : public Battle {
     for (double y = 0.5; y < size; ++y) {
       for (double x = 0.5; x < size; ++x) {
         const Vec2 at{x, y}, foe = at + way * distance;
-        bool fits = sim.fits_tank(tank(1), foe, 0);
+        bool fits = !is_picking(at) && !is_picking(foe) && sim.fits_tank(tank(1), foe, 0);
         for (double gone = 0; fits && gone < distance; gone += 0.25) {
           fits = sim.fits_tank(tank(0), at + way * gone, angle);
         }

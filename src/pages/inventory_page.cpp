@@ -6,6 +6,7 @@
 #include "game/catalogue/items.h"
 #include "game/i18n.h"
 #include "game/rules/bonus.h"
+#include "game/rules/item_rules.h"
 #include "game/time_text.h"
 #include "kit/lists.h"
 #include "kit/page_parts.h"
@@ -130,6 +131,10 @@ void InventoryPage::offer_use(int64_t have) {
       return lead("To recruiting"_t, "screen.heroes", {{"tab", "recruit"}});
     case Kind::RENAME:
       return lead("Change name"_t, "screen.profile");
+    case Kind::BUILDER:
+      if (ItemRules::is_of_use(game().core, item_)) break;
+      body_->foot()->add(remark("Your VIP level brings the second builder already."_t, DIM));
+      return;
     default:
       break;
   }

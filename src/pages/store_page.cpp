@@ -227,7 +227,8 @@ void StorePage::show_vip() {
     };
     perks->add(pair(perk.name, value(level) + " → " + value(next), TEXT));
   }
-  perks->add(pair("Second builder"_t, level >= 2 ? "yes"_t : "from VIP 2"_t, TEXT));
+  perks->add(
+      pair("Second builder"_t, VipRules::has_builder(core) ? "yes"_t : "from VIP 2"_t, TEXT));
 
   const bool ready = VipRules::chest_ready(core);
   body_->decide(ready ? "Today's VIP chest"_t : "VIP chest already claimed"_t, GOLDEN)

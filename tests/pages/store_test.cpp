@@ -41,6 +41,7 @@ TEST_F(StorePages, packs_run_out) {
 }
 
 TEST_F(StorePages, packs_promise_the_value_of_what_they_show) {
+  state.own_dict("profile").set("vip_points", 0);
   open("screen.store");
   EXPECT_TRUE(reads("×12 value")) << "Builder pack";
   EXPECT_FALSE(reads("×10 value")) << "Storm pack, without its heroes";
@@ -86,6 +87,8 @@ TEST_F(StorePages, nobody_is_sold_what_he_cannot_use) {
     open("screen.alliance", {{"tab", "store"}});
     EXPECT_FALSE(reads(item)) << item;
   }
+  EXPECT_FALSE(sells("supply", "Second builder")) << "he works for VIPs anyway";
+  state.own_dict("profile").set("vip_points", 0);
   open("screen.store", {{"tab", "supply"}});
   press("900 ◆");
   EXPECT_EQ(game().core.item_count("builder_48h"), state["items"].dict().whole("builder_48h") + 1)

@@ -88,7 +88,7 @@ View<Job> build_of(const GameCore& core, std::string_view slot) {
 }
 
 int64_t queue_limit(const GameCore& core) {
-  return VipRules::level(core) >= 2 || Bonus::boost_left(core, "builder") > 0 ? 2 : 1;
+  return VipRules::has_builder(core) || Bonus::boost_left(core, "builder") > 0 ? 2 : 1;
 }
 
 bool queue_free(const GameCore& core) {

@@ -139,6 +139,8 @@ bool is_of_use(const GameCore& core, std::string_view reward) {
         return std::ranges::any_of(
             row.bundle, [&core](const Amount& amount) { return is_of_use(core, amount.id); });
       });
+    case ItemUse::Kind::BUILDER:
+      return !VipRules::has_builder(core);
     default:
       return true;
   }

@@ -23,6 +23,10 @@ int64_t next_points(const GameCore& core) {
   return Shop::VIP_POINTS[std::min(level(core) + 1, Shop::MAX_VIP)];
 }
 
+bool has_builder(const GameCore& core) {
+  return level(core) >= 2;
+}
+
 void add_points(GameCore& core, int64_t amount) {
   if (amount <= 0) return;
   const int64_t before = level(core);

@@ -442,17 +442,24 @@ void ChatPage::take_back(const std::string& from, const std::string& text) {
   TextField* field = say_->field();
   const std::string typed = trimmed(field->text());
   field->text(typed.empty() ? text : text + " " + typed);
-  taken_back_ = {text, own_line_};
+  if (taken_back_.texts.empty()) taken_back_.after = own_line_;
+  taken_back_.texts.insert(taken_back_.texts.begin(), text);
 }
 
 // What was on its way when the link was lost may have arrived all the same.
 void ChatPage::note_own_line(const std::vector<ChatLine>& lines) {
   const auto newest = std::find_if(lines.rbegin(), lines.rend(), std::mem_fn(&ChatLine::mine));
   own_line_ = newest == lines.rend() ? std::string() : newest->id;
-  if (own_line_.empty() || own_line_ == taken_back_.after || newest->text != taken_back_.text)
-    return;
-  if (say_->field()->text() == taken_back_.text) say_->field()->text("");
-  taken_back_ = {};
+  if (own_line_.empty() || own_line_ == taken_back_.after || taken_back_.texts.empty()) return;
+  const auto [texts, after] = std::exchange(taken_back_, {});
+  std::vector<std::string> missing = texts;
+  for (const ChatLine& line : lines) {
+    const auto arrived = std::ranges::find(missing, line.text);
+    if (line.mine && arrived != missing.end()) missing.erase(arrived);
+    if (line.id == after) missing = texts;  // up to here they are older
+  }
+  if (say_->field()->text() == kelbrin::join(texts, " "))
+    say_->field()->text(kelbrin::join(missing, " "));
 }
 
 bool ChatPage::go_back() {

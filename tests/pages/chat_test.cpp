@@ -1,4 +1,5 @@
 // The chat page of a player on a real server, with another player at the other end.
+#include "core/text.h"
 #include "kit/chat_row.h"
 #include "kit/lists.h"
 #include "kit/selectors.h"
@@ -337,12 +338,17 @@ TEST_F(Chat, only_lines_that_a_lost_link_took_along_come_back) {
   ASSERT_TRUE(run([] { return net().connected(); }));
 
   say("Send tanks");
+  say("And guns");
   lose_link();
-  EXPECT_EQ(bar().field()->text(), "Send tanks");
+  EXPECT_EQ(bar().field()->text(), "Send tanks And guns");
   bool answered = false;
   net().chat.chats_changed.connect(*window, [&answered] { answered = true; });
   ASSERT_TRUE(run([&answered] { return net().connected() && answered; }));
-  EXPECT_EQ(bar().field()->text(), line("Send tanks") ? "" : "Send tanks");
+  std::vector<std::string> missing;
+  for (const char* text : {"Send tanks", "And guns"}) {
+    if (!line(text)) missing.emplace_back(text);
+  }
+  EXPECT_EQ(bar().field()->text(), join(missing, " "));
 }
 
 TEST_F(Chat, the_log_keeps_rows_that_stay) {

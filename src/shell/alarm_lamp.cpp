@@ -165,8 +165,10 @@ void AlarmLamp::spin(bool on) {
   if (edge_) edge_->visible(on);
 }
 
+// Below the splash, a page or a window the hint waits until it can be read.
 void AlarmLamp::on_frame(double seconds) {
-  const bool on_screen = button_->seen() && !covered_;
+  const Control* there = tree()->input().control_at(button_->view_rect().centre());
+  const bool on_screen = there && (there == button_ || there->is_inside(*button_));
   if (on_screen) hint_left_ -= seconds;
   visible(on_screen && hint_left_ > 0);
   if (hint_left_ <= 0) return void(frame_steps(false));

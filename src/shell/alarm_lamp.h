@@ -31,8 +31,6 @@ class AlarmLamp : public Panel {
   void fit(const Rect& room) { room_ = room; }
   // The alarms that there are now; again and again.
   void show_alerts(const std::vector<AlarmEntry>& entries);
-  // A page lies over it: the time of the bubble waits.
-  void covered(bool on) { covered_ = on; }
   // The player has seen all of them.
   void acknowledge();
   State state() const { return state_; }
@@ -58,7 +56,7 @@ class AlarmLamp : public Panel {
   AlarmEntry hint_;
   double hint_left_ = 0;
   State state_ = State::CALM;
-  bool spinning_ = false, covered_ = false;
+  bool spinning_ = false;
 };
 
 }  // namespace kelbrin

@@ -131,7 +131,6 @@ void HudChrome::connect_parts() {
   pages_->goto_requested.connect(*this,
                                  [this](const std::string& place) { go_to_page_place(place); });
   pages_->changed.connect(*this, [this](bool is_open) {
-    lamp_->covered(is_open);
     place_messages();
     overlay_changed(is_open);
   });

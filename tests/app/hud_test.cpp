@@ -105,6 +105,10 @@ TEST_F(HudTest, a_challenge_waits_until_it_can_be_read) {
   frames(8 * SECOND);
   EXPECT_EQ(shown("AlarmText"), "");
   press(Key::ESCAPE);
+  frames(SECOND / 2);
+  hud().reachable(false);  // below the splash
+  frames(8 * SECOND);
+  hud().reachable(true);
   frames(SECOND);
   EXPECT_TRUE(shown("AlarmText").contains("Boris"));
   frames(5 * SECOND);

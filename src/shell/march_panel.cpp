@@ -35,7 +35,8 @@ class DrawerEntry : public Button {
     icon_ = line->add(UiKit::icon(nullptr, ICON))->fit_y(Fit::CENTRE);
     Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
     texts->pointer(Pointer::IGNORE);
-    title_ = texts->add(label({}, 20))->font(Font::bold())->ellipsis();
+    title_ = texts->add(label({}, TITLE))->font(Font::bold())->ellipsis();
+    title_->resized.connect(this, &DrawerEntry::fit_title);
     Row* about = texts->add<Row>()->gap(8);
     about->pointer(Pointer::IGNORE);
     text_ = about->add(label({}, 18, DIM))->ellipsis();
@@ -49,6 +50,7 @@ class DrawerEntry : public Button {
   void show(const DrawerRow& row) {
     target_ = row.target;
     title_->text(row.title);
+    fit_title();
     text_->text(row.text);
     time_->text(row.time)->visible(!row.time.empty());
     if (row.icon != icon_path_) {
@@ -64,6 +66,19 @@ class DrawerEntry : public Button {
   }
 
  private:
+  static constexpr int TITLE = 20, LEAST_TITLE = 15;  // letters
+
+  // Long names get smaller letters: how many there are stands behind them.
+  void fit_title() {
+    TextStyle style = title_->text_style();
+    int letters = TITLE;
+    for (; letters > LEAST_TITLE; --letters) {
+      style.size = float(letters);
+      if (text_size(title_->text().shown(), style).x <= title_->size().x) break;
+    }
+    title_->font_size(letters);
+  }
+
   Picture* icon_;
   Label *title_, *text_, *time_;
   ProgressBar* bar_;

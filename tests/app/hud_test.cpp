@@ -115,6 +115,28 @@ TEST_F(HudTest, a_challenge_waits_until_it_can_be_read) {
   EXPECT_EQ(shown("AlarmText"), "");
 }
 
+TEST_F(HudTest, drawer_shows_how_many_are_trained_however_long_their_name) {
+  Dict state = game().core.state.copy();
+  const double end = game().now() + 600;
+  state.set("training",
+            Dict{{"factory", Dict{{"troop", "tank_6"}, {"count", 310}, {"end", end}}},
+                 {"artillery", Dict{{"troop", "art_4"}, {"count", 310}, {"end", end}}}});
+  for (const char* language : {"en", "ru"}) {
+    lang().set_locale(language);
+    game().load_state(state);
+    hud().drawer().show_page(MarchPanel::PAGE_BASE);
+    hud().drawer().set_open(true);
+    frames(30);
+    int rows = 0;
+    for (const Label* label : hud().drawer().all_below<Label>()) {
+      if (!label->text().shown().ends_with("× 310")) continue;
+      EXPECT_LE(text_size(label->text().shown(), label->text_style()).x, label->size().x);
+      ++rows;
+    }
+    EXPECT_EQ(rows, 2);
+  }
+}
+
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {
   EXPECT_FALSE(hud().drawer().is_open());
   Dict state = game().core.state.copy();

@@ -107,6 +107,21 @@ double waiting_output(const GameCore& core) {
   return sum;
 }
 
+// What the quest asks for; while that is in work, the lowest of what can be built.
+std::string next_plot(const GameCore& core) {
+  const std::string asked = QuestRules::main_slot(core);
+  std::string_view next = asked.empty() ? std::string_view("hq") : asked;
+  if (BaseRules::build_of(core, next).empty()) return std::string(next);
+  int64_t lowest = Buildings::MAX_LEVEL;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    const int64_t level = BaseRules::level(core, slot.id);
+    if (level >= lowest || !Features::slot(slot.id) || !BaseRules::check(core, slot.id)) continue;
+    next = slot.id;
+    lowest = level;
+  }
+  return std::string(next);
+}
+
 Rows options(const GameCore& core) {
   Rows rows;
   const auto add = [&rows](std::string target, MessageId title, MessageId text,
@@ -114,9 +129,7 @@ Rows options(const GameCore& core) {
     rows.push_back(note(std::move(target), I18n::text(title), I18n::text(text), icon));
   };
   if (BaseRules::queue_free(core)) {
-    const std::string slot = QuestRules::main_slot(core);
-    add("slot:" + (slot.empty() ? "hq" : slot), "Builder is free"_t, "Start a build or upgrade"_t,
-        BUILD_ICON);
+    add("slot:" + next_plot(core), "Builder is free"_t, "Start a build or upgrade"_t, BUILD_ICON);
   }
   if (waiting_output(core) >= 1) {
     add("respanel", "Resources ready to collect"_t, "Buildings have output"_t, GOLD_ICON);

@@ -3,11 +3,13 @@
 #include "allocations.h"
 #include "base/base_map.h"
 #include "core/text.h"
+#include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
 #include "player.h"
 #include "shell/alarm_lamp.h"
 #include "shell/march_panel.h"
+#include "shell/march_rows.h"
 #include "shell/news_banner.h"
 #include "shell/page_window.h"
 #include "shell/resource_panel.h"
@@ -135,6 +137,24 @@ TEST_F(HudTest, drawer_shows_how_many_are_trained_however_long_their_name) {
     }
     EXPECT_EQ(rows, 2);
   }
+}
+
+TEST_F(HudTest, a_free_builder_is_not_sent_to_what_is_in_work) {
+  const auto leads_to = [] {
+    const std::vector<DrawerRow> rows = DrawerRows::base(game().core);
+    const auto row = std::ranges::find(rows, "Builder is free", &DrawerRow::title);
+    return row == rows.end() ? "" : row->target;
+  };
+  Dict state = GameCommands::new_state();
+  const double now = state.num("clock");
+  state.set("slots", Dict{{"hq", Dict{{"level", 7}}}, {"barracks", Dict{{"level", 3}}}});
+  state.set("quests", Dict{{"main", 33}});  // Upgrade HQ to Lv. 8
+  state.set("boosts", Dict{{"builder", Dict{{"pct", 1}, {"end", now + 9000}}}});
+  game().load_state(state);
+  EXPECT_EQ(leads_to(), "slot:hq");
+  state.set("builds", List{Dict{{"slot", "hq"}, {"to", 8}, {"end", now + 9000}, {"total", 9000}}});
+  game().load_state(state);
+  EXPECT_EQ(leads_to(), "slot:refinery_1");
 }
 
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {

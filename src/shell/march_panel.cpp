@@ -90,6 +90,7 @@ class DrawerEntry : public Button {
 
 MarchPanel::MarchPanel() {
   pointer(Pointer::IGNORE);
+  cover_ = add<Control>()->pointer(Pointer::IGNORE)->visible(false);
   body_ =
       add<Panel>()->look("DrawerBody")->name("DrawerBody")->pointer(Pointer::STOP)->visible(false);
   content_ = body_->add<Margins>();
@@ -112,7 +113,7 @@ void MarchPanel::on_ready() {
     page_ = page;
     refresh();
   });
-  UiCover::add(body_);
+  UiCover::add(cover_);
   UiCover::add(handle_);
   TapOutside::attach(body_, [this] { set_open(false); }, {handle_});
   refresh();
@@ -147,6 +148,7 @@ void MarchPanel::fit_body() {
   offsets.top = static_cast<float>(room_.y);
   offsets.bottom = static_cast<float>(room_.y + body_->least_height(width));
   body_->offsets(offsets);
+  cover_->place({0, offsets.top, room_.w, offsets.bottom - offsets.top});
 }
 
 bool MarchPanel::covers(const Rect& room) const {
@@ -161,6 +163,7 @@ void MarchPanel::place_now() {
   place.left = static_cast<float>(right - room_.w - BLEED);
   place.right = static_cast<float>(right);
   body_->offsets(place);
+  cover_->visible(open_);
   // Closed it reaches to the edge of the view, also where the device takes some of that.
   const double width = open_ ? handle_room_.w : handle_room_.right();
   handle_->place({(open_ ? room_.w : 0) - TAB_OVERLAP, handle_room_.y, width, handle_room_.h});

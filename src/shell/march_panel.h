@@ -49,6 +49,7 @@ class MarchPanel : public Control {
 
   Rect room_, handle_room_;  // of the body, from the edge of the view; of the handle while closed
   Panel* body_;
+  Control* cover_;    // where the body comes to rest: fields make way while it still slides
   Margins* content_;  // keeps away from what the device takes
   Segmented* pages_;
   ScrollArea* scroll_;

@@ -477,7 +477,7 @@ TEST_F(Hurried, loses_no_tap_on_what_stays) {
 // After the last one of a kind another thing lies under the same button.
 TEST_F(Hurried, uses_no_other_thing_after_the_last_one) {
   begin_offline();
-  state.set("items", Dict{{"chest_common", 1}, {"builder_48h", 1}});
+  state.set("items", Dict{{"chest_common", 1}, {"chest_rare", 1}});
   const View view{"screen.inventory", {{"tab", "other"}}};
   reset(view);
   const std::vector<Target> all = targets(view);
@@ -485,9 +485,9 @@ TEST_F(Hurried, uses_no_other_thing_after_the_last_one) {
   ASSERT_NE(single, all.end());
   tap_at(single->at), play(4), tap_at(single->at), play(10);
   EXPECT_EQ(game().core.item_count("chest_common"), 0);
-  EXPECT_EQ(game().core.item_count("builder_48h"), 1);
+  EXPECT_EQ(game().core.item_count("chest_rare"), 1);
   play(30), tap_at(single->at), play(10);
-  EXPECT_EQ(game().core.item_count("builder_48h"), 0) << "a tap of its own is heard";
+  EXPECT_EQ(game().core.item_count("chest_rare"), 0) << "a tap of its own is heard";
 }
 
 // The building behind a bubble collects, too.

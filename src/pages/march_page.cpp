@@ -310,11 +310,8 @@ void MarchPage::update() {
        size > 0 ? GOLD : LACK},
       {"Squad power"_t, grouped_number(Battle::army_power(troops_))}};
   bool loses = false;
-  if (target_->kind == WorldSite::Kind::FIELD) {
-    add_gathering(items);
-  } else if (size > 0) {
-    items.push_back(forecast(loses));
-  }
+  if (target_->kind == WorldSite::Kind::FIELD) add_gathering(items);
+  if (size > 0 && !foe().empty()) items.push_back(forecast(loses));
   summary_->show(items);
   if (loses) advice_->text(way_to_win());
   advice_->visible(loses);
@@ -331,6 +328,12 @@ void MarchPage::add_gathering(std::vector<PairItem>& items) const {
       {"Gathering takes"_t, clock_text(take / std::max(gather_rate(*target_), 1.0) * 3600)});
 }
 
+// Who waits at the target. A field is free, or held by a rival's squad.
+View<BattleSide> MarchPage::foe() const {
+  if (target_->kind != WorldSite::Kind::FIELD) return WorldMap::site_army(*target_);
+  return MarchRules::other_at(game().core, target_->id).record<BattleSide>("side");
+}
+
 // Battles know no chance: a march by itself will end just so.
 PairItem MarchPage::forecast(bool& loses) const {
   const GameCore& core = game().core;
@@ -338,8 +341,7 @@ PairItem MarchPage::forecast(bool& loses) const {
   for (const std::string& hero : heroes_) heroes.add(hero);
   const View<BattleReport> report =
       joins_rally() ? RallyRules::fight(core, rally_, troops_, heroes, tank_)
-                    : Battle::fight(Battle::player_side(core, troops_, heroes, tank_),
-                                    WorldMap::site_army(*target_));
+                    : Battle::fight(Battle::player_side(core, troops_, heroes, tank_), foe());
   loses = !report.flag("win");
   if (loses) return {"Battle forecast"_t, "defeat"_t, LACK};
   const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));

@@ -41,6 +41,7 @@ class MarchPage : public Page {
   // What follows from the squad; anew whenever a count changes.
   void update();
   void add_gathering(std::vector<UiKit::PairItem>& items) const;
+  View<BattleSide> foe() const;
   UiKit::PairItem forecast(bool& loses) const;
   MessageId way_to_win() const;
   Text blocker() const;

@@ -36,6 +36,12 @@ class MarchTest : public PageTest {
             {"in", false},
             {"with", List()}};
   }
+  // A rival gathers on the nearest field.
+  void hold_field(int soldiers) {
+    const Dict side{{"troops", Dict{{"inf_4", soldiers}}}};
+    const Dict holder{{"who", "rival"}, {"until", 1e12}, {"side", side}};
+    state.set("world", Dict{{"holders", Dict{{site(WorldSite::Kind::FIELD), holder}}}});
+  }
   Dict raid() {
     const double now = state.num("clock");
     return {{"id", 5},
@@ -51,6 +57,8 @@ class MarchTest : public PageTest {
 TEST_F(MarchTest, pictures) {
   save("march_camp", "screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
   save("march_field", "screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
+  hold_field(90000);
+  save("march_held_field", "screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
   save("march_nowhere", "screen.march", {{"site", "?"}});
   save("alerts_quiet", "screen.hunt");
   state.own_dict("guild").set("rallies", List{rally()});
@@ -89,6 +97,19 @@ TEST_F(MarchTest, squad_keeps_to_its_limit_and_sets_out) {
   frames();
   EXPECT_TRUE(reads("Your squad is already heading there."));
   EXPECT_TRUE(button("March")->disabled());
+}
+
+TEST_F(MarchTest, a_rival_on_a_field_is_forecast) {
+  const std::string field = site(WorldSite::Kind::FIELD);
+  open("screen.march", {{"site", field}});
+  EXPECT_FALSE(reads("Battle forecast"));
+  hold_field(20);
+  open("screen.march", {{"site", field}});
+  EXPECT_TRUE(reads("victory"));
+  EXPECT_TRUE(reads("Can carry"));
+  hold_field(90000);
+  open("screen.march", {{"site", field}});
+  EXPECT_TRUE(reads("defeat"));
 }
 
 TEST_F(MarchTest, a_fourth_hero_stays_at_home) {

@@ -195,7 +195,7 @@ TEST_F(MarchTest, raids_can_be_met) {
   state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
   state.set("items", Dict());
   open("screen.hunt");
-  EXPECT_TRUE(button("No shield: the shop sells them")->disabled());
+  EXPECT_TRUE(button("No shield in stock: the shop sells them")->disabled());
   EXPECT_TRUE(button("Recall squads (0)")->disabled());
   EXPECT_TRUE(reads("At base in 00:06:"));
   state.set("items", Dict{{"shield_8h", 1}});
@@ -248,7 +248,7 @@ class SharedWorldPages : public OnlinePageTest {};
 TEST_F(SharedWorldPages, know_that_nobody_raids_bases) {
   show("screen.hunt");
   EXPECT_TRUE(reads("Your base is safe"));
-  EXPECT_FALSE(button("No shield: the shop sells them"));
+  EXPECT_FALSE(button("No shield in stock: the shop sells them"));
   show("screen.profile");
   EXPECT_TRUE(reads("not needed: nobody raids here"));
   show("screen.guide", {{"topic", "defense"}});

@@ -19,6 +19,7 @@
 #include "kit/png_tex.h"
 #include "kit/spread.h"
 #include "pages/alliance_page.h"
+#include "pages/purchase.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -247,8 +248,11 @@ void AlliancePage::show_store() {
     item_row(offers, UiItems::tile(offer.item))
         ->add(small_button(I18n::fmt("%d pts"_t, {offer.points}), GOLDEN))
         ->disabled(points < offer.points)
-        ->on_press([i] { game().act("alliance_store", {{"index", i}}); });
+        ->on_press([this, i, item = offer.item] {
+          start(buy("alliance_store", {{"index", i}}, std::string(item)));
+        });
   }
+  lead_to_backpack(*this, *body_);
 }
 
 }  // namespace kelbrin

@@ -13,6 +13,7 @@
 #include "kit/selectors.h"
 #include "kit/spread.h"
 #include "kit/tiles.h"
+#include "pages/purchase.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -106,7 +107,7 @@ void StorePage::show_packs() {
     Button* buy = foot->add(purchase(pack.id, pack.price));
     if (left <= 0) buy->text("Bought"_t)->disabled(true);
   }
-  lead_to_backpack();
+  lead_to_backpack(*this, *body_);
 }
 
 void StorePage::show_diamonds() {
@@ -148,17 +149,7 @@ void StorePage::show_supplies() {
           start(buy("supply_buy", {{"index", index}}, std::string(item)));
         });
   }
-  lead_to_backpack();
-}
-
-void StorePage::lead_to_backpack() {
-  body_->decide("Backpack"_t, DARK)->on_press([this] { page_requested("screen.inventory", {}); });
-}
-
-Task<> StorePage::buy(CommandName command, Edit<CommandArgs> offer, std::string item) {
-  if (co_await game().request(command, std::move(offer))) {
-    game().notice(I18n::fmt("Bought: %s"_t, {Items::name_of(item)}));
-  }
+  lead_to_backpack(*this, *body_);
 }
 
 void StorePage::show_merchant() {
@@ -189,7 +180,7 @@ void StorePage::show_merchant() {
                     std::string(item)));
         });
   }
-  lead_to_backpack();
+  lead_to_backpack(*this, *body_);
 }
 
 // The stock on the page follows when its period is over: a tap must buy what it is written on.

@@ -2,7 +2,6 @@
 // diamonds, the merchant's changing stock, and what the VIP level gives.
 #pragma once
 
-#include "game/command_names.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
 
@@ -26,10 +25,7 @@ class StorePage : public Page {
   void show_supplies();
   void show_merchant();
   void show_vip();
-  void lead_to_backpack();  // where purchases lie
   void count_down(Label* label, int64_t period);
-  // The page looks much the same afterwards, so the player is told.
-  Task<> buy(CommandName command, Edit<CommandArgs> offer, std::string item);
 
   PageBody* body_;
 };

@@ -185,8 +185,16 @@ void ProfilePage::pick_face() {
   }
 }
 
+// A new name must not bring another face with it.
+void ProfilePage::keep_face() {
+  if (game().profile().whole("avatar") == 0) game().act("avatar", {{"index", face_in_use() + 1}});
+}
+
 void ProfilePage::confirm(std::string_view card) {
-  if (card == RENAME_CARD) game().act("rename", {{"name", card_->input_text()}});
+  if (card == RENAME_CARD) {
+    keep_face();
+    game().act("rename", {{"name", card_->input_text()}});
+  }
   if (card == AVATAR_CARD) game().act("avatar", {{"index", face_ + 1}});
 }
 

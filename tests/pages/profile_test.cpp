@@ -26,7 +26,10 @@ TEST_F(ProfilePages, pictures) {
 }
 
 TEST_F(ProfilePages, name_and_face_change) {
-  state.own_dict("profile").set("avatar", 2);
+  state.own_dict("profile").set("avatar", 0);
+  state.own_dict("profile").set("name", "Falcon");
+  const int by_name = Chrome::avatar_index("Falcon");
+  ASSERT_NE(by_name, Chrome::avatar_index("Kestrel"));
   open("screen.profile");
   press("Change name");
   auto* field = window->all_below<TextField>().at(0);
@@ -42,10 +45,11 @@ TEST_F(ProfilePages, name_and_face_change) {
     if (one->look().starts_with("Card")) faces.push_back(one);
   }
   ASSERT_EQ(faces.size(), Chrome::AVATARS.size());
-  EXPECT_EQ(faces[1]->look(), "CardOn");
-  press_control(faces[4]);
+  EXPECT_EQ(faces[by_name]->look(), "CardOn") << "the name has changed, not the face";
+  const int other = (by_name + 3) % 7;
+  press_control(faces[other]);
   press("Save");
-  EXPECT_EQ(game().profile().whole("avatar"), 5);
+  EXPECT_EQ(game().profile().whole("avatar"), other + 1);
 }
 
 TEST_F(ProfilePages, settings_lead_back_to_the_profile) {

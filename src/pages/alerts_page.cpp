@@ -37,8 +37,8 @@ std::vector<int64_t> squads_away() {
 
 Text AlertsPage::info_text() const {
   if (WarRules::peaceful(game().core)) {
-    return "The alert lights up when your alliance rallies, on urgent calls and when somebody "
-           "challenges you to a duel. Nobody raids bases in the shared world."_t;
+    return "The alert lights up on urgent calls and when somebody challenges you to a duel. "
+           "Rallies of your alliance wait here, too. Nobody raids bases in the shared world."_t;
   }
   return "The alert lights up when a general's squad marches on your base, when your alliance "
          "rallies and on urgent calls. While your HQ is below level 6, beginner protection guards "

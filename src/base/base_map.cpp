@@ -14,11 +14,17 @@ namespace kelbrin {
 namespace {
 const std::string PICTURE = std::string(IsoV2CellMap::DIR) + "art/";
 
+// The headquarters, or past them as far as a low view needs to show the sign over the plant behind.
+Vec2 home_look(const IsoV2CellMap& map, Vec2 view_size) {
+  constexpr double SIGN = 476;  // from the headquarters to the upper end of that sign
+  return IsoV2Math::project(map.home()) - Vec2{0, std::max(SIGN - view_size.y / 2, 0.0)};
+}
+
 // About where the camera will stand when the field opens.
 Vec2 first_look(const IsoV2CellMap& map, Vec2 view_size) {
   const std::string slot = BaseView::first_slot();
   const auto found = map.slots().find(slot);
-  if (found == map.slots().end()) return IsoV2Math::project(map.home());
+  if (found == map.slots().end()) return home_look(map, view_size);
   const Cell size = IsoV2Layout::slot_size(slot);
   const Vec2 middle = found->second.centre() + Vec2{size.x - 1.0, size.y - 1.0} / 2;
   return IsoV2Math::project(middle) + BaseView::first_offset(view_size);
@@ -60,7 +66,7 @@ void IsoV2BaseMap::build_picture() {
 }
 
 void IsoV2BaseMap::place_camera() {
-  camera_->position(IsoV2Math::project(map().home()));
+  camera_->position(home_look(map(), tree()->view_size()));
   if (picture_) {
     const Vec2 origin = picture_->position(), size = picture_->size();
     camera_->set_pan_bounds({origin.x, origin.y, size.x, size.y}, true);

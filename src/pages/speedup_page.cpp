@@ -32,16 +32,27 @@ void SpeedupPage::fill() {
   const ItemRules::TimerState state = ItemRules::timer_state(game().core, timer_);
   if (state.left <= 0) {
     body_->column()->add(remark("Done"_t, OK));
-    after(TimerBar::POLL, [this] { close_requested(); });
+    after(TimerBar::POLL, [this] { leave(); });
     return;
   }
   Column* about = head_card(body_->side(), {.title = what_runs()});
   about
       ->add<TimerBar>(state.total,
                       [this] { return ItemRules::timer_state(game().core, timer_).left; })
-      ->ended.connect(*this, [this] { close_requested(); });
+      ->ended.connect(*this, [this] { leave(); });
   show_quick_ways(about, state.left);
   show_items(state.left);
+}
+
+bool SpeedupPage::go_back() {
+  const std::string tab = params.text("troops");
+  if (tab.empty()) return false;
+  page_requested("screen.troops", {{"tab", tab}});
+  return true;
+}
+
+void SpeedupPage::leave() {
+  if (!go_back()) close_requested();
 }
 
 std::string SpeedupPage::what_runs() const {

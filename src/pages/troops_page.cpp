@@ -111,7 +111,9 @@ void TroopsPage::show_job(Column* about, Text title, const std::string& timer) {
   bar->ended.connect(*body_, [this] { body_->refresh(); });
   job->add(small_button("Speed up"_t, GREEN))
       ->least({84, double(page_room(shape()).button)})
-      ->on_press([this, timer] { page_requested("screen.speedup", {{"timer", timer}}); });
+      ->on_press([this, timer] {
+        page_requested("screen.speedup", {{"timer", timer}, {"troops", body_->view()}});
+      });
 }
 
 // ── A class ─────────────────────────────────────────────────────────────────────────────────────

@@ -95,6 +95,12 @@ TEST_F(TroopsTest, hospital_heals_and_counts_on_its_tab) {
   EXPECT_TRUE(reads("Healing"));
   press("Speed up");
   EXPECT_EQ(asked_with.text("timer"), "heal");
+
+  window->open("screen.speedup", asked_with);
+  ASSERT_TRUE(game().act("finish_diamonds", {{"timer", "heal"}}).ok());
+  frames(60);
+  EXPECT_EQ(asked_page, "screen.troops") << "to train or heal the next ones";
+  EXPECT_EQ(asked_with.text("tab"), "hospital");
 }
 
 TEST_F(TroopsTest, leads_to_what_is_not_built) {

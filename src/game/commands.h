@@ -60,7 +60,8 @@ void tick(GameCore& core);
 Dict new_state();
 // Puts a new game into the holder, with its first letter.
 void start_new(GameCore& core);
-// The name that a new game gives follows the language until the player chooses one.
+// The name that a new game gives follows the language until the player chooses one or is known by
+// it.
 void translate_name(GameCore& core);
 
 CommandResult rename(GameCore& core, std::string_view name);

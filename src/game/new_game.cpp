@@ -60,7 +60,9 @@ void GameCommands::start_new(GameCore& core) {
 
 void GameCommands::translate_name(GameCore& core) {
   Edit<Profile> profile = core.section<Profile>("profile");
-  if (profile.flag("renamed")) return;
+  // Later on the name is known, and so is the face that comes with it.
+  const bool known = core.section<QuestRecord>("quests").whole("main") > 0;
+  if (known || profile.flag("renamed")) return;
   profile.set("name", newcomer_name(profile.num("created")));
   core.touch(ChangeTopic::PROFILE);
 }

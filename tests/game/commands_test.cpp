@@ -192,7 +192,7 @@ TEST(Commands, newcomers_get_a_name_like_everybody) {
   EXPECT_EQ(GameCommands::new_state().dict("profile").text("name"), "General-1234");
 }
 
-TEST(Commands, only_a_name_that_nobody_chose_follows_the_language) {
+TEST(Commands, only_the_name_of_a_newcomer_follows_the_language) {
   Player player;
   player.core.section<Profile>("profile").set("created", 1'700'001'234.5);
   const auto name = [&] { return player.core.section<Profile>("profile").text("name"); };
@@ -200,8 +200,12 @@ TEST(Commands, only_a_name_that_nobody_chose_follows_the_language) {
   messages().set_language("ru");
   GameCommands::translate_name(player.core);
   EXPECT_EQ(name(), "Генерал-1234");
-  player.run("rename", {{"name", "Гром"}});
   messages().set_language("en");
+  player.core.section<QuestRecord>("quests").set("main", 1);
+  GameCommands::translate_name(player.core);
+  EXPECT_EQ(name(), "Генерал-1234");
+  player.core.section<QuestRecord>("quests").set("main", 0);
+  player.run("rename", {{"name", "Гром"}});
   GameCommands::translate_name(player.core);
   EXPECT_EQ(name(), "Гром");
 }

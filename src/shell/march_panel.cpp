@@ -36,12 +36,12 @@ class DrawerEntry : public Button {
     Column* texts = line->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
     texts->pointer(Pointer::IGNORE);
     title_ = texts->add(label({}, TITLE))->font(Font::bold())->ellipsis();
-    title_->resized.connect(this, &DrawerEntry::fit_title);
+    title_->resized.connect(*this, [this] { fit(title_, TITLE); });
     Row* about = texts->add<Row>()->gap(8);
     about->pointer(Pointer::IGNORE);
-    text_ = about->add(label({}, 18, DIM))->ellipsis();
-    text_->expand_x();
-    time_ = about->add(label({}, 18, DIM));
+    text_ = about->add(label({}, TEXT_SIZE, DIM))->ellipsis();
+    text_->expand_x()->resized.connect(*this, [this] { fit(text_, TEXT_SIZE); });
+    time_ = about->add(label({}, TEXT_SIZE, DIM));
     bar_ = texts->add<ProgressBar>(0, 1)->look("DrawerBar")->least({0, 6});
   }
   std::string_view kind() const override { return "DrawerEntry"; }
@@ -50,8 +50,9 @@ class DrawerEntry : public Button {
   void show(const DrawerRow& row) {
     target_ = row.target;
     title_->text(row.title);
-    fit_title();
+    fit(title_, TITLE);
     text_->text(row.text);
+    fit(text_, TEXT_SIZE);
     time_->text(row.time)->visible(!row.time.empty());
     if (row.icon != icon_path_) {
       icon_path_ = row.icon;
@@ -66,17 +67,16 @@ class DrawerEntry : public Button {
   }
 
  private:
-  static constexpr int TITLE = 20, LEAST_TITLE = 15;  // letters
+  static constexpr int TITLE = 20, TEXT_SIZE = 18, LEAST = 13;  // letters
 
   // Long names get smaller letters: how many there are stands behind them.
-  void fit_title() {
-    TextStyle style = title_->text_style();
-    int letters = TITLE;
-    for (; letters > LEAST_TITLE; --letters) {
+  static void fit(Label* label, int letters) {
+    TextStyle style = label->text_style();
+    for (; letters > LEAST; --letters) {
       style.size = float(letters);
-      if (text_size(title_->text().shown(), style).x <= title_->size().x) break;
+      if (text_size(label->text().shown(), style).x <= label->size().x) break;
     }
-    title_->font_size(letters);
+    label->font_size(letters);
   }
 
   Picture* icon_;

@@ -4,6 +4,7 @@
 
 #include "content/events.h"
 #include "core/format.h"
+#include "core/text.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/research.h"
@@ -16,6 +17,7 @@
 #include "game/rules/hero_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/quest_rules.h"
+#include "game/rules/rally_rules.h"
 #include "game/rules/research_rules.h"
 #include "game/rules/stats.h"
 #include "game/rules/vip_rules.h"
@@ -173,6 +175,12 @@ Rows events(const GameCore& core) {
 
 // ── The world ───────────────────────────────────────────────────────────────────────────────────
 
+// Short, as it shares its line with the time.
+std::string rally_text(const GameCore& core, const WarAlert& alert) {
+  if (alert.joined) return I18n::text("Your squad is in the rally"_t);
+  return I18n::fmt("Led by %s"_t, {harmless(RallyRules::find(core, alert.id).text("leader"))});
+}
+
 Rows alerts(const GameCore& core) {
   Rows rows;
   for (const WarAlert& alert : WarAlerts::list(core)) {
@@ -180,7 +188,7 @@ Rows alerts(const GameCore& core) {
     rows.push_back(
         {.target = alert.rally ? "screen.alliance:rally" : "screen.hunt",
          .title = std::string(alert.title.shown()),
-         .text = alert.text,
+         .text = alert.rally ? rally_text(core, alert) : alert.text,
          .time = clock_text(left),
          .icon = std::string(alert.rally ? WarAlerts::RALLY_ICON : WarAlerts::ATTACK_ICON),
          .color = DANGER});

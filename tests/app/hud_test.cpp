@@ -6,6 +6,7 @@
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/world_map.h"
 #include "player.h"
 #include "shell/alarm_lamp.h"
 #include "shell/march_panel.h"
@@ -117,25 +118,38 @@ TEST_F(HudTest, a_challenge_waits_until_it_can_be_read) {
   EXPECT_EQ(shown("AlarmText"), "");
 }
 
-TEST_F(HudTest, drawer_shows_how_many_are_trained_however_long_their_name) {
-  Dict state = game().core.state.copy();
-  const double end = game().now() + 600;
+TEST_F(HudTest, no_text_of_the_drawer_is_cut) {
+  Dict state = DevStates::mid_game();
+  const double end = state.num("clock") + 600;
   state.set("training",
             Dict{{"factory", Dict{{"troop", "tank_6"}, {"count", 310}, {"end", end}}},
-                 {"artillery", Dict{{"troop", "art_4"}, {"count", 310}, {"end", end}}}});
+                 {"artillery", Dict{{"troop", "art_10"}, {"count", 310}, {"end", end}}}});
+  state.set("healing", Dict{{"troops", Dict{{"inf_1", 9}}}, {"end", end}});
+  const std::string general = WorldMap::nearest(game().core, {WorldSite::Kind::BASE}).at(0)->id;
+  state.own_dict("war").set(
+      "attacks", List{Dict{{"id", 9}, {"site", general}, {"level", 24}, {"arrive", end}}});
+  state.own_dict("guild").set("rallies", List{Dict{{"id", 9},
+                                                   {"site", general},
+                                                   {"level", 24},
+                                                   {"leader", "Leopard"},
+                                                   {"launch", end},
+                                                   {"arrive", end}}});
   for (const char* language : {"en", "ru"}) {
     lang().set_locale(language);
-    game().load_state(state);
-    hud().drawer().show_page(MarchPanel::PAGE_BASE);
-    hud().drawer().set_open(true);
-    frames(30);
-    int rows = 0;
-    for (const Label* label : hud().drawer().all_below<Label>()) {
-      if (!label->text().shown().ends_with("× 310")) continue;
-      EXPECT_LE(text_size(label->text().shown(), label->text_style()).x, label->size().x);
-      ++rows;
+    for (const std::string_view page : {MarchPanel::PAGE_BASE, MarchPanel::PAGE_WORLD}) {
+      game().load_state(state.deep_copy());
+      hud().drawer().show_page(page);
+      hud().drawer().set_open(true);
+      frames(30);
+      int texts = 0;
+      for (const Label* label : hud().drawer().all_below<Label>()) {
+        if (!label->seen()) continue;
+        EXPECT_LE(text_size(label->text().shown(), label->text_style()).x, label->size().x)
+            << label->text().shown();
+        ++texts;
+      }
+      EXPECT_GT(texts, 5);
     }
-    EXPECT_EQ(rows, 2);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "fields/building_part.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/items.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
@@ -18,6 +19,14 @@ namespace kelbrin {
 using namespace UiKit;
 
 namespace {
+
+// Nobody needs to buy what waits in his backpack.
+bool is_in_backpack(const GameCore& core, const ResourceCost& lack) {
+  return std::ranges::any_of(Items::DEFS, [&](const Item& item) {
+    return item.use.kind == ItemUse::Kind::RES && lack.has(item.use.target) &&
+           core.item_count(item.id) > 0;
+  });
+}
 
 // The building as it stands on the base, with its moving parts, as large as the room allows.
 class BuildingPicture : public Control {
@@ -146,9 +155,16 @@ void BuildingPage::show_next_level() {
   rows->add(cost(core, price));
   rows->add(pair("Time"_t, duration_text(BaseRules::build_seconds(core, slot_, level_ + 1)), TEXT));
   if (!lack.empty()) {
-    rows->add(button(I18n::fmt("Buy the missing for %d ◆"_t, {ItemRules::lack_diamonds(lack)}),
+    Row* ways = rows->add(row(GAP_TIGHT));
+    ways->add(button(I18n::fmt("Buy the missing for %d ◆"_t, {ItemRules::lack_diamonds(lack)}),
                      GOLDEN, {0, CONTROL_H}, 24))
+        ->expand_x()
         ->on_press([lack] { game().act("buy_lack", {{"lack", lack}}); });
+    if (is_in_backpack(core, lack)) {
+      ways->add(button("Backpack"_t, GREEN, {0, CONTROL_H}, 24))->on_press([this] {
+        page_requested("screen.inventory", {{"tab", "res"}});
+      });
+    }
   }
   // Right above the buttons that it blocks, in view wherever the page is scrolled to.
   if (!reason.empty()) {

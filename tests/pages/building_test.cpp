@@ -38,6 +38,7 @@ TEST_F(BuildingPages, pictures) {
   state.set("builds", List());
   save("building_ready", "screen.building", {{"slot", "power"}});
   state.set("res", Dict{{"gold", 1200}, {"steel", 99}, {"oil", 0}, {"diamonds", 40}});
+  state.own_dict("items").set("steel_10k", 2);
   set_level("factory", 3);
   save("building_blocked", "screen.building", {{"slot", "hq"}});
   set_level("derrick_2", 0);
@@ -77,6 +78,13 @@ TEST_F(BuildingPages, buttons_follow_the_rules) {
   EXPECT_TRUE(button("Upgrade")->disabled());
   EXPECT_FALSE(instant()->disabled());
   EXPECT_TRUE(reads("Buy what is missing"));
+  state.own_dict("items").set("steel_10k", 0);
+  open("screen.building", {{"slot", "depot"}});
+  EXPECT_FALSE(button("Backpack"));
+  state.own_dict("items").set("steel_10k", 2);
+  open("screen.building", {{"slot", "depot"}});
+  press("Backpack");
+  EXPECT_EQ(asked_page, "screen.inventory");
 
   set_level("factory", 3);
   open("screen.building", {{"slot", "hq"}});

@@ -170,9 +170,10 @@ void BuildingPage::show_next_level() {
   if (!reason.empty()) {
     body_->foot()->add(remark(reason));
   } else if (!queue_free) {
-    body_->foot()->add(
-        remark("All builders are busy. A second builder comes with VIP 2 or the \"Second "
-               "builder\" item."_t));
+    constexpr MessageId MORE =
+        "All builders are busy. A second builder comes with VIP 2 or the \"Second builder\" item."_t;
+    const bool has_both = BaseRules::queue_limit(core) > 1;
+    body_->foot()->add(remark(has_both ? "All builders are busy"_t : MORE));
   }
 
   // The instant build also pays for what is missing, so a shortfall does not stop it.

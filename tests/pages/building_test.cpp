@@ -69,8 +69,14 @@ TEST_F(BuildingPages, buttons_follow_the_rules) {
   };
   open("screen.building", {{"slot", "depot"}});
   EXPECT_TRUE(reads("All builders are busy"));
+  EXPECT_TRUE(reads("A second builder comes"));
   EXPECT_TRUE(button("Upgrade")->disabled());
   EXPECT_FALSE(instant()->disabled());
+  state.own_dict("profile").set("vip_points", 1600);
+  state.own_list("builds").add(Dict{{"slot", "power"}, {"to", 12}, {"end", 1e12}, {"total", 60}});
+  open("screen.building", {{"slot", "depot"}});
+  EXPECT_TRUE(reads("All builders are busy"));
+  EXPECT_FALSE(reads("A second builder comes")) << "he is here";
 
   state.set("builds", List());
   state.own_dict("res").set("steel", 0);

@@ -404,6 +404,14 @@ TEST_F(Raids, are_beaten_by_troops_towers_and_shields) {
   land();
   EXPECT_TRUE(latest_letter().view("title").starts_with("Shield repelled a raid: "));
   EXPECT_EQ(core.res("gold"), gold);
+
+  // It comes while the player is away, who is back when the shield is long gone.
+  ASSERT_TRUE(WarRules::launch(core, 60));
+  const size_t letters = core.list<Letter>("mail").size();
+  player.wait(20 * 3600);
+  EXPECT_EQ(core.list<Letter>("mail").size(), letters + 1);
+  EXPECT_TRUE(latest_letter().view("title").starts_with("Shield repelled a raid: "));
+  EXPECT_EQ(core.res("gold"), gold);
 }
 
 TEST(WarAlerts, the_lamp_shows_duels_calls_and_raids) {

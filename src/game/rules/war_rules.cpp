@@ -132,7 +132,8 @@ int64_t send_letter(GameCore& core, const Message& title, const Message& body,
 void resolve(GameCore& core, const View<Raid>& raid) {
   const Message who = attacker_name(core, raid);
   const Message title{"%s Lv. %d"_t, {who, raid.whole("level", 1)}};
-  if (shield_left(core) > 0) {
+  // A shield that was up when the raid came has held, even if nobody looked before it ran out.
+  if (core.map<Boost>("boosts")["shield"].num("end") > raid.num("arrive")) {
     send_letter(core, "Shield repelled a raid: "_t + title,
                 "The general's squad reached your base, but the camo net hid the "
                 "warehouses. The raid left empty-handed."_t);

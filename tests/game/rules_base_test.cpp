@@ -155,6 +155,22 @@ TEST(BaseRules, production_piles_up_to_its_cap) {
   EXPECT_EQ(BaseRules::pending(core, "steel_1"), 0);
 }
 
+TEST(BaseRules, a_production_order_counts_also_when_it_ended_unseen) {
+  Player player;
+  GameCore& core = player.core;
+  set_level(core, "steel_1", 1);  // 260 an hour
+  core.add_item("boost_prod", 1);
+  player.run("collect_all");
+  player.run("use_item", {{"item", "boost_prod"}});
+  core.advance(4 * HOUR);
+  EXPECT_DOUBLE_EQ(BaseRules::pending(core, "steel_1"), 4 * 325);
+  core.advance(6 * HOUR);
+  EXPECT_DOUBLE_EQ(BaseRules::pending(core, "steel_1"), 8 * 325);
+  player.run("collect_all");
+  core.advance(4 * HOUR);
+  EXPECT_DOUBLE_EQ(BaseRules::pending(core, "steel_1"), 4 * 260);
+}
+
 TEST(Bonus, sources_add_up) {
   Player player;
   GameCore& core = player.core;

@@ -55,6 +55,17 @@ double stored_hours(const GameCore& core) {
   return Buildings::STORE_HOURS + Bonus::value(core, "store_hours");
 }
 
+// What a production order that has run out since then has brought: whoever gives one before he
+// leaves finds it when he comes back.
+double from_ended_order(const GameCore& core, std::string_view slot, double since) {
+  const View<Boost> order = core.map<Boost>("boosts")["prod_all"];
+  const double end = order.num("end");
+  if (end > core.now() || end <= since) return 0;  // while it runs, the rate has it
+  const int64_t hourly = Buildings::rate(Buildings::type_of(slot), level(core, slot));
+  const double hours = std::min((end - since) / 3600, stored_hours(core));
+  return static_cast<double>(hourly) * order.num("pct") * hours;
+}
+
 CommandResult queue_full() {
   return CommandResult::refused("All builders are busy"_t, {{"code", "queue"}});
 }
@@ -237,7 +248,8 @@ double pending(const GameCore& core, std::string_view slot) {
   const double hourly = rate(core, slot);
   if (hourly <= 0) return 0;
   const double since = core.map<Plot>("slots")[slot].num("since", core.now());
-  return std::min(hourly * stored_hours(core), hourly * std::max(0.0, core.now() - since) / 3600);
+  return std::min(hourly * stored_hours(core), hourly * std::max(0.0, core.now() - since) / 3600) +
+         from_ended_order(core, slot, since);
 }
 
 int64_t collect(GameCore& core, std::string_view slot, bool counted) {

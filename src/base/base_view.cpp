@@ -172,6 +172,7 @@ void BaseView::refresh() {
   bar_->refresh(core);
   point_the_way();
   arrange_signs();
+  hide_covered_signs();
   if (other_plots) plots_changed();
 }
 
@@ -286,6 +287,15 @@ void BaseView::arrange_signs() {
   }
 }
 
+void BaseView::hide_covered_signs() {
+  if (UiCover::at(tree()->view_size() / 2)) return;  // a page lies over everything
+  for (const Plot& plot : plots_) {
+    const Rect room = plot.overlay->room();
+    const Vec2 middle = parent()->to_view(plot.overlay->position()) + room.centre();
+    plot.overlay->below_hud(!room.empty() && UiCover::at(middle));
+  }
+}
+
 // Below its own building, would the level lie on the next one and read as that one's?
 bool BaseView::level_misleads(const Plot& plot) const {
   const Rect level = plot.overlay->level_room(false);
@@ -307,6 +317,7 @@ void BaseView::rest_unseen() {
   const Rect seen = camera_->seen_rect();
   if (seen == seen_) return;
   seen_ = seen;
+  hide_covered_signs();
   for (const Plot& plot : plots_) {
     const double half = (plot.view->rect().w + plot.view->rect().h) * IsoV2Math::HALF_CELL.x / 2;
     constexpr double ABOVE = 320;  // chimneys and their smoke

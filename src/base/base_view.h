@@ -71,6 +71,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   void refresh_plot(Plot& plot);
   void point_the_way();
   void arrange_signs();
+  void hide_covered_signs();
   bool level_misleads(const Plot& plot) const;
   void rest_unseen();
 

@@ -231,9 +231,11 @@ void BuildingOverlay::keep_aside(Vec2 by) {
 }
 
 void BuildingOverlay::step_back(bool on) {
-  if (on == back_) return;
-  back_ = on;
-  frame_steps(true);
+  if (std::exchange(back_, on) != on) frame_steps(true);
+}
+
+void BuildingOverlay::below_hud(bool on) {
+  if (std::exchange(below_, on) != on) frame_steps(true);
 }
 
 // The bubble floats; everything glides to where it has room.
@@ -241,13 +243,14 @@ void BuildingOverlay::on_frame(double seconds) {
   const double share = std::min(10 * seconds, 1.0);
   shown_aside_ = shown_aside_.lerp(aside_, share);
   if (shown_aside_.distance(aside_) < 0.25) shown_aside_ = aside_;
-  const float opacity = std::clamp(float_->opacity() + float(back_ ? -share : share), 0.0f, 1.0f);
+  const bool back = back_ || below_;
+  const float opacity = std::clamp(float_->opacity() + float(back ? -share : share), 0.0f, 1.0f);
   float_->opacity(opacity)->visible(opacity > 0);
   double bob = 0;
   if (bubble_->visible()) {
     clock_ += seconds;
     bob = 5 * std::sin(3 * clock_);
-  } else if (shown_aside_ == aside_ && opacity == (back_ ? 0 : 1)) {
+  } else if (shown_aside_ == aside_ && opacity == (back ? 0 : 1)) {
     frame_steps(false);
   }
   float_->position(shown_aside_ + Vec2{0, bob});

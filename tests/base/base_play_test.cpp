@@ -201,6 +201,25 @@ TEST_F(BasePlay, new_levels_are_celebrated_but_not_another_state) {
   EXPECT_EQ(bursts(), 1);
 }
 
+TEST_F(BasePlay, signs_below_a_bar_of_the_hud_are_gone) {
+  play(GameCommands::new_state());
+  const auto price = [this]() -> const Label* {
+    for (const Label* label : field->all_below<Label>()) {
+      if (label->seen() && label->text().shown() == "Ore Plant") return label;
+    }
+    return nullptr;
+  };
+  ASSERT_TRUE(price());
+  const Vec2 at = price()->view_rect().centre();
+  Control* bar = root.add<Control>()->place({at.x - 60, at.y - 60, 120, 120});
+  UiCover::add(bar);
+  frames(60);
+  EXPECT_FALSE(price());
+  bar->free();
+  frames(60);
+  EXPECT_TRUE(price());
+}
+
 TEST_F(BasePlay, a_locked_plot_tells_what_it_waits_for) {
   play(GameCommands::new_state());
   const auto told = [this] {

@@ -91,6 +91,8 @@ void SpeedupPage::show_quick_ways(Column* about, double left) {
     ways->add(button("Alliance help"_t, GREEN))->expand_x()->on_press([this] {
       game().act("alliance_help_request", {{"timer", timer_}});
     });
+  } else if (AllianceRules::requested(core, timer_)) {
+    about->add(remark("Allies are helping"_t, OK));
   }
 }
 

@@ -162,7 +162,9 @@ void BuildingPage::show_next_level() {
         ->on_press([lack] { game().act("buy_lack", {{"lack", lack}}); });
     if (is_in_backpack(core, lack)) {
       ways->add(button("Backpack"_t, GREEN, {0, CONTROL_H}, 24))->on_press([this] {
-        page_requested("screen.inventory", {{"tab", "res"}});
+        page_requested("screen.inventory", {{"tab", "res"},
+                                            {"from", std::string_view(section_id)},
+                                            {"with", Dict{{"slot", slot_}}}});
       });
     }
   }

@@ -51,6 +51,12 @@ Text InventoryPage::info_text() const {
          "in their description."_t;
 }
 
+bool InventoryPage::go_back() {
+  const PageName from = PageName::find(params.view("from"));
+  if (!from.empty()) page_requested(from, params.dict("with"));
+  return !from.empty();
+}
+
 void InventoryPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
   auto* tabs = body_->head()->add<TabStrip>();

@@ -6,10 +6,12 @@
 
 namespace kelbrin {
 
-// Opened with {tab} of a category, or with nothing.
+// Opened with {tab} of a category, or with nothing. Back leads to the page {from}, opened with
+// {with}.
 class InventoryPage : public Page {
  public:
   Text info_text() const override;
+  bool go_back() override;
 
  protected:
   void on_ready() override;

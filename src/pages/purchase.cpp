@@ -16,8 +16,10 @@ Task<> buy(CommandName command, Edit<CommandArgs> offer, std::string item) {
 }
 
 void lead_to_backpack(Page& page, PageBody& body) {
-  body.decide("Backpack"_t, UiKit::DARK)->on_press([&page] {
-    page.page_requested("screen.inventory", {});
+  body.decide("Backpack"_t, UiKit::DARK)->on_press([&page, &body] {
+    const Dict with{{"tab", body.view()}};
+    page.page_requested("screen.inventory",
+                        {{"from", std::string_view(page.section_id)}, {"with", with}});
   });
 }
 

@@ -40,6 +40,18 @@ TEST_F(StorePages, packs_run_out) {
   EXPECT_TRUE(button("Bought")->disabled());
 }
 
+TEST_F(StorePages, back_from_the_backpack_leads_to_the_goods) {
+  open("screen.store", {{"tab", "supply"}});
+  press("Backpack");
+  ASSERT_EQ(asked_page, "screen.inventory");
+  window->open("screen.inventory", asked_with);
+  EXPECT_TRUE(window->page()->as<Page>()->go_back());
+  EXPECT_EQ(asked_page, "screen.store");
+  EXPECT_EQ(asked_with.text("tab"), "supply");
+  window->open("screen.inventory", {});
+  EXPECT_FALSE(window->page()->as<Page>()->go_back());
+}
+
 TEST_F(StorePages, packs_promise_the_value_of_what_they_show) {
   state.own_dict("profile").set("vip_points", 0);
   open("screen.store");

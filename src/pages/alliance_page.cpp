@@ -327,7 +327,8 @@ void AlliancePage::show_hub() {
 }
 
 void AlliancePage::show_card() {
-  constexpr double EMBLEM = 140;
+  // Beside a narrow list the names of the numbers need the room.
+  const double emblem = view_shape(tree()->view_size()) == ViewShape::SQUARISH ? 88 : 140;
   const GameCore& core = game().core;
   const std::vector<Standing> all = standings();
   const int64_t key = AllianceRules::index(core);
@@ -344,7 +345,7 @@ void AlliancePage::show_card() {
   }
 
   CardHead head;
-  head.picture = icon(PngTex::load_png("ui/emblem/storm_gear.png"), EMBLEM);
+  head.picture = icon(PngTex::load_png("ui/emblem/storm_gear.png"), emblem);
   Column* about = head_card(body_->side(), std::move(head));
   about->add(label(full_name(), 26, GOLD, true))->font(Font::bold());
   about->add(pair("Leader"_t, leader, TEXT));

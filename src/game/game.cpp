@@ -102,7 +102,17 @@ void Game::flush() {
   }
   for (const RewardEntry& entry : std::exchange(core_.rewards, {}))
     rewarded.raise(entry.title.text(), entry.items);
-  for (const Dict& item : std::exchange(core_.news, {})) news_posted.raise(item);
+  tell_news();
+}
+
+// What happened while the game was closed waits for the HUD, which comes later.
+void Game::tell_news() {
+  constexpr size_t MOST_WAITING = 4;
+  if (news_posted.receivers()) {
+    for (const Dict& item : std::exchange(core_.news, {})) news_posted.raise(item);
+  } else if (core_.news.size() > MOST_WAITING) {
+    core_.news.erase(core_.news.begin(), core_.news.end() - MOST_WAITING);
+  }
 }
 
 void Game::save() {

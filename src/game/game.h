@@ -104,6 +104,7 @@ class Game : public Owner {
   void restart();
   void catch_up();
   void flush();
+  void tell_news();
   void start_saving();
   struct Deed {
     CommandName command;

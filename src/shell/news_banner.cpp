@@ -115,10 +115,10 @@ void NewsBanner::slide(float opacity, double height, Curve curve) {
                .to(bottom_of(card_), height, SLIDE, curve);
 }
 
-// A card that a window has covered waits until it can be read.
+// A card below the splash or a window waits until it can be read.
 void NewsBanner::on_frame(double seconds) {
   const Control* there = tree()->input().control_at(card_->view_rect().centre());
-  if (there && there != card_ && !there->is_inside(*card_)) return;
+  if (!there || (there != card_ && !there->is_inside(*card_))) return;
   shown_ += seconds;
   if (shown_ >= HOLD) leave();
 }

@@ -66,6 +66,26 @@ class Listener : public Owner {
   std::vector<std::string> heard;
 };
 
+TEST_F(Service, news_from_while_it_was_closed_wait_for_somebody) {
+  {
+    Game game({false, path});
+    Dict state = game.core.state.copy();
+    state.set("marches", List{Dict{{"id", 1},
+                                   {"kind", "field"},
+                                   {"site", "?"},
+                                   {"phase", "back"},
+                                   {"troops", Dict{{"inf_1", 5}}},
+                                   {"back", game.now() + 60}}});
+    game.load_state(state);
+  }
+  time.advance(3600);
+  Game game({false, path});
+  play(game, 1);
+  Listener listener(game);
+  play(game, 1);
+  EXPECT_EQ(std::ranges::count(listener.heard, "* Squad returned"), 1);
+}
+
 TEST_F(Service, closed_games_catch_up_for_thirty_days) {
   double clock_before = 0;
   {

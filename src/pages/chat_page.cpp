@@ -294,7 +294,7 @@ void ChatPage::show_talk() {
 void ChatPage::show_support() {
   const bool own = talk_->id == ChatTalks::ADMIN;
   const Dict thread = own ? Dict() : ChatTalks::support_thread(talk_->id);
-  const int64_t face = own ? 0 : net().others.avatar_of(talk_->id);
+  const int64_t face = ChatTalks::avatar_of(talk_->id);
   show_head({.texture = Chrome::avatar(talk_->name, face)}, talk_->name,
             own ? "Only you and the game admin see it."_t : "Private chat with this player."_t);
   show_say(net().connected(), "[Private]"_t, own ? "Message to the admin"_t : "Tap to type"_t);

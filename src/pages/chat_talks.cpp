@@ -50,7 +50,7 @@ void add_support(std::vector<Talk>& talks) {
   talks.push_back({last.num("at"),
                    {.id = std::string(ADMIN),
                     .title = "Admin"_t,
-                    .texture = Chrome::avatar("Admin"),
+                    .texture = face_of(ADMIN, {}),
                     .note = note,
                     .unread = Client::get().chat_board.has_admin_unread()}});
 }
@@ -133,8 +133,12 @@ std::string title_of(std::string_view channel) {
   return general();
 }
 
+int64_t avatar_of(std::string_view player) {
+  return player == ADMIN ? Chrome::avatar_index("Admin") + 1 : net().others.avatar_of(player);
+}
+
 TextureRef face_of(std::string_view player, std::string_view name) {
-  return Chrome::avatar(name, player.empty() ? 0 : net().others.avatar_of(player));
+  return Chrome::avatar(name, player.empty() ? 0 : avatar_of(player));
 }
 
 std::string about(std::string_view player) {

@@ -17,7 +17,9 @@ inline constexpr std::string_view ADMIN = "admin";
 // The other player of a private channel; empty for all others.
 std::string partner_of(std::string_view channel);
 std::string title_of(std::string_view channel);
-// By name and the player's own choice; "admin" and groups have none.
+// The player's choice of a face; the game admin has one that does not change with the language.
+int64_t avatar_of(std::string_view player);
+// By name and choice; groups have none.
 TextureRef face_of(std::string_view player, std::string_view name);
 // "HQ 12 · online"; empty for somebody unknown.
 std::string about(std::string_view player);

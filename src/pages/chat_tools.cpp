@@ -146,7 +146,7 @@ void ChatPage::show_profile() {
   auto* card = add<ModalCard>();
   card->closed.connect(*card, [card] { card->free(); });
   card->show_card({.title = harmless(talk_->name),
-                   .texture = ChatTalks::face_of(support ? "" : id, talk_->name),
+                   .texture = ChatTalks::face_of(id, talk_->name),
                    .body = support ? Text("The game admin: questions, bugs and ideas."_t)
                                    : Text(ChatTalks::about(id))});
 }

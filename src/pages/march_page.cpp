@@ -4,6 +4,7 @@
 
 #include "content/tanks.h"
 #include "core/text.h"
+#include "engine/waits.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/resources.h"
@@ -400,7 +401,9 @@ Task<> MarchPage::send() {
       {"site", target_->id}, {"troops", troops_.copy()}, {"heroes", heroes}, {"tank", tank_}};
   if (joins_rally()) args.set("rally", rally_.whole("id"));
   const CommandResult result = co_await game().request("march", args);
-  if (result) {
+  // The link may have taken the answer along, but not the squad.
+  if (!result && net().enabled()) co_await until([] { return net().connected(); });
+  if (result || MarchRules::targeted(game().core, target_->id)) {
     close_requested();
     co_return;
   }

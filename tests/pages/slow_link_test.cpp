@@ -5,6 +5,8 @@
 #include "game/rules/base_rules.h"
 #include "game/rules/hero_rules.h"
 #include "game/rules/item_rules.h"
+#include "game/rules/march_rules.h"
+#include "game/rules/world_map.h"
 #include "kit/selectors.h"
 #include "online_page_test.h"
 
@@ -82,6 +84,17 @@ TEST_F(SlowLink, an_item_is_used_in_one_way) {
   hear_server_out();
   EXPECT_EQ(count(), before - 1);
   EXPECT_EQ(notice, "Received: 1K\u00A0gold") << "no refusal hides what was done";
+}
+
+TEST_F(SlowLink, a_squad_is_under_way_though_the_answer_was_lost) {
+  const auto camp = std::ranges::find(WorldMap::sites(), WorldSite::Kind::CAMP, &WorldSite::kind);
+  show("screen.march", {{"site", camp->id}});
+  tap(button("March"));
+  ASSERT_TRUE(wait_until([&] { return MarchRules::targeted(served(), camp->id); },
+                         [this] { server.frame(); }));
+  net().session.retry();
+  ASSERT_TRUE(run([] { return net().connected(); }));
+  EXPECT_TRUE(run([this] { return !window->is_open(); })) << "there is nothing left to send";
 }
 
 TEST_F(SlowLink, a_finished_timer_is_not_sped_up) {

@@ -207,7 +207,10 @@ void StorePage::show_vip() {
       ->align(TextAlign::CENTRE);
   about->add(progress(static_cast<double>(points), static_cast<double>(goal),
                       I18n::fmt("VIP points %s / %s"_t, {points, goal})));
-  about->add(remark("VIP points come from purchases and \"VIP points\" items."_t, DIM));
+  about->add(remark(level == 0 ? "The VIP chest unlocks at VIP 1: VIP points come from purchases "
+                                 "and VIP items."_t
+                               : "VIP points come from purchases and \"VIP points\" items."_t,
+                    DIM));
 
   Column* perks = section(body_->column(), I18n::fmt("Perks: now → VIP %d"_t, {next}));
   for (const VipPerk& perk : Shop::VIP_PERKS) {

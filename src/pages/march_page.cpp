@@ -32,6 +32,7 @@ using Chrome::grouped_number;
 namespace {
 
 constexpr size_t MOST_HEROES = 3;
+constexpr MessageId TRAIN_FIRST = "The enemy is stronger: train more soldiers first."_t;
 
 double gather_rate(const WorldSite& site) {
   return WorldMap::gather_rate(site.level) * (1 + Bonus::value(game().core, "gather_speed"));
@@ -128,6 +129,8 @@ void MarchPage::show_foot() {
       if (blocker().shown() != remark->text().shown()) look_again();
     });
   }
+  train_ =
+      body_->decide("Train"_t, GREEN)->on_press([this] { page_requested("screen.troops", {}); });
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());
   });
@@ -314,8 +317,9 @@ void MarchPage::update() {
   if (target_->kind == WorldSite::Kind::FIELD) add_gathering(items);
   if (size > 0 && !foe().empty()) items.push_back(forecast(loses));
   summary_->show(items);
-  if (loses) advice_->text(way_to_win());
-  advice_->visible(loses);
+  const MessageId way = loses ? way_to_win() : MessageId();
+  advice_->text(way)->visible(loses);
+  train_->visible(way == TRAIN_FIRST);
   send_->disabled(size == 0 || blocked_);
 }
 
@@ -359,7 +363,7 @@ MessageId MarchPage::way_to_win() const {
   if (size < ArmyRules::size_of(ArmyRules::best_army(core, limit))) {
     return "The enemy is stronger: send more soldiers."_t;
   }
-  return "The enemy is stronger: train more soldiers first."_t;
+  return TRAIN_FIRST;
 }
 
 // Squads have come home, camps filled up again. The soldiers who are back join a squad that nobody

@@ -59,6 +59,7 @@ class MarchPage : public Page {
   PageBody* body_;
   Figures* summary_ = nullptr;
   Label* advice_ = nullptr;  // for a battle that would be lost
+  Button* train_ = nullptr;  // leads to where soldiers come from, when that would help
   Button* send_ = nullptr;
 };
 

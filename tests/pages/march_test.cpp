@@ -191,6 +191,16 @@ TEST_F(MarchTest, a_lost_battle_names_a_way_that_helps) {
   EXPECT_TRUE(reads("train more soldiers"));
 }
 
+TEST_F(MarchTest, whoever_needs_soldiers_is_led_to_them) {
+  state.set("troops", Dict{{"inf_1", 20}});
+  open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+  EXPECT_TRUE(reads("train more soldiers first"));
+  press("Train");
+  EXPECT_EQ(asked_page, "screen.troops");
+  press("Clear");
+  EXPECT_FALSE(button("Train"));
+}
+
 TEST_F(MarchTest, raids_can_be_met) {
   state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
   state.set("items", Dict());

@@ -224,14 +224,15 @@ void DuelEndPanel::note(Text text) {
 }
 
 void DuelEndPanel::no_rematch(Text why) {
-  again_->text("Again"_t)->disabled(true);
+  again_->disabled(true);
   spinner_->visible(false);
   note(std::move(why));
 }
 
 void DuelEndPanel::wait_for_foe() {
-  again_->text("Waiting for opponent…"_t)->disabled(true);
+  again_->disabled(true);
   spinner_->visible(true);
+  note("Waiting for opponent…"_t);  // the button has no room for it beside the spinner
 }
 
 }  // namespace kelbrin

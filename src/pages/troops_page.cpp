@@ -289,12 +289,11 @@ void TroopsPage::show_hospital() {
   Column* about = head_card(body_->side(), {.title = I18n::fmt("Hospital Lv. %d"_t, {level})});
   about->add(
       progress(wounded, room, I18n::fmt("Wounded %s of %s"_t, {grouped(wounded), grouped(room)})));
-  if (ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0) {
-    show_job(about, "Healing"_t, std::string(ItemRules::HEAL_TIMER));
-  }
+  const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;
+  if (healing) show_job(about, "Healing"_t, std::string(ItemRules::HEAL_TIMER));
   if (wounded > 0) {
     show_wounded();
-  } else {
+  } else if (!healing) {
     body_->column()->add<EmptyState>("No wounded."_t);
   }
 }

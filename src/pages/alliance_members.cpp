@@ -198,8 +198,10 @@ void AlliancePage::show_leaving(size_t members, int64_t my_rank) {
                "last one, the alliance disbands."_t,
                DIM));
   }
-  column->add(button("Leave alliance"_t, OUTLINE))->on_press([this] {
-    ask("Leave the alliance?"_t, "Leave alliance"_t, "alliance_leave");
+  const std::string last =
+      members == 1 ? I18n::text("Nobody else is left in it: the alliance disbands."_t) : "";
+  column->add(button("Leave alliance"_t, OUTLINE))->on_press([this, last] {
+    ask("Leave the alliance?"_t, "Leave alliance"_t, "alliance_leave", {}, last);
   });
   column->add(
       remark("You keep your alliance points; squads in alliance rallies return home."_t, DIM));

@@ -213,6 +213,8 @@ TEST_F(Guild, is_founded_joined_and_led) {
     if (one->seen() && one->is_named("CardAction")) press_control(one);
   }
   ASSERT_TRUE(run([this] { return button("Kick") == nullptr; }));
+  press("Leave alliance");
+  EXPECT_TRUE(asks_about("Nobody else is left in it: the alliance disbands."));
 }
 
 TEST_F(Guild, list_follows_what_others_do) {

@@ -392,8 +392,8 @@ class Hurried : public Player {
           deeper.way.push_back(name);
           views.push_back(std::move(deeper));
         }
+        if (is_meant_again(view, name, *twice)) continue;
         std::string faults = difference(*once, *twice);
-        if (is_meant_again(view, name, *twice)) faults.clear();
         if (server && tried % CUTS == 0) faults += after_a_cut(view, target, *once, gap);
         if (faults.empty()) continue;
         std::string way;

@@ -32,7 +32,7 @@ using Chrome::grouped_number;
 namespace {
 
 constexpr size_t MOST_HEROES = 3;
-constexpr MessageId TRAIN_FIRST = "The enemy is stronger: train more soldiers first."_t;
+constexpr MessageId TRAIN_FIRST = "This battle would be lost: train more soldiers first."_t;
 
 double gather_rate(const WorldSite& site) {
   return WorldMap::gather_rate(site.level) * (1 + Bonus::value(game().core, "gather_speed"));
@@ -361,7 +361,7 @@ MessageId MarchPage::way_to_win() const {
                          : "Too strong for your squad for now: choose a weaker target."_t;
   }
   if (size < ArmyRules::size_of(ArmyRules::best_army(core, limit))) {
-    return "The enemy is stronger: send more soldiers."_t;
+    return "This battle would be lost: send more soldiers."_t;
   }
   return TRAIN_FIRST;
 }

@@ -139,11 +139,11 @@ std::string site_for(const GameCore& core, std::string_view id) {
   std::erase_if(near, [&core](const WorldSite* site) { return !can_be_visited(core, *site); });
   if (near.empty()) return {};
   if (kind == Kind::FIELD) return near.front()->id;
-  const auto power = static_cast<double>(
-      Battle::army_power(ArmyRules::best_army(core, ArmyRules::march_limit(core))));
-  const auto beaten = std::ranges::find_if(near, [power](const WorldSite* site) {
-    const auto foe = static_cast<double>(WorldMap::army_power(WorldMap::site_army(*site)));
-    return foe * MarchRules::SAFE_MARGIN <= power;
+  // The fight itself tells: a mix of classes can beat more power than its own.
+  const Dict army = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const View<BattleSide> squad = Battle::player_side(core, army, {});
+  const auto beaten = std::ranges::find_if(near, [&squad](const WorldSite* site) {
+    return Battle::fight(squad, WorldMap::site_army(*site)).flag("win");
   });
   return beaten != near.end() ? (*beaten)->id
                               : (*std::ranges::min_element(near, {}, &WorldSite::level))->id;

@@ -32,7 +32,8 @@ namespace {
 constexpr double LOOK[] = {300, 900};  // seconds between two looks
 constexpr double FIRST_LOOK = 30;
 constexpr double SLEEP_HOURS = 7.5;
-constexpr size_t NEAR = 40;  // nearest sites that are considered
+constexpr double CAMP_MARGIN = 1.3;  // least own power for a camp's
+constexpr size_t NEAR = 40;          // nearest sites that are considered
 constexpr int DONATES_PER_LOOK = 3;
 constexpr int QUESTS_PER_LOOK = 5;
 
@@ -148,8 +149,7 @@ const WorldSite* choose_target(const GameCore& core, double power) {
       continue;
     }
     const auto foe = static_cast<double>(WorldMap::army_power(WorldMap::camp_army(site->level)));
-    if (MarchRules::camp_ready(core, site->id) && foe * MarchRules::SAFE_MARGIN <= power)
-      return site;
+    if (MarchRules::camp_ready(core, site->id) && foe * CAMP_MARGIN <= power) return site;
   }
   return field;
 }

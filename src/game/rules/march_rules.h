@@ -18,7 +18,6 @@ namespace MarchRules {
 constexpr double CAMP_RESPAWN = 1800;  // seconds until a destroyed camp is back
 constexpr double FIGHT_HOLD = 3;       // seconds at a battle site before turning home
 constexpr double FIELD_REFILL = 3600;  // seconds until a depleted field is full again
-constexpr double SAFE_MARGIN = 1.3;    // so much more power than a camp has beats it
 
 Views<March> marches(const GameCore& core);
 inline MarchPhase phase(const View<March>& march) {

@@ -442,7 +442,7 @@ void ChatPage::take_back(const std::string& from, const std::string& text) {
   TextField* field = say_->field();
   const std::string typed = trimmed(field->text());
   field->text(typed.empty() ? text : text + " " + typed);
-  if (taken_back_.texts.empty()) taken_back_.after = own_line_;
+  if (taken_back_.place != from) taken_back_ = {from, {}, own_line_};
   taken_back_.texts.insert(taken_back_.texts.begin(), text);
 }
 
@@ -450,8 +450,8 @@ void ChatPage::take_back(const std::string& from, const std::string& text) {
 void ChatPage::note_own_line(const std::vector<ChatLine>& lines) {
   const auto newest = std::find_if(lines.rbegin(), lines.rend(), std::mem_fn(&ChatLine::mine));
   own_line_ = newest == lines.rend() ? std::string() : newest->id;
-  if (own_line_.empty() || own_line_ == taken_back_.after || taken_back_.texts.empty()) return;
-  const auto [texts, after] = std::exchange(taken_back_, {});
+  if (taken_back_.place != place() || own_line_.empty() || own_line_ == taken_back_.after) return;
+  const auto [_, texts, after] = std::exchange(taken_back_, {});
   std::vector<std::string> missing = texts;
   for (const ChatLine& line : lines) {
     const auto arrived = std::ranges::find(missing, line.text);

@@ -116,6 +116,7 @@ class ChatPage : public Page {
   bool squeezed_ = false;  // by a keyboard in a low view
   std::string own_line_;   // the newest one on show
   struct {
+    std::string place;
     std::vector<std::string> texts;
     std::string after;
   } taken_back_;      // and the own line that was on show then

@@ -351,6 +351,31 @@ TEST_F(Chat, only_lines_that_a_lost_link_took_along_come_back) {
   EXPECT_EQ(bar().field()->text(), join(missing, " "));
 }
 
+TEST_F(Chat, a_line_that_came_back_is_looked_for_where_it_was_said) {
+  const std::string talk = net().chat.chat_dm_id(other->my_id());
+  other->chat.chat_say(talk, "Where are you?");
+  show();
+  say("Here");
+  ASSERT_TRUE(run([&] { return line("Here") && net().chat.chats.has(talk); }));
+  auto* tabs = window->all_below<TabStrip>().front();
+  const auto open_talk = [&] {
+    tabs->select("private");
+    frames();
+    press_row("Boar");
+  };
+  open_talk();
+  net().chat.returned(talk, "Here");
+  ASSERT_EQ(bar().field()->text(), "Here");
+  window->page()->as<Page>()->go_back();
+  tabs->select("world");
+  frames();
+  EXPECT_EQ(bar().field()->text(), "Here") << "it was said to all before";
+  net().chat.chat_say(talk, "Here");
+  ASSERT_TRUE(run([&] { return net().chat.chats.dict(talk).list("msgs").size() == 2; }));
+  open_talk();
+  EXPECT_EQ(bar().field()->text(), "") << "it has arrived after all";
+}
+
 TEST_F(Chat, the_log_keeps_rows_that_stay) {
   ManualClock time(1'000'000);
   const ClockInUse in_use(time);

@@ -100,8 +100,9 @@ class GameServer {
     double pushed = 0;
     // What others have last heard of this player: sealed, as it goes to many.
     Value shown, shown_marches;
-    Value member;         // the same in chats
-    bool greeted = true;  // has his chats
+    Value member;              // the same in chats
+    bool greeted = true;       // has his chats
+    std::vector<Dict> missed;  // news of the time without him
   };
   // A record that several states hold. Rules change it under many topics, so the server compares
   // its text.
@@ -169,6 +170,7 @@ class GameServer {
   void check_world();
   void check_guild(const std::string& key);
   void push_state(Player& player);
+  void keep_news(Player& player);
   void push_others(double now);
   std::vector<Player*> neighbours(Player& player);
   void follow_up(double now);

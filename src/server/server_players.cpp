@@ -259,8 +259,8 @@ void GameServer::push_state(Player& player) {
     reward.title.write(record, I18n::TITLE_FIELDS);
     rewards.add(record);
   }
+  if (!player.link) return keep_news(player);
   for (const Dict& item : std::exchange(core.news, {})) news.add(item);
-  if (!player.link) return;
   player.pushed = clock().steady();
   say<Wire::State>(player.link, {{"state", core.state},
                                  {"topics", topics},
@@ -268,6 +268,16 @@ void GameServer::push_state(Player& player) {
                                  {"notice_keys", keys},
                                  {"rewards", rewards},
                                  {"news", news}});
+}
+
+// Whoever is away reads the last news when he comes back.
+void GameServer::keep_news(Player& player) {
+  constexpr size_t KEPT = 4;
+  std::vector<Dict> news = std::exchange(player.core.news, {});
+  if (player.bot) return;
+  std::ranges::move(news, std::back_inserter(player.missed));
+  if (player.missed.size() > KEPT)
+    player.missed.erase(player.missed.begin(), player.missed.end() - KEPT);
 }
 
 // Whole states are long: each frame sends as many as it has time for, and goes on from there.

@@ -121,6 +121,24 @@ TEST_F(OnlinePlay, comes_back_after_a_restart_without_losing_anything) {
   EXPECT_EQ(anna.net.chat.chats.dict("group:2").text("title"), "Friends");
 }
 
+TEST_F(OnlinePlay, who_comes_back_reads_the_last_news) {
+  start_server();
+  join("a1", "Anna");
+  clients.clear();
+  ASSERT_TRUE(run([this] { return server->online() == 0; }));
+  auto& core = const_cast<GameCore&>(*server->game_of("a1"));
+  for (int i = 0; i < 9; ++i)
+    core.tell("home", MessageId::from_data("Squad " + std::to_string(i)), {});
+  run_for(2 * GameServer::RULES_SECONDS);
+  clients.push_back(
+      std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));
+  std::vector<std::string> news;
+  clients.back()->game.news_posted.connect(
+      clients.back()->watcher, [&news](const Dict& item) { news.push_back(item.text("title")); });
+  EXPECT_TRUE(run([&] { return !news.empty(); }));
+  EXPECT_EQ(news, (std::vector<std::string>{"Squad 5", "Squad 6", "Squad 7", "Squad 8"}));
+}
+
 TEST_F(OnlinePlay, chats_reach_the_right_people) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");

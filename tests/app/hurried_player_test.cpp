@@ -97,6 +97,7 @@ std::vector<View> world_views(const GameCore& core) {
 
 // What the player has, where he is, and what he was told.
 struct Outcome {
+  double time = 0;  // of the game; a server's clock does not stand still
   std::map<std::string, double> owned;
   std::string place;
   std::multiset<std::string> notices;
@@ -104,7 +105,8 @@ struct Outcome {
 
 // Empty when there is none.
 std::string difference(const Outcome& once, const Outcome& twice) {
-  constexpr double GROWTH = 9;  // of what comes by itself
+  // What comes by itself, at most three a second.
+  const double growth = 9 + 3 * std::abs(once.time - twice.time);
   std::string text;
   if (once.place != twice.place) text += "\n  is at " + twice.place + ", not " + once.place;
   std::map<std::string, double> all = once.owned;
@@ -115,7 +117,7 @@ std::string difference(const Outcome& once, const Outcome& twice) {
       return found == outcome.owned.end() ? 0 : found->second;
     };
     const bool mined = std::ranges::find(Res::MINED, thing) != std::end(Res::MINED);
-    if (std::abs(amount(once) - amount(twice)) <= (mined ? GROWTH : 0)) continue;
+    if (std::abs(amount(once) - amount(twice)) <= (mined ? growth : 0)) continue;
     text += "\n  has " + std::to_string(amount(twice)) + " " + thing + ", not " +
             std::to_string(amount(once));
   }
@@ -306,8 +308,8 @@ class Hurried : public Player {
   }
 
   Outcome outcome() {
-    Outcome now;
     const GameCore& core = game().core;
+    Outcome now{.time = core.now()};
     for (std::string_view id : Res::ALL) now.owned[std::string(id)] = std::floor(core.res(id));
     for (const auto& [item, count] : core.state.dict("items"))
       now.owned["item " + std::string(item)] = count.num();

@@ -288,7 +288,8 @@ void BaseView::arrange_signs() {
 }
 
 void BaseView::hide_covered_signs() {
-  if (UiCover::at(tree()->view_size() / 2)) return;  // a page lies over everything
+  // No bar reaches that place, not even the handle of the open drawer: a page lies over everything.
+  if (UiCover::at(tree()->view_size() * Vec2{0.6, 0.5})) return;
   for (const Plot& plot : plots_) {
     const Rect room = plot.overlay->room();
     const Vec2 middle = parent()->to_view(plot.overlay->position()) + room.centre();

@@ -213,6 +213,9 @@ TEST_F(BasePlay, signs_below_a_bar_of_the_hud_are_gone) {
   const Vec2 at = price()->view_rect().centre();
   Control* bar = root.add<Control>()->place({at.x - 60, at.y - 60, 120, 120});
   UiCover::add(bar);
+  // On tablets the handle of the open drawer covers the middle of the view.
+  const Vec2 middle = tree.view_size() / 2;
+  UiCover::add(root.add<Control>()->place({middle.x - 6, middle.y - 50, 44, 92}));
   frames(60);
   EXPECT_FALSE(price());
   bar->free();

@@ -241,10 +241,11 @@ struct SupportThread : Record {
 
 struct OpenCall : Record {
   static constexpr Member MEMBERS[] = {
-      {"id", TEXT},
+      {"id", TEXT},    // to answer it
       {"role", TEXT},  // "admin" or the alliance's tag
       {"name", TEXT},  // who calls
-      {"text", TEXT},
+      {"text", TEXT},  // what he calls
+      {"at", NUMBER},  // when he called
   };
 };
 

@@ -11,6 +11,7 @@
 #include "game/rules/rally_rules.h"
 #include "game/rules/war_rules.h"
 #include "game/rules/world_map.h"
+#include "game/time_text.h"
 #include "kit/page_parts.h"
 #include "kit/spread.h"
 #include "shell/client.h"
@@ -102,8 +103,13 @@ void AlertsPage::count_down() {
   }
 }
 
+// Who comes back the next day shall not run to where everybody was wanted yesterday.
 void AlertsPage::show_call(const UrgentCall& call) {
-  add_card(WarAlerts::ATTACK_ICON, "Urgent call"_t, GOLD, WarAlerts::call_line(call))
+  constexpr double FRESH = 60;
+  const double age = call.at > 0 ? game().now() - call.at : 0;
+  std::string title = I18n::text("Urgent call"_t);
+  if (age >= FRESH) title += " · " + I18n::fmt("%s ago"_t, {duration_text(age)});
+  add_card(WarAlerts::ATTACK_ICON, title, GOLD, WarAlerts::call_line(call))
       ->add(button("OK"_t, LIGHT))
       ->on_press([id = call.id] { net().chat.call_ack(id); });
 }

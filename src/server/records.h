@@ -62,6 +62,7 @@ struct CallRecord : Record {
       {"from", TEXT},     // player
       {"role", TEXT},     // "admin" or the alliance's tag
       {"text", TEXT},     // what he calls
+      {"at", NUMBER},     // when he called
       {"total", NUMBER},  // players it went to
       {"acks", LIST},     // names of those who have answered
       {"open", LIST},     // ids of the others

@@ -144,7 +144,8 @@ void ServerChat::send_calls(const std::string& player) {
       open.add(Edit<Wire::OpenCall>{{"id", call.text("id")},
                                     {"role", call.text("role")},
                                     {"name", world_.name_of(call.view("from"))},
-                                    {"text", call.text("text")}});
+                                    {"text", call.text("text")},
+                                    {"at", call["at"]}});
     }
     if (call.view("from") == player) {
       own.add(Edit<Wire::OwnCall>{{"id", call.text("id")},
@@ -206,6 +207,7 @@ void ServerChat::on_call(const std::string& player, const View<Wire::Call>& mess
       {"from", player},
       {"role", admin ? std::string("admin") : "[" + GuildRules::info(guild).text("tag") + "]"},
       {"text", text},
+      {"at", world_.now()},
       {"total", recipients.size()},
       {"acks", List()},
       {"open", recipients}};

@@ -215,6 +215,14 @@ TEST_F(MarchTest, raids_can_be_met) {
   EXPECT_TRUE(reads("Shield up"));
 }
 
+TEST_F(MarchTest, an_old_call_tells_its_age) {
+  open("screen.hunt");
+  net().chat.calls.add(Dict{{"id", 1}, {"text", "To the fort"}, {"at", game().now() - 90'000}});
+  net().chat.calls_changed();
+  frames();
+  EXPECT_TRUE(reads("Urgent call · 1d 1h ago"));
+}
+
 TEST_F(MarchTest, an_army_in_the_hospital_is_not_to_be_trained_anew) {
   const std::string camp = site(WorldSite::Kind::CAMP);
   state.set("troops", Dict());

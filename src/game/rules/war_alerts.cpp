@@ -18,8 +18,8 @@ std::vector<UrgentCall> urgent_calls(const List& records) {
   std::vector<UrgentCall> calls;
   for (const Value& value : records) {
     const Dict call = value.dict();
-    calls.push_back(
-        {plain_text(call["id"]), call.text("role"), call.text("name"), call.text("text")});
+    calls.push_back({plain_text(call["id"]), call.text("role"), call.text("name"),
+                     call.text("text"), call.num("at")});
   }
   return calls;
 }

@@ -20,6 +20,7 @@ struct UrgentCall {
   std::string role;  // "admin" for an administrator
   std::string name;
   std::string text;
+  double at = 0;  // server time; 0: not known
 };
 // From the records of the server.
 std::vector<UrgentCall> urgent_calls(const List& records);

@@ -54,6 +54,7 @@ std::string_view art_for(Vec2 view) {
 }  // namespace
 
 SplashScreen::SplashScreen(std::vector<LoadingRef> ahead) : resources_(std::move(ahead)) {
+  pause(Pause::RUNS);  // it dissolves also when the game below has to wait for the server
   build_cover();
   build_language_switch();
   exit_ = add<ExitConfirm>();

@@ -37,6 +37,16 @@ TEST_F(LostLink, nothing_is_held_after_a_pause) {
   EXPECT_EQ(camera->position(), there) << "the map follows a mouse without a button";
 }
 
+TEST_F(LostLink, the_first_screen_is_gone_when_the_game_is_held) {
+  play();
+  open(360, 640);
+  ASSERT_TRUE(until([this] { return seen("Start") != nullptr; }));
+  stop_server();
+  ASSERT_TRUE(until([] { return net().shown_silence() > NetStatus::PAUSE_AFTER; }));
+  tap("Start");
+  EXPECT_TRUE(until([this] { return tree().paused() && !seen("Start"); }));
+}
+
 TEST_F(LostLink, the_question_to_leave_is_answered_while_the_game_is_held) {
   play();
   stop_server();

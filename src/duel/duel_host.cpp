@@ -122,24 +122,26 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
     match.bots[side] = std::make_unique<DuelBot>(*tables, rated ? links_.stars_of(ids[side]) : -1);
   }
 
-  const auto& tanks = match.sim.tanks;
-  const List kinds{tables->tanks[tanks[0].kind].id, tables->tanks[tanks[1].kind].id};
-  const Dict state = match.sim.snapshot();
-  for (int side = 0; side < 2; ++side) {
-    const std::string& foe = ids[1 - side];
-    say<Wire::DuelStart>(ids[side],
-                         {{"match", match.key},
-                          {"side", side},
-                          {"map", map_->name},
-                          {"grid", match.sim.grid().sign()},
-                          {"foe", Edit<Wire::DuelFoe>{{"id", foe}, {"name", links_.name_of(foe)}}},
-                          {"tanks", kinds},
-                          {"state", state},
-                          {"ranked", match.ranked},
-                          {"balance", match.numbers}});
-  }
+  for (int side = 0; side < 2; ++side) tell_start(match, side);
   log_info("duel", fill("battle %d: %s vs %s", {match.key, first, second}));
   count_down(match);  // two bots need nobody's word
+}
+
+void DuelHost::tell_start(const Match& match, int side) const {
+  const DuelTables& tables = match.sim.tables();
+  const auto& tanks = match.sim.tanks;
+  const std::string& foe = match.ids[1 - side];
+  say<Wire::DuelStart>(
+      match.ids[side],
+      {{"match", match.key},
+       {"side", side},
+       {"map", map_->name},
+       {"grid", match.sim.grid().sign()},
+       {"foe", Edit<Wire::DuelFoe>{{"id", foe}, {"name", links_.name_of(foe)}}},
+       {"tanks", List{tables.tanks[tanks[0].kind].id, tables.tanks[tanks[1].kind].id}},
+       {"state", match.sim.snapshot()},
+       {"ranked", match.ranked},
+       {"balance", match.numbers}});
 }
 
 DuelHost::Match* DuelHost::match_of(const std::string& id, int* side) {
@@ -150,10 +152,11 @@ DuelHost::Match* DuelHost::match_of(const std::string& id, int* side) {
   return match;
 }
 
-void DuelHost::on_ready(const std::string& id, const View<Wire::DuelReady>&) {
+void DuelHost::on_ready(const std::string& id, const View<Wire::DuelReady>& message) {
   int side = 0;
   Match* match = match_of(id, &side);
   if (!match) return;
+  if (match->sim.start_in >= 0 && message.whole("match", -1) < 0) return take_in(*match, side);
   match->ready[side] = true;
   count_down(*match);
 }

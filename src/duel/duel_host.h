@@ -112,6 +112,7 @@ class DuelHost {
   Match* match_of(const std::string& id, int* side = nullptr);
   std::shared_ptr<const DuelTables> newest_tables();
   std::string kind_for(const std::string& id, const DuelTables& tables);
+  void tell_start(const Match& match, int side) const;
   void count_down(Match& match);
   void accept_input(Match& match, int side, const View<Wire::DuelInput>& message);
   void process_match(Match& match, double elapsed);
@@ -124,6 +125,7 @@ class DuelHost {
   // Sides that are away.
   void pause(Match& match, int side);
   void come_back(Match& match, int side);
+  void take_in(Match& match, int side);
   // Answers whether somebody is missing; the match may then have ended.
   bool waits(Match& match, double elapsed);
   void tell_wait(Match& match);

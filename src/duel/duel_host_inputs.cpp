@@ -157,6 +157,14 @@ void DuelHost::come_back(Match& match, int side) {
   tell_wait(match);
 }
 
+// The player's program has begun anew and knows of no match. The fight waits until it shows it, and
+// counts its inputs from the first.
+void DuelHost::take_in(Match& match, int side) {
+  match.ack[side] = match.fire_count[side] = 0;
+  tell_start(match, side);
+  pause(match, side);
+}
+
 void DuelHost::tell_wait(Match& match) {
   const int side = match.away.empty() ? -1 : match.away.front();
   match.told = side < 0 ? 0 : to_whole(std::ceil(match.left[side]));

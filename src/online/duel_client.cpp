@@ -99,6 +99,7 @@ void DuelClient::duel_note(std::string_view text) {
   say<Wire::DuelNote>({{"text", text}});
 }
 void DuelClient::duel_leave() {
+  left_ = true;
   say<Wire::DuelLeave>({});
 }
 void DuelClient::duel_again(bool yes) {
@@ -121,13 +122,18 @@ void DuelClient::frame(double seconds) {
   if (away_left_ <= 0) give_up();
 }
 
-// The server may have ended the duel meanwhile.
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
-  if (duel_live() && !welcome.flag("duel")) give_up();
+  if (!welcome.flag("duel")) {
+    if (duel_live()) give_up();  // the server has ended it meanwhile
+  } else if (left_) {
+    duel_leave();  // nobody heard it without a link
+  } else if (duel.empty()) {
+    duel_ready();  // the program has begun anew: the server tells of the duel once more
+  }
 }
 
 void DuelClient::give_up() {
-  over_ = true;
+  over_ = left_ = true;
   duel_wait = {};
   duel_result = {.why = "gone"};
   duel_ended.raise(-1, "gone");
@@ -169,7 +175,7 @@ void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
   const auto maps = DuelMap::names();
   if (std::find(maps.begin(), maps.end(), duel.view("map")) == maps.end())
     duel.set("map", DuelMap::DEFAULT);
-  over_ = false;
+  over_ = left_ = false;
   duel_wait = {};
   duel_result = {};
   away_left_ = DuelHost::AWAY_WAIT;

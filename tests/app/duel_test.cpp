@@ -10,6 +10,7 @@
 #include "core/projection.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
+#include "kit/curtain.h"
 #include "player.h"
 #include "server/relay.h"
 
@@ -205,6 +206,24 @@ TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
     press_on(button_called("Retreat"));
     ASSERT_TRUE(live([this] { return duel() == nullptr; }));
   }
+}
+
+TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
+  start_server();
+  open(360, 640);
+  ASSERT_NO_FATAL_FAILURE(sign_up("Anna"));
+  ASSERT_TRUE(fights([this] { return !duel()->sim().frozen(); }));
+  const int64_t match = net().duels.duel.whole("match");
+  program.reset();
+  open(360, 640);
+  ASSERT_TRUE(live([this] { return duel() && !duel()->sim().frozen(); }));
+  EXPECT_EQ(net().duels.duel.whole("match"), match);
+
+  // Who leaves it without a link has left it.
+  ASSERT_TRUE(live([] { return !Curtain::find()->busy(); }));
+  net().session.retry();
+  duel()->hud().surrendered.raise();
+  EXPECT_TRUE(live([this] { return !duel() && net().duels.duel_result.why == "left"; }));
 }
 
 // Two programs and a server, each a process of its own, over links of 200 ms that lose, double and

@@ -145,6 +145,29 @@ TEST_F(HostTest, one_time_budget_for_being_away) {
   EXPECT_EQ(settled, 1);
 }
 
+TEST_F(HostTest, a_program_that_has_begun_anew_is_taken_in) {
+  fight();
+  drive("ann", 15, pos(0), {{"fc", 3}});
+  run(0.1);
+  const Vec2 there = pos(0);
+  host->on_lost("ann");
+  run(2);
+  host->on_back("ann");
+  sent.clear();
+  say("ann", {{"t", "duel_ready"}, {"match", -1}});
+  const Dict told = last("ann", "duel_start");
+  EXPECT_EQ(told.dict("state").num("go"), 0);
+  EXPECT_EQ(told.dict("state").list("tanks")[0].list()[1].num(), there.y);
+  run(2);
+  EXPECT_EQ(last("bob", "duel_wait").whole("side"), 0) << "the fight waits for the field to come";
+  EXPECT_EQ(count("bob", "duel_state"), 0);
+  // Its inputs and shots count from the first.
+  drive("ann", 1, there, {{"fc", 1}});
+  run(0.1);
+  EXPECT_EQ(last("bob", "duel_wait").whole("side"), -1);
+  EXPECT_EQ(last("bob", "duel_state").dict("state").list("ack")[0], 1);
+}
+
 TEST_F(HostTest, silence_counts_as_away_until_the_next_input) {
   fight();
   drive("ann", 1, pos(0));

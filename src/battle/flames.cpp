@@ -153,12 +153,11 @@ float level_share(int level) {
   return float(std::clamp(level, 1, Elements::MAX) - 1) / float(Elements::MAX - 1);
 }
 
-void add_quad(Triangles& into, const Rect& rect, const Color& color, bool mirrored) {
+void add_quad(Triangles& into, const Rect& rect, const Color& color) {
   const auto first = uint32_t(into.vertices.size());
   for (const Vec2 uv : {Vec2{0, 0}, Vec2{1, 0}, Vec2{1, 1}, Vec2{0, 1}}) {
     const Vec2 at = rect.position() + rect.size() * uv;
-    into.vertices.push_back(
-        {float(at.x), float(at.y), float(mirrored ? 1 - uv.x : uv.x), float(uv.y), color});
+    into.vertices.push_back({float(at.x), float(at.y), float(uv.x), float(uv.y), color});
   }
   for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) into.indices.push_back(first + corner);
 }

@@ -41,7 +41,7 @@ constexpr Color tongue(double phase, float level, float kind = TONGUE, double op
 
 // ── Polygons ────────────────────────────────────────────────────────────────────────────────────
 
-void add_quad(Triangles& into, const Rect& rect, const Color& color, bool mirrored = false);
+void add_quad(Triangles& into, const Rect& rect, const Color& color);
 // A frame of a sheet, of which only what is seen gets painted. `rect` is the room of the whole
 // picture; frames of a loop need no place.
 void add_frame(Triangles& into, const FxShown& shown, const Rect& rect, const Color& color,

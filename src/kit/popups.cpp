@@ -156,4 +156,9 @@ bool UiCover::at(Vec2 point) {
   });
 }
 
+bool UiCover::hides(const Control& control) {
+  const Control* there = control.tree()->input().control_at(control.view_rect().centre());
+  return !there || (there != &control && !there->is_inside(control));
+}
+
 }  // namespace kelbrin

@@ -7,6 +7,7 @@
 #include "game/i18n.h"
 #include "game/remote_settings.h"
 #include "game/time_text.h"
+#include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "shell/client.h"
 #include "shell/hud_rail.h"
@@ -167,8 +168,7 @@ void AlarmLamp::spin(bool on) {
 
 // Below the splash, a page or a window the hint waits until it can be read.
 void AlarmLamp::on_frame(double seconds) {
-  const Control* there = tree()->input().control_at(button_->view_rect().centre());
-  const bool on_screen = there && (there == button_ || there->is_inside(*button_));
+  const bool on_screen = !UiCover::hides(*button_);
   if (on_screen) hint_left_ -= seconds;
   visible(on_screen && hint_left_ > 0);
   if (hint_left_ <= 0) return void(frame_steps(false));

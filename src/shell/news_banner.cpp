@@ -117,8 +117,7 @@ void NewsBanner::slide(float opacity, double height, Curve curve) {
 
 // A card below the splash or a window waits until it can be read.
 void NewsBanner::on_frame(double seconds) {
-  const Control* there = tree()->input().control_at(card_->view_rect().centre());
-  if (!there || (there != card_ && !there->is_inside(*card_))) return;
+  if (UiCover::hides(*card_)) return;
   shown_ += seconds;
   if (shown_ >= HOLD) leave();
 }

@@ -110,13 +110,12 @@ void pair_grid(Column* column, const std::vector<PairItem>& items) {
   }
 }
 
-void time_left(Element* container, Text key, const GameCore& core, double end) {
-  Label* value = container->add(pair(std::move(key), {}, TEXT))->value();
-  const auto show = [&core, value, end] {
-    value->text(clock_text(std::max(end - core.now(), 0.0)));
+void count_down(Label* label, const GameCore& core, double end, std::string before) {
+  const auto show = [&core, label, end, before = std::move(before)] {
+    label->text(before + clock_text(std::max(end - core.now(), 0.0)));
   };
   show();
-  value->every(1, show);
+  label->every(1, show);
 }
 
 // ── Buttons ─────────────────────────────────────────────────────────────────────────────────────

@@ -1,7 +1,5 @@
 #include "pages/alerts_page.h"
 
-#include <algorithm>
-
 #include "core/text.h"
 #include "game/catalogue/buildings.h"
 #include "game/i18n.h"
@@ -53,12 +51,10 @@ void AlertsPage::on_ready() {
                                      ChangeTopic::ALL});
   net().duels.duel_changed.connect(*body_, [this] { body_->refresh(); });
   net().chat.calls_changed.connect(*body_, [this] { body_->refresh(); });
-  every(1, [this] { count_down(); });
   body_->open();
 }
 
 void AlertsPage::fill() {
-  countdowns_.clear();
   cards_ = body_->column()->add<Spread>();
   const std::vector<UrgentCall> calls = urgent_calls(net().chat.calls);
   const std::vector<WarAlert> alerts = WarAlerts::list(game().core);
@@ -76,7 +72,6 @@ void AlertsPage::fill() {
   body_->column()
       ->add(button("How raids and shields work — handbook"_t, DARK, {0, BUTTON_H}, 24))
       ->on_press([this] { page_requested("screen.guide", {{"topic", "defense"}}); });
-  count_down();
 }
 
 // ── Cards ───────────────────────────────────────────────────────────────────────────────────────
@@ -93,14 +88,7 @@ Column* AlertsPage::add_card(std::string_view icon, Text title, const Color& col
 }
 
 void AlertsPage::add_countdown(Column* rows, MessageId prefix, double end) {
-  countdowns_.push_back({rows->add(label({}, 24, GOLD))->font(Font::bold()), prefix, end});
-}
-
-void AlertsPage::count_down() {
-  for (const Countdown& one : countdowns_) {
-    const double left = std::max(one.end - game().now(), 0.0);
-    if (one.label) one.label->text(tr(one.prefix) + clock_text(left));
-  }
+  count_down(rows->add(label({}, 24, GOLD))->font(Font::bold()), game().core, end, tr(prefix));
 }
 
 // Who comes back the next day shall not run to where everybody was wanted yesterday.

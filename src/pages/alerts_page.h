@@ -2,8 +2,6 @@
 // with its protection, rallies of the alliance.
 #pragma once
 
-#include <vector>
-
 #include "game/rules/war_alerts.h"
 #include "kit/page_body.h"
 #include "shell/page.h"
@@ -28,14 +26,7 @@ class AlertsPage : public Page {
   // A card with a picture (or none), a title and a text; answers its column, for the rows below.
   Column* add_card(std::string_view icon, Text title, const Color& color, Text text);
   void add_countdown(Column* rows, MessageId prefix, double end);
-  void count_down();
 
-  struct Countdown {
-    Weak<Label> label;
-    MessageId prefix;
-    double end;  // game time
-  };
-  std::vector<Countdown> countdowns_;
   PageBody* body_;
   Element* cards_ = nullptr;
 };

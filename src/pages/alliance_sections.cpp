@@ -97,8 +97,8 @@ void AlliancePage::show_rally(Element* place, const View<Rally>& rally) {
   about->add(label(RallyRules::target_name(core, rally).text(), 26, GOLD, true))
       ->font(Font::bold());
   about->add(label(I18n::fmt("Led by %s"_t, {harmless(rally.text("leader"))}), 22, DIM, true));
-  time_left(about, gathers ? "Marches in"_t : "At target in"_t, core,
-            gathers ? rally.num("launch") : rally.num("arrive"));
+  count_down(about->add(pair(gathers ? "Marches in"_t : "At target in"_t, {}, TEXT))->value(), core,
+             gathers ? rally.num("launch") : rally.num("arrive"));
   about->add(pair("Rally power"_t, Chrome::grouped_number(rally.whole("power")), OK));
   about->add(pair("Target garrison"_t,
                   Chrome::grouped_number(WorldMap::army_power(RallyRules::target_army(rally))),

@@ -147,7 +147,7 @@ void MarchPage::show_target(Column* place) {
   if (joins_rally()) {
     about->add(pair("Rally leader"_t, harmless(rally_.text("leader")), TEXT));
     about->add(pair("Rally squad power"_t, grouped_number(rally_.whole("power")), OK));
-    time_left(about, "Marches in"_t, core, rally_.num("launch"));
+    count_down(about->add(pair("Marches in"_t, {}, TEXT))->value(), core, rally_.num("launch"));
   }
   const auto show_enemy = [&](MessageId title, const View<BattleSide>& army, MessageId loot,
                               const RewardBundle& reward) {

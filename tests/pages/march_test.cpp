@@ -208,6 +208,9 @@ TEST_F(MarchTest, raids_can_be_met) {
   EXPECT_TRUE(button("No shield in stock: the shop sells them")->disabled());
   EXPECT_TRUE(button("Recall squads (0)")->disabled());
   EXPECT_TRUE(reads("At base in 00:06:"));
+  const std::string before = written();
+  EXPECT_TRUE(wait_until([&] { return written() != before; }, [this] { frames(1); }))
+      << "it counts down by itself";
   state.set("items", Dict{{"shield_8h", 1}});
   open("screen.hunt");
   press("Raise shield for 8 h (have: 1)");

@@ -230,14 +230,13 @@ TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
 // overtake: the whole fight by touches, then a rematch.
 class TwoPlayers : public DuelTest {
  protected:
-  // One of the programs. Answers whether all was well.
-  bool play(const std::string& name, const std::string& foe, const std::string& address) {
+  // One of the programs. Answers whether all was well; an exception must not reach the test runner,
+  // which would go on with the other tests in this process, too.
+  bool play(const std::string& name, const std::string& foe, const std::string& address) noexcept {
     const std::string folder = home + "_" + name;
-    std::filesystem::create_directories(folder);
-    std::filesystem::copy(home, folder,
-                          std::filesystem::copy_options::recursive |
-                              std::filesystem::copy_options::overwrite_existing);
+    const std::string certificate = user_files().read(NetLink::DEV_CERT).value_or("");
     set_file_roots(TEST_ASSETS, folder);
+    EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate));
     set_command_line(CommandLine({"--net=" + address, "--net-id=" + name, "--touch"}));
     open(1560, 720);
     fight(name, foe);

@@ -112,6 +112,8 @@ class Input {
 
   // The control that is answering a tap right now; null outside of that.
   Control* tapped() const { return tapped_.get(); }
+  // What was tapped there has an effect only now: who goes on tapping still means the same thing.
+  void answer(Vec2 at) { last_tap_.answer(at); }
   // What lies there means something else from now on, though it may look the same: the next reward,
   // the next purchase, a building whose menu is open. Who goes on tapping there has not seen that.
   void renew(Vec2 at) { last_tap_.renew(at); }

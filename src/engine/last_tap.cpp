@@ -38,10 +38,13 @@ void LastTap::end(Vec2 at, bool cancelled) {
   age_ = !cancelled && is_near(at) ? 0 : SECONDS;
 }
 
+void LastTap::answer(Vec2 at) {
+  if (is_near(at)) age_ = 0;
+}
+
 void LastTap::renew(Vec2 at) {
-  if (!is_near(at)) return;
-  age_ = 0;
-  renewed_ = true;
+  answer(at);
+  renewed_ |= is_near(at);
 }
 
 LastTap::Aim LastTap::aim_at(Vec2 at) const {

@@ -29,7 +29,8 @@ class LastTap {
   bool is_stray(Vec2 press) const;
   void begin(Vec2 at);
   void end(Vec2 at, bool cancelled);
-  // See `Input::renew`.
+  // See `Input`.
+  void answer(Vec2 at);
   void renew(Vec2 at);
 
  private:

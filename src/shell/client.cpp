@@ -80,8 +80,9 @@ void Client::hear(Notice notice) {
   }
 }
 
-// The button whose press gave the command rests until the answer. What is paid for is never bought
-// twice by a double tap, even if the same offer stands there again.
+// The button whose press gave the command rests until the answer, which may close its page under an
+// impatient finger. What is paid for is never bought twice by a double tap, even if the same offer
+// stands there again.
 Task<> Client::follow(Answer<CommandResult> answer) {
   Input& input = tree()->input();
   Control* tapped = input.tapped();
@@ -89,7 +90,7 @@ Task<> Client::follow(Answer<CommandResult> answer) {
   const Vec2 at = input.pointer();
   if (auto* button = tapped->as<Button>()) DeedRest::attach(*button, answer);
   const CommandResult result = co_await answer;
-  if (result["paid"].flag()) input.renew(at);
+  result["paid"].flag() ? input.renew(at) : input.answer(at);
 }
 
 bool Client::stays_for_sign_in() const {

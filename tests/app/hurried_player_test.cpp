@@ -509,6 +509,22 @@ TEST_F(Hurried, shows_once_what_is_collected_once) {
   EXPECT_EQ(texts(), 1);
 }
 
+// Who taps again because nothing happens yet taps into the closing page, below which lies the
+// footer.
+TEST_F(Hurried, stays_on_the_base_when_a_late_answer_closes_the_page) {
+  begin_online();
+  state.set("builds", List{});
+  reset({"screen.building", {{"slot", "steel_1"}}});
+  Control* upgrade = button_called("Upgrade");
+  ASSERT_TRUE(upgrade);
+  const Vec2 at = upgrade->view_rect().centre();
+  away = 40;
+  tap_at(at);
+  ASSERT_TRUE(wait_until([this] { return !hud().pages().reachable(); }, [this] { play(1); }));
+  play(5), tap_at(at), play(40);
+  EXPECT_FALSE(hud().is_overlay_open()) << std::string_view(hud().pages().screen());
+}
+
 // One duel, one question, and back to the arena; the link ends in the middle.
 TEST_F(Hurried, in_the_arena) {
   begin_online();

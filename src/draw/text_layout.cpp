@@ -22,9 +22,9 @@ bool joins(char32_t c) {
          (c >= 0x20D0 && c <= 0x20FF) || (c >= 0xE0020 && c <= 0xE007F);
 }
 
-// Numbers and lone signs belong to the word before them: "Lv. 12", "1 700", "300 ◆", "a —".
+// Numbers and lone signs belong to the word before them: "Lv. 12", "1 700", "300 ◆", "5 ★", "a —".
 bool follows(char32_t first) {
-  constexpr std::u32string_view SIGNS = U"+−×%/—–·→◆₽";
+  constexpr std::u32string_view SIGNS = U"+−×%/—–·→◆★₽";
   return (first >= U'0' && first <= U'9') || SIGNS.find(first) != SIGNS.npos;
 }
 

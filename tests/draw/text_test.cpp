@@ -63,6 +63,7 @@ TEST_F(TextLayouts, numbers_and_signs_stay_with_the_word_before_them) {
       {"Raider outpost Lv. 12", "Lv. 12"},
       {"Soldiers in the squad: 1 700", "squad: 1 700"},
       {"It costs no more than 300 ◆", "than 300 ◆"},
+      {"The winner gets no less than 5 ★", "than 5 ★"},
       {"Raider outpost level twelve", "twelve"},
       {"1 2 3 4 5 6 7 8 9 10 11 12", "12"}};
   for (const auto& [text, second] : CASES) {

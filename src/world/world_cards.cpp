@@ -81,6 +81,13 @@ CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
 
 // ── Sites ───────────────────────────────────────────────────────────────────────────────────────
 
+bool works_at(const GameCore& core, std::string_view site) {
+  for (const View<March> march : MarchRules::marches(core)) {
+    if (march.view("site") == site && MarchRules::phase(march) == "work") return true;
+  }
+  return false;
+}
+
 void add_field(CardContent& card, const GameCore& core, const ViewMap<OtherPlayer>& players,
                const WorldSite& site) {
   const double left = double(MarchRules::field_left(core, site.id));
@@ -97,8 +104,10 @@ void add_field(CardContent& card, const GameCore& core, const ViewMap<OtherPlaye
   card.buttons = {{"guide", "What's this?"_t}};
   const View<FieldHolder> other = MarchRules::other_at(core, site.id);
   const std::string name = players[other.view("who")].text("name", tr("Player"_t));
-  if (MarchRules::targeted(core, site.id)) {
+  if (works_at(core, site.id)) {
     card.lines.push_back({tr("Your squad is already working here"_t), OK});
+  } else if (MarchRules::targeted(core, site.id)) {
+    card.lines.push_back({tr("Your squad is already heading here"_t), OK});
   } else if (left <= 0) {
     card.lines.push_back({tr("The field is depleted and will recover soon"_t), LACK});
   } else if (MarchRules::is_ally(core, other)) {

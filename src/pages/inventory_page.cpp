@@ -21,6 +21,8 @@ using Chrome::grouped_number;
 
 namespace {
 
+constexpr MessageId NOT_OPEN = "This part of the game is not open yet."_t;
+
 // Of one category, the lowest grade first.
 std::vector<TileRow> owned(const GameCore& core, std::string_view category) {
   std::vector<std::string> ids = core.map("items").keys();
@@ -110,10 +112,9 @@ void InventoryPage::show_item() {
     }
   }
   if (use.kind == ItemUse::Kind::SPEED) {
-    about->add(
-        label("Speedups are used on a timer: tap \"Speed up\" on a build, training or "
-              "research."_t,
-              20, DIM, true));
+    const Text how =
+        "Speedups are used on a timer: tap \"Speed up\" on a build, training or research."_t;
+    about->add(label(ItemRules::is_of_use(game().core, item_) ? how : NOT_OPEN, 20, DIM, true));
   }
   offer_use(have);
 }
@@ -121,7 +122,10 @@ void InventoryPage::show_item() {
 void InventoryPage::offer_use(int64_t have) {
   using Kind = ItemUse::Kind;
   const auto lead = [this](Text text, PageName screen, const Dict& with = {}) {
-    if (!Features::screen(screen)) return;
+    if (!Features::screen(screen)) {
+      body_->foot()->add(remark(NOT_OPEN, DIM));
+      return;
+    }
     body_->decide(std::move(text), LIGHT)->on_press([this, screen, with] {
       page_requested(screen, with);
     });

@@ -20,7 +20,7 @@ constinit const std::array<BuildingType, 16> Buildings::TYPES = {{
               "base can outgrow its HQ."_t},
     {.id = "refinery", .name = "Ore Plant"_t, .width = 4, .height = 4, .time_k = 0.45,
      .cost_k = 0.35, .power_k = 0.5, .produces = Res::GOLD, .rate = 400, .box_height = 1.6,
-     .about = "Trucks bring the ore, the plant turns it into gold, and the foreman swears that "
+     .about = "A truck brings the ore, the plant turns it into gold, and the foreman swears that "
               "not a gram goes missing."_t},
     {.id = "steel", .name = "Steel Mill"_t, .width = 3, .height = 3, .time_k = 0.45,
      .cost_k = 0.35, .power_k = 0.5, .produces = Res::STEEL, .rate = 260, .box_height = 1.8,

@@ -10,11 +10,12 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "The Ore Plant, the Steel Mill and the Oil Rigs work around the clock, even while the game is "
      "closed. Each of them stores eight hours of output and then stops, so look in three "
      "times a day.\n\n"
-     "Tap a building to collect from it, or a resource at the top of the screen to collect "
-     "everything at once."_t},
+     "Tap a building to collect from it. To collect everything at once, tap a resource at the "
+     "top of the screen, then \"Collect from base\"."_t},
     {"build", "Building and HQ"_t, "items/builder_48h/icon.png",
      "Every building has its own plot, and the HQ opens them one after another. No building "
-     "can outrank the HQ, and the HQ in turn waits for one of them before each new level.\n\n"
+     "can outrank the HQ, and before each new level the HQ waits until one or two of them have "
+     "caught up.\n\n"
      "One builder works at a time. A second one comes with VIP 2 or with the \"Second "
      "builder\" item, and when only five minutes are left, the job can be finished for free.\n\n"
      "In a hurry? Ask your alliance for help, use a speedup, or pay in diamonds."_t},
@@ -85,8 +86,7 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "way.\n\n"
      "The Command Post decides how many squads can be out at once and how large they may "
      "be. A squad on its way can be recalled at any time.\n\n"
-     "The forecast on the march page is not a guess. Unless you join a rally, the battle will go "
-     "just as it says."_t},
+     "The forecast on the march page is not a guess. The battle will go just as it says."_t},
     {"world_fields", "World map fields: ore, scrap, oil"_t, "items/boost_gather/icon.png",
      "Ore fields give gold, scrapyards give steel, oil patches give oil. A squad works "
      "until its sacks are full or the field is empty, and then walks home.\n\n"
@@ -95,13 +95,13 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "An empty field recovers within an hour. In the shared world a rival may turn up and "
      "fight for yours, so leave somebody there who can hold it."_t},
     {"camps", "Raider camps and generals' bases"_t, "items/boost_attack/icon.png",
-     "Raider camps pay gold, manuals and sometimes a crate. A beaten camp is gone for "
-     "half an hour, then the raiders are back and in a bad mood.\n\n"
+     "Raider camps pay gold, from level 5 on steel as well, and sometimes a crate. A beaten camp "
+     "is gone for half an hour, then the raiders are back and in a bad mood.\n\n"
      "Generals' bases are harder and much richer. After a successful raid a base is "
      "shielded for two hours.\n\n"
      "The wounded come home with the squad and need beds in the Hospital."_t,
-     "Raider camps pay gold, manuals and sometimes a crate. A beaten camp is gone for "
-     "half an hour at most, then the raiders are back and in a bad mood.\n\n"
+     "Raider camps pay gold, from level 5 on steel as well, and sometimes a crate. A beaten camp "
+     "is gone for half an hour at most, then the raiders are back and in a bad mood.\n\n"
      "The bases on this map belong to other players, and nobody marches on those. Tap one to "
      "challenge its general to a duel.\n\n"
      "The wounded come home with the squad and need beds in the Hospital."_t},
@@ -154,9 +154,10 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "Before you use one, ask the alliance: help is free. And the last five minutes of a "
      "building are free as well."_t},
     {"vip", "VIP, shop and rewards"_t, "items/vip_100/icon.png",
-     "Purchases and \"VIP points\" items raise your VIP level. Each level adds to "
-     "production, building and training, and from VIP 2 on a second builder works too.\n\n"
-     "Once a day a VIP chest is waiting, and a higher level packs it fuller.\n\n"
+     "Purchases and \"VIP points\" items raise your VIP level. The higher it is, the faster your "
+     "base produces, builds and trains, and from VIP 2 on a second builder works too.\n\n"
+     "From VIP 1 on, a chest waits for you every day on the VIP tab of the shop, and a higher "
+     "level packs it fuller.\n\n"
      "The shop also has packs, diamonds and supplies, and its merchant gets new stock every eight "
      "hours. In this test build nothing costs real money."_t},
 }};

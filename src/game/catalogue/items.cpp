@@ -165,7 +165,7 @@ Text about(std::string_view id) {
       return I18n::fmt("Cuts %s by %s."_t,
                        {I18n::text(speed_target(use.target)), duration_text(use.amount)});
     case Kind::VIP:
-      return I18n::fmt("%d VIP points."_t, {use.amount});
+      return I18n::fmt("%d VIP points."_t, {to_whole(use.amount)});
     default:
       return {};
   }

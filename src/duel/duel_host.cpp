@@ -61,7 +61,20 @@ void DuelHost::on_answer(const std::string& id, const View<Wire::DuelAnswer>& me
   }
   if (!message.flag("yes")) return decline(other, id, "declined");
   if (in_match(id) || in_match(other)) return decline(id, other, "already in battle");
+  if (links_.is_here && !links_.is_here(other)) return decline(id, other, "offline");
   start(other, id);
+}
+
+void DuelHost::drop_invite(const std::string& id, std::string_view why) {
+  if (const auto invite = invites_.extract(id)) decline(invite.mapped().from, id, why);
+}
+
+void DuelHost::drop_old_invites() {
+  std::vector<std::string> old;
+  for (const auto& [id, invite] : invites_) {
+    if (now() - invite.at > INVITE_TTL) old.push_back(id);
+  }
+  for (const std::string& id : old) drop_invite(id, "challenge expired");
 }
 
 void DuelHost::set_tank(const std::string& id, std::string_view kind) {
@@ -97,7 +110,15 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
   const auto tables = newest_tables();
   if (!map_ || tables->tanks.empty()) return log_error("duel", "no map or no tank to fight with");
   const std::array<std::string, 2> ids = {first, second};
-  for (const std::string& id : ids) invites_.erase(id);
+  for (int side = 0; side < 2; ++side) {
+    const auto invite = invites_.find(ids[side]);
+    if (invite == invites_.end()) continue;
+    if (invite->second.from == ids[1 - side]) {
+      invites_.erase(invite);
+    } else {
+      drop_invite(ids[side], "already in battle");
+    }
+  }
 
   auto made = std::unique_ptr<Match>(new Match{
       .key = ++last_key_,
@@ -176,6 +197,7 @@ std::vector<DuelHost::MatchInfo> DuelHost::matches() const {
 }
 
 void DuelHost::process(double elapsed) {
+  drop_old_invites();
   for (auto offer = rematches_.begin(); offer != rematches_.end();) {
     if (offer->second.until >= now()) {
       ++offer;
@@ -286,7 +308,8 @@ void DuelHost::on_again(const std::string& id, const View<Wire::DuelAgain>& mess
 
 void DuelHost::vote(const std::string& id, bool yes) {
   for (auto& [key, offer] : rematches_) {
-    if ((offer.ids[0] != id && offer.ids[1] != id) || offer.votes.contains(id)) continue;
+    if (offer.ids[0] != id && offer.ids[1] != id) continue;
+    if (yes && offer.votes.contains(id)) continue;  // only a yes can be taken back
     offer.votes[id] = yes;
     say<Wire::DuelAgain>(offer.ids[offer.ids[0] == id ? 1 : 0], {{"yes", yes}});
     return settle(key);

@@ -41,6 +41,7 @@ class DuelHost {
     std::function<bool(const std::array<std::string, 2>& ids, int winner)> can_retry;
     std::function<double(const std::string& bot)> stars_of;
     std::function<double(const std::string& id)> rtt_of;  // ms; negative: unknown
+    std::function<bool(const std::string& id)> is_here;   // whether he can be reached
   };
 
   // All matches are fought on one map; without one every challenge is declined.
@@ -107,6 +108,9 @@ class DuelHost {
     for (const std::string& id : ids) links_.send(id, message);
   }
   void decline(const std::string& to, const std::string& by, std::string_view why) const;
+  // Takes back the challenge of this player; the one who waits for his answer hears why.
+  void drop_invite(const std::string& id, std::string_view why);
+  void drop_old_invites();
 
   // Matches.
   Match* match_of(const std::string& id, int* side = nullptr);

@@ -191,12 +191,11 @@ bool DuelHost::waits(Match& match, double elapsed) {
 }
 
 void DuelHost::leave(const std::string& id, std::string_view why) {
-  invites_.erase(id);
+  drop_invite(id, "offline");
   int side = 0;
   if (Match* match = match_of(id, &side)) return end(*match, 1 - side, why);
   const auto open_offer = [&](const auto& entry) {
-    const Rematch& offer = entry.second;
-    return (offer.ids[0] == id || offer.ids[1] == id) && !offer.votes.contains(id);
+    return entry.second.ids[0] == id || entry.second.ids[1] == id;
   };
   while (std::ranges::any_of(rematches_, open_offer)) vote(id, false);
 }

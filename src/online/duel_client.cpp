@@ -116,6 +116,10 @@ void DuelClient::on_lost() {
 }
 
 void DuelClient::frame(double seconds) {
+  if (!duel_invite.empty() && clock().awake() - invited_at_ > DuelHost::INVITE_TTL) {
+    duel_invite = Dict();  // nobody would hear the answer any more
+    duel_changed.raise();
+  }
   if (session_.connected() || !duel_live() || duel_wait.side < 0) return;
   away_left_ = std::max(0.0, away_left_ - seconds);
   duel_wait.left = away_left_;
@@ -158,6 +162,7 @@ void DuelClient::on_arena_cancelled(const View<Wire::ArenaCancelled>&) {
 void DuelClient::on_duel_invite(const View<Wire::DuelInvite>& message) {
   duel_invite =
       Dict{{"from", message.text("from")}, {"name", message.text("name", I18n::text("Player"_t))}};
+  invited_at_ = clock().awake();
   duel_likely.raise();
   duel_changed.raise();
 }

@@ -102,6 +102,7 @@ class DuelClient : public NetPart {
   bool over_ = true;
   bool left_ = false;     // by the player, or by a link that was away for too long
   double away_left_ = 0;  // seconds that the player may still be away in this duel
+  double invited_at_ = 0;
   int64_t fire_count_ = 0;
   int64_t snap_match_ = -1, snap_number_ = -1;
   double snap_time_ = 0;

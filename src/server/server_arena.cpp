@@ -60,6 +60,7 @@ DuelHost::Links ServerArena::duel_links() {
                           int winner) { return can_retry(ids, winner); },
       .stars_of = [this](const std::string& id) { return static_cast<double>(stars_of(id)); },
       .rtt_of = [this](const std::string& id) { return world_.rtt_of(id); },
+      .is_here = [this](const std::string& id) { return world_.is_here(id); },
   };
 }
 

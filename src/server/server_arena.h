@@ -27,6 +27,7 @@ class ServerArena {
     std::function<void(const std::string& id)> settle;        // the arena has changed his game
     std::function<std::vector<std::string>()> people;         // all players but bots
     std::function<double(const std::string& id)> rtt_of;      // ms, -1 when unknown
+    std::function<bool(const std::string& id)> is_here;       // online
   };
   explicit ServerArena(World world);
 

@@ -509,6 +509,11 @@ ServerArena::World GameServer::arena_world() {
             const Player* player = find(id);
             return player && player->link ? links_.rtt(player->link) : -1.0;
           },
+      .is_here =
+          [this](const std::string& id) {
+            const Player* player = find(id);
+            return player && player->link != 0;
+          },
   };
 }
 

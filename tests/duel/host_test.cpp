@@ -25,7 +25,8 @@ class HostTest : public DuelTest {
                               ++settled;
                               return winner == 0 ? std::array<int64_t, 2>{20, -15}
                                                  : std::array<int64_t, 2>{-15, 20};
-                            }},
+                            },
+                        .is_here = [this](const std::string& id) { return id != gone; }},
         std::move(field));
   }
   void run(double seconds) {
@@ -54,6 +55,7 @@ class HostTest : public DuelTest {
     say("bob", {{"t", "duel_ready"}});
     run(DuelSim::COUNTDOWN + STEP);
   }
+  void fight_to_the_end();
   Vec2 pos(int side) const {
     const List row = last("ann", "duel_state").dict("state").list("tanks")[side].list();
     return {row[0].num(), row[1].num()};
@@ -69,6 +71,7 @@ class HostTest : public DuelTest {
   std::unique_ptr<DuelHost> host;
   std::vector<std::pair<std::string, Dict>> sent;
   int settled = 0;
+  std::string gone;  // this player has left the game
 };
 
 TEST_F(HostTest, refused_challenges_tell_why) {
@@ -97,6 +100,31 @@ TEST_F(HostTest, refused_challenges_tell_why) {
   say("cat", {{"t", "duel_call"}, {"to", "ann"}});
   EXPECT_EQ(last("cat", "duel_declined").text("why"), "already in battle");
   EXPECT_FALSE(host->on_message("ann", {{"t", "act"}}));
+}
+
+TEST_F(HostTest, nobody_waits_for_an_answer_that_cannot_come) {
+  const auto call = [&] {
+    sent.clear();
+    say("ann", {{"t", "duel_call"}, {"to", "bob"}});
+  };
+  const auto why = [&](const char* id) { return last(id, "duel_declined").text("why"); };
+  call();
+  run(59);
+  EXPECT_EQ(why("ann"), "");
+  run(2);
+  EXPECT_EQ(why("ann"), "challenge expired");
+  call();
+  host->on_lost("bob");
+  EXPECT_EQ(why("ann"), "offline");
+  call();
+  host->start("cat", "bob");
+  EXPECT_EQ(why("ann"), "already in battle");
+  say("bob", {{"t", "duel_leave"}});
+  call();
+  gone = "ann";
+  say("bob", {{"t", "duel_answer"}, {"from", "ann"}, {"yes", true}});
+  EXPECT_EQ(why("bob"), "offline");
+  EXPECT_FALSE(host->in_match("bob"));
 }
 
 TEST_F(HostTest, a_challenge_becomes_a_fight_with_both_tanks) {
@@ -270,7 +298,8 @@ TEST_F(HostTest, rematches) {
   EXPECT_TRUE(host->in_match("ann"));
 }
 
-TEST_F(HostTest, a_rematch_that_cannot_begin_tells_both) {
+// Ann shoots Bob.
+void HostTest::fight_to_the_end() {
   make_host(map_with_spawns({8, 24}, {8, 30}));
   fight();
   for (int i = 0; host->in_match("ann") && i < 4000; ++i) {
@@ -278,12 +307,30 @@ TEST_F(HostTest, a_rematch_that_cannot_begin_tells_both) {
     drive("bob", i + 1, pos(1));
     run(STEP);
   }
-  ASSERT_EQ(last("ann", "duel_end").text("why"), "hp");
+}
+
+TEST_F(HostTest, a_rematch_that_cannot_begin_tells_both) {
+  fight_to_the_end();
   say("ann", {{"t", "duel_again"}, {"yes", true}});
   host->start("ann", "cat");
   say("bob", {{"t", "duel_again"}, {"yes", true}});
   EXPECT_FALSE(last("bob", "duel_again").flag("yes", true));
   EXPECT_FALSE(host->in_match("bob"));
+}
+
+TEST_F(HostTest, who_wanted_a_rematch_and_left_is_not_called_back) {
+  fight_to_the_end();
+  say("ann", {{"t", "duel_again"}, {"yes", true}});
+  EXPECT_TRUE(last("bob", "duel_again").flag("yes"));
+  say("ann", {{"t", "duel_again"}, {"yes", false}});
+  EXPECT_FALSE(last("bob", "duel_again").flag("yes", true));
+  say("bob", {{"t", "duel_again"}, {"yes", true}});
+  EXPECT_FALSE(host->in_match("ann"));
+
+  fight_to_the_end();
+  say("ann", {{"t", "duel_again"}, {"yes", true}});
+  host->on_lost("ann");
+  EXPECT_FALSE(last("bob", "duel_again").flag("yes", true));
 }
 
 TEST_F(HostTest, running_matches_keep_their_numbers) {

@@ -9,6 +9,7 @@
 #include "game/records.h"
 #include "kit/page_body.h"
 #include "kit/ui_items.h"
+#include "pages/purchase.h"
 #include "shell/page.h"
 
 namespace kelbrin {
@@ -91,6 +92,7 @@ class AlliancePage : public Page {
   static const Section* section_of(std::string_view id);
 
   PageBody* body_;
+  Purchases purchases_{*this};
   Column* top_ = nullptr;                       // of a section, above or beside its list
   ViewMap<AllianceRow> shown_;                  // of the alliances that players have founded
   std::string new_name_, new_tag_, call_text_;  // being typed

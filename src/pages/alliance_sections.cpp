@@ -19,7 +19,6 @@
 #include "kit/png_tex.h"
 #include "kit/spread.h"
 #include "pages/alliance_page.h"
-#include "pages/purchase.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -249,10 +248,10 @@ void AlliancePage::show_store() {
         ->add(small_button(I18n::fmt("%d pts"_t, {offer.points}), GOLDEN))
         ->disabled(points < offer.points)
         ->on_press([this, i, item = offer.item] {
-          start(buy("alliance_store", {{"index", i}}, std::string(item)));
+          purchases_.buy("alliance_store", {{"index", i}}, item);
         });
   }
-  lead_to_backpack(*this, *body_);
+  purchases_.lead_to_backpack(*body_);
 }
 
 }  // namespace kelbrin

@@ -67,7 +67,8 @@ void InventoryPage::on_ready() {
     categories.push_back({std::string(id), Items::cat_name(id)});
   }
   tabs->set_items(std::move(categories));
-  tabs->select(params.text("tab"));
+  item_ = params.text("item");
+  tabs->select(item_.empty() ? params.text("tab") : std::string(Items::cat_of(item_)));
   tabs->selected.connect(*body_, [this](const std::string& category) {
     item_.clear();
     body_->open(category);

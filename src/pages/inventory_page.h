@@ -6,8 +6,8 @@
 
 namespace kelbrin {
 
-// Opened with {tab} of a category, or with nothing. Back leads to the page {from}, opened with
-// {with}.
+// Opened with {item}, with {tab} of a category, or with nothing. Back leads to the page {from},
+// opened with {with}.
 class InventoryPage : public Page {
  public:
   Text info_text() const override;

@@ -34,6 +34,20 @@ namespace {
 constexpr size_t MOST_HEROES = 3;
 constexpr MessageId TRAIN_FIRST = "This battle would be lost: train more soldiers first."_t;
 
+// At home.
+bool has_army() {
+  return !ArmyRules::best_army(game().core, ArmyRules::march_limit(game().core)).empty();
+}
+
+bool is_healing() {
+  return ItemRules::timer_state(game().core, ItemRules::HEAL_TIMER).total > 0;
+}
+
+// All that is left of the army lies in the hospital.
+bool is_wounded() {
+  return !has_army() && (is_healing() || ArmyRules::wounded_total(game().core) > 0);
+}
+
 double gather_rate(const WorldSite& site) {
   return WorldMap::gather_rate(site.level) * (1 + Bonus::value(game().core, "gather_speed"));
 }
@@ -129,8 +143,9 @@ void MarchPage::show_foot() {
       if (blocker().shown() != remark->text().shown()) look_again();
     });
   }
-  train_ =
-      body_->decide("Train"_t, GREEN)->on_press([this] { page_requested("screen.troops", {}); });
+  train_ = body_->decide("Train"_t, GREEN)->on_press([this] {
+    page_requested("screen.troops", is_wounded() ? Dict{{"tab", "hospital"}} : Dict());
+  });
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());
   });
@@ -280,11 +295,13 @@ void MarchPage::show_troops() {
     }
   }
   if (!any) {
-    const bool healing = ItemRules::timer_state(core, ItemRules::HEAL_TIMER).total > 0;
-    const bool wounded = healing || ArmyRules::wounded_total(core) > 0;
-    const Text why = wounded ? "Your soldiers are in the hospital: they march again once healed."_t
-                             : "No army — train soldiers in the barracks and factories."_t;
-    rows->add(label(why, 22, LACK, true));
+    const MessageId why =
+        is_healing()   ? "Your soldiers are in the hospital: they march again once healed."_t
+        : is_wounded() ? "Your soldiers are in the hospital: heal them first."_t
+                       : "No army — train soldiers in the barracks and factories."_t;
+    rows->add(label(why, 22, LACK, true))->every(1, [this] {
+      if (has_army()) look_again();
+    });
   }
 }
 
@@ -319,7 +336,7 @@ void MarchPage::update() {
   summary_->show(items);
   const MessageId way = loses ? way_to_win() : MessageId();
   advice_->text(way)->visible(loses);
-  train_->visible(way == TRAIN_FIRST);
+  train_->text(is_wounded() ? "Hospital"_t : "Train"_t)->visible(way == TRAIN_FIRST || !has_army());
   send_->disabled(size == 0 || blocked_);
 }
 

@@ -9,17 +9,23 @@
 
 namespace kelbrin {
 
-Task<> buy(CommandName command, Edit<CommandArgs> offer, std::string item) {
+void Purchases::buy(CommandName command, Edit<CommandArgs> offer, std::string_view item) {
+  page_.start(request(command, std::move(offer), std::string(item)));
+}
+
+Task<> Purchases::request(CommandName command, Edit<CommandArgs> offer, std::string item) {
   if (co_await game().request(command, std::move(offer))) {
     game().notice(I18n::fmt("Bought: %s"_t, {Items::name_of(item)}));
+    last_ = std::move(item);
   }
 }
 
-void lead_to_backpack(Page& page, PageBody& body) {
-  body.decide("Backpack"_t, UiKit::DARK)->on_press([&page, &body] {
+void Purchases::lead_to_backpack(PageBody& body) {
+  body.decide("Backpack"_t, UiKit::DARK)->on_press([this, &body] {
     const Dict with{{"tab", body.view()}};
-    page.page_requested("screen.inventory",
-                        {{"from", std::string_view(page.section_id)}, {"with", with}});
+    page_.page_requested(
+        "screen.inventory",
+        {{"item", last_}, {"from", std::string_view(page_.section_id)}, {"with", with}});
   });
 }
 

@@ -12,9 +12,19 @@ namespace kelbrin {
 class Page;
 class PageBody;
 
-// The page looks much the same afterwards, so the player is told.
-Task<> buy(CommandName command, Edit<CommandArgs> offer, std::string item);
-// A button to where purchases lie.
-void lead_to_backpack(Page& page, PageBody& body);
+class Purchases {
+ public:
+  explicit Purchases(Page& page) : page_(page) {}
+  // The page looks much the same afterwards, so the player is told.
+  void buy(CommandName command, Edit<CommandArgs> offer, std::string_view item);
+  // A button to where purchases lie: to the last one at once.
+  void lead_to_backpack(PageBody& body);
+
+ private:
+  Task<> request(CommandName command, Edit<CommandArgs> offer, std::string item);
+
+  Page& page_;  // the owner
+  std::string last_;
+};
 
 }  // namespace kelbrin

@@ -13,7 +13,6 @@
 #include "kit/selectors.h"
 #include "kit/spread.h"
 #include "kit/tiles.h"
-#include "pages/purchase.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -107,7 +106,7 @@ void StorePage::show_packs() {
     Button* buy = foot->add(purchase(pack.id, pack.price));
     if (left <= 0) buy->text("Bought"_t)->disabled(true);
   }
-  lead_to_backpack(*this, *body_);
+  purchases_.lead_to_backpack(*body_);
 }
 
 void StorePage::show_diamonds() {
@@ -146,10 +145,10 @@ void StorePage::show_supplies() {
     offer(offers, row.item, 1, 0, Chrome::diamonds(row.diamonds))
         ->disabled(have < static_cast<double>(row.diamonds))
         ->on_press([this, index, item = row.item] {
-          start(buy("supply_buy", {{"index", index}}, std::string(item)));
+          purchases_.buy("supply_buy", {{"index", index}}, item);
         });
   }
-  lead_to_backpack(*this, *body_);
+  purchases_.lead_to_backpack(*body_);
 }
 
 void StorePage::show_merchant() {
@@ -176,11 +175,11 @@ void StorePage::show_merchant() {
           row.bought ? Text("Bought"_t) : Text(Res::short_text(cost) + " " + unit))
         ->disabled(row.bought || core.res(row.goods->res) < cost)
         ->on_press([this, index, item = row.goods->item, price = row.price] {
-          start(buy("merchant_buy", {{"index", index}, {"item", item}, {"price", price}},
-                    std::string(item)));
+          purchases_.buy("merchant_buy", {{"index", index}, {"item", item}, {"price", price}},
+                         item);
         });
   }
-  lead_to_backpack(*this, *body_);
+  purchases_.lead_to_backpack(*body_);
 }
 
 // The stock on the page follows when its period is over: a tap must buy what it is written on.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kit/page_body.h"
+#include "pages/purchase.h"
 #include "shell/page.h"
 
 namespace kelbrin {
@@ -28,6 +29,7 @@ class StorePage : public Page {
   void count_down(Label* label, int64_t period);
 
   PageBody* body_;
+  Purchases purchases_{*this};
 };
 
 }  // namespace kelbrin

@@ -91,6 +91,7 @@ void QuestWay::send_squad(WorldView& world) {
   ASSERT_TRUE(hud().is_overlay_open());
   const bool weak = shows("defeat") ||
                     shows("No army — train soldiers in the barracks and factories.") ||
+                    shows("Your soldiers are in the hospital: heal them first.") ||
                     shows("Your soldiers are in the hospital: they march again once healed.");
   save(picture + (weak ? "_weak" : "_squad"));
   if (weak) return train_more();

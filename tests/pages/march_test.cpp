@@ -228,17 +228,24 @@ TEST_F(MarchTest, an_old_call_tells_its_age) {
 
 TEST_F(MarchTest, an_army_in_the_hospital_is_not_to_be_trained_anew) {
   const std::string camp = site(WorldSite::Kind::CAMP);
+  state.set("troops", Dict{{"inf_1", 50}});
+  const Dict healthy = state.deep_copy();
   state.set("troops", Dict());
   open("screen.march", {{"site", camp}});
   EXPECT_TRUE(reads("No army"));
+  EXPECT_TRUE(button("Train"));
   state.set("wounded", Dict{{"inf_1", 50}});
   open("screen.march", {{"site", camp}});
-  EXPECT_TRUE(reads("Your soldiers are in the hospital"));
-  state.own_dict("res").set("gold", 1e6);
-  state.own_dict("res").set("steel", 1e6);
+  EXPECT_TRUE(reads("heal them first"));
+  EXPECT_FALSE(button("Train"));
+  press("Hospital");
+  EXPECT_EQ(asked_with.text("tab"), "hospital");
   ASSERT_TRUE(game().act("heal").ok());
-  open("screen.march", {{"site", camp}});
-  EXPECT_TRUE(reads("Your soldiers are in the hospital"));
+  window->open("screen.march", {{"site", camp}});
+  EXPECT_TRUE(reads("they march again once healed"));
+  game().load_state(healthy);
+  frames(90);
+  EXPECT_EQ(chosen(), 50) << "nobody waits in vain";
 }
 
 TEST_F(MarchTest, absurd_states_open_all_the_same) {

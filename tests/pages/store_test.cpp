@@ -52,6 +52,16 @@ TEST_F(StorePages, back_from_the_backpack_leads_to_the_goods) {
   EXPECT_FALSE(window->page()->as<Page>()->go_back());
 }
 
+TEST_F(StorePages, the_backpack_shows_what_was_bought) {
+  open("screen.store", {{"tab", "supply"}});
+  press_control(price_of("Battle order +10%"));
+  press("Backpack");
+  window->open("screen.inventory", asked_with);
+  frames(20);
+  press("×1");
+  EXPECT_EQ(notice, "Battle order +10% · 2h left");
+}
+
 TEST_F(StorePages, packs_promise_the_value_of_what_they_show) {
   state.own_dict("profile").set("vip_points", 0);
   open("screen.store");

@@ -17,6 +17,7 @@
 #include "engine/text_field.h"
 #include "game/lang.h"
 #include "keep_picture.h"
+#include "own_port.h"
 #include "server/game_server.h"
 #include "shell/client.h"
 #include "shell/game_shell.h"
@@ -60,13 +61,12 @@ class Player : public testing::Test {
     setup.links = {.port = port_, .certificate = certificate_};
     setup.password_cost = 16;
     setup.admins = {"Chief"};
-    if (port_ == 0) {
+    if (certificate_.certificate.empty()) {
       setup.links.certificate = certificate_ = make_certificate(TLS_NAME);
       EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate_.certificate));
     }
     server = std::make_unique<GameServer>();
     ASSERT_EQ(server->start(setup).reason(), "");
-    port_ = server->port();
     set_command_line(CommandLine({"--net=127.0.0.1:" + std::to_string(port_)}));
   }
   void stop_server() {
@@ -215,7 +215,7 @@ class Player : public testing::Test {
   std::unique_ptr<Program> program;
 
  private:
-  int port_ = 0;
+  const int port_ = own_port();
   ServerCertificate certificate_;
 };
 

@@ -19,6 +19,7 @@
 #include "game/game.h"
 #include "game/rules/army_rules.h"
 #include "online/net.h"
+#include "own_port.h"
 #include "server/game_server.h"
 #include "transport/certificate.h"
 #include "wait.h"
@@ -67,7 +68,7 @@ class OnlinePlay : public testing::Test {
     });
     certificate = make_certificate(TLS_NAME);
     EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
-    setup.links = {.port = 0, .certificate = certificate};
+    setup.links = {.port = own_port(), .certificate = certificate};
     setup.password_cost = 16;
     setup.time = [this] { return time.unix_time(); };
   }
@@ -81,7 +82,6 @@ class OnlinePlay : public testing::Test {
   void start_server() {
     server = std::make_unique<GameServer>();
     ASSERT_EQ(server->start(setup).reason(), "");
-    setup.links.port = server->port();  // a restart keeps the address
   }
   OnlineClient& join(const std::string& id, const std::string& name) {
     clients.push_back(

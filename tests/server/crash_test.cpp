@@ -10,6 +10,12 @@
 #include "server/one_world.h"
 #include "server/online_play.h"
 
+// A killed program leaves everything to the system, so no test here needs to know how fast the disk
+// is.
+extern "C" int fdatasync(int) {
+  return 0;
+}
+
 namespace kelbrin {
 namespace {
 

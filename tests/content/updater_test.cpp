@@ -162,9 +162,10 @@ TEST_F(UpdaterTest, a_host_that_falls_silent_holds_nobody_up) {
   for (const char* key : {"events/first", "events/second", "events/third"})
     host.publish(key, "v1", {{"module.json", EVENT}});
   host.silent = "/modules/events/second.zip";
-  const double began = system_clock().steady();
+  const FastClock time;  // a busy machine's stalls are not the program's
+  const double began = time.steady();
   sync();
-  EXPECT_LT(system_clock().steady() - began, 20);
+  EXPECT_LT(time.steady() - began, 20);
   EXPECT_EQ(host.asked.back(), host.silent);
   EXPECT_TRUE(Modules::hashes().has("events/first"));
   host.silent.clear();

@@ -1,12 +1,13 @@
-// Counts what a test program allocates. Include it in one file of the program.
+// Counts what a test allocates, without the threads that work beside it. Include it in one file of
+// the program.
 #pragma once
 
 #include <cstdlib>
 #include <new>
 
-static size_t allocations = 0;
+static thread_local size_t allocations = 0;
 
-// Counts for the whole test program. Sanitizers have their own.
+// Sanitizers have their own.
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
 void* operator new(size_t size) {
   ++allocations;

@@ -289,11 +289,13 @@ void BaseView::arrange_signs() {
 
 void BaseView::hide_covered_signs() {
   // No bar reaches that place, not even the handle of the open drawer: a page lies over everything.
-  if (UiCover::at(tree()->view_size() * Vec2{0.6, 0.5})) return;
+  const Vec2 view = tree()->view_size();
+  if (UiCover::at(view * Vec2{0.6, 0.5})) return;
   for (const Plot& plot : plots_) {
-    const Rect room = plot.overlay->room();
-    const Vec2 middle = parent()->to_view(plot.overlay->position()) + room.centre();
-    plot.overlay->below_hud(!room.empty() && UiCover::at(middle));
+    // Of a sign at the view's edge what is left of it counts.
+    const Rect sign = plot.overlay->room().moved(parent()->to_view(plot.overlay->position()));
+    const Rect left = sign.clipped({0, 0, view.x, view.y});
+    plot.overlay->below_hud(!left.empty() && UiCover::at(left.centre()));
   }
 }
 

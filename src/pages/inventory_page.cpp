@@ -60,7 +60,7 @@ bool InventoryPage::go_back() {
 }
 
 void InventoryPage::on_ready() {
-  body_ = add<PageBody>([this] { fill(); });
+  body_ = add<PageBody>([this] { fill(); })->full_width(true);
   auto* tabs = body_->head()->add<TabStrip>();
   std::vector<Option> categories;
   for (const std::string_view id : Items::CATS) {

@@ -63,7 +63,7 @@ Text TroopsPage::info_text() const {
 }
 
 void TroopsPage::on_ready() {
-  body_ = add<PageBody>([this] { fill(); });
+  body_ = add<PageBody>([this] { fill(); })->full_width(true);
   body_->refresh_on(game().changed, {ChangeTopic::TROOPS, ChangeTopic::TRAINING, ChangeTopic::RES,
                                      ChangeTopic::SLOTS, ChangeTopic::WOUNDED, ChangeTopic::ALL});
   std::vector<Option> options;

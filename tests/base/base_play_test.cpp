@@ -221,6 +221,11 @@ TEST_F(BasePlay, signs_below_a_bar_of_the_hud_are_gone) {
   bar->free();
   frames(60);
   EXPECT_TRUE(price());
+  // Half of it lies beyond the view, the other half below a bar that ends before the view does.
+  field->camera().pan_by({-4 - price()->view_rect().centre().x, 0});
+  UiCover::add(root.add<Control>()->place({8, 0, 300, tree.view_size().y}));
+  frames(60);
+  EXPECT_FALSE(price());
 }
 
 TEST_F(BasePlay, a_locked_plot_tells_what_it_waits_for) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/tree.h"
+#include "kit/page_body.h"
 
 namespace kelbrin {
 
@@ -51,7 +52,11 @@ void DragScroll::on_early_input(InputEvent& event) {
 void DragScroll::wheel(InputEvent& event) {
   const bool up = event.button == PointerButton::WHEEL_UP;
   if (!up && event.button != PointerButton::WHEEL_DOWN) return;
-  ScrollBar* bar = bar_above(tree()->input().control_at(event.at), true);
+  Control* under = tree()->input().control_at(event.at);
+  ScrollBar* bar = bar_above(under, true);
+  // Whoever has just chosen a tab turns the wheel there.
+  const auto* page = bar || !under ? nullptr : under->above<PageBody>();
+  if (page) bar = bar_above(page->area(), true);
   if (!bar) return;
   stop_glide();
   bar->set_value(bar->value() + (up ? -WHEEL : WHEEL) * event.factor);

@@ -41,6 +41,18 @@ TEST_F(PageBodyTest, every_view_keeps_its_scroll_place) {
   EXPECT_FALSE(body->back_to("hub"));
 }
 
+TEST_F(PageBodyTest, the_wheel_turns_the_list_also_over_tabs_and_buttons) {
+  open(720, 1280);
+  const Button* tab = body->head()->add(UiKit::button("Tab", UiKit::DARK));
+  frames();
+  for (const Button* over : {tab, static_cast<const Button*>(body->find<Button>("Go"))}) {
+    const double before = body->area()->offset().y;
+    root().tree()->input().wheel(over->view_rect().centre(), -2);
+    frames();
+    EXPECT_GT(body->area()->offset().y, before);
+  }
+}
+
 // Pages build themselves for the view as it is held.
 TEST_F(PageBodyTest, is_filled_again_when_the_view_takes_another_shape) {
   int fillings = 0;

@@ -220,7 +220,8 @@ void DuelEndPanel::add_stats(Column& into, const Menu& menu, const DuelTables& t
 }
 
 void DuelEndPanel::note(Text text) {
-  note_->text(std::move(text))->visible(true);
+  note_->text(std::move(text));
+  note_->visible(!note_->text().shown().empty());
 }
 
 void DuelEndPanel::no_rematch(Text why) {

@@ -520,9 +520,11 @@ Task<> DuelScreen::show_end(bool won, std::string why) {
   co_await seconds(MENU_DELAY);
   if (leaving_) co_return;
   hud_->end()->show_menu(end_menu(why), sim_->tables());
-  if (why != "hp") {
-    hud_->end()->no_rematch(won ? "Opponent left the arena"_t : "Connection lost"_t);
-  }
+  if (why == "hp") co_return;
+  // Who has left, or was too slow to load, has his link still.
+  hud_->end()->no_rematch(won             ? "Opponent left the arena"_t
+                          : why == "gone" ? "Connection lost"_t
+                                          : Text());
 }
 
 DuelEndPanel::Menu DuelScreen::end_menu(std::string_view why) const {

@@ -202,6 +202,7 @@ TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
     ASSERT_TRUE(live([&] { return shows(reason); }));
     start_server();
     ASSERT_TRUE(live([this] { return button_called("Retreat") != nullptr; }));
+    EXPECT_EQ(shows("Connection lost"), !was_over);
     if (std::string_view(name) == "fighting") save("duel_lost_link");
     press_on(button_called("Retreat"));
     ASSERT_TRUE(live([this] { return duel() == nullptr; }));

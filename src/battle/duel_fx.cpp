@@ -12,6 +12,7 @@
 #include "duel/duel_effects.h"
 #include "duel/world3d_layer.h"
 #include "duel/world3d_map.h"
+#include "engine/animation.h"
 #include "fields/base_fx.h"
 
 namespace kelbrin {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/animation.h"
 #include "engine/tree.h"
 #include "kit/platform_variant.h"
 
@@ -22,6 +23,7 @@ constexpr double LEAST_MANUAL = 240;  // view units a followed element may be pa
 }  // namespace
 
 FieldCamera::FieldCamera() {
+  frame_order(-1);  // before all that looks where it stands
   early_input(true);
   unhandled_input(true);
 }
@@ -115,14 +117,26 @@ void FieldCamera::zoom_by(double factor, Vec2 at) {
   position(within(position() + shift, now));
 }
 
-void FieldCamera::stop_animation() {
-  glide_.stop();
+void FieldCamera::glide(double seconds, std::function<void(double way)> move) {
+  glide_ = {std::move(move), seconds};
+  frame_steps(true);
+}
+
+void FieldCamera::glide_on(double seconds) {
+  glide_.passed += seconds;
+  const double share = std::min(glide_.passed / glide_.seconds, 1.0);
+  glide_.move(curve_at(Curve::CUBIC_OUT, share));
+  if (share >= 1) stop_gliding();
+}
+
+void FieldCamera::stop_gliding() {
+  glide_ = {};
   // A focus that does not arrive must not leave the field dead.
   if (std::exchange(focusing_, false)) set_input_enabled(true);
 }
 
 void FieldCamera::stop_glides() {
-  stop_animation();
+  stop_gliding();
   coasting_ = false;
   speed_ = frame_way_ = {};
   wheel_zoom_ = 0;
@@ -136,9 +150,7 @@ void FieldCamera::nudge_to(Vec2 place, double seconds) {
     position(to);
     return;
   }
-  const auto move = [this, from, to](double way) { position(from.lerp(to, way)); };
-  glide_ = animate(this);
-  glide_.to({this, "way", [] { return 0.0; }, move}, 1, seconds, Curve::CUBIC_OUT);
+  glide(seconds, [this, from, to](double way) { position(from.lerp(to, way)); });
 }
 
 void FieldCamera::focus_on(Vec2 place, double zoom, double seconds) {
@@ -156,11 +168,7 @@ void FieldCamera::focus_on(Vec2 place, double zoom, double seconds) {
   }
   set_input_enabled(false);
   focusing_ = true;
-  glide_ = animate(this);
-  glide_.to({this, "way", [] { return 0.0; }, move}, 1, seconds, Curve::CUBIC_OUT).then([this] {
-    focusing_ = false;
-    set_input_enabled(true);
-  });
+  glide(seconds, move);
 }
 
 void FieldCamera::follow(const Element& element, double smooth) {
@@ -195,6 +203,7 @@ void FieldCamera::on_frame(double seconds) {
     speed_ = speed_.lerp(frame_way_ / seconds, 1 - std::exp(-seconds / SPEED_TIME));
     frame_way_ = {};
   }
+  if (glide_.move) glide_on(seconds);
   if (coasting_) {
     const Vec2 before = position();
     pan_by(speed_ * ((1 - std::exp(-BRAKE * seconds)) / BRAKE));
@@ -213,7 +222,7 @@ void FieldCamera::on_frame(double seconds) {
   if (followed_) {
     position(position().lerp(follow_target(), 1 - std::exp(-smooth_ * seconds)));
   }
-  if (!panning_ && !coasting_ && wheel_zoom_ == 0 && !followed_) frame_steps(false);
+  if (!panning_ && !glide_.move && !coasting_ && wheel_zoom_ == 0 && !followed_) frame_steps(false);
 }
 
 // ── Input ───────────────────────────────────────────────────────────────────────────────────────

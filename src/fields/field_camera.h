@@ -6,7 +6,6 @@
 #include <functional>
 #include <vector>
 
-#include "engine/animation.h"
 #include "engine/camera.h"
 #include "fields/pointer_owners.h"
 
@@ -91,8 +90,10 @@ class FieldCamera : public Camera {
   double within_zoom(double zoom) const;
   void zoom_by(double factor, Vec2 at);
   Vec2 within(Vec2 place, double zoom) const;
+  void glide(double seconds, std::function<void(double way)> move);
+  void glide_on(double seconds);
+  void stop_gliding();
   void stop_glides();
-  void stop_animation();
 
   bool enabled_ = false, inside_ = false;
   Rect bounds_;
@@ -111,7 +112,11 @@ class FieldCamera : public Camera {
   bool coasting_ = false;
   double wheel_zoom_ = 0;  // the zoom that the wheel asked for; 0: none
   Vec2 wheel_at_;
-  Animation glide_;
+  // Animations move after the frame's steps, and the field would show what lay in view before.
+  struct Glide {
+    std::function<void(double way)> move;  // null: none is running
+    double seconds = 0, passed = 0;
+  } glide_;
   bool focusing_ = false;
 
   Weak<const Element> followed_;

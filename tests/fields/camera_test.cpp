@@ -53,6 +53,26 @@ TEST_F(CameraTest, mouse_taps_within_the_slack_and_pans_beyond) {
   }
 }
 
+// Tiles, buildings and sites are chosen in the frame's steps; a far glide begins with a leap.
+TEST_F(CameraTest, the_frame_shows_what_its_steps_have_seen) {
+  struct Watcher : Element {
+    explicit Watcher(const Camera& camera) : camera(camera) { frame_steps(true); }
+    void on_frame(double) override { seen = camera.seen_rect(); }
+    const Camera& camera;
+    Rect seen;
+  };
+  auto before = std::make_unique<Watcher>(*camera);
+  const Watcher& watcher = *before;
+  root.add(std::move(before), 0);
+  frame();
+  camera->nudge_to({1500, 0});
+  for (int i = 0; i < 60; ++i) {
+    frame();
+    EXPECT_EQ(watcher.seen, camera->seen_rect()) << i;
+  }
+  EXPECT_EQ(camera->position().x, 1500);
+}
+
 TEST_F(CameraTest, keys_move_the_field_unless_they_write) {
   add_field_camera_keys();
   camera->free();

@@ -296,7 +296,8 @@ void MarchPage::show_troops() {
   }
   if (!any) {
     const MessageId why =
-        is_healing()   ? "Your soldiers are in the hospital: they march again once healed."_t
+        !MarchRules::marches(core).empty() ? "Your soldiers are on a march: wait for them."_t
+        : is_healing() ? "Your soldiers are in the hospital: they march again once healed."_t
         : is_wounded() ? "Your soldiers are in the hospital: heal them first."_t
                        : "No army — train soldiers in the barracks and factories."_t;
     rows->add(label(why, 22, LACK, true))->every(1, [this] {

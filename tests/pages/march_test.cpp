@@ -234,6 +234,11 @@ TEST_F(MarchTest, an_army_in_the_hospital_is_not_to_be_trained_anew) {
   open("screen.march", {{"site", camp}});
   EXPECT_TRUE(reads("No army"));
   EXPECT_TRUE(button("Train"));
+  Dict away = state.deep_copy();
+  away.set("marches", List{Dict{{"id", 1}, {"arrive", 1e12}}});
+  game().load_state(away);
+  window->open("screen.march", {{"site", camp}});
+  EXPECT_TRUE(reads("Your soldiers are on a march"));
   state.set("wounded", Dict{{"inf_1", 50}});
   open("screen.march", {{"site", camp}});
   EXPECT_TRUE(reads("heal them first"));

@@ -137,12 +137,11 @@ void MarchPage::show_foot() {
   advice_ = add_remark({});
   const Text reason = blocker();
   blocked_ = !reason.empty();
-  if (blocked_) {
-    Label* remark = add_remark(reason);
-    remark->every(1, [this, remark] {
-      if (blocker().shown() != remark->text().shown()) look_again();
-    });
-  }
+  if (blocked_) add_remark(reason);
+  // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
+  summary_->every(1, [this, reason = std::string(reason.shown()), holder = holder()] {
+    if (!sending_ && (blocker().shown() != reason || this->holder() != holder)) look_again();
+  });
   train_ = body_->decide("Train"_t, GREEN)->on_press([this] {
     page_requested("screen.troops", is_wounded() ? Dict{{"tab", "hospital"}} : Dict());
   });
@@ -351,6 +350,11 @@ void MarchPage::add_gathering(std::vector<PairItem>& items) const {
       {"Gathering takes"_t, clock_text(take / std::max(gather_rate(*target_), 1.0) * 3600)});
 }
 
+// The other player whose squad works at the field.
+std::string MarchPage::holder() const {
+  return MarchRules::other_at(game().core, target_->id).text("who");
+}
+
 // Who waits at the target. A field is free, or held by a rival's squad.
 View<BattleSide> MarchPage::foe() const {
   if (target_->kind != WorldSite::Kind::FIELD) return WorldMap::site_army(*target_);
@@ -384,8 +388,8 @@ MessageId MarchPage::way_to_win() const {
   return TRAIN_FIRST;
 }
 
-// Squads have come home, camps filled up again. The soldiers who are back join a squad that nobody
-// has put together.
+// Squads have come home, camps filled up again, others were faster. The soldiers who are back join
+// a squad that nobody has put together.
 void MarchPage::look_again() {
   if (!own_troops_) pick_troops();
   body_->refresh();
@@ -407,8 +411,9 @@ Text MarchPage::blocker() const {
       if (MarchRules::camp_ready(core, site)) break;
       return "The camp is destroyed; the raiders haven't returned yet."_t;
     case WorldSite::Kind::FIELD:
-      if (MarchRules::field_left(core, site) > 0) break;
-      return "The field is depleted."_t;
+      if (MarchRules::field_left(core, site) <= 0) return "The field is depleted."_t;
+      if (!MarchRules::is_ally(core, MarchRules::other_at(core, site))) break;
+      return "An ally is working there: choose another field."_t;
     case WorldSite::Kind::BASE:
       if (MarchRules::shield_left(core, site) <= 0) break;
       return "The base is shielded."_t;
@@ -422,6 +427,7 @@ Task<> MarchPage::send() {
   Edit<CommandArgs> args{
       {"site", target_->id}, {"troops", troops_.copy()}, {"heroes", heroes}, {"tank", tank_}};
   if (joins_rally()) args.set("rally", rally_.whole("id"));
+  sending_ = true;
   const CommandResult result = co_await game().request("march", args);
   // The link may have taken the answer along, but not the squad.
   if (!result && net().enabled()) co_await until([] { return net().connected(); });
@@ -429,6 +435,7 @@ Task<> MarchPage::send() {
     close_requested();
     co_return;
   }
+  sending_ = false;
   // A refusal with a text has been shown already.
   if (result.error().empty()) game().notice(I18n::text("Failed"_t));
   body_->refresh();

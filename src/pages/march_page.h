@@ -41,6 +41,7 @@ class MarchPage : public Page {
   // What follows from the squad; anew whenever a count changes.
   void update();
   void add_gathering(std::vector<UiKit::PairItem>& items) const;
+  std::string holder() const;
   View<BattleSide> foe() const;
   UiKit::PairItem forecast(bool& loses) const;
   MessageId way_to_win() const;
@@ -55,6 +56,7 @@ class MarchPage : public Page {
   std::vector<std::string> heroes_;
   std::string tank_;      // empty: none
   bool blocked_ = false;  // by something else than the squad
+  bool sending_ = false;
 
   PageBody* body_;
   Figures* summary_ = nullptr;

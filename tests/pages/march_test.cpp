@@ -1,4 +1,5 @@
 // The march form and the alerts that lead to it.
+#include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/rally_rules.h"
@@ -36,10 +37,10 @@ class MarchTest : public PageTest {
             {"in", false},
             {"with", List()}};
   }
-  // A rival gathers on the nearest field.
-  void hold_field(int soldiers) {
+  // Somebody else gathers on the nearest field.
+  void hold_field(int soldiers, const std::string& alliance = {}) {
     const Dict side{{"troops", Dict{{"inf_4", soldiers}}}};
-    const Dict holder{{"who", "rival"}, {"until", 1e12}, {"side", side}};
+    const Dict holder{{"who", "rival"}, {"ally", alliance}, {"until", 1e12}, {"side", side}};
     state.set("world", Dict{{"holders", Dict{{site(WorldSite::Kind::FIELD), holder}}}});
   }
   Dict raid() {
@@ -110,6 +111,20 @@ TEST_F(MarchTest, a_rival_on_a_field_is_forecast) {
   hold_field(90000);
   open("screen.march", {{"site", field}});
   EXPECT_TRUE(reads("defeat"));
+}
+
+TEST_F(MarchTest, others_may_be_faster_while_the_squad_is_picked) {
+  open("screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
+  EXPECT_FALSE(button("March")->disabled());
+  hold_field(90000);
+  game().load_state(state.deep_copy());
+  frames(90);
+  EXPECT_TRUE(reads("defeat"));
+  hold_field(20, std::to_string(AllianceRules::index(game().core)));
+  game().load_state(state.deep_copy());
+  frames(90);
+  EXPECT_TRUE(reads("An ally is working there")) << written();
+  EXPECT_TRUE(button("March")->disabled());
 }
 
 TEST_F(MarchTest, a_fourth_hero_stays_at_home) {

@@ -25,7 +25,7 @@ namespace {
 
 using namespace ChangeTopic;
 
-constexpr std::string_view HEADER_TOPICS[] = {RES,   PROFILE, POWER,  ALL,
+constexpr std::string_view HEADER_TOPICS[] = {RES,   PROFILE, POWER,  ALL,     MARCHES,
                                               SLOTS, TROOPS,  HEROES, RESEARCH};
 constexpr std::string_view QUEST_TOPICS[] = {QUESTS,   SLOTS,    BUILDS,   ALL,   TROOPS, HEROES,
                                              CONQUEST, ALLIANCE, RESEARCH, POWER, MARCHES};

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/json.h"
+#include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/battle.h"
@@ -328,6 +329,29 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   ASSERT_TRUE(weak.run("march", {{"site", field.id}, {"troops", Dict{{"inf_1", 10}}}}));
   weak.wait(60);
   EXPECT_TRUE(weak.core.news.back().view("title").starts_with("Field not taken: "));
+}
+
+TEST(FieldContest, who_joins_an_alliance_while_gathering_is_no_rival_to_it) {
+  Player friendly, owner;
+  const Dict world;
+  for (Player* player : {&friendly, &owner}) {
+    player->core.shared_world = true;
+    player->core.who = player == &owner ? "owner" : "friendly";
+    player->core.state.set("world", world);
+    player->core.state.set("troops", Dict{{"inf_1", 100}});
+  }
+  AllianceRules::enter(friendly.core, 100);
+  const std::string field = WorldMap::nearest(owner.core, {Kind::FIELD})[0]->id;
+  ASSERT_TRUE(owner.run("march", {{"site", field}, {"troops", Dict{{"inf_1", 100}}}}));
+  owner.wait(60);
+  const auto ally = [&] {
+    return MarchRules::is_ally(friendly.core, MarchRules::other_at(friendly.core, field));
+  };
+  EXPECT_FALSE(ally());
+  AllianceRules::enter(owner.core, 100);
+  EXPECT_TRUE(ally());
+  AllianceRules::leave(owner.core);
+  EXPECT_FALSE(ally());
 }
 
 class Raids : public testing::Test {

@@ -17,6 +17,7 @@
 #include "game/rules/game_days.h"
 #include "game/rules/guild_rules.h"
 #include "game/rules/mail_rules.h"
+#include "game/rules/march_rules.h"
 #include "game/rules/rally_rules.h"
 
 namespace kelbrin::AllianceRules {
@@ -205,6 +206,7 @@ void enter(GameCore& core, int64_t id) {
       core, {"Alliance %s"_t, {alliance_name(core)}},
       "Welcome, General! Ask for building help — allies will speed it up. Check the gifts "
       "and tech."_t);
+  MarchRules::follow_alliance(core);
   core.count("alliance_join");
   core.touch(ChangeTopic::ALLIANCE);
 }
@@ -223,6 +225,7 @@ void leave(GameCore& core, MessageId reason) {
   }
   // A new record: the old one still belongs to the other members.
   core.state.set("guild", Dict());
+  MarchRules::follow_alliance(core);
   if (!reason.empty()) MailRules::send(core, title, reason);
   core.touch(ChangeTopic::ALLIANCE);
 }

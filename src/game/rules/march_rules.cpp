@@ -65,6 +65,11 @@ bool holds(const GameCore& core, const View<FieldHolder>& holder, const View<Mar
   return holder.view("who") == core.who && holder.whole("id") == march.whole("id");
 }
 
+// As holders of fields name it.
+std::string own_alliance(const GameCore& core) {
+  return AllianceRules::joined(core) ? std::to_string(AllianceRules::index(core)) : std::string();
+}
+
 void stop_gathering(GameCore& core, Edit<March> march) {
   const std::string id = march.text("site");
   const WorldSite* site = WorldMap::site(id);
@@ -189,12 +194,11 @@ void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
   march.set("rate", rate);
   march.set("cap", amount);
 
-  const int64_t alliance = AllianceRules::index(core);
   own_world(core).own_map<FieldHolder>("holders").set(
       site.id, Edit<FieldHolder>{
                    {"who", core.who},
                    {"id", march.whole("id")},
-                   {"ally", AllianceRules::joined(core) ? std::to_string(alliance) : std::string()},
+                   {"ally", own_alliance(core)},
                    {"side", Battle::player_side(core, troops.copy(), march.list("heroes").copy(),
                                                 march.view("tank"))},
                    {"until", march.num("work_end")}});
@@ -371,8 +375,16 @@ View<FieldHolder> other_at(const GameCore& core, std::string_view field) {
 }
 
 bool is_ally(const GameCore& core, const View<FieldHolder>& other) {
-  return AllianceRules::joined(core) &&
-         other.view("ally") == std::to_string(AllianceRules::index(core));
+  return AllianceRules::joined(core) && other.view("ally") == own_alliance(core);
+}
+
+void follow_alliance(GameCore& core) {
+  for (const View<March> march : marches(core)) {
+    if (phase(march) != "work") continue;
+    const std::string field = march.text("site");
+    EditMap<FieldHolder> holders = own_world(core).own_map<FieldHolder>("holders");
+    if (holds(core, holders[field], march)) holders.own(field).set("ally", own_alliance(core));
+  }
 }
 
 std::string_view main_troop(const View<March>& march) {

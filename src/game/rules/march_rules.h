@@ -37,6 +37,8 @@ int64_t field_left(const GameCore& core, std::string_view site);
 View<FieldHolder> other_at(const GameCore& core, std::string_view field);
 // Is it one of the player's alliance, which does not fight him?
 bool is_ally(const GameCore& core, const View<FieldHolder>& other);
+// Whoever changes the alliance takes the fields along where his squads gather.
+void follow_alliance(GameCore& core);
 bool camp_ready(const GameCore& core, std::string_view site);
 double shield_left(const GameCore& core, std::string_view site);
 double load_of(const GameCore& core, const View<>& troops);

@@ -2,7 +2,15 @@
 'use strict';
 
 // After the program's own listener on the canvas.
-addEventListener('touchend', () => Module._kelbrin_touched?.());
+addEventListener('touchend', () => Module._kelbrin_touched?.(false));
+
+// What the system takes away for a gesture of its own, such as Back from the edge, is no tap. What came before it was
+// meant.
+addEventListener('touchcancel', e => {
+  Module._kelbrin_touched?.(false);
+  e.preventDefault = () => {};  // the program's listener calls it, and browsers complain: nothing can be prevented
+}, true);
+addEventListener('touchcancel', () => Module._kelbrin_touched?.(true));
 
 // With Ctrl the game knows the keys of text fields only. What is pasted comes from the browser.
 const EDITING = /^(Key[ACX]|Arrow\w+|Home|End|Backspace|Delete)$/;

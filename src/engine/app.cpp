@@ -32,10 +32,11 @@ App* in_use = nullptr;
 }  // namespace
 
 #ifdef __EMSCRIPTEN__
-// Phones open their keyboard only inside the touch itself, not in the next frame.
-static std::function<void()> take_events;
-extern "C" EMSCRIPTEN_KEEPALIVE void kelbrin_touched() {
-  if (take_events) take_events();
+// Phones open their keyboard only inside the touch itself, not in the next frame. What ends now may
+// have been taken away by the system.
+static std::function<void(bool)> take_events;
+extern "C" EMSCRIPTEN_KEEPALIVE void kelbrin_touched(bool cancelled) {
+  if (take_events) take_events(cancelled);
 }
 #endif
 
@@ -52,7 +53,7 @@ std::unique_ptr<App> App::open(const Screen::Options& options) {
   replace_device(app->device_.get());
   in_use = app.get();
 #ifdef __EMSCRIPTEN__
-  take_events = [app = app.get()] { app->take_system_events(); };
+  take_events = [app = app.get()](bool cancelled) { app->take_system_events(cancelled); };
 #endif
   app->fit_view();
   app->last_ = clock().steady();
@@ -231,7 +232,7 @@ int App::hear_notice(void* self, SDL_Event* event) {
   return 0;
 }
 
-void App::take_system_events() {
+void App::take_system_events(bool cancelled) {
   Input& input = tree_.input();
   // Window points → pixels → view units.
   int points = 0;
@@ -273,7 +274,11 @@ void App::take_system_events() {
         if (event.type == SDL_FINGERMOTION) {
           input.drag(finger, place);
         } else {
-          input.touch(finger, place, event.type == SDL_FINGERDOWN);
+          input.post({.type = InputEvent::Type::TOUCH,
+                      .at = place,
+                      .finger = finger,
+                      .pressed = event.type == SDL_FINGERDOWN,
+                      .cancelled = cancelled});
         }
         break;
       }

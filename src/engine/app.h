@@ -55,7 +55,7 @@ class App {
   class SystemDevice;
   App() = default;
   static int hear_notice(void* self, SDL_Event* event);
-  void take_system_events();
+  void take_system_events(bool cancelled = false);
   void wheel(Vec2 at, double notches);
   void open_sound(uint32_t event);
   void take_key(const SDL_KeyboardEvent& key);

@@ -83,6 +83,7 @@ DuelScreen::DuelScreen(DuelDemo demo)
   const Dict record = is_demo_ ? Dict() : net().duels.duel;
   const int side = is_demo_ ? demo_.side : int(record.whole("side") == 1);
   match_ = record.whole("match", -1);
+  clock_ = record.num("time");
   if (!is_demo_) net().duel_opens();
 
   std::shared_ptr<const DuelMap> map = DuelMap::named(record.text("map", DuelMap::DEFAULT));

@@ -547,8 +547,9 @@ struct DuelStart : Message<MessageKind::DUEL_START> {
       {"map", TEXT},
       {"grid", NUMBER},  // its signature
       {"foe", RECORD, DuelFoe::MEMBERS},
-      {"tanks", LIST},  // of both sides
-      {"state", MAP},   // the first snapshot
+      {"tanks", LIST},   // of both sides
+      {"state", MAP},    // the first snapshot
+      {"time", NUMBER},  // for how long it has run, seconds
       {"ranked", FLAG},
       {"balance", MAP},  // changes of the duels' numbers
   };

@@ -83,9 +83,8 @@ void BuildingPage::fill() {
   title_changed(Buildings::name_of(type_));
   const View<Job> job = BaseRules::build_of(game().core, slot_);
   const bool grows = job.empty() && level_ < Buildings::MAX_LEVEL;
-  const bool low = is_low(tree()->view_size());
-  // In low views needs and cost fill the column, so the effect goes below a smaller picture.
-  show_about(grows && low ? 150 : 300);
+  // Only a phone held upright shows needs and cost together with a large picture.
+  show_about(grows && !is_tall(tree()->view_size()) ? 150 : 300);
   if (!job.empty()) show_build(job);
   show_effect(grows ? body_->side() : body_->column());
   if (!grows) return;

@@ -310,7 +310,10 @@ mergeInto(LibraryManager.library, {
   },
   page_close_sound: function () { Module.sound.context.close(); },
   page_has_mouse: function () { return matchMedia('(pointer: fine)').matches ? 1 : 0; },
-  page_vibrate: function (milliseconds) { if (navigator.vibrate) navigator.vibrate(milliseconds); },
+  // Browsers refuse, and complain, before the page was touched.
+  page_vibrate: function (milliseconds) {
+    if (navigator.vibrate && navigator.userActivation && navigator.userActivation.hasBeenActive) navigator.vibrate(milliseconds);
+  },
   page_copy: function (text) {
     if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function () {});
   },

@@ -440,8 +440,7 @@ std::string ChatPage::place() const {
 void ChatPage::take_back(const std::string& from, const std::string& text) {
   if (renaming_ || from != place()) return;
   TextField* field = say_->field();
-  const std::string typed = trimmed(field->text());
-  field->text(typed.empty() ? text : text + " " + typed);
+  field->text(text + " " + field->text());  // whoever types on blindly begins a new word
   if (taken_back_.place != from) taken_back_ = {from, {}, own_line_};
   taken_back_.texts.insert(taken_back_.texts.begin(), text);
 }
@@ -458,7 +457,7 @@ void ChatPage::note_own_line(const std::vector<ChatLine>& lines) {
     if (line.mine && arrived != missing.end()) missing.erase(arrived);
     if (line.id == after) missing = texts;  // up to here they are older
   }
-  if (say_->field()->text() == kelbrin::join(texts, " "))
+  if (trimmed(say_->field()->text()) == kelbrin::join(texts, " "))
     say_->field()->text(kelbrin::join(missing, " "));
 }
 

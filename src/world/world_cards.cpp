@@ -40,8 +40,8 @@ CardContent home(const GameCore& core) {
 
 CardContent player(const View<OtherPlayer>& entry, bool connected) {
   const bool bot = entry.flag("bot"), online = entry.flag("online");
-  const bool duel = connected && (bot || online);
-  MessageId offer = "Duel — when the player is online"_t;
+  const bool there = bot || online, duel = there && connected;
+  MessageId offer = there ? "No connection to the server"_t : "Duel — when the player is online"_t;
   if (duel) {
     offer = bot ? "Duel a bot: it drives and shoots like a player"_t : "Tank duel, just for fun"_t;
   }

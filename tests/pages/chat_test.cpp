@@ -340,7 +340,7 @@ TEST_F(Chat, only_lines_that_a_lost_link_took_along_come_back) {
   say("Send tanks");
   say("And guns");
   lose_link();
-  EXPECT_EQ(bar().field()->text(), "Send tanks And guns");
+  EXPECT_EQ(bar().field()->text(), "Send tanks And guns ");
   bool answered = false;
   net().chat.chats_changed.connect(*window, [&answered] { answered = true; });
   ASSERT_TRUE(run([&answered] { return net().connected() && answered; }));
@@ -348,7 +348,7 @@ TEST_F(Chat, only_lines_that_a_lost_link_took_along_come_back) {
   for (const char* text : {"Send tanks", "And guns"}) {
     if (!line(text)) missing.emplace_back(text);
   }
-  EXPECT_EQ(bar().field()->text(), join(missing, " "));
+  EXPECT_EQ(trimmed(bar().field()->text()), join(missing, " "));
 }
 
 TEST_F(Chat, a_line_that_came_back_is_looked_for_where_it_was_said) {
@@ -365,11 +365,11 @@ TEST_F(Chat, a_line_that_came_back_is_looked_for_where_it_was_said) {
   };
   open_talk();
   net().chat.returned(talk, "Here");
-  ASSERT_EQ(bar().field()->text(), "Here");
+  ASSERT_EQ(bar().field()->text(), "Here ");
   window->page()->as<Page>()->go_back();
   tabs->select("world");
   frames();
-  EXPECT_EQ(bar().field()->text(), "Here") << "it was said to all before";
+  EXPECT_EQ(bar().field()->text(), "Here ") << "it was said to all before";
   net().chat.chat_say(talk, "Here");
   ASSERT_TRUE(run([&] { return net().chat.chats.dict(talk).list("msgs").size() == 2; }));
   open_talk();

@@ -110,7 +110,10 @@ void ModalCard::show_card(const ModalCardData& data) {
 
   if (!visible()) appear();
   scroll_->scroll_to({});
-  if (data.input) input_->take_focus();
+  if (data.input) {
+    input_->select_all();  // typing replaces the old text
+    input_->take_focus();
+  }
   fit_height();
 }
 

@@ -87,9 +87,10 @@ TEST_F(CardTest, card_field_takes_keys_and_enter) {
   card->show_card({.id = "name", .tile = false, .input = "Old", .input_max = 8});
   EXPECT_TRUE(card->find<TextField>("CardInput")->is_edited());
   Input& input = app->tree().input();
-  input.type("  name that is too long");
+  input.type("New name");
+  input.type("s that are too long");
   frames(1);
-  EXPECT_EQ(card->input_text(), "Old  nam");
+  EXPECT_EQ(card->input_text(), "New name");
   card->set_action_enabled(false);
   input.key(Key::ENTER);
   frames(1);

@@ -1,10 +1,10 @@
 #include "pages/building_page.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "fields/building_part.h"
 #include "game/catalogue/buildings.h"
-#include "game/catalogue/items.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
@@ -20,12 +20,12 @@ using namespace UiKit;
 
 namespace {
 
-// Nobody needs to buy what waits in his backpack.
-bool is_in_backpack(const GameCore& core, const ResourceCost& lack) {
-  return std::ranges::any_of(Items::DEFS, [&](const Item& item) {
-    return item.use.kind == ItemUse::Kind::RES && lack.has(item.use.target) &&
-           core.item_count(item.id) > 0;
+// Nobody needs to buy what waits in his backpack: the first such thing there, or null.
+const Item* in_backpack(const GameCore& core, const std::function<bool(const ItemUse&)>& helps) {
+  const auto found = std::ranges::find_if(Items::DEFS, [&](const Item& item) {
+    return helps(item.use) && core.item_count(item.id) > 0;
   });
+  return found == Items::DEFS.end() ? nullptr : &*found;
 }
 
 // The building as it stands on the base, with its moving parts, as large as the room allows.
@@ -159,21 +159,31 @@ void BuildingPage::show_next_level() {
                      GOLDEN, {0, CONTROL_H}, 24))
         ->expand_x()
         ->on_press([lack] { game().act("buy_lack", {{"lack", lack}}); });
-    if (is_in_backpack(core, lack)) {
-      ways->add(button("Backpack"_t, GREEN, {0, CONTROL_H}, 24))->on_press([this] {
-        page_requested("screen.inventory", {{"tab", "res"},
-                                            {"from", std::string_view(section_id)},
-                                            {"with", Dict{{"slot", slot_}}}});
+    const Item* owned = in_backpack(core, [&lack](const ItemUse& use) {
+      return use.kind == ItemUse::Kind::RES && lack.has(use.target);
+    });
+    if (owned) {
+      ways->add(button("Backpack"_t, GREEN, {0, CONTROL_H}, 24))->on_press([this, owned] {
+        to_backpack(*owned);
       });
     }
   }
+  const bool has_both = BaseRules::queue_limit(core) > 1;
+  const Item* builder =
+      has_both || queue_free ? nullptr : in_backpack(core, [](const ItemUse& use) {
+        return use.kind == ItemUse::Kind::BUILDER;
+      });
   // Right above the buttons that it blocks, in view wherever the page is scrolled to.
   if (!reason.empty()) {
     body_->foot()->add(remark(reason));
+  } else if (builder) {
+    body_->foot()->add(remark("All builders are busy. A second one waits in your backpack."_t));
+    if (lack.empty()) {
+      body_->decide("Backpack"_t, GREEN)->on_press([this, builder] { to_backpack(*builder); });
+    }
   } else if (!queue_free) {
     constexpr MessageId MORE =
         "All builders are busy. A second builder comes with VIP 2 or the \"Second builder\" item."_t;
-    const bool has_both = BaseRules::queue_limit(core) > 1;
     body_->foot()->add(remark(has_both ? "All builders are busy"_t : MORE));
   }
 
@@ -186,6 +196,12 @@ void BuildingPage::show_next_level() {
   body_->decide(level_ == 0 ? "Build"_t : "Upgrade"_t, LIGHT)
       ->disabled(!allowed || !lack.empty() || !queue_free)
       ->on_press([this] { start(start_build("build")); });
+}
+
+void BuildingPage::to_backpack(const Item& item) {
+  page_requested(
+      "screen.inventory",
+      {{"item", item.id}, {"from", std::string_view(section_id)}, {"with", Dict{{"slot", slot_}}}});
 }
 
 Task<> BuildingPage::start_build(CommandName command) {

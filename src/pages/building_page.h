@@ -2,6 +2,7 @@
 // far a running build is.
 #pragma once
 
+#include "game/catalogue/items.h"
 #include "game/command_names.h"
 #include "game/records.h"
 #include "kit/page_body.h"
@@ -24,6 +25,7 @@ class BuildingPage : public Page {
   void show_needs();
   void show_build(const View<Job>& job);
   void show_next_level();
+  void to_backpack(const Item& item);
   Task<> start_build(CommandName command);
 
   PageBody* body_;

@@ -72,6 +72,10 @@ TEST_F(BuildingPages, buttons_follow_the_rules) {
   EXPECT_TRUE(reads("A second builder comes"));
   EXPECT_TRUE(button("Upgrade")->disabled());
   EXPECT_FALSE(instant()->disabled());
+  state.own_dict("items").set("builder_48h", 1);
+  open("screen.building", {{"slot", "depot"}});
+  press("Backpack");
+  EXPECT_EQ(asked_with.text("item"), "builder_48h");
   state.own_dict("profile").set("vip_points", 1600);
   state.own_list("builds").add(Dict{{"slot", "power"}, {"to", 12}, {"end", 1e12}, {"total", 60}});
   open("screen.building", {{"slot", "depot"}});

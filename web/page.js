@@ -12,7 +12,8 @@ const bar = document.getElementById('bar');
 let silence;
 function shown(share) {
   const STILL = 20;  // seconds
-  bar.value = Math.max(bar.value, share);
+  const OURS = 0.5;  // of the bar; the game goes on from there (src/shell/splash_screen.cpp)
+  bar.value = Math.max(bar.value, OURS * share);
   PageWords.hush('slow');
   clearTimeout(silence);
   silence = setTimeout(() => PageWords.hint('slow', 'again'), 1000 * STILL);

@@ -10,7 +10,9 @@
 #include "core/log.h"
 #include "core/message_id.h"
 #include "core/messages.h"
+#include "draw/late_picture.h"
 #include "engine/app.h"
+#include "engine/loader.h"
 #include "engine/painter.h"
 #include "engine/waits.h"
 #include "game/lang.h"
@@ -23,6 +25,7 @@
 #include "shell/game_shell.h"
 #include "shell/hud_chrome.h"
 #include "shell/register_dialog.h"
+#include "shell/web_page.h"
 
 namespace kelbrin {
 
@@ -42,6 +45,8 @@ constexpr Band LOGO_BAND_FORM{0.08f, 0.24f}, LOGO_BAND_FORM_TOP{0.015f, 0.2f};
 // Where Start and the loading box have their middle, likewise: between the logo of a tall view and
 // the lower edge.
 constexpr float FOOT = 0.905f;
+// In browsers the page fills the bar so far until the program is up (web/page.js).
+constexpr double BEGUN = BROWSER_BUILD ? 0.5 : 0;
 
 bool is_wide(Vec2 view) {
   return view.x > view.y;
@@ -113,12 +118,15 @@ void SplashScreen::on_ready() {
   write_build();
   stage_ = "LOADING"_t;
   write_label();
+  raise_bar(0);
   frame_steps(true);
+  start(greet_page());
   start(run());
 }
 
 void SplashScreen::on_leave() {
   entrance_.stop();
+  WebPage::ready();  // whoever left before the picture came sees the game all the same
   tree()->back_requested.disconnect(*this);
   if (leaving_) return;
   // The scene changed before the player entered: nobody else knows the shell below.
@@ -151,6 +159,17 @@ void SplashScreen::fit() {
 }
 
 // ── The steps ───────────────────────────────────────────────────────────────────────────────────
+
+// The page around the game shows the same picture, and goes once this one is drawn.
+Task<> SplashScreen::greet_page() {
+  constexpr double LONGEST = 10;  // seconds
+  const auto is_here = [](const Picture* picture) {
+    return !picture->texture() || !is_coming(*picture->texture());
+  };
+  co_await until([&] { return is_here(art_) && is_here(logo_); }, LONGEST);
+  co_await real_seconds(Loader::Rush::FRAME);
+  WebPage::ready();
+}
 
 Task<> SplashScreen::run() {
   co_await update_content();
@@ -304,7 +323,7 @@ void SplashScreen::set_stage(MessageId stage) {
 
 // It never moves back.
 void SplashScreen::raise_bar(double share) {
-  const double value = clamp01(share) * 100;
+  const double value = lerp(BEGUN, 1, clamp01(share)) * 100;
   if (value <= bar_->value()) return;
   bar_->value(value);
   write_label();

@@ -57,6 +57,7 @@ class SplashScreen : public Element {
 
   // The steps, in order.
   Task<> run();
+  Task<> greet_page();
   Task<> update_content();
   Task<> load();
   Task<> build_shell();

@@ -1,7 +1,6 @@
 #include "shell/studio_intro.h"
 
 #include "engine/app.h"
-#include "engine/waits.h"
 #include "game/remote_settings.h"
 #include "shell/splash_screen.h"
 #include "shell/web_page.h"
@@ -10,7 +9,6 @@ namespace kelbrin {
 
 void StudioIntro::on_ready() {
   if (App* app = App::current()) app->quit_on_back(false);
-  tree()->root().start(greet_page());  // the intro itself may be gone by then
   constexpr std::string_view SIGN = "ui/studio.png";
   const bool wanted = remote_settings().get_bool("intro", false) && Texture::exists(SIGN);
   if (TextureRef sign = wanted ? Texture::load(SIGN) : nullptr) {
@@ -20,12 +18,8 @@ void StudioIntro::on_ready() {
   }
 }
 
-Task<> StudioIntro::greet_page() {
-  co_await next_frame();
-  WebPage::ready();
-}
-
 void StudioIntro::show(TextureRef sign) {
+  WebPage::ready();
   Picture* picture = add<Picture>(std::move(sign))->fill()->opacity(0);
   picture->pivot(tree()->view_size() / 2)->scale(0.975);
   animate(this)

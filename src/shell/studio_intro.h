@@ -1,5 +1,5 @@
-// The first scene. Tells the page around the game that the program is up, shows the studio's sign
-// where the server's settings ask for it, and goes on to the splash.
+// The first scene. Shows the studio's sign where the server's settings ask for it, and goes on to
+// the splash.
 #pragma once
 
 #include "engine/element.h"
@@ -19,7 +19,6 @@ class StudioIntro : public Element {
   void on_ready() override;
 
  private:
-  static Task<> greet_page();
   void show(TextureRef sign);
   void go_on();
 };

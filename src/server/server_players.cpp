@@ -16,6 +16,7 @@
 #include "game/rules/base_rules.h"
 #include "game/rules/bot_brain.h"
 #include "game/rules/guild_rules.h"
+#include "game/rules/mail_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
 #include "game/rules/world_map.h"
@@ -370,6 +371,10 @@ CommandResult GameServer::manage_guild(Player& player, GuildOperation operation,
   player.core.touch(ChangeTopic::ALLIANCE);
   if (other && other != &player) {
     follow_guild(*other, target_before, "You were removed from the alliance."_t);
+    if (operation == GuildRules::reject) {
+      const std::string name = guilds_.dict(before).dict("info").text("name");
+      MailRules::send(other->core, {"Alliance %s"_t, {name}}, "Your application was declined."_t);
+    }
     other->core.touch(ChangeTopic::ALLIANCE);
     settle_changes(*other);
   }

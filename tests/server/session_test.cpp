@@ -397,7 +397,16 @@ TEST_F(OnlinePlay, alliance_is_one_record_for_its_members) {
   // Through a closed door one comes by application.
   EXPECT_TRUE(ask(boris, "alliance_leave"));
   ASSERT_TRUE(ask(anna, "alliance_open", {{"open", false}}));
-  ASSERT_TRUE(ask(boris, "alliance_join", {{"index", 100}})["applied"].flag());
+  const auto apply = [&] {
+    return ask(boris, "alliance_join", {{"index", 100}})["applied"].flag();
+  };
+  ASSERT_TRUE(apply());
+  ASSERT_TRUE(ask(anna, "alliance_reject", {{"id", "b2"}}));
+  EXPECT_TRUE(run([&] {
+    const Views<Letter> mail = boris.game.core.list<Letter>("mail");
+    return mail.size() > 0 && mail[0].view("body") == "Your application was declined.";
+  }));
+  ASSERT_TRUE(apply());
   ASSERT_TRUE(ask(anna, "alliance_accept", {{"id", "b2"}}));
   ASSERT_TRUE(run([&] { return guild_of(boris).dict("people").size() == 2; }));
   ASSERT_TRUE(ask(anna, "alliance_kick", {{"id", "b2"}}));

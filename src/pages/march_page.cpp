@@ -33,19 +33,16 @@ namespace {
 
 constexpr size_t MOST_HEROES = 3;
 constexpr MessageId TRAIN_FIRST = "This battle would be lost: train more soldiers first."_t;
-
-// At home.
-bool has_army() {
-  return !ArmyRules::best_army(game().core, ArmyRules::march_limit(game().core)).empty();
-}
+constexpr MessageId HEAL_FIRST = "This battle would be lost: heal your wounded first."_t;
 
 bool is_healing() {
   return ItemRules::timer_state(game().core, ItemRules::HEAL_TIMER).total > 0;
 }
 
-// All that is left of the army lies in the hospital.
-bool is_wounded() {
-  return !has_army() && (is_healing() || ArmyRules::wounded_total(game().core) > 0);
+// Whoever needs soldiers finds them there first: healing costs less than training.
+bool are_in_hospital() {
+  const GameCore& core = game().core;
+  return ArmyRules::wounded_total(core) > 0 || (ArmyRules::total(core) == 0 && is_healing());
 }
 
 double gather_rate(const WorldSite& site) {
@@ -139,11 +136,14 @@ void MarchPage::show_foot() {
   blocked_ = !reason.empty();
   if (blocked_) add_remark(reason);
   // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
-  summary_->every(1, [this, reason = std::string(reason.shown()), holder = holder()] {
-    if (!sending_ && (blocker().shown() != reason || this->holder() != holder)) look_again();
+  summary_->every(1, [this, reason = std::string(reason.shown()), holder = holder(),
+                      soldiers = ArmyRules::total(game().core)] {
+    const bool same = blocker().shown() == reason && this->holder() == holder &&
+                      ArmyRules::total(game().core) == soldiers;
+    if (!sending_ && !same) look_again();
   });
   train_ = body_->decide("Train"_t, GREEN)->on_press([this] {
-    page_requested("screen.troops", is_wounded() ? Dict{{"tab", "hospital"}} : Dict());
+    page_requested("screen.troops", are_in_hospital() ? Dict{{"tab", "hospital"}} : Dict());
   });
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());
@@ -296,12 +296,10 @@ void MarchPage::show_troops() {
   if (!any) {
     const MessageId why =
         !MarchRules::marches(core).empty() ? "Your soldiers are on a march: wait for them."_t
-        : is_healing() ? "Your soldiers are in the hospital: they march again once healed."_t
-        : is_wounded() ? "Your soldiers are in the hospital: heal them first."_t
-                       : "No army — train soldiers in the barracks and factories."_t;
-    rows->add(label(why, 22, LACK, true))->every(1, [this] {
-      if (has_army()) look_again();
-    });
+        : is_healing()      ? "Your soldiers are in the hospital: they march again once healed."_t
+        : are_in_hospital() ? "Your soldiers are in the hospital: heal them first."_t
+                            : "No army — train soldiers in the barracks and factories."_t;
+    rows->add(label(why, 22, LACK, true));
   }
 }
 
@@ -336,7 +334,9 @@ void MarchPage::update() {
   summary_->show(items);
   const MessageId way = loses ? way_to_win() : MessageId();
   advice_->text(way)->visible(loses);
-  train_->text(is_wounded() ? "Hospital"_t : "Train"_t)->visible(way == TRAIN_FIRST || !has_army());
+  const bool needs_soldiers =
+      way == TRAIN_FIRST || way == HEAL_FIRST || ArmyRules::total(core) == 0;
+  train_->text(are_in_hospital() ? "Hospital"_t : "Train"_t)->visible(needs_soldiers);
   send_->disabled(size == 0 || blocked_);
 }
 
@@ -385,7 +385,7 @@ MessageId MarchPage::way_to_win() const {
   if (size < ArmyRules::size_of(ArmyRules::best_army(core, limit))) {
     return "This battle would be lost: send more soldiers."_t;
   }
-  return TRAIN_FIRST;
+  return are_in_hospital() ? HEAL_FIRST : TRAIN_FIRST;
 }
 
 // Squads have come home, camps filled up again, others were faster. The soldiers who are back join

@@ -207,6 +207,7 @@ TEST_F(MarchTest, a_lost_battle_names_a_way_that_helps) {
 }
 
 TEST_F(MarchTest, whoever_needs_soldiers_is_led_to_them) {
+  const Dict healthy = state.deep_copy();
   state.set("troops", Dict{{"inf_1", 20}});
   open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
   EXPECT_TRUE(reads("train more soldiers first"));
@@ -214,6 +215,14 @@ TEST_F(MarchTest, whoever_needs_soldiers_is_led_to_them) {
   EXPECT_EQ(asked_page, "screen.troops");
   press("Clear");
   EXPECT_FALSE(button("Train"));
+  state.set("wounded", Dict{{"inf_1", 50}});
+  open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+  EXPECT_TRUE(reads("heal your wounded first"));
+  press("Hospital");
+  EXPECT_EQ(asked_with.text("tab"), "hospital");
+  game().load_state(healthy);
+  frames(90);
+  EXPECT_FALSE(reads("This battle would be lost")) << "soldiers have come home meanwhile";
 }
 
 TEST_F(MarchTest, raids_can_be_met) {

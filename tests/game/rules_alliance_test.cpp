@@ -1,5 +1,7 @@
 // Alliances: simulated ones offline, guilds of players in the shared world, rallies and bot
 // players.
+#include <set>
+
 #include <gtest/gtest.h>
 
 #include "core/json.h"
@@ -69,6 +71,9 @@ TEST(AllianceRules, simulated_allies_help_and_send_gifts) {
 
   player.wait(100 * HOUR);
   EXPECT_EQ(AllianceRules::gifts(core).size(), 20u);
+  std::set<std::string> givers;
+  for (const View<AllianceGift> gift : AllianceRules::gifts(core)) givers.insert(gift.text("from"));
+  EXPECT_GT(givers.size(), 5u);
   ASSERT_TRUE(player.run("alliance_gifts"));
   player.wait(0);
   EXPECT_EQ(AllianceRules::gifts(core).size(), 20u);  // those that found no room come now

@@ -87,10 +87,10 @@ void simulate_gifts(GameCore& core) {
   while (core.now() - at >= EVERY && held.size() < GIFTS_KEPT) {
     at += EVERY;
     const int64_t moment = to_whole(at);
-    held.add(
-        Edit<AllianceGift>{{"id", moment},
-                           {"kind", simulated_gift(100 * Bots::unit(moment, 7))},
-                           {"from", Bots::CALLSIGNS[modulo(moment, std::size(Bots::CALLSIGNS))]}});
+    const int64_t giver = to_whole(Bots::MEMBERS * Bots::unit(moment, 11));
+    held.add(Edit<AllianceGift>{{"id", moment},
+                                {"kind", simulated_gift(100 * Bots::unit(moment, 7))},
+                                {"from", Bots::member(index(core), giver, 0, 0).name}});
     core.touch(ChangeTopic::ALLIANCE);
   }
   alliance.set("gift_at", at);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/clock.h"
 #include "core/json.h"
 #include "core/random.h"
 
@@ -14,6 +15,11 @@ namespace kelbrin {
 inline double fuzz_seconds() {
   const char* wanted = std::getenv("KELBRIN_FUZZ_SECONDS");
   return wanted ? std::max(1.0, std::atof(wanted)) : 3;
+}
+// The same nonsense in every check, and other nonsense each time by hand.
+inline uint64_t fuzz_seed() {
+  const bool by_hand = std::getenv("KELBRIN_FUZZ_SECONDS") != nullptr;
+  return by_hand ? static_cast<uint64_t>(system_clock().unix_time()) : 1;
 }
 
 class Garbler {

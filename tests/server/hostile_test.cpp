@@ -72,7 +72,7 @@ TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
   const std::string key = anna.net.session.player_key();
 
   Garbler garbler(TO_SERVER, {"a1", "b2", "evil", "Anna", "t", "id", "100", "s60", "heavy", "gold"},
-                  static_cast<uint64_t>(system_clock().unix_time()));
+                  fuzz_seed());
   ASSERT_EQ(garbler.known(), 48u);
   const std::string address = "127.0.0.1:" + std::to_string(server->port()),
                     web_address = "ws://127.0.0.1:" + std::to_string(server->web_port()) + "/ws";
@@ -206,7 +206,7 @@ TEST_F(OnlinePlay, the_client_reads_anything) {
   ChatBoard board(anna.net, anna.game);
 
   Garbler garbler(TO_CLIENT, {"a1", "b2", "dm:a1~b2", "t", "id", "res", "all", "heavy", "msgs"},
-                  static_cast<uint64_t>(system_clock().unix_time()));
+                  fuzz_seed());
   ASSERT_EQ(garbler.known(), 34u);
   ENetPeer* peer = nullptr;
   int sent = 0;

@@ -26,6 +26,8 @@ TEST_F(Player, every_way_out_saves) {
       {"end of the session", [] { std::raise(SIGTERM); }},
       {"Ctrl-C", [] { std::raise(SIGINT); }},
       {"closed terminal", [] { std::raise(SIGHUP); }}};
+  // Whoever runs the tests in the background may have switched them off.
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, SIG_DFL);
   int avatar = 0;
   for (const auto& [name, leave] : WAYS) {
     SCOPED_TRACE(name);

@@ -34,7 +34,7 @@ class Browser:
             preexec_fn=ends, close_fds=False, start_new_session=True, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
         os.close(there)
         os.close(back)
-        self.number, self.rest, self.lines, self.began = 0, b'', [], time.time()
+        self.number, self.rest, self.lines, self.began = 0, b'', [], time.monotonic()
         pages = self.call('Target.getTargets', session=False)['targetInfos']
         self.attach(next(page['targetId'] for page in pages if page['type'] == 'page'))
 
@@ -71,9 +71,9 @@ class Browser:
     # ── Commands and what the page says ──
 
     def _read(self, seconds):
-        end = time.time() + seconds
+        end = time.monotonic() + seconds
         while b'\0' not in self.rest:
-            if not select.select([self.inp], [], [], max(0, end - time.time()))[0]: return None
+            if not select.select([self.inp], [], [], max(0, end - time.monotonic()))[0]: return None
             data = os.read(self.inp, 1 << 20)
             if not data: raise EOFError('Chromium did not start, or is gone')
             self.rest += data
@@ -89,7 +89,7 @@ class Browser:
             self._note(about['entry']['level'], about['entry']['text'] + ' ' + about['entry'].get('url', ''))
         return message
 
-    def _note(self, kind, text): self.lines.append((round(time.time() - self.began, 1), kind, text))
+    def _note(self, kind, text): self.lines.append((round(time.monotonic() - self.began, 1), kind, text))
 
     def errors(self):
         """But what the browser itself says about a network that is off."""
@@ -120,24 +120,29 @@ class Browser:
     # ── What a player does ──
 
     def open(self, url):
-        self.began = time.time()
+        self.began = time.monotonic()
         self.call('Page.navigate', url=url)
 
     def rest_for(self, seconds):
-        end = time.time() + seconds
-        while time.time() < end: self._read(max(0, end - time.time()))
+        end = time.monotonic() + seconds
+        while time.monotonic() < end: self._read(max(0, end - time.monotonic()))
+
+    def breathe(self, seconds):
+        """So long, and on a busy machine until the page has drawn some frames."""
+        self.rest_for(seconds)
+        self.ask('new Promise(done => { let left = 3; const next = () => left-- ? requestAnimationFrame(next) : done(); next(); })')
 
     def wait(self, expression, what=None):
         """Answers after how many seconds since the opening it, or what it promises, came true."""
-        end = time.time() + PATIENCE
-        while time.time() < end:
-            if self.ask('(async () => { try { return !!await (%s) } catch { return false } })()' % expression): return round(time.time() - self.began, 1)
+        end = time.monotonic() + PATIENCE
+        while time.monotonic() < end:
+            if self.ask('(async () => { try { return !!await (%s) } catch { return false } })()' % expression): return round(time.monotonic() - self.began, 1)
             self.rest_for(0.05)
         raise TimeoutError('\n'.join(['never: ' + (what or expression), *map(str, self.lines[-20:])]))
 
     def wait_line(self, part):
-        end = time.time() + PATIENCE
-        while time.time() < end:
+        end = time.monotonic() + PATIENCE
+        while time.monotonic() < end:
             for line in self.lines:
                 if part in line[2]: return line
             self._read(0.2)
@@ -155,18 +160,18 @@ class Browser:
 
     def see(self, name):
         """Waits until the game shows this control at rest, and answers its middle."""
-        end, before = time.time() + PATIENCE, None
-        while time.time() < end:
+        end, before = time.monotonic() + PATIENCE, None
+        while time.monotonic() < end:
             place = self.place(name)
             if place and place == before: return place
             before = place
-            self.rest_for(0.2)
+            self.breathe(0.2)
         raise TimeoutError('\n'.join(['never shown: ' + name, *map(str, self.lines[-20:])]))
 
     def wait_gone(self, name):
-        end = time.time() + PATIENCE
+        end = time.monotonic() + PATIENCE
         while self.place(name):
-            if time.time() > end: raise TimeoutError('\n'.join(['never gone: ' + name, *map(str, self.lines[-20:])]))
+            if time.monotonic() > end: raise TimeoutError('\n'.join(['never gone: ' + name, *map(str, self.lines[-20:])]))
             self.rest_for(0.2)
 
     def tap(self, name, opens=None):
@@ -182,12 +187,12 @@ class Browser:
     def click(self, x, y):
         if self.phone:
             self.call('Input.dispatchTouchEvent', type='touchStart', touchPoints=[{'x': x, 'y': y}])
-            self.rest_for(0.1)
+            self.breathe(0.1)
             return self.call('Input.dispatchTouchEvent', type='touchEnd', touchPoints=[])
         self.call('Input.dispatchMouseEvent', type='mouseMoved', x=x, y=y)
-        self.rest_for(0.1)
+        self.breathe(0.1)
         self.call('Input.dispatchMouseEvent', type='mousePressed', x=x, y=y, button='left', clickCount=1)
-        self.rest_for(0.1)
+        self.breathe(0.1)
         self.call('Input.dispatchMouseEvent', type='mouseReleased', x=x, y=y, button='left', clickCount=1)
 
     def point(self, x, y, kind='mouseMoved'):
@@ -195,10 +200,14 @@ class Browser:
         x, y = min(max(x, 1), self.size[0] - 1), min(max(y, 1), self.size[1] - 1)
         self.call('Input.dispatchMouseEvent', type=kind, x=x, y=y, button='left', buttons=1, clickCount=1)
 
-    def hold(self, letter, seconds):
+    def hold(self, letter, until):
+        """Keeps a key down until that is so."""
         key = {'key': letter, 'code': 'Key' + letter.upper(), 'windowsVirtualKeyCode': ord(letter.upper())}
         self.call('Input.dispatchKeyEvent', type='keyDown', **key)
-        self.rest_for(seconds)
+        end = time.monotonic() + PATIENCE
+        while not until():
+            if time.monotonic() > end: raise TimeoutError('the key %s does nothing' % letter)
+            self.rest_for(0.05)
         self.call('Input.dispatchKeyEvent', type='keyUp', **key)
 
     def type(self, text):

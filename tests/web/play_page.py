@@ -36,6 +36,14 @@ def expect(true, what):
     if not true: sys.exit('not so: ' + what)
 
 
+def comes_to_rest(browser):
+    """What still loads and moves after its opening has an end."""
+    for _ in range(20):
+        drawn = browser.ask('pictures')
+        browser.rest_for(3)
+        if browser.ask('pictures') - drawn < 10: return True
+
+
 def play_offline(site, profile):
     with Browser(profile=profile) as browser:
         browser.rest_for(2)  # a browser that has just begun is busy with itself
@@ -56,9 +64,7 @@ def play_offline(site, profile):
         browser.tap('screen.troops')
         browser.see('Back')
         station(browser, 'page')
-        drawn = browser.ask('pictures')
-        browser.rest_for(3)
-        expect(browser.ask('pictures') - drawn < 10, 'a page at rest is hardly ever drawn')
+        expect(comes_to_rest(browser), 'a page at rest is hardly ever drawn')
         browser.tap('Back')
         browser.network(False)
         browser.tap('FieldToggle', opens=CLOUD)
@@ -92,8 +98,7 @@ def play_offline(site, profile):
 def fight(browser):
     """With mouse and keys: drives, then keeps the gun on the foe until one of them is gone."""
     ground = browser.see('Ground')
-    browser.hold('w', 2)
-    expect(math.dist(browser.place('Ground'), ground) > 50, 'keys drive the tank')
+    browser.hold('w', lambda: math.dist(browser.place('Ground'), ground) > 50)
     browser.point(*browser.place('FoeTank'), 'mousePressed')
     for _ in range(900):
         if browser.place('Victory') or browser.place('Defeat'): break

@@ -174,6 +174,12 @@ void MarchPage::show_target(Column* place) {
                       Res::short_text(double(MarchRules::field_left(core, target_->id))), TEXT));
       about->add(pair("Gathered per hour"_t,
                       Res::short_text(double(to_whole(gather_rate(*target_)))), TEXT));
+      if (!foe().empty()) {
+        const std::string name =
+            net().others.players.dict(holder()).text("name", I18n::text("Player"_t));
+        about->add(label(I18n::fmt("%s holds the field and will fight for it"_t, {harmless(name)}),
+                         22, LACK, true));
+      }
       break;
     case WorldSite::Kind::CAMP:
       show_enemy("Raider power"_t, WorldMap::camp_army(level), "Loot: "_t,
@@ -358,7 +364,9 @@ std::string MarchPage::holder() const {
 // Who waits at the target. A field is free, or held by a rival's squad.
 View<BattleSide> MarchPage::foe() const {
   if (target_->kind != WorldSite::Kind::FIELD) return WorldMap::site_army(*target_);
-  return MarchRules::other_at(game().core, target_->id).record<BattleSide>("side");
+  const View<FieldHolder> other = MarchRules::other_at(game().core, target_->id);
+  return MarchRules::is_ally(game().core, other) ? View<BattleSide>()
+                                                 : other.record<BattleSide>("side");
 }
 
 // Battles know no chance: a march by itself will end just so.

@@ -119,11 +119,13 @@ TEST_F(MarchTest, others_may_be_faster_while_the_squad_is_picked) {
   hold_field(90000);
   game().load_state(state.deep_copy());
   frames(90);
+  EXPECT_TRUE(reads("Player holds the field"));
   EXPECT_TRUE(reads("defeat"));
   hold_field(20, std::to_string(AllianceRules::index(game().core)));
   game().load_state(state.deep_copy());
   frames(90);
   EXPECT_TRUE(reads("An ally is working there")) << written();
+  EXPECT_FALSE(reads("Battle forecast"));
   EXPECT_TRUE(button("March")->disabled());
 }
 

@@ -122,36 +122,37 @@ struct ModelProgram {
       ambient, ground, eye;
 };
 
-const ModelProgram& model_program() {
-  static ModelProgram made;
-  if (made.context == gl::context()) return made;
-  const GLuint name = build_program(VERTEX, FRAGMENT, "model");
-  const auto at = [name](const char* uniform) {
-    return name ? glGetUniformLocation(name, uniform) : -1;
-  };
-  made = {.context = gl::context(),
-          .name = name,
-          .to_picture = at("to_picture"),
-          .place = at("place"),
-          .turn = at("turn"),
-          .thinner = at("thinner"),
-          .color = at("color"),
-          .emission = at("emission"),
-          .metal_rough = at("metal_rough"),
-          .shine = at("shine"),
-          .sun = at("sun"),
-          .sun_energy = at("sun_energy"),
-          .ambient = at("ambient"),
-          .ground = at("ground"),
-          .eye = at("eye")};
-  return made;
-}
+ModelProgram program;
 
 }  // namespace
 
 ModelView::ModelView(int width, int height, const ModelCamera& camera, const ModelLight& light,
                      int samples)
     : target_(width, height, samples, true), camera_(camera), light_(light) {}
+
+bool ModelView::compile() {
+  if (program.context == gl::context()) return false;
+  const GLuint name = build_program(VERTEX, FRAGMENT, "model");
+  const auto at = [name](const char* uniform) {
+    return name ? glGetUniformLocation(name, uniform) : -1;
+  };
+  program = {.context = gl::context(),
+             .name = name,
+             .to_picture = at("to_picture"),
+             .place = at("place"),
+             .turn = at("turn"),
+             .thinner = at("thinner"),
+             .color = at("color"),
+             .emission = at("emission"),
+             .metal_rough = at("metal_rough"),
+             .shine = at("shine"),
+             .sun = at("sun"),
+             .sun_energy = at("sun_energy"),
+             .ambient = at("ambient"),
+             .ground = at("ground"),
+             .eye = at("eye")};
+  return true;
+}
 
 void ModelView::draw() {
   if (!gl::context()) return;
@@ -160,7 +161,7 @@ void ModelView::draw() {
   glDisable(GL_SCISSOR_TEST);
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  const ModelProgram& program = model_program();
+  compile();
   if (model && program.name) {
     while (model->upload_part()) {
     }

@@ -34,6 +34,8 @@ class ModelView {
   // Units by which dark outlines are thinner: seen from near they would be too broad.
   double thinner = 0;
 
+  // Compiles what all of them draw with, which may take a frame; false when it was there already.
+  static bool compile();
   void draw();
   const TextureRef& texture() const { return target_.texture(); }
   Pixels read() const { return target_.read(); }

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <deque>
 
 #include "core/build_facts.h"
 #include "core/files.h"
@@ -41,8 +40,9 @@ Lock& mask_lock() {
   return lock;
 }
 
-// The small pictures loaded last. Whoever loads adds to them, only the thread that draws takes them
-// out; they are left to the system at the program's end, when the graphics context is gone.
+// The small pictures loaded last, beside all that somebody shows. Whoever loads adds to them, only
+// the thread that draws takes them out; they are left to the system at the program's end, when the
+// graphics context is gone.
 class KeptPictures {
  public:
   static KeptPictures& get() {
@@ -53,18 +53,23 @@ class KeptPictures {
     constexpr size_t SMALL = 400 << 10;
     if (bytes > SMALL) return;
     const Locked locked(lock_);
-    total_ += bytes;
+    added_ += bytes;
     pictures_.push_back({std::move(picture), bytes});
   }
   void drop_oldest() {
     constexpr size_t MOST = 20 << 20;  // those of all pages
-    std::vector<Kept> dropped;         // they go after the lock
+    constexpr size_t MANY = 1 << 20;   // look again after so much more
+    std::vector<TextureRef> dropped;   // they go after the lock
     const Locked locked(lock_);
-    while (total_ > MOST) {
-      total_ -= pictures_.front().bytes;
-      dropped.push_back(std::move(pictures_.front()));
-      pictures_.pop_front();
+    if (added_ < MANY) return;
+    added_ = 0;
+    size_t unused = 0;
+    for (auto kept = pictures_.rbegin(); kept != pictures_.rend(); ++kept) {
+      if (kept->picture.use_count() > 1) continue;
+      unused += kept->bytes;
+      if (unused > MOST) dropped.push_back(std::move(kept->picture));
     }
+    std::erase_if(pictures_, [](const Kept& kept) { return !kept.picture; });
   }
 
  private:
@@ -73,8 +78,8 @@ class KeptPictures {
     size_t bytes;
   };
   Lock lock_;
-  std::deque<Kept> pictures_;
-  size_t total_ = 0;
+  std::vector<Kept> pictures_;
+  size_t added_ = 0;  // bytes, since the last look
 };
 
 }  // namespace

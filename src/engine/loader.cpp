@@ -8,7 +8,7 @@
 
 #include "core/page.h"
 #include "draw/late_picture.h"
-#include "draw/model.h"
+#include "draw/model_view.h"
 #include "draw/shader.h"
 #include "engine/audio.h"
 
@@ -85,8 +85,9 @@ void load_one(const Resource& resource, Arrival& arrival) {
   const std::string& path = resource.path;
   constexpr std::string_view SHADER = ".glsl";
   if (path.ends_with(".glb")) {
-    deliver(arrival, Model::load(path),
-            [](const Model& model) { return model.upload_part() ? Step::MORE : Step::LAST; });
+    deliver(arrival, Model::load(path), [](const Model& model) {
+      return ModelView::compile() || model.upload_part() ? Step::MORE : Step::LAST;
+    });
   } else if (path.ends_with(".wav")) {
     arrival.held = Sound::load(path);
   } else if (path.ends_with(SHADER)) {

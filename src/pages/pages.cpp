@@ -57,6 +57,7 @@ Resources tank_pictures() {
   for (const std::string& tank : packaged_files().list("units/tanks")) {
     files.emplace_back("units/tanks/" + tank + "/icon.png");
   }
+  files.emplace_back("units/tanks/heavy/model.glb");  // brings what draws them all
   return files;
 }
 

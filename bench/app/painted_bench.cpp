@@ -1,5 +1,6 @@
 // What every page and every field asks of the graphics card, in the real program on an upright
-// phone. Time says little here: a layer too many shows in the counters.
+// phone. Time says little here: a layer too many shows in the counters. Of pages also the longest
+// frame while they open for the first time.
 #include <cstdlib>
 #include <filesystem>
 
@@ -13,6 +14,7 @@
 #include "shell/hud_chrome.h"
 #include "shell/program.h"
 #include "shell/splash_screen.h"
+#include "thread_time.h"
 
 namespace kelbrin {
 namespace {
@@ -82,10 +84,16 @@ void page(benchmark::State& state, PageName screen) {
   Playing& play = Playing::get();
   HudChrome& hud = play.shell().hud();
   const WorldSite* camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0);
+  double began = thread_time(), longest = 0;
   hud.open_page(screen, {{"timer", "build:hq"}, {"site", camp->id}});
   if (!hud.is_overlay_open()) return state.SkipWithError("switched off in this build");
-  play.frames(Playing::SETTLED);
+  for (int frame = 0; frame < Playing::SETTLED; ++frame) {
+    play.frames(1);
+    longest = std::max(longest, thread_time() - began);
+    began = thread_time();
+  }
   measure(state, play);
+  state.counters["opening_ms"] = longest * 1000;
   hud.close_overlay();
   while (hud.is_overlay_open()) play.frames(1);
 }

@@ -3,7 +3,6 @@
 // rasteriser, which is no part of the game.
 #include <algorithm>
 #include <cstdlib>
-#include <ctime>
 
 #include <benchmark/benchmark.h>
 
@@ -30,18 +29,12 @@
 #include "terrain/map_data.h"
 #include "terrain/terrain.h"
 #include "terrain/views/scenery.h"
+#include "thread_time.h"
 
 namespace kelbrin {
 namespace {
 
 constexpr int WIDTH = 1440, HEIGHT = 2560;
-
-// Processor time of this thread in seconds: a busy machine does not count.
-double thread_time() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 // The whole game on a phone held upright, behind Start.
 App& app() {

@@ -2,7 +2,6 @@
 // processor without the graphics driver's rasteriser, what it asks of the graphics card, and what
 // all textures take.
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 
 #include "battle/duel_screen.h"
@@ -13,16 +12,10 @@
 #include "kit/services.h"
 #include "painted.h"
 #include "shell/client.h"
+#include "thread_time.h"
 
 namespace kelbrin {
 namespace {
-
-// Processor time of this thread in seconds: a busy machine does not count.
-double thread_time() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 void thick_of_a_fight(benchmark::State& state) {
   constexpr const char* SAVE = "/tmp/kelbrin_battle_bench.json";

@@ -78,6 +78,8 @@ void load_thousand_players(benchmark::State& state) {
     for (GameCore& core : players) {
       core.state = parse_json_dict(text).value_or(Dict());
       GameCommands::tick(core);
+      // As a server keeps them: only their player reads them.
+      for (Value& letter : core.state.own_list("mail")) letter = sealed(letter);
     }
     state.counters["MB"] = memory_in_use() - before;
   }

@@ -2,7 +2,6 @@
 // all of it, and entering it. Without the software rasteriser, which is no part of the game.
 #include <algorithm>
 #include <cstdlib>
-#include <ctime>
 #include <set>
 
 #include <benchmark/benchmark.h>
@@ -15,19 +14,13 @@
 #include "game/rules/world_map.h"
 #include "kit/services.h"
 #include "shell/client.h"
+#include "thread_time.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
 namespace {
 
 constexpr int WIDTH = 1080, HEIGHT = 2340;
-
-// Processor time of this thread in seconds: a busy machine does not count.
-double thread_time() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 // Everybody lives on the map and has sent out a squad.
 void settle_players() {

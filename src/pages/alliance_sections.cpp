@@ -244,7 +244,9 @@ void AlliancePage::show_store() {
   for (size_t i = 0; i < AllianceRules::STORE.size(); ++i) {
     const AllianceRules::StoreRow& offer = AllianceRules::STORE[i];
     if (!ItemRules::is_of_use(game().core, offer.item)) continue;
-    item_row(offers, UiItems::tile(offer.item))
+    TileRow goods = UiItems::tile(offer.item);
+    goods.note = Items::about(offer.item);
+    item_row(offers, goods)
         ->add(small_button(I18n::fmt("%d pts"_t, {offer.points}), GOLDEN))
         ->disabled(points < offer.points)
         ->on_press([this, i, item = offer.item] {

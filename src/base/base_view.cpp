@@ -291,11 +291,20 @@ void BaseView::hide_covered_signs() {
   // No bar reaches that place, not even the handle of the open drawer: a page lies over everything.
   const Vec2 view = tree()->view_size();
   if (UiCover::at(view * Vec2{0.6, 0.5})) return;
-  for (const Plot& plot : plots_) {
-    // Of a sign at the view's edge what is left of it counts.
-    const Rect sign = plot.overlay->room().moved(parent()->to_view(plot.overlay->position()));
+  // Of a sign at the view's edge what is left of it counts. One that shows in the gap between two
+  // bars is as good as covered.
+  const auto is_covered = [view](const Rect& sign) {
     const Rect left = sign.clipped({0, 0, view.x, view.y});
-    plot.overlay->below_hud(!left.empty() && UiCover::at(left.centre()));
+    const Vec2 middle = left.centre();
+    return !left.empty() &&
+           (UiCover::at(middle) ||
+            (UiCover::at({left.x, middle.y}) && UiCover::at({left.right(), middle.y})) ||
+            (UiCover::at({middle.x, left.y}) && UiCover::at({middle.x, left.bottom()})));
+  };
+  for (const Plot& plot : plots_) {
+    const Vec2 at = parent()->to_view(plot.overlay->position());
+    plot.overlay->below_hud(is_covered(plot.overlay->room().moved(at)),
+                            is_covered(plot.overlay->level_room().moved(at)));
   }
 }
 

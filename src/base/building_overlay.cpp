@@ -211,7 +211,8 @@ Rect BuildingOverlay::level_room(bool raised) const {
 }
 
 void BuildingOverlay::show_level(bool on) {
-  tag_->visible(on);
+  level_shown_ = on;
+  tag_->visible(level_shown_ && !level_below_);
 }
 
 void BuildingOverlay::raise_level(bool on) {
@@ -234,8 +235,9 @@ void BuildingOverlay::step_back(bool on) {
   if (std::exchange(back_, on) != on) frame_steps(true);
 }
 
-void BuildingOverlay::below_hud(bool on) {
-  if (std::exchange(below_, on) != on) frame_steps(true);
+void BuildingOverlay::below_hud(bool signs, bool level) {
+  if (std::exchange(below_, signs) != signs) frame_steps(true);
+  if (std::exchange(level_below_, level) != level) show_level(level_shown_);
 }
 
 // The bubble floats; everything glides to where it has room.

@@ -47,8 +47,8 @@ class BuildingOverlay : public Element {
   void keep_aside(Vec2 by);
   // Fades them out while something else needs their place.
   void step_back(bool on);
-  // The same for what a bar of the HUD covers: it would peep out beside it.
-  void below_hud(bool on);
+  // The same for what the bars of the HUD cover: it would peep out beside them.
+  void below_hud(bool signs, bool level);
   // Does a point of the view lie on a plate of this plot?
   bool covers(Vec2 view_point) const;
 
@@ -85,6 +85,7 @@ class BuildingOverlay : public Element {
   std::string action_id_;
   double zoom_ = 1, clock_ = 0;
   bool back_ = false, below_ = false, raised_ = false;
+  bool level_shown_ = true, level_below_ = false;
   Vec2 aside_, shown_aside_;
 };
 

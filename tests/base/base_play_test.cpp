@@ -45,6 +45,13 @@ class BasePlay : public Headless {
     return IsoV2Math::project(
         terrain_of(*field->child("Ground")).layout.slot_rect(slot).real().centre());
   }
+  // The label with this text, while it can be seen.
+  const Label* sign(std::string_view text) const {
+    for (const Label* label : field->all_below<Label>()) {
+      if (label->seen() && label->text().shown() == text) return label;
+    }
+    return nullptr;
+  }
   std::string offered(std::string_view slot) {
     std::string text;
     for (const std::string_view id : BaseActionBar::actions(game().core, slot)) {
@@ -203,12 +210,7 @@ TEST_F(BasePlay, new_levels_are_celebrated_but_not_another_state) {
 
 TEST_F(BasePlay, signs_below_a_bar_of_the_hud_are_gone) {
   play(GameCommands::new_state());
-  const auto price = [this]() -> const Label* {
-    for (const Label* label : field->all_below<Label>()) {
-      if (label->seen() && label->text().shown() == "Ore Plant") return label;
-    }
-    return nullptr;
-  };
+  const auto price = [this] { return sign("Ore Plant"); };
   ASSERT_TRUE(price());
   const Vec2 at = price()->view_rect().centre();
   Control* bar = root.add<Control>()->place({at.x - 60, at.y - 60, 120, 120});
@@ -226,6 +228,17 @@ TEST_F(BasePlay, signs_below_a_bar_of_the_hud_are_gone) {
   UiCover::add(root.add<Control>()->place({8, 0, 300, tree.view_size().y}));
   frames(60);
   EXPECT_FALSE(price());
+}
+
+TEST_F(BasePlay, no_level_peeps_out_between_two_bars_of_the_hud) {
+  play(GameCommands::new_state());
+  ASSERT_TRUE(sign("1"));
+  const Vec2 at = sign("1")->view_rect().centre();
+  for (const double x : {at.x - 104, at.x + 4}) {
+    UiCover::add(root.add<Control>()->place({x, at.y - 40, 100, 80}));
+    frames(60);
+    EXPECT_EQ(sign("1") != nullptr, x < at.x) << "beside one bar it can be read";
+  }
 }
 
 TEST_F(BasePlay, a_locked_plot_tells_what_it_waits_for) {

@@ -49,24 +49,27 @@ void DuelHost::on_call(const std::string& id, const View<Wire::DuelCall>& messag
   if (is_bot(other)) return start(id, other);
   if (!say<Wire::DuelInvite>(other, {{"from", id}, {"name", links_.name_of(id)}}))
     return decline(id, other, "offline");
+  drop_invite(other, "challenge expired", id);
   invites_[other] = {id, now()};
   log_info("duel", fill("%s challenges %s", {id, other}));
 }
 
 void DuelHost::on_answer(const std::string& id, const View<Wire::DuelAnswer>& message) {
   const std::string other = message.text("from");
-  const auto invite = invites_.extract(id);
-  if (!invite || invite.mapped().from != other || now() - invite.mapped().at > INVITE_TTL) {
-    return decline(id, other, "challenge expired");
-  }
+  drop_old_invites();
+  const auto invite = invites_.find(id);
+  const bool stands = invite != invites_.end() && invite->second.from == other;
+  drop_invite(id, "challenge expired", other);
+  if (!stands) return decline(id, other, "challenge expired");
   if (!message.flag("yes")) return decline(other, id, "declined");
   if (in_match(id) || in_match(other)) return decline(id, other, "already in battle");
   if (links_.is_here && !links_.is_here(other)) return decline(id, other, "offline");
   start(other, id);
 }
 
-void DuelHost::drop_invite(const std::string& id, std::string_view why) {
-  if (const auto invite = invites_.extract(id)) decline(invite.mapped().from, id, why);
+void DuelHost::drop_invite(const std::string& id, std::string_view why, std::string_view spared) {
+  const auto invite = invites_.extract(id);
+  if (invite && invite.mapped().from != spared) decline(invite.mapped().from, id, why);
 }
 
 void DuelHost::drop_old_invites() {
@@ -110,15 +113,8 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
   const auto tables = newest_tables();
   if (!map_ || tables->tanks.empty()) return log_error("duel", "no map or no tank to fight with");
   const std::array<std::string, 2> ids = {first, second};
-  for (int side = 0; side < 2; ++side) {
-    const auto invite = invites_.find(ids[side]);
-    if (invite == invites_.end()) continue;
-    if (invite->second.from == ids[1 - side]) {
-      invites_.erase(invite);
-    } else {
-      drop_invite(ids[side], "already in battle");
-    }
-  }
+  drop_invite(first, "already in battle", second);
+  drop_invite(second, "already in battle", first);
 
   auto made = std::unique_ptr<Match>(new Match{
       .key = ++last_key_,

@@ -108,8 +108,8 @@ class DuelHost {
     for (const std::string& id : ids) links_.send(id, message);
   }
   void decline(const std::string& to, const std::string& by, std::string_view why) const;
-  // Takes back the challenge of this player; the one who waits for his answer hears why.
-  void drop_invite(const std::string& id, std::string_view why);
+  // Takes back the challenge to this player. Its challenger hears why, unless that is `spared`.
+  void drop_invite(const std::string& id, std::string_view why, std::string_view spared = {});
   void drop_old_invites();
 
   // Matches.

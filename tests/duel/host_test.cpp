@@ -117,6 +117,11 @@ TEST_F(HostTest, nobody_waits_for_an_answer_that_cannot_come) {
   host->on_lost("bob");
   EXPECT_EQ(why("ann"), "offline");
   call();
+  say("cat", {{"t", "duel_call"}, {"to", "bob"}});
+  EXPECT_EQ(why("ann"), "challenge expired") << "a newer one took its place";
+  say("bob", {{"t", "duel_answer"}, {"from", "ann"}, {"yes", true}});
+  EXPECT_EQ(why("cat"), "challenge expired") << "the answer to the older one crossed it";
+  call();
   host->start("cat", "bob");
   EXPECT_EQ(why("ann"), "already in battle");
   say("bob", {{"t", "duel_leave"}});

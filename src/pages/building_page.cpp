@@ -168,23 +168,21 @@ void BuildingPage::show_next_level() {
       });
     }
   }
-  const bool has_both = BaseRules::queue_limit(core) > 1;
-  const Item* builder =
-      has_both || queue_free ? nullptr : in_backpack(core, [](const ItemUse& use) {
-        return use.kind == ItemUse::Kind::BUILDER;
-      });
   // Right above the buttons that it blocks, in view wherever the page is scrolled to.
   if (!reason.empty()) {
     body_->foot()->add(remark(reason));
-  } else if (builder) {
-    body_->foot()->add(remark("All builders are busy. A second one waits in your backpack."_t));
-    if (lack.empty()) {
-      body_->decide("Backpack"_t, GREEN)->on_press([this, builder] { to_backpack(*builder); });
-    }
   } else if (!queue_free) {
-    constexpr MessageId MORE =
-        "All builders are busy. A second builder comes with VIP 2 or the \"Second builder\" item."_t;
-    body_->foot()->add(remark(has_both ? "All builders are busy"_t : MORE));
+    const auto is_builder = [](const ItemUse& use) { return use.kind == ItemUse::Kind::BUILDER; };
+    const bool has_both = BaseRules::queue_limit(core) > 1;
+    const Item* second = has_both ? nullptr : in_backpack(core, is_builder);
+    body_->foot()->add(
+        remark(has_both ? "All builders are busy"_t
+               : second ? "All builders are busy. A second one waits in your backpack."_t
+                        : "All builders are busy. A second builder comes with VIP 2 or the "
+                          "\"Second builder\" item."_t));
+    if (second && lack.empty()) {
+      body_->decide("Backpack"_t, GREEN)->on_press([this, second] { to_backpack(*second); });
+    }
   }
 
   // The instant build also pays for what is missing, so a shortfall does not stop it.

@@ -1,6 +1,7 @@
 #include "pages/march_page.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "content/tanks.h"
 #include "core/text.h"
@@ -40,7 +41,7 @@ bool is_healing() {
 }
 
 // Whoever needs soldiers finds them there first: healing costs less than training.
-bool are_in_hospital() {
+bool hospital_has_soldiers() {
   const GameCore& core = game().core;
   return ArmyRules::wounded_total(core) > 0 || (ArmyRules::total(core) == 0 && is_healing());
 }
@@ -136,14 +137,14 @@ void MarchPage::show_foot() {
   blocked_ = !reason.empty();
   if (blocked_) add_remark(reason);
   // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
-  summary_->every(1, [this, reason = std::string(reason.shown()), holder = holder(),
-                      soldiers = ArmyRules::total(game().core)] {
-    const bool same = blocker().shown() == reason && this->holder() == holder &&
-                      ArmyRules::total(game().core) == soldiers;
-    if (!sending_ && !same) look_again();
+  const auto state = [this] {
+    return std::tuple(std::string(blocker().shown()), holder(), ArmyRules::total(game().core));
+  };
+  summary_->every(1, [this, state, seen = state()] {
+    if (!sending_ && state() != seen) look_again();
   });
   train_ = body_->decide("Train"_t, GREEN)->on_press([this] {
-    page_requested("screen.troops", are_in_hospital() ? Dict{{"tab", "hospital"}} : Dict());
+    page_requested("screen.troops", hospital_has_soldiers() ? Dict{{"tab", "hospital"}} : Dict());
   });
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());
@@ -302,9 +303,9 @@ void MarchPage::show_troops() {
   if (!any) {
     const MessageId why =
         !MarchRules::marches(core).empty() ? "Your soldiers are on a march: wait for them."_t
-        : is_healing()      ? "Your soldiers are in the hospital: they march again once healed."_t
-        : are_in_hospital() ? "Your soldiers are in the hospital: heal them first."_t
-                            : "No army — train soldiers in the barracks and factories."_t;
+        : is_healing() ? "Your soldiers are in the hospital: they march again once healed."_t
+        : hospital_has_soldiers() ? "Your soldiers are in the hospital: heal them first."_t
+                                  : "No army — train soldiers in the barracks and factories."_t;
     rows->add(label(why, 22, LACK, true));
   }
 }
@@ -342,7 +343,7 @@ void MarchPage::update() {
   advice_->text(way)->visible(loses);
   const bool needs_soldiers =
       way == TRAIN_FIRST || way == HEAL_FIRST || ArmyRules::total(core) == 0;
-  train_->text(are_in_hospital() ? "Hospital"_t : "Train"_t)->visible(needs_soldiers);
+  train_->text(hospital_has_soldiers() ? "Hospital"_t : "Train"_t)->visible(needs_soldiers);
   send_->disabled(size == 0 || blocked_);
 }
 
@@ -393,7 +394,7 @@ MessageId MarchPage::way_to_win() const {
   if (size < ArmyRules::size_of(ArmyRules::best_army(core, limit))) {
     return "This battle would be lost: send more soldiers."_t;
   }
-  return are_in_hospital() ? HEAL_FIRST : TRAIN_FIRST;
+  return hospital_has_soldiers() ? HEAL_FIRST : TRAIN_FIRST;
 }
 
 // Squads have come home, camps filled up again, others were faster. The soldiers who are back join

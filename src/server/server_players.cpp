@@ -372,8 +372,8 @@ CommandResult GameServer::manage_guild(Player& player, GuildOperation operation,
   if (other && other != &player) {
     follow_guild(*other, target_before, "You were removed from the alliance."_t);
     if (operation == GuildRules::reject) {
-      const std::string name = guilds_.dict(before).dict("info").text("name");
-      MailRules::send(other->core, {"Alliance %s"_t, {name}}, "Your application was declined."_t);
+      MailRules::send(other->core, {"Alliance %s"_t, {AllianceRules::alliance_name(player.core)}},
+                      "Your application was declined."_t);
     }
     other->core.touch(ChangeTopic::ALLIANCE);
     settle_changes(*other);

@@ -136,6 +136,9 @@ void MarchPage::show_foot() {
   const Text reason = blocker();
   blocked_ = !reason.empty();
   if (blocked_) add_remark(reason);
+  if (!foe().empty() && ArmyRules::hospital_capacity(game().core) == 0) {
+    add_remark("Hospital not built: the wounded die after battle."_t);
+  }
   // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
   const auto state = [this] {
     return std::tuple(std::string(blocker().shown()), holder(), ArmyRules::total(game().core));

@@ -261,6 +261,20 @@ TEST_F(Marches, camps_fall_and_come_back) {
   EXPECT_TRUE(send(camp, {{"inf_3", 1}}));
 }
 
+TEST_F(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
+  for (const int64_t level : {0, 1}) {
+    core.state.own_dict("slots").set("hospital", Edit<Plot>{{"level", level}});
+    core.state.set("troops", Dict{{"inf_1", 1}});
+    ASSERT_TRUE(send(nearest(Kind::CAMP), {{"inf_1", 1}}));
+    arrive();
+    ASSERT_FALSE(march().flag("win"));
+    const std::string_view promise = "The squad retreated. The wounded wait in the hospital.";
+    EXPECT_EQ(core.list<Letter>("mail")[0].view("body") == promise, level > 0);
+    return_home();
+    EXPECT_EQ(ArmyRules::wounded_total(core), level);
+  }
+}
+
 TEST_F(Marches, wrong_squads_stay_at_home) {
   const WorldSite& camp = nearest(Kind::CAMP);
   core.map<Plot>("slots").set("command", Dict{{"level", 10}});

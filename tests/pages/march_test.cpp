@@ -227,6 +227,17 @@ TEST_F(MarchTest, whoever_needs_soldiers_is_led_to_them) {
   EXPECT_FALSE(reads("This battle would be lost")) << "soldiers have come home meanwhile";
 }
 
+TEST_F(MarchTest, whoever_has_no_hospital_is_warned) {
+  const std::string warning = "Hospital not built: the wounded die after battle.";
+  for (const int64_t level : {0, 1}) {
+    state.own_dict("slots").set("hospital", Edit<Plot>{{"level", level}});
+    open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+    EXPECT_EQ(reads(warning), level == 0);
+    open("screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
+    EXPECT_FALSE(reads(warning)) << "nobody fights there";
+  }
+}
+
 TEST_F(MarchTest, raids_can_be_met) {
   state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
   state.set("items", Dict());

@@ -106,6 +106,11 @@ int64_t send_report(GameCore& core, const Message& title, MessageId body,
   return MailRules::send(core, title, body, {}, "report", report);
 }
 
+// Whoever comes home wounded dies where nobody can treat him.
+bool can_treat(const GameCore& core) {
+  return ArmyRules::hospital_capacity(core) > 0;
+}
+
 void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
   const bool is_base = site.kind == WorldSite::Kind::BASE;
   const Message title = site_title(core, &site);
@@ -116,12 +121,17 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
       MessageArg::number(static_cast<double>(ArmyRules::size_of(march.dict("hurt"))));
 
   if (!win) {
-    const int64_t letter =
-        send_report(core, "Defeat: "_t + title,
-                    "The squad retreated. The wounded wait in the hospital."_t, report);
-    core.tell("loss", "Defeat: "_t + title,
-              {"The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt}},
-              MailRules::link(letter));
+    constexpr MessageId UNTREATED =
+        "The squad retreated. Its wounded need a hospital, and there is none."_t;
+    const bool treated = can_treat(core);
+    const int64_t letter = send_report(
+        core, "Defeat: "_t + title,
+        treated ? "The squad retreated. The wounded wait in the hospital."_t : UNTREATED, report);
+    core.tell(
+        "loss", "Defeat: "_t + title,
+        treated ? Message("The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt})
+                : Message(UNTREATED),
+        MailRules::link(letter));
   } else {
     const RewardBundle loot =
         is_base ? WorldMap::base_loot(site.level) : WorldMap::camp_reward(site.level);
@@ -173,9 +183,12 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
               MailRules::link(letter));
     return true;
   }
-  const int64_t letter =
-      send_report(core, "Field not taken: "_t + title,
-                  "The rival held the field. The wounded wait in the hospital."_t, report);
+  const int64_t letter = send_report(
+      core, "Field not taken: "_t + title,
+      can_treat(core)
+          ? "The rival held the field. The wounded wait in the hospital."_t
+          : "The rival held the field. The wounded need a hospital, and there is none."_t,
+      report);
   core.tell("loss", "Field not taken: "_t + title, "The rival held the field; the squad returns."_t,
             MailRules::link(letter));
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));

@@ -141,12 +141,12 @@ void WholeWay::visit_the_world() {
   const Vec2 place = base_camera().position();
   const double zoom = base_camera().zoom();
   station("panned");
-  // All ground in view, the pictures of pages that open without a hitch and the largest letters
-  // fit into this.
+  // All ground in view, the largest letters, the pictures of pages that open without a hitch, and
+  // as many that an earlier game has left behind fit into this.
   constexpr size_t SCREEN = 1080 * 2340 * 4;  // a window has it from the system
   const TilePicture& ground = *root().all_below<TilePicture>().front();
   ASSERT_TRUE(until([&ground] { return ground.complete(); }));
-  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 170'000'000);
+  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 180'000'000);
 
   tap("FieldToggle", true);
   frames(24);

@@ -9,7 +9,7 @@ namespace kelbrin {
 
 namespace {
 
-// A text that wraps gets smaller letters, down to this share, before one of its words is torn.
+// Letters get smaller, down to this share, before a word is torn or a text is cut.
 constexpr float SMALLEST = 0.75f;
 
 // What is wider than so many letters are high is nobody's word, and breaks where it must.
@@ -68,6 +68,11 @@ Label* Label::clipped(bool on) {
   return wrap(wrap_);
 }
 
+Label* Label::shrinks(bool on) {
+  shrinks_ = on;
+  return wrap(wrap_);
+}
+
 Label* Label::most_lines(int count) {
   most_lines_ = count;
   return wrap(wrap_);
@@ -90,13 +95,17 @@ const TextLayout& Label::layout(double width) const {
       const float word = word_width(text_, style), share = static_cast<float>(width) / word;
       if (share < 1) style.size = std::floor(style.size * std::max(share, SMALLEST));
     }
-    layout_ = TextLayout(text_.shown(), style,
-                         {.width = static_cast<float>(width),
-                          .align = across_,
-                          .wrap = wrap_,
-                          .ellipsis = ellipsis_,
-                          .most_lines = most_lines_,
-                          .indent = static_cast<float>(indent_)});
+    const TextBox room{.width = static_cast<float>(width),
+                       .align = across_,
+                       .wrap = wrap_,
+                       .ellipsis = ellipsis_,
+                       .most_lines = most_lines_,
+                       .indent = static_cast<float>(indent_)};
+    layout_ = TextLayout(text_.shown(), style, room);
+    const float smallest = style.size * SMALLEST;
+    while (shrinks_ && layout_.cut() && --style.size >= smallest) {
+      layout_ = TextLayout(text_.shown(), style, room);
+    }
     layout_width_ = width;
   }
   return layout_;

@@ -23,6 +23,8 @@ class Label : public Control {
   // Shows "…" or nothing instead of asking for the width that the text needs.
   Label* ellipsis(bool on = true);
   Label* clipped(bool on = true);
+  // The letters get smaller before "…" takes the place of some.
+  Label* shrinks(bool on = true);
   Label* most_lines(int count);
   // Leaves room before the first line, for what stands in front of the text.
   Label* indent(double width);
@@ -43,7 +45,7 @@ class Label : public Control {
   Text text_;
   TextAlign across_ = TextAlign::LEFT;
   Fit down_ = Fit::CENTRE;
-  bool wrap_ = false, ellipsis_ = false, clipped_ = false;
+  bool wrap_ = false, ellipsis_ = false, clipped_ = false, shrinks_ = false;
   int most_lines_ = 0;
   double indent_ = 0;
   mutable TextLayout layout_;

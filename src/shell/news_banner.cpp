@@ -53,8 +53,8 @@ NewsBanner::NewsBanner() {
   icon_ = sign_->add(icon(nullptr, 0))->fill();
   mark_ = sign_->add(label({}, 42))->align(TextAlign::CENTRE)->fill();
   texts_ = line_->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
-  title_ = texts_->add(label({}, 22))->font(Font::bold())->ellipsis();
-  text_ = texts_->add(label({}, 19, Color::rgb(0xDFE7F1), true))->ellipsis();
+  title_ = texts_->add(label({}, 22))->font(Font::bold())->ellipsis()->shrinks();
+  text_ = texts_->add(label({}, 19, Color::rgb(0xDFE7F1), true))->ellipsis()->shrinks();
   loot_ = texts_->add(row(14));
 }
 

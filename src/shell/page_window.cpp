@@ -51,7 +51,7 @@ void PageWindow::build_bar() {
   info_->name("Info")->pin(RIGHT, {BAR_BUTTON, BAR_BUTTON});
   info_->on_press([this] { info_pressed(); });
   title_ = bar->add(UiKit::label({}, 33))->font(Font::bold());
-  title_->name("Title")->ellipsis();
+  title_->ellipsis()->shrinks()->name("Title");
   bar->resized.connect(this, &PageWindow::place_title);
   place_title();
 }

@@ -97,7 +97,9 @@ void GameShell::on_ready() {
   hud_->field_switch_requested.connect(
       *this, [this](std::string target) { switch_field(std::move(target)); });
   hud_->goto_requested.connect(*this, [this](std::string target) { go_to(target); });
-  hud_->go_back_unhandled.connect(*this, [this] { hud_->ask_quit(); });
+  hud_->go_back_unhandled.connect(*this, [this] {
+    if (!busy_) hud_->ask_quit();  // nobody means that while clouds hide the game
+  });
 
   choose_start_field();
   hud_->set_field_mode(hud_mode(field_id_));

@@ -130,8 +130,10 @@ TEST_F(ShellTest, requests_during_a_change_of_field_are_dropped) {
   shell().switch_field(std::string(HudChrome::MODE_WORLD));
   shell().reopen_field();
   shell().switch_field("field.nowhere");
+  back();
   ASSERT_TRUE(until([this] { return !shell().switching(); }));
   EXPECT_EQ(shell().field_id(), HudChrome::MODE_WORLD);
+  EXPECT_FALSE(seen("Quit"));
   shell().switch_field("field.nowhere");
   EXPECT_FALSE(shell().switching());
 }

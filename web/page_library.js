@@ -312,7 +312,8 @@ mergeInto(LibraryManager.library, {
   page_has_mouse: function () { return matchMedia('(pointer: fine)').matches ? 1 : 0; },
   // Browsers refuse, and complain, before the page was touched.
   page_vibrate: function (milliseconds) {
-    if (navigator.vibrate && navigator.userActivation && navigator.userActivation.hasBeenActive) navigator.vibrate(milliseconds);
+    var touch = navigator.userActivation;  // some do not tell
+    if (navigator.vibrate && (!touch || touch.hasBeenActive)) navigator.vibrate(milliseconds);
   },
   page_copy: function (text) {
     if (navigator.clipboard) navigator.clipboard.writeText(UTF8ToString(text)).catch(function () {});

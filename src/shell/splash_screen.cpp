@@ -46,7 +46,7 @@ constexpr Band LOGO_BAND_FORM{0.08f, 0.24f}, LOGO_BAND_FORM_TOP{0.015f, 0.2f};
 // the lower edge.
 constexpr float FOOT = 0.905f;
 // In browsers the page fills the bar so far until the program is up (web/page.js).
-constexpr double BEGUN = BROWSER_BUILD ? 0.5 : 0;
+constexpr double BEGUN = BROWSER_BUILD ? 50 : 0;  // percent
 
 bool is_wide(Vec2 view) {
   return view.x > view.y;
@@ -117,8 +117,8 @@ void SplashScreen::on_ready() {
   });
   write_build();
   stage_ = "LOADING"_t;
+  bar_->value(BEGUN);
   write_label();
-  raise_bar(0);
   frame_steps(true);
   start(greet_page());
   start(run());
@@ -196,7 +196,7 @@ Task<> SplashScreen::update_content() {
   });
   co_await until([&content] { return content.boot_done(); });
   content.progress.disconnect(listening);
-  bar_->value(0);
+  bar_->value(BEGUN);
   write_label();
 }
 
@@ -323,7 +323,7 @@ void SplashScreen::set_stage(MessageId stage) {
 
 // It never moves back.
 void SplashScreen::raise_bar(double share) {
-  const double value = lerp(BEGUN, 1, clamp01(share)) * 100;
+  const double value = lerp(BEGUN, 100, clamp01(share));
   if (value <= bar_->value()) return;
   bar_->value(value);
   write_label();

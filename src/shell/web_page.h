@@ -21,7 +21,7 @@ class HasFoot {
 
 namespace kelbrin::WebPage {
 
-// The program is up. Calls "window.kelbrinReady", where the page has it.
+// The game can be seen from now on. Calls "window.kelbrinReady", where the page has it.
 void ready();
 // The language that the game speaks from now on.
 void speak(std::string_view language);

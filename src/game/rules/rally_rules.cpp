@@ -325,11 +325,15 @@ void battle(GameCore& core, Edit<March> march) {
     core.count("rally_win");
   }
 
+  const bool treated = ArmyRules::hospital_capacity(core) > 0;
+  const MessageId retreat =
+      treated ? "The rally retreated. The wounded wait in the hospital."_t
+              : "The rally retreated. Its wounded need a hospital, and there is none."_t;
   const Message body =
       win ? Message(
                 "The rally destroyed the target. Your loot share is %d %% by power contributed."_t,
                 {to_nearest(share * 100)})
-          : "The rally retreated. The wounded wait in the hospital."_t;
+          : retreat;
   const int64_t letter = MailRules::send(core, (win ? "Victory: "_t : "Defeat: "_t) + title, body,
                                          {}, "report", report);
   finish_part(core, rally, win);
@@ -343,7 +347,7 @@ void battle(GameCore& core, Edit<March> march) {
     core.tell("win", "Rally victory! "_t + target, "Your loot share is heading to base."_t, extra);
   } else {
     core.tell("loss", "Rally retreated: "_t + target,
-              {"Wounded: %s — they wait in the hospital."_t,
+              {treated ? "Wounded: %s — they wait in the hospital."_t : "Wounded: %s."_t,
                {MessageArg::number(real(ArmyRules::size_of(losses)))}},
               extra);
   }

@@ -23,5 +23,7 @@ install_missing() {
     command -v sudo >/dev/null || { echo "Without sudo, please install them as root." >&2; return 1; }
   fi
   "${root[@]}" apt-get update -q
-  "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
+  # A machine that has just started may be updating itself.
+  "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends \
+    -o DPkg::Lock::Timeout=600 "${missing[@]}"
 }

@@ -307,6 +307,11 @@ Vec2 text_size(std::string_view text, const TextStyle& style, float width) {
   return TextLayout(text, style, {.width = width}).size();
 }
 
+int fitting_size(int size, double width, double room, int least) {
+  if (width <= room) return size;
+  return std::max(least, static_cast<int>(size * std::max(room, 0.0) / width));
+}
+
 float longest_word(std::string_view text, const TextStyle& style) {
   float longest = 0, before = 0;  // of the words that the next one may belong to
   for (size_t position = 0; position < text.size();) {

@@ -78,5 +78,8 @@ class TextLayout {
 
 // Size of a text in one line, or wrapped in a width.
 Vec2 text_size(std::string_view text, const TextStyle& style, float width = 0);
+// The largest whole size of letters, of at most `size` and at least `least`, in which a line has
+// room that is so wide in `size`.
+int fitting_size(int size, double width, double room, int least = 1);
 
 }  // namespace kelbrin

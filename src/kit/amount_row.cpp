@@ -22,21 +22,25 @@ class NameLine : public Flow {
   NameLine(Text name, Text note) {
     gaps(0, 0);
     name_ = add(UiKit::label(std::move(name)))->font(Font::bold())->wrap();
-    note_ = add(UiKit::label(std::move(note), 22, UiKit::DIM, true));
+    note_ = add(UiKit::label(std::move(note), LETTERS, UiKit::DIM, true));
   }
 
  protected:
   void on_resized() override {
     later([this] {
-      for (const int letters : {22, 20, 18}) {
-        name_->font_size(letters);
-        note_->font_size(letters);
-        if (natural_width() <= size().x) break;
-      }
+      constexpr double ROUNDING = 2;  // each text takes whole units
+      write(LETTERS);
+      write(fitting_size(LETTERS, natural_width() + ROUNDING, size().x, LEAST));
     });
   }
 
  private:
+  static constexpr int LETTERS = 22, LEAST = 18;
+  void write(int letters) {
+    name_->font_size(letters);
+    note_->font_size(letters);
+  }
+
   Label* name_;
   Label* note_;
 };

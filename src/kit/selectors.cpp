@@ -114,10 +114,8 @@ void TabStrip::fit_captions() {
       if (tab.icon() && tab.icon_side() == Button::Icon::LEFT) room -= tab.icon_rect().w + ICON_GAP;
       if (room <= 0) return;  // not laid out yet
       TextStyle style = tab.text_style();
-      for (;; --size) {
-        style.size = static_cast<float>(size);
-        if (size <= FONT_MIN_PX || text_size(tab.text().shown(), style).x <= room) break;
-      }
+      style.size = static_cast<float>(size);
+      size = fitting_size(size, text_size(tab.text().shown(), style).x, room, FONT_MIN_PX);
     }
     for (const Entry& entry : entries()) {
       if (entry.button->text_style().size != size) entry.button->font_size(size);

@@ -2,7 +2,6 @@
 #include "pages/event_timeline.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "content/events.h"
 #include "game/rules/event_rules.h"
@@ -21,8 +20,8 @@ using UiKit::GOLD;
 
 constexpr Color RULE = Chrome::LINE.with_opacity(0.14f);
 
-TextStyle bold(float size) {
-  return {.font = &Font::bold(), .size = size};
+TextStyle bold(int size) {
+  return {.font = &Font::bold(), .size = static_cast<float>(size)};
 }
 
 // When it ends, or begins again.
@@ -73,10 +72,9 @@ void EventTimeline::draw_days(Canvas& canvas) const {
   for (int i = 0; i < DAYS; ++i) {
     const double x = i * width;
     if (i > 0) canvas.rect({x, 8, 1, size().y - 12}, RULE);
-    const auto write = [&](const std::string& text, double baseline, float size) {
+    const auto write = [&](const std::string& text, double baseline, int size) {
       // In a narrow calendar letters get smaller instead of running into the next day.
-      const double needed = text_size(text, bold(size)).x, room = width - APART;
-      const float fitting = needed > room ? std::floor(size * float(room / needed)) : size;
+      const int fitting = fitting_size(size, text_size(text, bold(size)).x, width - APART);
       canvas.text_line(text, {x, baseline}, bold(fitting), i == 0 ? GOLD : DIM, TextAlign::CENTRE,
                        static_cast<float>(width));
     };

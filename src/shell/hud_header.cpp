@@ -28,8 +28,7 @@ void write_number(Label* label, int64_t number, int size, double room) {
   std::string text = Chrome::grouped_number(number);
   TextStyle style = label->text_style();
   style.size = static_cast<float>(size);
-  const double width = text_size(text, style).x;
-  if (width > room) size = static_cast<int>(size * room / width);
+  size = fitting_size(size, text_size(text, style).x, room);
   if (size < LEAST_SIZE) {
     text = Res::short_text(double(number));
     size = LEAST_SIZE + 4;

@@ -72,11 +72,9 @@ class DrawerEntry : public Button {
   // Long names get smaller letters: how many there are stands behind them.
   static void fit(Label* label, int letters) {
     TextStyle style = label->text_style();
-    for (; letters > LEAST; --letters) {
-      style.size = float(letters);
-      if (text_size(label->text().shown(), style).x <= label->size().x) break;
-    }
-    label->font_size(letters);
+    style.size = float(letters);
+    const double width = text_size(label->text().shown(), style).x;
+    label->font_size(fitting_size(letters, width, label->size().x, LEAST));
   }
 
   Picture* icon_;

@@ -288,9 +288,8 @@ void BaseView::arrange_signs() {
 }
 
 void BaseView::hide_covered_signs() {
-  // No bar reaches that place, not even the handle of the open drawer: a page lies over everything.
+  if (UiCover::everywhere()) return;  // they shall stand there when the page goes
   const Vec2 view = tree()->view_size();
-  if (UiCover::at(view * Vec2{0.6, 0.5})) return;
   // Of a sign at the view's edge what is left of it counts. One that shows in the gap between two
   // bars is as good as covered.
   const auto is_covered = [view](const Rect& sign) {

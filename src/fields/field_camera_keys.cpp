@@ -21,8 +21,7 @@ class FieldCameraKeys : public Element {
     auto* camera = parent()->as<FieldCamera>();
     const Vec2 way = keys_->way();
     if (!camera || way == Vec2{} || !camera->input_enabled()) return;
-    // An open page lies over the field.
-    if (UiCover::at(tree()->view_size() / 2)) return;
+    if (UiCover::everywhere()) return;
     camera->pan_by(way.normalized() * (-SPEED * seconds));
   }
 

@@ -146,13 +146,27 @@ void UiCover::add(Control* control) {
   control->join(COVER);
 }
 
-bool UiCover::at(Vec2 point) {
+namespace {
+bool any_cover(const std::function<bool(const Rect&)>& fits) {
   if (!Tree::running()) return false;
   // Overlay layers stand still, so their controls are asked by their place within the layer.
-  return std::ranges::any_of(Tree::current().group(COVER), [point](const Element* element) {
+  return std::ranges::any_of(Tree::current().group(COVER), [&fits](const Element* element) {
     const auto* control = static_cast<const Control*>(element);
     const Vec2 corner = control->canvas_position(), size = control->size();
-    return control->seen() && Rect{corner.x, corner.y, size.x, size.y}.contains(point);
+    return control->seen() && fits({corner.x, corner.y, size.x, size.y});
+  });
+}
+}  // namespace
+
+bool UiCover::at(Vec2 point) {
+  return any_cover([point](const Rect& cover) { return cover.contains(point); });
+}
+
+bool UiCover::everywhere() {
+  // Also while it slides: no bar is as large as the view.
+  return any_cover([](const Rect& cover) {
+    const Vec2 view = Tree::current().view_size();
+    return cover.w >= view.x - 1 && cover.h >= view.y - 1;
   });
 }
 

@@ -57,6 +57,8 @@ namespace UiCover {
 void add(Control* control);
 // Does a covering control lie at this point of the view?
 bool at(Vec2 view_point);
+// Does a page or a window lie over the whole view?
+bool everywhere();
 // Does the splash, a page or a window lie over the middle of this control?
 bool hides(const Control& control);
 }  // namespace UiCover

@@ -255,7 +255,7 @@ Task<> GameShell::find_plot(std::string slot) {
   co_await wait_for_field(std::string(HudChrome::MODE_BASE), 0.5);
   // The field shows a plot where nothing covers it: what is sliding away has to be gone.
   constexpr double SLIDES = 0.5;
-  co_await until([this] { return !UiCover::at(tree()->view_size() / 2); }, SLIDES);
+  co_await until([] { return !UiCover::everywhere(); }, SLIDES);
   Element* field = field_.get();
   if (auto* plots = offered_by<FindsPlot>(field ? field->child("BaseView") : nullptr)) {
     plots->focus_slot(slot);

@@ -573,10 +573,16 @@ void DuelScreen::take_vote(bool yes) {
 }
 
 void DuelScreen::leave() {
-  if (std::exchange(leaving_, true)) return;
+  if (!std::exchange(leaving_, true)) start(go_back());
+}
+
+// Clouds that move take no wish. When they bring the next duel, this screen and its wish go.
+Task<> DuelScreen::go_back() {
+  Curtain* curtain = Curtain::find();
+  if (curtain && curtain->busy()) co_await until([curtain] { return !curtain->busy(); });
   GameShell::start_field = HudChrome::MODE_WORLD;
   if (std::exchange(net().duels.arena_back, false)) GameShell::start_page = "screen.arena";
-  if (Curtain* curtain = Curtain::find()) curtain->change_scene(std::string(GameShell::SCENE));
+  if (curtain) curtain->change_scene(std::string(GameShell::SCENE));
 }
 
 // ── For developers ───────────────────────────────────────────────────────────────────────────────

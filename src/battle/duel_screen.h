@@ -94,6 +94,7 @@ class DuelScreen : public Element {
   void fight_again();
   void take_vote(bool yes);
   void leave();
+  Task<> go_back();
 
   void add_dev_tools();
   DuelDevLines::View dev_view() const;

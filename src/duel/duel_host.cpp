@@ -174,7 +174,7 @@ void DuelHost::on_ready(const std::string& id, const View<Wire::DuelReady>& mess
   int side = 0;
   Match* match = match_of(id, &side);
   if (!match) return;
-  if (match->sim.start_in >= 0 && message.whole("match", -1) < 0) return take_in(*match, side);
+  if (message.whole("match", match->key) < 0) return take_in(*match, side);
   match->ready[side] = true;
   count_down(*match);
 }

@@ -160,9 +160,10 @@ void DuelHost::come_back(Match& match, int side) {
 // The player's program has begun anew and knows of no match. The fight waits until it shows it, and
 // counts its inputs from the first.
 void DuelHost::take_in(Match& match, int side) {
+  match.ready[side] = false;
   match.ack[side] = match.fire_count[side] = 0;
   tell_start(match, side);
-  pause(match, side);
+  if (match.sim.start_in >= 0) pause(match, side);
 }
 
 void DuelHost::tell_wait(Match& match) {

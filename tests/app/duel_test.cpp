@@ -146,6 +146,11 @@ TEST_F(DuelTest, an_arena_fight_is_fought_on_screen) {
   duel()->hud().surrendered.raise();
   ASSERT_TRUE(live([this] { return scene()->as<GameShell>() != nullptr; }));
   EXPECT_TRUE(live([] { return !net().duels.duel_live(); }));
+
+  ASSERT_TRUE(fights([] { return true; }));
+  EXPECT_TRUE(Curtain::find()->busy()) << "the clouds still open";
+  duel()->hud().surrendered.raise();
+  EXPECT_TRUE(live([this] { return scene()->as<GameShell>() != nullptr; }));
 }
 
 TEST_F(DuelTest, a_duel_that_follows_before_the_first_is_seen_is_fought) {
@@ -213,15 +218,16 @@ TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
   start_server();
   open(360, 640);
   ASSERT_NO_FATAL_FAILURE(sign_up("Anna"));
-  ASSERT_TRUE(fights([this] { return !duel()->sim().frozen(); }));
+  ASSERT_TRUE(fights([this] { return duel()->hud().bar()->seconds > 1; }));
   const int64_t match = net().duels.duel.whole("match");
   program.reset();
   open(360, 640);
   ASSERT_TRUE(live([this] { return duel() && !duel()->sim().frozen(); }));
   EXPECT_EQ(net().duels.duel.whole("match"), match);
+  ASSERT_TRUE(live([this] { return duel()->hud().bar()->seconds > 0; }));
+  EXPECT_GT(duel()->hud().bar()->seconds, 0.5) << "the clock goes on, too";
 
   // Who leaves it without a link has left it.
-  ASSERT_TRUE(live([] { return !Curtain::find()->busy(); }));
   net().session.retry();
   duel()->hud().surrendered.raise();
   EXPECT_TRUE(live([this] { return !duel() && net().duels.duel_result.why == "left"; }));

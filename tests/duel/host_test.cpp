@@ -202,6 +202,20 @@ TEST_F(HostTest, a_program_that_has_begun_anew_is_taken_in) {
   EXPECT_EQ(last("bob", "duel_state").dict("state").list("ack")[0], 1);
 }
 
+TEST_F(HostTest, a_program_that_begins_anew_before_the_fight_is_waited_for) {
+  host->start("ann", "bob");
+  say("ann", {{"t", "duel_ready"}, {"match", 1}});
+  sent.clear();
+  say("ann", {{"t", "duel_ready"}, {"match", -1}});
+  EXPECT_EQ(count("ann", "duel_start"), 1);
+  say("bob", {{"t", "duel_ready"}, {"match", 1}});
+  run(1);
+  EXPECT_EQ(last("bob", "duel_state").dict("state").num("go"), -1);
+  say("ann", {{"t", "duel_ready"}, {"match", 1}});
+  run(1);
+  EXPECT_GT(last("bob", "duel_state").dict("state").num("go"), 0);
+}
+
 TEST_F(HostTest, silence_counts_as_away_until_the_next_input) {
   fight();
   drive("ann", 1, pos(0));

@@ -262,6 +262,7 @@ bool GameServer::end_check(LinkId link) {
   const auto guest = guests_.find(link);
   if (guest == guests_.end()) return false;
   guest->second.checking = false;
+  guest->second.signs_up.clear();
   if (!sessions_.contains(link)) lobby_.add(link, links_.address(link));
   return true;
 }
@@ -323,13 +324,15 @@ Task<> GameServer::sign_up(LinkId link, View<Wire::Hello> hello) {
     refuse(link, MessageKind::REGISTER, {{"error", "This name is taken"_t.id()}});
     co_return;
   }
-  const Accounts::Answer answer =
-      co_await accounts_.sign_up(hello.text("id"), form, asker(link), time());
+  const std::string id = hello.text("id");
+  guests_[link].signs_up = id;
+  const Accounts::Answer answer = co_await accounts_.sign_up(id, form, asker(link), time());
   if (answer.account.empty()) {
     if (end_check(link)) refuse(link, MessageKind::REGISTER, answer.error);
     co_return;
   }
-  Player* player = find(answer.account.text("id"));
+  drop_older_tries(link, id);
+  Player* player = find(id);
   if (!player) {
     player = &make_player(answer.account);
     new_accounts_.take(address);
@@ -337,6 +340,16 @@ Task<> GameServer::sign_up(LinkId link, View<Wire::Hello> hello) {
   player->account_unsaved = true;
   co_await saved();  // nobody signs up or in twice because of a crash
   if (end_check(link)) enter(link, *player, hello, answer.key);
+}
+
+// The same form came before, over links that have broken since: a late answer there would make this
+// one's key worthless.
+void GameServer::drop_older_tries(LinkId link, const std::string& id) {
+  std::vector<LinkId> older;
+  for (const auto& [other, guest] : guests_) {
+    if (other < link && guest.signs_up == id) older.push_back(other);
+  }
+  for (const LinkId other : older) links_.close(other);
 }
 
 void GameServer::on_login(LinkId link, const View<Wire::Login>& message) {

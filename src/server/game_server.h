@@ -132,6 +132,7 @@ class GameServer {
   PasswordChecks::Asker asker(LinkId link) const { return {links_.address(link), link}; }
   bool begin_check(LinkId link, std::string_view kind);
   bool end_check(LinkId link);
+  void drop_older_tries(LinkId link, const std::string& id);
   Task<> sign_up(LinkId link, View<Wire::Hello> hello);
   Task<> sign_in(LinkId link, std::string name, std::string password);
   Task<> change_password(Player& player, LinkId link, std::string password);
@@ -214,9 +215,10 @@ class GameServer {
   std::vector<Answer<bool>> await_saving_, in_saving_;  // the next one, and the one that runs
   // What is known of a link besides its player.
   struct Guest {
-    double since = 0;       // on the clock that goes on during a sleep
-    int refusals = 0;       // wrong names and passwords
-    bool checking = false;  // a password of his waits for its check
+    double since = 0;        // on the clock that goes on during a sleep
+    int refusals = 0;        // wrong names and passwords
+    bool checking = false;   // a password of his waits for its check
+    std::string signs_up{};  // as this player, meanwhile
   };
   std::unordered_map<LinkId, Guest> guests_;
   Lobby lobby_;

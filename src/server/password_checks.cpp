@@ -74,6 +74,10 @@ void PasswordChecks::forget(int64_t link) {
     if (check.asker.link == link) dropped.push_back(check.answer);
     return check.asker.link == link;
   });
+  // What runs already ends beside the frames; its place stays taken until then.
+  for (const Running& check : running_) {
+    if (check.asker.link == link) dropped.push_back(check.answer);
+  }
   for (const auto& answer : dropped) answer.give({});
 }
 

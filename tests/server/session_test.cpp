@@ -76,19 +76,21 @@ TEST_F(OnlinePlay, keys_names_and_second_devices) {
 }
 
 // The link broke while the server was busy: the next one brings the same form once more.
-TEST_F(OnlinePlay, who_signs_up_twice_at_once_is_in) {
+TEST_F(OnlinePlay, a_form_that_comes_again_over_a_new_link_signs_up_once) {
+  setup.password_cost = 1 << 14;
   start_server();
-  for (int i = 0; i < 2; ++i) {
-    clients.push_back(
-        std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));
-    clients.back()->net.session.register_player({.name = "Anna", .password = "secret1"});
-  }
-  Session &first = clients[0]->net.session, &second = clients[1]->net.session;
-  ASSERT_TRUE(run([&] { return first.my_id() != "a1" || second.my_id() != "a1"; }))
-      << "one of them takes over";
-  EXPECT_NE(first.register_error.text(), "This name is taken");
-  EXPECT_NE(second.register_error.text(), "This name is taken");
-  EXPECT_TRUE(run([&] { return first.connected() || second.connected(); }));
+  OnlineClient broken("127.0.0.1:" + std::to_string(server->port()), "a1");
+  broken.net.session.register_player({.name = "Anna", .password = "secret1"});
+  ASSERT_TRUE(
+      wait_until([&] { return broken.net.session.link_open(); }, [&] { frame(), broken.frame(); }));
+  broken.frame();  // its last one: the form is on its way
+
+  const Session& session = join("a1", "Anna").net.session;
+  run_for(0.5);
+  EXPECT_TRUE(session.connected()) << "no late answer takes the place away";
+  clients[0]->net.session.retry();
+  ASSERT_TRUE(run([&] { return session.connected(); }));
+  EXPECT_EQ(session.my_id(), "a1") << "the key is good";
 }
 
 TEST_F(OnlinePlay, comes_back_after_a_restart_without_losing_anything) {

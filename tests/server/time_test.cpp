@@ -89,6 +89,11 @@ TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
   EXPECT_FALSE(checks.crowded(guesser.address));
   ASSERT_TRUE(dropped.given());
   EXPECT_EQ(*dropped.peek(), "");
+  const auto begun = checks.hash({"203.0.113.9", 6}, "secret1", "salt", 16);
+  checks.frame();
+  checks.forget(6);
+  ASSERT_TRUE(begun.given());
+  EXPECT_EQ(*begun.peek(), "") << "nor has it an answer that comes late";
 }
 
 }  // namespace

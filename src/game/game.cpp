@@ -181,9 +181,10 @@ Answer<CommandResult> Game::send(CommandName command, const View<CommandArgs>& a
 
 Task<> Game::fetch_answer(Deed deed) {
   const CommandResult result = co_await link_->request(deed.command, deed.args);
-  std::erase_if(unanswered_, [&deed](const Deed& one) {
+  // The oldest of them: the same may have been given once more, after another one between.
+  unanswered_.erase(std::ranges::find_if(unanswered_, [&deed](const Deed& one) {
     return one.command == deed.command && one.args == deed.args;
-  });
+  }));
   if (!result && !is_quiet(deed.args)) {
     notice.raise(
         I18n::show(result.record(), I18n::ERROR_FIELDS, "The server rejected the action"_t));

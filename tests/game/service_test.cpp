@@ -333,7 +333,8 @@ class FakeLink : public GameLink {
   std::string my_id() const override { return "p7"; }
   Task<CommandResult> request(CommandName command, Edit<CommandArgs>) override {
     sent.emplace_back(command);
-    co_return co_await answer;
+    Answer<CommandResult> own = answer;
+    co_return co_await own;
   }
   bool up = true;
   std::vector<std::string> sent;
@@ -372,6 +373,22 @@ TEST_F(Service, online_commands_go_to_the_server) {
   EXPECT_EQ(game.act("heal").error(), "Connection lost: you can only look around for now");
   EXPECT_FALSE(game.act("heal", {{"quiet", true}}).ok());
   EXPECT_EQ(listener.heard.size(), 1u);
+}
+
+TEST_F(Service, a_choice_that_is_changed_back_waits_for_its_own_answer) {
+  FakeLink link;
+  Game game({true, path}, &link);
+  std::vector<Answer<CommandResult>> answers;
+  for (const char* tank : {"heavy", "laser", "heavy"}) {
+    link.answer = Answer<CommandResult>();
+    answers.push_back(link.answer);
+    game.act("arena_tank", {{"tank", tank}});
+  }
+  for (const auto& answer : answers) {
+    EXPECT_EQ(game.asked("arena_tank").view("tank"), "heavy");
+    answer.give(CommandResult::done());
+  }
+  EXPECT_TRUE(game.asked("arena_tank").empty());
 }
 
 TEST_F(Service, server_states_replace_the_game) {

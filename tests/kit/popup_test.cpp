@@ -125,6 +125,20 @@ TEST_F(PopupTest, cover_counts_only_while_it_is_seen) {
   EXPECT_FALSE(UiCover::at({150, 150}));
 }
 
+TEST_F(PopupTest, only_a_page_lies_over_the_whole_view_also_while_it_slides) {
+  const Vec2 view = tree.view_size();
+  auto* layer = root.add<Layer>(3);
+  UiCover::add(layer->add<Control>()->place({0, 40, view.x, view.y - 40}));
+  frame();
+  EXPECT_TRUE(UiCover::at(view / 2));
+  EXPECT_FALSE(UiCover::everywhere()) << "a large bar";
+  Control* page = layer->add<Control>()->place({0, 28, view.x, view.y});
+  UiCover::add(page);
+  EXPECT_TRUE(UiCover::everywhere());
+  page->visible(false);
+  EXPECT_FALSE(UiCover::everywhere());
+}
+
 // ── Device ──────────────────────────────────────────────────────────────────────────────────────
 
 struct Phone : Device {

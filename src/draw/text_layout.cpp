@@ -308,8 +308,9 @@ Vec2 text_size(std::string_view text, const TextStyle& style, float width) {
 }
 
 int fitting_size(int size, double width, double room, int least) {
+  room = std::max(room, 0.0);  // boxes that are not laid out yet may have none
   if (width <= room) return size;
-  return std::max(least, static_cast<int>(size * std::max(room, 0.0) / width));
+  return std::max(least, static_cast<int>(size * room / width));
 }
 
 float longest_word(std::string_view text, const TextStyle& style) {

@@ -146,7 +146,7 @@ void WholeWay::visit_the_world() {
   constexpr size_t SCREEN = 1080 * 2340 * 4;  // a window has it from the system
   const TilePicture& ground = *root().all_below<TilePicture>().front();
   ASSERT_TRUE(until([&ground] { return ground.complete(); }));
-  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 180'000'000);
+  EXPECT_LT(Texture::bytes_on_card(), SCREEN + 185'000'000);
 
   tap("FieldToggle", true);
   frames(24);

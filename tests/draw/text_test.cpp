@@ -206,6 +206,13 @@ TEST_F(TextDrawing, hearts_are_red_and_skins_have_their_tone) {
   EXPECT_LT(heart.b, 100);
 }
 
+TEST(TextSize, letters_fit_the_room) {
+  EXPECT_EQ(fitting_size(22, 100, 100), 22);
+  EXPECT_EQ(fitting_size(22, 100, 50), 11);
+  EXPECT_EQ(fitting_size(22, 100, 50, 18), 18);
+  EXPECT_EQ(fitting_size(22, 0, -8), 22) << "nothing is written yet, in a box without size";
+}
+
 TEST_F(TextDrawing, letters_stand_on_whole_pixels) {
   // Upright and level strokes of a small text must reach full strength, wherever it stands.
   for (const double y : {3.0, 3.3, 3.7}) {

@@ -197,8 +197,7 @@ Vec2 Button::icon_size_in(Vec2 area) const {
     Vec2 room = area;
     if (stands_beside() && !clipped_ && !wrap_ && text > 0) room.x -= text + icon_gap();
     if (side_ == Icon::ABOVE) room.y -= caption_height(area.x);
-    size = size * std::max(room.y / size.y, 0.0);
-    if (size.x > room.x) size = size * (std::max(room.x, 0.0) / size.x);
+    size = size * std::max(std::min(room.x / size.x, room.y / size.y), 0.0);
   }
   const int widest = look_constant("icon_max_width");
   if (widest > 0 && size.x > widest) size = size * (widest / size.x);

@@ -93,7 +93,7 @@ void BaseActionBar::add_item(ActionName id) {
   auto* button = item->add<Button>()->look(main ? "FieldMainButton" : "FieldButton");
   button->icon(Texture::load(known.icon))->icon_fits()->icon_side(Button::Icon::MIDDLE);
   button->least({side, side})->fit_x(Fit::CENTRE)->pivot({side / 2, side / 2});
-  button->on_press([this, id] { action(slot_id_, id); });
+  button->on_press(id, [this](const auto& id) { action(slot_id_, id); });
   Label* caption = item->add<Label>(known.caption, 18, UiKit::TEXT);
   caption->font(Font::bold())->outline(3, SHADE)->align(TextAlign::CENTRE);
   // A tap on the words means the button.

@@ -60,7 +60,7 @@ class RowView : public Margins {
         ->own("normal", std::make_shared<Box>())
         ->least({INFO_SIZE, INFO_SIZE})
         ->fit(Fit::CENTRE);
-    sign->on_press([this, sign, said] { list_.hint_asked(sign, said); });
+    sign->on_press(said, [this, sign, said] { list_.hint_asked(sign, said); });
   }
 
   DevList& list_;
@@ -105,7 +105,7 @@ class Shown<DevChoice> : public RowView {
     for (const auto& [title, value] : row.options) {
       auto* button = line_->add<Button>(title)->expand_x();
       button->font_size(20)->least({0, 56});
-      button->on_press([this, value] {
+      button->on_press(value, [this](const auto& value) {
         row_.set(value);
         list_.changed(true);
       });
@@ -136,9 +136,9 @@ class Shown<DevSlider> : public RowView {
     reset_->on_press([this] { put(row_.base()); });
     Row* line = column_->add<Row>()->gap(GAP);
     const auto add_step = [&](const char* sign, double way) {
-      line->add(small(sign, 52, 44))->name(way > 0 ? "More" : "Less")->on_press([this, way] {
-        step(way);
-      });
+      line->add(small(sign, 52, 44))
+          ->name(way > 0 ? "More" : "Less")
+          ->on_press(way, [this](const auto& way) { step(way); });
     };
     add_step("−", -1);
     slider_ = line->add<KitSlider>(row.least, row.greatest, row.step, row.least);

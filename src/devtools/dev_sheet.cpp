@@ -181,7 +181,7 @@ void DevSheet::build_header(Column* column) {
   for (const DevTab& tab : dev_tabs()) {
     auto* button = row->add<Button>(tab.label)->name(tab.id);
     button->font_size(21)->least({0, 48});
-    button->on_press([this, id = tab.id] { select_tab(id); });
+    button->on_press(tab.id, [this](const auto& id) { select_tab(id); });
     tabs_.push_back(button);
   }
   header->add(UiKit::close_button())->name("DevClose")->on_press([this] { close(); });
@@ -209,7 +209,7 @@ void DevSheet::build_page(const DevTab& tab, Page& page) {
       if (last != last_chip_.end() && last->second == title) chosen = i;
       auto* button = chips->add<Button>(title);
       button->font_size(18)->least({0, 48});
-      button->on_press([this, &tab, &page, i] {
+      button->on_press(i, [this, &tab, &page, i] {
         last_chip_[std::string(tab.id)] = page.chips[i].title;
         hide_hint();
         show_chip(page, i);

@@ -152,7 +152,7 @@ void FxGallery::build_controls() {
   auto* views = column->add<Row>()->gap(6);
   const auto step = [this, views](const char* sign, int way) {
     views->add(UiKit::button(sign, UiKit::DARK, {UiKit::TOUCH, UiKit::TOUCH}))
-        ->on_press([this, way] {
+        ->on_press(way, [this](const auto& way) {
           const int count = int(spots_.size()) + FIRST_SPOT;
           look((view_ + way + count) % count);
         });

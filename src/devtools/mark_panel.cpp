@@ -74,7 +74,9 @@ void IsoV2MarkPanel::build_bars() {
   bottom_->own("panel", bar_box(0));
   Row* buttons = bottom_->add<Row>()->gap(8);
   const auto add_button = [&](const char* text, std::string_view role, std::function<void()> act) {
-    buttons->add(UiKit::button(text, role, {0, 72}, 22))->expand_x()->on_press(std::move(act));
+    buttons->add(UiKit::button(text, role, {0, 72}, 22))
+        ->expand_x()
+        ->on_press(text, std::move(act));
   };
   add_button("Убрать последнюю", UiKit::DARK, [this] { undo(); });
   add_button("Отправить", UiKit::LIGHT, [this] { start(send()); });

@@ -117,7 +117,7 @@ IsoV2WaterTuner::IsoV2WaterTuner()
   Row* buttons = column->add<Row>()->gap(8);
   const auto add_button = [&](const char* text, std::function<void()> act) {
     auto* button = buttons->add(UiKit::button(text, UiKit::DARK, {0, 64}, 22));
-    button->name(text)->expand_x()->on_press(std::move(act));
+    button->name(text)->expand_x()->on_press(text, std::move(act));
   };
   add_button("Скопировать", [this] { copy(); });
   add_button("Сбросить", [this] { reset(); });

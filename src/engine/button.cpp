@@ -102,9 +102,9 @@ Button* Button::resting(bool on) {
   return this;
 }
 
-Button* Button::on_press(std::function<void()> call) {
-  pressed.connect(*this, std::move(call));
-  return this;
+void Button::set_press(Press press) {
+  mark_ = std::move(press.mark);
+  pressed.connect(*this, std::move(press.run));
 }
 
 // ── Pointer ─────────────────────────────────────────────────────────────────────────────────────
@@ -398,9 +398,9 @@ Link* Link::disabled(bool on) {
   return this;
 }
 
-Link* Link::on_press(std::function<void()> call) {
-  pressed.connect(*this, std::move(call));
-  return this;
+void Link::set_press(Press press) {
+  mark_ = std::move(press.mark);
+  pressed.connect(*this, std::move(press.run));
 }
 
 void Link::cancel_press() {

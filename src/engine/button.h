@@ -41,8 +41,12 @@ class Button : public Control {
   bool resting() const { return resting_; }
   Button* resting(bool on);
 
-  // Shorter than connecting to `pressed`; lives as long as the button.
-  Button* on_press(std::function<void()> call);
+  // Shorter than connecting to `pressed`; lives as long as the button. See press.h for arguments.
+  auto* on_press(this auto& self, auto... all) {
+    self.set_press(Press(std::move(all)...));
+    return &self;
+  }
+  PressMark press_mark() const override { return mark_; }
   void cancel_press() override;
   // Is it shown as held down?
   bool held_down() const { return down_ && inside_; }
@@ -74,6 +78,7 @@ class Button : public Control {
   Color state_color(const ItemName (&names)[5]) const;
 
  private:
+  void set_press(Press press);
   TextLayout line(const Text& text, const TextStyle& style, double width) const;
   TextStyle note_style() const;
   double caption_height(double width) const;
@@ -84,6 +89,7 @@ class Button : public Control {
   Vec2 icon_size_in(Vec2 area) const;
 
   Text text_, note_;
+  PressMark mark_;
   TextureRef icon_, icons_[3];
   Icon side_ = Icon::LEFT;
   TextAlign align_ = TextAlign::CENTRE;
@@ -146,7 +152,8 @@ class Link : public Control {
   Link* text(Text text);
   bool disabled() const { return disabled_; }
   Link* disabled(bool on);
-  Link* on_press(std::function<void()> call);
+  Link* on_press(auto... all) { return set_press(Press(std::move(all)...)), this; }
+  PressMark press_mark() const override { return mark_; }
   void cancel_press() override;
 
   Signal<> pressed;
@@ -158,7 +165,9 @@ class Link : public Control {
   void on_input(InputEvent& event) override;
 
  private:
+  void set_press(Press press);
   Text text_;
+  PressMark mark_;
   bool down_ = false, disabled_ = false;
 };
 

@@ -155,6 +155,8 @@ class Control : public Element {
   void drop_focus();
   // Ends a running press on this control without a tap.
   virtual void cancel_press();
+  // What a press on it does; empty when nobody has said so.
+  virtual PressMark press_mark() const { return {}; }
 
   Signal<InputEvent&> input;  // before the control's own handling, which consuming prevents
   Signal<> resized;

@@ -133,7 +133,7 @@ bool Input::holds_back(const InputEvent& event) {
   if (ends) return true;
   last_tap_.begin(press.at);
   deliver(press);
-  if (held_ && press.finger == role_) cancel_press();
+  if (held_ && press.finger == role_ && !held_->press_mark().empty()) cancel_press();
   return false;
 }
 
@@ -307,6 +307,28 @@ Control* Input::control_at(Vec2 at) const {
     if (Control* found = hit_inside(layer, layer.into(at))) return found;
   }
   return hit_inside(*tree_.root_, tree_.camera_transform().inverse() * at);
+}
+
+std::vector<Control*> Input::controls_in_reach() const {
+  std::vector<Control*> found;
+  list_inside(*tree_.root_, found);
+  for (const Layer* layer : tree_.layers()) {
+    if (layer->seen() && is_reachable(*layer)) list_inside(*layer, found);
+  }
+  return found;
+}
+
+void Input::list_inside(const Element& element, std::vector<Control*>& found) const {
+  if (element.is(Kind::CONTROL)) {
+    const auto& control = static_cast<const Control&>(element);
+    if (control.pointer_ != Pointer::IGNORE) found.push_back(const_cast<Control*>(&control));
+  }
+  std::vector<Element*> children = element.children_;
+  std::ranges::stable_sort(children, {}, &Element::draw_order_);
+  for (const Element* child : children) {
+    if (child->controls_ == 0 || child->is(Kind::LAYER)) continue;
+    if (child->visible_ && child->reachable_) list_inside(*child, found);
+  }
 }
 
 void Input::to_controls(InputEvent& event) {

@@ -99,6 +99,8 @@ class Input {
 
   // The deepest control under a point of the view that does not ignore the pointer.
   Control* control_at(Vec2 at) const;
+  // All that a press could hit at some place; what lies above comes later.
+  std::vector<Control*> controls_in_reach() const;
   // The control that keeps the pointer until its release.
   Control* held() const { return held_.get(); }
   // The control under the mouse.
@@ -155,6 +157,7 @@ class Input {
   void climb(Control* control, InputEvent& event);
   Control* hit(const Element& element, Vec2 outer) const;
   Control* hit_inside(const Element& element, Vec2 point) const;
+  void list_inside(const Element& element, std::vector<Control*>& found) const;
   void hover(Control* control);
   void follow_layout();
   void measure_speed(InputEvent& event);

@@ -1,36 +1,37 @@
 #include "engine/last_tap.h"
 
-#include "engine/button.h"
-#include "engine/label.h"
+#include <algorithm>
+#include <ranges>
+
+#include "engine/control.h"
 
 namespace kelbrin {
-
-namespace {
-std::string_view first_text(const Element& element) {
-  if (element.is(Kind::LABEL)) return static_cast<const Label&>(element).text().shown();
-  std::string_view found;
-  for (const Element* child : element.children()) {
-    found = first_text(*child);
-    if (!found.empty()) break;
-  }
-  return found;
-}
-}  // namespace
 
 // A frame that hangs shows nothing new: what was tapped meanwhile still belongs to the last tap.
 void LastTap::pass_time(double seconds) {
   constexpr double LONGEST_FRAME = 0.1;
+  if (age_ >= SECONDS) return;
   age_ += std::min(seconds, LONGEST_FRAME);
+  // From now on it has been seen; a late answer may still bring something else.
+  if (age_ >= SECONDS) look();
 }
 
 bool LastTap::is_stray(Vec2 press) const {
-  return age_ < SECONDS && is_near(press) && (renewed_ || !is_still_there());
+  if (age_ >= SECONDS) return false;
+  if (renewed_ && is_near(press)) return true;
+  const Control* now = input_.control_at(press);
+  const auto lay_there = [press](const Thing& thing) { return thing.place.contains(press); };
+  auto there = seen_ | std::views::reverse | std::views::filter(lay_there);
+  const auto before = there.begin();
+  if (before == there.end() ? !now : now && before->is(*now)) return false;
+  if (is_near(press)) return true;
+  return now && std::ranges::none_of(there, [now](const Thing& thing) { return thing.is(*now); });
 }
 
 void LastTap::begin(Vec2 at) {
   at_ = at;
-  aim_ = aim_at(at);
   renewed_ = false;
+  look();
 }
 
 // What ends elsewhere was a drag.
@@ -47,23 +48,18 @@ void LastTap::renew(Vec2 at) {
   renewed_ |= is_near(at);
 }
 
-LastTap::Aim LastTap::aim_at(Vec2 at) const {
-  Control* control = input_.control_at(at);
-  if (!control) return {};
-  Aim aim{control, control->view_rect(), {}};
-  if (const auto* button = control->as<Button>()) aim.caption = button->text().shown();
-  if (aim.caption.empty()) aim.caption = first_text(*control);
-  return aim;
+void LastTap::look() {
+  seen_.clear();
+  for (Control* one : input_.controls_in_reach()) {
+    const Rect place = one->shown_rect();
+    if (!place.empty()) seen_.push_back({one, place, one->press_mark()});
+  }
 }
 
-bool LastTap::is_still_there() const {
-  const Aim now = aim_at(at_);
-  if (now.control.serial() == aim_.control.serial()) return true;
-  // Only what is gone has a twin: an equal button over it is another one.
-  const bool rebuilt = aim_.control.serial() != 0 && !aim_.control && now.control;
-  return rebuilt && now.caption == aim_.caption &&
-         now.place.position().distance(aim_.place.position()) < 1 &&
-         now.place.size().distance(aim_.place.size()) < 1;
+// Only what is gone has a twin: an equal button over it is another one.
+bool LastTap::Thing::is(const Control& now) const {
+  const bool rebuilt = !control && !mark.empty();
+  return (rebuilt || control.serial() == now.serial()) && mark == now.press_mark();
 }
 
 }  // namespace kelbrin

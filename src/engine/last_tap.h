@@ -1,25 +1,26 @@
-// Fingers tap twice without meaning it, and the second tap must not act on what the first one has
-// opened or uncovered. So for a moment after a tap, a press near it is heard only if what lies at
-// the tap's place is still what was tapped there: itself, or its twin when a refresh has rebuilt
-// it. Neighbours stay free, since they change nothing at that place, and so do drags: nobody begins
-// one by mistake.
+// Fingers are faster than eyes: a quick tap is meant for what was in view before the last one. So
+// for a moment after a tap, a press is heard only
+//   - by what it would have hit before, too: itself, or its twin when a refresh has rebuilt it;
+//   - away from the tap, also by what lay there covered, like the footer under a closed page.
+// What a tap has opened, or moved into the place of something else, hears nothing until then. Drags
+// are free: nobody begins one by mistake.
 #pragma once
 
-#include <string>
+#include <vector>
 
 #include "core/geometry.h"
 #include "core/owner.h"
+#include "engine/press.h"
 
 namespace kelbrin {
 
 class Control;
-class Element;
 class Input;
 
 class LastTap {
  public:
   static constexpr double SECONDS = 0.4;  // between release and press
-  static constexpr double REACH = 64;     // view units
+  static constexpr double REACH = 64;     // view units; the second tap of a double tap lies within
   static constexpr double SLOP = 24;      // a press that moves further is no tap
 
   explicit LastTap(const Input& input) : input_(input) {}
@@ -34,19 +35,19 @@ class LastTap {
   void renew(Vec2 at);
 
  private:
-  // What lies at a place of the view, and how its twin is known.
-  struct Aim {
+  // What was in view, and how its twin is known.
+  struct Thing {
     Weak<Control> control;
     Rect place;
-    std::string caption;
+    PressMark mark;
+    bool is(const Control& now) const;
   };
-  Aim aim_at(Vec2 at) const;
-  bool is_still_there() const;
+  void look();
 
   const Input& input_;
   Vec2 at_;
-  Aim aim_;
-  double age_ = SECONDS;  // since the release
+  std::vector<Thing> seen_;  // what lies above comes later
+  double age_ = SECONDS;     // since the release
   bool renewed_ = false;
 };
 

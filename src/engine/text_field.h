@@ -12,6 +12,10 @@ class TextField : public Control {
  public:
   explicit TextField(std::string text = {});
   std::string_view kind() const override { return "TextField"; }
+  // It takes the keys.
+  PressMark press_mark() const override {
+    return PressMark([] {}, has_name() ? name() : "");
+  }
 
   const std::string& text() const { return text_; }
   // Puts the caret to the end and raises nothing.

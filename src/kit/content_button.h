@@ -19,9 +19,6 @@ class ContentButton : public Button {
   Strip* content() const { return content_; }
   // Around the content; that of the look's box unless it is set.
   ContentButton* padding(const Edges& edges) { return padding_ = edges, this; }
-  ContentButton* on_press(std::function<void()> call) {
-    return Button::on_press(std::move(call)), this;
-  }
 
  protected:
   bool measures_children() const override { return true; }

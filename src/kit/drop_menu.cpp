@@ -28,7 +28,7 @@ void DropMenu::toggle(Control& opener, const std::vector<Entry>& entries) {
   for (const Entry& entry : entries) {
     entries_->add(UiKit::button(entry.text, UiKit::DARK, {WIDTH, UiKit::CONTROL_H}, 22))
         ->disabled(entry.disabled)
-        ->on_press([this, act = entry.act] {
+        ->on_press(entry.text.shown(), [this, act = entry.act] {
           close();
           act();
         });

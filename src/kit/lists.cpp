@@ -56,7 +56,7 @@ ContentButton* CardGrid::add_card(const TileRow& row) {
         ->most_lines(2)
         ->ellipsis();
   }
-  return card->on_press([this, id = row.id] { select(id); });
+  return card->on_press(row.id, [this](const auto& id) { select(id); });
 }
 
 void CardGrid::select(const std::string& id) {
@@ -89,8 +89,8 @@ void RowList::set_rows(const std::vector<TileRow>& rows, Text empty_text) {
 void RowList::add_row(const TileRow& row) {
   constexpr double TILE = 68, LOW_TILE = 52, BAR = 24;
   const bool low = in_tree() && is_low(tree()->view_size());
-  const auto pick = [this, id = row.id] { picked(id); };
-  auto* button = place_->add<ContentButton>()->look("Card")->on_press(pick);
+  const auto pick = [this](const auto& id) { picked(id); };
+  auto* button = place_->add<ContentButton>()->look("Card")->on_press(row.id, pick);
   button->least({0, row.progress ? static_cast<double>(ROW_TALL_PX) : 0});
   Strip* line = button->content();
   line->set_gap(16);
@@ -115,7 +115,7 @@ void RowList::add_row(const TileRow& row) {
   if (!row.value.empty()) line->add(UiKit::label(row.value, 22, UiKit::GOLD))->font(Font::bold());
   if (!row.action.empty()) {
     line->add(UiKit::button(row.action, UiKit::LIGHT, {0, 56}, 22))
-        ->on_press(pick)
+        ->on_press(row.id, pick)
         ->fit_y(Fit::CENTRE);
   }
   if (leads_on_ && row.value.empty() && row.action.empty())

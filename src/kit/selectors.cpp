@@ -22,7 +22,8 @@ void Selector::set_items(std::vector<Option> options) {
   current_.clear();
   for (const Option& option : options) {
     Button* button = row_->add<Button>(option.title)->look("SegmentOff")->expand_x();
-    button->on_press([this, id = option.id] { id == current_ ? selected_again() : select(id); });
+    button->on_press(option.id,
+                     [this](const auto& id) { id == current_ ? selected_again() : select(id); });
     build(*button, option);
     entries_.push_back({option.id, button});
   }

@@ -71,8 +71,8 @@ void AdminPlayerCard::show_ways() {
     };
   };
   Row* ways = slot()->add(row(GAP_TIGHT));
-  ways->add(button("Write"_t, LIGHT))->expand_x()->on_press(leave(write_requested));
-  ways->add(button("Find base"_t))->expand_x()->on_press(leave(find_requested));
+  ways->add(button("Write"_t, LIGHT))->expand_x()->on_press("write", leave(write_requested));
+  ways->add(button("Find base"_t))->expand_x()->on_press("find", leave(find_requested));
   ban_ = slot()->add(button({}, RED))->on_press([this] { ask_ban(); });
   show_ban();
 }

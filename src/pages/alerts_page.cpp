@@ -99,7 +99,7 @@ void AlertsPage::show_call(const UrgentCall& call) {
   if (age >= FRESH) title += " · " + I18n::fmt("%s ago"_t, {duration_text(age)});
   add_card(WarAlerts::ATTACK_ICON, title, GOLD, WarAlerts::call_line(call))
       ->add(button("OK"_t, LIGHT))
-      ->on_press([id = call.id] { net().chat.call_ack(id); });
+      ->on_press(call.id, [](const auto& id) { net().chat.call_ack(id); });
 }
 
 void AlertsPage::show_challenge() {
@@ -151,9 +151,12 @@ void AlertsPage::show_protection() {
   const int64_t shields = core.item_count(SHIELD);
   const Text raise = shields > 0 ? Text(I18n::fmt("Raise shield for 8 h (have: %d)"_t, {shields}))
                                  : Text("No shield: alliance shop, events"_t);
-  rows->add(button(raise, shields > 0 ? LIGHT : DARK))->disabled(shields <= 0)->on_press([] {
-    game().act("use_item", {{"item", SHIELD}, {"count", 1}});
-  });
+  // The number marks the press: who taps twice in fright raises one.
+  rows->add(button(raise, shields > 0 ? LIGHT : DARK))
+      ->disabled(shields <= 0)
+      ->on_press(shields, [](int64_t /*have*/) {
+        game().act("use_item", {{"item", SHIELD}, {"count", 1}});
+      });
 }
 
 void AlertsPage::show_raid(const WarAlert& alert) {
@@ -193,7 +196,8 @@ void AlertsPage::show_rally(const WarAlert& alert) {
   }
   rows->add(button(alert.joined ? "You're in the rally"_t : "Join with squad"_t, RED))
       ->disabled(alert.joined || !gathering)
-      ->on_press([this, id = alert.id] { page_requested("screen.march", {{"rally", id}}); });
+      ->on_press(alert.id,
+                 [this](const auto& id) { page_requested("screen.march", {{"rally", id}}); });
 }
 
 }  // namespace kelbrin

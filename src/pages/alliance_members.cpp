@@ -98,7 +98,9 @@ void AlliancePage::show_person(Column* rows, const Person& person, int64_t my_ra
   line->add(label(Chrome::grouped_number(person.power), 22));
   if (my_rank < GuildRules::OFFICER || person.me) return;
   if (!person.bot) {
-    line->add(small_button("ALERT"_t, RED))->on_press([this, id = person.id] { send_call(id); });
+    line->add(small_button("ALERT"_t, RED))->on_press(person.id, [this](const auto& id) {
+      send_call(id);
+    });
   }
   if (person.rank < my_rank) show_actions(rows, person, my_rank);
 }
@@ -107,19 +109,22 @@ void AlliancePage::show_actions(Column* rows, const Person& person, int64_t my_r
   Flow* actions = rows->add<Flow>()->gaps(GAP_TIGHT, GAP_TIGHT);
   const Edit<CommandArgs> who{{"id", person.id}};
   const auto rank_button = [&](MessageId text, int64_t rank) {
-    actions->add(small_button(I18n::fmt(text, {rank})))->on_press([id = person.id, rank] {
-      game().act("alliance_rank", {{"id", id}, {"rank", rank}});
-    });
+    actions->add(small_button(I18n::fmt(text, {rank})))
+        ->on_press(person.id, rank, [](const auto& id, const auto& rank) {
+          game().act("alliance_rank", {{"id", id}, {"rank", rank}});
+        });
   };
   if (person.rank + 1 < my_rank) rank_button("Promote to R%d"_t, person.rank + 1);
   if (person.rank > 1) rank_button("Demote to R%d"_t, person.rank - 1);
-  actions->add(small_button("Kick"_t))->on_press([this, who, name = person.name] {
-    ask("Kick from the alliance?"_t, "Kick"_t, "alliance_kick", who, name);
-  });
+  actions->add(small_button("Kick"_t))
+      ->on_press(who, person.name, [this](const auto& who, const auto& name) {
+        ask("Kick from the alliance?"_t, "Kick"_t, "alliance_kick", who, name);
+      });
   if (my_rank < GuildRules::LEADER) return;
-  actions->add(small_button("Hand over leadership"_t))->on_press([this, who, name = person.name] {
-    ask("Hand over leadership?"_t, "Hand over leadership"_t, "alliance_transfer", who, name);
-  });
+  actions->add(small_button("Hand over leadership"_t))
+      ->on_press(who, person.name, [this](const auto& who, const auto& name) {
+        ask("Hand over leadership?"_t, "Hand over leadership"_t, "alliance_transfer", who, name);
+      });
 }
 
 void AlliancePage::ask(Text question, Text action, CommandName command,
@@ -139,7 +144,7 @@ void AlliancePage::show_applications() {
                                                                    "each one"_t),
                      22, TEXT, true));
   joining->add(button(open ? "Make by application"_t : "Make open"_t, DARK, {0, CONTROL_H}, 22))
-      ->on_press([open] { game().act("alliance_open", {{"open", !open}}); });
+      ->on_press(open, [](const auto& open) { game().act("alliance_open", {{"open", !open}}); });
 
   const ViewMap<GuildApplication> applicants = guild.map<GuildApplication>("apps");
   if (applicants.empty()) return;
@@ -152,10 +157,10 @@ void AlliancePage::show_applications() {
                               {general(who["name"]), who.whole("hq", 1), who.whole("power")}),
                     22, TEXT, true));
     Row* answers = rows->add(row(GAP_TIGHT));
-    answers->add(small_button("Accept"_t, first ? LIGHT : DARK))->expand_x()->on_press([args] {
-      game().act("alliance_accept", args);
-    });
-    answers->add(small_button("Decline"_t))->expand_x()->on_press([args] {
+    answers->add(small_button("Accept"_t, first ? LIGHT : DARK))
+        ->expand_x()
+        ->on_press(args, [](const auto& args) { game().act("alliance_accept", args); });
+    answers->add(small_button("Decline"_t))->expand_x()->on_press(args, [](const auto& args) {
       game().act("alliance_reject", args);
     });
     first = false;
@@ -200,7 +205,7 @@ void AlliancePage::show_leaving(size_t members, int64_t my_rank) {
   }
   const std::string last =
       members == 1 ? I18n::text("Nobody else is left in it: the alliance disbands."_t) : "";
-  column->add(button("Leave alliance"_t, OUTLINE))->on_press([this, last] {
+  column->add(button("Leave alliance"_t, OUTLINE))->on_press(last, [this](const auto& last) {
     ask("Leave the alliance?"_t, "Leave alliance"_t, "alliance_leave", {}, last);
   });
   column->add(

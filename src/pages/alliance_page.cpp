@@ -252,7 +252,7 @@ void AlliancePage::show_simulated(const std::vector<Standing>& all, bool allowed
                         .note = note})
         ->add(small_button("Join"_t, best ? LIGHT : DARK))
         ->disabled(!allowed)
-        ->on_press([key = one.key] { game().act("alliance_join", {{"index", key}}); });
+        ->on_press(one.key, [](const auto& key) { game().act("alliance_join", {{"index", key}}); });
   }
 }
 
@@ -276,7 +276,7 @@ void AlliancePage::show_founded(const std::vector<Standing>& all, bool allowed) 
                             GuildRules::MAX_PEOPLE, one.power}))
         ->add(small_button(action, strongest && !applied ? LIGHT : DARK))
         ->disabled(!allowed)
-        ->on_press([key = one.key, applied] {
+        ->on_press(one.key, applied, [](const auto& key, const auto& applied) {
           game().act(applied ? CommandName("alliance_cancel") : "alliance_join", {{"index", key}});
         });
     strongest = false;
@@ -379,7 +379,7 @@ void AlliancePage::show_tiles() {
   for (const Section& section : SECTIONS) {
     grid->add(
             wide_tile(PngTex::load_png(section.icon), section.tile, {}, 104, badge_of(section.id)))
-        ->on_press([this, id = std::string(section.id)] {
+        ->on_press(std::string(section.id), [this](const auto& id) {
           if (id == "chat") return page_requested("screen.chat", {{"tab", "alliance"}});
           if (id == "guide") return page_requested("screen.guide", {{"topic", "alliance"}});
           body_->enter(id);

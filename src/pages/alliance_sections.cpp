@@ -108,8 +108,8 @@ void AlliancePage::show_rally(Element* place, const View<Rally>& rally) {
                              : "Rally has marched"_t,
                    RED))
       ->disabled(joined || !gathers)
-      ->on_press(
-          [this, id = rally.whole("id")] { page_requested("screen.march", {{"rally", id}}); });
+      ->on_press(rally.whole("id"),
+                 [this](const auto& id) { page_requested("screen.march", {{"rally", id}}); });
 }
 
 // ── Help ────────────────────────────────────────────────────────────────────────────────────────
@@ -167,7 +167,9 @@ void AlliancePage::show_timer(Element* place, const std::string& timer) {
   texts->add(label(note, 20, DIM, true));
   line->add(small_button("Ask"_t, GREEN))
       ->disabled(!AllianceRules::can_request(core, timer))
-      ->on_press([timer] { game().act("alliance_help_request", {{"timer", timer}}); });
+      ->on_press(timer, [](const auto& timer) {
+        game().act("alliance_help_request", {{"timer", timer}});
+      });
   std::vector<std::string> names;
   for (const Value& name : request.list("names")) names.push_back(signer(name.view()));
   if (names.empty()) return;
@@ -207,7 +209,9 @@ void AlliancePage::show_tech() {
                         Chrome::grouped_number(xp) + " / " + Chrome::grouped_number(need)));
     about->add(button(I18n::fmt("%s gold"_t, {Res::short_text(price.num(Res::GOLD))}), GOLDEN))
         ->disabled(level >= tech.max || donates <= 0 || !core.can_pay(price))
-        ->on_press([id = tech.id] { game().act("alliance_donate", {{"tech", id}}); });
+        ->on_press(tech.id, price.num(Res::GOLD), [](const auto& id, double /*price*/) {
+          game().act("alliance_donate", {{"tech", id}});
+        });
   }
 }
 
@@ -249,7 +253,7 @@ void AlliancePage::show_store() {
     item_row(offers, goods)
         ->add(small_button(I18n::fmt("%d pts"_t, {offer.points}), GOLDEN))
         ->disabled(points < offer.points)
-        ->on_press([this, i, item = offer.item] {
+        ->on_press(i, offer.item, [this](const auto& i, const auto& item) {
           purchases_.buy("alliance_store", {{"index", i}}, item);
         });
   }

@@ -135,9 +135,8 @@ void BuildingPage::show_needs() {
     const std::string name = Buildings::name_of(Buildings::type_of(need.slot));
     Row* row = rows->add(requirement(met, I18n::fmt("%s Lv. %d"_t, {name, need.level})));
     if (met) continue;
-    row->add(small_button("Go"_t, GREEN))->on_press([this, slot = std::string(need.slot)] {
-      goto_requested(slot);
-    });
+    row->add(small_button("Go"_t, GREEN))
+        ->on_press(std::string(need.slot), [this](const auto& slot) { goto_requested(slot); });
   }
 }
 
@@ -158,14 +157,13 @@ void BuildingPage::show_next_level() {
     ways->add(button(I18n::fmt("Buy the missing for %d ◆"_t, {ItemRules::lack_diamonds(lack)}),
                      GOLDEN, {0, CONTROL_H}, 24))
         ->expand_x()
-        ->on_press([lack] { game().act("buy_lack", {{"lack", lack}}); });
+        ->on_press(lack, [](const auto& lack) { game().act("buy_lack", {{"lack", lack}}); });
     const Item* owned = in_backpack(core, [&lack](const ItemUse& use) {
       return use.kind == ItemUse::Kind::RES && lack.has(use.target);
     });
     if (owned) {
-      ways->add(button("Backpack"_t, GREEN, {0, CONTROL_H}, 24))->on_press([this, owned] {
-        to_backpack(*owned);
-      });
+      ways->add(button("Backpack"_t, GREEN, {0, CONTROL_H}, 24))
+          ->on_press(owned->id, [this, owned] { to_backpack(*owned); });
     }
   }
   // Right above the buttons that it blocks, in view wherever the page is scrolled to.
@@ -181,7 +179,9 @@ void BuildingPage::show_next_level() {
                         : "All builders are busy. A second builder comes with VIP 2 or the "
                           "\"Second builder\" item."_t));
     if (second && lack.empty()) {
-      body_->decide("Backpack"_t, GREEN)->on_press([this, second] { to_backpack(*second); });
+      body_->decide("Backpack"_t, GREEN)->on_press(second->id, [this, second] {
+        to_backpack(*second);
+      });
     }
   }
 
@@ -223,12 +223,12 @@ void BuildingPage::show_build(const View<Job>& job) {
       game().act("build_free", {{"slot", slot_}});
     });
   } else {
-    body_->decide("Speed up"_t, GREEN)->on_press([this, timer] {
+    body_->decide("Speed up"_t, GREEN)->on_press(timer, [this](const auto& timer) {
       page_requested("screen.speedup", {{"timer", timer}});
     });
   }
   if (AllianceRules::can_request(core, timer)) {
-    body_->decide("Alliance help"_t, GREEN)->on_press([timer] {
+    body_->decide("Alliance help"_t, GREEN)->on_press(timer, [](const auto& timer) {
       game().act("alliance_help_request", {{"timer", timer}});
     });
   } else if (AllianceRules::requested(core, timer)) {

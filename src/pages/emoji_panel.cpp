@@ -11,7 +11,9 @@ namespace kelbrin {
 EmojiPanel::EmojiPanel() : TileGrid(UiKit::TOUCH) {
   for (const char32_t emoji : EMOJI) {
     const std::string text = from_characters({&emoji, 1});
-    add<Button>(text)->look("EmojiAction")->on_press([this, text] { picked(text); });
+    add<Button>(text)->look("EmojiAction")->on_press(text, [this](const auto& text) {
+      picked(text);
+    });
   }
 }
 

@@ -126,7 +126,7 @@ void EventsPage::add_entry(Element* place, const std::string& id, bool runs) {
   const auto claimable = static_cast<int>(EventRules::claimable(game().core, id));
   place->add(list_button(icon_of(event), event.name, note_of(event), claimable))
       ->tint(runs ? Color() : LATER)
-      ->on_press([this, id] { body_->enter(id); });
+      ->on_press(id, [this](const auto& id) { body_->enter(id); });
 }
 
 // ── One event ────────────────────────────────────────────────────────────────────────────────────
@@ -150,7 +150,7 @@ void EventsPage::show_event(const EventKind& event) {
   show_scoring(event);
   show_goals(event);
   if (event.go) {
-    body_->decide(event.go->label, GREEN)->on_press([this, to = *event.go] {
+    body_->decide(event.go->label, GREEN)->on_press(event.id, [this, to = *event.go] {
       const PageName page = PageName::find(to.page);
       const PlaceName place = PlaceName::find(to.page);
       if (!page.empty()) page_requested(page, to.params);
@@ -195,7 +195,7 @@ void EventsPage::show_goals(const EventKind& event) {
     show_reward(line, goal.items, taken);
     line->add(small_button(taken ? Text("✓") : Text("Claim"_t), ready ? GOLDEN : DARK))
         ->disabled(!ready)
-        ->on_press([id = event.id, index] {
+        ->on_press(event.id, index, [](const auto& id, const auto& index) {
           game().act("event_claim", {{"event", id}, {"index", index}});
         });
     ++index;

@@ -171,7 +171,7 @@ void HeroesPage::show_hero(const Hero& hero) {
   } else {
     body_->decide("Assemble hero"_t, GOLDEN)
         ->disabled(HeroRules::shards(core, hero.id) < HeroRules::UNLOCK_SHARDS)
-        ->on_press([id = hero.id] { game().act("hero_unlock", {{"hero", id}}); });
+        ->on_press(hero.id, [](const auto& id) { game().act("hero_unlock", {{"hero", id}}); });
   }
   show_skills(hero);
 }
@@ -195,7 +195,7 @@ void HeroesPage::show_training(const Hero& hero) {
     manuals->add(button(Items::tag_of(item) + " ×" + Chrome::grouped_number(count)))
         ->disabled(capped || count <= 0)
         ->expand_x()
-        ->on_press([id = hero.id, item] {
+        ->on_press(hero.id, item, [](const auto& id, const auto& item) {
           game().act("hero_xp", {{"hero", id}, {"item", item}, {"count", 1}});
         });
   }
@@ -205,12 +205,14 @@ void HeroesPage::show_training(const Hero& hero) {
     body_->decide(I18n::fmt("Star %d: tokens %d/%d"_t, {star + 1, tokens, price}), GOLDEN)
         ->disabled(tokens < price)
         ->font_size(22)
-        ->on_press([id = hero.id] { game().act("hero_star", {{"hero", id}}); });
+        ->on_press(hero.id, price, [](const auto& id, int64_t /*price*/) {
+          game().act("hero_star", {{"hero", id}});
+        });
   }
   const bool leads = HeroLineup::has(core, hero.id);
   body_->decide(leads ? "Remove from lineup"_t : "Add to lineup"_t, leads ? DARK : LIGHT)
       ->font_size(22)
-      ->on_press([id = hero.id, leads] {
+      ->on_press(hero.id, leads, [](const auto& id, const auto& leads) {
         leads ? HeroLineup::remove(game(), id) : HeroLineup::add(game(), id);
       });
 }
@@ -290,7 +292,7 @@ void HeroesPage::show_place(Element* places, std::string_view hero, bool free_he
     if (free_heroes) body_->enter(std::string(PICK));
   };
   if (hero.empty()) {
-    rows->add(button("+", NAVY, {TILE, TILE}, 56))->fit_x(Fit::CENTRE)->on_press(pick);
+    rows->add(button("+", NAVY, {TILE, TILE}, 56))->fit_x(Fit::CENTRE)->on_press(free_heroes, pick);
   } else {
     rows->add<TileIcon>(hero_tile(hero), TILE)->fit_x(Fit::CENTRE);
   }
@@ -302,15 +304,14 @@ void HeroesPage::show_place(Element* places, std::string_view hero, bool free_he
   if (hero.empty()) {
     rows->add(button("Select"_t, LIGHT, {0, CONTROL_H}, 22))
         ->disabled(!free_heroes)
-        ->on_press(pick);
+        ->on_press(free_heroes, pick);
     return;
   }
   const int64_t level = HeroRules::level(game().core, hero);
   rows->add(label(I18n::fmt("%s · Lv. %d"_t, {class_name(hero), level}), 18, DIM, true))
       ->align(TextAlign::CENTRE);
-  rows->add(button("Remove"_t, DARK, {0, CONTROL_H}, 22))->on_press([id = std::string(hero)] {
-    HeroLineup::remove(game(), id);
-  });
+  rows->add(button("Remove"_t, DARK, {0, CONTROL_H}, 22))
+      ->on_press(std::string(hero), [](const auto& id) { HeroLineup::remove(game(), id); });
 }
 
 void HeroesPage::show_free_heroes() {
@@ -412,7 +413,9 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
                                         : tr("tokens"_t);
     pulls->add(button("×" + std::to_string(times) + " · " + way, times == 1 ? GOLDEN : DARK))
         ->expand_x()
-        ->on_press([this, id = mode.id, times] { start(recruit(std::string(id), times)); });
+        ->on_press(mode.id, times, price, [this](const auto& id, int64_t times, int64_t /*price*/) {
+          start(recruit(std::string(id), times));
+        });
   }
 }
 

@@ -84,10 +84,7 @@ void InventoryPage::fill() {
     body_->column()->add(empty("Nothing here yet."_t));
     return;
   }
-  if (std::ranges::find(rows, item_, &TileRow::id) == rows.end()) {
-    if (!item_.empty()) tree()->input().renew();  // the next tap would use another thing
-    item_ = rows.front().id;
-  }
+  if (std::ranges::find(rows, item_, &TileRow::id) == rows.end()) item_ = rows.front().id;
   show_item();
   auto* grid = body_->column()->add<CardGrid>(COLUMNS);
   grid->set_items(rows);
@@ -127,9 +124,9 @@ void InventoryPage::offer_use(int64_t have) {
       body_->foot()->add(remark(NOT_OPEN, DIM));
       return;
     }
-    body_->decide(std::move(text), LIGHT)->on_press([this, screen, with] {
-      page_requested(screen, with);
-    });
+    body_->decide(std::move(text), LIGHT)
+        ->on_press(screen, with,
+                   [this](const auto& screen, const auto& with) { page_requested(screen, with); });
   };
   switch (Items::use_of(item_).kind) {
     case Kind::NONE:
@@ -158,7 +155,8 @@ void InventoryPage::offer_use(int64_t have) {
     body_
         ->decide(all ? I18n::fmt("All (%d)"_t, {count}) : "×" + grouped_number(count),
                  count == 1 ? LIGHT : DARK)
-        ->on_press([this, count] { start(use(item_, count)); });
+        ->on_press(item_, count,
+                   [this](const auto& item, int64_t count) { start(use(item, count)); });
   }
 }
 

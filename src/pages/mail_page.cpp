@@ -122,17 +122,18 @@ void MailPage::show_list() {
     if (!lies_in(letter, list_)) continue;
     any = true;
     (claimed(letter) ? deletable : claimable) = true;
-    rows->add(letter_row(letter, game().now()))->on_press([this, id = letter.whole("id")] {
-      open_letter(id);
-    });
+    rows->add(letter_row(letter, game().now()))
+        ->on_press(letter.whole("id"), [this](const auto& id) { open_letter(id); });
   }
   if (!any) rows->add(empty("No mail."_t));
 
-  body_->decide("Delete all"_t, DARK)->disabled(!deletable)->on_press([this, archive] {
-    if (!archive) return void(game().act("mail_delete_all"));
-    ask("Clear the archive?"_t, "All archived letters will be gone for good."_t,
-        [] { game().act("mail_delete_all", {{"archive", true}}); });
-  });
+  body_->decide("Delete all"_t, DARK)
+      ->disabled(!deletable)
+      ->on_press(archive, [this](const auto& archive) {
+        if (!archive) return void(game().act("mail_delete_all"));
+        ask("Clear the archive?"_t, "All archived letters will be gone for good."_t,
+            [] { game().act("mail_delete_all", {{"archive", true}}); });
+      });
   if (archive) return;
   body_->decide("Claim all"_t, GOLDEN)->disabled(!claimable)->on_press([] {
     game().act("mail_claim_all");
@@ -155,7 +156,7 @@ void MailPage::show_letter(const View<Letter>& letter) {
   const int64_t id = letter.whole("id");
   body_->decide("Delete"_t, DARK)
       ->disabled(!claimed(letter) || removing_)
-      ->on_press([this, id, archived = MailRules::archived(letter)] {
+      ->on_press(id, MailRules::archived(letter), [this](const auto& id, const auto& archived) {
         if (!archived) return start(remove(id));
         ask("Delete forever?"_t, "The letter will be gone for good."_t,
             [this, id] { start(remove(id)); });
@@ -163,7 +164,7 @@ void MailPage::show_letter(const View<Letter>& letter) {
   const bool taken = claimed(letter) && !attach.empty();
   body_->decide(taken ? "Received"_t : "Claim"_t, GOLDEN)
       ->disabled(attach.empty() || taken)
-      ->on_press([id] { game().act("mail_claim", {{"id", id}}); });
+      ->on_press(id, [](const auto& id) { game().act("mail_claim", {{"id", id}}); });
 }
 
 void MailPage::show_battle(const View<BattleReport>& report) {

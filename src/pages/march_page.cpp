@@ -252,7 +252,7 @@ void MarchPage::show_tanks(Column* place) {
         ->align(by_two ? TextAlign::LEFT : TextAlign::CENTRE)
         ->disabled(away.contains(kind.id))
         ->expand_x()
-        ->on_press([this, id = kind.id] {
+        ->on_press(kind.id, [this](const auto& id) {
           tank_ = tank_ == id ? std::string() : id;
           body_->refresh();
         });
@@ -270,7 +270,7 @@ void MarchPage::show_troops() {
   head->add(label("Troops"_t, 26))->font(Font::bold())->expand_x();
   const auto add_button = [&](MessageId text, std::function<void()> choose) {
     Button* made = head->add(small_button(text))->least({84, double(page_room(shape()).button)});
-    made->on_press([this, choose = std::move(choose)] {
+    made->on_press(made->text().shown(), [this, choose = std::move(choose)] {
       choose();
       body_->refresh();
     });

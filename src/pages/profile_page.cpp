@@ -135,9 +135,9 @@ void ProfilePage::show_protection() {
 void ProfilePage::show_links() {
   auto* links = body_->column()->add<Flow>()->gaps(GAP_BLOCK, 0)->align(Fit::CENTRE);
   const auto lead = [&](Text text, PageName screen, const Dict& with = {}) {
-    links->add(link(std::move(text)))->on_press([this, screen, with] {
-      page_requested(screen, with);
-    });
+    links->add(link(std::move(text)))
+        ->on_press(screen, with,
+                   [this](const auto& screen, const auto& with) { page_requested(screen, with); });
   };
   lead("Handbook"_t, "screen.guide");
   lead(I18n::fmt("Mail (%d new)"_t, {MailRules::unread(game().core)}), "screen.mail");
@@ -177,7 +177,7 @@ void ProfilePage::pick_face() {
   for (int i = 0; i < static_cast<int>(Chrome::AVATARS.size()); ++i) {
     auto* face = grid->add<Button>()->look(i == in_use ? "CardOn" : "Card");
     CoverFace::fill(face, Chrome::avatar({}, i + 1))->Control::fill(FRAME);
-    face->on_press([this, grid, face, i, in_use] {
+    face->on_press(i, [this, grid, face, i, in_use] {
       face_ = i;
       for (Button* one : grid->all_below<Button>()) one->look(one == face ? "CardOn" : "Card");
       card_->set_action_enabled(i != in_use);

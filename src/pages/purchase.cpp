@@ -21,8 +21,8 @@ Task<> Purchases::request(CommandName command, Edit<CommandArgs> offer, std::str
 }
 
 void Purchases::lead_to_backpack(PageBody& body) {
-  body.decide("Backpack"_t, UiKit::DARK)->on_press([this, &body] {
-    const Dict with{{"tab", body.view()}};
+  body.decide("Backpack"_t, UiKit::DARK)->on_press(body.view(), [this](const auto& tab) {
+    const Dict with{{"tab", tab}};
     page_.page_requested(
         "screen.inventory",
         {{"item", last_}, {"from", std::string_view(page_.section_id)}, {"with", with}});

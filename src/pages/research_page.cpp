@@ -139,7 +139,7 @@ void ResearchPage::show_next_level(Column* rows, const ResearchNode& node) {
   if (!reason.empty()) body_->foot()->add(remark(reason));
   body_->decide("action.Research"_t, LIGHT)
       ->disabled(!reason.empty() || !core.can_pay(price))
-      ->on_press([id = node.id] { game().act("research", {{"node", id}}); });
+      ->on_press(node.id, [](const auto& id) { game().act("research", {{"node", id}}); });
 }
 
 }  // namespace kelbrin

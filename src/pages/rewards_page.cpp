@@ -29,7 +29,8 @@ namespace {
 Button* take(Element* place, Text text, bool ready, CommandName command,
              const Edit<CommandArgs>& args = {}) {
   Button* made = place->add(button(std::move(text), ready ? GOLDEN : DARK, {0, CONTROL_H}, 24));
-  made->disabled(!ready)->on_press([command, args] { game().act(command, args); });
+  made->disabled(!ready)->on_press(
+      command, args, [](const auto& command, const auto& args) { game().act(command, args); });
   return made;
 }
 
@@ -67,7 +68,9 @@ void RewardsPage::fill() {
 }
 
 void RewardsPage::lead(Element* place, Text text, PageName screen, const Dict& with) {
-  way(place, std::move(text))->on_press([this, screen, with] { page_requested(screen, with); });
+  way(place, std::move(text))->on_press(screen, with, [this](const auto& screen, const auto& with) {
+    page_requested(screen, with);
+  });
 }
 
 // ── Every day ───────────────────────────────────────────────────────────────────────────────────

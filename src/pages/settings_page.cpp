@@ -88,7 +88,7 @@ void SettingsPage::show_hub() {
   for (const Section& section : SECTIONS) {
     const Text note = section.coming.empty() ? Text() : Text("Soon"_t);
     tiles->add(wide_tile(Texture::load(section.icon), section.title, note))
-        ->on_press([this, id = std::string(section.id)] { body_->enter(id); });
+        ->on_press(std::string(section.id), [this](const auto& id) { body_->enter(id); });
   }
 }
 

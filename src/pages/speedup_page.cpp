@@ -112,7 +112,7 @@ void SpeedupPage::show_items(double left) {
     Row* row = item_row(column, tile);
     const auto add_use = [&](int64_t count, std::string_view role) {
       row->add(small_button("×" + Chrome::grouped_number(count), role))
-          ->on_press([this, item, count] {
+          ->on_press(item, count, [this](const auto& item, const auto& count) {
             game().act("speed_item", {{"item", item}, {"count", count}, {"timer", timer_}});
           });
     };

@@ -33,7 +33,8 @@ std::unique_ptr<Button> price_tag(Text text) {
 
 std::unique_ptr<Button> purchase(std::string_view product, std::string_view price) {
   auto made = price_tag(I18n::fmt("%s · test"_t, {price}));
-  made->on_press([product] { game().act("purchase", {{"product", product}}); });
+  made->on_press(product,
+                 [](const auto& product) { game().act("purchase", {{"product", product}}); });
   return made;
 }
 
@@ -144,7 +145,7 @@ void StorePage::show_supplies() {
     if (!ItemRules::is_of_use(game().core, row.item)) continue;
     offer(offers, row.item, 1, 0, Chrome::diamonds(row.diamonds))
         ->disabled(have < static_cast<double>(row.diamonds))
-        ->on_press([this, index, item = row.item] {
+        ->on_press(index, row.item, [this](const auto& index, const auto& item) {
           purchases_.buy("supply_buy", {{"index", index}}, item);
         });
   }
@@ -161,7 +162,8 @@ void StorePage::show_merchant() {
   head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), refresh > 0 ? GOLDEN : GREEN,
                    {0, CONTROL_H}, 22))
       ->fit_y(Fit::CENTRE)
-      ->on_press([refresh] { game().act("merchant_refresh", {{"price", refresh}}); });
+      ->on_press(refresh,
+                 [](const auto& refresh) { game().act("merchant_refresh", {{"price", refresh}}); });
 
   auto* offers = body_->column()->add<Spread>(OFFER_WIDTH);
   const std::vector<ShopRules::MerchantOffer> stock = ShopRules::merchant_offers(core);
@@ -174,10 +176,11 @@ void StorePage::show_merchant() {
     offer(offers, row.goods->item, row.goods->count, row.discount,
           row.bought ? Text("Bought"_t) : Text(Res::short_text(cost) + " " + unit))
         ->disabled(row.bought || core.res(row.goods->res) < cost)
-        ->on_press([this, index, item = row.goods->item, price = row.price] {
-          purchases_.buy("merchant_buy", {{"index", index}, {"item", item}, {"price", price}},
-                         item);
-        });
+        ->on_press(index, row.goods->item, row.price,
+                   [this](const auto& index, const auto& item, const auto& price) {
+                     purchases_.buy("merchant_buy",
+                                    {{"index", index}, {"item", item}, {"price", price}}, item);
+                   });
   }
   purchases_.lead_to_backpack(*body_);
 }

@@ -97,7 +97,7 @@ ViewShape TroopsPage::shape() const {
 
 void TroopsPage::show_missing(Column* about, std::string_view slot, MessageId text) {
   about->add(label(text, 22, LACK, true));
-  body_->decide("Go there"_t, GREEN)->on_press([this, slot = std::string(slot)] {
+  body_->decide("Go there"_t, GREEN)->on_press(std::string(slot), [this](const auto& slot) {
     goto_requested(slot);
   });
 }
@@ -111,7 +111,7 @@ void TroopsPage::show_job(Column* about, Text title, const std::string& timer) {
   bar->ended.connect(*body_, [this] { body_->refresh(); });
   job->add(small_button("Speed up"_t, GREEN))
       ->least({84, double(page_room(shape()).button)})
-      ->on_press([this, timer] {
+      ->on_press(timer, [this](const auto& timer) {
         page_requested("screen.speedup", {{"timer", timer}, {"troops", body_->view()}});
       });
 }
@@ -167,7 +167,7 @@ void TroopsPage::show_tiers(std::string_view cls) {
                                        .chosen = tier == tier_,
                                        .low = tree()->view_size().y < HIGH})
         ->name(troop)
-        ->on_press([this, tier] {
+        ->on_press(tier, [this](const auto& tier) {
           tier_ = tier;
           body_->refresh();
         });
@@ -251,7 +251,7 @@ void TroopsPage::show_training(const std::string& troop, int64_t batch) {
   price_ = parts.left->add<Column>();
   time_ = parts.add_gain("Time"_t, TEXT);
   power_ = parts.add_gain("Power gain"_t, OK);
-  train_ = body_->decide("Train"_t, LIGHT)->on_press([this, troop] {
+  train_ = body_->decide("Train"_t, LIGHT)->on_press(troop, [this](const auto& troop) {
     game().act("train", {{"troop", troop}, {"count", count_}});
   });
   show_price(troop);

@@ -59,7 +59,7 @@ void VehiclesPage::fill() {
       ->decide(chosen ? "Selected for arena"_t : "Select for arena"_t,
                chosen ? UiKit::DARK : UiKit::LIGHT)
       ->disabled(chosen)
-      ->on_press([kind] { game().act("arena_tank", {{"tank", kind}}); });
+      ->on_press(kind, [](const auto& kind) { game().act("arena_tank", {{"tank", kind}}); });
 }
 
 }  // namespace kelbrin

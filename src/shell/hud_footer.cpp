@@ -49,7 +49,7 @@ HudFooter::HudFooter() {
     Button* button = row->add(tab("FooterTab"))->text(entry.caption)->expand_x();
     set_icons(*button, entry.icon);
     button->name(entry.screen)->visible(Features::screen(entry.screen));
-    button->on_press([this, screen = entry.screen] { tab_pressed(screen); });
+    button->on_press(entry.screen, [this](const auto& screen) { tab_pressed(screen); });
     tabs_.push_back({entry.screen, button});
     shown += Features::screen(entry.screen);
   }

@@ -45,7 +45,7 @@ HudRail::HudRail() {
   for (const Entrance& row : ENTRANCES) {
     RailButton* button = add<RailButton>(row.caption, row.picture)->name(row.screen);
     button->visible(Features::screen(row.screen));
-    button->on_press([this, screen = row.screen] { pressed(screen); });
+    button->on_press(row.screen, [this](const auto& screen) { pressed(screen); });
     UiCover::add(button);
     buttons_.push_back({row.screen, button});
   }

@@ -236,7 +236,7 @@ void MarchPanel::list_rows() {
     auto* entry = static_cast<DrawerEntry*>(present);
     if (!entry) {
       entry = list_->add(std::make_unique<DrawerEntry>(), int(i));
-      entry->on_press([this, entry] { goto_requested(entry->target()); });
+      entry->on_press(i, [this, entry] { goto_requested(entry->target()); });
     }
     entry->show(rows[i]);
   }

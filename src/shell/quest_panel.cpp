@@ -61,7 +61,7 @@ QuestPanel::QuestPanel() {
   const MessageId captions[] = {"Main"_t, "Daily"_t};
   for (size_t i = 0; i < 2; ++i) {
     tab_buttons_[i] = tabs_->add<Button>(Text(captions[i]))->expand_x()->fit_y(Fit::END);
-    tab_buttons_[i]->on_press([this, i] { show_daily(i == 1); });
+    tab_buttons_[i]->on_press(i, [this](const auto& i) { show_daily(i == 1); });
   }
   scroll_ = column->add<ScrollArea>();
   list_ = scroll_->add<Column>()->gap(0);
@@ -194,7 +194,7 @@ void QuestPanel::add_row(const QuestBoardRow& quest) {
       ->name(quest.id)
       ->fit_y(Fit::CENTRE)
       ->disabled(!can_act)
-      ->on_press([this, id = quest.id] { activated(id); });
+      ->on_press(quest.id, [this](const auto& id) { activated(id); });
 }
 
 void QuestPanel::add_chests() {
@@ -207,7 +207,7 @@ void QuestPanel::add_chests() {
     const bool taken = opened.contains(int64_t(i)), ready = !taken && points >= needed;
     chests->add(button(taken ? "✓" : std::to_string(needed), ready ? GOLDEN : DARK, {112, 72}))
         ->disabled(!ready)
-        ->on_press([this, i] {
+        ->on_press(i, [this](const auto& i) {
           game().act("daily_chest", {{"index", int64_t(i)}});
           refresh_->ask();
         });

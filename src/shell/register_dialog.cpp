@@ -148,7 +148,7 @@ void RegisterDialog::build_sign_up_part() {
 
   Row* links = fields_->add(row(PAD))->align(Fit::CENTRE);
   const auto add_link = [&](MessageId title, std::string_view page) {
-    links->add(link(title))->on_press([address = address + std::string(page)] {
+    links->add(link(title))->on_press(address + std::string(page), [](const auto& address) {
       device().open_address(address);
     });
   };

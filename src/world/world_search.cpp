@@ -129,7 +129,7 @@ void WorldSearch::fill() {
     rows_->add(UiKit::button(caption(match), UiKit::DARK, {0, 66}, 22))
         ->align(TextAlign::LEFT)
         ->clipped()
-        ->on_press([this, key = match.key] {
+        ->on_press(match.key, [this](const auto& key) {
           close();
           picked(key);
         });

@@ -366,6 +366,27 @@ class Hurried : public Player {
     return "\nafter a cut" + done + "\nif it has not arrived" + undone;
   }
 
+  // The second of two quick taps does what it does when he takes his time, or nothing. What the
+  // first one has built was not there before; the HUD and the field were.
+  std::string faults_of_a_pair(const View& view, const Target& first, const Target& next) {
+    const auto tap_both = [&](int gap) {
+      reset(view);
+      const Control* there = tree().input().control_at(next.at);
+      const PressMark before = there ? there->press_mark() : PressMark();
+      const uint64_t newest = Owner().serial();
+      tap_at(first.at), play(gap);
+      there = tree().input().control_at(next.at);
+      const bool known = !there || there->serial() < newest || there->press_mark() == before;
+      if (gap < 70) tap_at(next.at), play(70);
+      return std::pair(outcome(), known);
+    };
+    const Outcome alone = tap_both(70).first, quick = tap_both(12).first;
+    const std::string faults = difference(alone, quick);
+    if (faults.empty()) return {};
+    const auto [slow, known] = tap_both(40);
+    return known && difference(slow, quick).empty() ? std::string() : faults;
+  }
+
   void walk(std::vector<View> views) {
     const char* only = std::getenv("VIEW");
     const bool all = only || std::getenv("SEED");
@@ -460,36 +481,81 @@ TEST_F(Hurried, starts_on_the_base) {
   }
 }
 
-// What stays where it is hears every tap, 80 ms apart, though each use rebuilds the list.
+// What stays where it is hears every tap, 80 ms apart, though each use rebuilds the page and
+// changes what the button reads.
 TEST_F(Hurried, loses_no_tap_on_what_stays) {
   begin_offline();
-  const View view{"screen.inventory", {}};
-  reset(view);
-  const std::vector<Target> all = targets(view);
-  const auto single = std::ranges::find(all, "\"×1\"", &Target::name);
-  ASSERT_NE(single, all.end());
-  const Dict before = state.dict("items");
-  for (int i = 0; i < 10; ++i) tap_at(single->at), play(2);
-  int64_t used = 0;
-  for (const auto& [item, count] : before)
-    used += count.whole() - game().core.state.dict("items").whole(item);
-  EXPECT_EQ(used, 10);
+  const struct {
+    View view;
+    std::string caption, item;
+  } cases[] = {
+      {{"screen.inventory", {{"item", "gold_1k"}}}, "\"×1\"", "gold_1k"},
+      {{"screen.speedup", {{"timer", "build:hq"}}}, "\"×1\"", "speed_1m"},
+      {{"screen.heroes", {}, {"\"L\""}}, "\"100 ×80\"", "xp_100"},
+  };
+  for (const auto& [view, caption, item] : cases) {
+    SCOPED_TRACE(item);
+    state.own_dict("items").set(item, 80);
+    reset(view);
+    const std::vector<Target> all = targets(view);
+    const auto button = std::ranges::find(all, caption, &Target::name);
+    ASSERT_NE(button, all.end());
+    for (int i = 0; i < 10; ++i) tap_at(button->at), play(2);
+    EXPECT_EQ(game().core.item_count(item), 70);
+  }
 }
 
 // After the last one of a kind another thing lies under the same button.
 TEST_F(Hurried, uses_no_other_thing_after_the_last_one) {
   begin_offline();
-  state.set("items", Dict{{"chest_common", 1}, {"chest_rare", 1}});
-  const View view{"screen.inventory", {{"tab", "other"}}};
-  reset(view);
-  const std::vector<Target> all = targets(view);
-  const auto single = std::ranges::find(all, "\"×1\"", &Target::name);
-  ASSERT_NE(single, all.end());
-  tap_at(single->at), play(4), tap_at(single->at), play(10);
-  EXPECT_EQ(game().core.item_count("chest_common"), 0);
-  EXPECT_EQ(game().core.item_count("chest_rare"), 1);
-  play(30), tap_at(single->at), play(10);
-  EXPECT_EQ(game().core.item_count("chest_rare"), 0) << "a tap of its own is heard";
+  const struct {
+    View view;
+    std::string first, next;
+  } cases[] = {
+      {{"screen.inventory", {{"tab", "other"}}}, "chest_common", "chest_rare"},
+      {{"screen.speedup", {{"timer", "build:hq"}}}, "speed_1m", "speed_5m"},
+  };
+  for (const auto& [view, first, next] : cases) {
+    SCOPED_TRACE(first);
+    state.set("items", Dict{{first, 1}, {next, 1}});
+    reset(view);
+    const std::vector<Target> all = targets(view);
+    const auto single = std::ranges::find(all, "\"×1\"", &Target::name);
+    ASSERT_NE(single, all.end());
+    tap_at(single->at), play(4), tap_at(single->at), play(10);
+    EXPECT_EQ(game().core.item_count(first), 0);
+    EXPECT_EQ(game().core.item_count(next), 1);
+    play(30), tap_at(single->at), play(10);
+    EXPECT_EQ(game().core.item_count(next), 0) << "a tap of its own is heard";
+  }
+}
+
+// "Arena", and at once "Troops" beside it: what the first one has opened lies there by then.
+TEST_F(Hurried, presses_nothing_that_he_has_not_seen) {
+  begin_offline();
+  int tried = 0;
+  for (const View& view : PAGES) {
+    reset(view);
+    const std::vector<Target> found = targets(view);
+    for (const Target& first : found) {
+      const Target& next = found[random.below(int(found.size()))];
+      if (leaves(view, first.name) || leaves(view, next.name) || ++tried % PART != 0) continue;
+      const std::string faults = faults_of_a_pair(view, first, next);
+      if (faults.empty()) continue;
+      ADD_FAILURE() << view.screen << " " << to_json(view.with) << " " << first.name << ", then "
+                    << next.name << faults;
+    }
+  }
+}
+
+// What lay under the page was there before.
+TEST_F(Hurried, finds_the_footer_awake_when_a_page_closes) {
+  begin_offline();
+  reset({""});
+  const Vec2 arena = seen("screen.arena")->view_rect().centre();
+  reset({"screen.troops"});
+  press_on(seen("Back")), play(9), tap_at(arena), play(40);
+  EXPECT_TRUE(hud().pages().screen() == "screen.arena");
 }
 
 // The building behind a bubble collects, too.

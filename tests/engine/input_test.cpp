@@ -88,7 +88,7 @@ TEST_F(Input_, a_button_may_be_freed_by_what_it_does) {
   };
   build();
   frame();
-  for (int i = 0; i < 3; ++i) tap({20, 20});
+  for (int i = 0; i < 3; ++i) tap({20, 20}), frames(25);
   EXPECT_EQ(presses, 33);
   tap({20, 20});
   EXPECT_EQ(presses, 33);
@@ -223,7 +223,7 @@ TEST_F(Input_, the_second_tap_of_a_double_tap_misses_what_the_first_one_has_brou
   int presses = 0;
   const Rect place{100, 150, 200, 100};
   const auto add = [&](Element& page, const char* caption) {
-    page.add<Button>(caption)->place(place)->on_press([&] { ++presses; });
+    page.add<Button>(caption)->place(place)->on_press(caption, [&](const char*) { ++presses; });
   };
   const Case cases[] = {
       {"nothing", [](Control&, Button&) {}, true},
@@ -233,7 +233,7 @@ TEST_F(Input_, the_second_tap_of_a_double_tap_misses_what_the_first_one_has_brou
        [&](Control& page, Button&) { page.clear(), add(page, "Buy all"); }, false},
       {"an equal button over it", [&](Control& page, Button&) { add(page, "Buy"); }, false},
       {"covered beside the second tap",
-       [](Control& page, Button&) { page.add<Plate>()->place({190, 190, 20, 20}); }, false},
+       [](Control& page, Button&) { page.add<Plate>()->place({190, 190, 20, 20}); }, true},
       {"on its way out", [](Control& page, Button&) { page.reachable(false); }, false},
       {"on its way out in a layer",
        [](Control& page, Button& tapped) {

@@ -19,7 +19,7 @@ class ScrollTest : public Headless {
     rows = area->add<Column>()->gap(0);
     for (int i = 0; i < 40; ++i) {
       Button* row = rows->add<Button>()->least({400, 100});
-      row->on_press([this, i] { tapped.push_back(i); });
+      row->on_press(i, [this](int i) { tapped.push_back(i); });
     }
     frame();
   }

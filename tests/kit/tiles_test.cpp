@@ -91,6 +91,7 @@ TEST_F(TilesTest, lists_can_be_rebuilt_by_their_own_press) {
   frame();
   press(rows->all_below<Button>()[1]);  // the action inside the row: one answer, not two
   EXPECT_EQ(told, Told{"a"});
+  frames(25);
   press(static_cast<Control*>(rows->children()[0]));
   EXPECT_EQ(told, (Told{"a", "a!"}));
   rows->set_rows({});

@@ -198,6 +198,7 @@ TEST_F(Guild, is_founded_joined_and_led) {
   press("Accept");
   ASSERT_TRUE(run([this] { return button("Kick") != nullptr; }));
   EXPECT_TRUE(reads("Hand over leadership"));
+  frames(25);  // nobody presses what he has not seen yet
   press("Promote to R2");
   ASSERT_TRUE(run([this] { return button("Demote to R1") != nullptr; }));
 
@@ -213,6 +214,7 @@ TEST_F(Guild, is_founded_joined_and_led) {
     if (one->seen() && one->is_named("CardAction")) press_control(one);
   }
   ASSERT_TRUE(run([this] { return button("Kick") == nullptr; }));
+  frames(25);
   press("Leave alliance");
   EXPECT_TRUE(asks_about("Nobody else is left in it: the alliance disbands."));
 }

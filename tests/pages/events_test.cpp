@@ -23,7 +23,7 @@ class EventsPages : public PageTest {
     const Rect week = window->all_below<EventTimeline>().front()->view_rect();
     const Vec2 at{week.x + 300, week.y + EventTimeline::HEAD + EventTimeline::ROW * (row + 0.5)};
     for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
-    frames();
+    frames(25);
   }
 };
 

@@ -1,8 +1,8 @@
 // What the messages between clients and the game server hold, kind by kind, for both sides. Moments
 // are Unix times of the server. An "error" travels as I18n::show reads it.
 //
-//   say<Wire::ChatSay>(…, {{"c", channel}, {"text", text}});
-//   void on_say(…, const View<Wire::ChatSay>& message);
+//   say<Wire::Say>(…, {{"c", channel}, {"text", text}});
+//   void on_say(…, const View<Wire::Say>& message);
 #pragma once
 
 #include <string_view>
@@ -31,22 +31,28 @@ Edit<M> make(Fields<M> fields) {
   return Edit<M>(message);
 }
 
+// clang-format off: one member a line
+
 // ── Session: what the client says ───────────────────────────────────────────────────────────────
 
 struct SignUp : Record {
   static constexpr Member MEMBERS[] = {
-      {"name", TEXT},     {"year", NUMBER},  // of birth
-      {"month", NUMBER},                     // may be missing, like the day
-      {"day", NUMBER},    {"gender", TEXT},  // "m", "f" or "-"
+      {"name", TEXT},
+      {"year", NUMBER},    // of birth
+      {"month", NUMBER},   // may be missing, like the day
+      {"day", NUMBER},
+      {"gender", TEXT},    // "m", "f" or "-"
       {"password", TEXT},
   };
 };
 
 struct Hello : Message<MessageKind::HELLO> {
   static constexpr Member MEMBERS[] = {
-      {"id", TEXT},  // of the player
-      {"key", TEXT}, {"device", TEXT},
-      {"os", TEXT},  {"reg", RECORD, SignUp::MEMBERS},  // only to sign up
+      {"id", TEXT},                      // of the player
+      {"key", TEXT},
+      {"device", TEXT},
+      {"os", TEXT},
+      {"reg", RECORD, SignUp::MEMBERS},  // only to sign up
   };
 };
 
@@ -82,8 +88,11 @@ struct Register : Message<MessageKind::REGISTER> {
 
 struct LoginAnswer : Message<MessageKind::LOGIN> {
   static constexpr Member MEMBERS[] = {
-      {"id", TEXT},  // missing when refused
-      {"key", TEXT}, {"error", TEXT}, {"error_key", TEXT}, {"error_args", LIST},
+      {"id", TEXT},          // missing when refused
+      {"key", TEXT},
+      {"error", TEXT},
+      {"error_key", TEXT},
+      {"error_args", LIST},
   };
 };
 
@@ -113,10 +122,14 @@ struct Denied : Message<MessageKind::DENIED> {
 // What others may know of a player.
 struct PlayerEntry : Record {
   static constexpr Member MEMBERS[] = {
-      {"id", TEXT},       {"name", TEXT}, {"cell", LIST},  // home: x, y
-      {"site", TEXT},  // of the world map, where the home is one
-      {"hq", NUMBER},  // level
-      {"avatar", NUMBER}, {"bot", FLAG},  {"online", FLAG},
+      {"id", TEXT},
+      {"name", TEXT},
+      {"cell", LIST},      // home: x, y
+      {"site", TEXT},      // of the world map, where the home is one
+      {"hq", NUMBER},      // level
+      {"avatar", NUMBER},
+      {"bot", FLAG},
+      {"online", FLAG},
   };
 };
 
@@ -128,7 +141,7 @@ struct Home : Record {
 
 struct Welcome : Message<MessageKind::WELCOME> {
   static constexpr Member MEMBERS[] = {
-      {"key", TEXT},  // empty: the known one goes on
+      {"key", TEXT},                            // empty: the known one goes on
       {"admin", FLAG},
       {"now", NUMBER},
       {"settings", MAP},
@@ -136,7 +149,7 @@ struct Welcome : Message<MessageKind::WELCOME> {
       {"players", LIST, PlayerEntry::MEMBERS},  // the nearest; the others follow as "player"
       {"marches", MAP},                         // of these, by player
       {"you", RECORD, Home::MEMBERS},
-      {"state", RECORD, SavedGame::MEMBERS},  // the whole game
+      {"state", RECORD, SavedGame::MEMBERS},    // the whole game
   };
 };
 
@@ -144,7 +157,7 @@ struct Act : Message<MessageKind::ACT> {
   static constexpr Member MEMBERS[] = {
       {"cmd", TEXT},
       {"args", RECORD, CommandArgs::MEMBERS},
-      {"rid", NUMBER},  // of this request
+      {"rid", NUMBER},                         // of this request
   };
 };
 
@@ -160,7 +173,7 @@ struct State : Message<MessageKind::STATE> {
       {"state", RECORD, SavedGame::MEMBERS},  // the whole game
       {"topics", LIST},
       {"notices", LIST},
-      {"notice_keys", LIST},  // beside the notices: a message, or nothing
+      {"notice_keys", LIST},                  // beside the notices: a message, or nothing
       {"rewards", LIST},
       {"news", LIST},
   };
@@ -187,7 +200,7 @@ struct PlayerGone : Message<MessageKind::PLAYER_GONE> {
 struct Marches : Message<MessageKind::MARCHES> {
   static constexpr Member MEMBERS[] = {
       {"owner", TEXT},
-      {"list", LIST},  // marches without their troops
+      {"list", LIST},   // marches without their troops
   };
 };
 
@@ -198,7 +211,8 @@ struct ChatLine : Record {
       {"id", NUMBER},  // counts up in its channel
       {"from", TEXT},  // player
       {"name", TEXT},  // his, when he wrote it
-      {"text", TEXT}, {"at", NUMBER},
+      {"text", TEXT},
+      {"at", NUMBER},
   };
 };
 
@@ -212,13 +226,13 @@ struct ChatMember : Record {
 
 struct Channel : Record {
   static constexpr Member MEMBERS[] = {
-      {"c", TEXT},      // its id
-      {"title", TEXT},  // of groups
-      {"owner", TEXT},  // of groups
+      {"c", TEXT},                             // its id
+      {"title", TEXT},                         // of groups
+      {"owner", TEXT},                         // of groups
       {"members", LIST, ChatMember::MEMBERS},
-      {"msgs", LIST, ChatLine::MEMBERS},  // oldest first
-      {"read", NUMBER},                   // the last line that this player has read
-      {"write", FLAG},                    // may he?
+      {"msgs", LIST, ChatLine::MEMBERS},       // oldest first
+      {"read", NUMBER},                        // the last line that this player has read
+      {"write", FLAG},                         // may he?
   };
 };
 
@@ -232,9 +246,10 @@ struct SupportLine : Record {
 
 struct SupportThread : Record {
   static constexpr Member MEMBERS[] = {
-      {"id", TEXT},  // player
-      {"name", TEXT},     {"msgs", LIST, SupportLine::MEMBERS},
-      {"unread", NUMBER},  // lines of the player
+      {"id", TEXT},                          // player
+      {"name", TEXT},
+      {"msgs", LIST, SupportLine::MEMBERS},
+      {"unread", NUMBER},                    // lines of the player
       {"online", FLAG},
   };
 };
@@ -285,7 +300,7 @@ struct Sync : Message<MessageKind::CHAT_SYNC> {};
 struct GroupNew : Message<MessageKind::CHAT_GROUP_NEW> {
   static constexpr Member MEMBERS[] = {
       {"title", TEXT},
-      {"ids", LIST},  // players
+      {"ids", LIST},    // players
   };
 };
 
@@ -312,7 +327,7 @@ struct GroupLeave : Message<MessageKind::CHAT_GROUP_LEAVE> {
 struct SaySupport : Message<MessageKind::CHAT_ADMIN> {
   static constexpr Member MEMBERS[] = {
       {"text", TEXT},
-      {"to", TEXT},  // player; only from an admin
+      {"to", TEXT},    // player; only from an admin
   };
 };
 
@@ -332,7 +347,7 @@ struct Admin : Message<MessageKind::ADMIN> {
 struct Call : Message<MessageKind::CALL> {
   static constexpr Member MEMBERS[] = {
       {"text", TEXT},
-      {"to", TEXT},  // player
+      {"to", TEXT},        // player
       {"alliance", FLAG},
   };
 };
@@ -409,7 +424,7 @@ struct AdminReply : Message<MessageKind::ADMIN_REPLY> {
   static constexpr Member MEMBERS[] = {
       {"cmd", TEXT},
       {"id", TEXT},
-      {"r", MAP},  // a CommandResult with "players" or "player"
+      {"r", MAP},     // a CommandResult with "players" or "player"
   };
 };
 
@@ -448,7 +463,7 @@ struct ArenaCancel : Message<MessageKind::ARENA_CANCEL> {};
 
 struct DuelCall : Message<MessageKind::DUEL_CALL> {
   static constexpr Member MEMBERS[] = {
-      {"to", TEXT},  // player or "bot_…"
+      {"to", TEXT},    // player or "bot_…"
       {"tank", TEXT},
   };
 };
@@ -500,7 +515,11 @@ struct DuelAgain : Message<MessageKind::DUEL_AGAIN> {
 
 struct ArenaRow : Record {
   static constexpr Member MEMBERS[] = {
-      {"id", TEXT}, {"name", TEXT}, {"stars", NUMBER}, {"rank", NUMBER}, {"tank", TEXT},
+      {"id", TEXT},
+      {"name", TEXT},
+      {"stars", NUMBER},
+      {"rank", NUMBER},
+      {"tank", TEXT},
   };
 };
 
@@ -508,11 +527,11 @@ struct ArenaTop : Message<MessageKind::ARENA_TOP> {
   static constexpr Member MEMBERS[] = {
       {"rows", LIST, ArenaRow::MEMBERS},
       {"me", RECORD, ArenaRow::MEMBERS},
-      {"waiting", FLAG},    // for an opponent
-      {"ladder", FLAG},     // still on the ladder of bots
-      {"tries", NUMBER},    // left today
-      {"bot", NUMBER},      // the next one of the ladder
-      {"players", NUMBER},  // how many there are
+      {"waiting", FLAG},                  // for an opponent
+      {"ladder", FLAG},                   // still on the ladder of bots
+      {"tries", NUMBER},                  // left today
+      {"bot", NUMBER},                    // the next one of the ladder
+      {"players", NUMBER},                // how many there are
   };
 };
 
@@ -535,7 +554,7 @@ struct DuelDeclined : Message<MessageKind::DUEL_DECLINED> {
 
 struct DuelFoe : Record {
   static constexpr Member MEMBERS[] = {
-      {"id", TEXT},  // player or "bot_…"
+      {"id", TEXT},    // player or "bot_…"
       {"name", TEXT},
   };
 };
@@ -543,42 +562,45 @@ struct DuelFoe : Record {
 struct DuelStart : Message<MessageKind::DUEL_START> {
   static constexpr Member MEMBERS[] = {
       {"match", NUMBER},
-      {"side", NUMBER},  // 0 or 1
+      {"side", NUMBER},                   // 0 or 1
       {"map", TEXT},
-      {"grid", NUMBER},  // its signature
+      {"grid", NUMBER},                   // its signature
       {"foe", RECORD, DuelFoe::MEMBERS},
-      {"tanks", LIST},   // of both sides
-      {"state", MAP},    // the first snapshot
-      {"time", NUMBER},  // for how long it has run, seconds
+      {"tanks", LIST},                    // of both sides
+      {"state", MAP},                     // the first snapshot
+      {"time", NUMBER},                   // for how long it has run, seconds
       {"ranked", FLAG},
-      {"balance", MAP},  // changes of the duels' numbers
+      {"balance", MAP},                   // changes of the duels' numbers
   };
 };
 
 struct DuelState : Message<MessageKind::DUEL_STATE> {
   static constexpr Member MEMBERS[] = {
       {"match", NUMBER},
-      {"state", MAP},  // a snapshot
+      {"state", MAP},     // a snapshot
   };
 };
 
 struct DuelWait : Message<MessageKind::DUEL_WAIT> {
   static constexpr Member MEMBERS[] = {
       {"match", NUMBER},
-      {"side", NUMBER},  // that is away, -1 when none
-      {"left", NUMBER},  // seconds
+      {"side", NUMBER},   // that is away, -1 when none
+      {"left", NUMBER},   // seconds
   };
 };
 
 struct DuelEnd : Message<MessageKind::DUEL_END> {
   static constexpr Member MEMBERS[] = {
-      {"match", NUMBER}, {"winner", NUMBER},  // side
-      {"why", TEXT},                          // "hp", "left", "gone" or "noshow"
-      {"stats", LIST},                        // of both sides
-      {"time", NUMBER},                       // seconds
-      {"arena", NUMBER},                      // this player's change of stars
-      {"again", FLAG},                        // may he ask for another one?
+      {"match", NUMBER},
+      {"winner", NUMBER},  // side
+      {"why", TEXT},       // "hp", "left", "gone" or "noshow"
+      {"stats", LIST},     // of both sides
+      {"time", NUMBER},    // seconds
+      {"arena", NUMBER},   // this player's change of stars
+      {"again", FLAG},     // may he ask for another one?
   };
 };
+
+// clang-format on
 
 }  // namespace kelbrin::Wire

@@ -3,7 +3,7 @@
 // the answer to its press.
 //
 //   refresh_ = add<Refresh>([this] { fill(); });
-//   game.changed.connect(*refresh_, [this](const ChangeTopic&) { refresh_->ask(); });
+//   game.changed.connect(*refresh_, [this](const std::string&) { refresh_->ask(); });
 #pragma once
 
 #include <functional>

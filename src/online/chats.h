@@ -22,7 +22,7 @@ class Chats : public NetPart {
   Dict chats;          // channel id → {c, title, owner, members, msgs, read, write}
   List admin_chat;     // the own thread with the game admin: {from, text, at}
   List admin_threads;  // for admins: {id, name, msgs, unread, online}
-  List calls;          // to this player, not yet acknowledged: {id, role, name, text}
+  List calls;          // to this player, not yet acknowledged: {id, role, name, text, at}
   List call_status;    // own ones, newest first: {id, text, total, acks}
 
   // What the player says or does: false, and he is told, when it cannot be sent now.

@@ -6,7 +6,7 @@
 #include "game/dev_states.h"
 #include "game/rules/battle.h"
 #include "game/rules/bot_brain.h"
-#include "game/rules/world_generator.h"
+#include "game/rules/world_map.h"
 
 namespace kelbrin {
 namespace {
@@ -37,10 +37,16 @@ void player_side(benchmark::State& state) {
 }
 BENCHMARK(player_side);
 
-void place_world(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(WorldGenerator::place_sites());
+// The flat world, and the one with hills.
+void make_world(benchmark::State& state) {
+  WorldMap::set_flat(state.range(0) != 0);
+  for (auto _ : state) {
+    WorldMap::reset_cache();
+    benchmark::DoNotOptimize(WorldMap::sites());
+  }
+  WorldMap::set_flat(true);
 }
-BENCHMARK(place_world);
+BENCHMARK(make_world)->Arg(1)->Arg(0);
 
 void bot_look(benchmark::State& state) {
   GameCore core = mid_game();

@@ -4,6 +4,7 @@
 #include "base/editor_preview.h"
 #include "core/build_facts.h"
 #include "core/command_line.h"
+#include "game/rules/world_map.h"
 #include "shell/program.h"
 
 namespace {
@@ -64,6 +65,7 @@ constexpr KnownSwitch SWITCHES[] = {
     {"reflect-dump", ""},
     {"reg", ""},
     {"reg-pass", ""},
+    {"relief", ""},
     {"shot", ""},
     {"shots", "", true},
     {"tank", ""},
@@ -78,6 +80,7 @@ int main(int count, char** words) {
   if (DEBUG_BUILD && command_line().has("map-preview")) {
     return BaseEditorPreview::save_picture(command_line().value("map-preview"));
   }
+  if (command_line().has("relief")) WorldMap::set_flat(false);
   add_all_scenes();
   Program program;
   return program.open() ? program.run() : 1;

@@ -12,6 +12,7 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "core/text.h"
+#include "game/rules/world_map.h"
 #include "server/game_server.h"
 #include "transport/address.h"
 #include "transport/certificate.h"
@@ -31,6 +32,7 @@ constexpr KnownSwitch SWITCHES[] = {
     {"storage", "--storage=FILE     where everything is kept"},
     {"bots", "--bots=8           computer generals"},
     {"admin", "--admin=NAME       may moderate; repeats; signed up from this machine"},
+    {"relief", ""},  // the world with hills and lakes; players start the game with it, too
     {"server", ""},  // what chose this program
 };
 
@@ -77,6 +79,7 @@ int main(int count, char** words) {
              rtc_port = number(line, "rtc-port", WebGate::PORT, 65535),
              bots = number(line, "bots", 8, 1000);
   if (!port || !web_port || !rtc_port || !bots) return 1;
+  if (line.has("relief")) WorldMap::set_flat(false);
   ServerSetup setup;
   setup.storage =
       line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");

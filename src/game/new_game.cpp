@@ -27,7 +27,7 @@ Dict GameCommands::new_state() {
       {"v", GameCore::VERSION},
       {"clock", now},
       {"rng", seed_of(now)},
-      {"world_v", WorldMap::VERSION},
+      {"world_v", WorldMap::version()},
       {"profile",
        Edit<Profile>{
            {"name", newcomer_name(now)}, {"avatar", 0}, {"created", now}, {"vip_points", 0}}},

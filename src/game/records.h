@@ -560,7 +560,7 @@ struct SavedGame : Record {
       {"marches", LIST, March::MEMBERS},
       {"march_seq", NUMBER},                    // the last id given
       {"world", RECORD, World::MEMBERS},
-      {"world_v", NUMBER},                      // WorldMap::VERSION
+      {"world_v", NUMBER},                      // WorldMap::version()
       {"war", RECORD, War::MEMBERS},
       {"conquest", RECORD, Conquest::MEMBERS},
       {"arena", RECORD, Arena::MEMBERS},

@@ -12,7 +12,9 @@
 #include "game/rules/war_alerts.h"
 #include "game/rules/war_rules.h"
 #include "game/rules/world_map.h"
+#include "game/rules/world_relief.h"
 #include "player.h"
+#include "relief_world.h"
 
 namespace kelbrin {
 namespace {
@@ -129,6 +131,22 @@ TEST(WorldMap, every_machine_has_the_same_sites) {
   EXPECT_EQ(sum, 1214445086723031395u);
   for (const char* id : {"s100", "s-1", "s01", "x3", "s", ""})
     EXPECT_EQ(WorldMap::site(id), nullptr) << id;
+}
+
+TEST(WorldMap, the_other_world_has_hills_and_sites_of_its_own) {
+  const ReliefWorld world;
+  int kinds[3] = {};
+  for (const WorldSite& site : WorldMap::sites()) {
+    ++kinds[static_cast<int>(site.kind)];
+  }
+  EXPECT_EQ(kinds[0], 23);
+  EXPECT_EQ(kinds[1], 30);
+  EXPECT_EQ(kinds[2], 19);
+  double highest = 0;
+  for (int y = 0; y <= 128; ++y)
+    for (int x = 0; x <= 128; ++x)
+      highest = std::max(highest, WorldMap::relief().height({double(x), double(y)}));
+  EXPECT_NEAR(highest, 3.17, 0.005);
 }
 
 TEST(WorldMap, sites_are_found_by_place) {

@@ -515,7 +515,7 @@ void tick(GameCore& core) {
 }
 
 bool migrate_world(GameCore& core) {
-  if (core.state.whole("world_v", 1) == WorldMap::VERSION) return false;
+  if (core.state.whole("world_v", 1) == WorldMap::version()) return false;
   for (const View<March> march : marches(core)) {
     for (auto [id, count] : march.dict("troops")) ArmyRules::add(core, id, count.whole());
   }
@@ -526,7 +526,7 @@ bool migrate_world(GameCore& core) {
   guild.set("rallies", List());
   guild.set("rally_log", List());
   core.section<Membership>("alliance").set("rally_marches", Dict());
-  core.state.set("world_v", WorldMap::VERSION);
+  core.state.set("world_v", WorldMap::version());
   core.touch(ChangeTopic::MARCHES);
   core.touch(ChangeTopic::WORLD);
   return true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "core/hashes.h"
 #include "game/catalogue/resources.h"
@@ -15,24 +16,34 @@ struct Ring {
   double radius;  // cells
   int bases;
 };
-constexpr Ring RINGS[] = {{13, 4}, {22, 5}, {32, 6}, {43, 7}, {54, 8}};
+constexpr Ring FLAT_RINGS[] = {{13, 4}, {22, 5}, {32, 6}, {43, 7}, {54, 8}};
+// The outer ones suit a larger map: only what fits on this one stands.
+constexpr Ring RELIEF_RINGS[] = {{13, 4},  {22, 5},   {31, 6},   {40, 6},   {52, 8},  {66, 10},
+                                 {82, 12}, {100, 14}, {120, 16}, {142, 18}, {166, 20}};
+struct Layout {
+  std::span<const Ring> rings;
+  double reach;  // levels grow over this distance from the middle
+  // So many fields or camps are tried in every square of this side.
+  int spread, tries;
+};
+constexpr Layout FLAT{FLAT_RINGS, 58, 12, 1}, RELIEF{RELIEF_RINGS, 170, 8, 2};
 constexpr int BASE_ATTEMPTS = 10;
-// One field or camp is tried in every square of this side.
-constexpr int SPREAD = 12;
 constexpr double FIELD_SHARE = 0.55;
-// Levels grow over this distance from the middle.
-constexpr double REACH = 58;
 constexpr int HOME_RADIUS = 7;
+constexpr double HIGHEST = 1.5, HIGHEST_RIDGE = 1.2;  // levels
 
 class Placer {
  public:
-  Placer() : taken_(WorldMap::SIZE * WorldMap::SIZE) { take(WorldMap::HOME, HOME_RADIUS); }
+  Placer(const Layout& layout, const WorldRelief& relief)
+      : layout_(layout), relief_(relief), taken_(WorldMap::SIZE * WorldMap::SIZE) {
+    take(WorldMap::HOME, HOME_RADIUS);
+  }
 
   bool place(WorldSite::Kind kind, Cell cell) {
     const int radius = WorldMap::radius(kind);
     const int least = radius + 2, most = WorldMap::SIZE - radius - 3;
     if (cell.x < least || cell.y < least || cell.x > most || cell.y > most) return false;
-    if (!free(cell, radius)) return false;
+    if (!free(cell, radius) || !buildable(cell, radius)) return false;
     take(cell, radius);
 
     const auto number = static_cast<int64_t>(sites_.size());
@@ -53,16 +64,21 @@ class Placer {
     }
     return true;
   }
+  bool buildable(Cell cell, int radius) const {
+    const Vec2 centre = cell.centre();
+    return relief_.water(centre) <= -radius - 1.5 && relief_.road(centre) >= radius + 0.5 &&
+           relief_.height(centre) <= HIGHEST && relief_.ridge(centre) <= HIGHEST_RIDGE;
+  }
   void take(Cell cell, int radius) {
     for (int y = cell.y - radius; y <= cell.y + radius; ++y) {
       for (int x = cell.x - radius; x <= cell.x + radius; ++x)
         taken_[y * WorldMap::SIZE + x] = true;
     }
   }
-  static void set_content(WorldSite& site, int64_t number) {
+  void set_content(WorldSite& site, int64_t number) const {
     const Cell away = site.cell - WorldMap::HOME;
     const double distance = std::hypot(away.x, away.y);
-    const double tier = std::pow(std::clamp((distance - 8) / REACH, 0.0, 1.0), 1.25);
+    const double tier = std::pow(std::clamp((distance - 8) / layout_.reach, 0.0, 1.0), 1.25);
     switch (site.kind) {
       case WorldSite::Kind::BASE:
         site.general = number;
@@ -81,13 +97,15 @@ class Placer {
     }
   }
 
+  const Layout& layout_;
+  const WorldRelief& relief_;
   std::vector<bool> taken_;
   std::vector<WorldSite> sites_;
 };
 
-void place_bases(Placer& placer) {
-  for (int ring = 0; ring < static_cast<int>(std::size(RINGS)); ++ring) {
-    const auto [radius, bases] = RINGS[ring];
+void place_bases(Placer& placer, const Layout& layout) {
+  for (int ring = 0; ring < static_cast<int>(layout.rings.size()); ++ring) {
+    const auto [radius, bases] = layout.rings[ring];
     for (int i = 0; i < bases; ++i) {
       for (int attempt = 0; attempt < BASE_ATTEMPTS; ++attempt) {
         const double angle = TAU * (i + 0.35 * ring + 0.13 * attempt) / bases +
@@ -102,23 +120,30 @@ void place_bases(Placer& placer) {
   }
 }
 
-void place_fields_and_camps(Placer& placer) {
-  for (int gy = 0; gy < WorldMap::SIZE / SPREAD; ++gy) {
-    for (int gx = 0; gx < WorldMap::SIZE / SPREAD; ++gx) {
-      const Cell cell{gx * SPREAD + 1 + static_cast<int>(world_hash(31 * gx, gy) % (SPREAD - 2)),
-                      gy * SPREAD + 1 + static_cast<int>(world_hash(gx, 17 * gy) % (SPREAD - 2))};
-      const bool field = world_unit(7 * gx, 13 * gy) < FIELD_SHARE;
-      placer.place(field ? WorldSite::Kind::FIELD : WorldSite::Kind::CAMP, cell);
+void place_fields_and_camps(Placer& placer, const Layout& layout) {
+  const int spread = layout.spread, squares = WorldMap::SIZE / spread;
+  const auto within = [spread](int square, int64_t hash) {
+    return square * spread + 1 + static_cast<int>(hash % (spread - 2));
+  };
+  for (int gy = 0; gy < squares; ++gy) {
+    for (int gx = 0; gx < squares; ++gx) {
+      for (int k = 0; k < layout.tries; ++k) {
+        const bool field = world_unit(7 * gx + k, 13 * gy) < FIELD_SHARE;
+        placer.place(
+            field ? WorldSite::Kind::FIELD : WorldSite::Kind::CAMP,
+            {within(gx, world_hash(31 * gx + k, gy)), within(gy, world_hash(gx, 17 * gy + k))});
+      }
     }
   }
 }
 
 }  // namespace
 
-std::vector<WorldSite> place_sites() {
-  Placer placer;
-  place_bases(placer);
-  place_fields_and_camps(placer);
+std::vector<WorldSite> place_sites(bool flat, const WorldRelief& relief) {
+  const Layout& layout = flat ? FLAT : RELIEF;
+  Placer placer(layout, relief);
+  place_bases(placer, layout);
+  place_fields_and_camps(placer, layout);
   return std::move(placer).sites();
 }
 

@@ -5,9 +5,11 @@
 #include <vector>
 
 #include "game/rules/world_map.h"
+#include "game/rules/world_relief.h"
 
 namespace kelbrin::WorldGenerator {
 
-std::vector<WorldSite> place_sites();
+// Only on dry, fairly level ground beside the roads.
+std::vector<WorldSite> place_sites(bool flat, const WorldRelief& relief);
 
 }  // namespace kelbrin::WorldGenerator

@@ -1,7 +1,10 @@
 #include "game/rules/world_map.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <memory>
+#include <mutex>
 
 #include "core/format.h"
 #include "core/message_id.h"
@@ -14,12 +17,36 @@
 #include "game/rules/battle.h"
 #include "game/rules/conquest_rules.h"
 #include "game/rules/world_generator.h"
+#include "game/rules/world_relief.h"
 
 namespace kelbrin::WorldMap {
 
 namespace {
 
-const std::vector<WorldSite> SITES = WorldGenerator::place_sites();
+constexpr int64_t FLAT_VERSION = 3, RELIEF_VERSION = 1001;
+
+struct World {
+  explicit World(bool flat) : relief(flat), sites(WorldGenerator::place_sites(flat, relief)) {
+    relief.settle(sites);
+  }
+  WorldRelief relief;
+  std::vector<WorldSite> sites;
+};
+
+bool is_flat = true;
+std::atomic<int> times_forgotten = 0;
+std::mutex making;
+std::unique_ptr<const World> owned;
+std::atomic<const World*> made = nullptr;
+
+// A server and players' games may ask from several threads.
+const World& world() {
+  if (const World* known = made.load(std::memory_order_acquire)) return *known;
+  const std::lock_guard lock(making);
+  if (!owned) owned = std::make_unique<World>(is_flat);
+  made.store(owned.get(), std::memory_order_release);
+  return *owned;
+}
 
 double real(int64_t number) {
   return static_cast<double>(number);
@@ -52,22 +79,48 @@ int radius(WorldSite::Kind kind) {
   return kind == WorldSite::Kind::BASE ? 3 : 2;
 }
 
+bool flat() {
+  return is_flat;
+}
+
+void set_flat(bool on) {
+  is_flat = on;
+  reset_cache();
+}
+
+void reset_cache() {
+  made = nullptr;
+  owned.reset();
+  ++times_forgotten;
+}
+
+int edition() {
+  return times_forgotten;
+}
+
+int64_t version() {
+  return is_flat ? FLAT_VERSION : RELIEF_VERSION;
+}
+
 const std::vector<WorldSite>& sites() {
-  return SITES;
+  return world().sites;
+}
+
+const WorldRelief& relief() {
+  return world().relief;
 }
 
 const WorldSite* site(std::string_view id) {
   if (!id.starts_with('s')) return nullptr;
   const int64_t number = read_whole(id.substr(1), -1);
-  if (number < 0 || number >= static_cast<int64_t>(SITES.size()) || SITES[number].id != id) {
-    return nullptr;
-  }
-  return &SITES[number];
+  if (number < 0 || number >= static_cast<int64_t>(sites().size())) return nullptr;
+  const WorldSite& site = sites()[number];
+  return site.id == id ? &site : nullptr;
 }
 
 std::vector<const WorldSite*> sites_in(const CellRect& cells) {
   std::vector<const WorldSite*> found;
-  for (const WorldSite& site : SITES) {
+  for (const WorldSite& site : sites()) {
     if (cells.contains(site.cell)) found.push_back(&site);
   }
   return found;
@@ -75,7 +128,7 @@ std::vector<const WorldSite*> sites_in(const CellRect& cells) {
 
 std::vector<const WorldSite*> sites_near(Vec2 point, double distance) {
   std::vector<const WorldSite*> found;
-  for (const WorldSite& site : SITES) {
+  for (const WorldSite& site : sites()) {
     if (site.cell.centre().distance(point) <= distance) found.push_back(&site);
   }
   return found;
@@ -92,7 +145,7 @@ bool hidden(const GameCore& core, const WorldSite& site) {
 std::vector<const WorldSite*> nearest(const GameCore& core,
                                       std::initializer_list<WorldSite::Kind> kinds) {
   std::vector<const WorldSite*> found;
-  for (const WorldSite& site : SITES) {
+  for (const WorldSite& site : sites()) {
     if (std::find(kinds.begin(), kinds.end(), site.kind) != kinds.end() && !claimed(core, site))
       found.push_back(&site);
   }

@@ -1,12 +1,13 @@
-// The shared world map: 128 × 128 flat cells with the bases of generals, raider camps and resource
+// The shared world map: 128 × 128 cells with the bases of generals, raider camps and resource
 // fields, and what belongs to a site of each level. The sites are placed by fixed hashes, so every
 // client and the server have the same ones; what became of them lies in the "world" section of the
-// game state.
+// game state. There are two worlds: players see the flat one.
 #pragma once
 
 #include <array>
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +22,7 @@
 namespace kelbrin {
 
 class GameCore;
+class WorldRelief;
 
 struct WorldSite {
   enum class Kind : uint8_t {
@@ -46,14 +48,24 @@ inline constexpr double SECONDS_PER_CELL = 2.5;
 inline constexpr double LOAD_PER_UNIT = 12;
 // Seconds for which a beaten general's base is shielded.
 inline constexpr double BASE_SHIELD = 7200;
-// States made for another version start the map afresh.
-inline constexpr int64_t VERSION = 3;
+
+// Is the world the flat one? It is unless somebody asks for the other before the world is made.
+bool flat();
+// Forgets the other world. Only while no game, view or server runs, like the next one.
+void set_flat(bool on);
+// Forgets sites and land, and with them all that is PerWorld: the next call makes them again.
+void reset_cache();
+// Grows with each of these.
+int edition();
+// States made for another version start the map afresh. Each world has its own.
+int64_t version();
 
 // Half the side of the square that a site occupies, in cells.
 int radius(WorldSite::Kind kind);
 
-// In placement order; made once, before the program starts.
+// In placement order. Sites and land are made at the first call.
 const std::vector<WorldSite>& sites();
+const WorldRelief& relief();
 // Null when there is none.
 const WorldSite* site(std::string_view id);
 std::vector<const WorldSite*> sites_in(const CellRect& cells);
@@ -88,4 +100,28 @@ Message site_name(const WorldSite* site, double player_power = 0);
 double travel_seconds(Cell from, Cell to, double speed_bonus = 0);
 
 }  // namespace WorldMap
+
+// Something that is made of the world at the first call, and anew for another world: for one
+// thread.
+//
+//   static PerWorld<TextureRef> made;
+//   return made.get(paint_overview);
+template <class T>
+class PerWorld {
+ public:
+  template <class Make>
+  const T& get(Make make) {
+    if (!value_ || edition_ != WorldMap::edition()) {
+      value_.reset();
+      value_ = make();
+      edition_ = WorldMap::edition();
+    }
+    return *value_;
+  }
+
+ private:
+  std::optional<T> value_;
+  int edition_ = 0;
+};
+
 }  // namespace kelbrin

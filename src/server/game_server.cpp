@@ -153,7 +153,9 @@ std::vector<std::string> GameServer::player_ids() const {
 void GameServer::send(LinkId link, const View<>& message) {
   const std::string text = to_json(message);
   if (text.size() <= MOST_BYTES)
-    return links_.send(link, text, MessageKind::is_fast(message.view("t")));
+    return links_.send(
+        link, text,
+        {.fast = MessageKind::is_fast(message.view("t")), .secret = !message.view("key").empty()});
   log_error("server", fill("\"%s\" has %d bytes and is not sent", {message["t"], text.size()}));
 }
 

@@ -132,7 +132,7 @@ void ServerLinks::poll() {
   gate_.process();
 }
 
-void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
+void ServerLinks::send(LinkId id, std::string_view text, const MessageWay& way) {
   const auto place = links_.find(id);
   if (place == links_.end()) return;
   if (ENetPeer* peer = place->second.peer) {
@@ -142,10 +142,10 @@ void ServerLinks::send(LinkId id, std::string_view text, bool fast) {
     }
     // ENet has one limit for both ways.
     host_->maximumPacketSize = MOST_BYTES_OUT;
-    send_to_peer(peer, text, fast);
+    send_to_peer(peer, text, way.fast);
     host_->maximumPacketSize = MOST_BYTES_IN;
   } else {
-    gate_.send_game(*place->second.web, text, fast);
+    gate_.send_game(*place->second.web, text, way);
   }
 }
 

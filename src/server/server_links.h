@@ -47,7 +47,7 @@ class ServerLinks {
   // Is there more of it? Else one can wait until something arrives, or the time is over.
   bool busy() const { return busy_ || gate_.busy(); }
   void wait(double seconds) { gate_.watch.wait(seconds); }
-  void send(LinkId link, std::string_view text, bool fast = false);
+  void send(LinkId link, std::string_view text, const MessageWay& way = {});
   // Sends out what waits.
   void flush();
   // Ends a link after what was sent to it has left.

@@ -141,16 +141,16 @@ void WebGate::forget_upgrade(WebSocket& socket) {
   upgrades_.erase(upgrade);
 }
 
-void WebGate::send(WebSocket& socket, std::string_view text) {
-  socket.send(text);
+void WebGate::send(WebSocket& socket, std::string_view text, bool secret) {
+  socket.send(text, secret);
   Guest& guest = guests_.at(&socket);
   if (!std::exchange(guest.spoken_to, true)) spoken_to_.push_back(&socket);
 }
 
-void WebGate::send_game(WebSocket& socket, std::string_view text, bool fast) {
+void WebGate::send_game(WebSocket& socket, std::string_view text, const MessageWay& way) {
   const auto upgrade = upgrades_.find(&socket);
-  if (upgrade == upgrades_.end() || !upgrade->second.live) return send(socket, text);
-  rtc_split(text, fast, [&upgrade](RtcChannel channel, std::string_view bytes, bool binary) {
+  if (upgrade == upgrades_.end() || !upgrade->second.live) return send(socket, text, way.secret);
+  rtc_split(text, way.fast, [&upgrade](RtcChannel channel, std::string_view bytes, bool binary) {
     upgrade->second.peer->send(channel, bytes, binary);
   });
 }

@@ -20,6 +20,11 @@
 
 namespace kelbrin {
 
+struct MessageWay {
+  bool fast = false;    // it may be lost, and never waits
+  bool secret = false;  // it holds a key
+};
+
 class WebGate {
  public:
   static constexpr int PORT = 8770;
@@ -54,7 +59,7 @@ class WebGate {
   // Asks the browser for data channels, unless UDP did not reach its household lately.
   void rtc_invite(WebSocket& socket);
   // Game messages, the same for every kind of link.
-  void send_game(WebSocket& socket, std::string_view text, bool fast = false);
+  void send_game(WebSocket& socket, std::string_view text, const MessageWay& way = {});
   size_t unsent(const WebSocket& socket) const;  // bytes
 
   // The browser's address: the proxy's "ip=" when it is one, else the TCP peer.
@@ -76,7 +81,7 @@ class WebGate {
     bool spoken_to = false;   // since the last flush
     bool asks_for_room = false;
   };
-  void send(WebSocket& socket, std::string_view text);
+  void send(WebSocket& socket, std::string_view text, bool secret = false);
   void accept();
   void poll(WebSocket& socket, Guest& guest);
   // After anything that has happened on his socket.

@@ -22,6 +22,7 @@
 #include "core/text.h"
 #include "transport/address.h"
 #include "transport/ip_socket.h"
+#include "transport/message_pack.h"
 #include "transport/tls.h"
 
 namespace kelbrin {
@@ -30,6 +31,8 @@ namespace {
 
 constexpr size_t MOST_HEADER_BYTES = 16 << 10;
 constexpr uint8_t CONTINUATION = 0, TEXT = 1, BINARY = 2, CLOSE = 8, PING = 9, PONG = 10;
+constexpr uint8_t PACKED = 0x40;        // beside the kind of a message's first frame
+constexpr size_t WORTH_PACKING = 1024;  // bytes
 
 std::string accept_text(std::string_view key) {
   const std::string joined = std::string(key) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
@@ -245,7 +248,7 @@ void WebSocket::poll() {
     output_ = "GET " + path_ + " HTTP/1.1\r\nHost: " + host_ +
               "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Version: "
               "13\r\nSec-WebSocket-Key: " +
-              key_ + "\r\n\r\n";
+              key_ + "\r\nSec-WebSocket-Extensions: " + std::string(PACKING) + "\r\n\r\n";
     requested_ = true;
   }
 
@@ -303,10 +306,13 @@ void WebSocket::read_request() {
     return end("not a WebSocket request");
   }
   request_path_ = words[1];
+  packs_ = offers_packing(header(head, "Sec-WebSocket-Extensions"));
   output_ +=
       "HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: "
       "Upgrade\r\nSec-WebSocket-Accept: " +
-      accept_text(key) + "\r\n\r\n";
+      accept_text(key) + "\r\n";
+  if (packs_) output_ += "Sec-WebSocket-Extensions: " + std::string(PACKING) + "\r\n";
+  output_ += "\r\n";
   state_ = State::OPEN;
 }
 
@@ -322,6 +328,7 @@ void WebSocket::read_response() {
       header(head, "Sec-WebSocket-Accept") != accept_text(key_)) {
     return end("the server speaks no WebSocket: " + head.substr(0, head.find("\r\n")));
   }
+  packs_ = offers_packing(header(head, "Sec-WebSocket-Extensions"));
   state_ = State::OPEN;
 }
 
@@ -347,7 +354,9 @@ bool WebSocket::read_frame() {
     at += more;
   }
   // Browsers mask everything they send, servers nothing; control frames are short and whole.
-  if ((byte(0) & 0x70) || masked != server_ || (kind >= CLOSE && (!last || length > 125))) {
+  const uint8_t marks = byte(0) & 0x70;
+  const bool packed = packs_ && marks == PACKED && (kind == TEXT || kind == BINARY);
+  if ((marks && !packed) || masked != server_ || (kind >= CLOSE && (!last || length > 125))) {
     end("broken frame");
     return false;
   }
@@ -373,15 +382,20 @@ bool WebSocket::read_frame() {
         end("broken frame");
         return false;
       }
-      if (kind != CONTINUATION) message_kind_ = kind;
+      if (kind != CONTINUATION) message_kind_ = kind, message_packed_ = packed;
       if (message_.empty()) {
         message_ = std::move(payload);
       } else {
         message_ += payload;
       }
       if (last) {
-        take_message(std::exchange(message_, {}));
         message_kind_ = 0;
+        if (message_packed_) {
+          auto text = unpack_message(message_, limits_.inbound_bytes);
+          if (!text) return end("the message is too long or broken"), false;
+          message_ = std::move(*text);
+        }
+        take_message(std::exchange(message_, {}));
       }
       return state_ == State::OPEN;
     case PING:
@@ -444,8 +458,14 @@ bool WebSocket::write_waiting(bool more_follows) {
   return state_ != State::CLOSED;
 }
 
-void WebSocket::send(std::string_view text) {
-  if (state_ == State::OPEN && !closing_) write_frame(TEXT, text);
+void WebSocket::send(std::string_view text, bool secret) {
+  if (state_ != State::OPEN || closing_) return;
+  // What clients say is short, and holds keys and passwords.
+  if (packs_ && server_ && !secret && text.size() >= WORTH_PACKING) {
+    if (const auto packed = pack_message(text); !packed.empty())
+      return write_frame(TEXT | PACKED, packed);
+  }
+  write_frame(TEXT, text);
 }
 
 void WebSocket::say_goodbye(std::string_view reason) {

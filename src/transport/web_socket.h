@@ -42,8 +42,9 @@ class WebSocket {
   // Whole text or binary messages; they stay readable after closing.
   size_t waiting() const { return inbox_.waiting(); }
   std::string next() { return inbox_.next(); }
-  // Does nothing unless open. A connection whose queue is full is closed.
-  void send(std::string_view text);
+  // Does nothing unless open. A connection whose queue is full is closed. The length of a packed
+  // message tells of what it holds, so secrets go as they are.
+  void send(std::string_view text, bool secret = false);
   size_t unsent() const { return output_.size() - sent_; }
   void close(uint16_t code = 1000);
 
@@ -78,6 +79,7 @@ class WebSocket {
   State state_ = State::CONNECTING;
   bool server_ = false;
   bool closing_ = false;  // our goodbye is sent: only the rest of the output still leaves
+  bool packs_ = false;    // both ends know packed messages
   std::unique_ptr<Stream> stream_;
   std::string host_, path_, key_;  // of a client's request
   double shaking_since_;           // hands, at the beginning and at the end
@@ -87,6 +89,7 @@ class WebSocket {
   size_t sent_ = 0;      // of the output
   std::string message_;  // fragments collected so far
   uint8_t message_kind_ = 0;
+  bool message_packed_ = false;
   Inbox inbox_;
   std::string request_path_, peer_address_, failure_;
 };

@@ -16,6 +16,7 @@
 #include "transport/enet_address.h"
 #include "transport/enet_link.h"
 #include "transport/ip_socket.h"
+#include "transport/message_pack.h"
 #include "transport/net_link.h"
 #include "transport/secure_sockets.h"
 #include "transport/web_socket.h"
@@ -309,6 +310,38 @@ TEST_F(LinkTest, broken_web_socket_peers_are_dropped) {
           if (server) server->poll();
         },
         [&] { return server && server->state() == WebSocket::State::CLOSED; }));
+    close(socket);
+  }
+}
+
+// As browsers do it; a short message may stand for an endless one.
+TEST_F(LinkTest, web_socket_peers_may_pack_their_messages) {
+  WebSocketListener listener;
+  ASSERT_EQ(listener.listen(0).reason(), "");
+  const std::string offer = "Sec-WebSocket-Extensions: permessage-deflate\r\n\r\n";
+  const struct {
+    size_t size;
+    uint8_t first;  // byte of its frame
+    bool heard;
+  } cases[] = {{20'000, 0xC1, true}, {5 << 20, 0xC1, false}, {20'000, 0xD1, false}};
+  for (const auto& [size, first, heard] : cases) {
+    const std::string text(size, 'x'), packed(pack_message(text));
+    ASSERT_LT(packed.size(), 65536);
+    std::string bytes = request.substr(0, request.size() - 2) + offer;
+    bytes += {char(first), char(0xFE), char(packed.size() >> 8), char(packed.size()), 0, 0, 0, 0};
+    bytes += packed;
+    const int socket = connect_plainly(listener.port());
+    ASSERT_EQ(send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL), ssize_t(bytes.size()));
+    std::unique_ptr<WebSocket> server;
+    EXPECT_TRUE(run(
+        [&] {
+          if (!server) server = listener.take();
+          if (server) server->poll();
+        },
+        [&] {
+          return server && (server->waiting() > 0 || server->state() == WebSocket::State::CLOSED);
+        }));
+    EXPECT_EQ(server->next() == text, heard) << size;
     close(socket);
   }
 }

@@ -53,6 +53,9 @@ class GameServer {
   static constexpr double RULES_SECONDS = 1;
   // Between two pushes of what others have changed; longer when more than a hundred play.
   static constexpr double OTHERS_SECONDS = 2;
+  // What has changed far from a player's home is known there after this time at the latest: no
+  // squad of his gets there sooner.
+  static constexpr double FAR_SECONDS = 60;
   static constexpr double BOT_SECONDS = 5;
   static constexpr int MOST_REFUSALS = 10;  // wrong names and passwords before a link is dropped
   static constexpr int MANY_GAMES = 25;     // that have changed are saved at once: all take a while
@@ -97,6 +100,7 @@ class GameServer {
     double told_within = 0;
     std::vector<std::string> topics;  // changed since the last push
     bool changed = false;             // by the rules, and he waits for the state
+    double world_changed = 0;         // since when, far from him; 0: he knows all
     double pushed = 0;
     // What others have last heard of this player: sealed, as it goes to many.
     Value shown, shown_marches;
@@ -179,6 +183,7 @@ class GameServer {
   Edit<Wire::PlayerEntry> entry_of(Player& player);
   List marches_of(Player& player);
   void show(Player& player);
+  void show_world(const View<World>& before);
   void tell_others(const Player& player, const View<>& message);
   static bool follows(const Player& player, const Player& other);
   const Value& shown_entry(Player& player);

@@ -206,8 +206,8 @@ void GameServer::note(Player& player, std::string_view topic) {
 }
 
 void GameServer::check_world() {
-  if (!shared_world_.takes(to_json(world_))) return;
-  for (const auto& [id, player] : players_) note(*player, ChangeTopic::WORLD);
+  const std::string before = shared_world_.text;
+  if (shared_world_.takes(to_json(world_))) show_world(parse_json_dict(before).value_or(Dict()));
 }
 
 void GameServer::check_guild(const std::string& key) {
@@ -249,6 +249,7 @@ void GameServer::settle_changes(Player& player) {
 void GameServer::push_state(Player& player) {
   GameCore& core = player.core;
   player.changed = false;
+  if (std::exchange(player.world_changed, 0) > 0) note(player, ChangeTopic::WORLD);
   List topics, notices, keys, rewards, news;
   for (const std::string& topic : std::exchange(player.topics, {})) topics.add(topic);
   for (const Value& notice : std::exchange(core.notices, {})) {
@@ -291,7 +292,8 @@ void GameServer::push_others(double now) {
     last_pushed_ = next->first;
     Player& player = *next->second;
     // What others have changed comes together after a while.
-    if (player.changed || (!player.topics.empty() && now - player.pushed >= pause))
+    if (player.changed || (!player.topics.empty() && now - player.pushed >= pause) ||
+        (player.world_changed > 0 && now - player.world_changed >= FAR_SECONDS))
       push_state(player);
   }
 }

@@ -1,10 +1,12 @@
 // What players see of each other, and what follows a welcome.
 #include <algorithm>
+#include <set>
 
 #include "core/clock.h"
 #include "core/json.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/march_rules.h"
+#include "game/rules/world_map.h"
 #include "server/game_server.h"
 
 namespace kelbrin {
@@ -49,6 +51,41 @@ void GameServer::show(Player& player) {
   if (const Value marches = marches_of(player); !(marches == player.shown_marches)) {
     player.shown_marches = marches;
     tell_others(player, Wire::make<Wire::Marches>({{"owner", player.id}, {"list", marches}}));
+  }
+}
+
+// A whole state is long, and somebody fights somewhere all the time: it goes at once to those who
+// live near what has changed or have a squad on its way there, and to the others with their next
+// one.
+void GameServer::show_world(const View<World>& before) {
+  static constexpr MemberName<World, Record::MAP> BY_SITE[] = {"fields", "refill", "camps", "bases",
+                                                               "holders"};
+  const View<World> world = world_;
+  std::set<std::string> changed;
+  for (const auto member : BY_SITE) {
+    const View<> was = before.dict(member), is = world.dict(member);
+    for (const auto& [site, value] : is) {
+      if (!(value == was[site])) changed.emplace(site);
+    }
+    for (const auto& [site, value] : was) {
+      if (!is.has(site)) changed.emplace(site);
+    }
+  }
+  constexpr double NEAR = FAR_SECONDS / WorldMap::SECONDS_PER_CELL;
+  const bool all = !(world["balance"] == before["balance"]);
+  for (const auto& [link, player] : sessions_) {
+    const auto sees = [player](const std::string& id) {
+      const WorldSite* site = WorldMap::site(id);
+      return site && (site->cell.centre().distance(player->core.home_cell.centre()) <= NEAR ||
+                      std::ranges::any_of(player->shown_marches.list(), [&id](const Value& march) {
+                        return View<March>(march.dict()).view("site") == id;
+                      }));
+    };
+    if (all || std::ranges::any_of(changed, sees)) {
+      note(*player, ChangeTopic::WORLD);
+    } else if (player->world_changed == 0) {
+      player->world_changed = clock().steady();
+    }
   }
 }
 

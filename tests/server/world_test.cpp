@@ -141,6 +141,27 @@ class Person {
   Random random_;
 };
 
+// A state is long, and somewhere somebody always fights.
+TEST_F(OnlinePlay, what_has_changed_far_away_comes_with_the_next_own_state) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
+  auto& core = const_cast<GameCore&>(*server->game_of("b2"));
+  const auto known = [&anna](const WorldSite& site) {
+    return anna.game.core.section<World>("world").dict("camps").has(site.id);
+  };
+  const auto camps = WorldMap::nearest(*server->game_of("a1"), {WorldSite::Kind::CAMP});
+  const WorldSite &near = *camps.front(), &far = *camps.back();
+  int64_t avatar = 1;
+  for (const WorldSite* site : {&far, &near}) {
+    core.section<World>("world").own_dict("camps").set(site->id, core.now() + 1000);
+    ASSERT_TRUE(ask(boris, "avatar", {{"index", ++avatar}}));
+    run_for(GameServer::OTHERS_SECONDS + 0.5);
+    EXPECT_EQ(known(far), site == &near);
+    EXPECT_EQ(known(near), site == &near);
+  }
+}
+
 TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
   setup.storage = user_files().full_path("server.sqlite");
   setup.bots = 4;
@@ -167,6 +188,8 @@ TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
   for (auto& client : clients) client->watcher.drop_tasks();
   time.run_at(0);
   run_for(GameServer::OTHERS_SECONDS + 2 * GameServer::RULES_SECONDS + 0.5);
+  // What has changed far away comes with the next state of one's own.
+  for (auto& client : clients) EXPECT_TRUE(ask(*client, "avatar", {{"index", 7}}));
 
   // Weak camps come back soon, and players see when.
   for (auto [id, back] : server->world().dict("camps")) {

@@ -113,7 +113,7 @@ class GameServer {
   struct Shared {
     std::string text;
     bool unsaved = false;
-    bool takes(std::string now);
+    bool takes(std::string& now);  // if it is another one; then gives the old one for it
   };
 
   double time() { return time_ ? time_() : clock_.time(); }

@@ -193,9 +193,9 @@ void GameServer::step_everybody() {
   }
 }
 
-bool GameServer::Shared::takes(std::string now) {
+bool GameServer::Shared::takes(std::string& now) {
   if (now == text) return false;
-  text = std::move(now);
+  std::swap(text, now);
   return unsaved = true;
 }
 
@@ -206,14 +206,14 @@ void GameServer::note(Player& player, std::string_view topic) {
 }
 
 void GameServer::check_world() {
-  const std::string before = shared_world_.text;
-  if (shared_world_.takes(to_json(world_))) show_world(parse_json_dict(before).value_or(Dict()));
+  std::string text = to_json(world_);
+  if (shared_world_.takes(text)) show_world(parse_json_dict(text).value_or(Dict()));
 }
 
 void GameServer::check_guild(const std::string& key) {
   if (key.empty()) return;
-  const bool exists = guilds_.has(key);
-  if (!shared_guilds_[key].takes(exists ? to_json(guilds_[key]) : std::string())) return;
+  std::string text = guilds_.has(key) ? to_json(guilds_[key]) : std::string();
+  if (!shared_guilds_[key].takes(text)) return;
   for (auto [id, person] : guilds_.dict(key).dict("people")) {
     if (Player* member = find(id)) note(*member, ChangeTopic::ALLIANCE);
   }

@@ -1,5 +1,5 @@
-// The world map, offline and with a hundred players and sixty marches: a frame of a fast pan over
-// all of it, and entering it. Without the software rasteriser, which is no part of the game.
+// The two world maps, offline and with a hundred players and sixty marches: a frame of a fast pan
+// over all of them, and entering them. Without the software rasteriser, which is no part of the game.
 #include <algorithm>
 #include <cstdlib>
 #include <set>
@@ -15,6 +15,7 @@
 #include "kit/services.h"
 #include "shell/client.h"
 #include "thread_time.h"
+#include "world/relief_look.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
@@ -37,7 +38,8 @@ void settle_players() {
                                       {"online", true}});
     if (site.kind == WorldSite::Kind::BASE) game().claim_site(site.id, id);
     if (number < MARCHES) {
-      const WorldSite& target = WorldMap::sites()[size_t(number * 37 + 11) % 100];
+      const size_t sites = std::min<size_t>(WorldMap::sites().size(), 100);
+      const WorldSite& target = WorldMap::sites()[size_t(number * 37 + 11) % sites];
       net().others.marches.set(id, List{Dict{{"id", 1},
                                              {"kind", "camp"},
                                              {"site", target.id},
@@ -63,6 +65,16 @@ App& app() {
     return app;
   }());
   return *app;
+}
+
+void choose_world(bool relief, bool online) {
+  if (WorldMap::flat() == relief) {
+    net().others.players = Dict();
+    net().others.marches = Dict();
+    WorldMap::set_flat(!relief);
+    game().load_state(DevStates::mid_game());
+  }
+  if (online && net().others.players.empty()) settle_players();
 }
 
 // As behind the curtain.
@@ -105,7 +117,7 @@ double texture_megabytes(const WorldView& world) {
 
 void fast_pan(benchmark::State& state) {
   App& app = kelbrin::app();
-  if (state.range(1) && net().others.players.empty()) settle_players();
+  choose_world(state.range(2), state.range(1));
   const LoadingRef pictures = load_pictures();
   auto* world = app.tree().root().add<WorldView>();
   world->restore_state({{"zoom", double(state.range(0)) / 100}});
@@ -133,13 +145,15 @@ void fast_pan(benchmark::State& state) {
 }
 // Zoom in percent: near, all sites at once, signs.
 BENCHMARK(fast_pan)
-    ->ArgsProduct({{62, 25, 10}, {0, 1}})
-    ->ArgNames({"zoom", "online"})
+    ->ArgsProduct({{62, 25, 10}, {0, 1}, {0}})
+    ->ArgsProduct({{160, 100, 62, 22, 10}, {0, 1}, {1}})
+    ->ArgNames({"zoom", "online", "relief"})
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 
 void entering(benchmark::State& state) {
   App& app = kelbrin::app();
+  choose_world(state.range(0), false);
   const LoadingRef pictures = load_pictures();
   for (auto _ : state) {
     auto* world = app.tree().root().add<WorldView>();
@@ -150,7 +164,20 @@ void entering(benchmark::State& state) {
     state.ResumeTiming();
   }
 }
-BENCHMARK(entering)->Unit(benchmark::kMillisecond);
+// What a worker does while the clouds are closing.
+void working_out_the_land(benchmark::State& state) {
+  kelbrin::app();
+  for (auto _ : state) {
+    choose_world(false, false);
+    choose_world(true, false);
+    benchmark::DoNotOptimize(WorldMap::sites().size());
+    const double begin = thread_time();
+    const ReliefLook look;
+    state.SetIterationTime(thread_time() - begin);
+  }
+}
+BENCHMARK(working_out_the_land)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(entering)->ArgName("relief")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace kelbrin

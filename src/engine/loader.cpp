@@ -90,6 +90,8 @@ void load_one(const Resource& resource, Arrival& arrival) {
     });
   } else if (path.ends_with(".wav")) {
     arrival.held = Sound::load(path);
+  } else if (path.ends_with(".json")) {
+    arrival.held = std::make_shared<std::string>(path);  // whoever needs it reads it
   } else if (path.ends_with(SHADER)) {
     deliver(arrival, Shader::load(path.substr(0, path.size() - SHADER.size())),
             [](const Shader& shader) { return shader.compile(), Step::LAST; });

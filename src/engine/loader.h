@@ -41,7 +41,7 @@ class BackgroundTask : public Owner {
 using BackgroundTaskRef = std::shared_ptr<BackgroundTask>;
 
 // A packaged file to have ready. What it is shows in the ending of its path: models (.glb), sounds
-// (.wav), shaders (.glsl), else pictures.
+// (.wav), shaders (.glsl), tables (.json), else pictures.
 //   Resource("iso_v2/art/vehicles/tank_heavy_body.png", PictureUse::TAPPED)
 struct Resource {
   Resource(std::string path, PictureUse use = PictureUse::SCALED)

@@ -10,10 +10,10 @@ namespace {
 constexpr Rect AROUND{-184, -164, 368, 268};  // what a base takes around its middle, in field px
 }
 
-bool DistantBases::show(Sprite& sprite, int tier, Element& buildings, Vec2 ground) {
-  if (!painted_[size_t(tier)] && !paint(tier, buildings, ground)) return false;
+bool DistantBases::show(Sprite& sprite, int tier, Element& buildings, Vec2 place, Vec2 rise) {
+  if (!painted_[size_t(tier)] && !paint(tier, buildings, place + rise)) return false;
   sprite.texture(texture_)->region({tier * AROUND.w, 0, AROUND.w, AROUND.h});
-  sprite.centred(false)->offset(AROUND.position())->position(ground);
+  sprite.centred(false)->offset(AROUND.position() + rise)->position(place);
   return true;
 }
 

@@ -13,8 +13,8 @@ namespace kelbrin {
 class DistantBases {
  public:
   // Gives the sprite the picture of a base whose buildings are these, all around one point of the
-  // field. False while pictures of them are on their way.
-  bool show(Sprite& sprite, int tier, Element& buildings, Vec2 ground);
+  // field and raised from there by the ground. False while pictures of them are on their way.
+  bool show(Sprite& sprite, int tier, Element& buildings, Vec2 place, Vec2 rise);
 
  private:
   bool paint(int tier, Element& buildings, Vec2 ground);

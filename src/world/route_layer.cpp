@@ -14,6 +14,9 @@
 #include "game/rules/march_rules.h"
 #include "game/time_text.h"
 #include "shell/client.h"
+#include "world/ground_point.h"
+#include "world/pontoon.h"
+#include "world/world_look.h"
 
 namespace kelbrin {
 
@@ -100,8 +103,8 @@ double loudness(const std::vector<RouteColumn>& columns) {
 // From afar what drives near home stands beside the sign of the base instead of on it, on the side
 // where it comes from or goes to.
 Vec2 clear_of(Vec2 home, const RouteColumn& column, double zoom) {
-  constexpr double ROOM = 78;  // view units
-  const Vec2 at = IsoV2Math::project(column.at);
+  constexpr double ROOM = 78;                     // view units
+  const Vec2 at = IsoV2Math::project(column.at);  // from afar the land is level
   if (at.distance(home) * zoom >= ROOM) return at;
   const Vec2 way = IsoV2Math::project(column.to) - IsoV2Math::project(column.from);
   const bool comes = IsoV2Math::project(column.to) == home;
@@ -125,7 +128,7 @@ class RouteLayer::Badges : public Element {
     const double others_size = near ? 1 : lerp(0.5, 1, routes_.loudness_);
     const Rect seen = routes_.camera_.seen_rect().grown(100 / zoom);
     const GameCore& core = game().core;
-    const Vec2 home = IsoV2Math::project(WorldRoutes::home_point(core));
+    const Vec2 home = routes_.seen_at(WorldRoutes::home_point(core));
     place_all(home, zoom);
     for (size_t i = places_.size(); i-- > 0;) {
       const RouteColumn& column = routes_.columns_[i];
@@ -159,10 +162,10 @@ class RouteLayer::Badges : public Element {
     taken_.assign(1, routes_.home_sign_);
     for (const RouteColumn& column : routes_.columns_) {
       const bool own = !column.march.empty(), raid = column.color == WorldRoutes::ENEMY;
-      Vec2 at = IsoV2Math::project(column.at);
+      Vec2 at = routes_.seen_at(column.at);
       if (column.parked && !far) {
         const double rise = (own ? TIME_FOOT : EDGE_FOOT) + (near ? PLATE : 0);
-        at = IsoV2Math::project(column.to, PARKED_LIFT) - Vec2{0, rise / zoom};
+        at = routes_.seen_at(column.to, PARKED_LIFT) - Vec2{0, rise / zoom};
       } else if (own || (raid && far)) {
         at = far ? clear_of(home, column, zoom) : at - Vec2{0, BADGE_RISE / zoom};
       }
@@ -194,12 +197,38 @@ class RouteLayer::Badges : public Element {
   std::vector<Rect> taken_;
 };
 
+// Counts in field px, from the place by which it is sorted.
+class RouteLayer::Vehicle : public Element {
+ public:
+  explicit Vehicle(const RouteLayer& routes) : routes_(routes) {}
+  void stand(size_t column, Vec2 point) {
+    column_ = column;
+    point_ = point;
+    visible(true)->position(IsoV2Math::project(point))->redraw();
+  }
+
+ protected:
+  void on_draw(Canvas& canvas) override {
+    canvas.set_transform(Transform::move(-position()));
+    routes_.draw_vehicle(canvas, routes_.columns_[column_], point_);
+  }
+
+ private:
+  const RouteLayer& routes_;
+  size_t column_ = 0;
+  Vec2 point_;
+};
+
 RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {
   badges_ = above.add(std::make_unique<Badges>(*this));
   for (const MarchSkin& skin : MarchSkins::SKINS) {
     vehicles_.emplace(skin.vehicle, IsoV2VehicleArt::named(skin.vehicle));
   }
   frame_steps(true);
+}
+
+void RouteLayer::drive_among(Element& things) {
+  things_ = &things;
 }
 
 void RouteLayer::on_frame(double seconds) {
@@ -211,6 +240,27 @@ void RouteLayer::on_frame(double seconds) {
   if (!drawn && columns_.empty() && shields_.empty()) return;
   redraw();
   badges_->scale(1 / std::max(camera_.zoom(), 0.01))->redraw();
+  if (things_) place_vehicles();
+}
+
+void RouteLayer::place_vehicles() {
+  constexpr double REACH = 200;  // field px that a vehicle, its dust and the hill below it take
+  const Rect near = camera_.seen_rect().grown(REACH);
+  size_t count = 0;
+  for (size_t i = 0; i < columns_.size() && level_ != WorldLevel::FAR; ++i) {
+    if (columns_[i].parked) continue;
+    for (const Vec2 point : WorldRoutes::convoy_points(columns_[i])) {
+      if (!near.contains(IsoV2Math::project(point))) continue;
+      if (count == among_things_.size()) among_things_.push_back(things_->add<Vehicle>(*this));
+      among_things_[count++]->stand(i, point);
+    }
+  }
+  for (size_t i = count; i < among_things_.size(); ++i) among_things_[i]->visible(false);
+}
+
+// From afar everything lies on the level of the small picture.
+Vec2 RouteLayer::seen_at(Vec2 point, double lift) const {
+  return level_ == WorldLevel::FAR ? IsoV2Math::project(point, lift) : on_ground(point, lift);
 }
 
 void RouteLayer::on_draw(Canvas& canvas) {
@@ -220,9 +270,12 @@ void RouteLayer::on_draw(Canvas& canvas) {
   for (const RouteColumn& column : columns) {
     if (column.moving && !column.parked) draw_way(canvas, column);
   }
-  if (level_ == WorldLevel::FAR) return;
+  if (level_ == WorldLevel::FAR || things_) return;
   for (const RouteColumn& column : columns) {
-    if (!column.parked) draw_convoy(canvas, column);
+    if (column.parked) continue;
+    std::vector<Vec2> points = WorldRoutes::convoy_points(column);
+    std::ranges::sort(points, {}, [](Vec2 point) { return point.x + point.y; });
+    for (const Vec2 point : points) draw_vehicle(canvas, column, point);
   }
 }
 
@@ -231,13 +284,13 @@ void RouteLayer::draw_dome(Canvas& canvas, Vec2 centre) const {
   constexpr int POINTS = 48;
   constexpr Vec2 HALF{45.25 * RADIUS, 36 * RADIUS};
   constexpr double RISE = 16 * RADIUS;
-  const Vec2 ground = IsoV2Math::project(centre);
+  const Vec2 ground = seen_at(centre);
   if (!camera_.seen_rect().overlaps(Rect::around(ground, HALF * 2.5))) return;
   std::array<Vec2, POINTS + 1> dome, ring;
   for (int i = 0; i <= POINTS; ++i) {
     const Vec2 way = Vec2::from_angle(TAU * i / POINTS);
     dome[size_t(i)] = ground + way * HALF - Vec2{0, RISE};
-    ring[size_t(i)] = IsoV2Math::project(centre + way * RADIUS);
+    ring[size_t(i)] = seen_at(centre + way * RADIUS);
   }
   const double pulse = 0.5 + 0.5 * std::sin(2.2 * clock_), line = 3 / camera_.zoom();
   constexpr Color SHIELD = WorldRoutes::SHIELD;
@@ -246,54 +299,65 @@ void RouteLayer::draw_dome(Canvas& canvas, Vec2 centre) const {
   canvas.stroke(ring, SHIELD.with_opacity(0.8f), line);
 }
 
-// Dashes that crawl to where the column is heading. However long the way, it is one rectangle.
+// Dashes that crawl to where the column is heading. On level ground the whole way is one rectangle.
 void RouteLayer::draw_way(Canvas& canvas, const RouteColumn& column) const {
   constexpr double SHORTEST = 0.5;  // cells
   if (column.from.distance(column.to) < SHORTEST) return;
-  const Vec2 from = IsoV2Math::project(column.from), to = IsoV2Math::project(column.to);
-  if (!camera_.seen_rect().overlaps(Rect::between(from, to).grown(10 / camera_.zoom()))) return;
-  const Vec2 way = (to - from).normalized();
-  const Vec2 side = Vec2{-way.y, way.x} * (WAY_WIDTH / 2 / camera_.zoom());
-  const double first = -clock_ * CRAWL / DASH_STEP;
-  const double begin = first - std::floor(first),
-               end = begin + from.distance(to) * camera_.zoom() / DASH_STEP;
+  const double zoom = camera_.zoom();
+  const Rect seen = camera_.seen_rect().grown(10 / zoom);
+  const std::vector<Vec2> way =
+      level_ == WorldLevel::FAR
+          ? std::vector{IsoV2Math::project(column.from), IsoV2Math::project(column.to)}
+          : way_on_ground(column.from, column.to);
   const double quietest = level_ == WorldLevel::NEAR ? 0.5 : 0.2;
   const Color color =
       column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);
+  const std::array colors{color, color, color, color};
+  const auto side = [&](size_t i) {
+    const Vec2 along = way[std::min(i + 1, way.size() - 1)] - way[i > 0 ? i - 1 : 0];
+    return Vec2{-along.y, along.x}.normalized() * (WAY_WIDTH / 2 / zoom);
+  };
   canvas.set_sampling({.edge = Sampling::Edge::REPEAT});
-  canvas.polygon(std::array{from - side, to - side, to + side, from + side},
-                 std::array{color, color, color, color},
-                 std::array{Vec2{begin, 0}, Vec2{end, 0}, Vec2{end, 1}, Vec2{begin, 1}},
-                 dash_picture());
+  const double first = -clock_ * CRAWL / DASH_STEP;
+  double end = first - std::floor(first);
+  for (size_t i = 1; i < way.size(); ++i) {
+    const Vec2 from = way[i - 1], to = way[i];
+    const double begin = end;
+    end += from.distance(to) * zoom / DASH_STEP;
+    if (!seen.overlaps(Rect::between(from, to).grown(1))) continue;
+    const Vec2 left = side(i - 1), right = side(i);
+    canvas.polygon(std::array{from - left, to - right, to + right, from + left}, colors,
+                   std::array{Vec2{begin, 0}, Vec2{end, 0}, Vec2{end, 1}, Vec2{begin, 1}},
+                   dash_picture());
+  }
   canvas.set_sampling({});
 }
 
-void RouteLayer::draw_convoy(Canvas& canvas, const RouteColumn& column) const {
+void RouteLayer::draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 point) const {
   constexpr double REACH = 120;  // field px around a vehicle that it and its dust may cover
   const MarchSkin& skin = MarchSkins::of(column.skin);
   const auto& art = vehicles_.at(skin.vehicle);
   if (!art || !art->is_ready()) return;
+  const auto [lift, afloat] = WorldLook::now().footing(point);
+  const Vec2 ground = on_ground(point, lift);
+  if (!camera_.seen_rect().grown(REACH).contains(ground)) return;
   const Vec2 way = column.to - column.from;
-  const int step = art->yaw_step(way.angle());
-  std::vector<Vec2> points = WorldRoutes::convoy_points(column);
-  std::ranges::sort(points, {}, [](Vec2 point) { return point.x + point.y; });
-  for (const Vec2 point : points) {
-    const Vec2 ground = IsoV2Math::project(point);
-    if (!camera_.seen_rect().grown(REACH).contains(ground)) continue;
-    if (column.moving && skin.dust) {
-      // Each puff falls behind, grows and fades.
-      constexpr int PUFFS = 9;
-      const Vec2 back = IsoV2Math::project(-way.normalized());
-      for (int i = 0; i < PUFFS; ++i) {
-        const double age = std::fmod(clock_ * 0.8 + double(i) / PUFFS, 1.0);
-        const Vec2 drift{7 * std::sin(i * 2.4), 4 * std::cos(i * 1.7) - 10 * age};
-        const double opacity = 0.85 * std::min(age * 6, 1.0) * (1 - age);
-        BaseFx::draw(canvas, BaseFx::Picture::CLOUD, ground + back * (0.9 + 1.8 * age) + drift,
-                     26 + 34 * age, Color{0.85f, 0.78f, 0.62f, float(opacity)});
-      }
+  if (afloat) {
+    Pontoon::draw(canvas, point, way.normalized(), clock_);
+  } else if (column.moving && skin.dust) {
+    // Each puff falls behind, grows and fades.
+    constexpr int PUFFS = 9;
+    const Vec2 back = IsoV2Math::project(-way.normalized());
+    for (int i = 0; i < PUFFS; ++i) {
+      const double age = std::fmod(clock_ * 0.8 + double(i) / PUFFS, 1.0);
+      const Vec2 drift{7 * std::sin(i * 2.4), 4 * std::cos(i * 1.7) - 10 * age};
+      const double opacity = 0.85 * std::min(age * 6, 1.0) * (1 - age);
+      BaseFx::draw(canvas, BaseFx::Picture::CLOUD, ground + back * (0.9 + 1.8 * age) + drift,
+                   26 + 34 * age, Color{0.85f, 0.78f, 0.62f, float(opacity)});
     }
-    art->draw_whole(canvas, step, ground, 1, skin.tint);
   }
+  const double deck = afloat ? Pontoon::DECK * IsoV2Math::LEVEL_HEIGHT : 0;
+  art->draw_whole(canvas, art->yaw_step(way.angle()), ground - Vec2{0, deck}, 1, skin.tint);
 }
 
 }  // namespace kelbrin

@@ -9,13 +9,12 @@
 
 #include "engine/element.h"
 #include "world/world_columns.h"
+#include "world/world_level.h"
 
 namespace kelbrin {
 
 class Camera;
 class IsoV2VehicleArt;
-
-enum class WorldLevel : uint8_t { FAR, MID, NEAR };  // how close the player looks
 
 class RouteLayer : public Element {
  public:
@@ -23,6 +22,8 @@ class RouteLayer : public Element {
   RouteLayer(const Camera& camera, Element& above);
   std::string_view kind() const override { return "RouteLayer"; }
 
+  // Vehicles are sorted among the children of this from now on. Else they lie beneath all of them.
+  void drive_among(Element& things);
   void set_level(WorldLevel level) { level_ = level; }
   // The sign of the player's base, in view units from the canvas's origin: badges stand beside it.
   void keep_clear(const Rect& sign) { home_sign_ = sign; }
@@ -33,12 +34,17 @@ class RouteLayer : public Element {
 
  private:
   class Badges;
+  class Vehicle;
+  void place_vehicles();
+  Vec2 seen_at(Vec2 point, double lift = 0) const;
   void draw_dome(Canvas& canvas, Vec2 centre) const;
   void draw_way(Canvas& canvas, const RouteColumn& column) const;
-  void draw_convoy(Canvas& canvas, const RouteColumn& column) const;
+  void draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 point) const;
 
   const Camera& camera_;
   Badges* badges_;
+  Element* things_ = nullptr;
+  std::vector<Vehicle*> among_things_;
   std::map<std::string_view, std::shared_ptr<const IsoV2VehicleArt>> vehicles_;
   std::vector<RouteColumn> columns_;
   std::vector<Vec2> shields_;

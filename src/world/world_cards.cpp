@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/format.h"
-#include "core/projection.h"
 #include "core/text.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/resources.h"
@@ -18,6 +17,7 @@
 #include "game/time_text.h"
 #include "kit/ui_items.h"
 #include "online/net.h"
+#include "world/ground_point.h"
 #include "world/world_columns.h"
 
 namespace kelbrin::WorldCards {
@@ -35,7 +35,7 @@ CardContent home(const GameCore& core) {
       .lines = {{I18n::fmt("Power: %s"_t, {Stats::power(core)}), GOLD},
                 {I18n::fmt("Squads marching: %d of %d"_t, {marching, MarchRules::limit(core)})}},
       .buttons = {{"base", "To base"_t, true}},
-      .at = IsoV2Math::project(WorldRoutes::home_point(core), BASE_LIFT)};
+      .at = on_ground(WorldRoutes::home_point(core), BASE_LIFT)};
 }
 
 CardContent player(const View<OtherPlayer>& entry, bool connected) {
@@ -52,7 +52,7 @@ CardContent player(const View<OtherPlayer>& entry, bool connected) {
                               OK},
                              {tr(online ? "Online"_t : "Offline"_t)},
                              {tr(offer)}},
-                   .at = IsoV2Math::project(WorldRoutes::player_point(entry), BASE_LIFT)};
+                   .at = on_ground(WorldRoutes::player_point(entry), BASE_LIFT)};
   if (duel) card.buttons = {{"duel", "Challenge to a duel"_t, true}};
   return card;
 }
@@ -73,8 +73,8 @@ CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
                                   clock_text(std::max(WorldRoutes::march_left(core, march), 0.0))}),
                  TEXT},
                 {I18n::fmt("Soldiers: %s"_t, {ArmyRules::size_of(march.dict("troops"))})}},
-      .at = IsoV2Math::project(WorldRoutes::march_point(core, march)) -
-            Vec2{0, BADGE / std::max(zoom, 0.05)}};
+      .at =
+          on_ground(WorldRoutes::march_point(core, march)) - Vec2{0, BADGE / std::max(zoom, 0.05)}};
   if (phase != "back") card.buttons = {{"recall", "Recall squad"_t}};
   return card;
 }
@@ -174,7 +174,7 @@ CardContent place(const GameCore& core, const ViewMap<OtherPlayer>& players,
   const double travel =
       WorldMap::travel_seconds(core.home_cell, site.cell, Bonus::value(core, "march_speed"));
   card.lines.push_back({I18n::fmt("Travel: %s"_t, {clock_text(travel)})});
-  card.at = IsoV2Math::project(site.cell.centre(), lift);
+  card.at = on_ground(site.cell.centre(), lift);
   return card;
 }
 

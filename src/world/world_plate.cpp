@@ -1,9 +1,12 @@
 #include "world/world_plate.h"
 
+#include <algorithm>
 #include <array>
+#include <iterator>
+#include <vector>
 
-#include "core/projection.h"
 #include "draw/canvas.h"
+#include "world/ground_point.h"
 
 namespace kelbrin {
 
@@ -107,14 +110,17 @@ void WorldMarks::on_frame(double seconds) {
 
 void WorldMarks::on_draw(Canvas& canvas) {
   if (selected_.empty()) return;
-  const Vec2 north = IsoV2Math::project(selected_.position()),
-             east = IsoV2Math::project({selected_.right(), selected_.y}),
-             south = IsoV2Math::project(selected_.end()),
-             west = IsoV2Math::project({selected_.x, selected_.bottom()});
-  canvas.polygon(std::array{north, east, south, west}, COLOR.with_opacity(0.12f));
+  const Vec2 north = selected_.position(), east{selected_.right(), selected_.y},
+             south = selected_.end(), west{selected_.x, selected_.bottom()};
   // Begins in the middle of a side, where the joint does not show.
-  const Vec2 middle = north.lerp(east, 0.5);
-  canvas.stroke(std::array{middle, east, south, west, north, middle}, COLOR, 3 / zoom_);
+  const std::array round{north.lerp(east, 0.5), east, south, west, north, north.lerp(east, 0.5)};
+  std::vector<Vec2> line;
+  for (size_t i = 1; i < round.size(); ++i) {
+    if (!line.empty()) line.pop_back();
+    std::ranges::copy(way_on_ground(round[i - 1], round[i]), std::back_inserter(line));
+  }
+  canvas.polygon(std::span(line).first(line.size() - 1), COLOR.with_opacity(0.12f));
+  canvas.stroke(line, COLOR, 3 / zoom_);
 }
 
 }  // namespace kelbrin

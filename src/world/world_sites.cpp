@@ -17,11 +17,12 @@
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
 #include "game/rules/world_map.h"
+#include "world/ground_point.h"
 #include "world/world_art.h"
 #include "world/world_cards.h"
 #include "world/world_columns.h"
+#include "world/world_look.h"
 #include "world/world_plate.h"
-#include "world/world_terrain.h"
 
 namespace kelbrin {
 
@@ -85,6 +86,7 @@ constexpr std::string_view CAMPS[] = {"camp_t0", "camp_t1", "camp_t2"};
 
 WorldSites::WorldSites(Element& plates) : plates_(plates) {
   depth_sorted(true);
+  scenery_ = add<Scenery>();
   add_decor();
 }
 
@@ -163,8 +165,9 @@ WorldSites::Thing& WorldSites::refresh_base(std::string_view key, Vec2 centre, i
 }
 
 void WorldSites::choose_look(Thing& base) {
-  const bool distant = level_ == WorldLevel::MID &&
-                       distant_bases_.show(*base.distant, base.tier, *base.buildings, base.ground);
+  const bool distant =
+      level_ == WorldLevel::MID &&
+      distant_bases_.show(*base.distant, base.tier, *base.buildings, base.ground, base.rise);
   base.distant->visible(distant);
   base.buildings->visible(!distant);
 }
@@ -174,9 +177,10 @@ WorldSites::Thing& WorldSites::make(std::string_view key, Vec2 centre, WorldPlat
   Thing& thing = things_[std::string(key)];
   thing = {.group = add<Element>()->depth_sorted(true),
            .plate = plate,
-           .ground = IsoV2Math::project(centre)};
+           .ground = IsoV2Math::project(centre),
+           .rise = on_ground(centre) - IsoV2Math::project(centre)};
   if (plate) {
-    plate->position(IsoV2Math::project(centre, lift));
+    plate->position(on_ground(centre, lift));
     plate->set_zoom(zoom_);
   }
   seen_ = {};  // whether it is in view is looked up again
@@ -239,15 +243,12 @@ void WorldSites::build_site(const WorldSite& site) {
 }
 
 void WorldSites::add_decor() {
-  constexpr int CHUNKS = WorldMap::SIZE / WorldTerrain::CHUNK;
   int number = 0;
-  for (int i = 0; i < CHUNKS * CHUNKS; ++i) {
-    for (const WorldDecor& decor : WorldTerrain::decor_in({i % CHUNKS, i / CHUNKS})) {
-      const bool ruin = decor.kind == WorldDecor::Kind::RUIN;
-      const Vec2 centre = decor.cell.centre() + (ruin ? Vec2{0.5, 0.5} : Vec2{});
-      Thing& thing = make("decor" + std::to_string(number++), centre, nullptr, 0);
-      add_prop(*thing.group, !ruin ? "wreck" : decor.variant == 0 ? "ruin_a" : "ruin_b", centre);
-    }
+  for (const WorldDecor& decor : WorldLook::now().decor()) {
+    if (scenery_->add(decor)) continue;
+    const bool ruin = decor.kind == WorldDecor::Kind::RUIN;
+    Thing& thing = make("decor" + std::to_string(number++), decor.point, nullptr, 0);
+    add_prop(*thing.group, !ruin ? "wreck" : decor.variant == 0 ? "ruin_a" : "ruin_b", decor.point);
   }
 }
 
@@ -264,15 +265,18 @@ void WorldSites::clear_ground(const std::vector<Cell>& homes) {
     if (covered) gone.push_back(key);
   }
   for (const std::string& key : gone) drop(key);
+  scenery_->clear_ground(homes);
 }
 
+// A picture hangs on the ground, but is sorted by its place on the map.
 void WorldSites::add_prop(Element& group, std::string_view name, Vec2 centre) {
   const WorldArt::Frame* frame = WorldArt::frame(name);
   if (!frame) return;
   const Vec2 half = Vec2{double(frame->footprint.x), double(frame->footprint.y)} / 2;
-  const Vec2 corner = IsoV2Math::project(-half) - frame->anchor;
+  const Vec2 place = IsoV2Math::project(centre), rise = on_ground(centre) - place;
+  const Vec2 corner = IsoV2Math::project(-half) + rise - frame->anchor;
   Sprite* picture = group.add<Sprite>(Texture::load(frame->path));
-  picture->centred(false)->offset(corner)->position(IsoV2Math::project(centre));
+  picture->centred(false)->offset(corner)->position(place);
   for (const WorldArt::Emitter& emitter : frame->emitters) {
     if (auto effect = BaseFx::make(emitter.kind, corner + emitter.at)) {
       effect->visible(level_ == WorldLevel::NEAR);
@@ -287,9 +291,10 @@ void WorldSites::add_building(Element& group, std::string_view type, int tier, d
   const BuildingArt::Body body = BuildingArt::body(type, tier, use_at(scale));
   if (!body.texture) return;
   const auto [width, height] = Buildings::size_of(type);
-  Element* holder = group.add<Element>()->position(IsoV2Math::project(centre))->scale(scale);
-  const Vec2 corner =
-      IsoV2Math::project(Vec2{-width / 2.0, -height / 2.0}) - body.anchor * BuildingArt::SCALE;
+  const Vec2 place = IsoV2Math::project(centre), rise = on_ground(centre) - place;
+  Element* holder = group.add<Element>()->position(place)->scale(scale);
+  const Vec2 corner = IsoV2Math::project(Vec2{-width / 2.0, -height / 2.0}) + rise / scale -
+                      body.anchor * BuildingArt::SCALE;
   holder->add<Sprite>(body.texture)->centred(false)->position(corner)->scale(BuildingArt::SCALE);
   if (moves(type)) {
     for (const BuildingArt::Part* part : BuildingArt::parts(type, tier)) {
@@ -306,6 +311,7 @@ void WorldSites::add_building(Element& group, std::string_view type, int tier, d
 
 void WorldSites::set_level(WorldLevel level) {
   level_ = level;
+  seen_ = {};  // less is shown from further away
   visible(level != WorldLevel::FAR);
   plates_.visible(level != WorldLevel::FAR);
   std::erase_if(effects_, [](const Weak<Element>& effect) { return !effect; });
@@ -369,6 +375,7 @@ void WorldSites::show_only(const Rect& seen) {
   constexpr double REACH = 260;  // field px that the largest base takes around its middle
   const Rect near = seen.grown(REACH);
   for (const auto& [key, thing] : things_) thing.group->visible(near.contains(thing.ground));
+  scenery_->show_only(seen, level_);
 }
 
 Resources WorldSites::resources() {

@@ -9,8 +9,9 @@
 
 #include "engine/element.h"
 #include "engine/loader.h"
+#include "game/records.h"
 #include "world/distant_bases.h"
-#include "world/route_layer.h"
+#include "world/scenery.h"
 
 namespace kelbrin {
 
@@ -43,7 +44,8 @@ class WorldSites : public Element {
   struct Thing {
     Element* group = nullptr;
     WorldPlate* plate = nullptr;  // null for ruins
-    Vec2 ground;                  // its middle, in field px
+    Vec2 ground;                  // its middle on level ground, in field px
+    Vec2 rise;                    // from there to the hill that it stands on
     int tier = 0;
     int rank = 0;  // of its plate: the lowest is shown for sure
     // Bases of players have two looks, of which one shows.
@@ -66,6 +68,7 @@ class WorldSites : public Element {
   Element& plates_;
   std::map<std::string, Thing, std::less<>> things_;
   std::vector<Weak<Element>> effects_;
+  Scenery* scenery_;
   DistantBases distant_bases_;
   WorldLevel level_ = WorldLevel::NEAR;
   double zoom_ = 1;

@@ -10,7 +10,7 @@ namespace kelbrin::WorldTerrain {
 
 namespace {
 
-constexpr int SIZE = WorldMap::SIZE, CORNERS = SIZE + 1, CHUNKS = SIZE / CHUNK;
+constexpr int SIZE = WorldMap::SIZE, CORNERS = SIZE + 1;
 constexpr double EDGE_RANGE = 3;  // half the width of a zone's soft edge, in cells
 constexpr double PAD_BASE = 2.3, PAD_HOME = 3.3;
 
@@ -89,8 +89,8 @@ Grounds lay_grounds() {
 }
 
 const Grounds& grounds() {
-  static const Grounds laid = lay_grounds();
-  return laid;
+  static PerWorld<Grounds> laid;
+  return laid.get(lay_grounds);
 }
 
 class Noise {
@@ -160,85 +160,16 @@ TextureRef data_texture(const Pixels& map) {
   return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
 }
 
-Pixels make_overview() {
-  constexpr Color GRASS{0.36f, 0.52f, 0.22f}, DRY{0.6f, 0.58f, 0.3f}, DIRT{0.55f, 0.44f, 0.3f},
-      PAVING{0.62f, 0.62f, 0.6f}, GOLD{0.85f, 0.68f, 0.22f}, OIL{0.12f, 0.11f, 0.1f};
-  constexpr double MOST_ORE = 0.8;
-  Pixels picture(SIZE, SIZE);
-  for (int y = 0; y < SIZE; ++y) {
-    for (int x = 0; x < SIZE; ++x) {
-      // Full from 1.5 cells inside.
-      const auto amount = [x, y](const Zones& zones) { return clamp01(-zones.at(x, y) / 1.5); };
-      picture.set_color(x, y,
-                        GRASS.mix(DRY, float(meadow(Cell{x, y}.centre())))
-                            .mix(DIRT, float(amount(grounds().dirt)))
-                            .mix(PAVING, float(amount(grounds().pad)))
-                            .mix(GOLD, float(std::min(amount(grounds().ore), MOST_ORE)))
-                            .mix(OIL, float(std::min(amount(grounds().oil), MOST_ORE))));
-    }
-  }
-  return picture;
-}
-
-// The cells on which nothing may be strewn: sites with some room around them, and what lies there.
-class Busy {
- public:
-  Busy() {
-    constexpr int AROUND_HOME = 8;
-    for (const WorldSite& site : WorldMap::sites()) {
-      const int room = WorldMap::radius(site.kind) + 1;
-      mark({site.cell.x - room, site.cell.y - room, 2 * room + 1, 2 * room + 1});
-    }
-    mark(CellRect{WorldMap::HOME.x, WorldMap::HOME.y, 1, 1}.grown(AROUND_HOME));
-  }
-  void mark(const CellRect& cells) {
-    const CellRect on_map = cells.clipped({0, 0, SIZE, SIZE});
-    for (int y = on_map.y; y < on_map.bottom(); ++y) {
-      for (int x = on_map.x; x < on_map.right(); ++x) marks_[size_t(y) * SIZE + x] = true;
-    }
-  }
-  bool any(const CellRect& cells) const {
-    for (int y = cells.y; y < cells.bottom(); ++y) {
-      for (int x = cells.x; x < cells.right(); ++x) {
-        if (marks_[size_t(y) * SIZE + x]) return true;
-      }
-    }
-    return false;
-  }
-
- private:
-  std::vector<bool> marks_ = std::vector<bool>(size_t(SIZE) * SIZE);
-};
-
-std::vector<WorldDecor> scatter(const CellRect& cells) {
-  constexpr double RUIN_ABOVE = 0.9985, WRECK_ABOVE = 0.997;
-  std::vector<WorldDecor> decor;
-  Busy busy;
-  for (int y = std::max(cells.y, 1); y < std::min(cells.bottom(), SIZE - 1); ++y) {
-    for (int x = std::max(cells.x, 1); x < std::min(cells.right(), SIZE - 1); ++x) {
-      if (busy.any({x, y, 1, 1})) continue;
-      const double roll = unit_of(terrain_hash(x, y));
-      if (roll > RUIN_ABOVE && !busy.any({x, y, 2, 2})) {
-        busy.mark({x, y, 2, 2});
-        decor.push_back({WorldDecor::Kind::RUIN, {x, y}, terrain_hash(5 * x, y) % 2});
-      } else if (roll > WRECK_ABOVE) {
-        decor.push_back({WorldDecor::Kind::WRECK, {x, y}});
-      }
-    }
-  }
-  return decor;
-}
-
 }  // namespace
 
 SiteGround site_ground(const std::vector<Cell>& homes) {
   static constexpr CellRect MAP{0, 0, SIZE, SIZE};
-  static const Pixels unsettled = [] {
-    Pixels map(CORNERS, CORNERS);
-    write_site_map(map, grounds(), MAP);
-    return map;
-  }();
-  Pixels map = unsettled;
+  static PerWorld<Pixels> unsettled;
+  Pixels map = unsettled.get([] {
+    Pixels all(CORNERS, CORNERS);
+    write_site_map(all, grounds(), MAP);
+    return all;
+  });
   if (!homes.empty()) {
     Grounds settled = grounds();
     for (const Cell home : homes) settled.pad.add_square(home.centre(), PAD_BASE);
@@ -258,21 +189,24 @@ const TextureRef& meadow_map() {
   return made;
 }
 
-const TextureRef& overview() {
-  static const TextureRef made = Texture::from_pixels(make_overview());
-  return made;
-}
-
-const std::vector<WorldDecor>& decor_in(Cell chunk) {
-  static std::array<std::vector<WorldDecor>, size_t(CHUNKS) * CHUNKS> made;
-  static std::array<bool, size_t(CHUNKS) * CHUNKS> known{};
-  static const std::vector<WorldDecor> none;
-  if (!CellRect{0, 0, CHUNKS, CHUNKS}.contains(chunk)) return none;
-  const size_t i = size_t(chunk.y) * CHUNKS + chunk.x;
-  if (!std::exchange(known[i], true)) {
-    made[i] = scatter({chunk.x * CHUNK, chunk.y * CHUNK, CHUNK, CHUNK});
+Pixels overview() {
+  constexpr Color GRASS{0.36f, 0.52f, 0.22f}, DRY{0.6f, 0.58f, 0.3f}, DIRT{0.55f, 0.44f, 0.3f},
+      PAVING{0.62f, 0.62f, 0.6f}, GOLD{0.85f, 0.68f, 0.22f}, OIL{0.12f, 0.11f, 0.1f};
+  constexpr double MOST_ORE = 0.8;
+  Pixels picture(SIZE, SIZE);
+  for (int y = 0; y < SIZE; ++y) {
+    for (int x = 0; x < SIZE; ++x) {
+      // Full from 1.5 cells inside.
+      const auto amount = [x, y](const Zones& zones) { return clamp01(-zones.at(x, y) / 1.5); };
+      picture.set_color(x, y,
+                        GRASS.mix(DRY, float(meadow(Cell{x, y}.centre())))
+                            .mix(DIRT, float(amount(grounds().dirt)))
+                            .mix(PAVING, float(amount(grounds().pad)))
+                            .mix(GOLD, float(std::min(amount(grounds().ore), MOST_ORE)))
+                            .mix(OIL, float(std::min(amount(grounds().oil), MOST_ORE))));
+    }
   }
-  return made[i];
+  return picture;
 }
 
 double meadow(Vec2 point) {

@@ -1,6 +1,5 @@
-// What covers the ground of the world map: where earth, paving, ore and oil lie around its sites, a
-// small picture of the whole, and the ruins and wrecks strewn between them. The same on every
-// machine, made at the first call.
+// What covers the ground of the world map: where earth, paving, ore and oil lie around its sites,
+// and how the meadow looks between them. The same on every machine, made at the first call.
 #pragma once
 
 #include <cstdint>
@@ -10,22 +9,7 @@
 #include "core/geometry.h"
 #include "draw/texture.h"
 
-namespace kelbrin {
-
-struct WorldDecor {
-  enum class Kind : uint8_t {
-    RUIN,  // on 2 × 2 cells, the north one is `cell`
-    WRECK,
-  };
-  Kind kind;
-  Cell cell;
-  int64_t variant = 0;  // chooses the picture
-};
-
-namespace WorldTerrain {
-
-inline constexpr int CHUNK = 32;   // cells a side of what is built and dropped together
-inline constexpr int MARGIN = 48;  // cells of ground drawn around the map
+namespace kelbrin::WorldTerrain {
 
 // Four smooth noises that repeat, of 16 × 16 spots each.
 inline constexpr std::string_view NOISE = "world/art/noise.png";
@@ -40,13 +24,9 @@ struct SiteGround {
 SiteGround site_ground(const std::vector<Cell>& homes);
 // How the meadow looks: red its tone, green straw, blue where its tile is mirrored.
 const TextureRef& meadow_map();
-// One pixel a cell.
-const TextureRef& overview();
-
-// Ruins and wrecks in a chunk's cells.
-const std::vector<WorldDecor>& decor_in(Cell chunk);
+// The flat world from afar, one pixel a cell.
+Pixels overview();
 // 0 to 1: how dry the grass is.
 double meadow(Vec2 point);
 
-}  // namespace WorldTerrain
-}  // namespace kelbrin
+}  // namespace kelbrin::WorldTerrain

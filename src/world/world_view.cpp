@@ -12,8 +12,10 @@
 #include "kit/popups.h"
 #include "kit/ui_layers.h"
 #include "shell/client.h"
+#include "world/ground_point.h"
 #include "world/world_ground.h"
 #include "world/world_icons.h"
+#include "world/world_look.h"
 #include "world/world_plate.h"
 #include "world/world_search.h"
 
@@ -67,13 +69,14 @@ WorldView::WorldView() {
   icons_->name("Icons")->visible(false);
   sites_ = add<WorldSites>(*plates);
   sites_->name("Objects");
+  if (WorldLook::now().drives_among_things()) routes_->drive_among(*sites_);
   add(std::move(above));
   card_ = add<Layer>(UiLayers::FIELD_CARD)->add<WorldPopup>();
 }
 
 void WorldView::on_enter() {
   camera_->set_pan_bounds(bounds(), false);
-  camera_->nudge_to(IsoV2Math::project(WorldRoutes::home_point(game().core)), 0);
+  camera_->nudge_to(on_ground(WorldRoutes::home_point(game().core)), 0);
 }
 
 void WorldView::on_ready() {
@@ -156,7 +159,7 @@ void WorldView::follow_camera() {
 void WorldView::set_level(WorldLevel level) {
   level_ = level;
   const bool far = level == WorldLevel::FAR;
-  ground_->set_far(far);
+  ground_->set_level(level);
   marks_->visible(!far);
   icons_->visible(far);
   sites_->set_level(level);
@@ -168,8 +171,7 @@ void WorldView::keep_card() {
   if (!WorldMap::site(selected_)) return;
   constexpr double MARGIN = 0.25;  // of the view
   const Rect near = Rect::around(seen_.centre(), seen_.size() * (1 + MARGIN));
-  const bool there =
-      level_ != WorldLevel::FAR && near.contains(IsoV2Math::project(point_of(selected_)));
+  const bool there = level_ != WorldLevel::FAR && near.contains(on_ground(point_of(selected_)));
   if (there) {
     selection_seen_ = true;
   } else if (selection_seen_) {
@@ -285,7 +287,7 @@ void WorldView::focus(std::string_view key) {
   if (card_->visible()) {
     camera_->focus_on(card_at_ - Vec2{0, card_drop() / ZOOM}, ZOOM, 0.5);
   } else if (key.empty()) {
-    camera_->focus_on(IsoV2Math::project(WorldRoutes::home_point(game().core)), ZOOM, 0.5);
+    camera_->focus_on(on_ground(WorldRoutes::home_point(game().core)), ZOOM, 0.5);
   } else {
     select({}, false);
   }

@@ -9,6 +9,7 @@
 #include "engine/loader.h"
 #include "fields/field_camera.h"
 #include "shell/field_protocol.h"
+#include "world/route_layer.h"
 #include "world/world_cards.h"
 #include "world/world_sites.h"
 

@@ -17,10 +17,10 @@
 #include "kit/popups.h"
 #include "kit/services.h"
 #include "shell/client.h"
+#include "world/world_look.h"
 #include "world/world_plate.h"
 #include "world/world_search.h"
 #include "world/world_sites.h"
-#include "world/world_terrain.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
@@ -169,11 +169,7 @@ TEST_F(WorldTest, ruins_go_where_somebody_settles) {
   open();
   const auto* things = world->find<WorldSites>("Objects");
   ASSERT_TRUE(things && things->has("decor0"));
-  Cell ruin{};
-  for (int chunk = 0; ruin == Cell{}; ++chunk) {
-    const auto& there = WorldTerrain::decor_in({chunk, 0});
-    if (!there.empty()) ruin = there.front().cell;
-  }
+  const Cell ruin = Cell::of(WorldLook::now().decor().front().point);
   net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{ruin.x + 2, ruin.y}}});
   net().changed();
   EXPECT_FALSE(things->has("decor0"));

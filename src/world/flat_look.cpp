@@ -1,0 +1,19 @@
+#include "world/flat_look.h"
+
+#include "world/ground_mesh.h"
+#include "world/world_terrain.h"
+
+namespace kelbrin {
+
+// The world is level, so few triangles show all of it.
+FlatLook::FlatLook()
+    : ground_{.below = {{"world/ground", board_mesh()}},
+              .above = {{"world/table", table_mesh()}},
+              .overview = Texture::from_pixels(WorldTerrain::overview())},
+      decor_(flat_decor()) {}
+
+Resources FlatLook::resources() {
+  return {"world/ground.glsl", "world/table.glsl"};
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,41 @@
+#include "world/ground_point.h"
+
+#include "core/projection.h"
+#include "game/rules/world_map.h"
+#include "game/rules/world_relief.h"
+
+namespace kelbrin {
+
+Vec2 on_ground(Vec2 point, double lift) {
+  return IsoV2Math::project(point, WorldMap::relief().height(point) + lift);
+}
+
+std::vector<Vec2> way_on_ground(Vec2 from, Vec2 to) {
+  constexpr double STEP = 1.5;  // cells
+  const int parts = WorldMap::flat() ? 1 : std::max(1, int(std::ceil(from.distance(to) / STEP)));
+  std::vector<Vec2> way;
+  way.reserve(size_t(parts) + 1);
+  for (int i = 0; i <= parts; ++i) way.push_back(on_ground(from.lerp(to, double(i) / parts)));
+  return way;
+}
+
+// What stands higher lies nearer to the viewer and hides what is behind it: the first ground met on
+// the way down is the one that is seen.
+Vec2 ground_under(Vec2 field_point) {
+  constexpr double HIGHEST = 5, STEP = 0.25;  // levels
+  if (WorldMap::flat()) return IsoV2Math::unproject(field_point);
+  const WorldRelief& land = WorldMap::relief();
+  const auto above = [&](double height) {
+    return height - land.height(IsoV2Math::unproject(field_point, height));
+  };
+  double low = HIGHEST;
+  while (low > 0 && above(low) > 0) low -= STEP;
+  double high = low + STEP;
+  for (int i = 0; i < 10; ++i) {
+    const double middle = (low + high) / 2;
+    (above(middle) > 0 ? high : low) = middle;
+  }
+  return IsoV2Math::unproject(field_point, std::max(low, 0.0));
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,28 @@
+// The land of the relief world as its shaders need it: where water, light, rock and woods lie.
+#pragma once
+
+#include "draw/pixels.h"
+#include "world/land_grid.h"
+
+namespace kelbrin {
+
+class WorldRelief;
+
+class ReliefLand {
+ public:
+  explicit ReliefLand(const WorldRelief& relief);
+
+  // Cells to the nearest shore, positive in water.
+  double shore(Vec2 point) const { return shores_.at(point); }
+  // Red: way to the shore, 3 cells each way; green: light, 0.5 on level ground; blue: rock;
+  // opacity: woods. A texel for each value of a LandGrid.
+  const Pixels& map() const { return map_; }
+  // The whole from afar, as fine.
+  Pixels overview(const WorldRelief& relief) const;
+
+ private:
+  LandGrid shores_;
+  Pixels map_;
+};
+
+}  // namespace kelbrin

@@ -1,0 +1,95 @@
+#include "world/relief_look.h"
+
+#include <array>
+
+#include "game/rules/world_map.h"
+#include "game/rules/world_relief.h"
+#include "world/ground_mesh.h"
+#include "world/relief_things.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr std::string_view SHADERS[] = {
+    "world/relief/meadow", "world/relief/rock",   "world/relief/deep", "world/relief/water",
+    "world/relief/road",   "world/relief/bridge", "world/relief/table"};
+constexpr std::string_view STONES = "world/relief/stones.png", WAVES = "world3d/ground/water.png";
+
+// The corners of a cell at which a value is least and greatest.
+template <class Value>
+std::pair<double, double> span_of(Cell cell, Value value) {
+  const double x = cell.x, y = cell.y;
+  return std::minmax(
+      {value(Vec2{x, y}), value(Vec2{x + 1, y}), value(Vec2{x + 1, y + 1}), value(Vec2{x, y + 1})});
+}
+
+bool on_map(Cell cell) {
+  return CellRect{0, 0, WorldMap::SIZE, WorldMap::SIZE}.contains(cell);
+}
+
+TextureRef data_texture(const Pixels& map) {
+  return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
+}
+
+}  // namespace
+
+ReliefLook::ReliefLook()
+    : land_(WorldMap::relief()),
+      roads_(WorldMap::relief(), land_),
+      ground_(make_ground()),
+      decor_(relief_decor(land_)) {}
+
+// No meadow lies under water. Deep water is cheap to paint, shores are not.
+GroundLook ReliefLook::make_ground() const {
+  constexpr double BEACH = 1.2, UNDER_WATER = 0.4, DEEP = 2.2;  // cells from the shore
+  constexpr double LEAST_ROCK = 0.24;
+  constexpr int SQUARE = 4;
+  const auto shore = [this](Vec2 point) { return land_.shore(point); };
+  const auto rock = [](Vec2 point) { return WorldMap::relief().rock(point); };
+  const auto is_dry = [&](Cell cell) {
+    return !on_map(cell) || span_of(cell, shore).first < UNDER_WATER;
+  };
+  const auto has_dry = [&](Cell square) {
+    for (int i = 0; i < SQUARE * SQUARE; ++i) {
+      if (is_dry({square.x + i % SQUARE, square.y + i / SQUARE})) return true;
+    }
+    return false;
+  };
+  const auto mesh = [](int margin, const auto& test) {
+    return ground_mesh(cells_where(margin, test));
+  };
+  return {.below = {{SHADERS[0], mesh(BOARD_UNDER, is_dry),
+                     ground_mesh(cells_where(SQUARE, has_dry, SQUARE), SQUARE)},
+                    {SHADERS[1],
+                     mesh(0, [&](Cell cell) { return span_of(cell, rock).second > LEAST_ROCK; })},
+                    {SHADERS[2],
+                     mesh(0, [&](Cell cell) { return span_of(cell, shore).first >= DEEP; })},
+                    {SHADERS[3], mesh(0,
+                                      [&](Cell cell) {
+                                        const auto [least, most] = span_of(cell, shore);
+                                        return most > -BEACH && least < DEEP;
+                                      })},
+                    {SHADERS[4], roads_.earth()}},
+          .above = {{SHADERS[5], roads_.bridges()}, {SHADERS[6], table_mesh()}},
+          .overview = Texture::from_pixels(land_.overview(WorldMap::relief())),
+          .maps = {{"land", data_texture(land_.map())},
+                   {"stones", Texture::load(STONES, PictureUse::SCALED_DATA)},
+                   {"waves", Texture::load(WAVES, PictureUse::SCALED_DATA)}}};
+}
+
+WorldLook::Footing ReliefLook::footing(Vec2 point) const {
+  const double deck = roads_.deck_over(point);
+  return {.lift = deck, .afloat = deck == 0 && land_.shore(point) > 0.1};
+}
+
+Resources ReliefLook::resources() {
+  Resources files{{STONES, PictureUse::SCALED_DATA},
+                  {WAVES, PictureUse::SCALED_DATA},
+                  ReliefThings::SHEET,
+                  ReliefThings::TABLE};
+  for (const std::string_view shader : SHADERS) files.emplace_back(std::string(shader) + ".glsl");
+  return files;
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,183 @@
+#include "world/relief_roads.h"
+
+#include <algorithm>
+#include <array>
+
+#include "game/rules/world_relief.h"
+#include "world/ground_mesh.h"
+#include "world/relief_land.h"
+
+namespace kelbrin {
+
+namespace {
+
+constexpr double STEP = 0.5;  // cells from point to point
+constexpr double DECK_RISE = 0.62, DECK_THICK = 0.26, RAMP = 1.5;
+
+double ease(double t) {
+  return t * t * (3 - 2 * t);
+}
+
+// Bends softly through all points of a course.
+std::vector<Vec2> bent_way(const std::vector<Vec2>& course) {
+  std::vector<Vec2> way;
+  const auto at = [&course](int i) {
+    return course[size_t(std::clamp(i, 0, int(course.size()) - 1))];
+  };
+  for (int i = 0; i + 1 < int(course.size()); ++i) {
+    const Vec2 a = at(i - 1), b = at(i), c = at(i + 1), d = at(i + 2);
+    const int parts = std::max(1, int(std::lround(b.distance(c) / STEP)));
+    for (int k = 0; k < parts; ++k) {
+      const double t = double(k) / parts;
+      way.push_back((b * 2 + (c - a) * t + (a * 2 - b * 5 + c * 4 - d) * (t * t) +
+                     (b * 3 - a - c * 3 + d) * (t * t * t)) *
+                    0.5);
+    }
+  }
+  way.push_back(course.back());
+  return way;
+}
+
+// Nobody builds a bridge for the last few steps of a road.
+void end_before_water(std::vector<Vec2>& way, const ReliefLand& land) {
+  constexpr size_t WORTH_IT = 10;  // points
+  while (!way.empty()) {
+    size_t dry = 0;  // points in a row at the end
+    while (dry < way.size() && land.shore(way[way.size() - 1 - dry]) < -0.3) ++dry;
+    if (dry >= WORTH_IT || dry == way.size()) return;
+    way.resize(way.size() - dry);
+    while (!way.empty() && land.shore(way.back()) > -0.9) way.pop_back();
+  }
+}
+
+}  // namespace
+
+Vec2 ReliefRoads::Road::side(size_t i) const {
+  const Vec2 way = points[std::min(i + 1, points.size() - 1)] - points[i > 0 ? i - 1 : 0];
+  return Vec2{-way.y, way.x}.normalized();
+}
+
+double ReliefRoads::Bridge::rise(size_t i) const {
+  const double from_end = double(std::min(i - first, last - i)) * STEP;
+  return 0.04 + DECK_RISE * ease(clamp01(from_end / RAMP));
+}
+
+ReliefRoads::ReliefRoads(const WorldRelief& relief, const ReliefLand& land) {
+  for (const WorldRelief::Course& course : relief.roads()) {
+    if (course.points.size() < 2) continue;
+    std::vector<Vec2> way = bent_way(course.points);
+    end_before_water(way, land);
+    if (way.size() > 1) roads_.push_back({std::move(way)});
+  }
+  constexpr size_t ONE_BRIDGE = 7;  // points of dry land that a bridge crosses, too
+  constexpr size_t ASHORE = 2;      // points at each end
+  for (const Road& road : roads_) {
+    const size_t first_of_road = bridges_.size();
+    for (size_t i = 0; i < road.points.size(); ++i) {
+      if (land.shore(road.points[i]) < -0.35) continue;
+      if (bridges_.size() > first_of_road && i - bridges_.back().last < ONE_BRIDGE) {
+        bridges_.back().last = i;
+      } else {
+        bridges_.push_back({.road = &road, .first = i, .last = i});
+      }
+    }
+    for (size_t b = first_of_road; b < bridges_.size(); ++b) {
+      Bridge& bridge = bridges_[b];
+      bridge.first -= std::min(bridge.first, ASHORE);
+      bridge.last = std::min(bridge.last + ASHORE, road.points.size() - 1);
+      for (size_t i = bridge.first; i <= bridge.last; ++i) {
+        bridge.area = bridge.area.united(Rect::around(road.points[i], Vec2{2, 2} * BRIDGE_HALF));
+      }
+    }
+  }
+}
+
+MeshRef ReliefRoads::earth() const {
+  constexpr std::array ACROSS{-1.3, -0.45, 0.45, 1.3};
+  Triangles mesh;
+  for (const Road& road : roads_) {
+    const size_t count = road.points.size();
+    for (size_t i = 0; i < count; ++i) {
+      // It ends under bridges, too.
+      double to_end = double(count - 1 - i) * STEP;
+      for (const Bridge& bridge : bridges_) {
+        if (bridge.road == &road && i > bridge.first + 1 && i + 1 < bridge.last) to_end = 0;
+      }
+      for (const double across : ACROSS) {
+        const Vec2 point = road.points[i] + road.side(i) * across;
+        mesh.vertices.push_back(ground_vertex(point, {double(i) * STEP, across},
+                                              {float(point.x), float(point.y), float(to_end), 1}));
+      }
+      if (i == 0) continue;
+      const auto here = uint32_t(mesh.vertices.size() - ACROSS.size()),
+                 before = here - uint32_t(ACROSS.size());
+      for (uint32_t k = 0; k + 1 < ACROSS.size(); ++k) {
+        for (const uint32_t v :
+             {before + k, here + k, here + k + 1, before + k, here + k + 1, before + k + 1}) {
+          mesh.indices.push_back(v);
+        }
+      }
+    }
+  }
+  return std::make_shared<Mesh>(std::move(mesh));
+}
+
+void ReliefRoads::add_bridge(Triangles& mesh, const Bridge& bridge) {
+  const Road& road = *bridge.road;
+  const auto edge = [&road](size_t i, double across) {
+    return road.points[i] + road.side(i) * (across * BRIDGE_HALF);
+  };
+  // Along the bridge, from `point(i, 0)` to `point(i, 1)`.
+  const auto strip = [&](double first, double second, auto vertex_at) {
+    for (size_t i = bridge.first; i < bridge.last; ++i) {
+      const double a = double(i - bridge.first) * STEP, b = a + STEP;
+      add_quad(mesh, {vertex_at(i, 0, Vec2{a, first}), vertex_at(i + 1, 0, Vec2{b, first}),
+                      vertex_at(i + 1, 1, Vec2{b, second}), vertex_at(i, 1, Vec2{a, second})});
+    }
+  };
+  // The shadow falls to the right.
+  strip(6, 8, [&](size_t i, int k, Vec2 uv) {
+    const Vec2 away = Vec2{0.93, -0.36} * (bridge.rise(i) * 0.9);
+    return ground_vertex(edge(i, k == 0 ? -1 : 1) + away, uv);
+  });
+  // Piers stand under the near edge; the deck hides the others.
+  for (size_t i = bridge.first + 3; i + 3 <= bridge.last; i += 5) {
+    const Vec2 side = road.side(i), near = side.x + side.y > 0 ? side : -side;
+    const Vec2 half = Vec2{side.y, -side.x} * 0.20,
+               foot = road.points[i] + near * (BRIDGE_HALF * 0.8);
+    const double top = bridge.rise(i);
+    add_quad(mesh, {ground_vertex(foot - half, {0, 4}, {}, top),
+                    ground_vertex(foot + half, {1, 4}, {}, top),
+                    ground_vertex(foot + half, {1, 5}, {}, -0.12),
+                    ground_vertex(foot - half, {0, 5}, {}, -0.12)});
+  }
+  for (const double s : {-1.0, 1.0}) {
+    strip(2, 3, [&](size_t i, int k, Vec2 uv) {
+      return ground_vertex(edge(i, s), uv, {}, bridge.rise(i) - (k == 0 ? 0 : DECK_THICK));
+    });
+  }
+  strip(-1, 1, [&](size_t i, int k, Vec2 uv) {
+    return ground_vertex(edge(i, k == 0 ? -1 : 1), uv, {}, bridge.rise(i));
+  });
+}
+
+MeshRef ReliefRoads::bridges() const {
+  Triangles mesh;
+  for (const Bridge& bridge : bridges_) add_bridge(mesh, bridge);
+  return std::make_shared<Mesh>(std::move(mesh));
+}
+
+double ReliefRoads::deck_over(Vec2 point) const {
+  constexpr double CLIMB = 0.35;  // cells beside the deck on which a vehicle gets up there
+  double highest = 0;
+  for (const Bridge& bridge : bridges_) {
+    if (!bridge.area.grown(CLIMB).contains(point)) continue;
+    for (size_t i = bridge.first; i <= bridge.last; ++i) {
+      const double beside = bridge.road->points[i].distance(point) - BRIDGE_HALF;
+      highest = std::max(highest, bridge.rise(i) * clamp01(1 - beside / CLIMB));
+    }
+  }
+  return highest;
+}
+
+}  // namespace kelbrin

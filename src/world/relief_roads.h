@@ -1,0 +1,47 @@
+// Roads of the relief world as they are drawn: bent softly, ended before water that they would not
+// cross in earnest, and carried over all other water by bridges.
+#pragma once
+
+#include <vector>
+
+#include "core/geometry.h"
+#include "draw/mesh.h"
+
+namespace kelbrin {
+
+class ReliefLand;
+class WorldRelief;
+
+class ReliefRoads {
+ public:
+  static constexpr double BRIDGE_HALF = 0.72;  // of a deck's width, in cells
+
+  ReliefRoads(const WorldRelief& relief, const ReliefLand& land);
+
+  // Earth over the meadow. Picture coordinates: cells along and across; the colour holds the place
+  // on the map and the cells to the road's end.
+  MeshRef earth() const;
+  // Picture coordinates: cells along, then what it is: deck from -1 to 1, side from 2 (top) to 3,
+  // pier from 4 (top) to 5, shadow from 6 to 8.
+  MeshRef bridges() const;
+  // Levels from the ground to a bridge's deck; 0 where there is none.
+  double deck_over(Vec2 point) const;
+
+ private:
+  struct Road {
+    std::vector<Vec2> points;
+    Vec2 side(size_t i) const;  // to the right of the way, one cell
+  };
+  struct Bridge {
+    const Road* road;
+    size_t first, last;  // points of the road
+    Rect area;
+    double rise(size_t i) const;  // of the deck over the ground, in levels
+  };
+  static void add_bridge(Triangles& mesh, const Bridge& bridge);
+
+  std::vector<Road> roads_;
+  std::vector<Bridge> bridges_;
+};
+
+}  // namespace kelbrin

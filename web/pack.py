@@ -11,7 +11,7 @@ import base64, concurrent.futures, fnmatch, gzip, hashlib, json, os, pathlib, re
 SMALL = 20000  # bytes
 # Pictures whose channels are numbers for a shader must stay as they are.
 NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*', 'world/art/noise*',
-           'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*', 'iso_v2/base_map/art/mist*']
+           'world/relief/stones*', 'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*', 'iso_v2/base_map/art/mist*']
 # These are WebP already, but larger than a page needs.
 LARGE = ['world3d/atlas*', 'iso_v2/art/vehicles/*', 'base/art/harvester*']
 KEPT_DAYS = 3
@@ -21,6 +21,8 @@ PAINTED = ['iso_v2/base_map/art/tile_*', 'ui/splash*']
 LETTERS = '0020-024F,0400-045F,2000-2BFF'
 # What makes one emoji of two: skin tones, joiners, looks, woman and man.
 JOINED = ',1F3FB-1F3FF,200D,FE0F,2640,2642'
+# Nobody asks for these before a world with hills is shown.
+LATER = ['world/relief/*']
 # Fetched after the start, so that pages open with their pictures.
 SOON = ['sound/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*',
         'base/art/harvester*.png']
@@ -111,7 +113,8 @@ contents.pop('fonts/emoji.ttf')
 for part, whole, first, last in re.findall(r'{"(fonts/\w+\.ttf)", "(\w+\.ttf)", 0x(\w+), 0x(\w+)}', font_code):
     contents[part] = cut(assets / 'fonts' / whole, first + '-' + last + (JOINED if whole == 'emoji.ttf' else ''))
 # Tables and shaders are small and read in one go: all of them are there from the start.
-start = [name for name in contents if name.endswith(('.json', '.glsl', '.cfg', '.txt', '_theme'))]
+start = [name for name in contents
+         if name.endswith(('.json', '.glsl', '.cfg', '.txt', '_theme')) and not matches(name, LATER)]
 for line in start_list.read_text().split('\n'):
     start += [name for name in fnmatch.filter(contents, line) if name not in start]
 pictures = [name for name in start if is_picture(contents[name]) and not matches(name, NUMBERS)]

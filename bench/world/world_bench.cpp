@@ -1,5 +1,6 @@
 // The two world maps, offline and with a hundred players and sixty marches: a frame of a fast pan
-// over all of them, and entering them. Without the software rasteriser, which is no part of the game.
+// over all of them, and entering them. Without the software rasteriser, which is no part of the
+// game.
 #include <algorithm>
 #include <cstdlib>
 #include <set>

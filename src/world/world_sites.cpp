@@ -86,7 +86,7 @@ constexpr std::string_view CAMPS[] = {"camp_t0", "camp_t1", "camp_t2"};
 
 WorldSites::WorldSites(Element& plates) : plates_(plates) {
   depth_sorted(true);
-  scenery_ = add<Scenery>();
+  scenery_ = add<WorldScenery>();
   add_decor();
 }
 

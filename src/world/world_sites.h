@@ -11,7 +11,7 @@
 #include "engine/loader.h"
 #include "game/records.h"
 #include "world/distant_bases.h"
-#include "world/scenery.h"
+#include "world/world_scenery.h"
 
 namespace kelbrin {
 
@@ -68,7 +68,7 @@ class WorldSites : public Element {
   Element& plates_;
   std::map<std::string, Thing, std::less<>> things_;
   std::vector<Weak<Element>> effects_;
-  Scenery* scenery_;
+  WorldScenery* scenery_;
   DistantBases distant_bases_;
   WorldLevel level_ = WorldLevel::NEAR;
   double zoom_ = 1;

@@ -10,6 +10,7 @@
 #include "game/rules/world_relief.h"
 #include "keep_picture.h"
 #include "kit/services.h"
+#include "relief_world.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
 #include "world/world_view.h"
@@ -17,13 +18,8 @@
 namespace kelbrin {
 namespace {
 
-class ReliefWorld : public testing::Test {
+class ReliefMap : public testing::Test {
  protected:
-  ReliefWorld() { WorldMap::set_flat(false); }
-  ~ReliefWorld() override {
-    app = nullptr;
-    WorldMap::set_flat(true);
-  }
   void open(int width, int height) {
     app = nullptr;
     app = App::open({.title = "relief", .width = width, .height = height, .offscreen = true});
@@ -52,23 +48,23 @@ class ReliefWorld : public testing::Test {
     keep_picture(app->picture(), name);
   }
 
+  const ReliefWorld relief;  // outlives the app
   std::unique_ptr<App> app;
   WorldView* world = nullptr;
 };
 
-TEST_F(ReliefWorld, pictures_from_near_and_far) {
+TEST_F(ReliefMap, pictures_from_near_and_far) {
   struct Shot {
     const char* name;
     int width, height;
     double zoom;
     Vec2 at;
   };
-  for (const Shot& shot : {Shot{"wide_022", 1600, 900, 0.22, {62, 62}},
-                           Shot{"wide_062", 1600, 900, 0.62, {62, 50}},
-                           Shot{"upright_100", 1080, 2340, 1.0, {92, 74}},
-                           Shot{"upright_160", 1080, 2340, 1.6, {88, 78}},
-                           Shot{"wide_016", 1600, 900, 0.16, {64, 64}},
-                           Shot{"tablet_045", 1440, 1080, 0.45, {40, 60}}}) {
+  for (const Shot& shot :
+       {Shot{"wide_022", 1600, 900, 0.22, {62, 62}}, Shot{"wide_062", 1600, 900, 0.62, {62, 50}},
+        Shot{"upright_100", 1080, 2340, 1.0, {92, 74}},
+        Shot{"upright_160", 1080, 2340, 1.6, {88, 78}}, Shot{"wide_016", 1600, 900, 0.16, {64, 64}},
+        Shot{"tablet_045", 1440, 1080, 0.45, {40, 60}}}) {
     open(shot.width, shot.height);
     look_at(shot.at, shot.zoom);
     frames(30);

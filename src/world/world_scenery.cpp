@@ -1,4 +1,4 @@
-#include "world/scenery.h"
+#include "world/world_scenery.h"
 
 #include <algorithm>
 
@@ -8,12 +8,12 @@
 
 namespace kelbrin {
 
-Scenery::Scenery() {
+WorldScenery::WorldScenery() {
   depth_sorted(true);
 }
 
 // A picture hangs on the ground, but is sorted by its place on the map.
-bool Scenery::add(const WorldDecor& decor) {
+bool WorldScenery::add(const WorldDecor& decor) {
   const ReliefThings::Picture* picture = ReliefThings::picture_of(decor);
   if (!picture) return false;
   if (!sheet_) sheet_ = Texture::load(ReliefThings::SHEET);
@@ -27,7 +27,7 @@ bool Scenery::add(const WorldDecor& decor) {
   return true;
 }
 
-void Scenery::clear_ground(const std::vector<Cell>& homes) {
+void WorldScenery::clear_ground(const std::vector<Cell>& homes) {
   constexpr double REACH = 4.5;  // cells from a base's middle to a side of its ground
   for (Thing& thing : things_) {
     thing.cleared = std::ranges::any_of(homes, [&thing](Cell home) {
@@ -37,7 +37,7 @@ void Scenery::clear_ground(const std::vector<Cell>& homes) {
   }
 }
 
-void Scenery::show_only(const Rect& seen, WorldLevel level) {
+void WorldScenery::show_only(const Rect& seen, WorldLevel level) {
   constexpr double REACH = 240;  // field px that the tallest takes on the highest hill
   const Rect near = seen.grown(REACH);
   for (const Thing& thing : things_) {

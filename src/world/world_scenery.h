@@ -10,10 +10,10 @@ namespace kelbrin {
 
 struct WorldDecor;
 
-class Scenery : public Element {
+class WorldScenery : public Element {
  public:
-  Scenery();
-  std::string_view kind() const override { return "Scenery"; }
+  WorldScenery();
+  std::string_view kind() const override { return "WorldScenery"; }
 
   // False for what has no picture here.
   bool add(const WorldDecor& decor);

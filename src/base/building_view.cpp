@@ -215,24 +215,16 @@ bool BuildingView::hit(Vec2 point, double slack) const {
   const Vec2 own = point - position();
   if (!body_) return built_ ? point_in_polygon(own, block(box_height())) : hit_lot(own);
   if (building_ && hit_lot(own)) return true;
-  if (opaque_at(own)) return true;
+  if (sprites_cover(*body_holder_, own)) return true;
   constexpr int AROUND = 8;
   for (int i = 0; slack > 0 && i < AROUND; ++i) {
-    if (opaque_at(own + Vec2::from_angle(i * TAU / AROUND) * slack)) return true;
+    if (sprites_cover(*body_holder_, own + Vec2::from_angle(i * TAU / AROUND) * slack)) return true;
   }
   return false;
 }
 
 bool BuildingView::hit_lot(Vec2 own) const {
   return point_in_polygon(own, block(LOT_HEIGHT));
-}
-
-bool BuildingView::opaque_at(Vec2 own) const {
-  return std::ranges::any_of(body_holder_->children(), [own](const Element* element) {
-    if (!element->is(Kind::SPRITE)) return false;
-    const auto& sprite = static_cast<const Sprite&>(*element);
-    return sprite.covers(sprite.local_transform().inverse() * own);
-  });
 }
 
 // ── Drawing ─────────────────────────────────────────────────────────────────────────────────────

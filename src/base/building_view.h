@@ -60,7 +60,6 @@ class BuildingView : public Element {
   double art_height() const;
   std::string site_id() const;  // of the scaffold's art
   bool hit_lot(Vec2 own) const;
-  bool opaque_at(Vec2 own) const;
 
   void build_body();
   void build_site();

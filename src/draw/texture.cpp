@@ -111,7 +111,8 @@ std::optional<Pixels> Texture::read_file() const {
 TextureRef Texture::load(std::string_view path, PictureUse use) {
   static ResourceCache<Texture> pictures, small, numbers;
   const bool data = use >= PictureUse::DATA, halved = use == PictureUse::SMALL;
-  const bool scaled = use <= PictureUse::TAPPED || use == PictureUse::SCALED_DATA;
+  const bool tapped = use == PictureUse::TAPPED || halved;
+  const bool scaled = use == PictureUse::SCALED || tapped || use == PictureUse::SCALED_DATA;
   const TextureRef texture =
       (data     ? numbers
        : halved ? small
@@ -135,7 +136,7 @@ TextureRef Texture::load(std::string_view path, PictureUse use) {
             const auto pixels = made->read_file();
             if (!pixels) return nullptr;
             made->take(*pixels);
-            if (use == PictureUse::TAPPED) made->mask_ = std::make_shared<OpaqueMask>(*pixels);
+            if (tapped) made->mask_ = std::make_shared<OpaqueMask>(*pixels);
             KeptPictures::get().add(made, made->texels_.size());
             return made;
           });
@@ -143,8 +144,8 @@ TextureRef Texture::load(std::string_view path, PictureUse use) {
   // Another user may have asked for less.
   if (scaled) texture->scaled_ = true;
   // In browsers it is made at the first tap.
-  if (use == PictureUse::TAPPED && !BROWSER_BUILD && !texture->mask()) {
-    if (const auto pixels = Pixels::load(texture->file())) {
+  if (tapped && !BROWSER_BUILD && !texture->mask()) {
+    if (const auto pixels = texture->read_file()) {
       texture->keep_mask(std::make_shared<OpaqueMask>(*pixels));
     }
   }

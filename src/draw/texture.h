@@ -37,8 +37,8 @@ enum class TexelFormat : uint8_t { PICTURE, RGBA8, RGB8, RG8, R8, RG32F, RGBA16F
 // What a packaged picture is for.
 enum class PictureUse : uint8_t {
   SCALED,       // drawn at any size
-  SMALL,        // hardly ever drawn larger than half its size: keeps a quarter of its texels
   TAPPED,       // the same, and `opaque_at` will be asked
+  SMALL,        // TAPPED, but hardly ever drawn larger than half its size: keeps a quarter of it
   UNSCALED,     // drawn near its own size: does without smaller levels
   DATA,         // its channels are numbers for a shader
   COARSE_DATA,  // the same for sheets of fire and smoke: half as large, see TexelFormat::COARSE

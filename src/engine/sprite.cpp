@@ -64,6 +64,13 @@ bool Sprite::covers(Vec2 point) const {
          texture_->opaque_at(point - drawn.position() + frame_region().position());
 }
 
+bool sprites_cover(const Element& element, Vec2 point) {
+  if (element.is(Kind::SPRITE) && static_cast<const Sprite&>(element).covers(point)) return true;
+  return std::ranges::any_of(element.children(), [point](const Element* child) {
+    return child->visible() && sprites_cover(*child, child->local_transform().inverse() * point);
+  });
+}
+
 void Sprite::draw(Renderer& renderer, const Transform& to_screen, const DrawState& state,
                   const Sampling& sampling) const {
   const Rect region = frame_region();

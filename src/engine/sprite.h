@@ -47,4 +47,7 @@ class Sprite : public Element {
   bool centred_ = true;
 };
 
+// The same for all sprites that an element shows, itself among them.
+bool sprites_cover(const Element& element, Vec2 point);
+
 }  // namespace kelbrin

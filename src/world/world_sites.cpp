@@ -66,7 +66,21 @@ bool moves(std::string_view type) {
 // A building shown at half its size is as sharp as the camps beside it with a quarter of its
 // texels.
 PictureUse use_at(double scale) {
-  return scale <= 0.5 ? PictureUse::SMALL : PictureUse::SCALED;
+  return scale <= 0.5 ? PictureUse::SMALL : PictureUse::TAPPED;
+}
+
+constexpr double WIDEST = 260;  // field px that the largest base takes around its middle
+
+// How far from the middle of what is seen a finger may miss it.
+struct FingerReach {
+  double lift;    // field px from the ground to that middle
+  double around;  // view units
+};
+FingerReach finger_reach(std::string_view key) {
+  constexpr double BASE = 0.8 * IsoV2Math::LEVEL_HEIGHT, SITE = 0.4 * IsoV2Math::LEVEL_HEIGHT;
+  const WorldSite* site = WorldMap::site(key);
+  if (!site) return {BASE, 112};
+  return site->kind == WorldSite::Kind::BASE ? FingerReach{BASE, 91} : FingerReach{SITE, 70};
 }
 
 // Whose plate comes first, after the player's own.
@@ -175,7 +189,7 @@ void WorldSites::choose_look(Thing& base) {
 WorldSites::Thing& WorldSites::make(std::string_view key, Vec2 centre, WorldPlate* plate,
                                     double lift) {
   Thing& thing = things_[std::string(key)];
-  thing = {.group = add<Element>()->depth_sorted(true),
+  thing = {.group = add<Element>()->name(key)->depth_sorted(true),
            .plate = plate,
            .ground = IsoV2Math::project(centre),
            .rise = on_ground(centre) - IsoV2Math::project(centre)};
@@ -372,15 +386,66 @@ void WorldSites::thin_plates() {
 void WorldSites::show_only(const Rect& seen) {
   if (seen == seen_) return;
   seen_ = seen;
-  constexpr double REACH = 260;  // field px that the largest base takes around its middle
-  const Rect near = seen.grown(REACH);
+  const Rect near = seen.grown(WIDEST);
   for (const auto& [key, thing] : things_) thing.group->visible(near.contains(thing.ground));
   scenery_->show_only(seen, level_);
 }
 
+// ── Taps ────────────────────────────────────────────────────────────────────────────────────────
+
+double WorldSites::mark_reach(std::string_view key) {
+  constexpr double PLAYERS_BASE = 3.8, BEYOND = 0.3;
+  const WorldSite* site = WorldMap::site(key);
+  return site ? WorldMap::radius(site->kind) + BEYOND : PLAYERS_BASE;
+}
+
+std::string WorldSites::plate_at(Vec2 point) const {
+  const WorldPlate* front = nullptr;
+  std::string found;
+  for (const auto& [key, thing] : things_) {
+    const WorldPlate* plate = thing.plate;
+    if (!plate || !plate->visible()) continue;
+    const Vec2 foot = plate->position();
+    if (!plate->room(plate->shown()).contains((point - foot) * zoom_)) continue;
+    if (front && foot.y <= front->position().y) continue;
+    front = plate;
+    found = key;
+  }
+  return found;
+}
+
+std::string WorldSites::thing_at(Vec2 point) const {
+  const Vec2 on_map = ground_under(point);
+  const auto covers = [&](const std::string& key, const Thing& thing) {
+    const double side = 2 * mark_reach(key);
+    return Rect::around(IsoV2Math::unproject(thing.ground), {side, side}).contains(on_map) ||
+           sprites_cover(*thing.group, point);
+  };
+  const Thing* front = nullptr;
+  double least = 0;
+  std::string found, nearest;
+  for (const auto& [key, thing] : things_) {
+    if (!thing.plate) continue;
+    const Vec2 foot = thing.ground + thing.rise;
+    if (Rect::around(foot, Vec2{2, 2} * WIDEST).contains(point) &&
+        (!front || thing.ground.y > front->ground.y) && covers(key, thing)) {
+      front = &thing;
+      found = key;
+    }
+    const FingerReach reach = finger_reach(key);
+    const double away = (foot - Vec2{0, reach.lift}).distance(point) * zoom_;
+    if (away > reach.around || (!nearest.empty() && away >= least)) continue;
+    nearest = key;
+    least = away;
+  }
+  return front ? found : nearest;
+}
+
 Resources WorldSites::resources() {
   Resources files;
-  for (const auto& [name, frame] : WorldArt::manifest()) files.emplace_back(frame.path);
+  for (const auto& [name, frame] : WorldArt::manifest()) {
+    files.emplace_back(frame.path, PictureUse::TAPPED);
+  }
   const auto add = [&files](std::string_view type, double scale,
                             int tiers = int(Buildings::TIER_FROM.size())) {
     for (int tier = 0; tier < tiers; ++tier) {

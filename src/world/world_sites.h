@@ -37,6 +37,13 @@ class WorldSites : public Element {
   bool has(std::string_view key) const { return things_.find(key) != things_.end(); }
   const WorldPlate* plate(std::string_view key) const;
 
+  // What a tap at a point of the field means, by key (world_cards.h); empty: nothing.
+  std::string plate_at(Vec2 point) const;
+  // What is seen there or marked when it is chosen, else the nearest within a finger's reach.
+  std::string thing_at(Vec2 point) const;
+  // Half the side of the square that is marked around a thing, in cells.
+  static double mark_reach(std::string_view key);
+
   // The pictures of everything that can stand here, to load them ahead.
   static Resources resources();
 

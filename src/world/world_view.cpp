@@ -27,9 +27,7 @@ constexpr double FIRST_ZOOM = 0.62, LEAST_ZOOM = 0.05;
 constexpr double MID_FROM = 0.2, NEAR_FROM = 0.42;  // zooms
 constexpr double CARD_STEP = 0.5;                   // seconds between new texts on the card
 
-// How far from its middle a thing can be tapped, in view units.
-constexpr double SQUAD_TAP = 40, SITE_TAP = 70, GENERAL_TAP = 91, PLAYER_TAP = 112;
-constexpr double SITES_AROUND = 12;  // cells from the tap in which sites are looked for
+constexpr double SQUAD_TAP = 40;  // view units around the middle of a squad
 
 constexpr std::string_view TOPICS[] = {
     ChangeTopic::MARCHES, ChangeTopic::WORLD,  ChangeTopic::ALL, ChangeTopic::SLOTS,
@@ -202,13 +200,6 @@ Vec2 WorldView::point_of(std::string_view key) const {
   return WorldRoutes::site_point(game().core, key);  // home, where there is no such site
 }
 
-// Half the side of the marked square, in cells.
-double WorldView::mark_reach(std::string_view key) const {
-  constexpr double BASE = 3.8, BEYOND = 0.3;
-  const WorldSite* site = WorldMap::site(key);
-  return site ? WorldMap::radius(site->kind) + BEYOND : BASE;
-}
-
 void WorldView::tap(Vec2 point) {
   constexpr double CLOSER = NEAR_FROM + 0.08;
   const std::string before = selected_;
@@ -222,37 +213,17 @@ void WorldView::tap(Vec2 point) {
   if (selected_ != before) tree()->input().renew();  // the next tap would undo it
 }
 
+// Plates lie above everything, and a squad hides what it stands on.
 std::string WorldView::pick(Vec2 point) const {
-  constexpr double BASE_LIFT = 0.8, SITE_LIFT = 0.4;  // levels from the ground to its middle
+  if (std::string key = sites_->plate_at(point); !key.empty()) return key;
   const GameCore& core = game().core;
-  const double zoom = std::max(camera_->zoom(), LEAST_ZOOM);
-  // A squad hides what it stands on.
   for (const View<March> march : MarchRules::marches(core)) {
-    const Vec2 ground = IsoV2Math::project(WorldRoutes::march_point(core, march));
-    if (ground.distance(point) * zoom <= SQUAD_TAP) {
+    const Vec2 ground = on_ground(WorldRoutes::march_point(core, march));
+    if (ground.distance(point) * camera_->zoom() <= SQUAD_TAP) {
       return std::string(WorldKeys::MARCH) + std::to_string(march.whole("id"));
     }
   }
-  std::string nearest;
-  double least = 0;
-  const auto consider = [&](std::string key, Vec2 centre, double lift, double reach) {
-    const double distance = IsoV2Math::project(centre, lift).distance(point) * zoom;
-    if (distance > reach || (!nearest.empty() && distance >= least)) return;
-    nearest = std::move(key);
-    least = distance;
-  };
-  consider(std::string(WorldKeys::HOME), WorldRoutes::home_point(core), BASE_LIFT, PLAYER_TAP);
-  for (const auto& [id, player] : net().others.players) {
-    consider(std::string(WorldKeys::PLAYER).append(id), WorldRoutes::player_point(player.dict()),
-             BASE_LIFT, PLAYER_TAP);
-  }
-  for (const WorldSite* site : WorldMap::sites_near(IsoV2Math::unproject(point), SITES_AROUND)) {
-    if (WorldMap::hidden(core, *site)) continue;
-    const bool base = site->kind == WorldSite::Kind::BASE;
-    consider(site->id, site->cell.centre(), base ? BASE_LIFT : SITE_LIFT,
-             base ? GENERAL_TAP : SITE_TAP);
-  }
-  return nearest;
+  return sites_->thing_at(point);
 }
 
 void WorldView::select(std::string_view key, bool move_camera) {
@@ -264,7 +235,7 @@ void WorldView::select(std::string_view key, bool move_camera) {
   open_card();
   if (!card_->visible()) return;
   if (!WorldKeys::is_march(selected_)) {
-    const double side = 2 * mark_reach(selected_);
+    const double side = 2 * WorldSites::mark_reach(selected_);
     marks_->select(Rect::around(point_of(selected_), {side, side}));
   }
   if (move_camera) {

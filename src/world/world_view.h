@@ -55,7 +55,6 @@ class WorldView : public Element, public KeepsView, public AsksHud, public Finds
   void keep_card();
   Rect home_sign() const;
   Vec2 point_of(std::string_view key) const;
-  double mark_reach(std::string_view key) const;
   // How far below the middle of the view the anchor of a card belongs, in view units.
   double card_drop() const;
   void act(std::string action);

@@ -1,6 +1,7 @@
 // The world map with pictures, without a display: what a tap means, what cards say, and how all of
 // it looks from near and far.
 #include <filesystem>
+#include <optional>
 
 #include <gtest/gtest.h>
 
@@ -9,6 +10,7 @@
 #include "engine/app.h"
 #include "engine/button.h"
 #include "engine/label.h"
+#include "engine/sprite.h"
 #include "game/catalogue/features.h"
 #include "game/dev_states.h"
 #include "game/rules/march_rules.h"
@@ -16,7 +18,10 @@
 #include "keep_picture.h"
 #include "kit/popups.h"
 #include "kit/services.h"
+#include "relief_world.h"
 #include "shell/client.h"
+#include "world/ground_point.h"
+#include "world/world_columns.h"
 #include "world/world_look.h"
 #include "world/world_plate.h"
 #include "world/world_search.h"
@@ -176,21 +181,74 @@ TEST_F(WorldTest, ruins_go_where_somebody_settles) {
   EXPECT_TRUE(things->has("decor20"));
 }
 
-// Reaches are counted on the screen, whatever the zoom.
-TEST_F(WorldTest, picks_what_the_finger_meant) {
+// Beside everything that is seen, reaches are counted on the screen, whatever the zoom.
+TEST_F(WorldTest, near_misses_mean_the_nearest) {
   open();
-  net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{100, 20}}, {"hq", 12}});
-  const WorldSite& camp = site_of(WorldSite::Kind::CAMP);
-  const Vec2 player = IsoV2Math::project({100.5, 20.5}, 0.8),
-             raiders = IsoV2Math::project(camp.cell.centre(), 0.4);
-  for (const double z : {1.0, 2.0}) {
+  net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{1, 1}}, {"hq", 12}});
+  net().changed();
+  const Vec2 base = IsoV2Math::project({1.5, 1.5}, 0.8);  // alone in its corner
+  for (const double z : {0.21, 0.4}) {
     zoom(z);
-    EXPECT_EQ(world->pick(player + Vec2{0, -100 / z}), "p:ann") << z;
-    EXPECT_NE(world->pick(player + Vec2{0, -116 / z}), "p:ann") << z;
-    EXPECT_EQ(world->pick(raiders + Vec2{0, 65 / z}), camp.id) << z;
-    EXPECT_NE(world->pick(raiders + Vec2{0, 75 / z}), camp.id) << z;
+    EXPECT_EQ(world->pick(base + Vec2{-108 / z, 0}), "p:ann") << z;
+    EXPECT_EQ(world->pick(base + Vec2{-116 / z, 0}), "") << z;
   }
-  EXPECT_EQ(world->pick({0, -5000}), "");
+}
+
+// Whatever of a thing is seen answers for it, from near and far.
+TEST_F(WorldTest, walls_roofs_ground_and_plates_answer) {
+  enum class Case { OFFLINE, ONLINE, HILLS };
+  for (const Case one : {Case::OFFLINE, Case::ONLINE, Case::HILLS}) {
+    std::optional<ReliefWorld> hills;
+    if (one == Case::HILLS) hills.emplace();
+    open();
+    if (one == Case::ONLINE) settle_players();
+    const auto& sites = *world->find<WorldSites>("Objects");
+    std::vector<std::pair<std::string, Vec2>> things{
+        {"home", WorldRoutes::home_point(game().core)}};
+    for (const WorldSite& site : WorldMap::sites()) {
+      if (sites.has(site.id)) things.emplace_back(site.id, site.cell.centre());
+    }
+    for (const auto& [id, player] : net().others.players) {
+      things.emplace_back("p:" + std::string(id), WorldRoutes::player_point(player.dict()));
+    }
+    for (const double z : {0.22, 0.62, 1.0, 2.2}) {
+      zoom(z);
+      int plates = 0, opened = 0, seen = 0, answered = 0;
+      for (const auto& [key, centre] : things) {
+        const WorldPlate& plate = *sites.plate(key);
+        if (plate.visible()) {
+          const Rect room = plate.room(plate.shown()).grown(-1);
+          for (const Vec2 at : {room.position(), room.centre(), room.end()}) {
+            ++plates;
+            opened += world->pick(plate.position() + at / z) == key;
+          }
+        }
+        const auto look = [&](Vec2 point) {
+          const std::string found = world->pick(point);
+          EXPECT_NE(found, "") << key << " at " << z;
+          ++seen;
+          answered += found == key;
+        };
+        const double reach = WorldSites::mark_reach(key) - 0.05;
+        for (double x = -1; x <= 1; x += 0.2) {
+          for (double y = -1; y <= 1; y += 0.2) {
+            look(on_ground(centre + Vec2{x, y} * reach));
+          }
+        }
+        for (const Sprite* sprite : sites.find(key)->all_below<Sprite>()) {
+          const Rect drawn = sprite->drawn_rect();
+          for (int i = 0; i < 400; ++i) {
+            const Vec2 at = drawn.position() + drawn.size() * Vec2{i % 20 / 20.0, i / 20 / 20.0};
+            if (sprite->covers(at)) look(sprite->transform_to(*world) * at);
+          }
+        }
+      }
+      EXPECT_EQ(opened, plates) << z;
+      // The rest lies behind plates and neighbours.
+      EXPECT_GT(answered, seen * (z < 0.5 ? 0.85 : 0.99)) << z;
+    }
+    app = nullptr;
+  }
 }
 
 TEST_F(WorldTest, squad_can_be_followed_and_called_back) {

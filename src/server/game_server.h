@@ -240,10 +240,11 @@ class GameServer {
   Dict world_;    // one section for all states
   Dict guilds_;   // key → record, the same object in every member's state
   Dict claimed_;  // site → player who lives there
-  // Where later players may settle, and how much room the nearest site or home leaves there.
+  // Where later players may settle, how uneven the ground is there, and how much room the nearest
+  // site or home leaves.
   struct Camp {
     Cell cell;
-    double room = 1e9;
+    double unevenness = 0, room = 1e9;
   };
   std::vector<Camp> camps_;
   std::vector<Player*> turns_;  // as `in_turn` answers; empty after a change of members

@@ -20,6 +20,7 @@
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
 #include "game/rules/world_map.h"
+#include "game/rules/world_relief.h"
 #include "server/game_server.h"
 
 namespace kelbrin {
@@ -30,7 +31,10 @@ constexpr size_t MOST_ARGUMENT = 100;  // characters of one text in a command
 // How far two bases are from covering each other on the screen; 1: they stand side by side.
 double room_between(Cell a, Cell b) {
   constexpr Vec2 PICTURE{320, 208};  // of a player's base, in px
-  const Vec2 away = IsoV2Math::project(a.centre()) - IsoV2Math::project(b.centre());
+  const auto seen = [](Vec2 point) {
+    return IsoV2Math::project(point, WorldMap::relief().height(point));
+  };
+  const Vec2 away = seen(a.centre()) - seen(b.centre());
   return std::max(std::abs(away.x) / PICTURE.x, std::abs(away.y) / PICTURE.y);
 }
 }  // namespace
@@ -78,8 +82,8 @@ std::string GameServer::bot_name(int64_t number) const {
 }
 
 // The first one lives where offline games have their base, the next on generals' sites from there
-// outwards. Later ones settle between all sites where there is room, and then as near to the middle
-// as they can: the camps that a beginner can beat lie there.
+// outwards. Later ones settle on dry ground between all sites, where there is room and where it is
+// level, and then as near to the middle as they can: the camps that a beginner can beat lie there.
 void GameServer::choose_home(Player& player) {
   const auto settle = [&player](Cell cell, std::string_view site = {}) {
     player.account.set("site", site);
@@ -100,17 +104,24 @@ void GameServer::choose_home(Player& player) {
   }
   if (nearest) return settle(nearest->cell, nearest->id);
   settle(std::ranges::max_element(camps_, {}, [](const Camp& camp) {
-           constexpr double STEPS = 8;
-           return std::pair(std::floor(std::min(camp.room, 1.0) * STEPS),
+           constexpr double ROOM = 8, LEVEL = 3;
+           return std::pair(std::floor(std::min(camp.room, 1.0) * ROOM - camp.unevenness * LEVEL),
                             -camp.cell.centre().distance(WorldMap::HOME.centre()));
          })->cell);
 }
 
 void GameServer::place_home(Player& player) {
   if (camps_.empty()) {
-    constexpr int EDGE = 6;  // cells that stay empty at the map's border
+    constexpr int EDGE = 6;        // cells that stay empty at the map's border
+    constexpr double SHORE = 3.5;  // from the middle of a home to the nearest water
+    constexpr int HALF = 2;        // cells of a home's own ground on each side
+    const WorldRelief& relief = WorldMap::relief();
     for (int y = EDGE; y < WorldMap::SIZE - EDGE; y += 2) {
-      for (int x = EDGE; x < WorldMap::SIZE - EDGE; x += 2) camps_.push_back({{x, y}});
+      for (int x = EDGE; x < WorldMap::SIZE - EDGE; x += 2) {
+        const Cell cell{x, y};
+        if (relief.water(cell.centre()) > -SHORE) continue;
+        camps_.push_back({cell, relief.unevenness(cell, HALF)});
+      }
     }
     for (const WorldSite& site : WorldMap::sites()) crowd_camps(site.cell);
     crowd_camps(WorldMap::HOME);

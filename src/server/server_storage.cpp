@@ -6,6 +6,7 @@
 #include "game/commands.h"
 #include "game/rules/guild_rules.h"
 #include "game/rules/march_rules.h"
+#include "game/rules/rally_rules.h"
 #include "server/game_server.h"
 
 namespace kelbrin {
@@ -52,10 +53,18 @@ Failure GameServer::load() {
     if (!find(name)) return "record state " + name + " is missing";
     if (account.dict().empty()) return "record account " + name + " is missing";
   }
-  // A map of another version starts afresh, and all marches are home.
-  bool older = false;
-  for (const auto& [id, player] : players_) older |= MarchRules::migrate_world(player->core);
-  if (older) world_ = Dict{{"balance", world_["balance"]}};
+  // A map of another version starts afresh, all marches are home, and everybody settles anew.
+  bool other = false;
+  for (const auto& [id, player] : players_) {
+    if (!MarchRules::migrate_world(player->core)) continue;
+    other = true;
+    player->account.remove("cell");
+    player->account.remove("site");
+  }
+  if (other) {
+    world_ = Dict{{"balance", world_["balance"]}};
+    for (auto [key, guild] : guilds_) RallyRules::forget(Edit<Guild>(guild.dict()));
+  }
   for (const auto& [id, player] : players_) {
     place_home(*player);
     attach_shared(*player);

@@ -15,6 +15,7 @@
 #include "game/rules/rally_rules.h"
 #include "game/rules/world_map.h"
 #include "player.h"
+#include "relief_world.h"
 
 namespace kelbrin {
 namespace {
@@ -221,7 +222,7 @@ TEST_F(Guilds, ranks_decide_who_may_do_what) {
   EXPECT_EQ(run(ann, "alliance_join", {{"index", "100"}}).error(), "No such alliance");
 }
 
-class Rallies : public testing::Test {
+class Rallies : public InBothWorlds, public testing::Test {
  protected:
   Rallies() {
     player.run("alliance_join");
@@ -238,7 +239,9 @@ class Rallies : public testing::Test {
   GameCore& core = player.core;
 };
 
-TEST_F(Rallies, are_called_regularly) {
+INSTANTIATE_TEST_SUITE_P(InBothWorlds, Rallies, testing::Bool());
+
+TEST_P(Rallies, are_called_regularly) {
   player.wait(0);
   player.wait(299);
   EXPECT_TRUE(RallyRules::list(core).empty());
@@ -259,7 +262,7 @@ TEST_F(Rallies, are_called_regularly) {
 }
 
 // Bases there are players' homes, or empty pads.
-TEST_F(Rallies, of_real_players_go_to_camps_in_the_name_of_the_alliance) {
+TEST_P(Rallies, of_real_players_go_to_camps_in_the_name_of_the_alliance) {
   core.map<Plot>("slots").set("hq", Dict{{"level", 12}});
   core.shared_world = true;
   core.who = "ann";
@@ -270,7 +273,7 @@ TEST_F(Rallies, of_real_players_go_to_camps_in_the_name_of_the_alliance) {
   }
 }
 
-TEST_F(Rallies, share_losses_and_loot) {
+TEST_P(Rallies, share_losses_and_loot) {
   const View<Rally> rally = announce();
   ASSERT_TRUE(join(rally, 1000));
   EXPECT_EQ(join(rally, 100).error(), "Your squad is already in the rally");
@@ -288,7 +291,7 @@ TEST_F(Rallies, share_losses_and_loot) {
   EXPECT_TRUE(core.section<Membership>("alliance").dict("rally_marches").empty());
 }
 
-TEST_F(Rallies, can_be_left) {
+TEST_P(Rallies, can_be_left) {
   const View<Rally> rally = announce();
   ASSERT_TRUE(join(rally, 1000));
   player.run("march_recall", {{"id", 1}});

@@ -184,7 +184,7 @@ TEST(WorldMap, sites_of_each_level_hold_their_army_and_loot) {
   EXPECT_EQ(WorldMap::site_name(nullptr).text(), "Target");
 }
 
-class Marches : public testing::Test {
+class Marches : public InBothWorlds, public testing::Test {
  protected:
   const WorldSite& nearest(Kind kind) { return *WorldMap::nearest(core, {kind})[0]; }
   CommandResult send(const WorldSite& site, const Dict& troops) {
@@ -200,7 +200,9 @@ class Marches : public testing::Test {
   GameCore& core = player.core;
 };
 
-TEST_F(Marches, gather_and_bring_home_exactly_what_they_carry) {
+INSTANTIATE_TEST_SUITE_P(InBothWorlds, Marches, testing::Bool());
+
+TEST_P(Marches, gather_and_bring_home_exactly_what_they_carry) {
   core.state.set("troops", Dict{{"inf_1", 150}});
   const WorldSite& field = nearest(Kind::FIELD);
   const int64_t full = WorldMap::field_amount(field.level);
@@ -222,7 +224,7 @@ TEST_F(Marches, gather_and_bring_home_exactly_what_they_carry) {
   EXPECT_EQ(core.counter("gathered"), 1);
 }
 
-TEST_F(Marches, an_emptied_field_recovers) {
+TEST_P(Marches, an_emptied_field_recovers) {
   const WorldSite& field = nearest(Kind::FIELD);
   core.section<World>("world").own_dict("fields").set(field.id, 1);
   ASSERT_TRUE(send(field, {{"inf_1", 10}}));
@@ -236,7 +238,7 @@ TEST_F(Marches, an_emptied_field_recovers) {
   EXPECT_EQ(MarchRules::field_left(core, field.id), WorldMap::field_amount(field.level));
 }
 
-TEST_F(Marches, a_recalled_squad_keeps_what_it_has) {
+TEST_P(Marches, a_recalled_squad_keeps_what_it_has) {
   const WorldSite& field = nearest(Kind::FIELD);
   ASSERT_TRUE(send(field, {{"inf_1", 50}}));
   core.advance(4);
@@ -255,7 +257,7 @@ TEST_F(Marches, a_recalled_squad_keeps_what_it_has) {
   EXPECT_EQ(core.counter("gathered"), 0);
 }
 
-TEST_F(Marches, camps_fall_and_come_back) {
+TEST_P(Marches, camps_fall_and_come_back) {
   core.state.set("troops", Dict{{"inf_3", 180}});
   const WorldSite& camp = nearest(Kind::CAMP);
   ASSERT_TRUE(send(camp, {{"inf_3", 180}}));
@@ -279,7 +281,7 @@ TEST_F(Marches, camps_fall_and_come_back) {
   EXPECT_TRUE(send(camp, {{"inf_3", 1}}));
 }
 
-TEST_F(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
+TEST_P(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
   for (const int64_t level : {0, 1}) {
     core.state.own_dict("slots").set("hospital", Edit<Plot>{{"level", level}});
     core.state.set("troops", Dict{{"inf_1", 1}});
@@ -293,7 +295,7 @@ TEST_F(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
   }
 }
 
-TEST_F(Marches, wrong_squads_stay_at_home) {
+TEST_P(Marches, wrong_squads_stay_at_home) {
   const WorldSite& camp = nearest(Kind::CAMP);
   core.map<Plot>("slots").set("command", Dict{{"level", 10}});
   core.state.set("troops", Dict{{"inf_1", 5000}});
@@ -314,7 +316,7 @@ TEST_F(Marches, wrong_squads_stay_at_home) {
   EXPECT_EQ(send(camp, {{"inf_1", 1}}).error(), "A squad is already heading there");
 }
 
-TEST_F(Marches, another_world_sends_everybody_home) {
+TEST_P(Marches, another_world_sends_everybody_home) {
   ASSERT_TRUE(send(nearest(Kind::CAMP), {{"inf_1", 20}}));
   core.state.set("world_v", 2);
   EXPECT_TRUE(MarchRules::migrate_world(core));
@@ -386,7 +388,7 @@ TEST(FieldContest, who_joins_an_alliance_while_gathering_is_no_rival_to_it) {
   EXPECT_FALSE(ally());
 }
 
-class Raids : public testing::Test {
+class Raids : public InBothWorlds, public testing::Test {
  protected:
   Raids() { core.map<Plot>("slots").set("hq", Dict{{"level", 10}}); }
   void land(double travel = 60) {
@@ -400,7 +402,9 @@ class Raids : public testing::Test {
   GameCore& core = player.core;
 };
 
-TEST_F(Raids, come_on_schedule_once_the_base_has_grown) {
+INSTANTIATE_TEST_SUITE_P(InBothWorlds, Raids, testing::Bool());
+
+TEST_P(Raids, come_on_schedule_once_the_base_has_grown) {
   core.map<Plot>("slots").set("hq", Dict{{"level", 5}});
   player.wait(1e5);
   EXPECT_EQ(WarRules::next_attack(core), 0);
@@ -429,7 +433,7 @@ TEST_F(Raids, come_on_schedule_once_the_base_has_grown) {
   EXPECT_EQ(WarRules::next_attack(core), 0);
 }
 
-TEST_F(Raids, plunder_what_the_warehouse_does_not_protect) {
+TEST_P(Raids, plunder_what_the_warehouse_does_not_protect) {
   core.map<Plot>("slots").set("depot", Dict{{"level", 1}});
   core.state.set("troops", Dict());
   core.state.set("res", Dict{{"gold", 100000}, {"steel", 4000}});
@@ -442,7 +446,7 @@ TEST_F(Raids, plunder_what_the_warehouse_does_not_protect) {
   EXPECT_EQ(core.res("steel"), 4000);
 }
 
-TEST_F(Raids, are_beaten_by_troops_towers_and_shields) {
+TEST_P(Raids, are_beaten_by_troops_towers_and_shields) {
   core.state.set("troops", Dict{{"inf_8", 500}, {"tank_8", 500}});
   core.map<Plot>("slots").set("tesla_1", Dict{{"level", 30}});
   land();

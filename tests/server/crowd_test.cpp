@@ -3,6 +3,8 @@
 
 #include "core/projection.h"
 #include "game/rules/world_map.h"
+#include "game/rules/world_relief.h"
+#include "relief_world.h"
 #include "server/chat_lines.h"
 #include "server/online_play.h"
 
@@ -119,7 +121,10 @@ TEST_F(Crowd, a_large_world_follows_the_welcome) {
 
 // The first player lives in the middle, whoever was there before him. Those for whom no site is
 // left stand side by side, and not in the corners, where a beginner can beat nobody.
-TEST_F(Crowd, newcomers_cover_nobody_and_live_near_the_middle) {
+class Settlers : public InBothWorlds, public Crowd {};
+INSTANTIATE_TEST_SUITE_P(InBothWorlds, Settlers, testing::Bool());
+
+TEST_P(Settlers, cover_nobody_and_live_near_the_middle_on_dry_ground) {
   constexpr int BOTS = 60;
   setup.bots = BOTS;
   start_server();
@@ -133,12 +138,16 @@ TEST_F(Crowd, newcomers_cover_nobody_and_live_near_the_middle) {
     if (std::ranges::find(taken, home) == taken.end()) late.push_back(home);
   }
   ASSERT_GT(late.size(), 25u);
+  // Between lakes and mountains there is less of it.
+  const double room = WorldMap::flat() ? 1 : 0.5;
   double away = 0;
   for (const Cell home : late) {
+    EXPECT_LE(WorldMap::relief().water(home.centre()), -3.5) << home.x << "," << home.y;
+    EXPECT_LT(WorldMap::relief().unevenness(home, 2), 1.5) << home.x << "," << home.y;
     away += home.centre().distance(WorldMap::HOME.centre()) / double(late.size());
     for (const Cell other : taken) {
       const Vec2 between = IsoV2Math::project(home.centre()) - IsoV2Math::project(other.centre());
-      EXPECT_TRUE(std::abs(between.x) > 300 || std::abs(between.y) > 190)
+      EXPECT_TRUE(std::abs(between.x) > 300 * room || std::abs(between.y) > 190 * room)
           << home.x << "," << home.y << " and " << other.x << "," << other.y;
     }
     taken.push_back(home);

@@ -4,6 +4,8 @@
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/rally_rules.h"
+#include "game/rules/world_relief.h"
+#include "relief_world.h"
 #include "server/one_world.h"
 #include "server/online_play.h"
 
@@ -252,6 +254,44 @@ TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
       state.remove(shared);
     }
     EXPECT_EQ(difference(stored, state), "") << id;
+  }
+}
+
+// Where it is kept that somebody lives at a lake which was a meadow before.
+struct ChangingWorld {
+  std::optional<ReliefWorld> other;
+};
+class NewWorld : public ChangingWorld, public OnlinePlay {};
+
+TEST_F(NewWorld, sends_squads_home_and_settles_everybody_anew) {
+  setup.storage = user_files().full_path("server.sqlite");
+  setup.bots = 40;
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  grow("a1");
+  ASSERT_TRUE(ask(anna, "alliance_create", {{"name", "Wolves"}, {"tag", "WLF"}}));
+  auto& core = const_cast<GameCore&>(*server->game_of("a1"));
+  ASSERT_TRUE(RallyRules::announce(core));
+  const int64_t troops = ArmyRules::total(core);
+  const WorldSite* camp = WorldMap::nearest(core, {WorldSite::Kind::CAMP})[0];
+  ASSERT_TRUE(ask(anna, "march", {{"site", camp->id}, {"troops", Dict{{"inf_1", 20}}}}));
+
+  clients.clear();
+  ASSERT_TRUE(server->stop());
+  server.reset();
+  other.emplace();
+  start_server();
+  expect_one_world(*server);
+  const GameCore& now = *server->game_of("a1");
+  EXPECT_EQ(ArmyRules::total(now), troops);
+  EXPECT_TRUE(now.list<March>("marches").empty());
+  EXPECT_TRUE(RallyRules::list(now).empty());
+  for (const std::string& id : server->player_ids()) {
+    const Cell home = server->game_of(id)->home_cell;
+    EXPECT_LE(WorldMap::relief().water(home.centre()), -3.5) << id;
+  }
+  for (auto [site, id] : now.claimed) {
+    EXPECT_EQ(WorldMap::site(site)->cell, server->game_of(id.text())->home_cell) << site;
   }
 }
 

@@ -522,9 +522,7 @@ bool migrate_world(GameCore& core) {
   core.state.set("marches", List());
   core.state.set("world", Dict());
   core.section<War>("war").set("attacks", List());
-  Edit<Guild> guild = core.section<Guild>("guild");
-  guild.set("rallies", List());
-  guild.set("rally_log", List());
+  RallyRules::forget(core.section<Guild>("guild"));
   core.section<Membership>("alliance").set("rally_marches", Dict());
   core.state.set("world_v", WorldMap::version());
   core.touch(ChangeTopic::MARCHES);

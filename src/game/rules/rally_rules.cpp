@@ -390,6 +390,11 @@ void quit_all(GameCore& core) {
   core.touch(ChangeTopic::ALLIANCE);
 }
 
+void forget(Edit<Guild> guild) {
+  guild.set("rallies", List());
+  guild.set("rally_log", List());
+}
+
 void tick(GameCore& core) {
   if (!AllianceRules::joined(core)) return;
   drop_old_links(core);

@@ -37,6 +37,8 @@ void on_join(GameCore& core, int64_t rally, int64_t march);
 void battle(GameCore& core, Edit<March> march);
 CommandResult announce(GameCore& core);
 void quit_all(GameCore& core);
+// Another world has other targets.
+void forget(Edit<Guild> guild);
 void tick(GameCore& core);
 
 }  // namespace RallyRules

@@ -282,4 +282,15 @@ double WorldRelief::forest(Vec2 point) const {
   return wave * (1 - rock(point));
 }
 
+double WorldRelief::unevenness(Cell cell, int radius) const {
+  double lowest = height(cell.centre()), highest = lowest;
+  for (int y = cell.y - radius; y <= cell.y + radius + 1; ++y) {
+    for (int x = cell.x - radius; x <= cell.x + radius + 1; ++x) {
+      lowest = std::min(lowest, heights_.corner(x, y));
+      highest = std::max(highest, heights_.corner(x, y));
+    }
+  }
+  return highest - lowest;
+}
+
 }  // namespace kelbrin

@@ -59,6 +59,8 @@ class WorldRelief {
   // 0 to 1: how much bare rock there is, and how dense the woods are.
   double rock(Vec2 point) const { return clamp01((ridge(point) - 0.9) / 1.4); }
   double forest(Vec2 point) const;
+  // How far the highest and the lowest ground around a cell lie apart, in levels.
+  double unevenness(Cell cell, int radius) const;
 
   const std::vector<Lake>& lakes() const { return lakes_; }
   const std::vector<Course>& rivers() const { return rivers_; }

@@ -1,6 +1,7 @@
 // The world map, battles, the conquest campaign, marches and raids.
 #include <gtest/gtest.h>
 
+#include "core/files.h"
 #include "core/json.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
@@ -11,6 +12,7 @@
 #include "game/rules/march_rules.h"
 #include "game/rules/war_alerts.h"
 #include "game/rules/war_rules.h"
+#include "game/rules/world_bake.h"
 #include "game/rules/world_map.h"
 #include "game/rules/world_relief.h"
 #include "player.h"
@@ -106,14 +108,36 @@ TEST(Conquest, fights_cost_nothing_and_bring_trophies) {
   EXPECT_FALSE(player.run("conquest_fight"));
 }
 
-TEST(WorldMap, every_machine_has_the_same_sites) {
-  const std::vector<WorldSite>& sites = WorldMap::sites();
-  ASSERT_EQ(sites.size(), 100u);
-  int kinds[3] = {};
+struct SiteCount {
+  int bases = 0, fields = 0, camps = 0;
   uint64_t sum = 0;
+  bool operator==(const SiteCount&) const = default;
+};
+
+// Marches and records of stored games name the sites: a change needs a new version of that world.
+TEST(WorldMap, every_machine_has_the_same_sites) {
+  const auto count = [] {
+    SiteCount count;
+    for (const WorldSite& site : WorldMap::sites()) {
+      ++(site.kind == Kind::BASE    ? count.bases
+         : site.kind == Kind::FIELD ? count.fields
+                                    : count.camps);
+      count.sum =
+          count.sum * 31 + site.cell.x * 977 + site.cell.y * 13 + site.level * 7 + site.res.size();
+    }
+    return count;
+  };
+  EXPECT_EQ(count(), (SiteCount{30, 36, 34, 1214445086723031395u}));
+  const ReliefWorld world;
+  EXPECT_EQ(count(), (SiteCount{23, 30, 19, 5738462512605903548u}));
+}
+
+class Sites : public InBothWorlds, public testing::Test {};
+INSTANTIATE_TEST_SUITE_P(InBothWorlds, Sites, testing::Bool());
+
+TEST_P(Sites, stand_apart) {
+  const std::vector<WorldSite>& sites = WorldMap::sites();
   for (const WorldSite& site : sites) {
-    ++kinds[static_cast<int>(site.kind)];
-    sum = sum * 31 + site.cell.x * 977 + site.cell.y * 13 + site.level * 7 + site.res.size();
     EXPECT_EQ(WorldMap::site(site.id), &site);
     const Cell away = site.cell - WorldMap::HOME;
     EXPECT_GT(std::max(std::abs(away.x), std::abs(away.y)), 7 + WorldMap::radius(site.kind))
@@ -124,29 +148,64 @@ TEST(WorldMap, every_machine_has_the_same_sites) {
       EXPECT_TRUE(&site == &other || std::max(std::abs(gap.x), std::abs(gap.y)) > room);
     }
   }
-  EXPECT_EQ(kinds[0], 30);
-  EXPECT_EQ(kinds[1], 36);
-  EXPECT_EQ(kinds[2], 34);
-  // Marches and records of stored games name these sites: a change needs a new world version.
-  EXPECT_EQ(sum, 1214445086723031395u);
   for (const char* id : {"s100", "s-1", "s01", "x3", "s", ""})
     EXPECT_EQ(WorldMap::site(id), nullptr) << id;
 }
 
-TEST(WorldMap, the_other_world_has_hills_and_sites_of_its_own) {
+TEST(WorldMap, the_other_world_has_hills_and_lakes_between_its_sites) {
   const ReliefWorld world;
-  int kinds[3] = {};
+  const WorldRelief& relief = WorldMap::relief();
   for (const WorldSite& site : WorldMap::sites()) {
-    ++kinds[static_cast<int>(site.kind)];
+    const int radius = WorldMap::radius(site.kind);
+    EXPECT_LE(relief.water(site.cell.centre()), -radius - 1.5) << site.id;
+    EXPECT_LT(relief.unevenness(site.cell, radius - 1), 0.5) << site.id;
   }
-  EXPECT_EQ(kinds[0], 23);
-  EXPECT_EQ(kinds[1], 30);
-  EXPECT_EQ(kinds[2], 19);
   double highest = 0;
-  for (int y = 0; y <= 128; ++y)
-    for (int x = 0; x <= 128; ++x)
-      highest = std::max(highest, WorldMap::relief().height({double(x), double(y)}));
+  int wet = 0;
+  for (int y = 0; y < WorldMap::SIZE; ++y) {
+    for (int x = 0; x < WorldMap::SIZE; ++x) {
+      highest = std::max(highest, relief.height({double(x), double(y)}));
+      wet += relief.water(Cell{x, y}.centre()) > 0;
+    }
+  }
   EXPECT_NEAR(highest, 3.17, 0.005);
+  EXPECT_NEAR(wet, 3700, 100);
+  EXPECT_EQ(relief.height({-0.1, 5}), 0);
+  EXPECT_EQ(relief.water({5, 128.1}), -99);
+  EXPECT_EQ(relief.light(WorldMap::HOME.centre()), 1);
+}
+
+class BakedWorld : public InBothWorlds, public testing::Test {};
+INSTANTIATE_TEST_SUITE_P(InBothWorlds, BakedWorld, testing::Bool());
+
+TEST_P(BakedWorld, is_taken_unless_it_is_of_another_version) {
+  Edit<WorldBake> record = WorldMap::bake_fresh();
+  const WorldSite made = WorldMap::sites()[30];
+  const Vec2 hill{40.3, 21.8};
+  const double height = WorldMap::relief().height(hill), light = WorldMap::relief().light(hill);
+  const auto forest = WorldMap::relief().field(WorldRelief::Field::WATER, 2);
+  record.own_records<BakedSite>("sites")[30].set("level", made.level + 1);
+  const auto level = [&record] {
+    EXPECT_FALSE(user_files().write(WorldBake::FILE, WorldBake::to_file(record)));
+    WorldMap::reset_cache();
+    return WorldMap::sites()[30].level;
+  };
+  const std::string packaged = packaged_files().root();
+  set_file_roots(user_files().root(), user_files().root());
+  EXPECT_EQ(level(), made.level + 1);
+  const WorldSite& baked = WorldMap::sites()[30];
+  EXPECT_EQ(std::tuple(baked.id, baked.cell, baked.kind, baked.res, baked.general),
+            std::tuple(made.id, made.cell, made.kind, made.res, made.general));
+  EXPECT_EQ(WorldMap::relief().height(hill), height);
+  EXPECT_EQ(WorldMap::relief().light(hill), light);
+  EXPECT_EQ(WorldMap::relief().field(WorldRelief::Field::WATER, 2), forest);
+
+  WorldMap::force_fresh(true);
+  EXPECT_EQ(level(), made.level);
+  WorldMap::force_fresh(false);
+  record.set("version", WorldMap::version() - 1);
+  EXPECT_EQ(level(), made.level);
+  set_file_roots(packaged, user_files().root());
 }
 
 TEST(WorldMap, sites_are_found_by_place) {

@@ -16,6 +16,7 @@
 #include "game/game_core.h"
 #include "game/rules/battle.h"
 #include "game/rules/conquest_rules.h"
+#include "game/rules/world_bake.h"
 #include "game/rules/world_generator.h"
 #include "game/rules/world_relief.h"
 
@@ -29,21 +30,30 @@ struct World {
   explicit World(bool flat) : relief(flat), sites(WorldGenerator::place_sites(flat, relief)) {
     relief.settle(sites);
   }
+  explicit World(const View<WorldBake>& baked)
+      : relief(WorldBake::relief(baked)), sites(WorldBake::sites(baked)) {}
   WorldRelief relief;
   std::vector<WorldSite> sites;
 };
 
-bool is_flat = true;
+bool is_flat = true, is_fresh = false;
 std::atomic<int> times_forgotten = 0;
 std::mutex making;
 std::unique_ptr<const World> owned;
 std::atomic<const World*> made = nullptr;
 
+std::unique_ptr<const World> make_world() {
+  if (!is_fresh) {
+    if (const auto baked = WorldBake::load_valid()) return std::make_unique<World>(*baked);
+  }
+  return std::make_unique<World>(is_flat);
+}
+
 // A server and players' games may ask from several threads.
 const World& world() {
   if (const World* known = made.load(std::memory_order_acquire)) return *known;
   const std::lock_guard lock(making);
-  if (!owned) owned = std::make_unique<World>(is_flat);
+  if (!owned) owned = make_world();
   made.store(owned.get(), std::memory_order_release);
   return *owned;
 }
@@ -92,6 +102,18 @@ void reset_cache() {
   made = nullptr;
   owned.reset();
   ++times_forgotten;
+}
+
+void force_fresh(bool on) {
+  is_fresh = on;
+}
+
+Edit<WorldBake> bake_fresh() {
+  const bool before = std::exchange(is_fresh, true);
+  reset_cache();
+  const Edit<WorldBake> record = WorldBake::make(relief(), sites());
+  is_fresh = before;
+  return record;
 }
 
 int edition() {

@@ -22,6 +22,7 @@
 namespace kelbrin {
 
 class GameCore;
+struct WorldBake;
 class WorldRelief;
 
 struct WorldSite {
@@ -55,7 +56,11 @@ bool flat();
 void set_flat(bool on);
 // Forgets sites and land, and with them all that is PerWorld: the next call makes them again.
 void reset_cache();
-// Grows with each of these.
+// Makes the world anew and keeps it, also as a record for the package.
+Edit<WorldBake> bake_fresh();
+// Is a packaged record ignored from now on?
+void force_fresh(bool on);
+// Grows with each world that is forgotten.
 int edition();
 // States made for another version start the map afresh. Each world has its own.
 int64_t version();

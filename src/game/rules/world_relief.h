@@ -11,6 +11,7 @@
 
 namespace kelbrin {
 
+struct WorldBake;
 struct WorldSite;
 
 class WorldRelief {
@@ -71,6 +72,7 @@ class WorldRelief {
   std::vector<float> field(Field which, int steps) const;
 
  private:
+  friend WorldBake;
   void plan_lakes();
   void plan_rivers();
   void plan_roads();

@@ -20,6 +20,7 @@
 #include "game/rules/world_map.h"
 #include "kit/popups.h"
 #include "player.h"
+#include "relief_world.h"
 #include "shell/field_protocol.h"
 #include "shell/page_window.h"
 #include "shell/quest_panel.h"
@@ -456,6 +457,21 @@ TEST_F(Hurried, offline) {
 TEST_F(Hurried, online_with_a_slow_link) {
   begin_online();
   walk({std::begin(PAGES), std::end(PAGES)});
+  go_to_world();
+  walk(world_views(game().core));
+}
+
+// The other world: its map lies on hills and shores.
+class HurriedAmongHills : private ReliefWorld, public Hurried {};
+
+TEST_F(HurriedAmongHills, offline) {
+  begin_offline();
+  go_to_world();
+  walk(world_views(game().core));
+}
+
+TEST_F(HurriedAmongHills, online_with_a_slow_link) {
+  begin_online();
   go_to_world();
   walk(world_views(game().core));
 }

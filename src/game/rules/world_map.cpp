@@ -4,9 +4,9 @@
 #include <atomic>
 #include <cmath>
 #include <memory>
-#include <mutex>
 
 #include "core/format.h"
+#include "core/lock.h"
 #include "core/message_id.h"
 #include "core/text.h"
 #include "game/catalogue/bots.h"
@@ -38,7 +38,7 @@ struct World {
 
 bool is_flat = true, is_fresh = false;
 std::atomic<int> times_forgotten = 0;
-std::mutex making;
+Lock making;
 std::unique_ptr<const World> owned;
 std::atomic<const World*> made = nullptr;
 
@@ -52,7 +52,7 @@ std::unique_ptr<const World> make_world() {
 // A server and players' games may ask from several threads.
 const World& world() {
   if (const World* known = made.load(std::memory_order_acquire)) return *known;
-  const std::lock_guard lock(making);
+  const Locked lock(making);
   if (!owned) owned = make_world();
   made.store(owned.get(), std::memory_order_release);
   return *owned;

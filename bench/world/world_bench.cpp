@@ -72,6 +72,7 @@ void choose_world(bool relief, bool online) {
   if (WorldMap::flat() == relief) {
     net().others.players = Dict();
     net().others.marches = Dict();
+    game().forget_claims();
     WorldMap::set_flat(!relief);
     game().load_state(DevStates::mid_game());
   }
@@ -149,6 +150,7 @@ BENCHMARK(fast_pan)
     ->ArgsProduct({{62, 25, 10}, {0, 1}, {0}})
     ->ArgsProduct({{160, 100, 62, 22, 10}, {0, 1}, {1}})
     ->ArgNames({"zoom", "online", "relief"})
+    ->Iterations(600)  // the driver that paints nothing keeps what it is sent
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 
@@ -156,6 +158,7 @@ void entering(benchmark::State& state) {
   App& app = kelbrin::app();
   choose_world(state.range(0), false);
   const LoadingRef pictures = load_pictures();
+  WorldLook::now();
   for (auto _ : state) {
     auto* world = app.tree().root().add<WorldView>();
     app.frame(1.0 / 60);

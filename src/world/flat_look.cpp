@@ -1,5 +1,6 @@
 #include "world/flat_look.h"
 
+#include "game/rules/world_map.h"
 #include "world/ground_mesh.h"
 #include "world/world_terrain.h"
 
@@ -9,7 +10,8 @@ namespace kelbrin {
 FlatLook::FlatLook()
     : ground_{.below = {{"world/ground", board_mesh()}},
               .above = {{"world/table", table_mesh()}},
-              .overview = Texture::from_pixels(WorldTerrain::overview())},
+              .afar = {.mesh = board_mesh(WorldMap::SIZE),
+                       .picture = Texture::from_pixels(WorldTerrain::overview())}},
       decor_(flat_decor()) {}
 
 Resources FlatLook::resources() {

@@ -11,11 +11,16 @@ Vec2 on_ground(Vec2 point, double lift) {
 }
 
 std::vector<Vec2> way_on_ground(Vec2 from, Vec2 to) {
-  constexpr double STEP = 1.5;  // cells
-  const int parts = WorldMap::flat() ? 1 : std::max(1, int(std::ceil(from.distance(to) / STEP)));
-  std::vector<Vec2> way;
-  way.reserve(size_t(parts) + 1);
-  for (int i = 0; i <= parts; ++i) way.push_back(on_ground(from.lerp(to, double(i) / parts)));
+  constexpr double STEP = 1;  // cells
+  if (WorldMap::flat()) return {on_ground(from), on_ground(to)};
+  const int parts = std::max(1, int(std::ceil(from.distance(to) / STEP)));
+  std::vector<Vec2> ground;
+  for (int i = 0; i <= parts; ++i) ground.push_back(on_ground(from.lerp(to, double(i) / parts)));
+  // Rounds the edges between the facets of hills.
+  std::vector<Vec2> way = ground;
+  for (size_t i = 1; i + 1 < way.size(); ++i) {
+    way[i] = (ground[i - 1] + ground[i] * 2 + ground[i + 1]) / 4;
+  }
   return way;
 }
 

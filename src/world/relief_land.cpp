@@ -17,11 +17,6 @@ constexpr int SIZE = WorldMap::SIZE, STEPS = LandGrid::STEPS, SIDE = LandGrid::S
 uint8_t byte(double value) {
   return uint8_t(std::lround(clamp01(value) * 255));
 }
-double ease(double from, double to, double x) {
-  const double t = clamp01((x - from) / (to - from));
-  return t * t * (3 - 2 * t);
-}
-
 // Soft hills instead of the facets that they are built of.
 LandGrid soft_heights(const WorldRelief& relief) {
   LandGrid heights;
@@ -100,39 +95,6 @@ ReliefLand::ReliefLand(const WorldRelief& relief)
                 byte(forest(x, y))});
     }
   }
-}
-
-Pixels ReliefLand::overview(const WorldRelief& relief) const {
-  constexpr Color GRASS{0.405f, 0.510f, 0.225f}, LIGHT_GRASS{0.475f, 0.565f, 0.258f},
-      DEEP_GRASS{0.340f, 0.450f, 0.208f}, STRAW{0.57f, 0.585f, 0.29f}, WOODS{0.17f, 0.29f, 0.13f},
-      ROCK{0.47f, 0.50f, 0.54f}, SAND{0.80f, 0.695f, 0.49f}, SHALLOW{0.34f, 0.64f, 0.66f},
-      DEEP{0.105f, 0.345f, 0.49f}, EARTH{0.61f, 0.50f, 0.335f};
-  const LandGrid roads(relief.field(WorldRelief::Field::ROAD, STEPS));
-  const SoftNoise large(12, 41), small(5, 42);
-  Pixels picture(SIDE, SIDE);
-  for (int y = 0; y < SIDE; ++y) {
-    for (int x = 0; x < SIDE; ++x) {
-      const Vec2 point = LandGrid::point(x, y);
-      const Color land = map_.color(x, y);
-      const double light = land.g * 2, wet = shores_(x, y);
-      const double tone = 0.7 * large.at(point) + 0.3 * small.at(point) + (light - 1) * 0.5;
-      const auto amount = [](double from, double to, double value) {
-        return float(ease(from, to, value));
-      };
-      Color color = GRASS.mix(LIGHT_GRASS, amount(0.56, 0.60, tone));
-      color = DEEP_GRASS.mix(color, amount(0.38, 0.42, tone));
-      color = color.mix(STRAW, 0.6f * amount(0.5, 2.2, relief.height(point)));
-      color = color.mix(WOODS, 0.8f * amount(0.70, 0.74, land.a));
-      color = color.mix(ROCK, amount(0.50, 0.58, land.b));
-      const auto bright = float(0.25 + 0.75 * light);
-      color = {color.r * bright, color.g * bright, color.b * bright};
-      color = color.mix(SAND, amount(-0.75, -0.55, wet));
-      color = color.mix(SHALLOW.mix(DEEP, amount(0.3, 1.9, wet)), amount(-0.1, 0.1, wet));
-      color = color.mix(EARTH, 1 - amount(0.55, 0.85, roads(x, y)));
-      picture.set_color(x, y, color);
-    }
-  }
-  return picture;
 }
 
 }  // namespace kelbrin

@@ -17,8 +17,6 @@ class ReliefLand {
   // Red: way to the shore, 3 cells each way; green: light, 0.5 on level ground; blue: rock;
   // opacity: woods. A texel for each value of a LandGrid.
   const Pixels& map() const { return map_; }
-  // The whole from afar, as fine.
-  Pixels overview(const WorldRelief& relief) const;
 
  private:
   LandGrid shores_;

@@ -14,6 +14,7 @@ namespace {
 constexpr std::string_view SHADERS[] = {
     "world/relief/meadow", "world/relief/rock",   "world/relief/deep", "world/relief/water",
     "world/relief/road",   "world/relief/bridge", "world/relief/table"};
+constexpr std::string_view AFAR = "world/relief/afar";
 constexpr std::string_view STONES = "world/relief/stones.png", WAVES = "world3d/ground/water.png";
 
 // The corners of a cell at which a value is least and greatest.
@@ -72,8 +73,9 @@ GroundLook ReliefLook::make_ground() const {
                                       })},
                     {SHADERS[4], roads_.earth()}},
           .above = {{SHADERS[5], roads_.bridges()}, {SHADERS[6], table_mesh()}},
-          .overview = Texture::from_pixels(land_.overview(WorldMap::relief())),
+          .afar = {AFAR, board_mesh()},
           .maps = {{"land", data_texture(land_.map())},
+                   {"roads", data_texture(roads_.map())},
                    {"stones", Texture::load(STONES, PictureUse::SCALED_DATA)},
                    {"waves", Texture::load(WAVES, PictureUse::SCALED_DATA)}}};
 }
@@ -88,6 +90,7 @@ Resources ReliefLook::resources() {
                   {WAVES, PictureUse::SCALED_DATA},
                   ReliefThings::SHEET,
                   ReliefThings::TABLE};
+  files.emplace_back(std::string(AFAR) + ".glsl");
   for (const std::string_view shader : SHADERS) files.emplace_back(std::string(shader) + ".glsl");
   return files;
 }

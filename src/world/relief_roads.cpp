@@ -124,6 +124,9 @@ MeshRef ReliefRoads::earth() const {
 
 void ReliefRoads::add_bridge(Triangles& mesh, const Bridge& bridge) {
   const Road& road = *bridge.road;
+  const auto to_end = [&bridge](size_t i) {
+    return Color{float(double(std::min(i - bridge.first, bridge.last - i)) * STEP), 0, 0};
+  };
   const auto edge = [&road](size_t i, double across) {
     return road.points[i] + road.side(i) * (across * BRIDGE_HALF);
   };
@@ -138,7 +141,7 @@ void ReliefRoads::add_bridge(Triangles& mesh, const Bridge& bridge) {
   // The shadow falls to the right.
   strip(6, 8, [&](size_t i, int k, Vec2 uv) {
     const Vec2 away = Vec2{0.93, -0.36} * (bridge.rise(i) * 0.9);
-    return ground_vertex(edge(i, k == 0 ? -1 : 1) + away, uv);
+    return ground_vertex(edge(i, k == 0 ? -1 : 1) + away, uv, to_end(i));
   });
   // Piers stand under the near edge; the deck hides the others.
   for (size_t i = bridge.first + 3; i + 3 <= bridge.last; i += 5) {
@@ -153,11 +156,11 @@ void ReliefRoads::add_bridge(Triangles& mesh, const Bridge& bridge) {
   }
   for (const double s : {-1.0, 1.0}) {
     strip(2, 3, [&](size_t i, int k, Vec2 uv) {
-      return ground_vertex(edge(i, s), uv, {}, bridge.rise(i) - (k == 0 ? 0 : DECK_THICK));
+      return ground_vertex(edge(i, s), uv, to_end(i), bridge.rise(i) - (k == 0 ? 0 : DECK_THICK));
     });
   }
   strip(-1, 1, [&](size_t i, int k, Vec2 uv) {
-    return ground_vertex(edge(i, k == 0 ? -1 : 1), uv, {}, bridge.rise(i));
+    return ground_vertex(edge(i, k == 0 ? -1 : 1), uv, to_end(i), bridge.rise(i));
   });
 }
 
@@ -165,6 +168,29 @@ MeshRef ReliefRoads::bridges() const {
   Triangles mesh;
   for (const Bridge& bridge : bridges_) add_bridge(mesh, bridge);
   return std::make_shared<Mesh>(std::move(mesh));
+}
+
+Pixels ReliefRoads::map() const {
+  constexpr double MOST = 2;  // cells
+  constexpr Texel NONE{255, 255, 255, 255};
+  Pixels map(LandGrid::SIDE, LandGrid::SIDE, NONE);
+  const auto stamp = [&map](const Road& road, size_t first, size_t last, uint8_t Texel::* channel) {
+    for (size_t i = first; i <= last; ++i) {
+      const Cell from = Cell::of((road.points[i] - Vec2{MOST, MOST}) * LandGrid::STEPS);
+      const int side = int(2 * MOST * LandGrid::STEPS) + 2;
+      CellRect{from.x, from.y, side, side}
+          .clipped({0, 0, map.width(), map.height()})
+          .each([&](Cell at) {
+            Texel texel = map.at(at.x, at.y);
+            const double away = road.points[i].distance(LandGrid::point(at.x, at.y));
+            texel.*channel = std::min(texel.*channel, uint8_t(std::min(away / MOST, 1.0) * 255));
+            map.set(at.x, at.y, texel);
+          });
+    }
+  };
+  for (const Road& road : roads_) stamp(road, 0, road.points.size() - 1, &Texel::r);
+  for (const Bridge& bridge : bridges_) stamp(*bridge.road, bridge.first, bridge.last, &Texel::g);
+  return map;
 }
 
 double ReliefRoads::deck_over(Vec2 point) const {

@@ -6,6 +6,7 @@
 
 #include "core/geometry.h"
 #include "draw/mesh.h"
+#include "draw/pixels.h"
 
 namespace kelbrin {
 
@@ -22,8 +23,11 @@ class ReliefRoads {
   // on the map and the cells to the road's end.
   MeshRef earth() const;
   // Picture coordinates: cells along, then what it is: deck from -1 to 1, side from 2 (top) to 3,
-  // pier from 4 (top) to 5, shadow from 6 to 8.
+  // pier from 4 (top) to 5, shadow from 6 to 8. Red holds the cells to the nearer end.
   MeshRef bridges() const;
+  // How far the middle of a road lies (red) and that of a bridge (green): 255 stands for 2 cells.
+  // A texel for each value of a LandGrid.
+  Pixels map() const;
   // Levels from the ground to a bridge's deck; 0 where there is none.
   double deck_over(Vec2 point) const;
 

@@ -22,15 +22,15 @@ Resources WorldGround::resources() {
   return files;
 }
 
-WorldGround::WorldGround()
-    : sites_(make_part({SITES, nullptr})), overview_(board_mesh(WorldMap::SIZE)) {
+WorldGround::WorldGround() : sites_(make_part({SITES, nullptr})) {
   const GroundLook& look = WorldLook::now().ground();
   for (const GroundLook::Part& part : look.below) below_.push_back(make_part(part));
+  afar_ = make_part(look.afar);
   for (const GroundLook::Part& part : look.above) above_.push_back(make_part(part));
 }
 
 WorldGround::Part WorldGround::make_part(const GroundLook::Part& look) const {
-  const MaterialRef material = Material::load(look.shader);
+  const MaterialRef material = look.shader.empty() ? nullptr : Material::load(look.shader);
   if (material) {
     // Each takes what it declares.
     material->set("meadow_map", WorldTerrain::meadow_map());
@@ -40,7 +40,7 @@ WorldGround::Part WorldGround::make_part(const GroundLook::Part& look) const {
     material->set("ore_gold", 1.0f);
     for (const auto& [name, map] : WorldLook::now().ground().maps) material->set(name, map);
   }
-  return {material, look.mesh, look.distant};
+  return {material, look.mesh, look.distant, look.picture};
 }
 
 bool WorldGround::pave(std::vector<Cell> homes) {
@@ -63,14 +63,14 @@ void WorldGround::set_home(Vec2 cell) {
 }
 
 void WorldGround::draw(Canvas& canvas, const Part& part) const {
-  if (!part.material || !part.mesh) return;
+  if (!part.mesh) return;
   canvas.set_material(part.material);
-  canvas.mesh(level_ == WorldLevel::MID && part.distant ? part.distant : part.mesh);
+  canvas.mesh(level_ == WorldLevel::MID && part.distant ? part.distant : part.mesh, part.picture);
 }
 
 void WorldGround::on_draw(Canvas& canvas) {
   if (level_ == WorldLevel::FAR) {
-    canvas.mesh(overview_, WorldLook::now().ground().overview);
+    draw(canvas, afar_);
     draw(canvas, above_.back());  // the table
     return;
   }

@@ -35,13 +35,13 @@ class WorldGround : public Element {
   struct Part {
     MaterialRef material;
     MeshRef mesh, distant;
+    TextureRef picture;
   };
   Part make_part(const GroundLook::Part& look) const;
   void draw(Canvas& canvas, const Part& part) const;
 
   std::vector<Part> below_, above_;
-  Part sites_;
-  MeshRef overview_;
+  Part sites_, afar_;
   std::vector<Cell> homes_;
   WorldLevel level_ = WorldLevel::NEAR;
 };

@@ -18,9 +18,10 @@ struct GroundLook {
     std::string_view shader;
     MeshRef mesh;
     MeshRef distant = nullptr;  // with fewer triangles, for zooms at which a cell is a few px wide
+    TextureRef picture = nullptr;
   };
   std::vector<Part> below, above;  // the ground of the sites; in the order of drawing
-  TextureRef overview;             // the whole from afar
+  Part afar;                       // takes the map's place on the table, all on one level
   std::vector<std::pair<std::string_view, TextureRef>> maps;  // for shaders that ask for them
 };
 

@@ -10,12 +10,15 @@ Vec2 on_ground(Vec2 point, double lift) {
   return IsoV2Math::project(point, WorldMap::relief().height(point) + lift);
 }
 
-std::vector<Vec2> way_on_ground(Vec2 from, Vec2 to) {
+std::vector<Vec2> way_on_ground(Vec2 from, Vec2 to, const std::function<double(Vec2)>& lift) {
   constexpr double STEP = 1;  // cells
   if (WorldMap::flat()) return {on_ground(from), on_ground(to)};
   const int parts = std::max(1, int(std::ceil(from.distance(to) / STEP)));
   std::vector<Vec2> ground;
-  for (int i = 0; i <= parts; ++i) ground.push_back(on_ground(from.lerp(to, double(i) / parts)));
+  for (int i = 0; i <= parts; ++i) {
+    const Vec2 point = from.lerp(to, double(i) / parts);
+    ground.push_back(on_ground(point, lift ? lift(point) : 0));
+  }
   // Rounds the edges between the facets of hills.
   std::vector<Vec2> way = ground;
   for (size_t i = 1; i + 1 < way.size(); ++i) {

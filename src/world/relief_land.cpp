@@ -14,6 +14,9 @@ namespace {
 
 constexpr int SIZE = WorldMap::SIZE, STEPS = LandGrid::STEPS, SIDE = LandGrid::SIDE;
 
+// Bytes are coarse steps: they are spent where the shaders look closely.
+constexpr double DARKEST = 0.4, LIGHT_RANGE = 1.2, WOODED = 0.72;
+
 uint8_t byte(double value) {
   return uint8_t(std::lround(clamp01(value) * 255));
 }
@@ -38,13 +41,13 @@ class HillLight {
   }
   // 1 on open, level ground.
   double at(int x, int y) const {
-    constexpr double STEEPNESS = 1.1, STRENGTH = 0.9, DARKEST = 0.24;
+    constexpr double STEEPNESS = 1.1, STRENGTH = 0.9, SHADE = 0.24;
     const double right = heights_.near(x + 2, y) - heights_.near(x - 2, y),
                  down = heights_.near(x, y + 2) - heights_.near(x, y - 2);  // a cell apart
     const Vec3 normal = Vec3{-right * STEEPNESS, -down * STEEPNESS, 1}.normalized();
     static const Vec3 SUN = IsoV2Math::SHADE_LIGHT.normalized();
     const double facing = normal.dot(SUN) / SUN.z;
-    return (1 + (facing - 1) * STRENGTH) * (1 - DARKEST * shadow(x, y));
+    return (1 + (facing - 1) * STRENGTH) * (1 - SHADE * shadow(x, y));
   }
 
  private:
@@ -84,15 +87,16 @@ ReliefLand::ReliefLand(const WorldRelief& relief)
     : shores_(shore_distances(relief)), map_(SIDE, SIDE) {
   const HillLight light(relief);
   const LandGrid forest = forest_of(relief);
-  const SoftNoise rough(2.1, 31);
+  const SoftNoise rough(2.1, 31), edges(3.3, 33);
   for (int y = 0; y < SIDE; ++y) {
     for (int x = 0; x < SIDE; ++x) {
       // Broken up here, not for every pixel.
       const Vec2 point = LandGrid::point(x, y);
       const double rock = relief.rock(point) + 0.40 * (rough.at(point) - 0.5);
+      const double woods = 0.5 + (forest(x, y) - WOODED + 0.08 * (edges.at(point) - 0.5)) * 5;
       map_.set(x, y,
-               {byte((shores_(x, y) + 3) / 6), byte(light.at(x, y) / 2), byte(rock),
-                byte(forest(x, y))});
+               {byte((shores_(x, y) + 3) / 6), byte((light.at(x, y) - DARKEST) / LIGHT_RANGE),
+                byte(rock), byte(woods)});
     }
   }
 }

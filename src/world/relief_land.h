@@ -14,8 +14,8 @@ class ReliefLand {
 
   // Cells to the nearest shore, positive in water.
   double shore(Vec2 point) const { return shores_.at(point); }
-  // Red: way to the shore, 3 cells each way; green: light, 0.5 on level ground; blue: rock;
-  // opacity: woods. A texel for each value of a LandGrid.
+  // Red: way to the shore, 3 cells each way; green: light from 0.4 to 1.6, level ground has 1;
+  // blue: rock; opacity: woods, which end at 0.5. A texel for each value of a LandGrid.
   const Pixels& map() const { return map_; }
 
  private:

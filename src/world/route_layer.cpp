@@ -304,11 +304,12 @@ void RouteLayer::draw_way(Canvas& canvas, const RouteColumn& column) const {
   constexpr double SHORTEST = 0.5;  // cells
   if (column.from.distance(column.to) < SHORTEST) return;
   const double zoom = camera_.zoom();
+  const auto over_bridges = [](Vec2 point) { return WorldLook::now().footing(point).lift; };
   const Rect seen = camera_.seen_rect().grown(10 / zoom);
   const std::vector<Vec2> way =
       level_ == WorldLevel::FAR
           ? std::vector{IsoV2Math::project(column.from), IsoV2Math::project(column.to)}
-          : way_on_ground(column.from, column.to);
+          : way_on_ground(column.from, column.to, over_bridges);
   const double quietest = level_ == WorldLevel::NEAR ? 0.5 : 0.2;
   const Color color =
       column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);

@@ -24,7 +24,7 @@ vec4 paint() {
   vec4 here = texture(land, at);
   vec3 look = texture(meadow_map, p / size).rgb;
   vec4 rough = texture(noise, p / 26.0);
-  float light = here.g * 2.0, soft = pixel * 0.6;
+  float light = 0.4 + here.g * 1.2, soft = pixel * 0.6;
 
   float tone = look.r + (light - 1.0) * 0.55;
   vec3 color = mix(GRASS, GRASS_LIGHT, smoothstep(0.565, 0.610, tone));
@@ -34,8 +34,8 @@ vec4 paint() {
   // Crowns side by side, lit like stones.
   vec4 crown = texture(stones, p / 4.4);
   vec3 woods = mix(UNDER, CROWN * (0.55 + 0.75 * crown.r), smoothstep(0.02, 0.16, crown.g));
-  float wooded = here.a + 0.05 * (crown.b - 0.5);
-  color = mix(color, woods, smoothstep(0.715, 0.735, wooded) * step(here.b, 0.5));
+  float wooded = here.a + 0.25 * (crown.b - 0.5);
+  color = mix(color, woods, smoothstep(0.48, 0.54, wooded) * step(here.b, 0.5));
 
   vec4 stone = texture(stones, p / 15.0);
   float bare = here.b + (stone.b - 0.5) * 0.30;

@@ -104,7 +104,7 @@ void GameServer::choose_home(Player& player) {
   }
   if (nearest) return settle(nearest->cell, nearest->id);
   settle(std::ranges::max_element(camps_, {}, [](const Camp& camp) {
-           constexpr double ROOM = 8, LEVEL = 3;
+           constexpr double ROOM = 8, LEVEL = 2;
            return std::pair(std::floor(std::min(camp.room, 1.0) * ROOM - camp.unevenness * LEVEL),
                             -camp.cell.centre().distance(WorldMap::HOME.centre()));
          })->cell);
@@ -112,9 +112,9 @@ void GameServer::choose_home(Player& player) {
 
 void GameServer::place_home(Player& player) {
   if (camps_.empty()) {
-    constexpr int EDGE = 6;        // cells that stay empty at the map's border
-    constexpr double SHORE = 3.5;  // from the middle of a home to the nearest water
-    constexpr int HALF = 2;        // cells of a home's own ground on each side
+    constexpr int EDGE = 6;      // cells that stay empty at the map's border
+    constexpr double SHORE = 3;  // from the middle of a home to the nearest water
+    constexpr int HALF = 2;      // cells of a home's own ground on each side
     const WorldRelief& relief = WorldMap::relief();
     for (int y = EDGE; y < WorldMap::SIZE - EDGE; y += 2) {
       for (int x = EDGE; x < WorldMap::SIZE - EDGE; x += 2) {

@@ -139,10 +139,10 @@ TEST_P(Settlers, cover_nobody_and_live_near_the_middle_on_dry_ground) {
   }
   ASSERT_GT(late.size(), 25u);
   // Between lakes and mountains there is less of it.
-  const double room = WorldMap::flat() ? 1 : 0.5;
+  const double room = WorldMap::flat() ? 1 : 0.7;
   double away = 0;
   for (const Cell home : late) {
-    EXPECT_LE(WorldMap::relief().water(home.centre()), -3.5) << home.x << "," << home.y;
+    EXPECT_LE(WorldMap::relief().water(home.centre()), -3) << home.x << "," << home.y;
     EXPECT_LT(WorldMap::relief().unevenness(home, 2), 1.5) << home.x << "," << home.y;
     away += home.centre().distance(WorldMap::HOME.centre()) / double(late.size());
     for (const Cell other : taken) {

@@ -288,7 +288,7 @@ TEST_F(NewWorld, sends_squads_home_and_settles_everybody_anew) {
   EXPECT_TRUE(RallyRules::list(now).empty());
   for (const std::string& id : server->player_ids()) {
     const Cell home = server->game_of(id)->home_cell;
-    EXPECT_LE(WorldMap::relief().water(home.centre()), -3.5) << id;
+    EXPECT_LE(WorldMap::relief().water(home.centre()), -3) << id;
   }
   for (auto [site, id] : now.claimed) {
     EXPECT_EQ(WorldMap::site(site)->cell, server->game_of(id.text())->home_cell) << site;

@@ -4,6 +4,7 @@
 
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
+#include "relief_world.h"
 #include "server/online_play.h"
 #include "world/world_columns.h"
 
@@ -17,7 +18,10 @@ const RouteColumn* moving_home(const std::vector<RouteColumn>& columns) {
   return nullptr;
 }
 
-TEST_F(OnlinePlay, squads_stand_at_the_same_place_on_both_maps) {
+class Squads : public InBothWorlds, public OnlinePlay {};
+INSTANTIATE_TEST_SUITE_P(InBothWorlds, Squads, testing::Bool());
+
+TEST_P(Squads, stand_at_the_same_place_on_both_maps) {
   start_server();
   OnlineClient &anna = join("a1", "Anna"), &boris = join("b2", "Boris");
   OnlineClient* const players[] = {&anna, &boris};

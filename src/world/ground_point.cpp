@@ -30,7 +30,7 @@ std::vector<Vec2> way_on_ground(Vec2 from, Vec2 to, const std::function<double(V
 // What stands higher lies nearer to the viewer and hides what is behind it: the first ground met on
 // the way down is the one that is seen.
 Vec2 ground_under(Vec2 field_point) {
-  constexpr double HIGHEST = 5, STEP = 0.25;  // levels
+  constexpr double HIGHEST = 5, STEP = 0.05;  // levels; ridges are sharp
   if (WorldMap::flat()) return IsoV2Math::unproject(field_point);
   const WorldRelief& land = WorldMap::relief();
   const auto above = [&](double height) {

@@ -4,8 +4,10 @@
 #include <cmath>
 
 #include "core/hashes.h"
+#include "core/projection.h"
 #include "game/rules/world_map.h"
 #include "game/rules/world_relief.h"
+#include "world/ground_point.h"
 #include "world/relief_land.h"
 
 namespace kelbrin {
@@ -124,12 +126,18 @@ class ReliefScatter {
       const Cell cell = Cell::of(point);
       const CellRect taken{cell.x, cell.y, 1, 1};
       if (!MAP.contains(cell) || busy_.any(taken) || relief_.height(point) < LEAST_HEIGHT ||
-          relief_.water(point) > -FROM_WATER || relief_.road(point) < FROM_ROAD) {
+          relief_.water(point) > -FROM_WATER || relief_.road(point) < FROM_ROAD || hides(point)) {
         continue;
       }
       busy_.mark(taken);
       decor_.push_back({Kind::CRAG, point, terrain_hash(13 * cell.x, 17 * cell.y)});
     }
+  }
+
+  static bool hides(Vec2 crag) {
+    return std::ranges::any_of(WorldMap::sites(), [crag](const WorldSite& site) {
+      return crag_hides(crag, site.cell.centre(), WorldMap::radius(site.kind));
+    });
   }
 
   // Reeds grow in patches; pebbles, stones and bushes lie here and there.
@@ -173,6 +181,16 @@ std::vector<WorldDecor> flat_decor() {
     if (roll > WRECK_ABOVE) decor.push_back({Kind::WRECK, cell.centre()});
   });
   return decor;
+}
+
+// Crags stand high on their ridges: what counts is how both are seen.
+bool crag_hides(Vec2 crag, Vec2 centre, double reach) {
+  constexpr Rect CRAG{-70, -55, 140, 80};  // field px around its foot
+  constexpr double ROOFS = 80;             // field px over the middle of a base
+  if (crag.x + crag.y <= centre.x + centre.y) return false;
+  const double wide = reach * IsoV2Math::HALF_CELL.x, low = reach * IsoV2Math::HALF_CELL.y;
+  const Rect base{-wide, -ROOFS, 2 * wide, ROOFS + low};
+  return CRAG.moved(on_ground(crag)).overlaps(base.moved(on_ground(centre)));
 }
 
 std::vector<WorldDecor> relief_decor(const ReliefLand& land) {

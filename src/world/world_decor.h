@@ -22,4 +22,7 @@ struct WorldDecor {
 std::vector<WorldDecor> flat_decor();
 std::vector<WorldDecor> relief_decor(const ReliefLand& land);
 
+// Would a crag there hide what stands around a point, so many cells each way?
+bool crag_hides(Vec2 crag, Vec2 centre, double reach);
+
 }  // namespace kelbrin

@@ -23,16 +23,18 @@ bool WorldScenery::add(const WorldDecor& decor) {
   using Kind = WorldDecor::Kind;
   const bool small =
       decor.kind == Kind::REED || decor.kind == Kind::PEBBLES || decor.kind == Kind::STONE;
-  things_.push_back({.picture = sprite, .point = decor.point, .small = small});
+  things_.push_back(
+      {.picture = sprite, .point = decor.point, .small = small, .crag = decor.kind == Kind::CRAG});
   return true;
 }
 
 void WorldScenery::clear_ground(const std::vector<Cell>& homes) {
-  constexpr double REACH = 4.5;  // cells from a base's middle to a side of its ground
+  constexpr double REACH = 4.5, BUILDINGS = 3;  // cells from a base's middle to its sides
   for (Thing& thing : things_) {
     thing.cleared = std::ranges::any_of(homes, [&thing](Cell home) {
       const Vec2 away = thing.point - home.centre();
-      return std::max(std::abs(away.x), std::abs(away.y)) < REACH;
+      return std::max(std::abs(away.x), std::abs(away.y)) < REACH ||
+             (thing.crag && crag_hides(thing.point, home.centre(), BUILDINGS));
     });
   }
 }

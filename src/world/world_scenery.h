@@ -27,6 +27,7 @@ class WorldScenery : public Element {
     Sprite* picture;
     Vec2 point;
     bool small;  // not seen from further away
+    bool crag;
     bool cleared = false;
   };
   std::vector<Thing> things_;

@@ -1,18 +1,18 @@
 // The relief world with pictures, without a display.
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 #include "core/files.h"
-#include "core/projection.h"
 #include "engine/app.h"
 #include "game/dev_states.h"
-#include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
-#include "game/rules/world_relief.h"
 #include "keep_picture.h"
 #include "kit/services.h"
 #include "relief_world.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
+#include "world/world_look.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
@@ -43,6 +43,14 @@ class ReliefMap : public testing::Test {
     world->camera().restore_view({{"camera", List{at.x, at.y}}, {"zoom", zoom}});
     frames(2);
   }
+  // The middle of what stands there.
+  Pixels picture_of(Vec2 point) {
+    app->frame(1.0 / 60);
+    const Pixels all = app->picture();
+    const double density = all.width() / app->tree().view_size().x;
+    const Vec2 middle = (world->to_view(on_ground(point)) - Vec2{0, 18}) * density;
+    return all.crop(int(middle.x) - 12, int(middle.y) - 8, 24, 16);
+  }
   void save(const std::string& name) {
     app->frame(1.0 / 60);
     keep_picture(app->picture(), name);
@@ -52,6 +60,69 @@ class ReliefMap : public testing::Test {
   std::unique_ptr<App> app;
   WorldView* world = nullptr;
 };
+
+// Whatever hill stands before it, a tap means the ground that is seen.
+TEST_F(ReliefMap, ground_is_found_where_it_is_seen) {
+  int hidden = 0, grazed = 0, all = 0;
+  for (double y = 0.3; y < WorldMap::SIZE; y += 1.7) {
+    for (double x = 0.3; x < WorldMap::SIZE; x += 1.7) {
+      const Vec2 point{x, y}, seen = on_ground(point), found = ground_under(seen);
+      const double nearer = found.x + found.y - x - y;  // only a hill before it can be
+      ASSERT_LT(on_ground(found).distance(seen), 1) << x << " " << y;
+      hidden += nearer > 0.1;
+      grazed += nearer < -0.1;  // on the very edge of a hill, which the eye only touches
+      ++all;
+    }
+  }
+  EXPECT_LT(grazed, all / 500);
+  EXPECT_GT(hidden, 0);
+  EXPECT_LT(hidden, all / 20);
+}
+
+// A crag covers whoever drives behind it, and nobody before it.
+TEST_F(ReliefMap, squads_drive_between_the_crags) {
+  open(900, 700);
+  const auto& decor = WorldLook::now().decor();
+  const auto stands_free = [&decor](const WorldDecor& crag) {
+    return crag.kind == WorldDecor::Kind::CRAG &&
+           std::ranges::none_of(decor, [&crag](const WorldDecor& other) {
+             const Vec2 before = other.point - crag.point;
+             return before.x + before.y > 0 && before.length() < 4;
+           });
+  };
+  const auto crag = std::ranges::find_if(decor, stands_free);
+  ASSERT_NE(crag, decor.end());
+  const WorldSite& site = WorldMap::sites().front();
+  // How much of the crag's middle changes when a squad of another player comes by.
+  const auto changes = [&](Vec2 aside) {
+    const Vec2 to = site.cell.centre(), at = crag->point + aside, way = (at - to).normalized();
+    const Cell home = Cell::of(at + way * 12);
+    const double now = game().now() - net().others.game_time(0), seconds = 1e6;
+    const double done = home.centre().distance(at) / home.centre().distance(to);
+    look_at(crag->point, 1);
+    const Pixels before = picture_of(crag->point);
+    net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{home.x, home.y}}});
+    net().others.marches.set("ann", List{Dict{{"id", 1},
+                                              {"kind", "camp"},
+                                              {"site", site.id},
+                                              {"phase", "go"},
+                                              {"depart", now - seconds * done},
+                                              {"arrive", now + seconds * (1 - done)},
+                                              {"travel", seconds},
+                                              {"units", 300}}});
+    frames(2);
+    const Pixels after = picture_of(crag->point);
+    net().others.marches = Dict();
+    frames(2);
+    int changed = 0;
+    for (int y = 0; y < before.height(); ++y) {
+      for (int x = 0; x < before.width(); ++x) changed += before.at(x, y) != after.at(x, y);
+    }
+    return double(changed) / (before.width() * before.height());
+  };
+  EXPECT_EQ(changes({-0.8, -0.8}), 0);
+  EXPECT_GT(changes({0.7, 0.7}), 0.5);
+}
 
 TEST_F(ReliefMap, pictures_from_near_and_far) {
   struct Shot {

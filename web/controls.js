@@ -20,6 +20,19 @@ addEventListener('keydown', e => {
     (command ? !e.altKey && EDITING.test(e.code) : !/^F\d+$/.test(e.key));
   if (!ours) e.stopImmediatePropagation();
 }, true);
+
+// Whatever takes the keyboard away hears the release of held keys in the game's place. Macs tell of none while Command is
+// down. A window that loses the keyboard is seen by the program itself.
+addEventListener('focusin', e => { if (e.target != canvas) Module._kelbrin_keys_gone?.(); });
+addEventListener('keyup', e => { if (e.key == 'Meta') Module._kelbrin_keys_gone?.(); });
+
+// The browser's menu is of use over text fields only, and only if they are its own: the page's field goes there first.
+addEventListener('mousedown', e => {
+  if (e.button != 2 || !Module._kelbrin_writes_at?.(e.clientX / innerWidth, e.clientY / innerHeight)) return;
+  Object.assign(document.activeElement.style, { left: e.clientX - 1 + 'px', top: e.clientY - 1 + 'px', width: '3px', height: '3px' });
+}, true);
+addEventListener('contextmenu', e => { if (e.target.tagName != 'INPUT') e.preventDefault(); });
+
 addEventListener('paste', e => {
   if (e.target.tagName != 'INPUT') Module.ccall('kelbrin_pasted', null, ['string'], [e.clipboardData.getData('text')]);
 });
@@ -49,10 +62,10 @@ addEventListener('popstate', e => {
 });
 
 // Leaving unloads the game and shows a goodbye in its place. One more step back then leads to where the player came from.
-const GOODBYE = '#goodbye';
+// The history knows of it, not the address, which may be copied for friends.
 window.kelbrinLeave = () => {
   const leave = () => {
-    history.replaceState(null, '', GOODBYE);
+    history.replaceState({ left: true }, '');
     location.reload();
   };
   if (!spare) return leave();

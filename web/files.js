@@ -33,7 +33,7 @@ class PictureDecoder {
 // What the game asks for comes first, then what it will soon want. While the network is gone one request tries again and
 // again; nothing is given up.
 class FileQueue {
-  // `bring` fetches one file; `troubled` hears whether the game waits for a lost network.
+  // `bring` fetches one file; `troubled` hears once that the game waits for a lost network, and when that is back.
   constructor(bring, troubled) {
     this.bring = bring;
     this.troubled = troubled;
@@ -41,6 +41,7 @@ class FileQueue {
     this.later = new Set();
     this.running = 0;
     this.failures = 0;  // since something last came
+    this.told = false;  // that the network is lost
   }
 
   add(file, asked) {
@@ -65,15 +66,19 @@ class FileQueue {
   async run(file, from) {
     try {
       await this.bring(file);
-      if (this.failures) this.troubled(false);
       this.failures = 0;
+      this.tell(false);
     } catch (error) {
       from.add(file);
       ++this.failures;
-      if (this.failures > 2 && this.asked.size) this.troubled(true);
+      if (this.failures > 2 && this.asked.size) this.tell(true);
       const online = new Promise(done => addEventListener('online', done, { once: true }));
       await Promise.race([after(Math.min(this.failures, 10)), online]);
     }
+  }
+
+  tell(lost) {
+    if (lost != this.told) this.troubled(this.told = lost);
   }
 }
 
@@ -96,6 +101,7 @@ class PageFiles {
     }
     this.wanted = [...index.tables, ...index.pictures].reduce((sum, path) => sum + index.files[path][1], 0);
     this.taken = 0;
+    this.fetched = 0;  // bytes of files that came one by one
   }
 
   mount(FS, root) {
@@ -214,6 +220,7 @@ class PageFiles {
       for await (const part of bytesOf(file.address)) {
         bytes.set(part, came);
         came += part.length;
+        this.fetched += part.length;
       }
       if (came < bytes.length) throw new Error('the end is missing');
       this.fill(file, bytes);

@@ -23,9 +23,10 @@ LETTERS = '0020-024F,0400-045F,2000-2BFF'
 JOINED = ',1F3FB-1F3FF,200D,FE0F,2640,2642'
 # Nobody asks for these before a world with hills is shown.
 LATER = ['world/relief/*']
-# Fetched after the start, so that pages open with their pictures.
-SOON = ['sound/*', 'ui/*', 'world3d/shadows.png', 'items/*', 'units/troops/*', 'heroes/*', 'base/art/buildings/*',
-        'base/art/harvester*.png']
+# Fetched after the start, in this order, so that the world map and the pages open with their pictures, also when the
+# network has gone meanwhile.
+SOON = ['world/art/*', 'base/art/buildings/*', 'base/art/harvester*.png', 'ui/*', 'units/troops/*', 'units/tanks/*/icon*',
+        'items/*', 'heroes/*', 'sound/*', 'world3d/shadows.png']
 
 assets, start_list, program, out = map(pathlib.Path, sys.argv[1:5])
 store = out / 'files'
@@ -119,7 +120,7 @@ for line in start_list.read_text().split('\n'):
     start += [name for name in fnmatch.filter(contents, line) if name not in start]
 pictures = [name for name in start if is_picture(contents[name]) and not matches(name, NUMBERS)]
 tables = [name for name in start if name not in pictures]
-soon = [name for name in contents if matches(name, SOON) and name not in start]
+soon = [name for name in dict.fromkeys(name for pattern in SOON for name in fnmatch.filter(contents, pattern)) if name not in start]
 
 
 def joined(names):

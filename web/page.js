@@ -136,10 +136,7 @@ async function start() {
     return stopped('tab');
   }
   files.mount(Module.FS, 'assets');
-  const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, why => {
-    PageWords.note(why);
-    after(10).then(() => PageWords.hush(why));
-  });
+  const folder = Module.pageFolder = new PageFolder(Module.FS, HOME, why => PageWords.note(why));
   await folder.load();
   shown(1);
   window.kelbrinReady = () => { cover.className = 'gone'; };
@@ -165,9 +162,9 @@ addEventListener('error', e => {
 addEventListener('pageshow', e => { if (e.persisted) location.reload(); });  // the game ended when it was left
 
 function begin() {
-  history.replaceState(history.state, '', location.pathname + location.search);
+  history.replaceState(null, '');
   PageWords.hush('bye');
   bar.hidden = false;
   start().catch(fail);
 }
-if (!tooOld) location.hash == GOODBYE ? PageWords.stop('bye', 'play', begin) : start().catch(fail);
+if (!tooOld) history.state?.left ? PageWords.stop('bye', 'play', begin) : start().catch(fail);

@@ -174,6 +174,8 @@ mergeInto(LibraryManager.library, {
   // Is this packaged file here? If not, it is fetched now.
   page_has_file: function (path) { return Module.pageFiles.has(UTF8ToString(path)) ? 1 : 0; },
 
+  page_fetched: function () { return Module.pageFiles.fetched; },
+
   page_picture_size: function (path, into) {
     var size = Module.pageFiles.sizeOfPicture(UTF8ToString(path));
     if (!size) return 0;
@@ -271,7 +273,8 @@ mergeInto(LibraryManager.library, {
             [field.value, characters(field.selectionStart), characters(field.selectionEnd)]);
     },
   },
-  page_has_keyboard: function () { return matchMedia('(any-pointer: coarse)').matches ? 1 : 0; },
+  page_has_keyboard__deps: ['$PageField'],
+  page_has_keyboard: function () { return PageField.shown || matchMedia('(any-pointer: coarse)').matches ? 1 : 0; },
   page_show_keyboard__deps: ['$PageField'],
   page_show_keyboard: function (kind, most) {
     var field = PageField.shown = PageField.all[kind] || PageField.make(kind);

@@ -62,6 +62,8 @@ var PageWords = (function () {
     if (place == 'note') at.onclick = function () { at.hidden = true; };  // it covers a part of the game
     at.hidden = false;
   }
+  var SHOWN = 8;  // seconds, for what only tells
+  var timer;
   function hush(place, word) {
     if (element(place).querySelector('p').getAttribute('data-word') == word) element(place).hidden = true;
   }
@@ -80,8 +82,13 @@ var PageWords = (function () {
     },
     // While the game loads, below its bar.
     hint: function (word, button) { say('hint', word, button); },
-    // Above the running game.
-    note: function (word, button) { say('note', word, button); },
+    // Above the running game. What asks nothing goes by itself, and lets taps through.
+    note: function (word, button) {
+      say('note', word, button);
+      element('note').style.pointerEvents = button ? '' : 'none';
+      clearTimeout(timer);
+      if (!button) timer = setTimeout(function () { hush('note', word); }, 1000 * SHOWN);
+    },
     hush: function (word) { ['box', 'hint', 'note'].forEach(function (place) { hush(place, word); }); },
   };
 })();

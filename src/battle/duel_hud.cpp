@@ -13,7 +13,6 @@
 #include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
-#include "shell/web_page.h"
 
 namespace kelbrin {
 
@@ -114,13 +113,11 @@ void DuelHud::on_enter() {
 // fight, as it would if nobody here heard it.
 void DuelHud::on_ready() {
   tree()->back_requested.connect(this, &DuelHud::back);
-  WebPage::on_back([this] { back(); });
   unhandled_input(true);
 }
 
 void DuelHud::on_leave() {
   tree()->back_requested.disconnect(*this);
-  WebPage::on_back({});
 }
 
 void DuelHud::on_unhandled_input(InputEvent& event) {

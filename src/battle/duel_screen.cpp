@@ -519,7 +519,7 @@ Task<> DuelScreen::show_end(bool won, std::string why) {
   if (why == "hp") co_await seconds(END_DELAY);
   hud_->end()->show_result(won, why);
   co_await seconds(MENU_DELAY);
-  if (leaving_) co_return;
+  co_await until([this] { return !leaving_; });
   hud_->end()->show_menu(end_menu(why), sim_->tables());
   if (why == "hp") co_return;
   // Who has left, or was too slow to load, has his link still.
@@ -582,7 +582,13 @@ Task<> DuelScreen::go_back() {
   if (curtain && curtain->busy()) co_await until([curtain] { return !curtain->busy(); });
   GameShell::start_field = HudChrome::MODE_WORLD;
   if (std::exchange(net().duels.arena_back, false)) GameShell::start_page = "screen.arena";
-  if (curtain) curtain->change_scene(std::string(GameShell::SCENE));
+  if (!curtain) co_return;
+  curtain->change_scene(std::string(GameShell::SCENE));
+  co_await until([curtain] { return !curtain->busy(); });
+  // Whoever is still here could not be brought back.
+  leaving_ = false;
+  hud_->end()->note(CloudCurtain::GIVEN_UP);
+  if (!over_) hud_->bar()->notice(tr(CloudCurtain::GIVEN_UP));
 }
 
 // ── For developers ───────────────────────────────────────────────────────────────────────────────

@@ -6,6 +6,10 @@ bool is_at_hand(std::string_view) {
   return true;
 }
 
+double bytes_fetched() {
+  return 0;
+}
+
 bool page_is_for_mouse() {
   return false;
 }

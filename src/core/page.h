@@ -10,6 +10,9 @@ namespace kelbrin {
 // and cannot be read yet. True wherever files lie on a disk, and for files that will never come.
 bool is_at_hand(std::string_view packaged_path);
 
+// How much has come of such files, in bytes.
+double bytes_fetched();
+
 // Does the program run in a browser whose player holds a mouse rather than a phone?
 bool page_is_for_mouse();
 

@@ -8,6 +8,10 @@ bool is_at_hand(std::string_view packaged_path) {
   return page_has_file(packaged_files().full_path(packaged_path).c_str());
 }
 
+double bytes_fetched() {
+  return page_fetched();
+}
+
 bool page_is_for_mouse() {
   return page_has_mouse();
 }

@@ -84,6 +84,27 @@ EMSCRIPTEN_KEEPALIVE void kelbrin_edited(const char* text, int from, int to) {
   if (field) field->select(from, to);
 }
 
+// The page has taken the keyboard: held keys end here.
+EMSCRIPTEN_KEEPALIVE void kelbrin_keys_gone() {
+  SDL_ResetKeyboard();
+}
+
+// Does the player write at this point, in shares of the page? Then the page's own field takes part,
+// as it does under an on-screen keyboard: the browser's menu can cut, copy and paste there.
+EMSCRIPTEN_KEEPALIVE int kelbrin_writes_at(double x, double y) {
+  if (!Tree::running()) return 0;
+  Tree& tree = Tree::current();
+  Control* there = tree.input().control_at(Vec2{x, y} * tree.view_size());
+  TextField* field = there ? there->as<TextField>() : nullptr;
+  if (!field) return 0;
+  field->take_focus();
+  device().show_keyboard(Device::KeyboardRequest(*field));
+  tree.input().focus_changed.once(tree.root(), [&tree] {
+    if (!tree.input().focus()) page_hide_keyboard();
+  });
+  return 1;
+}
+
 // The player has put the on-screen keyboard away.
 EMSCRIPTEN_KEEPALIVE void kelbrin_keyboard_gone() {
   if (TextField* field = edited_field()) field->drop_focus();

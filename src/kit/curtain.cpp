@@ -1,8 +1,11 @@
 // The clouds that close and open, and the change of scene behind them.
 #include "kit/curtain.h"
 
+#include <algorithm>
+
 #include "core/build_facts.h"
 #include "core/log.h"
+#include "core/page.h"
 #include "engine/waits.h"
 #include "kit/ui_layers.h"
 
@@ -44,6 +47,30 @@ Task<> CloudCurtain::close() {
 Task<> CloudCurtain::open() {
   co_await slide(0, OPEN_SEC, Curve::SINE_IN);
   visible(false);
+}
+
+Task<LoadingRef> CloudCurtain::close_for(Resources files, bool way_back) {
+  if (!coming_ || files != wanted_) coming_ = Loader::load(files);
+  wanted_ = std::move(files);
+  co_await close();
+  {
+    const Loader::Rush rush;
+    silent_for_ = 0;
+    co_await until([this, way_back] { return coming_->done() || (!arrives() && way_back); });
+  }
+  if (!coming_->done()) co_return nullptr;
+  co_return std::exchange(coming_, nullptr);
+}
+
+// Asked once a frame.
+bool CloudCurtain::arrives() {
+  constexpr double LONGEST_SILENCE = 10, LONGEST_FRAME = 0.25;  // seconds
+  silent_for_ += std::min(tree()->time().real, LONGEST_FRAME);
+  const double fetched = bytes_fetched();
+  if (std::exchange(fetched_, fetched) != fetched) silent_for_ = 0;
+  if (silent_for_ < LONGEST_SILENCE) return true;
+  // Where all is at hand it only takes its time.
+  return std::ranges::all_of(wanted_, [](const Resource& file) { return is_at_hand(file.path); });
 }
 
 Task<> CloudCurtain::slide(double closed, double seconds, Curve curve) {
@@ -91,19 +118,18 @@ void Curtain::change_scene(std::string path) {
 }
 
 Task<> Curtain::change(std::string path) {
-  // What the scene needs loads while the clouds close, and stays until the scene holds it itself.
+  // What the scene needs stays until the scene holds it itself.
   const Scene& scene = *scenes().find(path);
-  const LoadingRef resources = Loader::load(scene.resources ? scene.resources() : Resources{});
-  co_await clouds_->close();
-  {
-    const Loader::Rush rush;
-    co_await until([&resources] { return resources->done(); });
+  const LoadingRef resources = co_await clouds_->close_for(
+      scene.resources ? scene.resources() : Resources{}, tree()->stage().scene());
+  if (resources) {
+    // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
+    tree()->stage().change(path);
+    co_await frames(1 + SETTLE_FRAMES);
   }
-  // The change comes at the end of this frame. A scene that cannot be built leaves the old one.
-  tree()->stage().change(path);
-  co_await frames(1 + SETTLE_FRAMES);
   co_await clouds_->open();
   busy_ = false;
+  if (!resources) given_up(path);
   idle();
 }
 

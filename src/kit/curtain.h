@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "core/message_id.h"
 #include "engine/animation.h"
 #include "engine/layer.h"
 #include "engine/loader.h"
@@ -15,6 +16,9 @@ class CloudCurtain : public Layer {
   static constexpr double CLOSE_SEC = 0.35;
   static constexpr double OPEN_SEC = 0.5;
   static constexpr double SHARE = 0.9;  // of the screen's width, for each half
+  // What the player is told when they open again over what was there before.
+  static constexpr MessageId GIVEN_UP =
+      "No connection: not everything has loaded. Please try again soon."_t;
 
   CloudCurtain();
   std::string_view kind() const override { return "CloudCurtain"; }
@@ -22,6 +26,9 @@ class CloudCurtain : public Layer {
   // Both return when the movement has ended.
   Task<> close();
   Task<> open();
+  // Closes while these load, and waits for them. They may come over a network: null when nothing
+  // arrives any more and there is a way back. What has come is kept for the next try.
+  Task<LoadingRef> close_for(Resources files, bool way_back = true);
 
  protected:
   // Puts itself on the layer of field changes, and has its large pictures loaded meanwhile.
@@ -30,10 +37,16 @@ class CloudCurtain : public Layer {
  private:
   Task<> slide(double closed, double seconds, Curve curve);
   void place_halves();
+  bool arrives();
   Picture* left_;
   Picture* right_;
   LoadingRef pictures_;
   double closed_ = 0;  // share of the way
+
+  Resources wanted_;
+  LoadingRef coming_;      // of the wanted ones, until they have come
+  double fetched_ = 0;     // bytes
+  double silent_for_ = 0;  // seconds
 };
 
 // The service that changes the whole scene. It stays when scenes go.
@@ -51,6 +64,8 @@ class Curtain : public Element {
   bool busy() const { return busy_; }
 
   Signal<> idle;  // a change has ended
+  // What the scene of that path needs does not arrive: the old one is still there.
+  Signal<const std::string&> given_up;
 
  protected:
   void on_ready() override;

@@ -7,7 +7,7 @@ namespace kelbrin {
 // The release of a key goes to whichever window has the focus then.
 void HeldKeys::on_enter() {
   tree()->noticed.connect(*this, [this](Notice notice) {
-    if (notice == Notice::FOCUS_LOST) held_.clear();
+    if (notice == Notice::FOCUS_LOST || notice == Notice::PAUSED) held_.clear();
   });
 }
 

@@ -77,6 +77,7 @@ GameShell::GameShell() : field_id_(HudChrome::MODE_BASE) {
   hud_ = add<Layer>(UiLayers::HUD)->add<HudChrome>()->fill();
   build_transition();
   clouds_ = add<CloudCurtain>();
+  clouds_->pause(Pause::RUNS);  // a game that is held is seen
 }
 
 void GameShell::build_transition() {
@@ -188,12 +189,13 @@ void GameShell::request(std::string target, bool again) {
 }
 
 Task<> GameShell::change(std::string target) {
-  // The pictures load while the clouds close, and stay until the new field holds them itself.
-  const LoadingRef pictures = Loader::load(resources_of(route_for(target)));
-  co_await clouds_->close();
-  {
-    const Loader::Rush rush;
-    co_await until([&pictures] { return pictures->done(); });
+  // The pictures stay until the new field holds them itself.
+  const LoadingRef pictures = co_await clouds_->close_for(resources_of(route_for(target)));
+  if (!pictures) {
+    co_await clouds_->open();
+    end_change();
+    hud_->show_toast(CloudCurtain::GIVEN_UP);
+    co_return;
   }
 
   const std::string previous = field_id_;
@@ -217,6 +219,10 @@ Task<> GameShell::change(std::string target) {
   }
   co_await clouds_->open();
   if (!built) show_transition(std::move(failure), true);
+  end_change();
+}
+
+void GameShell::end_change() {
   hud_->set_switch_locked(false);
   busy_ = false;
 }

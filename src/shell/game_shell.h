@@ -65,6 +65,7 @@ class GameShell : public Element {
   void choose_start_field();
   void request(std::string target, bool again);
   Task<> change(std::string target);
+  void end_change();
   Task<> load_pages();
   bool build_field(const std::string& id);
   void drop_field();

@@ -31,7 +31,6 @@
 #include "shell/resource_panel.h"
 #include "shell/reward_popup.h"
 #include "shell/toast.h"
-#include "shell/web_page.h"
 
 namespace kelbrin {
 
@@ -93,7 +92,6 @@ void HudChrome::on_ready() {
   connect_parts();
   if (App* app = App::current()) app->quit_on_back(false);
   tree()->back_requested.connect(this, &HudChrome::back);
-  WebPage::on_back([this] { back(); });
   unhandled_input(true);
   tree()->view_resized.connect(this, &HudChrome::place);
   place();
@@ -101,7 +99,6 @@ void HudChrome::on_ready() {
 
 void HudChrome::on_leave() {
   tree()->back_requested.disconnect(*this);
-  WebPage::on_back({});
 }
 
 void HudChrome::connect_parts() {

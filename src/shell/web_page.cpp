@@ -12,12 +12,12 @@ namespace kelbrin {
 
 #ifdef __EMSCRIPTEN__
 
-namespace {
-std::function<void()> back_call;
-}
-
+// Inside the coming frame, as with a phone's own back key: all sources of a back action share its
+// number.
 extern "C" EMSCRIPTEN_KEEPALIVE void kelbrin_back() {
-  if (back_call) back_call();
+  if (!Tree::running()) return;
+  Tree& tree = Tree::current();
+  tree.later(tree.root(), [&tree] { tree.back_requested(); });
 }
 
 // Where checks of the page tap: the middle of a control, or the place of something on a field, in
@@ -41,6 +41,7 @@ extern "C" EMSCRIPTEN_KEEPALIVE const char* kelbrin_place(const char* name) {
 
 void WebPage::ready() {
   EM_ASM({
+    window.kelbrinBack = Module._kelbrin_back;
     if (window.kelbrinReady) window.kelbrinReady();
   });
 }
@@ -55,21 +56,11 @@ void WebPage::leave() {
   });
 }
 
-void WebPage::on_back(std::function<void()> call) {
-  back_call = std::move(call);
-  if (back_call) {
-    EM_ASM({ window.kelbrinBack = Module._kelbrin_back; });
-  } else {
-    EM_ASM({ window.kelbrinBack = null; });
-  }
-}
-
 #else
 
 void WebPage::ready() {}
 void WebPage::speak(std::string_view) {}
 void WebPage::leave() {}
-void WebPage::on_back(std::function<void()>) {}
 
 #endif
 

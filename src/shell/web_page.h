@@ -1,7 +1,6 @@
 // What the game and the web page around it tell each other. Does nothing outside browsers.
 #pragma once
 
-#include <functional>
 #include <string_view>
 
 #include "core/geometry.h"
@@ -21,13 +20,12 @@ class HasFoot {
 
 namespace kelbrin::WebPage {
 
-// The game can be seen from now on. Calls "window.kelbrinReady", where the page has it.
+// The game can be seen from now on. Calls "window.kelbrinReady", where the page has it, which may
+// call "window.kelbrinBack" from then on: a request as that of a phone's back key.
 void ready();
 // The language that the game speaks from now on.
 void speak(std::string_view language);
 // The player wants to leave. Calls "window.kelbrinLeave", where the page has it.
 void leave();
-// From now on the page's call of "window.kelbrinBack" runs this; an empty function ends that.
-void on_back(std::function<void()> call);
 
 }  // namespace kelbrin::WebPage

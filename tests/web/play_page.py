@@ -54,7 +54,16 @@ def play_offline(site, profile):
         print('Start after %.1f s and %.1f MB' % (began, bytes_sent / 1e6))
         expect(bytes_sent < MOST_BEFORE_PLAYING, 'little travels before playing')
         station(browser, 'start')
+        asks_before_leaving(browser)
+        browser.network(False)
         browser.tap('Start')
+        browser.tap('FieldToggle', opens=CLOUD)
+        browser.wait_note('No connection')
+        station(browser, 'no_network')
+        browser.wait_gone(CLOUD)
+        expect(browser.place('ToastText') and not browser.ask('Module.pageFiles.has("world/art/ruin_a.png")'),
+               'clouds over a field that does not arrive open again, and something says why')
+        browser.network(True)
         x, y = browser.see('screen.troops')
         station(browser, 'base')
         browser.call('Input.dispatchTouchEvent', type='touchStart', touchPoints=[{'x': x, 'y': y}])
@@ -66,15 +75,14 @@ def play_offline(site, profile):
         station(browser, 'page')
         expect(comes_to_rest(browser), 'a page at rest is hardly ever drawn')
         browser.tap('Back')
+        browser.wait('!Module.pageFiles.queue.later.size && !Module.pageFiles.queue.running', 'what is wanted soon')
         browser.network(False)
         browser.tap('FieldToggle', opens=CLOUD)
-        browser.wait_note('No connection')
-        station(browser, 'no_network')
-        browser.network(True)
         browser.wait_gone(CLOUD)
-        expect(not browser.note(), 'the game goes on when the network is back')
-        expect(browser.ask('Module.pageFiles.opened.includes("world/art/noise.png")'), 'the world is behind the clouds')
+        expect(browser.ask('Module.pageFiles.opened.includes("world/art/noise.png")') and not browser.note(),
+               'the world has come before anybody asked for it')
         station(browser, 'world')
+        browser.network(True)
 
         back = browser.new_tab(site.url + '?save')
         browser.wait('document.querySelector("#box p").textContent.includes("another tab")')
@@ -93,6 +101,14 @@ def play_offline(site, profile):
         expect(json.loads(browser.ask(SAVE))['profile']['created'] == kept['profile']['created'], 'the save outlives the killed browser')
         fight(browser)
         station(browser, 'duel')
+
+
+def asks_before_leaving(browser):
+    """The browser's way back, from whichever screen is in front."""
+    browser.click(2, 2)  # browsers pass over what untouched pages write into their history
+    browser.ask('history.back()')
+    browser.tap('Cancel')
+    browser.wait_gone('Cancel')
 
 
 def fight(browser):

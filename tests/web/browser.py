@@ -188,19 +188,29 @@ class Browser:
         if self.phone:
             self.call('Input.dispatchTouchEvent', type='touchStart', touchPoints=[{'x': x, 'y': y}])
             self.breathe(0.1)
-            return self.call('Input.dispatchTouchEvent', type='touchEnd', touchPoints=[])
-        self.call('Input.dispatchMouseEvent', type='mouseMoved', x=x, y=y)
-        self.breathe(0.1)
-        self.call('Input.dispatchMouseEvent', type='mousePressed', x=x, y=y, button='left', clickCount=1)
-        self.breathe(0.1)
-        self.call('Input.dispatchMouseEvent', type='mouseReleased', x=x, y=y, button='left', clickCount=1)
+            self.call('Input.dispatchTouchEvent', type='touchEnd', touchPoints=[])
+        else:
+            self.call('Input.dispatchMouseEvent', type='mouseMoved', x=x, y=y)
+            self.breathe(0.1)
+            self.call('Input.dispatchMouseEvent', type='mousePressed', x=x, y=y, button='left', clickCount=1)
+            self.breathe(0.1)
+            self.call('Input.dispatchMouseEvent', type='mouseReleased', x=x, y=y, button='left', clickCount=1)
+        self.breathe(0.3)  # the game takes no tap on what nobody can have seen yet
 
     def point(self, x, y, kind='mouseMoved'):
         """Moves the mouse with its left button held, or presses or releases that: mousePressed, mouseReleased."""
         x, y = min(max(x, 1), self.size[0] - 1), min(max(y, 1), self.size[1] - 1)
         self.call('Input.dispatchMouseEvent', type=kind, x=x, y=y, button='left', buttons=1, clickCount=1)
 
-    def hold(self, letter, until):
+    def menu_at(self, x, y):
+        """What a right click there opens the browser's own menu for, if it does."""
+        self.ask("window.menu = null; addEventListener('contextmenu', e => { window.menu = e.defaultPrevented ? '' : e.target.tagName }, { once: true })")
+        for kind in 'mousePressed', 'mouseReleased':
+            self.call('Input.dispatchMouseEvent', type=kind, x=x, y=y, button='right', clickCount=1)
+        self.wait('menu != null')
+        return self.ask('menu')
+
+    def hold(self, letter, until, release=True):
         """Keeps a key down until that is so."""
         key = {'key': letter, 'code': 'Key' + letter.upper(), 'windowsVirtualKeyCode': ord(letter.upper())}
         self.call('Input.dispatchKeyEvent', type='keyDown', **key)
@@ -208,7 +218,7 @@ class Browser:
         while not until():
             if time.monotonic() > end: raise TimeoutError('the key %s does nothing' % letter)
             self.rest_for(0.05)
-        self.call('Input.dispatchKeyEvent', type='keyUp', **key)
+        if release: self.call('Input.dispatchKeyEvent', type='keyUp', **key)
 
     def type(self, text):
         if self.phone: return self.call('Input.insertText', text=text)

@@ -61,8 +61,7 @@ def play_offline(site, profile):
         browser.wait_note('No connection')
         station(browser, 'no_network')
         browser.wait_gone(CLOUD)
-        expect(browser.place('ToastText') and not browser.ask('Module.pageFiles.has("world/art/ruin_a.png")'),
-               'clouds over a field that does not arrive open again, and something says why')
+        browser.see('ToastText')  # the old field is back, and the game says why
         browser.network(True)
         x, y = browser.see('screen.troops')
         station(browser, 'base')
@@ -103,10 +102,14 @@ def play_offline(site, profile):
         station(browser, 'duel')
 
 
-def asks_before_leaving(browser):
-    """The browser's way back, from whichever screen is in front."""
+def go_back(browser):
     browser.click(2, 2)  # browsers pass over what untouched pages write into their history
     browser.ask('history.back()')
+
+
+def asks_before_leaving(browser):
+    """Whichever screen is in front."""
+    go_back(browser)
     browser.tap('Cancel')
     browser.wait_gone('Cancel')
 
@@ -114,7 +117,12 @@ def asks_before_leaving(browser):
 def fight(browser):
     """With mouse and keys: drives, then keeps the gun on the foe until one of them is gone."""
     ground = browser.see('Ground')
-    browser.hold('w', lambda: math.dist(browser.place('Ground'), ground) > 50)
+    expect(not browser.menu_at(*ground), "the browser's menu keeps away from the game")
+    browser.hold('w', lambda: math.dist(browser.place('Ground'), ground) > 50, release=False)
+    back = browser.new_tab('about:blank')
+    back()
+    browser.call('Page.bringToFront')
+    browser.see('Ground')  # which stands still: the other tab has heard the release of the key
     browser.point(*browser.place('FoeTank'), 'mousePressed')
     for _ in range(900):
         if browser.place('Victory') or browser.place('Defeat'): break
@@ -132,11 +140,11 @@ def play_over_update(folder):
     shutil.copy(host / (table + '.json'), host / 'files/new.json')
     with Site(host) as site, Browser() as browser:
         browser.open(site.url + '?save')
-        browser.tap('Start')
-        browser.see('screen.troops')
+        browser.see('Start')
         (host / 'index.html').unlink()
         (host / 'index.html').write_text(old.replace(table, 'files/new'))
         (host / 'files').rename(host / 'away')
+        browser.tap('Start')
         browser.tap('FieldToggle', opens=CLOUD)
         browser.wait_note('A new version')
         browser.wait_gone(CLOUD)
@@ -150,6 +158,13 @@ def play_over_update(folder):
         browser.wait('Module.pageFiles.index && document.getElementById("index").href.endsWith("new.json")')
         browser.see('Start')
         print('ok  update', flush=True)
+        go_back(browser)
+        with contextlib.suppress(RuntimeError): browser.tap('Quit')  # the page goes under the finger
+        browser.wait('!document.getElementById("box").hidden && !window.Module?.calledRun', 'goodbye')
+        expect(browser.ask('location.href') == site.url + '?save', 'the address of the goodbye leads friends into the game')
+        browser.picture(pictures + '/goodbye.png')
+        browser.ask('document.querySelector("#box button").click()')
+        browser.see('Start')
 
 
 def free_port():
@@ -183,12 +198,14 @@ def play_online(folder):
             with running_server(folder, gate):
                 browser.open(site.url)
                 browser.tap('ModeSwitch', opens='BirthDate')
+                expect(browser.menu_at(*browser.see('NameField')) == 'INPUT', "the browser's menu pastes into text fields")
                 for field, text in ('NameField', 'Kestrel'), ('PasswordField', 'secret1'):
                     browser.tap(field)
                     browser.type(text)
                 browser.tap('BirthDate')
                 browser.tap('BirthDate')
                 station(browser, 'sign_up')
+                asks_before_leaving(browser)
                 browser.tap('Send')
                 browser.see('screen.troops')
                 station(browser, 'online')

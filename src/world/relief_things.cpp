@@ -54,9 +54,12 @@ std::string_view group_of(WorldDecor::Kind kind) {
 
 }  // namespace
 
+// The flat world has none of them, and browsers fetch no table for it.
 const Picture* picture_of(const WorldDecor& decor) {
+  const std::string_view group = group_of(decor.kind);
+  if (group.empty()) return nullptr;
   static const Groups groups = read_table();
-  const auto found = groups.find(group_of(decor.kind));
+  const auto found = groups.find(group);
   if (found == groups.end()) return nullptr;
   return &found->second[size_t(modulo(decor.variant, int64_t(found->second.size())))];
 }

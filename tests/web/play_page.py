@@ -54,8 +54,8 @@ def play_offline(site, profile):
         print('Start after %.1f s and %.1f MB' % (began, bytes_sent / 1e6))
         expect(bytes_sent < MOST_BEFORE_PLAYING, 'little travels before playing')
         station(browser, 'start')
+        browser.network(False)  # the first touch has the rest fetched
         asks_before_leaving(browser)
-        browser.network(False)
         browser.tap('Start')
         browser.tap('FieldToggle', opens=CLOUD)
         browser.wait_note('No connection')

@@ -11,7 +11,8 @@ import base64, concurrent.futures, fnmatch, gzip, hashlib, json, os, pathlib, re
 SMALL = 20000  # bytes
 # Pictures whose channels are numbers for a shader must stay as they are.
 NUMBERS = ['fx/*', 'world3d/ground/*', 'world3d/shadows.png', 'world/art/ground*', 'world/art/noise*',
-           'world/relief/stones*', 'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*', 'iso_v2/base_map/art/mist*']
+           'world/relief/stones*', 'iso_v2/base_map/art/water_map*', 'iso_v2/base_map/art/ripple*',
+           'iso_v2/base_map/art/mist*', 'iso_v2/art/ground/*', 'iso_v2/art/water_shore/*', 'iso_v2/art/fall_v3/*_map*']
 # These are WebP already, but larger than a page needs.
 LARGE = ['world3d/atlas*', 'iso_v2/art/vehicles/*', 'base/art/harvester*']
 KEPT_DAYS = 3

@@ -80,7 +80,7 @@ Resources DuelScreen::resources() {
 
 DuelScreen::DuelScreen(DuelDemo demo)
     : demo_(std::move(demo)), is_demo_(demo_.wanted || net().duels.duel.empty()) {
-  const Dict record = is_demo_ ? Dict() : net().duels.duel;
+  const View<Wire::DuelStart> record = is_demo_ ? View<Wire::DuelStart>() : net().duels.duel;
   const int side = is_demo_ ? demo_.side : int(record.whole("side") == 1);
   match_ = record.whole("match", -1);
   clock_ = record.num("time");
@@ -131,9 +131,11 @@ void DuelScreen::build_hud() {
   hud_ = add<DuelHud>(seat_, *field_);
   aim_ = field_->marks().add<DuelAimMark>(field_->map());
   if (controls()) controls()->fire.connect(this, &DuelScreen::ask_shot);
-  const Dict foe = is_demo_ ? Dict{{"name", tr("Target"_t)}} : net().duels.duel.dict("foe");
+  const std::string foe =
+      is_demo_ ? tr("Target"_t)
+               : net().duels.duel.record<Wire::DuelFoe>("foe").text("name", tr("Opponent"_t));
   hud_->bar()->me.name = nick(game().core.section<Profile>("profile").text("name", tr("You"_t)));
-  hud_->bar()->foe.name = nick(foe.text("name", tr("Opponent"_t)));
+  hud_->bar()->foe.name = nick(foe);
   hud_->bar()->show_ping = !is_demo_ || demo_.pings;
   if (is_demo_ && demo_.pings) hud_->bar()->me.ping = (*demo_.pings)[0];
   hud_->surrendered.connect(*this, [this] {
@@ -150,7 +152,7 @@ void DuelScreen::build_hud() {
 
 void DuelScreen::connect_net() {
   DuelClient& duels = net().duels;
-  const auto take_host = [this](const Dict& record) {
+  const auto take_host = [this](const View<Wire::DuelSnapshot>& record) {
     const auto state = DuelSnapshot::read(record, sim_->tables());
     if (state && !over_) take(*state, DuelPrediction::Source::HOST);
   };
@@ -162,7 +164,7 @@ void DuelScreen::connect_net() {
                      "the server."_t
                    : "Your game version differs from the server — update the game."_t);
   }
-  take_host(duels.duel.dict("state"));
+  take_host(duels.duel.record<Wire::DuelSnapshot>("state"));
   duels.duel_state.connect(*this, take_host);
   duels.duel_ended.connect(*this, [this](int winner, const std::string& why) { end(winner, why); });
   duels.duel_again_vote.connect(this, &DuelScreen::take_vote);

@@ -241,7 +241,7 @@ bool DuelHost::step_match(Match& match) {
 }
 
 void DuelHost::send_state(Match& match) {
-  Dict state = match.sim.snapshot();
+  Edit<Wire::DuelSnapshot> state = match.sim.snapshot();
   state.set("ack", List{match.ack[0], match.ack[1]});
   state.set("ping", List{match.ping[0], match.ping[1]});
   state.set("n", ++match.states);

@@ -129,9 +129,8 @@ std::optional<DuelEvent> DuelSnapshot::read_event(const Value& value, const Duel
 }
 
 Dict DuelSim::snapshot() const {
-  Dict record;
-  record.set("tanks", List{tank_row(tanks[0], weapon_of(tanks[0])),
-                           tank_row(tanks[1], weapon_of(tanks[1]))});
+  Edit<Wire::DuelSnapshot> record{{"tanks", List{tank_row(tanks[0], weapon_of(tanks[0])),
+                                                 tank_row(tanks[1], weapon_of(tanks[1]))}}};
   List shell_rows, event_rows, item_rows;
   for (const DuelShell& shell : shells) {
     shell_rows.add(List{snap_milli(shell.pos.x), snap_milli(shell.pos.y), snap_milli(shell.dir.x),
@@ -164,10 +163,11 @@ Dict DuelSim::snapshot() const {
     record.set("sh", List{snap_milli(tanks[0].shoved.x), snap_milli(tanks[0].shoved.y),
                           snap_milli(tanks[1].shoved.x), snap_milli(tanks[1].shoved.y)});
   }
-  return record;
+  return record.handle();
 }
 
-std::optional<DuelSnapshot> DuelSnapshot::read(const Dict& record, const DuelTables& tables) {
+std::optional<DuelSnapshot> DuelSnapshot::read(const View<Wire::DuelSnapshot>& record,
+                                               const DuelTables& tables) {
   const List rows = record.list("tanks");
   if (rows.size() < 2) return {};
   DuelSnapshot state;

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "core/value.h"
 #include "duel/duel_state.h"
+#include "game/wire.h"
 
 namespace kelbrin {
 
@@ -55,7 +55,8 @@ struct DuelSnapshot {
   int64_t n = 0;
 
   // Nothing when it lacks two tanks.
-  static std::optional<DuelSnapshot> read(const Dict& record, const DuelTables& tables);
+  static std::optional<DuelSnapshot> read(const View<Wire::DuelSnapshot>& record,
+                                          const DuelTables& tables);
   // An event row; `to`, `zone` and `stage` are there when the row is long enough.
   static std::optional<DuelEvent> read_event(const Value& row, const DuelTables& tables);
   static List event_row(const DuelEvent& event, const DuelTables& tables);

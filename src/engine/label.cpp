@@ -92,8 +92,9 @@ const TextLayout& Label::layout(double width) const {
   if (layout_width_ != width) {
     TextStyle style = text_style();
     if (wrap_ && width > 0) {
-      const float word = word_width(text_, style), share = static_cast<float>(width) / word;
-      if (share < 1) style.size = std::floor(style.size * std::max(share, SMALLEST));
+      const auto least = static_cast<int>(style.size * SMALLEST);
+      const float word = word_width(text_, style);
+      if (word > width) style.size = fitting_size(static_cast<int>(style.size), word, width, least);
     }
     const TextBox room{.width = static_cast<float>(width),
                        .align = across_,

@@ -119,20 +119,6 @@ struct Denied : Message<MessageKind::DENIED> {
 
 // ── The player's game and the shared world ──────────────────────────────────────────────────────
 
-// What others may know of a player.
-struct PlayerEntry : Record {
-  static constexpr Member MEMBERS[] = {
-      {"id", TEXT},
-      {"name", TEXT},
-      {"cell", LIST},      // home: x, y
-      {"site", TEXT},      // of the world map, where the home is one
-      {"hq", NUMBER},      // level
-      {"avatar", NUMBER},
-      {"bot", FLAG},
-      {"online", FLAG},
-  };
-};
-
 struct Home : Record {
   static constexpr Member MEMBERS[] = {
       {"cell", LIST},
@@ -146,7 +132,7 @@ struct Welcome : Message<MessageKind::WELCOME> {
       {"now", NUMBER},
       {"settings", MAP},
       {"duel", FLAG},                           // one of his still runs
-      {"players", LIST, PlayerEntry::MEMBERS},  // the nearest; the others follow as "player"
+      {"players", LIST, OtherPlayer::MEMBERS},  // the nearest; the others follow as "player"
       {"marches", MAP},                         // of these, by player
       {"you", RECORD, Home::MEMBERS},
       {"state", RECORD, SavedGame::MEMBERS},    // the whole game
@@ -187,7 +173,7 @@ struct Settings : Message<MessageKind::SETTINGS> {
 
 struct Player : Message<MessageKind::PLAYER> {
   static constexpr Member MEMBERS[] = {
-      {"p", RECORD, PlayerEntry::MEMBERS},
+      {"p", RECORD, OtherPlayer::MEMBERS},
   };
 };
 
@@ -251,6 +237,53 @@ struct SupportThread : Record {
       {"msgs", LIST, SupportLine::MEMBERS},
       {"unread", NUMBER},                    // lines of the player
       {"online", FLAG},
+  };
+};
+
+// What an admin sees about a player.
+struct PlayerCard : Record {
+  static constexpr Member MEMBERS[] = {
+      {"id", TEXT},
+      {"name", TEXT},
+      {"admin", FLAG},
+      {"online", FLAG},
+      {"seen", NUMBER},     // left the game
+      {"banned", FLAG},
+      {"device", TEXT},     // and its system
+      {"born", NUMBER},     // year
+      {"gender", TEXT},     // "m", "f" or "-"
+      {"joined", NUMBER},
+      {"hq", NUMBER},       // level
+      {"power", NUMBER},
+      {"troops", NUMBER},   // at home
+      {"alliance", TEXT},   // name, empty without one
+      {"buildings", LIST},
+      {"birthday", TEXT},   // "2001-12-31", where it is known
+      {"gold", NUMBER},
+      {"steel", NUMBER},
+      {"oil", NUMBER},
+      {"diamonds", NUMBER},
+  };
+};
+
+// A row of the list that tells an admin who is banned.
+struct PlayerRow : Record {
+  static constexpr Member MEMBERS[] = {
+      {"id", TEXT},
+      {"name", TEXT},
+      {"banned", FLAG},
+  };
+};
+
+// A CommandResult.
+struct AdminResult : Record {
+  static constexpr Member MEMBERS[] = {
+      {"ok", FLAG},
+      {"error", TEXT},
+      {"error_key", TEXT},
+      {"error_args", LIST},
+      {"players", LIST, PlayerRow::MEMBERS},    // of "players"
+      {"player", RECORD, PlayerCard::MEMBERS},  // of "card"
   };
 };
 
@@ -424,7 +457,7 @@ struct AdminReply : Message<MessageKind::ADMIN_REPLY> {
   static constexpr Member MEMBERS[] = {
       {"cmd", TEXT},
       {"id", TEXT},
-      {"r", MAP},     // a CommandResult with "players" or "player"
+      {"r", RECORD, AdminResult::MEMBERS},
   };
 };
 
@@ -559,6 +592,26 @@ struct DuelFoe : Record {
   };
 };
 
+// The state of a fight. Its lists hold rows of plain numbers; what is missing is as it was at first.
+struct DuelSnapshot : Record {
+  static constexpr Member MEMBERS[] = {
+      {"tanks", LIST},   // of both sides
+      {"shells", LIST},
+      {"ev", LIST},      // events of the last steps
+      {"win", NUMBER},   // side, -1 while the duel runs
+      {"items", LIST},
+      {"go", NUMBER},    // seconds until it begins
+      {"st", LIST},      // object, stage, object, stage, …
+      {"bf", LIST},      // objects on fire
+      {"sh", LIST},      // how far both tanks were pushed: x, y, x, y
+      // Added by the match host.
+      {"ack", LIST},     // the newest input of each side
+      {"ping", LIST},    // of each side, ms
+      {"n", NUMBER},     // counts up
+      {"e0", NUMBER},    // number of the first event
+  };
+};
+
 struct DuelStart : Message<MessageKind::DUEL_START> {
   static constexpr Member MEMBERS[] = {
       {"match", NUMBER},
@@ -567,7 +620,7 @@ struct DuelStart : Message<MessageKind::DUEL_START> {
       {"grid", NUMBER},                   // its signature
       {"foe", RECORD, DuelFoe::MEMBERS},
       {"tanks", LIST},                    // of both sides
-      {"state", MAP},                     // the first snapshot
+      {"state", RECORD, DuelSnapshot::MEMBERS},
       {"time", NUMBER},                   // for how long it has run, seconds
       {"ranked", FLAG},
       {"balance", MAP},                   // changes of the duels' numbers
@@ -577,7 +630,7 @@ struct DuelStart : Message<MessageKind::DUEL_START> {
 struct DuelState : Message<MessageKind::DUEL_STATE> {
   static constexpr Member MEMBERS[] = {
       {"match", NUMBER},
-      {"state", MAP},     // a snapshot
+      {"state", RECORD, DuelSnapshot::MEMBERS},
   };
 };
 

@@ -28,7 +28,7 @@ std::string ChatBoard::me() const {
 std::vector<ChatLine> ChatBoard::world() const {
   std::vector<ChatLine> lines;
   const std::string own_id = net_.my_id(), own_name = me();
-  for (const View<Wire::ChatLine> row : Views<Wire::ChatLine>(net_.chat.world_chat)) {
+  for (const View<Wire::ChatLine> row : net_.chat.world_chat) {
     ChatLine line{"w" + plain_text(row["id"]), row.text("from"), row.text("name"),
                   row.text("text")};
     line.mine = line.from == own_id;
@@ -73,7 +73,7 @@ bool ChatBoard::has_chat_unread(std::initializer_list<std::string_view> kinds) c
 
 std::vector<ChatBoard::BarLine> ChatBoard::latest(size_t count) const {
   constexpr size_t MOST_NAME = 24, MOST_TEXT = 120;
-  const List& lines = net_.chat.world_chat;
+  const Views<Wire::ChatLine>& lines = net_.chat.world_chat;
   if (lines.empty()) {
     const MessageId state = net_.connected() ? "Quiet here — say hi to other generals"_t
                                              : "No connection to the server"_t;
@@ -107,7 +107,7 @@ bool ChatBoard::mentions(std::string_view text, std::string_view name) {
 bool ChatBoard::has_mention() {
   read_marks();
   const std::string own_id = net_.my_id(), own_name = me();
-  for (const View<Wire::ChatLine> row : Views<Wire::ChatLine>(net_.chat.world_chat)) {
+  for (const View<Wire::ChatLine> row : net_.chat.world_chat) {
     if (row.whole("id") > world_seen_ && row.view("from") != own_id &&
         mentions(row.view("text"), own_name))
       return true;
@@ -118,14 +118,13 @@ bool ChatBoard::has_mention() {
 bool ChatBoard::has_admin_unread() {
   if (net_.session.admin) {
     return std::ranges::any_of(
-        Views<Wire::SupportThread>(net_.chat.admin_threads),
+        net_.chat.admin_threads,
         [](const View<Wire::SupportThread>& thread) { return thread.num("unread") > 0; });
   }
   read_marks();
-  return std::ranges::any_of(Views<Wire::SupportLine>(net_.chat.admin_chat),
-                             [this](const View<Wire::SupportLine>& line) {
-                               return line.view("from") == "admin" && line.num("at") > admin_seen_;
-                             });
+  return std::ranges::any_of(net_.chat.admin_chat, [this](const View<Wire::SupportLine>& line) {
+    return line.view("from") == "admin" && line.num("at") > admin_seen_;
+  });
 }
 
 bool ChatBoard::has_new() {
@@ -135,7 +134,7 @@ bool ChatBoard::has_new() {
 void ChatBoard::seen_world() {
   if (net_.chat.world_chat.empty()) return;
   read_marks();
-  const int64_t newest = Views<Wire::ChatLine>(net_.chat.world_chat)[-1].whole("id");
+  const int64_t newest = net_.chat.world_chat[-1].whole("id");
   if (newest == world_seen_) return;
   world_seen_ = newest;
   save_marks();
@@ -144,7 +143,7 @@ void ChatBoard::seen_world() {
 void ChatBoard::seen_admin() {
   if (net_.chat.admin_chat.empty()) return;
   read_marks();
-  const double newest = Views<Wire::SupportLine>(net_.chat.admin_chat)[-1].num("at");
+  const double newest = net_.chat.admin_chat[-1].num("at");
   if (newest == admin_seen_) return;
   admin_seen_ = newest;
   save_marks();

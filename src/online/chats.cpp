@@ -14,9 +14,13 @@ namespace {
 // The admin's automatic lines begin with this sign and disturb nobody.
 constexpr std::string_view AUTOMATIC = "⚡";
 
-void add_line(List lines, const Value& line) {
-  lines.add(line);
-  while (lines.size() > Chats::LINES) lines.remove(0);
+// The newest of these lines, with one more behind them.
+List followed_by(const Views<Wire::ChatLine>& lines, const View<Wire::ChatLine>& line) {
+  List newest;
+  for (size_t i = lines.size() - std::min(lines.size(), Chats::LINES - 1); i < lines.size(); ++i)
+    newest.add(lines[static_cast<int64_t>(i)]);
+  newest.add(line);
+  return newest;
 }
 }  // namespace
 
@@ -55,7 +59,8 @@ bool Chats::chat_group_leave(std::string_view channel) {
 }
 
 void Chats::chat_read(std::string_view channel) {
-  Edit<Wire::Channel> entry(chats.dict(channel));
+  if (!chats.has(channel)) return;
+  Edit<Wire::Channel> entry = chats.own(channel);
   const auto lines = entry.records<Wire::ChatLine>("msgs");
   if (lines.empty()) return;
   const int64_t newest = lines[-1].whole("id");
@@ -82,15 +87,17 @@ bool Chats::call_send(std::string_view text, std::string_view to, bool alliance)
   return deliver<Wire::Call>({{"text", text}, {"to", to}, {"alliance", alliance}});
 }
 void Chats::call_ack(std::string_view call) {
-  for (size_t i = calls.size(); i-- > 0;) {
-    if (plain_text(calls.at(i).dict()["id"]) == call) calls.remove(i);
+  List others;
+  for (const View<Wire::OpenCall> open : calls) {
+    if (plain_text(open["id"]) != call) others.add(open);
   }
+  calls = others;
   calls_changed.raise();
   say<Wire::CallAck>({{"id", call}});
 }
 
 int64_t Chats::chat_unread(std::string_view channel) const {
-  const View<Wire::Channel> entry = chats.dict(channel);
+  const View<Wire::Channel> entry = chats[channel];
   const int64_t read = entry.whole("read");
   const std::string own_id = session_.my_id();
   int64_t count = 0;
@@ -134,12 +141,12 @@ void Chats::on_lost() {
 // ── What the server tells ───────────────────────────────────────────────────────────────────────
 
 void Chats::on_world_chat(const View<Wire::WorldChat>& message) {
-  world_chat = message.list("msgs");
+  world_chat = message.records<Wire::ChatLine>("msgs");
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_add(const View<Wire::WorldChatAdd>& message) {
   const auto line = message.record<Wire::ChatLine>("m");
-  add_line(world_chat, line);
+  world_chat = followed_by(world_chat, line);
   if (line.view("from") == session_.my_id()) line_shown(WORLD);
   world_chat_changed.raise();
 }
@@ -149,7 +156,7 @@ void Chats::on_world_chat_slow(const View<Wire::WorldChatSlow>&) {
 }
 
 void Chats::on_chat_list(const View<Wire::ChatList>& message) {
-  chats = Dict();
+  chats.clear();
   for (const View<Wire::Channel> channel : message.records<Wire::Channel>("chans")) {
     if (channel.has("c")) chats.set(channel.view("c"), channel);
   }
@@ -179,9 +186,9 @@ void Chats::on_chat_add(const View<Wire::ChatAdd>& message) {
                                       {"read", 0},
                                       {"write", true}});
   }
-  Edit<Wire::Channel> channel(chats.own_dict(id));
+  Edit<Wire::Channel> channel = chats.own(id);
   const auto line = message.record<Wire::ChatLine>("m");
-  add_line(channel.own_list("msgs"), line);
+  channel.set("msgs", followed_by(channel.records<Wire::ChatLine>("msgs"), line));
   if (line.view("from") == session_.my_id()) {
     channel.set("read", line["id"]);
     line_shown(id);
@@ -194,44 +201,45 @@ void Chats::on_chat_error(const View<Wire::ChatError>& message) {
 }
 
 void Chats::on_admin_chat(const View<Wire::SupportChat>& message) {
-  const List lines = message.list("msgs");
+  const auto lines = message.records<Wire::SupportLine>("msgs");
+  const View<Wire::SupportLine> newest = lines[-1];
   // The server keeps the newest lines only, so their number says nothing.
-  if (!lines.empty() && !admin_chat.empty() && !(lines[-1] == admin_chat[-1])) {
-    const View<Wire::SupportLine> newest = lines[-1];
+  if (!lines.empty() && !admin_chat.empty() && !(newest == admin_chat[-1])) {
     const std::string_view text = newest.view("text");
     if (newest.view("from") == "admin" && !text.starts_with(AUTOMATIC)) {
       show_notice(I18n::fmt("Admin: %s"_t, {first_characters(text, 80)}));
     }
   }
   admin_chat = lines;
-  if (lines[-1].dict().view("from") == session_.my_id()) line_shown(ADMIN);
+  if (newest.view("from") == session_.my_id()) line_shown(ADMIN);
   admin_chat_changed.raise();
 }
 void Chats::on_admin_chat_all(const View<Wire::SupportThreads>& message) {
-  admin_threads = message.list("threads");
-  for (const View<Wire::SupportThread> thread : message.records<Wire::SupportThread>("threads")) {
+  admin_threads = message.records<Wire::SupportThread>("threads");
+  for (const View<Wire::SupportThread> thread : admin_threads) {
     const auto lines = thread.records<Wire::SupportLine>("msgs");
     if (lines[-1].view("from") == ADMIN) line_shown(thread.view("id"));
   }
   admin_chat_changed.raise();
 }
 void Chats::on_admin_reply(const View<Wire::AdminReply>& message) {
-  admin_reply.raise(message.text("cmd"), message.text("id"), message["r"].dict());
+  admin_reply.raise(message.text("cmd"), message.text("id"),
+                    message.record<Wire::AdminResult>("r"));
 }
 
 void Chats::on_calls(const View<Wire::Calls>& message) {
-  calls = message.list("list");
+  calls = message.records<Wire::OpenCall>("list");
   calls_changed.raise();
 }
 void Chats::on_call_status(const View<Wire::CallStatus>& message) {
   for (const View<Wire::OwnCall> call : message.records<Wire::OwnCall>("list")) {
     const List acks = call.list("acks");
-    for (const View<Wire::OwnCall> old : Views<Wire::OwnCall>(call_status)) {
+    for (const View<Wire::OwnCall> old : call_status) {
       if (old["id"] == call["id"] && acks.size() > old.list("acks").size())
         show_notice(I18n::fmt("%s got your ALERT"_t, {acks[-1].text()}));
     }
   }
-  call_status = message.list("list");
+  call_status = message.records<Wire::OwnCall>("list");
   calls_changed.raise();
 }
 void Chats::on_call_result(const View<Wire::CallResult>& message) {

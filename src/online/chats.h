@@ -18,12 +18,12 @@ class Chats : public NetPart {
 
   explicit Chats(Session& session) : NetPart(session) {}
 
-  List world_chat;     // {id, from, name, text, at}, oldest first
-  Dict chats;          // channel id → {c, title, owner, members, msgs, read, write}
-  List admin_chat;     // the own thread with the game admin: {from, text, at}
-  List admin_threads;  // for admins: {id, name, msgs, unread, online}
-  List calls;          // to this player, not yet acknowledged: {id, role, name, text, at}
-  List call_status;    // own ones, newest first: {id, text, total, acks}
+  Views<Wire::ChatLine> world_chat;          // oldest first
+  EditMap<Wire::Channel> chats{Dict()};      // by channel id
+  Views<Wire::SupportLine> admin_chat;       // the own thread with the game admin
+  Views<Wire::SupportThread> admin_threads;  // for admins
+  Views<Wire::OpenCall> calls;               // to this player, not yet acknowledged
+  Views<Wire::OwnCall> call_status;          // own ones, newest first
 
   // What the player says or does: false, and he is told, when it cannot be sent now.
   // A line that could be sent comes back by `returned` when it is refused or may have been lost.
@@ -51,8 +51,8 @@ class Chats : public NetPart {
   // The player's own line, his to say again. Its place is a channel, WORLD, or the thread's player;
   // ADMIN for the own one. Of several lines the newest comes first.
   static constexpr std::string_view WORLD = "world", ADMIN = "admin";
-  Signal<std::string, std::string> returned;           // place, text
-  Signal<std::string, std::string, Dict> admin_reply;  // command, player, {ok, error, …}
+  Signal<std::string, std::string> returned;                              // place, text
+  Signal<std::string, std::string, View<Wire::AdminResult>> admin_reply;  // command, player, answer
 
   bool on_message(const Dict& message);
   void on_lost();  // the link

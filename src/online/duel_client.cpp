@@ -160,15 +160,15 @@ void DuelClient::on_arena_cancelled(const View<Wire::ArenaCancelled>&) {
 }
 
 void DuelClient::on_duel_invite(const View<Wire::DuelInvite>& message) {
-  duel_invite =
-      Dict{{"from", message.text("from")}, {"name", message.text("name", I18n::text("Player"_t))}};
+  duel_invite = Edit<Wire::DuelInvite>{{"from", message.text("from")},
+                                       {"name", message.text("name", I18n::text("Player"_t))}};
   invited_at_ = clock().awake();
   duel_likely.raise();
   duel_changed.raise();
 }
 void DuelClient::on_duel_declined(const View<Wire::DuelDeclined>& message) {
   const std::string name =
-      others_.players.dict(message.view("by")).text("name", I18n::text("Opponent"_t));
+      others_.players[message.view("by")].text("name", I18n::text("Opponent"_t));
   show_notice(I18n::fmt("Duel cancelled: %s — %s"_t,
                         {name, I18n::text(MessageId::from_data(message.view("why")))}));
 }
@@ -209,7 +209,7 @@ bool DuelClient::is_fresh(int64_t match, int64_t number) {
 }
 
 void DuelClient::on_duel_state(const View<Wire::DuelState>& message) {
-  const Dict state = message["state"].dict();
+  const auto state = message.record<Wire::DuelSnapshot>("state");
   if (duel.empty() || !is_fresh(message.whole("match", -1), state.whole("n", -1))) return;
   duel.set("state", state);
   duel_state.raise(state);

@@ -21,7 +21,7 @@ class DuelClient : public NetPart {
   DuelClient(Session& session, const OtherPlayers& others) : NetPart(session), others_(others) {}
 
   // ── Arena ─────────────────────────────────────────────────────────────────────────────────────
-  Dict arena;                  // the last ranking
+  View<Wire::ArenaTop> arena;  // the last ranking
   bool arena_waiting = false;  // the search for an opponent runs
   bool arena_back = false;     // the duel came from the arena page, which opens again afterwards
   void arena_request();
@@ -31,13 +31,14 @@ class DuelClient : public NetPart {
   Signal<> arena_changed;
 
   // ── Challenges ────────────────────────────────────────────────────────────────────────────────
-  Dict duel_invite;  // {from, name}, empty when there is none
+  View<Wire::DuelInvite> duel_invite;  // empty when there is none
   // False, and the player is told, when it cannot be sent now.
   bool duel_call(std::string_view player);
   void duel_answer(bool yes);
 
   // ── The duel ──────────────────────────────────────────────────────────────────────────────────
-  Dict duel;  // the start record with the newest snapshot in "state"; the duel screen empties it
+  // The start record with the newest snapshot in "state"; the duel screen empties it.
+  Edit<Wire::DuelStart> duel{Dict()};
   bool duel_live() const { return !duel.empty() && !over_; }
   struct Wait {
     int side = -1;  // -1: nobody is away
@@ -74,7 +75,7 @@ class DuelClient : public NetPart {
 
   Signal<> duel_likely;   // one may begin at any moment
   Signal<> duel_changed;  // challenged, answered or started
-  Signal<Dict> duel_state;
+  Signal<View<Wire::DuelSnapshot>> duel_state;
   Signal<int, std::string> duel_ended;  // winner, why
   Signal<bool> duel_again_vote;
 

@@ -22,7 +22,7 @@ bool OtherPlayers::on_message(const Dict& message) {
   return hand_out(MESSAGES, *this, message);
 }
 
-void OtherPlayers::store_player(const View<Wire::PlayerEntry>& entry) {
+void OtherPlayers::store_player(const View<OtherPlayer>& entry) {
   const std::string id = entry.text("id");
   if (id.empty()) return;
   if (const std::string site = entry.text("site"); !site.empty() && game_)
@@ -34,7 +34,7 @@ void OtherPlayers::store_player(const View<Wire::PlayerEntry>& entry) {
 }
 
 void OtherPlayers::on_player(const View<Wire::Player>& message) {
-  store_player(message.record<Wire::PlayerEntry>("p"));
+  store_player(message.record<OtherPlayer>("p"));
   changed_ = true;
 }
 
@@ -53,9 +53,9 @@ void OtherPlayers::on_marches(const View<Wire::Marches>& message) {
 }
 
 void OtherPlayers::on_welcome(const View<Wire::Welcome>& welcome) {
-  players = Dict();
+  players.clear();
   if (game_) game_->forget_claims();
-  for (const auto entry : welcome.records<Wire::PlayerEntry>("players")) store_player(entry);
+  for (const auto entry : welcome.records<OtherPlayer>("players")) store_player(entry);
   marches = welcome["marches"].dict();
   marches.remove(session_.my_id());
   const List cell = welcome.record<Wire::Home>("you").list("cell");
@@ -76,7 +76,7 @@ void OtherPlayers::frame(double seconds) {
 }
 
 int64_t OtherPlayers::avatar_of(std::string_view player) const {
-  return players.dict(player).whole("avatar");
+  return players[player].whole("avatar");
 }
 double OtherPlayers::game_time(double server_time) const {
   return (game_ ? game_->now() : 0) + (server_time - session_.server_now());

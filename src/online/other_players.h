@@ -14,8 +14,8 @@ class OtherPlayers : public NetPart {
  public:
   explicit OtherPlayers(Session& session) : NetPart(session) {}
 
-  Dict players;  // id → {id, name, cell, site, hq, avatar, bot, online}, never the own one
-  Dict marches;  // player id → list of marches, never the own ones
+  EditMap<OtherPlayer> players{Dict()};  // by id, never the own one
+  Dict marches;                          // player id → list of marches, never the own ones
   int64_t avatar_of(std::string_view player) const;
   // A moment of the server's clock on the game clock.
   double game_time(double server_time) const;
@@ -33,7 +33,7 @@ class OtherPlayers : public NetPart {
   void on_player(const View<Wire::Player>& message);
   void on_player_gone(const View<Wire::PlayerGone>& message);
   void on_marches(const View<Wire::Marches>& message);
-  void store_player(const View<Wire::PlayerEntry>& entry);
+  void store_player(const View<OtherPlayer>& entry);
 
   bool changed_ = false, avatar_changed_ = false;
   double rest_ = 0;  // seconds until the next signal

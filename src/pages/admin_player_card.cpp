@@ -23,7 +23,7 @@ std::string moment_text(double unix_time) {
   return kelbrin::fill("%02d.%02d.%d %02d:%02d", {at.day, at.month, at.year, at.hour, at.minute});
 }
 
-std::string born_text(const Dict& player) {
+std::string born_text(const View<Wire::PlayerCard>& player) {
   const std::vector<std::string> date = split(player.text("birthday"), '-');
   if (date.size() == 3) return date[2] + "." + date[1] + "." + date[0];
   const int64_t year = player.whole("born");
@@ -38,7 +38,7 @@ std::string gender_text(std::string_view gender) {
 
 }  // namespace
 
-AdminPlayerCard* AdminPlayerCard::open(Element& host, const Dict& player) {
+AdminPlayerCard* AdminPlayerCard::open(Element& host, const View<Wire::PlayerCard>& player) {
   auto* card = host.add<AdminPlayerCard>(player);
   card->closed.connect(*card, [card] { card->free(); });
   card->fill();
@@ -58,9 +58,9 @@ void AdminPlayerCard::fill() {
   show_facts();
   if (!low) show_ways();
   net().chat.admin_reply.connect(
-      *this, [this](const std::string& command, const std::string& player, const Dict& result) {
-        hear_reply(command, player, result);
-      });
+      *this,
+      [this](const std::string& command, const std::string& player,
+             const View<Wire::AdminResult>& result) { hear_reply(command, player, result); });
 }
 
 void AdminPlayerCard::show_ways() {
@@ -81,12 +81,12 @@ void AdminPlayerCard::show_facts() {
   const auto fact = [this](std::string text, const Color& color = TEXT) {
     slot()->add(label(harmless(text), 21, color, true));
   };
-  const auto amount = [this](std::string_view key) {
-    return Chrome::grouped_number(player_.whole(key));
+  const auto amount = [this](MemberName<Wire::PlayerCard, Record::NUMBER> name) {
+    return Chrome::grouped_number(player_.whole(name));
   };
   player_.flag("online") ? fact(I18n::text("Online now"_t), OK)
                          : fact(I18n::fmt("Last seen: %s"_t, {moment_text(player_.num("seen"))}));
-  if (is_banned()) fact(I18n::text("BANNED"_t), LACK);
+  if (banned_) fact(I18n::text("BANNED"_t), LACK);
   fact(I18n::fmt("Device: %s"_t, {player_.text("device", NOTHING_KNOWN)}));
   fact(I18n::fmt("Born: %s · Gender: %s"_t,
                  {born_text(player_), gender_text(player_.view("gender"))}));
@@ -109,12 +109,12 @@ void AdminPlayerCard::show_facts() {
 
 void AdminPlayerCard::show_ban() {
   const bool admin = player_.flag("admin");
-  ban_->text(admin ? "Admin"_t : is_banned() ? "Unban"_t : "Ban"_t);
+  ban_->text(admin ? "Admin"_t : banned_ ? "Unban"_t : "Ban"_t);
   if (admin) ban_->disabled(true);
 }
 
 void AdminPlayerCard::ask_ban() {
-  const bool ban = !is_banned();
+  const bool ban = !banned_;
   ModalCard::ask(this, ban ? "Ban player?"_t : "Unban player?"_t,
                  harmless(player_.text("name", "?")), ban ? "Ban"_t : "Unban"_t, [this, ban] {
                    if (!net().chat.admin_cmd(ban ? "ban" : "unban", player_.text("id"))) return;
@@ -124,11 +124,11 @@ void AdminPlayerCard::ask_ban() {
 }
 
 void AdminPlayerCard::hear_reply(const std::string& command, const std::string& player,
-                                 const Dict& result) {
+                                 const View<Wire::AdminResult>& result) {
   if (player != player_.view("id") || (command != "ban" && command != "unban")) return;
   if (result.flag("ok")) {
-    player_.set("banned", command == "ban");
-    const MessageId done = is_banned() ? "banned"_t : "unbanned"_t;
+    banned_ = command == "ban";
+    const MessageId done = banned_ ? "banned"_t : "unbanned"_t;
     game().notice(harmless(player_.text("name", "?")) + " " + I18n::text(done));
   } else {
     game().notice(I18n::show(result, I18n::ERROR_FIELDS, "Didn't work"_t));

@@ -1,15 +1,17 @@
 // What a game admin sees about one player, and may do about him.
 #pragma once
 
+#include "game/wire.h"
 #include "kit/modal_card.h"
 
 namespace kelbrin {
 
 class AdminPlayerCard : public ModalCard {
  public:
-  // The record is the server's answer; whatever is missing in it shows a dash.
-  static AdminPlayerCard* open(Element& host, const Dict& player);
-  explicit AdminPlayerCard(const Dict& player) : player_(player) {}
+  // Whatever is missing in the record shows a dash.
+  static AdminPlayerCard* open(Element& host, const View<Wire::PlayerCard>& player);
+  explicit AdminPlayerCard(const View<Wire::PlayerCard>& player)
+      : player_(player), banned_(player.flag("banned")) {}
   std::string_view kind() const override { return "AdminPlayerCard"; }
 
   // With the player's id; the card closes afterwards.
@@ -21,10 +23,11 @@ class AdminPlayerCard : public ModalCard {
   void show_facts();
   void show_ban();
   void ask_ban();
-  void hear_reply(const std::string& command, const std::string& player, const Dict& result);
-  bool is_banned() const { return player_.flag("banned"); }
+  void hear_reply(const std::string& command, const std::string& player,
+                  const View<Wire::AdminResult>& result);
 
-  Dict player_;
+  View<Wire::PlayerCard> player_;
+  bool banned_;
   Button* ban_ = nullptr;
 };
 

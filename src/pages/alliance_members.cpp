@@ -174,9 +174,8 @@ void AlliancePage::show_call() {
   field->text(call_text_)->placeholder("What to say (up to 160 letters)"_t)->least({0, CONTROL_H});
   field->text_changed.connect(*field, [this](const std::string& text) { call_text_ = text; });
   call->add(button("ALERT the whole alliance"_t, RED))->on_press([this] { send_call({}); });
-  const List sent = net().chat.call_status;
-  if (sent.empty()) return;
-  const Dict last = sent[0].dict();
+  if (net().chat.call_status.empty()) return;
+  const View<Wire::OwnCall> last = net().chat.call_status[0];
   std::vector<std::string> names;
   for (const Value& name : last.list("acks")) names.push_back(harmless(name.text()));
   call->add(

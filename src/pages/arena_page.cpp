@@ -55,8 +55,7 @@ const BoxRef& own_box() {
   return BOX;
 }
 
-// One general: {id, name, stars, rank, tank}.
-void add_general(Element* place, const Dict& general, const BoxRef& box) {
+void add_general(Element* place, const View<Wire::ArenaRow>& general, const BoxRef& box) {
   const int64_t rank = general.whole("rank");
   const bool leads = rank >= 1 && rank <= 3;
   Row* line = place->add<Panel>()
@@ -86,21 +85,23 @@ void add_general(Element* place, const Dict& general, const BoxRef& box) {
 }
 
 // For pictures and demonstrations without a server.
-Dict invented_ranking() {
+Edit<Wire::ArenaTop> invented_ranking() {
   constexpr std::array NAMES = {"General Wolf", "Falcon", "Thunder", "Cliff", "Poplar",
                                 "Maple",        "Bugle",  "Storm",   "Flint", "Loner"};
   const std::vector<TankKind>& kinds = Tanks::kinds();
   List rows;
   for (size_t i = 0; i < NAMES.size(); ++i) {
-    rows.add(Dict{{"id", "demo_" + std::to_string(i)},
-                  {"name", NAMES[i]},
-                  {"stars", 160 - 13 * static_cast<int64_t>(i)},
-                  {"rank", static_cast<int64_t>(i) + 1},
-                  {"tank", kinds.empty() ? std::string() : kinds[i % kinds.size()].id}});
+    rows.add(
+        Edit<Wire::ArenaRow>{{"id", "demo_" + std::to_string(i)},
+                             {"name", NAMES[i]},
+                             {"stars", 160 - 13 * static_cast<int64_t>(i)},
+                             {"rank", static_cast<int64_t>(i) + 1},
+                             {"tank", kinds.empty() ? std::string() : kinds[i % kinds.size()].id}});
   }
   const std::string name = game().profile().text("name", tr("General"_t));
-  return {
-      {"rows", rows}, {"me", Dict{{"rank", 17}, {"name", name}, {"stars", 35}}}, {"players", 12}};
+  return {{"rows", rows},
+          {"me", Edit<Wire::ArenaRow>{{"rank", 17}, {"name", name}, {"stars", 35}}},
+          {"players", 12}};
 }
 
 }  // namespace
@@ -172,11 +173,10 @@ std::unique_ptr<TabStrip> ArenaPage::tank_picker() {
 // ── The ranking ─────────────────────────────────────────────────────────────────────────────────
 
 void ArenaPage::show_ranking() {
-  const Dict& arena = net().duels.arena;
-  const List rows = arena.list("rows");
+  const View<Wire::ArenaTop>& arena = net().duels.arena;
+  const auto rows = arena.records<Wire::ArenaRow>("rows");
   Column* column = body_->column()->add<Column>()->gap(GAP_TIGHT);
-  for (const Value& row : rows) {
-    const Dict general = row.dict();
+  for (const View<Wire::ArenaRow> general : rows) {
     const std::string id = general.text("id");
     const bool own = !id.empty() && id == net().my_id();
     add_general(column, general, own ? own_box() : place_box(general.whole("rank")));
@@ -193,9 +193,9 @@ void ArenaPage::show_ranking() {
 
 void ArenaPage::show_own_place() {
   // Whoever is alone in the ranking has just been shown.
-  const List rows = net().duels.arena.list("rows");
-  if (rows.size() == 1 && rows[0].dict().view("id") == net().my_id()) return;
-  Dict me = net().duels.arena.dict("me").deep_copy();
+  const auto rows = net().duels.arena.records<Wire::ArenaRow>("rows");
+  if (rows.size() == 1 && rows[0].view("id") == net().my_id()) return;
+  Edit<Wire::ArenaRow> me = net().duels.arena.record<Wire::ArenaRow>("me").copy();
   if (me.empty()) {
     me = {{"name", game().profile().text("name", tr("General"_t))},
           {"stars", ArenaRules::stars(game().core)}};

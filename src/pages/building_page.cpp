@@ -12,6 +12,7 @@
 #include "kit/page_parts.h"
 #include "kit/timer_bar.h"
 #include "kit/view_shape.h"
+#include "pages/inventory_page.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -197,9 +198,7 @@ void BuildingPage::show_next_level() {
 }
 
 void BuildingPage::to_backpack(const Item& item) {
-  page_requested(
-      "screen.inventory",
-      {{"item", item.id}, {"from", std::string_view(section_id)}, {"with", Dict{{"slot", slot_}}}});
+  InventoryPage::open_from(*this, item.id, {{"slot", slot_}});
 }
 
 Task<> BuildingPage::start_build(CommandName command) {

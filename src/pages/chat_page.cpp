@@ -159,10 +159,10 @@ void ChatPage::connect_chats() {
     follow_groups();
     shows(WORLD) ? show_badges() : refresh();
   });
-  chat.admin_reply.connect(
-      *this, [this](const std::string& command, const std::string& player, const Dict& result) {
-        hear_admin_reply(command, player, result);
-      });
+  chat.admin_reply.connect(*this, [this](const std::string& command, const std::string& player,
+                                         const View<Wire::AdminResult>& result) {
+    hear_admin_reply(command, player, result);
+  });
   chat.returned.connect(
       *this, [this](const std::string& place, const std::string& text) { take_back(place, text); });
   net().others.avatar_changed.connect(*this, [this] { refresh(); });
@@ -253,7 +253,7 @@ void ChatPage::show_alliance() {
   const ChatKind& kind = kind_row(filter_->current());
   const std::string channel = alliance_channel();
   if (channel.empty()) return show_rows({}, net().connected() ? kind.locked : OFFLINE);
-  show_say(net().connected() && net().chat.chats.dict(channel).flag("write"), kind.tag);
+  show_say(net().connected() && net().chat.chats[channel].flag("write"), kind.tag);
   show_lines(board().channel(channel), "No messages yet."_t, {kind.title, kind.note});
   net().chat.chat_read(channel);
 }
@@ -277,7 +277,7 @@ void ChatPage::show_talk() {
   const std::string& channel = talk_->channel;
   const ChatKind& kind = kind_row(ChatIds::kind_of(channel));
   const bool known = net().chat.chats.has(channel);
-  const Dict entry = net().chat.chats.dict(channel);
+  const View<Wire::Channel> entry = net().chat.chats[channel];
   if (known) talk_->name = ChatTalks::title_of(channel);
   const size_t members = entry.list("members").size();
   Text note = kind.note;
@@ -293,15 +293,16 @@ void ChatPage::show_talk() {
 // The player's own thread with the game admin, or for him the one with a player.
 void ChatPage::show_support() {
   const bool own = talk_->id == ChatTalks::ADMIN;
-  const Dict thread = own ? Dict() : ChatTalks::support_thread(talk_->id);
+  const View<Wire::SupportThread> thread =
+      own ? View<Wire::SupportThread>() : ChatTalks::support_thread(talk_->id);
   const int64_t face = ChatTalks::avatar_of(talk_->id);
   show_head({.texture = Chrome::avatar(talk_->name, face)}, talk_->name,
             own ? "Only you and the game admin see it."_t : "Private chat with this player."_t);
   show_say(net().connected(), "[Private]"_t, own ? "Message to the admin"_t : "Tap to type"_t);
 
   std::vector<ChatLine> lines;
-  for (const Value& value : own ? net().chat.admin_chat : thread.list("msgs")) {
-    const Dict row = value.dict();
+  for (const View<Wire::SupportLine> row :
+       own ? net().chat.admin_chat : thread.records<Wire::SupportLine>("msgs")) {
     ChatLine line{.id = "talk." + talk_->id + "." + std::to_string(lines.size())};
     line.mine = (row.view("from") == "admin") == net().session.admin;
     line.author = line.mine ? board().me() : talk_->name;
@@ -375,9 +376,10 @@ void ChatPage::row_picked(const std::string& id) {
     return open_talk(partner.empty() ? id : partner, ChatTalks::title_of(id), id);
   }
   if (id == ChatTalks::ADMIN) return open_talk(id, I18n::text("Admin"_t));
-  const Dict thread = ChatTalks::support_thread(id);
-  const Dict known = thread.empty() ? net().others.players.dict(id) : thread;
-  open_talk(id, known.text("name", I18n::text("General"_t)));
+  const View<Wire::SupportThread> thread = ChatTalks::support_thread(id);
+  const std::string general = I18n::text("General"_t);
+  open_talk(id, thread.empty() ? net().others.players[id].text("name", general)
+                               : thread.text("name", general));
 }
 
 void ChatPage::open_talk(const std::string& id, const std::string& name, std::string channel) {

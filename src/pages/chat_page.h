@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "game/wire.h"
 #include "kit/drop_menu.h"
 #include "kit/lists.h"
 #include "kit/page_body.h"
@@ -90,7 +91,8 @@ class ChatPage : public Page {
   void ask_ban(bool ban);
   void send_alert();
   bool is_support_thread() const;  // of a game admin with a player
-  void hear_admin_reply(const std::string& command, const std::string& player, const Dict& result);
+  void hear_admin_reply(const std::string& command, const std::string& player,
+                        const View<Wire::AdminResult>& result);
 
   PageBody* body_;
   Refresh* refresh_;

@@ -43,8 +43,8 @@ bool lists(std::string_view filter, std::string_view kind) {
 }
 
 void add_support(std::vector<Talk>& talks) {
-  const List lines = net().chat.admin_chat;
-  const Dict last = lines[-1].dict();
+  const Views<Wire::SupportLine>& lines = net().chat.admin_chat;
+  const View<Wire::SupportLine> last = lines[-1];
   const std::string note =
       lines.empty() ? I18n::text("Write to the game admin"_t) : short_note(last.text("text"));
   talks.push_back({last.num("at"),
@@ -57,16 +57,15 @@ void add_support(std::vector<Talk>& talks) {
 
 void add_threads(std::vector<Talk>& talks, const std::string& search,
                  const std::set<std::string>& banned) {
-  for (const Value& value : net().chat.admin_threads) {
-    const Dict thread = value.dict();
+  for (const View<Wire::SupportThread> thread : net().chat.admin_threads) {
     const std::string id = thread.text("id"), name = thread.text("name", general());
-    const List lines = thread.list("msgs");
+    const auto lines = thread.records<Wire::SupportLine>("msgs");
     if (id == net().my_id()) continue;
     if (search.empty() ? lines.empty() : !holds(name, search)) continue;
     std::string title = harmless(name);
     if (thread.flag("online")) title += I18n::text("  · online"_t);
     if (banned.contains(id)) title += I18n::text("  · banned"_t);
-    const Dict last = lines[-1].dict();
+    const View<Wire::SupportLine> last = lines[-1];
     const int64_t unread = thread.whole("unread");
     talks.push_back({last.num("at"),
                      {.id = id,
@@ -87,13 +86,12 @@ void add_threads(std::vector<Talk>& talks, const std::string& search,
 }
 
 void add_channels(std::vector<Talk>& talks, std::string_view filter) {
-  for (const auto& [id, value] : net().chat.chats) {
+  for (const auto& [id, channel] : net().chat.chats) {
     const std::string_view kind = ChatIds::kind_of(id);
     if ((kind != ChatIds::GROUP && kind != ChatIds::PRIVATE) || !lists(filter, kind)) continue;
-    const Dict channel = value.dict();
-    const List lines = channel.list("msgs");
+    const auto lines = channel.records<Wire::ChatLine>("msgs");
     if (kind == ChatIds::PRIVATE && lines.empty()) continue;
-    const Dict last = lines[-1].dict();
+    const View<Wire::ChatLine> last = lines[-1];
     const std::string title = title_of(id);
     const int64_t unread = net().chat.chat_unread(id);
     talks.push_back(
@@ -119,16 +117,16 @@ std::string partner_of(std::string_view channel) {
 }
 
 std::string title_of(std::string_view channel) {
-  const Dict entry = net().chat.chats.dict(channel);
+  const View<Wire::Channel> entry = net().chat.chats[channel];
   if (ChatIds::kind_of(channel) != ChatIds::PRIVATE) {
     const std::string title = entry.text("title");
     return title.empty() ? I18n::text("chat.group"_t) : title;
   }
   const std::string partner = partner_of(channel);
-  const Dict& players = net().others.players;
-  if (players.has(partner)) return players.dict(partner).text("name", general());
-  for (const Value& line : entry.list("msgs")) {
-    if (line.dict().view("from") == partner) return line.dict().text("name", general());
+  const ViewMap<OtherPlayer>& players = net().others.players;
+  if (players.has(partner)) return players[partner].text("name", general());
+  for (const View<Wire::ChatLine> line : entry.records<Wire::ChatLine>("msgs")) {
+    if (line.view("from") == partner) return line.text("name", general());
   }
   return general();
 }
@@ -142,16 +140,15 @@ TextureRef face_of(std::string_view player, std::string_view name) {
 }
 
 std::string about(std::string_view player) {
-  const Dict& players = net().others.players;
-  if (!players.has(player)) return {};
-  const Dict entry = players.dict(player);
+  const View<OtherPlayer> entry = net().others.players[player];
+  if (entry.empty()) return {};
   const MessageId presence = entry.flag("online") ? "online"_t : "offline"_t;
   return I18n::fmt("HQ %d · %s"_t, {entry.whole("hq", 1), I18n::text(presence)});
 }
 
-Dict support_thread(std::string_view player) {
-  for (const Value& thread : net().chat.admin_threads) {
-    if (thread.dict().view("id") == player) return thread.dict();
+View<Wire::SupportThread> support_thread(std::string_view player) {
+  for (const View<Wire::SupportThread> thread : net().chat.admin_threads) {
+    if (thread.view("id") == player) return thread;
   }
   return {};
 }
@@ -159,12 +156,12 @@ Dict support_thread(std::string_view player) {
 std::vector<TileRow> players(std::string_view name, std::string_view channel) {
   const std::string wanted = to_lower(trimmed(name));
   std::set<std::string, std::less<>> members;
-  for (const Value& member : net().chat.chats.dict(channel).list("members")) {
-    members.insert(member.dict().text("id"));
+  const View<Wire::Channel> talk = net().chat.chats[channel];
+  for (const View<Wire::ChatMember> member : talk.records<Wire::ChatMember>("members")) {
+    members.insert(member.text("id"));
   }
   std::vector<std::pair<std::string, std::string>> found;  // name, id
-  for (const auto& [id, value] : net().others.players) {
-    const Dict player = value.dict();
+  for (const auto& [id, player] : net().others.players) {
     const std::string called = player.text("name", general());
     if (player.flag("bot") || id == net().my_id() || members.contains(id)) continue;
     if (holds(called, wanted)) found.emplace_back(called, id);

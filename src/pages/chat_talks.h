@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/value.h"
+#include "game/wire.h"
 #include "kit/ui_items.h"
 
 namespace kelbrin::ChatTalks {
@@ -24,7 +24,7 @@ TextureRef face_of(std::string_view player, std::string_view name);
 // "HQ 12 · online"; empty for somebody unknown.
 std::string about(std::string_view player);
 // For game admins: the thread with that player, or an empty record.
-Dict support_thread(std::string_view player);
+View<Wire::SupportThread> support_thread(std::string_view player);
 
 // Whose names contain the text, in order of names; all when it is empty. Members of the channel are
 // left out.

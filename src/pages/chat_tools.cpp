@@ -76,12 +76,12 @@ void ChatPage::finish_picking(const std::string& title) {
 // The group that the player has asked for opens as soon as it is there; one that he is no longer in
 // closes.
 void ChatPage::follow_groups() {
-  const Dict& chats = net().chat.chats;
+  const ViewMap<Wire::Channel>& chats = net().chat.chats;
   for (const auto& [id, entry] : chats) {
     const std::string group(id);
     if (!awaits_group_ || !is_group(id) || known_groups_.contains(group)) continue;
     // Others may add him to theirs meanwhile.
-    if (entry.dict().view("owner") != net().my_id()) continue;
+    if (entry.view("owner") != net().my_id()) continue;
     awaits_group_ = false;
     return open_talk(group, ChatTalks::title_of(group), group);
   }
@@ -114,7 +114,7 @@ std::vector<DropMenu::Entry> ChatPage::talk_entries() {
   if (!talk_ || picking_) return {};
   std::vector<DropMenu::Entry> entries;
   if (is_group(talk_->channel)) {
-    const Dict group = net().chat.chats.dict(talk_->channel);
+    const View<Wire::Channel> group = net().chat.chats[talk_->channel];
     if (!ChatIds::GROUP_EDIT_OWNER_ONLY || group.view("owner") == net().my_id()) {
       entries.push_back({"Rename"_t, [this] { rename_group(); }});
       entries.push_back({"Add players"_t, [this] { pick_players(talk_->channel); }});
@@ -166,7 +166,7 @@ void ChatPage::send_alert() {
 }
 
 void ChatPage::hear_admin_reply(const std::string& command, const std::string& player,
-                                const Dict& result) {
+                                const View<Wire::AdminResult>& result) {
   const bool bans = command == "ban" || command == "unban";
   // An open card of the player tells about bans itself.
   const bool told = bans && !all_below<AdminPlayerCard>().empty();
@@ -176,8 +176,8 @@ void ChatPage::hear_admin_reply(const std::string& command, const std::string& p
     }
   } else if (command == "players") {
     banned_.clear();
-    for (const Value& entry : result.list("players")) {
-      if (entry.dict().flag("banned")) banned_.insert(entry.dict().text("id"));
+    for (const View<Wire::PlayerRow> row : result.records<Wire::PlayerRow>("players")) {
+      if (row.flag("banned")) banned_.insert(row.text("id"));
     }
     refresh();
   } else if (bans) {
@@ -187,7 +187,7 @@ void ChatPage::hear_admin_reply(const std::string& command, const std::string& p
     }
     net().chat.admin_cmd("players");
   } else if (command == "card") {
-    const Dict record = result.dict("player");
+    const auto record = result.record<Wire::PlayerCard>("player");
     AdminPlayerCard* card = AdminPlayerCard::open(*this, record);
     card->write_requested.connect(
         *this, [this, name = record.text("name")](const std::string& id) { open_talk(id, name); });

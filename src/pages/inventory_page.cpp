@@ -53,6 +53,12 @@ Text InventoryPage::info_text() const {
          "in their description."_t;
 }
 
+void InventoryPage::open_from(Page& page, std::string_view item, const Dict& with) {
+  page.page_requested(
+      "screen.inventory",
+      {{"item", item}, {"from", std::string_view(page.section_id)}, {"with", with}});
+}
+
 bool InventoryPage::go_back() {
   const PageName from = PageName::find(params.view("from"));
   if (!from.empty()) page_requested(from, params.dict("with"));

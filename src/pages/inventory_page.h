@@ -6,10 +6,12 @@
 
 namespace kelbrin {
 
-// Opened with {item}, with {tab} of a category, or with nothing. Back leads to the page {from},
-// opened with {with}.
+// Opened with {item}, with {tab} of a category, or with nothing.
 class InventoryPage : public Page {
  public:
+  // Opens it in place of that page, at an item. Back leads there again, opened with `with`.
+  static void open_from(Page& page, std::string_view item, const Dict& with);
+
   Text info_text() const override;
   bool go_back() override;
 

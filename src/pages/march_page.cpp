@@ -136,7 +136,7 @@ void MarchPage::show_foot() {
   const Text reason = blocker();
   blocked_ = !reason.empty();
   if (blocked_) add_remark(reason);
-  if (!foe().empty() && ArmyRules::hospital_capacity(game().core) == 0) {
+  if (!foe().empty() && !ArmyRules::has_hospital(game().core)) {
     add_remark("Hospital not built: the wounded die after battle."_t);
   }
   // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
@@ -180,7 +180,7 @@ void MarchPage::show_target(Column* place) {
                       Res::short_text(double(to_whole(gather_rate(*target_)))), TEXT));
       if (!foe().empty()) {
         const std::string name =
-            net().others.players.dict(holder()).text("name", I18n::text("Player"_t));
+            net().others.players[holder()].text("name", I18n::text("Player"_t));
         about->add(label(I18n::fmt("%s holds the field and will fight for it"_t, {harmless(name)}),
                          22, LACK, true));
       }

@@ -4,6 +4,7 @@
 #include "game/i18n.h"
 #include "kit/page_body.h"
 #include "kit/ui_kit.h"
+#include "pages/inventory_page.h"
 #include "shell/client.h"
 #include "shell/page.h"
 
@@ -22,10 +23,7 @@ Task<> Purchases::request(CommandName command, Edit<CommandArgs> offer, std::str
 
 void Purchases::lead_to_backpack(PageBody& body) {
   body.decide("Backpack"_t, UiKit::DARK)->on_press(body.view(), [this](const auto& tab) {
-    const Dict with{{"tab", tab}};
-    page_.page_requested(
-        "screen.inventory",
-        {{"item", last_}, {"from", std::string_view(page_.section_id)}, {"with", with}});
+    InventoryPage::open_from(page_, last_, {{"tab", tab}});
   });
 }
 

@@ -452,7 +452,8 @@ Task<> GameServer::change_password(Player& player, LinkId link, std::string pass
 
 void GameServer::on_moderation(Player& admin, const View<Wire::Admin>& message) {
   const std::string command = message.text("cmd"), id = message.text("id");
-  const auto answer = [&](Dict result) {
+  using Answer = Edit<Wire::AdminResult>;
+  const auto answer = [&](const View<Wire::AdminResult>& result) {
     say<Wire::AdminReply>(admin.link, {{"cmd", command}, {"id", id}, {"r", result}});
   };
   if (!admin.core.admin)
@@ -461,52 +462,56 @@ void GameServer::on_moderation(Player& admin, const View<Wire::Admin>& message) 
     List rows;
     for (const auto& [other, player] : players_) {
       if (!player->bot)
-        rows.add(Dict{{"id", other},
-                      {"name", player->account["name"]},
-                      {"banned", player->account.flag("banned")}});
+        rows.add(Edit<Wire::PlayerRow>{{"id", other},
+                                       {"name", player->account["name"]},
+                                       {"banned", player->account.flag("banned")}});
     }
-    return answer({{"ok", true}, {"players", rows}});
+    return answer(Answer{{"ok", true}, {"players", rows}});
   }
   Player* player = find(id);
   if (!player || player->bot)
     return answer(CommandResult::refused("No player with this name."_t).record());
-  if (command == "card") return answer({{"ok", true}, {"player", card_of(*player)}});
+  if (command == "card") return answer(Answer{{"ok", true}, {"player", card_of(*player)}});
   if (command != "ban" && command != "unban")
     return answer(CommandResult::refused("Unknown command"_t).record());
   player->account.set("banned", command == "ban");
   player->account_unsaved = true;
-  answer({{"ok", true}});
+  answer(Answer{{"ok", true}});
   if (command == "unban") return;
   if (player->link) deny(player->link, "banned");
   arena_->on_gone(id);
 }
 
-Dict GameServer::card_of(Player& player) {
+Edit<Wire::PlayerCard> GameServer::card_of(Player& player) {
   GameCore& core = player.core;
   const View<Account> account = player.account;
-  const View<Wire::PlayerEntry> entry = entry_of(player);
+  const View<OtherPlayer> entry = entry_of(player);
   int64_t troops = 0;
   for (auto [id, count] : core.map("troops")) troops += count.whole();
-  Dict card{{"id", player.id},
-            {"name", entry["name"]},
-            {"admin", core.admin},
-            {"online", player.link != 0},
-            {"seen", account.num("seen")},
-            {"banned", account.flag("banned")},
-            {"device", account.text("device") + ", " + account.text("os")},
-            {"born", account.whole("year")},
-            {"gender", account.text("gender")},
-            {"joined", account.num("joined")},
-            {"hq", entry["hq"]},
-            {"power", Stats::power(core)},
-            {"troops", troops},
-            {"alliance", AllianceRules::joined(core) ? AllianceRules::alliance_name(core) : ""},
-            {"buildings", buildings_of(core)}};
+  Edit<Wire::PlayerCard> card{
+      {"id", player.id},
+      {"name", entry["name"]},
+      {"admin", core.admin},
+      {"online", player.link != 0},
+      {"seen", account.num("seen")},
+      {"banned", account.flag("banned")},
+      {"device", account.text("device") + ", " + account.text("os")},
+      {"born", account.whole("year")},
+      {"gender", account.text("gender")},
+      {"joined", account.num("joined")},
+      {"hq", entry["hq"]},
+      {"power", Stats::power(core)},
+      {"troops", troops},
+      {"alliance", AllianceRules::joined(core) ? AllianceRules::alliance_name(core) : ""},
+      {"buildings", buildings_of(core)}};
   if (account.whole("month") > 0) {
     card.set("birthday",
              fill("%04d-%02d-%02d", {account["year"], account["month"], account["day"]}));
   }
-  for (const std::string_view resource : Res::ALL) card.set(resource, to_whole(core.res(resource)));
+  card.set("gold", to_whole(core.res(Res::GOLD)));
+  card.set("steel", to_whole(core.res(Res::STEEL)));
+  card.set("oil", to_whole(core.res(Res::OIL)));
+  card.set("diamonds", to_whole(core.res(Res::DIAMONDS)));
   return card;
 }
 

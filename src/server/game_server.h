@@ -151,7 +151,7 @@ class GameServer {
   void welcome(LinkId link, Player& player, const std::string& key);
   void deny(LinkId link, std::string_view why);
   void on_moderation(Player& admin, const View<Wire::Admin>& message);
-  Dict card_of(Player& player);
+  Edit<Wire::PlayerCard> card_of(Player& player);
 
   // Players.
   Player* find(std::string_view id);
@@ -180,7 +180,7 @@ class GameServer {
   std::vector<Player*> neighbours(Player& player);
   void follow_up(double now);
   void follow_up(LinkId link, Player& player);
-  Edit<Wire::PlayerEntry> entry_of(Player& player);
+  Edit<OtherPlayer> entry_of(Player& player);
   List marches_of(Player& player);
   void show(Player& player);
   void show_world(const View<World>& before);

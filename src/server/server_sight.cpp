@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-Edit<Wire::PlayerEntry> GameServer::entry_of(Player& player) {
+Edit<OtherPlayer> GameServer::entry_of(Player& player) {
   const View<Profile> profile = player.core.section<Profile>("profile");
   return {{"id", player.id},
           {"name", profile["name"]},

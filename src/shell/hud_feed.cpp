@@ -105,7 +105,7 @@ void HudFeed::refresh_notices() {
 }
 
 void HudFeed::refresh_alarms() {
-  const Dict& invitation = net().duels.duel_invite;
+  const View<Wire::DuelInvite>& invitation = net().duels.duel_invite;
   parts_.lamp->show_alerts(WarAlerts::blinking(game().core, urgent_calls(net().chat.calls),
                                                {invitation.text("from"), invitation.text("name")}));
 }

@@ -190,8 +190,8 @@ View<March> march_of(const GameCore& core, std::string_view key) {
 CardContent describe(std::string_view key, const GameCore& core, const Net& net, double zoom) {
   if (key == WorldKeys::HOME) return home(core);
   if (WorldKeys::is_player(key)) {
-    const Value* entry = net.others.players.find(key.substr(WorldKeys::PLAYER.size()));
-    return entry ? player(*entry, net.connected()) : CardContent{};
+    const View<OtherPlayer> entry = net.others.players[key.substr(WorldKeys::PLAYER.size())];
+    return entry.empty() ? CardContent{} : player(entry, net.connected());
   }
   if (WorldKeys::is_march(key)) {
     const View<March> march = march_of(core, key);

@@ -82,11 +82,11 @@ void add_raids(const GameCore& core, std::vector<RouteColumn>& columns) {
 void add_others(const GameCore& core, const OtherPlayers& others,
                 std::vector<RouteColumn>& columns) {
   for (const auto& [id, marches] : others.marches) {
-    const Value* owner = others.players.find(id);
-    if (!owner) continue;
+    const View<OtherPlayer> owner = others.players[id];
+    if (owner.empty()) continue;
     for (const View<March> march : Views<March>(marches)) {
       RouteColumn column =
-          squad(march, player_point(*owner), site_point(core, march.view("site")), core.now(),
+          squad(march, player_point(owner), site_point(core, march.view("site")), core.now(),
                 [&others](double time) { return others.game_time(time); });
       column.color = ALLY;
       column.skin = MarchSkins::ALLIANCE;

@@ -106,7 +106,7 @@ void WorldIcons::on_draw(Canvas& canvas) {
   constexpr size_t MOST_NAMES = 12;
   const ViewMap<GuildMember> allies = AllianceRules::guild(core).map<GuildMember>("people");
   for (const bool named : {false, true}) {
-    for (const auto& [id, player] : ViewMap<OtherPlayer>(net().others.players)) {
+    for (const auto& [id, player] : net().others.players) {
       const bool friendly = allies.size() <= MOST_NAMES && allies.has(id);
       if (friendly != named || !stand_at(WorldRoutes::player_point(player))) continue;
       const WorldSite* site = WorldMap::site(player.view("site"));

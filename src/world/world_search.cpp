@@ -112,7 +112,7 @@ void WorldSearch::close() {
 void WorldSearch::fill() {
   rows_->clear();
   message_->visible(true);
-  const ViewMap<OtherPlayer> players = net().others.players;
+  const ViewMap<OtherPlayer>& players = net().others.players;
   const bool all = trimmed(field_->text()).empty();
   const auto found = PlayerSearch::matches(field_->text(), players, game().profile().text("name"));
   if (players.empty()) {

@@ -102,8 +102,7 @@ void WorldView::hear(std::string topic) {
 void WorldView::refresh() {
   ground_->set_home(WorldRoutes::home_point(game().core));
   std::vector<Cell> homes{game().core.home_cell};
-  for (const auto& [id, value] : net().others.players) {
-    const View<Wire::PlayerEntry> player = value;
+  for (const auto& [id, player] : net().others.players) {
     const List cell = player.list("cell");
     if (player.view("site").empty() && cell.size() == 2)
       homes.push_back({int(cell[0].whole()), int(cell[1].whole())});
@@ -194,8 +193,7 @@ void WorldView::restore_state(const FieldState& state) {
 
 Vec2 WorldView::point_of(std::string_view key) const {
   if (WorldKeys::is_player(key)) {
-    return WorldRoutes::player_point(
-        net().others.players.dict(key.substr(WorldKeys::PLAYER.size())));
+    return WorldRoutes::player_point(net().others.players[key.substr(WorldKeys::PLAYER.size())]);
   }
   return WorldRoutes::site_point(game().core, key);  // home, where there is no such site
 }

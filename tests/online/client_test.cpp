@@ -92,9 +92,10 @@ TEST_F(ClientTest, chats_keep_their_newest_lines) {
     net.chat.on_message({{"t", "world_chat_add"}, {"m", Dict{{"id", i}}}});
     net.chat.on_message({{"t", "chat_add"}, {"c", "ally:1"}, {"m", Dict{{"id", i}}}});
   }
-  for (const List& lines : {net.chat.world_chat, net.chat.chats.dict("ally:1").list("msgs")}) {
+  for (const auto& lines :
+       {net.chat.world_chat, net.chat.chats["ally:1"].records<Wire::ChatLine>("msgs")}) {
     EXPECT_EQ(lines.size(), Chats::LINES);
-    EXPECT_EQ(lines[-1].dict().whole("id"), Chats::LINES);
+    EXPECT_EQ(lines[-1].whole("id"), Chats::LINES);
   }
 }
 

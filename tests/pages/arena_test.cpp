@@ -22,7 +22,9 @@ class ArenaTest : public PageTest {
     scenes().add("screens/arena", {[] { return std::make_unique<ArenaPage>(true); }});
   }
   void tell(const Dict& news) {
-    for (const auto& [key, value] : news) net().duels.arena.set(key, value);
+    Dict arena = net().duels.arena.copy();
+    arena.merge(news);
+    net().duels.arena = arena;
     net().duels.arena_changed.raise();
     frames();
   }
@@ -79,7 +81,7 @@ TEST_F(ServedArena, pictures) {
     net().duels.arena_changed.raise();
   });
   save("arena_nobody", "screen.arena", {}, [] {
-    net().duels.arena = {{"rows", List()}, {"ladder", false}, {"tries", 4}};
+    net().duels.arena = Dict{{"rows", List()}, {"ladder", false}, {"tries", 4}};
     net().duels.arena_waiting = true;
     net().duels.arena_changed.raise();
   });
@@ -105,7 +107,9 @@ TEST_F(ServedArena, shows_the_ranking_of_the_server) {
     });
   };
   EXPECT_EQ(own_rows(), 2) << "in the ranking, and below it, always in view";
-  net().duels.arena.set("rows", List{net().duels.arena["me"]});
+  Edit<Wire::ArenaTop> alone = net().duels.arena.copy();
+  alone.set("rows", List{alone["me"]});
+  net().duels.arena = alone;
   net().duels.arena_changed.raise();
   frames();
   EXPECT_EQ(own_rows(), 1) << "alone";

@@ -96,7 +96,7 @@ TEST_F(Chat, pictures) {
       chat.chats_changed.once(*window, [&answered] { answered = true; });
       ASSERT_TRUE(run([&answered] { return answered; }));
       chat.world_chat = world;
-      chat.chats = chats.deep_copy();
+      chat.chats = EditMap<Wire::Channel>(chats.deep_copy());
       chat.world_chat_changed();
       chat.chats_changed();
       frames();
@@ -110,7 +110,7 @@ TEST_F(Chat, two_players_talk) {
   say("  Who helps at the fort? ");
   EXPECT_EQ(bar().field()->text(), "");
   ASSERT_TRUE(run([this] { return other->chat.world_chat.size() == 1; }));
-  EXPECT_EQ(other->chat.world_chat[0].dict().text("text"), "Who helps at the fort?");
+  EXPECT_EQ(other->chat.world_chat[0].text("text"), "Who helps at the fort?");
   other->chat.world_chat_send("@Kestrel I do");
   ASSERT_TRUE(run([this] { return line("@Kestrel I do") != nullptr; }));
   EXPECT_TRUE(line("Who helps at the fort?"));
@@ -371,7 +371,7 @@ TEST_F(Chat, a_line_that_came_back_is_looked_for_where_it_was_said) {
   frames();
   EXPECT_EQ(bar().field()->text(), "Here ") << "it was said to all before";
   net().chat.chat_say(talk, "Here");
-  ASSERT_TRUE(run([&] { return net().chat.chats.dict(talk).list("msgs").size() == 2; }));
+  ASSERT_TRUE(run([&] { return net().chat.chats[talk].list("msgs").size() == 2; }));
   open_talk();
   EXPECT_EQ(bar().field()->text(), "") << "it has arrived after all";
 }

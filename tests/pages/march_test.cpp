@@ -66,7 +66,7 @@ TEST_F(MarchTest, pictures) {
   state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
   state.own_dict("items").set("shield_8h", 2);
   save("march_rally", "screen.march", {{"rally", 3}});
-  net().chat.calls.add(Dict{{"id", 1}, {"role", "admin"}, {"text", "Everybody to the north!"}});
+  net().chat.calls = List{Dict{{"id", 1}, {"role", "admin"}, {"text", "Everybody to the north!"}}};
   net().duels.duel_invite = Dict{{"from", "x"}, {"name", "Attack"}};
   save("alerts_all", "screen.hunt");
   Features::reveal_all(true);
@@ -257,7 +257,7 @@ TEST_F(MarchTest, raids_can_be_met) {
 
 TEST_F(MarchTest, an_old_call_tells_its_age) {
   open("screen.hunt");
-  net().chat.calls.add(Dict{{"id", 1}, {"text", "To the fort"}, {"at", game().now() - 90'000}});
+  net().chat.calls = List{Dict{{"id", 1}, {"text", "To the fort"}, {"at", game().now() - 90'000}}};
   net().chat.calls_changed();
   frames();
   EXPECT_TRUE(reads("Urgent call · 1d 1h ago"));

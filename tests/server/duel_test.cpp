@@ -14,7 +14,7 @@ namespace {
 class Pilot {
  public:
   explicit Pilot(OnlineClient& client) : net_(client.net) {
-    net_.duels.duel_state.connect(client.watcher, [this](Dict state) { take(state); });
+    net_.duels.duel_state.connect(client.watcher, [this](const auto& state) { take(state); });
     net_.duels.duel_ended.connect(client.watcher, [this](int winner, std::string why) {
       ++ends;
       this->winner = winner;
@@ -56,11 +56,11 @@ class Pilot {
     EXPECT_EQ(net_.duels.duel.whole("grid"), sim_->grid().sign());
     prediction_.emplace(sim_->tanks[side_]);
     bot_.emplace(sim_->tables(), -1, 1 + side_);
-    take(net_.duels.duel.dict("state"));
+    take(net_.duels.duel.record<Wire::DuelSnapshot>("state"));
     net_.duels.duel_ready();
   }
 
-  void take(const Dict& record) {
+  void take(const View<Wire::DuelSnapshot>& record) {
     if (!sim_) return;
     const auto state = DuelSnapshot::read(record, sim_->tables());
     ASSERT_TRUE(state);
@@ -149,7 +149,7 @@ TEST_F(DuelPlay, a_whole_duel_over_a_bad_network) {
   ASSERT_TRUE(fight([&] { return pilots[0]->ends > 0 && pilots[1]->ends > 0; }, 180));
 
   // Both heard the same end, once, and the fight was fought out.
-  const int64_t sent = anna.net.duels.duel.dict("state").whole("n");
+  const int64_t sent = anna.net.duels.duel.record<Wire::DuelSnapshot>("state").whole("n");
   for (const auto& pilot : pilots) {
     EXPECT_EQ(pilot->ends, 1);
     EXPECT_EQ(pilot->why, "hp");
@@ -199,7 +199,7 @@ TEST_F(DuelPlay, the_search_brings_two_players_together) {
   ASSERT_TRUE(fight([&] { return anna.net.duels.arena_waiting; }));
   boris.net.duels.arena_find();
   ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }));
-  EXPECT_EQ(anna.net.duels.duel.dict("foe").text("id"), "b2");
+  EXPECT_EQ(anna.net.duels.duel.record<Wire::DuelFoe>("foe").text("id"), "b2");
   EXPECT_FALSE(anna.net.duels.arena_waiting);
   ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }));
 
@@ -208,8 +208,9 @@ TEST_F(DuelPlay, the_search_brings_two_players_together) {
   EXPECT_EQ(pilots[0]->winner, pilots[0]->side());
   EXPECT_GT(anna.net.duels.duel_result.arena, 0);
   anna.net.duels.arena_request();
-  ASSERT_TRUE(fight([&] { return anna.net.duels.arena.dict("me").whole("rank") == 1; }));
-  EXPECT_GT(anna.net.duels.arena.dict("me").num("stars"), 0);
+  ASSERT_TRUE(
+      fight([&] { return anna.net.duels.arena.record<Wire::ArenaRow>("me").whole("rank") == 1; }));
+  EXPECT_GT(anna.net.duels.arena.record<Wire::ArenaRow>("me").num("stars"), 0);
 }
 
 }  // namespace

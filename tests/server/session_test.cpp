@@ -120,7 +120,7 @@ TEST_F(OnlinePlay, comes_back_after_a_restart_without_losing_anything) {
   // Chats as well, but not those that everybody has left.
   ASSERT_TRUE(
       run([&] { return anna.net.chat.chats.size() == 1 && !anna.net.chat.world_chat.empty(); }));
-  EXPECT_EQ(anna.net.chat.chats.dict("group:2").text("title"), "Friends");
+  EXPECT_EQ(anna.net.chat.chats["group:2"].text("title"), "Friends");
 }
 
 TEST_F(OnlinePlay, who_comes_back_reads_the_last_news) {
@@ -163,7 +163,7 @@ TEST_F(OnlinePlay, chats_reach_the_right_people) {
   clara.net.chat.chat_sync();
   run_for(0.3);
   EXPECT_TRUE(clara.net.chat.chats.empty());
-  EXPECT_EQ(anna.net.chat.chats.dict(pair).list("msgs").size(), 1u);
+  EXPECT_EQ(anna.net.chat.chats[pair].list("msgs").size(), 1u);
 
   // Nobody can bury a player under groups.
   for (size_t i = 0; i <= ChatChannels::MOST_GROUPS; ++i) {
@@ -185,7 +185,7 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
   EXPECT_FALSE(boris.net.session.admin);
 
   boris.net.chat.admin_chat_send("The oil is gone");
-  const auto thread_of_boris = [&] { return anna.net.chat.admin_threads[0].dict(); };
+  const auto thread_of_boris = [&] { return anna.net.chat.admin_threads[0]; };
   ASSERT_TRUE(run([&] { return thread_of_boris().whole("unread") == 1; }));
   EXPECT_EQ(thread_of_boris().view("id"), "b2");
   EXPECT_TRUE(thread_of_boris().flag("online"));
@@ -198,13 +198,13 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
 
   anna.net.chat.call_send("Come to the fields", "b2");
   ASSERT_TRUE(run([&] { return boris.net.chat.calls.size() == 1; }));
-  EXPECT_EQ(boris.net.chat.calls[0].dict().text("role"), "admin");
-  boris.net.chat.call_ack(boris.net.chat.calls[0].dict().text("id"));
+  EXPECT_EQ(boris.net.chat.calls[0].text("role"), "admin");
+  boris.net.chat.call_ack(boris.net.chat.calls[0].text("id"));
   ASSERT_TRUE(run([&] { return anna.notices.size() == 2; }));
   EXPECT_EQ(anna.notices, (std::vector<std::string>{"ALERT sent", "Boris got your ALERT"}));
 
-  std::map<std::string, Dict> answers;
-  const auto hear = [&](std::string command, std::string, Dict answer) {
+  std::map<std::string, View<Wire::AdminResult>> answers;
+  const auto hear = [&](std::string command, std::string, View<Wire::AdminResult> answer) {
     answers[command] = std::move(answer);
   };
   anna.net.chat.admin_reply.connect(anna.watcher, hear);
@@ -216,7 +216,7 @@ TEST_F(OnlinePlay, support_calls_and_moderation) {
   anna.net.chat.admin_cmd("card", "b2");
   ASSERT_TRUE(run([&] { return answers.contains("card"); }));
   EXPECT_EQ(answers["players"].list("players").size(), 2u);
-  EXPECT_EQ(answers["card"].dict("player").text("name"), "Boris");
+  EXPECT_EQ(answers["card"].record<Wire::PlayerCard>("player").text("name"), "Boris");
   // The right hangs on the name, so that does not change hands.
   EXPECT_FALSE(ask(anna, "rename", {{"name", "Olga"}}));
   // Developers' commands obey admins only, and leave the world whole.

@@ -211,22 +211,21 @@ TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
                          without_clock(server->game_of(id)->state)),
               "")
         << id;
-    EXPECT_EQ(client->net.chat.world_chat, clients[0]->net.chat.world_chat);
+    EXPECT_TRUE(std::ranges::equal(client->net.chat.world_chat, clients[0]->net.chat.world_chat));
     // The alliance's chat is read by its members, and by nobody else.
     const std::string guild = GuildRules::find(server->guilds(), id);
     std::string channels;
     for (auto [channel, entry] : client->net.chat.chats) {
       if (!channel.starts_with("ally:")) continue;
       channels += channel;
-      EXPECT_EQ(entry.dict().list("members").size(),
-                server->guilds().dict(guild).dict("people").size());
+      EXPECT_EQ(entry.list("members").size(), server->guilds().dict(guild).dict("people").size());
     }
     EXPECT_EQ(channels, guild.empty() ? "" : "ally:" + guild);
     EXPECT_EQ(client->net.others.players.size(), PEOPLE + setup.bots - 1);
     for (auto [other, entry] : client->net.others.players) {
       auto& core = const_cast<GameCore&>(*server->game_of(std::string(other)));
-      EXPECT_EQ(entry.dict()["name"], core.section<Profile>("profile")["name"]);
-      EXPECT_EQ(entry.dict()["hq"], BaseRules::hq(core));
+      EXPECT_EQ(entry["name"], core.section<Profile>("profile")["name"]);
+      EXPECT_EQ(entry["hq"], BaseRules::hq(core));
       const Views<March> seen(client->net.others.marches.list(other)),
           real = core.list<March>("marches");
       ASSERT_EQ(seen.size(), real.size()) << id << " sees marches of " << other;

@@ -209,7 +209,7 @@ TEST_F(WorldTest, walls_roofs_ground_and_plates_answer) {
       if (sites.has(site.id)) things.emplace_back(site.id, site.cell.centre());
     }
     for (const auto& [id, player] : net().others.players) {
-      things.emplace_back("p:" + std::string(id), WorldRoutes::player_point(player.dict()));
+      things.emplace_back("p:" + std::string(id), WorldRoutes::player_point(player));
     }
     for (const double z : {0.22, 0.62, 1.0, 2.2}) {
       zoom(z);
@@ -312,7 +312,7 @@ TEST_F(WorldTest, unknown_places_leave_the_view_alone) {
   net().changed();
   world->focus("p:x");
   frames(40);
-  net().others.players = Dict();
+  net().others.players.clear();
   net().changed();
   frames(2);
   EXPECT_FALSE(world->card().visible());

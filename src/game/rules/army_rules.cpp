@@ -98,6 +98,10 @@ int64_t hospital_capacity(const GameCore& core) {
   return to_whole(room * (1 + Bonus::value(core, "hospital_cap")));
 }
 
+bool has_hospital(const GameCore& core) {
+  return hospital_capacity(core) > 0;
+}
+
 Casualties take_losses(GameCore& core, const View<>& losses) {
   Casualties casualties;
   int64_t room = std::max<int64_t>(0, hospital_capacity(core) - wounded_total(core));

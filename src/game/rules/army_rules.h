@@ -23,6 +23,8 @@ int64_t total(const GameCore& core, std::string_view troop_class = {});
 int64_t wounded(const GameCore& core, std::string_view troop);
 int64_t wounded_total(const GameCore& core);
 int64_t hospital_capacity(const GameCore& core);
+// Whoever comes home wounded dies where there is no hospital.
+bool has_hospital(const GameCore& core);
 
 struct Casualties {
   int64_t wounded = 0;

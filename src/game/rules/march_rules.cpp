@@ -106,11 +106,6 @@ int64_t send_report(GameCore& core, const Message& title, MessageId body,
   return MailRules::send(core, title, body, {}, "report", report);
 }
 
-// Whoever comes home wounded dies where nobody can treat him.
-bool can_treat(const GameCore& core) {
-  return ArmyRules::hospital_capacity(core) > 0;
-}
-
 void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
   const bool is_base = site.kind == WorldSite::Kind::BASE;
   const Message title = site_title(core, &site);
@@ -123,7 +118,7 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
   if (!win) {
     constexpr MessageId UNTREATED =
         "The squad retreated. Its wounded need a hospital, and there is none."_t;
-    const bool treated = can_treat(core);
+    const bool treated = ArmyRules::has_hospital(core);
     const int64_t letter = send_report(
         core, "Defeat: "_t + title,
         treated ? "The squad retreated. The wounded wait in the hospital."_t : UNTREATED, report);
@@ -185,7 +180,7 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
   }
   const int64_t letter = send_report(
       core, "Field not taken: "_t + title,
-      can_treat(core)
+      ArmyRules::has_hospital(core)
           ? "The rival held the field. The wounded wait in the hospital."_t
           : "The rival held the field. The wounded need a hospital, and there is none."_t,
       report);

@@ -325,7 +325,7 @@ void battle(GameCore& core, Edit<March> march) {
     core.count("rally_win");
   }
 
-  const bool treated = ArmyRules::hospital_capacity(core) > 0;
+  const bool treated = ArmyRules::has_hospital(core);
   const MessageId retreat =
       treated ? "The rally retreated. The wounded wait in the hospital."_t
               : "The rally retreated. Its wounded need a hospital, and there is none."_t;

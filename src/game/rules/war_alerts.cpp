@@ -14,10 +14,9 @@
 
 namespace kelbrin {
 
-std::vector<UrgentCall> urgent_calls(const List& records) {
+std::vector<UrgentCall> urgent_calls(const Views<Wire::OpenCall>& records) {
   std::vector<UrgentCall> calls;
-  for (const Value& value : records) {
-    const Dict call = value.dict();
+  for (const View<Wire::OpenCall> call : records) {
     calls.push_back({plain_text(call["id"]), call.text("role"), call.text("name"),
                      call.text("text"), call.num("at")});
   }

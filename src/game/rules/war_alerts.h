@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/messages.h"
-#include "core/value.h"
+#include "game/wire.h"
 
 namespace kelbrin {
 
@@ -23,7 +23,7 @@ struct UrgentCall {
   double at = 0;  // server time; 0: not known
 };
 // From the records of the server.
-std::vector<UrgentCall> urgent_calls(const List& records);
+std::vector<UrgentCall> urgent_calls(const Views<Wire::OpenCall>& records);
 struct DuelInvitation {
   std::string from;  // player id, empty when there is no invitation
   std::string name;

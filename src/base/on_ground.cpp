@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "core/projection.h"
-#include "engine/element.h"
+#include "engine/tree.h"
 #include "terrain/map_objects.h"
 
 namespace kelbrin {
@@ -26,7 +26,9 @@ GroundPose pose_at(const IsoV2Terrain& terrain, Vec2 point) {
 }
 
 void follow_ground(const IsoV2Terrain& terrain, Element& unit, Vec2 point) {
-  unit.position(IsoV2Math::project(point));
+  const Vec2 place = IsoV2Math::project(point);
+  if (unit.in_tree()) unit.tree()->field_moves(unit.position(), place);
+  unit.position(place);
   Element* field = unit.parent() ? unit.parent()->parent() : nullptr;
   if (!field || terrain.cell_map) return;
   Element* layer = field->child(IsoV2Objects::layer_name(terrain, point, terrain.height_at(point)));

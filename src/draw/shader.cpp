@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 
 #include "core/files.h"
 #include "core/log.h"
@@ -215,8 +216,11 @@ Shader::Shader() = default;
 Shader::~Shader() = default;
 
 ShaderRef Shader::load(std::string_view name) {
+  // All of them stay: compiled again, they would hold up each change between two fields.
+  static Lock lock;
+  static std::set<ShaderRef> kept;
   static ResourceCache<const Shader> cache;
-  return cache.get(name, [&]() -> ShaderRef {
+  const ShaderRef found = cache.get(name, [&]() -> ShaderRef {
     const size_t colon = std::min(name.find(':'), name.size());
     const auto source = packaged_files().read(std::string(name.substr(0, colon)) + ".glsl");
     if (source && colon < name.size()) {
@@ -227,6 +231,9 @@ ShaderRef Shader::load(std::string_view name) {
     log_warning("draw", "shader " + std::string(name) + " is missing; what uses it is drawn plain");
     return nullptr;
   });
+  const Locked locked(lock);
+  if (found) kept.insert(found);
+  return found;
 }
 
 ShaderRef Shader::standard() {

@@ -61,6 +61,7 @@ class App {
   void take_key(const SDL_KeyboardEvent& key);
   int finger_number(int64_t id, bool lifted);
   void fit_view();
+  double rest_left(double now) const;
   bool is_minimised() const;
 
   std::unique_ptr<Screen> screen_;
@@ -70,6 +71,7 @@ class App {
   static constexpr int64_t NO_FINGER = INT64_MIN;
   std::vector<int64_t> finger_ids_;
   double last_ = 0;
+  double touched_ = 0;  // the last tap, move or key
   FramePace pace_;
   int exit_code_ = 0;
   int fonts_ = 0;       // that had come late at the last frame

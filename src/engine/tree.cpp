@@ -160,6 +160,19 @@ const std::vector<Layer*>& Tree::layers() {
   return layers_;
 }
 
+void Tree::field_moves(Vec2 from, Vec2 to) {
+  constexpr double SLOW = 90;  // view units a second; nobody misses a picture of that
+  const Camera* camera = this->camera();
+  if (camera && from.distance(to) * camera->zoom() > SLOW * time_.scaled &&
+      camera->seen_rect().contains(to))
+    moved_ = time_.now;
+}
+
+bool Tree::at_rest() const {
+  constexpr double STILL = 0.5;  // seconds
+  return field_rests_ == time_.number && time_.now - moved_ > STILL;
+}
+
 void Tree::set_shader_time(double seconds) {
   time_.shader = shader_globals().time = seconds;
 }
@@ -196,6 +209,7 @@ void Tree::frame(double seconds) {
     return true;
   });
   took(costs_.frame_steps);
+  if (animations_.count() > 0) moved_ = time_.now;
   animations_.advance(time_.scaled);
   if (!paused_) timed_.advance(time_.scaled);
   real_timed_.advance(time_.real);

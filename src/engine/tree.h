@@ -95,6 +95,12 @@ class Tree {
   // Held pointers are taken away first: who is stopped would never hear of their release.
   void paused(bool on);
 
+  // A field that nobody touches may be drawn less often than the display shows pictures. Whoever
+  // shows it says so each frame, and what drives there says from where to where, in field px.
+  void field_rests() { field_rests_ = time_.number; }
+  void field_moves(Vec2 from, Vec2 to);
+  bool at_rest() const;
+
   // In view units; the shorter side is 720. `pixels` is the number of screen pixels of one unit.
   Vec2 view_size() const { return view_size_; }
   double pixels() const { return pixels_; }
@@ -168,6 +174,8 @@ class Tree {
   static inline Tree* current_ = nullptr;
   FrameTime time_;
   double time_scale_ = 1, fixed_rest_ = 0;
+  uint64_t field_rests_ = 0;  // the last frame in which one did
+  double moved_ = 0;          // when something last moved fast
   bool paused_ = false, arranging_ = false, controls_moved_ = false;
   Vec2 view_size_{720, 1280};
   double pixels_ = 1;

@@ -78,6 +78,7 @@ GameShell::GameShell() : field_id_(HudChrome::MODE_BASE) {
   build_transition();
   clouds_ = add<CloudCurtain>();
   clouds_->pause(Pause::RUNS);  // a game that is held is seen
+  frame_steps(true);
 }
 
 void GameShell::build_transition() {
@@ -130,6 +131,10 @@ Task<> GameShell::load_pages() {
   co_await until([&pictures] { return pictures->done(); });
   Font::text().missing(Font::NEEDED);  // opens the fonts behind the usual one
   pages_loaded_ = true;
+}
+
+void GameShell::on_frame(double) {
+  if (!busy_) tree()->field_rests();
 }
 
 void GameShell::choose_start_field() {

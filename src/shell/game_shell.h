@@ -59,6 +59,7 @@ class GameShell : public Element {
 
  protected:
   void on_ready() override;
+  void on_frame(double seconds) override;
 
  private:
   void build_transition();

@@ -234,7 +234,11 @@ void RouteLayer::drive_among(Element& things) {
 void RouteLayer::on_frame(double seconds) {
   clock_ += seconds;
   const bool drawn = !columns_.empty() || !shields_.empty();
-  columns_ = WorldRoutes::columns(game().core, net().others);
+  const auto before = std::exchange(columns_, WorldRoutes::columns(game().core, net().others));
+  for (size_t i = 0; i < std::min(before.size(), columns_.size()); ++i) {
+    if (before[i].to == columns_[i].to)
+      tree()->field_moves(IsoV2Math::project(before[i].at), IsoV2Math::project(columns_[i].at));
+  }
   shields_ = WorldRoutes::shields(game().core);
   loudness_ = loudness(columns_);
   if (!drawn && columns_.empty() && shields_.empty()) return;

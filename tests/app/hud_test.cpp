@@ -264,6 +264,26 @@ TEST_F(HudTest, plots_are_shown_alike_from_the_field_and_from_a_page) {
   EXPECT_NEAR(camera.position().distance(place), 0, 1);
 }
 
+// So that it may be drawn less often; what would tremble then keeps it awake.
+TEST_F(HudTest, fields_rest_unless_something_drives_fast) {
+  game().load_state(DevStates::mid_game());
+  const auto resting = [this](int count) {
+    int found = 0;
+    for (int i = 0; i < count; ++i) frames(1), found += tree().at_rest();
+    return found;
+  };
+  for (const char* field : {"field.base", "field.world"}) {
+    shell().switch_field(field);
+    ASSERT_TRUE(until([this] { return !shell().switching(); }));
+    frames(300);
+    EXPECT_GT(resting(300), 240) << field;
+  }
+  dynamic_cast<KeepsView*>(shell().field())->restore_state({{"zoom", 2.0}});
+  const WorldSite& camp = *WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).front();
+  ASSERT_TRUE(game().act("march", {{"site", camp.id}, {"troops", Dict{{"tank_4", 100}}}}));
+  EXPECT_LT(resting(60), 30);
+}
+
 // Between two seconds nothing is laid out, drawn anew or allocated.
 TEST_F(HudTest, rests_between_two_seconds) {
   game().load_state(DevStates::mid_game());

@@ -38,11 +38,15 @@ constexpr MessageRow<T, Who> row_of(void (T::*)(Who, const View<M>&)) {
 template <auto HANDLE>
 inline constexpr auto on = detail::row_of<HANDLE>(HANDLE);
 
+inline std::string_view kind_of(const Dict& message) {
+  return message.view("t");
+}
+
 // False when the table has no such kind.
 template <class T, class... Who, size_t COUNT, class... Given>
 bool hand_out(const MessageRow<T, Who...> (&table)[COUNT], T& handler, const Dict& message,
               Given&&... who) {
-  const std::string_view kind = message.view("t");
+  const std::string_view kind = kind_of(message);
   for (const MessageRow<T, Who...>& row : table) {
     if (row.kind != kind) continue;
     row.handle(handler, who..., message);

@@ -68,7 +68,7 @@ void Accounts::add(const View<Account>& account) {
 
 View<Account> Accounts::find_name(std::string_view name) const {
   const auto owner = owners_.find(name_key(name));
-  return owner == owners_.end() ? Value() : records_[owner->second];
+  return owner == owners_.end() ? View<Account>() : records_[owner->second];
 }
 
 MessageId Accounts::name_problem(std::string_view name, std::string_view player) const {
@@ -111,7 +111,7 @@ Task<Accounts::Answer> Accounts::sign_up(std::string id, View<Wire::SignUp> form
                                          PasswordChecks::Asker asker, double now) {
   const std::string name = shown_name(form.view("name")), password = form.text("password");
   if (records_.has(id)) {
-    const Edit<Account> known(records_.dict(id));
+    const Edit<Account> known = records_.own(id);
     // The welcome of the first try was lost: the same form signs in.
     if (!known.flag("banned") && name_key(known.view("name")) == name_key(name) &&
         co_await right_password(known, password, asker)) {
@@ -148,7 +148,7 @@ Task<Accounts::Answer> Accounts::sign_in(std::string name, std::string password,
   if (!co_await right_password(account.empty() ? unknown : account, password, asker))
     co_return refuse("Wrong name or password"_t);
   if (account.flag("banned")) co_return refuse("This account is banned"_t);
-  const Edit<Account> own(records_.dict(account.view("id")));
+  const Edit<Account> own = records_.own(account.view("id"));
   co_return Answer{own, new_key(own)};
 }
 

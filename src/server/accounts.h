@@ -23,7 +23,8 @@ class Accounts {
 
   // Of a new player, or as it was stored.
   void add(const View<Account>& account);
-  const Dict& all() const { return records_; }  // by player id
+  const ViewMap<Account>& all() const { return records_; }  // by player id
+  Edit<Account> own(std::string_view id) { return records_.own(id); }
   size_t size() const { return records_.size(); }
 
   enum class Entry { WELCOME, REGISTER, EXPIRED, BANNED };
@@ -62,7 +63,7 @@ class Accounts {
   Task<bool> right_password(View<Account> account, std::string password,
                             PasswordChecks::Asker asker);
 
-  Dict records_;
+  EditMap<Account> records_{Dict()};
   std::unordered_map<std::string, std::string> owners_;  // name in lower case → id
 };
 

@@ -57,7 +57,7 @@ std::vector<std::string> ChatChannels::members(std::string_view channel) const {
     return good ? pair : all;
   }
   if (std::ranges::find(OF_ALLIANCES, kind) == std::end(OF_ALLIANCES)) return all;
-  const Dict guild = world_.guild(rest);
+  const View<Guild> guild = world_.guild(rest);
   for (auto [id, person] : guild.dict("people")) {
     if (kind != ChatIds::OFFICERS || GuildRules::rank(guild, id) >= GuildRules::OFFICER)
       all.emplace_back(id);
@@ -110,7 +110,7 @@ Edit<ChannelRecord> ChatChannels::open(const std::string& id) {
                  {"title", ""}, {"owner", ""}, {"msgs", List()}, {"last", 0}, {"read", Dict()}});
   }
   unsaved.insert(id);
-  return Edit<ChannelRecord>(all_.own_dict(id));
+  return all_.own(id);
 }
 
 void ChatChannels::remove(const std::string& id) {

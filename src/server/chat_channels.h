@@ -37,7 +37,7 @@ class ChatChannels {
   void forget_guild(const std::string& key);
 
   // Each channel is stored by itself, as they are many and long.
-  const Dict& all() const { return all_; }
+  const ViewMap<ChannelRecord>& all() const { return all_; }
   void load(const std::string& id, Edit<ChannelRecord> record);
   std::set<std::string> unsaved;  // also those that are gone
   int64_t last_group = 0;         // number of the newest one
@@ -71,7 +71,7 @@ class ChatChannels {
   void show_all(const std::string& id) const;
 
   const ChatWorld& world_;
-  Dict all_;                                                        // id → ChannelRecord
+  EditMap<ChannelRecord> all_{Dict()};                              // by id
   std::unordered_map<std::string, std::set<std::string>> own_;      // player → groups and pairs
   std::unordered_map<std::string, std::deque<std::string>> later_;  // player → channels to follow
   Allowance pace_{20, 1};

@@ -20,7 +20,7 @@ struct ChatWorld {
   std::function<bool(std::string_view id)> is_admin, is_online;
   std::function<std::vector<std::string>()> admins;
   std::function<std::string(std::string_view id)> guild_of;  // key, empty when none
-  std::function<Dict(std::string_view key)> guild;
+  std::function<View<Guild>(std::string_view key)> guild;
 
   template <class M>
   bool say(const std::string& player, Wire::Fields<M> fields) const {

@@ -184,7 +184,7 @@ void GameServer::on_message(LinkId link, const std::string& text) {
   if (session == sessions_.end()) return;  // nothing else counts before signing in
   Player& player = *session->second;
   // Positions in a duel come all the time and cost little.
-  if (!MessageKind::is_fast(message->view("t")) && !pace_.take(player.id))
+  if (!MessageKind::is_fast(kind_of(*message)) && !pace_.take(player.id))
     return refuse_pace(player, *message);
   if (arena_->on_message(player.id, *message)) return;
   if (chat_.on_message(player.id, *message)) return;
@@ -193,7 +193,7 @@ void GameServer::on_message(LinkId link, const std::string& text) {
 
 // No game asks so much; but every command has its answer.
 void GameServer::refuse_pace(const Player& player, const Dict& message) {
-  if (message.view("t") != Wire::Act::KIND) return;
+  if (kind_of(message) != Wire::Act::KIND) return;
   say<Wire::Result>(
       player.link,
       {{"rid", message["rid"]},

@@ -83,8 +83,8 @@ class GameServer {
   // One player's game, for tests and checks.
   const GameCore* game_of(const std::string& id) const;
   std::vector<std::string> player_ids() const;
-  const Dict& guilds() const { return guilds_; }
-  const Dict& world() const { return world_; }
+  const ViewMap<Guild>& guilds() const { return guilds_; }
+  const View<World>& world() const { return world_; }
 
  private:
   struct Player {
@@ -189,8 +189,10 @@ class GameServer {
   const Value& shown_entry(Player& player);
   static const Value& member(Player& player);
   void on_act(Player& player, const View<Wire::Act>& message);
-  CommandResult run_command(Player& player, const std::string& command, const Dict& args);
-  CommandResult manage_guild(Player& player, GuildOperation operation, const Dict& args);
+  CommandResult run_command(Player& player, const std::string& command,
+                            const View<CommandArgs>& args);
+  CommandResult manage_guild(Player& player, GuildOperation operation,
+                             const View<CommandArgs>& args);
   void follow_guild(Player& player, const std::string& before, MessageId why_out);
   void refresh_guilds();
   void bring_back_camps();
@@ -237,9 +239,9 @@ class GameServer {
   double save_seconds_ = 5;
   int changed_games_ = 0;  // since the last saving
 
-  Dict world_;    // one section for all states
-  Dict guilds_;   // key → record, the same object in every member's state
-  Dict claimed_;  // site → player who lives there
+  Edit<World> world_{Dict()};      // one section for all states
+  EditMap<Guild> guilds_{Dict()};  // by key, the same object in every member's state
+  Dict claimed_;                   // site → player who lives there
   // Where later players may settle, how uneven the ground is there, and how much room the nearest
   // site or home leaves.
   struct Camp {

@@ -23,7 +23,7 @@ ServerArena::ServerArena(World world) : world_(std::move(world)), duels_(duel_li
 
 bool ServerArena::on_message(const std::string& player, const Dict& message) {
   // Each challenge lies on somebody's screen.
-  if (message.view("t") == Wire::DuelCall::KIND && !challenges_.take(player)) {
+  if (kind_of(message) == Wire::DuelCall::KIND && !challenges_.take(player)) {
     say<Wire::DuelDeclined>(player, {{"by", View<Wire::DuelCall>(message).text("to")},
                                      {"why", "too many challenges"_t.id()}});
     return true;

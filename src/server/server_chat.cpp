@@ -56,7 +56,7 @@ void ServerChat::on_world_line(const std::string& player, const View<Wire::SayWo
 // ── Support ─────────────────────────────────────────────────────────────────────────────────────
 
 void ServerChat::send_support(const std::string& player) {
-  world_.say<Wire::SupportChat>(player, {{"msgs", threads_.dict(player).list("msgs")}});
+  world_.say<Wire::SupportChat>(player, {{"msgs", threads_[player].list("msgs")}});
 }
 
 // The one that the admin reads is whole; of the others he needs the newest lines, first of all
@@ -108,7 +108,7 @@ void ServerChat::on_support(const std::string& player, const View<Wire::SaySuppo
   if (!from_admin && !support_pace_.take(player))
     return world_.refuse(player, "Too fast — wait a couple of seconds"_t);
   const std::string& owner = from_admin ? to : player;
-  Edit<SupportRecord> thread(threads_.own_dict(owner));
+  Edit<SupportRecord> thread = threads_.own(owner);
   ChatLines::add(thread.own_list("msgs"),
                  Edit<Wire::SupportLine>{{"from", from_admin ? std::string("admin") : player},
                                          {"text", text},
@@ -127,7 +127,7 @@ void ServerChat::on_support_read(const std::string& player,
   const std::string with = message.text("with");
   if (!world_.is_admin(player) || !threads_.has(with)) return;
   reading_[player] = with;
-  Edit<SupportRecord> thread(threads_.own_dict(with));
+  Edit<SupportRecord> thread = threads_.own(with);
   if (thread.whole("unread") > 0) unsaved_threads.insert(with);
   thread.set("unread", 0);
   threads_changed_ = true;
@@ -176,7 +176,7 @@ void ServerChat::on_call(const std::string& player, const View<Wire::Call>& mess
   };
   const std::string text = ChatLines::clean(message.view("text"), MOST_TEXT);
   const std::string key = world_.guild_of(player);
-  const Dict guild = world_.guild(key);
+  const View<Guild> guild = world_.guild(key);
   const bool officer = !key.empty() && GuildRules::rank(guild, player) >= GuildRules::OFFICER;
   const bool admin = world_.is_admin(player), alliance = message.flag("alliance");
   const std::string called = alliance ? std::string() : message.text("to");

@@ -33,7 +33,7 @@ class ServerChat {
   void tell_admins();
 
   // Each support thread is stored by itself, like the channels; all the rest is one record.
-  const Dict& threads() const { return threads_; }
+  const ViewMap<SupportRecord>& threads() const { return threads_; }
   void load_thread(const std::string& player, Edit<SupportRecord> record);
   std::set<std::string> unsaved_threads;
   Dict record() const;
@@ -56,7 +56,7 @@ class ServerChat {
   ChatWorld world_;
   List world_lines_;
   int64_t last_world_line_ = 0;
-  Dict threads_;  // player → SupportRecord
+  EditMap<SupportRecord> threads_{Dict()};  // by player
   bool threads_changed_ = false;
   std::map<std::string, std::string> reading_;  // admin → the player whose thread he has open
   List calls_;                                  // of CallRecord

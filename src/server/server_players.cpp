@@ -159,8 +159,7 @@ void GameServer::attach_shared(Player& player) {
 const std::vector<GameServer::Player*>& GameServer::in_turn() {
   if (!turns_.empty()) return turns_;
   for (const auto& [id, player] : players_) player->guild.clear();
-  for (auto [key, record] : guilds_) {
-    const Dict guild = record.dict();
+  for (auto [key, guild] : guilds_) {
     const size_t first = turns_.size();
     for (auto [id, person] : guild.dict("people")) {
       Player* member = find(id);
@@ -225,7 +224,7 @@ void GameServer::check_guild(const std::string& key) {
   if (key.empty()) return;
   std::string text = guilds_.has(key) ? to_json(guilds_[key]) : std::string();
   if (!shared_guilds_[key].takes(text)) return;
-  for (auto [id, person] : guilds_.dict(key).dict("people")) {
+  for (auto [id, person] : guilds_[key].dict("people")) {
     if (Player* member = find(id)) note(*member, ChangeTopic::ALLIANCE);
   }
 }
@@ -325,7 +324,7 @@ void GameServer::on_act(Player& player, const View<Wire::Act>& message) {
 }
 
 CommandResult GameServer::run_command(Player& player, const std::string& command,
-                                      const Dict& args) {
+                                      const View<CommandArgs>& args) {
   GameCore& core = player.core;
   core.advance(time() - core.now());
   if (const GuildOperation operation = GameCommands::guild_operation(command)) {
@@ -333,7 +332,7 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   }
   if (command == "dev_balance") {
     if (!DEBUG_BUILD || !core.admin) return {};
-    const Dict changes = args.dict("balance");
+    const Dict changes = args["balance"].dict();
     const std::string problem = DuelBalance::problem(changes);
     if (!problem.empty()) return CommandResult(Dict{{"ok", false}, {"error", problem}});
     arena_->set_numbers(changes);
@@ -365,14 +364,15 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   return result;
 }
 
-CommandResult GameServer::manage_guild(Player& player, GuildOperation operation, const Dict& args) {
+CommandResult GameServer::manage_guild(Player& player, GuildOperation operation,
+                                       const View<CommandArgs>& args) {
   const std::string target = args.text("id");
   const std::string before = guild_of(player);
   Player* other = find(target);
   const std::string target_before = other ? guild_of(*other) : std::string();
-  const auto people = [&] { return to_json(guilds_.dict(before).dict("people")); };
+  const auto people = [&] { return to_json(guilds_[before].dict("people")); };
   const std::string people_before = people();
-  const CommandResult result = operation({EditMap<Guild>(guilds_), player.id, player.core, args});
+  const CommandResult result = operation({guilds_, player.id, player.core, args});
   if (!result) return result;
   const auto moved = [&](const Player* who, const std::string& from) {
     return who && GuildRules::find(guilds_, who->id) != from;
@@ -421,9 +421,8 @@ void GameServer::refresh_guilds() {
   std::set<std::string> changed;
   for (Player* member : std::exchange(grown_, {})) {
     const std::string& key = guild_of(*member);
-    Dict people = guilds_.dict(key).dict("people");
-    if (!people.has(member->id)) continue;
-    Dict row = people.own_dict(member->id);
+    if (!guilds_[key].dict("people").has(member->id)) continue;
+    Edit<GuildMember> row = guilds_.own(key).own_map<GuildMember>("people").own(member->id);
     const Dict before = row.copy();
     row.set("name", member->core.section<Profile>("profile")["name"]);
     row.set("power", Stats::power(member->core));
@@ -508,7 +507,7 @@ ChatWorld GameServer::chat_world() {
             const Player* player = find(id);
             return player ? guild_of(*player) : std::string();
           },
-      .guild = [this](std::string_view key) { return guilds_.dict(key); },
+      .guild = [this](std::string_view key) { return guilds_[key]; },
   };
 }
 

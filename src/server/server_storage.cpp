@@ -27,7 +27,7 @@ Failure GameServer::load() {
       return record.failure();
     });
   };
-  read(SHARED, [this](const std::string& id, const Dict& record) {
+  read(SHARED, [this](const std::string& id, Dict record) {
     if (id == "world") world_ = record;
     if (id == "chat") chat_.load(record);
   });
@@ -38,7 +38,7 @@ Failure GameServer::load() {
   read(STATE, [this](const std::string& id, const Dict& record) {
     auto player = std::make_unique<Player>();
     player->id = id;
-    player->account = Edit<Account>(accounts_.all().dict(id));
+    player->account = accounts_.own(id);
     player->bot = player->account.has("bot");
     player->core.who = id;
     player->core.shared_world = true;
@@ -51,7 +51,7 @@ Failure GameServer::load() {
   for (auto [id, account] : accounts_.all()) {
     const std::string name(id);
     if (!find(name)) return "record state " + name + " is missing";
-    if (account.dict().empty()) return "record account " + name + " is missing";
+    if (account.empty()) return "record account " + name + " is missing";
   }
   // A map of another version starts afresh, all marches are home, and everybody settles anew.
   bool other = false;
@@ -62,14 +62,14 @@ Failure GameServer::load() {
     player->account.remove("site");
   }
   if (other) {
-    world_ = Dict{{"balance", world_["balance"]}};
-    for (auto [key, guild] : guilds_) RallyRules::forget(Edit<Guild>(guild.dict()));
+    world_ = Edit<World>{{"balance", world_["balance"]}};
+    for (auto [key, guild] : guilds_) RallyRules::forget(guild);
   }
   for (const auto& [id, player] : players_) {
     place_home(*player);
     attach_shared(*player);
   }
-  if (world_.has("balance")) arena_->set_numbers(world_.dict("balance"));
+  if (world_.has("balance")) arena_->set_numbers(world_["balance"].dict());
   return {};
 }
 
@@ -101,7 +101,7 @@ std::vector<Storage::Record> GameServer::changes() {
   }
   std::erase_if(shared_guilds_, [](const auto& guild) { return guild.second.text.empty(); });
   const auto add_chats = [&](std::string_view kind, std::set<std::string>& unsaved,
-                             const Dict& all) {
+                             const auto& all) {
     for (const std::string& id : std::exchange(unsaved, {}))
       records.push_back({kind, id, all.has(id) ? to_json(all[id]) : std::string()});
   };

@@ -30,7 +30,7 @@ constexpr NewsKind KINDS[] = {
     {"home", "⌂", PLAIN}, {"info", "!", PLAIN}, {"attack", "!", BAD}};
 constexpr NewsKind OTHER{{}, "!", Chrome::TEXT};
 
-const NewsKind& kind_of(const Dict& item) {
+const NewsKind& kind_of(const View<NewsItem>& item) {
   const auto found = std::ranges::find(KINDS, item.text("kind", "info"), &NewsKind::id);
   return found == std::end(KINDS) ? OTHER : *found;
 }
@@ -82,7 +82,7 @@ void NewsBanner::on_ready() {
   });
 }
 
-void NewsBanner::push(const Dict& item) {
+void NewsBanner::push(const View<NewsItem>& item) {
   if (waiting_.size() >= QUEUE_MAX) waiting_.pop_front();
   waiting_.push_back(item);
   if (!card_->visible()) next();
@@ -156,7 +156,7 @@ void NewsBanner::fill_loot() {
   const double room = beside ? room_.w - TEXT_W : room_.w;
   const size_t most = room_.h < LINE_H ? 0 : size_t(std::max(room / CHIP_W, 0.0));
   loot_->clear();
-  const RewardBundle loot = item_.dict("loot");
+  const RewardBundle loot = item_["loot"].dict();
   std::vector<TileRow> rows = UiItems::bundle(loot);
   if (rows.size() > std::min(most, MOST_CHIPS)) rows.resize(std::min(most, MOST_CHIPS));
   for (const TileRow& item : rows) {

@@ -9,6 +9,7 @@
 #include "engine/containers.h"
 #include "engine/label.h"
 #include "engine/picture.h"
+#include "game/records.h"
 
 namespace kelbrin {
 
@@ -21,12 +22,12 @@ class NewsBanner : public Control {
   std::string_view kind() const override { return "NewsBanner"; }
   // Kind, title and text, perhaps a picture, a target and loot. When too much waits, the oldest is
   // dropped.
-  void push(const Dict& item);
+  void push(const View<NewsItem>& item);
   // The card takes the form that fits: in low rooms the loot stands at the end of its line, on the
   // title bar of a page there is none.
   void fit(const Rect& room);
   // What is on the screen; empty when nothing is.
-  const Dict& showing() const { return item_; }
+  const View<NewsItem>& showing() const { return item_; }
 
   Signal<const std::string&> open_requested;  // target
   Signal<> changed;                           // another card, or none any more
@@ -51,8 +52,8 @@ class NewsBanner : public Control {
   Row* line_;
   Column* texts_;
   Row* loot_;
-  std::deque<Dict> waiting_;
-  Dict item_;
+  std::deque<View<NewsItem>> waiting_;
+  View<NewsItem> item_;
   double shown_ = 0;  // seconds
   bool leaving_ = false;
   Animation slide_;

@@ -189,14 +189,15 @@ TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {
 TEST_F(HudTest, news_come_one_by_one_and_lead_to_their_place) {
   auto& news = *hud().all_below<NewsBanner>()[0];
   for (int i = 1; i <= 6; ++i) {
-    news.push({{"kind", "?"}, {"title", std::to_string(i)}, {"icon", "../../secret.png"}});
+    news.push(Dict{{"kind", "?"}, {"title", std::to_string(i)}, {"icon", "../../secret.png"}});
   }
   EXPECT_EQ(news.showing().text("title"), "1");
   frames(4 * 60);
   EXPECT_EQ(news.showing().text("title"), "3") << "four wait at most, the oldest is dropped";
   frames(4 * 4 * 60);
   EXPECT_TRUE(news.showing().empty());
-  news.push({{"title", "Victory"}, {"target", "mail:7"}, {"loot", Dict{{"gold", 5}, {"?", "x"}}}});
+  news.push(
+      Dict{{"title", "Victory"}, {"target", "mail:7"}, {"loot", Dict{{"gold", 5}, {"?", "x"}}}});
   hud().show_reward("One", {{"gold", 100}});
   frames(10 * 60);
   EXPECT_EQ(news.showing().text("title"), "Victory") << "nobody could read it yet";
@@ -208,7 +209,7 @@ TEST_F(HudTest, news_come_one_by_one_and_lead_to_their_place) {
 }
 
 TEST_F(HudTest, everything_on_the_screen_changes_its_language) {
-  hud().all_below<NewsBanner>()[0]->push({{"kind", "home"}, {"title", "Squad returned"}});
+  hud().all_below<NewsBanner>()[0]->push(Dict{{"kind", "home"}, {"title", "Squad returned"}});
   for (const char* language : {"ru", "en"}) {
     lang().set_locale(language);
     frames(2);

@@ -53,7 +53,7 @@ class Crash : public OnlinePlay {
     }
     for (const WorldSite& site : WorldMap::sites()) {
       if (site.kind != WorldSite::Kind::FIELD || site.res != resource) continue;
-      const Dict fields = server.world().dict("fields");
+      const View<> fields = server.world().dict("fields");
       sum += fields.has(site.id) ? fields.num(site.id)
                                  : static_cast<double>(WorldMap::field_amount(site.level));
     }

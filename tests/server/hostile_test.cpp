@@ -107,7 +107,7 @@ TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
   EXPECT_EQ(anna.net.session.player_key(), key);
   EXPECT_TRUE(ask(anna, "avatar", {{"index", 3}}));
   EXPECT_EQ(server->game_of("a1")->section<Profile>("profile").text("name"), "Anna");
-  EXPECT_EQ(GuildRules::rank(server->guilds().dict("100"), "a1"), GuildRules::LEADER);
+  EXPECT_EQ(GuildRules::rank(server->guilds()["100"], "a1"), GuildRules::LEADER);
   expect_one_world(*server);
 
   // What the attackers left behind can be stored and read again.

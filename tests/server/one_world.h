@@ -10,10 +10,11 @@
 namespace kelbrin {
 
 inline void expect_one_world(const GameServer& server) {
-  const Dict guilds = server.guilds(), world = server.world();
+  const ViewMap<Guild>& guilds = server.guilds();
+  const View<World>& world = server.world();
   std::map<std::string, int> memberships;
   for (auto [key, guild] : guilds) {
-    for (auto [id, person] : guild.dict().dict("people")) {
+    for (auto [id, person] : guild.dict("people")) {
       ++memberships[std::string(id)];
       ASSERT_TRUE(server.game_of(std::string(id))) << id << " of guild " << key;
     }
@@ -32,7 +33,7 @@ inline void expect_one_world(const GameServer& server) {
     EXPECT_EQ(memberships[id], key.empty() ? 0 : 1) << id;
     if (!key.empty()) {
       EXPECT_EQ(std::to_string(alliance.whole("id", -1)), key) << id;
-      EXPECT_TRUE(core.section<Guild>("guild").same(guilds.dict(key))) << id;
+      EXPECT_TRUE(core.section<Guild>("guild").same(guilds[key])) << id;
     } else {
       EXPECT_LT(alliance.whole("id", -1), GuildRules::FIRST_KEY) << id;
       EXPECT_FALSE(core.section<Guild>("guild").has("people")) << id;
@@ -47,7 +48,7 @@ inline void expect_one_world(const GameServer& server) {
     for (const View<March> march : core.list<March>("marches")) {
       if (march.view("phase") != "work" || march.num("work_end") <= latest) continue;
       // Whoever gathers holds the field, unless he has been driven off and does not know it yet.
-      const Dict holder = world.dict("holders").dict(march.view("site"));
+      const View<FieldHolder> holder = world.map<FieldHolder>("holders")[march.view("site")];
       const std::string march_key = id + ":" + std::to_string(march.whole("id"));
       EXPECT_TRUE((holder.view("who") == id && holder["id"] == march["id"]) ||
                   world.dict("evicted").has(march_key))
@@ -60,10 +61,9 @@ inline void expect_one_world(const GameServer& server) {
   }
   // Each squad in a rally counts once.
   for (auto [key, guild] : guilds) {
-    for (const Value& value : guild.dict().list("rallies")) {
-      const Dict rally = value.dict();
+    for (const View<Rally> rally : guild.records<Rally>("rallies")) {
       int64_t squads = 0;
-      for (auto [id, person] : guild.dict().dict("people")) {
+      for (auto [id, person] : guild.dict("people")) {
         const GameCore& core = *server.game_of(std::string(id));
         squads += core.section<Membership>("alliance")
                       .dict("rally_marches")

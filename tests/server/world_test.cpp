@@ -218,7 +218,7 @@ TEST_F(OnlinePlay, thirty_people_share_one_world_for_an_hour) {
     for (auto [channel, entry] : client->net.chat.chats) {
       if (!channel.starts_with("ally:")) continue;
       channels += channel;
-      EXPECT_EQ(entry.list("members").size(), server->guilds().dict(guild).dict("people").size());
+      EXPECT_EQ(entry.list("members").size(), server->guilds()[guild].dict("people").size());
     }
     EXPECT_EQ(channels, guild.empty() ? "" : "ally:" + guild);
     EXPECT_EQ(client->net.others.players.size(), PEOPLE + setup.bots - 1);

@@ -8,7 +8,8 @@ namespace kelbrin {
 
 namespace {
 
-// The relief world takes a while: a task makes it while the clouds are closing.
+// The relief world takes a while: a task makes it behind the clouds. Browsers, which have no other
+// thread, begin when the first of its files has come.
 struct Making {
   std::shared_ptr<std::unique_ptr<const WorldLook>> look;
   BackgroundTaskRef task = nullptr;
@@ -23,7 +24,8 @@ const Making& begin() {
       return Making{look};
     }
     const auto work = [look](BackgroundTask&) { *look = std::make_unique<ReliefLook>(); };
-    return Making{look, Loader::run("relief of the world", work)};
+    const std::string file = ReliefLook::resources().front().path;
+    return Making{look, Loader::run("relief of the world", work, false, file)};
   });
 }
 

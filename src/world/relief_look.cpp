@@ -11,10 +11,10 @@ namespace kelbrin {
 
 namespace {
 
-constexpr std::string_view SHADERS[] = {
-    "world/relief/meadow", "world/relief/rock",   "world/relief/deep", "world/relief/water",
-    "world/relief/road",   "world/relief/bridge", "world/relief/table"};
-constexpr std::string_view AFAR = "world/relief/afar";
+constexpr std::string_view MEADOW = "world/relief/meadow", ROCK = "world/relief/rock",
+                           DEEP_WATER = "world/relief/deep", SHORES = "world/relief/water",
+                           ROADS = "world/relief/road", BRIDGES = "world/relief/bridge",
+                           TABLE = "world/relief/table", AFAR = "world/relief/afar";
 constexpr std::string_view STONES = "world/relief/stones.png", WAVES = "world3d/ground/water.png";
 
 // The corners of a cell at which a value is least and greatest.
@@ -57,22 +57,19 @@ GroundLook ReliefLook::make_ground() const {
     }
     return false;
   };
-  const auto mesh = [](int margin, const auto& test) {
-    return ground_mesh(cells_where(margin, test));
+  const auto is_rocky = [&](Cell cell) { return span_of(cell, rock).second > LEAST_ROCK; };
+  const auto is_deep = [&](Cell cell) { return span_of(cell, shore).first >= DEEP; };
+  const auto has_shore = [&](Cell cell) {
+    const auto [least, most] = span_of(cell, shore);
+    return most > -BEACH && least < DEEP;
   };
-  return {.below = {{SHADERS[0], mesh(BOARD_UNDER, is_dry),
+  return {.below = {{MEADOW, ground_mesh(cells_where(BOARD_UNDER, is_dry)),
                      ground_mesh(cells_where(SQUARE, has_dry, SQUARE), SQUARE)},
-                    {SHADERS[1],
-                     mesh(0, [&](Cell cell) { return span_of(cell, rock).second > LEAST_ROCK; })},
-                    {SHADERS[2],
-                     mesh(0, [&](Cell cell) { return span_of(cell, shore).first >= DEEP; })},
-                    {SHADERS[3], mesh(0,
-                                      [&](Cell cell) {
-                                        const auto [least, most] = span_of(cell, shore);
-                                        return most > -BEACH && least < DEEP;
-                                      })},
-                    {SHADERS[4], roads_.earth()}},
-          .above = {{SHADERS[5], roads_.bridges()}, {SHADERS[6], table_mesh()}},
+                    {ROCK, ground_mesh(cells_where(0, is_rocky))},
+                    {DEEP_WATER, ground_mesh(cells_where(0, is_deep))},
+                    {SHORES, ground_mesh(cells_where(0, has_shore))},
+                    {ROADS, roads_.earth()}},
+          .above = {{BRIDGES, roads_.bridges()}, {TABLE, table_mesh()}},
           .afar = {AFAR, board_mesh()},
           .maps = {{"land", data_texture(land_.map())},
                    {"roads", data_texture(roads_.map())},
@@ -90,8 +87,9 @@ Resources ReliefLook::resources() {
                   {WAVES, PictureUse::SCALED_DATA},
                   ReliefThings::SHEET,
                   ReliefThings::TABLE};
-  files.emplace_back(std::string(AFAR) + ".glsl");
-  for (const std::string_view shader : SHADERS) files.emplace_back(std::string(shader) + ".glsl");
+  for (const std::string_view shader :
+       {MEADOW, ROCK, DEEP_WATER, SHORES, ROADS, BRIDGES, TABLE, AFAR})
+    files.emplace_back(std::string(shader) + ".glsl");
   return files;
 }
 

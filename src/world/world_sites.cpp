@@ -101,6 +101,7 @@ constexpr std::string_view CAMPS[] = {"camp_t0", "camp_t1", "camp_t2"};
 WorldSites::WorldSites(Element& plates) : plates_(plates) {
   depth_sorted(true);
   scenery_ = add<WorldScenery>();
+  scenery_->name("Scenery");
   add_decor();
 }
 
@@ -280,6 +281,7 @@ void WorldSites::clear_ground(const std::vector<Cell>& homes) {
   }
   for (const std::string& key : gone) drop(key);
   scenery_->clear_ground(homes);
+  seen_ = {};  // what is shown is chosen again
 }
 
 // A picture hangs on the ground, but is sorted by its place on the map.

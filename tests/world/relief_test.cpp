@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
+#include "core/projection.h"
 #include "engine/app.h"
 #include "game/dev_states.h"
 #include "game/rules/world_map.h"
@@ -13,6 +14,7 @@
 #include "shell/client.h"
 #include "world/ground_point.h"
 #include "world/world_look.h"
+#include "world/world_scenery.h"
 #include "world/world_view.h"
 
 namespace kelbrin {
@@ -122,6 +124,28 @@ TEST_F(ReliefMap, squads_drive_between_the_crags) {
   };
   EXPECT_EQ(changes({-0.8, -0.8}), 0);
   EXPECT_GT(changes({0.7, 0.7}), 0.5);
+}
+
+TEST_F(ReliefMap, woods_make_room_for_a_base_and_come_back) {
+  open(900, 700);
+  const auto& decor = WorldLook::now().decor();
+  const Vec2 tree = std::ranges::find(decor, WorldDecor::Kind::TREE, &WorldDecor::kind)->point;
+  look_at(tree, 0.6);
+  const auto shown = [&] {
+    return std::ranges::count_if(
+        world->find<WorldScenery>("Scenery")->children(), [&](const Element* thing) {
+          return thing->visible() && IsoV2Math::unproject(thing->position()).distance(tree) < 3;
+        });
+  };
+  const auto before = shown();
+  EXPECT_GT(before, 0);
+  const Cell home = Cell::of(tree);
+  net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{home.x, home.y}}});
+  net().changed();
+  EXPECT_EQ(shown(), 0);
+  net().others.players = Dict();
+  net().changed();
+  EXPECT_EQ(shown(), before);
 }
 
 TEST_F(ReliefMap, pictures_from_near_and_far) {

@@ -70,7 +70,7 @@ App& app() {
 
 void choose_world(bool relief, bool online) {
   if (WorldMap::flat() == relief) {
-    net().others.players = Dict();
+    net().others.players.clear();
     net().others.marches = Dict();
     game().forget_claims();
     WorldMap::set_flat(!relief);

@@ -143,7 +143,7 @@ TEST_F(ReliefMap, woods_make_room_for_a_base_and_come_back) {
   net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{home.x, home.y}}});
   net().changed();
   EXPECT_EQ(shown(), 0);
-  net().others.players = Dict();
+  net().others.players.clear();
   net().changed();
   EXPECT_EQ(shown(), before);
 }

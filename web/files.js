@@ -47,6 +47,7 @@ class FileQueue {
   add(file, asked) {
     if (asked) this.later.delete(file);
     (asked ? this.asked : this.later).add(file);
+    this.look();
     this.work();
   }
 
@@ -71,10 +72,14 @@ class FileQueue {
     } catch (error) {
       from.add(file);
       ++this.failures;
-      if (this.failures > 2 && this.asked.size) this.tell(true);
+      this.look();
       const online = new Promise(done => addEventListener('online', done, { once: true }));
       await Promise.race([after(Math.min(this.failures, 10)), online]);
     }
+  }
+
+  look() {
+    if (this.failures > 2 && this.asked.size) this.tell(true);
   }
 
   tell(lost) {

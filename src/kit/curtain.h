@@ -17,8 +17,7 @@ class CloudCurtain : public Layer {
   static constexpr double OPEN_SEC = 0.5;
   static constexpr double SHARE = 0.9;  // of the screen's width, for each half
   // What the player is told when they open again over what was there before.
-  static constexpr MessageId GIVEN_UP =
-      "No connection: not everything has loaded. Please try again soon."_t;
+  static constexpr MessageId GIVEN_UP = "No connection: not all has loaded. Please try later."_t;
 
   CloudCurtain();
   std::string_view kind() const override { return "CloudCurtain"; }

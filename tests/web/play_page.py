@@ -55,13 +55,14 @@ def play_offline(site, profile):
         expect(bytes_sent < MOST_BEFORE_PLAYING, 'little travels before playing')
         station(browser, 'start')
         browser.network(False)  # the first touch has the rest fetched
+        browser.ask('window.notes = []; const say = PageWords.note; PageWords.note = (...words) => { notes.push(words[0]); say(...words); }')
         asks_before_leaving(browser)
         browser.tap('Start')
         browser.tap('FieldToggle', opens=CLOUD)
-        browser.wait_note('No connection')
         station(browser, 'no_network')
         browser.wait_gone(CLOUD)
         browser.see('ToastText')  # the old field is back, and the game says why
+        expect(browser.ask('notes') == ['offline'], 'a lost network is told of once')
         browser.network(True)
         x, y = browser.see('screen.troops')
         station(browser, 'base')

@@ -59,10 +59,12 @@ std::optional<int> number(const CommandLine& line, const char* name, int otherwi
 }
 
 void say_how_to_join(const GameServer& server, const ServerCertificate& certificate) {
-  log_info("server", fill("join on this machine:  ./play --net=127.0.0.1:%d", {server.port()}));
+  const char* world = WorldMap::flat() ? "" : " --relief";
+  log_info("server",
+           fill("join on this machine:  ./play --net=127.0.0.1:%d%s", {server.port(), world}));
   for (const std::string& address : machine_addresses()) {
-    log_info("server", fill("join from elsewhere:   ./play --net=%s:%d --trust=%s",
-                            {address, server.port(), fingerprint(certificate.certificate)}));
+    log_info("server", fill("join from elsewhere:   ./play --net=%s:%d --trust=%s%s",
+                            {address, server.port(), fingerprint(certificate.certificate), world}));
   }
 }
 

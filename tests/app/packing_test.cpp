@@ -11,6 +11,7 @@
 #include "core/command_line.h"
 #include "core/files.h"
 #include "engine/tree.h"
+#include "kit/services.h"
 #include "shell/client.h"
 #include "world/relief_look.h"
 #include "world/world_view.h"
@@ -33,6 +34,7 @@ TEST(Packing, numbers_for_shaders_stay_exact) {
 
   // Some lists follow the player's buildings.
   Tree tree;
+  ASSERT_TRUE(start_kit(tree));
   tree.root().add<Client>(CommandLine({"--save=" + user_files().full_path("save.json")}));
   size_t numbers = 0;
   for (const Resources& files :

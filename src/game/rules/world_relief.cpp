@@ -78,7 +78,8 @@ double WorldRelief::Grid::corner(int x, int y) const {
 }
 
 double WorldRelief::Grid::at(Vec2 point) const {
-  if (values_.empty() || !(outside(point) <= 0)) return elsewhere_;
+  const bool inside = point.x >= 0 && point.y >= 0 && point.x <= SIZE && point.y <= SIZE;
+  if (values_.empty() || !inside) return elsewhere_;
   const int x = std::min(int(point.x), SIZE - 1), y = std::min(int(point.y), SIZE - 1);
   const float* above = &values_[size_t(y) * SIDE + x];
   const float* below = above + SIDE;

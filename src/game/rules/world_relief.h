@@ -63,7 +63,6 @@ class WorldRelief {
   // How far the highest and the lowest ground around a cell lie apart, in levels.
   double unevenness(Cell cell, int radius) const;
 
-  const std::vector<Lake>& lakes() const { return lakes_; }
   const std::vector<Course>& rivers() const { return rivers_; }
   const std::vector<Course>& roads() const { return roads_; }
   const std::vector<Course>& ridges() const { return ridges_; }

@@ -18,6 +18,8 @@ class ReliefRoads {
   static constexpr double BRIDGE_HALF = 0.72;  // of a deck's width, in cells
 
   ReliefRoads(const WorldRelief& relief, const ReliefLand& land);
+  ReliefRoads(const ReliefRoads&) = delete;  // bridges point to its roads
+  ReliefRoads& operator=(const ReliefRoads&) = delete;
 
   // Earth over the meadow. Picture coordinates: cells along and across; the colour holds the place
   // on the map and the cells to the road's end.

@@ -18,7 +18,7 @@ vec4 paint() {
   float grain = textureLod(detail, p / 8.0, log2(pixel * 50.0)).g - 0.5;
   float light = 0.4 + here.g * 1.2;
   // Whole stones are there or not: their own tone decides, so that the border runs along cracks.
-  float rim = smoothstep(-0.015, 0.035, here.b + (stone.b - 0.5) * 0.30 - 0.55);
+  float rim = smoothstep(0.0, 0.02, here.b + (stone.b - 0.5) * 0.30 - 0.55);
   float edge = stone.g * 0.5 + grain * 0.03;
   // Between the stones lies shade, here and there turf.
   vec4 color = cover(vec4(0.0), mix(LINE, TURF, smoothstep(0.60, 0.75, stone.b)), rim * 0.85);

@@ -85,11 +85,9 @@ ReliefRoads::ReliefRoads(const WorldRelief& relief, const ReliefLand& land) {
       Bridge& bridge = bridges_[b];
       bridge.first -= std::min(bridge.first, ASHORE);
       bridge.last = std::min(bridge.last + ASHORE, road.points.size() - 1);
-      for (size_t i = bridge.first; i <= bridge.last; ++i) {
-        bridge.area = bridge.area.united(Rect::around(road.points[i], Vec2{2, 2} * BRIDGE_HALF));
-      }
     }
   }
+  raise_decks();
 }
 
 MeshRef ReliefRoads::earth() const {
@@ -193,17 +191,23 @@ Pixels ReliefRoads::map() const {
   return map;
 }
 
-double ReliefRoads::deck_over(Vec2 point) const {
+void ReliefRoads::raise_decks() {
   constexpr double CLIMB = 0.35;  // cells beside the deck on which a vehicle gets up there
-  double highest = 0;
+  constexpr double REACH = BRIDGE_HALF + CLIMB;
   for (const Bridge& bridge : bridges_) {
-    if (!bridge.area.grown(CLIMB).contains(point)) continue;
     for (size_t i = bridge.first; i <= bridge.last; ++i) {
-      const double beside = bridge.road->points[i].distance(point) - BRIDGE_HALF;
-      highest = std::max(highest, bridge.rise(i) * clamp01(1 - beside / CLIMB));
+      const Vec2 middle = bridge.road->points[i];
+      const Cell from = Cell::of((middle - Vec2{REACH, REACH}) * LandGrid::STEPS);
+      const int side = int(2 * REACH * LandGrid::STEPS) + 2;
+      CellRect{from.x, from.y, side, side}
+          .clipped({0, 0, LandGrid::SIDE, LandGrid::SIDE})
+          .each([&](Cell at) {
+            const double beside = middle.distance(LandGrid::point(at.x, at.y)) - BRIDGE_HALF;
+            const double deck = bridge.rise(i) * clamp01(1 - beside / CLIMB);
+            decks_(at.x, at.y) = std::max(decks_(at.x, at.y), float(deck));
+          });
     }
   }
-  return highest;
 }
 
 }  // namespace kelbrin

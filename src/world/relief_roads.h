@@ -7,6 +7,7 @@
 #include "core/geometry.h"
 #include "draw/mesh.h"
 #include "draw/pixels.h"
+#include "world/land_grid.h"
 
 namespace kelbrin {
 
@@ -31,7 +32,7 @@ class ReliefRoads {
   // A texel for each value of a LandGrid.
   Pixels map() const;
   // Levels from the ground to a bridge's deck; 0 where there is none.
-  double deck_over(Vec2 point) const;
+  double deck_over(Vec2 point) const { return decks_.at(point); }
 
  private:
   struct Road {
@@ -40,14 +41,15 @@ class ReliefRoads {
   };
   struct Bridge {
     const Road* road;
-    size_t first, last;  // points of the road
-    Rect area;
+    size_t first, last;           // points of the road
     double rise(size_t i) const;  // of the deck over the ground, in levels
   };
+  void raise_decks();
   static void add_bridge(Triangles& mesh, const Bridge& bridge);
 
   std::vector<Road> roads_;
   std::vector<Bridge> bridges_;
+  LandGrid decks_;  // every way on the map asks for them in every frame
 };
 
 }  // namespace kelbrin

@@ -239,12 +239,24 @@ void RouteLayer::on_frame(double seconds) {
     if (before[i].to == columns_[i].to)
       tree()->field_moves(IsoV2Math::project(before[i].at), IsoV2Math::project(columns_[i].at));
   }
+  lay_ways();
   shields_ = WorldRoutes::shields(game().core);
   loudness_ = loudness(columns_);
   if (!drawn && columns_.empty() && shields_.empty()) return;
   redraw();
   badges_->scale(1 / std::max(camera_.zoom(), 0.01))->redraw();
   if (things_) place_vehicles();
+}
+
+// A way stays where it is as long as its squad drives.
+void RouteLayer::lay_ways() {
+  const auto over_bridges = [](Vec2 point) { return WorldLook::now().footing(point).lift; };
+  ways_.resize(columns_.size());
+  for (size_t i = 0; i < columns_.size(); ++i) {
+    const Vec2 from = columns_[i].from, to = columns_[i].to;
+    if (ways_[i].from == from && ways_[i].to == to) continue;
+    ways_[i] = {from, to, way_on_ground(from, to, over_bridges)};
+  }
 }
 
 void RouteLayer::place_vehicles() {
@@ -271,8 +283,8 @@ void RouteLayer::on_draw(Canvas& canvas) {
   for (const Vec2 centre : shields_) draw_dome(canvas, centre);
   // The player's own squads, the first ones, lie on top. No way runs over a squad.
   const auto columns = std::views::reverse(columns_);
-  for (const RouteColumn& column : columns) {
-    if (column.moving && !column.parked) draw_way(canvas, column);
+  for (size_t i = columns_.size(); i-- > 0;) {
+    if (columns_[i].moving && !columns_[i].parked) draw_way(canvas, i);
   }
   if (level_ == WorldLevel::FAR || things_) return;
   for (const RouteColumn& column : columns) {
@@ -304,16 +316,15 @@ void RouteLayer::draw_dome(Canvas& canvas, Vec2 centre) const {
 }
 
 // Dashes that crawl to where the column is heading. On level ground the whole way is one rectangle.
-void RouteLayer::draw_way(Canvas& canvas, const RouteColumn& column) const {
+void RouteLayer::draw_way(Canvas& canvas, size_t number) const {
   constexpr double SHORTEST = 0.5;  // cells
+  const RouteColumn& column = columns_[number];
   if (column.from.distance(column.to) < SHORTEST) return;
   const double zoom = camera_.zoom();
-  const auto over_bridges = [](Vec2 point) { return WorldLook::now().footing(point).lift; };
   const Rect seen = camera_.seen_rect().grown(10 / zoom);
-  const std::vector<Vec2> way =
-      level_ == WorldLevel::FAR
-          ? std::vector{IsoV2Math::project(column.from), IsoV2Math::project(column.to)}
-          : way_on_ground(column.from, column.to, over_bridges);
+  const std::array level{IsoV2Math::project(column.from), IsoV2Math::project(column.to)};
+  const std::span<const Vec2> way =
+      level_ == WorldLevel::FAR ? std::span<const Vec2>(level) : ways_[number].points;
   const double quietest = level_ == WorldLevel::NEAR ? 0.5 : 0.2;
   const Color color =
       column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);

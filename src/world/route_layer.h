@@ -35,10 +35,11 @@ class RouteLayer : public Element {
  private:
   class Badges;
   class Vehicle;
+  void lay_ways();
   void place_vehicles();
   Vec2 seen_at(Vec2 point, double lift = 0) const;
   void draw_dome(Canvas& canvas, Vec2 centre) const;
-  void draw_way(Canvas& canvas, const RouteColumn& column) const;
+  void draw_way(Canvas& canvas, size_t column) const;
   void draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 point) const;
 
   const Camera& camera_;
@@ -47,6 +48,11 @@ class RouteLayer : public Element {
   std::vector<Vehicle*> among_things_;
   std::map<std::string_view, std::shared_ptr<const IsoV2VehicleArt>> vehicles_;
   std::vector<RouteColumn> columns_;
+  struct Way {
+    Vec2 from, to;             // map points
+    std::vector<Vec2> points;  // in field px
+  };
+  std::vector<Way> ways_;  // of the columns, as they lie on the ground
   std::vector<Vec2> shields_;
   Rect home_sign_;
   WorldLevel level_ = WorldLevel::NEAR;

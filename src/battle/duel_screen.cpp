@@ -40,6 +40,7 @@ constexpr double LOOK_AHEAD = 170;  // view units: the own tank stands below the
 constexpr double END_DELAY = 5;     // seconds to look at a burning tank
 constexpr double MENU_DELAY = 2;    // and at the result
 constexpr double NOTE_JUMP = 0.25;  // cells; larger corrections are told to the host
+constexpr double CLOCK_OFF = 0.5;   // seconds; less is the snapshots' way
 
 // Players call each other by their names, not by their rank.
 std::string nick(std::string_view name) {
@@ -83,7 +84,6 @@ DuelScreen::DuelScreen(DuelDemo demo)
   const View<Wire::DuelStart> record = is_demo_ ? View<Wire::DuelStart>() : net().duels.duel;
   const int side = is_demo_ ? demo_.side : int(record.whole("side") == 1);
   match_ = record.whole("match", -1);
-  clock_ = record.num("time");
   if (!is_demo_) net().duel_opens();
 
   std::shared_ptr<const DuelMap> map = DuelMap::named(record.text("map", DuelMap::DEFAULT));
@@ -99,6 +99,9 @@ DuelScreen::DuelScreen(DuelDemo demo)
   sim_ = std::make_unique<DuelSim>(map, DuelBalance::tables(), tanks);
   seat_ = {sim_.get(), side};
   if (is_demo_) demo_.set_up(*sim_);
+  // Whoever comes back stands where he was.
+  if (const auto state = DuelSnapshot::read(record.dict("state"), sim_->tables()))
+    state->tanks[side].apply_pose(sim_->tanks[side]);
   own_.emplace(sim_->tanks[side]);
   own_before_ = pose_of(own_->tank);
   foe_ = sim_->tanks[1 - side];
@@ -205,7 +208,7 @@ void DuelScreen::on_fixed_step(double seconds) {
 
 // Long before the link counts as lost nothing may arrive any more.
 bool DuelScreen::is_cut_off() const {
-  return running_ && quiet_for_ > DuelPrediction::QUIET;
+  return running_ && quiet_for_ > DuelPrediction::longest_quiet(net().session.ping_ms);
 }
 
 DuelInput DuelScreen::read_input() {
@@ -262,6 +265,7 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   if (from_host) {
     sim_->start_in = state.start_in;
     running_ = state.start_in == 0;
+    if (state.time && std::abs(*state.time - clock_) > CLOCK_OFF) clock_ = *state.time;
     quiet_for_ = 0;
   }
   const SentPose before = pose_of(own_->tank);

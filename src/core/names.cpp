@@ -56,6 +56,17 @@ char32_t composed(char32_t letter, char32_t mark) {
 
 }  // namespace
 
+std::string look_of(std::string_view name) {
+  constexpr std::u32string_view CYRILLIC = U"АВЕКМНОРСТУХЅІЈЁЇЀҪҮҺԚԜӒӐӖӦӸӔѴԀԌ",
+                                LATIN = U"ABEKMHOPCTYXSIJËÏÈÇYHQWÄĂĔÖŸÆVDG";
+  static_assert(CYRILLIC.size() == LATIN.size());
+  std::u32string look = to_characters(to_upper(shown_name(name)));
+  for (char32_t& c : look) {
+    if (const size_t place = CYRILLIC.find(c); place != std::u32string_view::npos) c = LATIN[place];
+  }
+  return from_characters(look);
+}
+
 std::string shown_name(std::string_view text) {
   std::u32string shown;
   for (const char32_t c : to_characters(text)) {

@@ -157,7 +157,6 @@ void DuelHost::tell_start(const Match& match, int side) const {
        {"foe", Edit<Wire::DuelFoe>{{"id", foe}, {"name", links_.name_of(foe)}}},
        {"tanks", List{tables.tanks[tanks[0].kind].id, tables.tanks[tanks[1].kind].id}},
        {"state", match.sim.snapshot()},
-       {"time", match.sim.time},
        {"ranked", match.ranked},
        {"balance", match.numbers}});
 }

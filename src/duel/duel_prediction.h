@@ -2,6 +2,7 @@
 // takes back only what the host changed about the poses it was sent.
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <optional>
 
@@ -23,8 +24,9 @@ class DuelPrediction {
   static constexpr double SNAP = 2;  // cells
   static constexpr double SNAP_ANGLE = 0.6;
   // Seconds without a snapshot after which the own tank stands still. The host believes one and a
-  // half of driving that it has not heard of; whoever drives on is thrown back afterwards.
-  static constexpr double QUIET = 1.4;
+  // half of driving that it has not heard of; whoever drives on is thrown back afterwards. A
+  // snapshot that has just come left the host half a round trip (ms) ago.
+  static double longest_quiet(double ping) { return std::max(0.5, 1.4 - ping / 2000); }
 
   explicit DuelPrediction(DuelTankState start) : tank(std::move(start)) {}
 

@@ -146,6 +146,7 @@ Dict DuelSim::snapshot() const {
   record.set("win", winner);
   record.set("items", item_rows);
   record.set("go", snap_milli(start_in));
+  record.set("time", snap_milli(time));
 
   List stages;
   for (size_t n = 0; n < buildings.size(); ++n) {
@@ -195,6 +196,7 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const View<Wire::DuelSnapshot>& r
   state.first_event = std::clamp<int64_t>(record.whole("e0", -1), -1, MOST_EVENTS);
   state.winner = std::clamp(small(record["win"], -1), -1, 1);
   state.start_in = finite(record["go"]);
+  if (record.has("time")) state.time = finite(record["time"]);
   state.stages = whole_list(record["st"]);
   state.burning = whole_list(record["bf"]);
   if (const List shoved = record.list("sh"); shoved.size() == 4) {

@@ -46,8 +46,9 @@ struct DuelSnapshot {
       -1;  // number of the first event within the match; -1: the numbers are unknown
   int winner = -1;
   double start_in = 0;
-  std::vector<int> stages;   // object, stage, object, stage, …
-  std::vector<int> burning;  // objects on fire
+  std::optional<double> time;  // for how long the fight has run, seconds
+  std::vector<int> stages;     // object, stage, object, stage, …
+  std::vector<int> burning;    // objects on fire
   std::array<Vec2, 2> shoved;
   // Only in snapshots of the match host.
   std::optional<std::array<int64_t, 2>> ack;

@@ -89,6 +89,7 @@ struct Register : Message<MessageKind::REGISTER> {
 struct LoginAnswer : Message<MessageKind::LOGIN> {
   static constexpr Member MEMBERS[] = {
       {"id", TEXT},          // missing when refused
+      {"waits", FLAG},       // the answer is still to come, and the error says why
       {"key", TEXT},
       {"error", TEXT},
       {"error_key", TEXT},
@@ -601,6 +602,7 @@ struct DuelSnapshot : Record {
       {"win", NUMBER},   // side, -1 while the duel runs
       {"items", LIST},
       {"go", NUMBER},    // seconds until it begins
+      {"time", NUMBER},  // for how long it has run, seconds
       {"st", LIST},      // object, stage, object, stage, …
       {"bf", LIST},      // objects on fire
       {"sh", LIST},      // how far both tanks were pushed: x, y, x, y
@@ -621,7 +623,6 @@ struct DuelStart : Message<MessageKind::DUEL_START> {
       {"foe", RECORD, DuelFoe::MEMBERS},
       {"tanks", LIST},                    // of both sides
       {"state", RECORD, DuelSnapshot::MEMBERS},
-      {"time", NUMBER},                   // for how long it has run, seconds
       {"ranked", FLAG},
       {"balance", MAP},                   // changes of the duels' numbers
   };

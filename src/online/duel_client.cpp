@@ -112,7 +112,12 @@ DuelClient::SnapStats DuelClient::snap_stats() {
 // ── Being away ──────────────────────────────────────────────────────────────────────────────────
 
 void DuelClient::on_lost() {
-  if (duel_live()) duel_wait = {static_cast<int>(duel.whole("side")), away_left_};
+  if (!duel_live()) return;
+  const int own = static_cast<int>(duel.whole("side"));
+  // The host has missed the player for as long as nothing came from there.
+  if (duel_wait.side != own)
+    away_left_ -= std::clamp(session_.silence() - DuelHost::SILENT, 0.0, away_left_);
+  duel_wait = {own, away_left_};
 }
 
 void DuelClient::frame(double seconds) {
@@ -120,6 +125,7 @@ void DuelClient::frame(double seconds) {
     duel_invite = Dict();  // nobody would hear the answer any more
     duel_changed.raise();
   }
+  if (duel_live() && session_.silence() >= SILENT_LINK) session_.retry();
   if (session_.connected() || !duel_live() || duel_wait.side < 0) return;
   away_left_ = std::max(0.0, away_left_ - seconds);
   duel_wait.left = away_left_;

@@ -18,6 +18,8 @@ class OtherPlayers;
 
 class DuelClient : public NetPart {
  public:
+  static constexpr double SILENT_LINK = 10;  // seconds of silence that end the link of a fight
+
   DuelClient(Session& session, const OtherPlayers& others) : NetPart(session), others_(others) {}
 
   // ── Arena ─────────────────────────────────────────────────────────────────────────────────────

@@ -1,4 +1,5 @@
-// The identity file net_id.cfg.
+// The identity file net_id.cfg. Its section "net" belongs to the server it names; those of all
+// others carry the server's address in their name.
 #include "online/identity.h"
 
 #include "core/command_line.h"
@@ -6,15 +7,23 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "core/settings_file.h"
+#include "core/text.h"
+#include "online/net_config.h"
+#include "transport/address.h"
 
 namespace kelbrin {
 
 namespace {
 
-constexpr const char* SECTION = "net";
+constexpr std::string_view FIRST = "net";
 
 std::string new_id() {
   return to_hex(random_bytes(8));
+}
+
+std::string server_name(const std::string& address) {
+  const auto [host, port] = split_address(address);
+  return (is_loopback(host) ? "localhost" : to_lower(host)) + ":" + std::to_string(port);
 }
 
 std::string file_safe(std::string text) {
@@ -28,11 +37,16 @@ std::string file_safe(std::string text) {
 
 }  // namespace
 
-Identity::Identity(const CommandLine& line) : id_(line.value("net-id")), named_(!id_.empty()) {
+Identity::Identity(const CommandLine& line)
+    : id_(line.value("net-id")),
+      server_(server_name(NetConfig::server(line))),
+      named_(!id_.empty()) {
   const SettingsFile file = SettingsFile::read(user_files(), path());
-  key_ = file.text(SECTION, "key");
+  const std::string section = section_in(file, file.text(FIRST, "key"));
+  key_ = file.text(section, "key");
+  claimed_ = section != FIRST || file.has(FIRST, "server");
   if (named_) return;
-  id_ = file.text(SECTION, "id");
+  id_ = file.text(section, "id");
   // An empty or damaged file would leave the player without an id for good.
   if (!id_.empty()) return;
   start_anew(true);
@@ -42,10 +56,21 @@ std::string Identity::path() const {
   return named_ ? "net_id_" + file_safe(id_) + ".cfg" : "net_id.cfg";
 }
 
-void Identity::save(const std::string& key) const {
+// Where this server's identity is, or will be. An account that no server has welcomed yet is left
+// for the one that will, unless its key is the one that was held here.
+std::string Identity::section_in(const SettingsFile& file, std::string_view held) const {
+  std::string own = std::string(FIRST) + " " + server_;
+  const std::string server = file.text(FIRST, "server"), key = file.text(FIRST, "key");
+  const bool free = server.empty() && (key.empty() || key == held);
+  return !file.has(own, "id") && (server == server_ || free) ? std::string(FIRST) : own;
+}
+
+void Identity::save(std::string_view held) {
   SettingsFile file = SettingsFile::read(user_files(), path());
-  file.set(SECTION, "id", id_);
-  file.set(SECTION, "key", key);
+  const std::string section = section_in(file, held);
+  file.set(section, "id", id_);
+  file.set(section, "key", key_);
+  if (section == FIRST && !key_.empty()) file.set(FIRST, "server", server_);
   if (const Failure failure = file.save(user_files(), path(), true)) {
     log_error("net", "the identity file cannot be written: " + failure.reason());
   }
@@ -57,9 +82,17 @@ void Identity::take_id(std::string id) {
 }
 
 void Identity::keep_key(const std::string& key) {
-  if (key.empty() || key == key_) return;
-  key_ = key;
-  save(key_);
+  const std::string held = key_;
+  if (!key.empty()) key_ = key;
+  if (key_.empty() || (key_ == held && claimed_)) return;
+  claimed_ = true;
+  save(held);
+}
+
+void Identity::set_aside() {
+  if (key_.empty()) return;
+  key_.clear();
+  if (!named_) id_ = new_id();
 }
 
 void Identity::start_anew(bool forget) {

@@ -65,7 +65,7 @@ void Net::frame() {
 }
 
 double Net::shown_silence() const {
-  return quiet_ || duels.duel_wait.side >= 0 ? 0 : session.silence();
+  return quiet_ || duels.duel_live() ? 0 : session.silence();
 }
 
 Task<CommandResult> Net::request(CommandName command, Edit<CommandArgs> args) {

@@ -243,6 +243,7 @@ void Session::send_log_in() {
 }
 
 void Session::set_password(std::string_view password) {
+  new_password_ = password;
   say<Wire::SetPassword>({{"password", password}});
 }
 
@@ -251,6 +252,7 @@ void Session::sign_out(bool forget) {
   identity_->start_anew(forget);
   sign_up_.reset();
   log_in_.reset();
+  new_password_.reset();
   register_error = {};
   set_admin(false);
   drop_link();
@@ -278,6 +280,8 @@ void Session::note_server_time(const Value& now) {
 }
 
 void Session::on_register(const View<Wire::Register>& message) {
+  identity_->set_aside();
+  new_password_.reset();  // of the account that was
   // Who has signed in while there was no link gets his answer now.
   if (log_in_) {
     if (!log_in_->sent) send_log_in();
@@ -293,7 +297,7 @@ void Session::on_register(const View<Wire::Register>& message) {
 }
 
 void Session::on_login(const View<Wire::LoginAnswer>& message) {
-  log_in_.reset();
+  if (!message.flag("waits")) log_in_.reset();
   const std::string id = message.text("id");
   if (id.empty()) {
     register_error = Message::read(message, I18n::ERROR_FIELDS);
@@ -306,6 +310,7 @@ void Session::on_login(const View<Wire::LoginAnswer>& message) {
 }
 
 void Session::on_password(const View<Wire::PasswordAnswer>& message) {
+  new_password_.reset();
   password_result.raise(message.flag("ok"), I18n::show(message));
 }
 
@@ -317,6 +322,7 @@ void Session::on_welcome(const View<Wire::Welcome>& message) {
   set_admin(message.flag("admin"));
   note_server_time(message["now"]);
   connected_ = true;
+  if (new_password_) say<Wire::SetPassword>({{"password", *new_password_}});
 }
 
 void Session::on_pong(const View<Wire::Pong>& message) {

@@ -55,7 +55,11 @@ class Session : public Owner {
   };
   void register_player(SignUp sign_up);
   void login(std::string_view name, std::string_view password);
-  void set_password(std::string_view password);  // answered by `password_result`
+  // The server has not answered yet, even if it has said why that takes so long.
+  bool signs_in() const { return log_in_.has_value(); }
+  // Answered by `password_result`, if need be over another link.
+  void set_password(std::string_view password);
+  bool sets_password() const { return new_password_.has_value(); }
   void sign_out(bool forget = true);
 
   Signal<> admin_changed;
@@ -137,7 +141,8 @@ class Session : public Owner {
     std::string name, password;
     bool sent = false;  // over the present link
   };
-  std::optional<LogIn> log_in_;  // until it is answered
+  std::optional<LogIn> log_in_;              // until it is answered
+  std::optional<std::string> new_password_;  // the same
   Message sign_in_note_;
   double retry_left_ = 0;
   double ping_timer_ = 0, ping_sent_ = 0;

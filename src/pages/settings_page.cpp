@@ -59,12 +59,6 @@ void SettingsPage::on_ready() {
     if (saved && password_) password_->text("");
     saved ? note_password("Password saved"_t, OK) : note_password(problem, LACK);
   });
-  // No answer comes over a link that broke meanwhile.
-  net().changed.connect(*this, [this] {
-    if (!save_ || !save_->disabled() || net().connected()) return;
-    save_->disabled(false);
-    note_password(GameLink::LOST, LACK);
-  });
   const std::string wanted = params.text("section");
   body_->open(find_section(wanted) ? wanted : std::string());
 }
@@ -141,6 +135,7 @@ void SettingsPage::show_account() {
   password->submitted.connect(*this, [this](const std::string&) { save_password(); });
   Button* save = line->add(button("Save"_t, GREEN, {150, CONTROL_H}, 24));
   save->on_press([this] { save_password(); });
+  save->disabled(net().session.sets_password());  // the answer to the last one is still to come
   password_ = password;
   save_ = save;
   note_ = rows->add(label({}, 21, LACK, true))->visible(false);

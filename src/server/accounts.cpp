@@ -34,17 +34,6 @@ bool good_id(std::string_view id) {
   return true;
 }
 
-// Letters and digits, with single blanks between them.
-bool good_name(std::string_view name) {
-  if (!PlayerNames::fits(name)) return false;
-  char32_t before = ' ';
-  for (const char32_t c : to_characters(name)) {
-    if (!is_letter(c) && !is_digit(c) && !(c == ' ' && before != ' ')) return false;
-    before = c;
-  }
-  return before != ' ';
-}
-
 // Under which names are looked up.
 std::string name_key(std::string_view name) {
   return to_lower(shown_name(name));
@@ -58,8 +47,25 @@ Accounts::Answer refuse(MessageId text) {
 
 // ── Names ───────────────────────────────────────────────────────────────────────────────────────
 
-void Accounts::add(const View<Account>& account) {
+// With single blanks between them.
+bool Accounts::good_name(std::string_view name) {
+  const std::string shown = shown_name(name);
+  if (!PlayerNames::fits(shown)) return false;
+  char32_t before = ' ';
+  for (const char32_t c : to_characters(shown)) {
+    if (!is_letter(c) && !is_digit(c) && !(c == ' ' && before != ' ')) return false;
+    before = c;
+  }
+  return before != ' ';
+}
+
+void Accounts::add(Edit<Account> account) {
+  if (account.has("key")) {
+    account.set("keys", List{account["key"]});
+    account.remove("key");
+  }
   records_.set(account.view("id"), account);
+  looks_[look_of(account.view("name"))].insert(account.text("id"));
   // Who had the name first keeps it.
   std::string& owner = owners_[name_key(account.view("name"))];
   const View<Account> known = records_[owner];
@@ -72,20 +78,29 @@ View<Account> Accounts::find_name(std::string_view name) const {
 }
 
 MessageId Accounts::name_problem(std::string_view name, std::string_view player) const {
-  constexpr std::string_view RESERVED[] = {"admin", "support"};
-  if (!good_name(shown_name(name))) return "Enter your name: 3–16 letters or digits"_t;
-  const View<Account> owner = find_name(name);
-  const bool reserved = std::ranges::find(RESERVED, name_key(name)) != std::end(RESERVED);
-  if ((!owner.empty() && owner.view("id") != player) || (reserved && !is_admin_name(name)))
-    return "This name is taken"_t;
+  constexpr std::string_view RESERVED[] = {"admin", "administrator", "support",
+                                           "админ", "администратор", "поддержка"};
+  if (!good_name(name)) return "Enter your name: 3–16 letters or digits"_t;
+  const std::string look = look_of(name);
+  const auto alike = [&look](std::string_view other) { return look_of(other) == look; };
+  const auto owners = looks_.find(look);
+  const bool taken =
+      owners != looks_.end() &&
+      std::ranges::any_of(owners->second, [&](const auto& id) { return id != player; });
+  const bool reserved = std::ranges::any_of(RESERVED, alike) || std::ranges::any_of(admins, alike);
+  if (taken || (reserved && !is_admin_name(name))) return "This name is taken"_t;
   return {};
 }
 
 void Accounts::rename(Edit<Account> account, std::string_view name) {
   const std::string before = account.text("name");
-  if (find_name(before).view("id") == account.view("id")) owners_.erase(name_key(before));
+  const std::string id = account.text("id");
+  if (find_name(before).view("id") == id) owners_.erase(name_key(before));
+  const auto look = looks_.find(look_of(before));
+  if (look != looks_.end() && look->second.erase(id) && look->second.empty()) looks_.erase(look);
   account.set("name", shown_name(name));
-  owners_[name_key(name)] = account.text("id");
+  owners_[name_key(name)] = id;
+  looks_[look_of(name)].insert(id);
 }
 
 bool Accounts::is_admin_name(std::string_view name) const {
@@ -102,8 +117,12 @@ bool Accounts::is_admin(const View<Account>& account) const {
 
 Accounts::Entry Accounts::check(std::string_view id, std::string_view key) const {
   const View<Account> account = records_[id];
-  if (account.empty()) return key.empty() ? Entry::REGISTER : Entry::EXPIRED;
-  if (!same_secret(sha256(key), account.view("key"))) return Entry::EXPIRED;
+  if (account.empty()) return Entry::REGISTER;
+  const std::string digest = sha256(key);
+  if (std::ranges::none_of(account.list("keys"), [&digest](const Value& known) {
+        return same_secret(digest, known.view());
+      }))
+    return Entry::EXPIRED;
   return account.flag("banned") ? Entry::BANNED : Entry::WELCOME;
 }
 
@@ -153,21 +172,19 @@ Task<Accounts::Answer> Accounts::sign_in(std::string name, std::string password,
 }
 
 Task<Dict> Accounts::set_password(Edit<Account> account, std::string password,
-                                  PasswordChecks::Asker asker) {
-  Dict problem = Passwords::problem_msg(password);
-  if (problem.empty() && !co_await store_password(account, password, asker))
-    problem = refuse("Failed"_t).error;
-  co_return problem;
-}
-
-double Accounts::pause(std::string_view name, PasswordChecks::Asker asker) const {
-  asker.name = name_key(name);
-  return checks.pause(asker);
+                                  std::string key_digest, PasswordChecks::Asker asker) {
+  const Dict problem = Passwords::problem_msg(password);
+  if (!problem.empty()) co_return problem;
+  if (!co_await store_password(account, password, asker)) co_return refuse("Failed"_t).error;
+  account.set("keys", List{key_digest});
+  co_return Dict();
 }
 
 std::string Accounts::new_key(Edit<Account> account) {
   const std::string key = to_hex(random_bytes(32));
-  account.set("key", sha256(key));
+  List keys = account.own_list("keys");
+  keys.add(sha256(key));
+  while (keys.size() > MOST_KEYS) keys.remove(0);
   return key;
 }
 
@@ -185,6 +202,10 @@ Task<bool> Accounts::store_password(Edit<Account> account, std::string password,
 Task<bool> Accounts::right_password(View<Account> account, std::string password,
                                     PasswordChecks::Asker asker) {
   asker.name = name_key(account.view("name"));
+  // Strangers' guesses do not keep the owner waiting where he was last: there only those from there
+  // count.
+  if (!asker.address.empty() && asker.address == account.view("home"))
+    asker.name += '\n' + asker.address;
   const auto cost =
       static_cast<uint64_t>(account.whole("cost", static_cast<int64_t>(password_cost)));
   const std::string hash = co_await checks.hash(asker, password, account.text("salt"), cost);

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "core/clock.h"
+#include "core/digest.h"
 #include "core/format.h"
 #include "core/json.h"
 #include "core/log.h"
@@ -14,6 +15,7 @@
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
+#include "game/player_names.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/stats.h"
@@ -53,6 +55,11 @@ Failure GameServer::start(const ServerSetup& setup) {
   if (const Failure fault = load())
     return setup.storage + ": " + fault.reason() +
            ". Nothing was changed; put back a good copy of the file";
+  for (const std::string& admin : setup.admins) {
+    if (!Accounts::good_name(admin) && accounts_.find_name(admin).empty())
+      return fill("--admin=%s: a name has %d to %d letters or digits",
+                  {admin, PlayerNames::LEAST, PlayerNames::MOST});
+  }
   time_ = setup.time;
   double latest = 0;
   for (const auto& [id, player] : players_) latest = std::max(latest, player->core.now());
@@ -96,6 +103,7 @@ void GameServer::frame() {
     next_rules_ = now + RULES_SECONDS;
     step_everybody();
     drop_idle_links();
+    tell_delayed();
     chat_.tell_admins();
   }
   if (now >= next_bots_) {
@@ -156,7 +164,10 @@ void GameServer::send(LinkId link, const View<>& message) {
     return links_.send(
         link, text,
         {.fast = MessageKind::is_fast(message.view("t")), .secret = !message.view("key").empty()});
-  log_error("server", fill("\"%s\" has %d bytes and is not sent", {message["t"], text.size()}));
+  const auto guest = guests_.find(link);
+  if (guest != guests_.end() && !std::exchange(guest->second.too_long, true))
+    log_often(LogLevel::ERROR, "server", "\"%s\" has %d bytes and is not sent",
+              {message["t"], text.size()});
 }
 
 bool GameServer::send_to(const std::string& id, const View<>& message) {
@@ -307,6 +318,8 @@ void GameServer::enter(LinkId link, Player& player, const View<Wire::Hello>& hel
                        const std::string& key) {
   player.account.set("device", harmless(hello.view("device"), 60));
   player.account.set("os", harmless(hello.view("os"), 60));
+  player.account.set("home", links_.address(link));
+  guests_[link].key = sha256(key.empty() ? hello.view("key") : std::string_view(key));
   welcome(link, player, key);
 }
 
@@ -360,14 +373,6 @@ void GameServer::on_login(LinkId link, const View<Wire::Login>& message) {
 }
 
 Task<> GameServer::sign_in(LinkId link, std::string name, std::string password) {
-  // The right password may have to wait for wrong ones of others.
-  if (const double pause = accounts_.pause(name, asker(link)); pause > 1) {
-    Dict note = I18n::err("Too many wrong passwords — yours is checked in %s"_t,
-                          {MessageArg::duration(pause)})
-                    .record();
-    note.set("t", MessageKind::LOGIN);
-    send(link, note);
-  }
   const Accounts::Answer answer = co_await accounts_.sign_in(name, password, asker(link));
   if (!answer.account.empty()) {
     find(answer.account.text("id"))->account_unsaved = true;
@@ -379,6 +384,19 @@ Task<> GameServer::sign_in(LinkId link, std::string name, std::string password) 
     co_return;
   }
   say<Wire::LoginAnswer>(link, {{"id", answer.account["id"]}, {"key", answer.key}});
+}
+
+// The right password, too, may have to wait for wrong ones.
+void GameServer::tell_delayed() {
+  for (const auto& [link, seconds] : accounts_.checks.delayed()) {
+    const auto guest = guests_.find(link);
+    if (guest == guests_.end() || !guest->second.signs_up.empty()) continue;
+    Dict note = I18n::err("Too many wrong passwords — yours is checked in %s"_t,
+                          {MessageArg::duration(std::max(seconds, 1.0))})
+                    .record();
+    note.merge({{"t", MessageKind::LOGIN}, {"waits", true}});
+    send(link, note);
+  }
 }
 
 // Who only looks at the form comes back by himself.
@@ -442,7 +460,8 @@ void GameServer::on_set_password(Player& player, const View<Wire::SetPassword>& 
 }
 
 Task<> GameServer::change_password(Player& player, LinkId link, std::string password) {
-  Dict answer = co_await accounts_.set_password(player.account, password, asker(link));
+  Dict answer =
+      co_await accounts_.set_password(player.account, password, guests_[link].key, asker(link));
   answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
   player.account_unsaved = true;
   if (end_check(link)) send(link, answer);

@@ -142,6 +142,7 @@ class GameServer {
   Task<> change_password(Player& player, LinkId link, std::string password);
   void enter(LinkId link, Player& player, const View<Wire::Hello>& hello, const std::string& key);
   void drop_idle_links();
+  void tell_delayed();
   void on_ping(LinkId link, const View<Wire::Ping>& message);
   void on_hello(LinkId link, const View<Wire::Hello>& message);
   void greet_waiting();
@@ -225,6 +226,8 @@ class GameServer {
     double since = 0;        // on the clock that goes on during a sleep
     int refusals = 0;        // wrong names and passwords
     bool checking = false;   // a password of his waits for its check
+    std::string key{};       // digest of the key that he came with
+    bool too_long = false;   // something for him was, and the log says so
     std::string signs_up{};  // as this player, meanwhile
   };
   std::unordered_map<LinkId, Guest> guests_;

@@ -68,6 +68,15 @@ double PasswordChecks::pause(const Asker& asker) const {
                   pause(addresses_, asker.address, WITH_ADDRESS));
 }
 
+std::vector<std::pair<int64_t, double>> PasswordChecks::delayed() const {
+  std::vector<std::pair<int64_t, double>> all;
+  for (const Check& check : waiting_) {
+    if (const double seconds = pause(check.asker); seconds > 0)
+      all.emplace_back(check.asker.link, seconds);
+  }
+  return all;
+}
+
 void PasswordChecks::forget(int64_t link) {
   std::vector<Answer<std::string>> dropped;
   std::erase_if(waiting_, [&](const Check& check) {

@@ -10,6 +10,7 @@
 #include <string>
 #include <thread>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "core/task.h"
@@ -34,7 +35,7 @@ class PasswordChecks {
   struct Asker {
     std::string address;
     int64_t link = 0;    // on which the answer is awaited
-    std::string name{};  // whose password is guessed; empty for a new password
+    std::string name{};  // under which guesses are counted; empty for a new password
   };
   ~PasswordChecks();
   // Too many from there wait already.
@@ -45,6 +46,8 @@ class PasswordChecks {
   void note_wrong(const Asker& asker);
   // Seconds until a guess has its turn at the earliest.
   double pause(const Asker& asker) const;
+  // Links that wait because of wrong guesses, with the seconds until their turn at the earliest.
+  std::vector<std::pair<int64_t, double>> delayed() const;
   // Nobody waits on this link any more.
   void forget(int64_t link);
   // Once a server frame: hands out what is done and begins the next.

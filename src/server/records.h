@@ -17,7 +17,9 @@ struct Account : Record {
       {"salt", TEXT},
       {"hash", TEXT},    // of the password, by scrypt
       {"cost", NUMBER},  // of that hash
-      {"key", TEXT},     // digest of the session key
+      {"keys", LIST},    // digests of the session keys, the newest last
+      {"key", TEXT},     // only in older files: the one that there was
+      {"home", TEXT},    // the household from which he was last here
       {"year", NUMBER},  // of birth, like the next two
       {"month", NUMBER},
       {"day", NUMBER},

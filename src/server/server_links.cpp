@@ -10,6 +10,7 @@
 #include "transport/address.h"
 #include "transport/enet_address.h"
 #include "transport/enet_link.h"
+#include "transport/ip_socket.h"
 #include "transport/secure_sockets.h"
 
 namespace kelbrin {
@@ -44,7 +45,7 @@ Failure ServerLinks::listen(const Setup& setup) {
   if (!start_enet()) return "the network library cannot be used";
   const ENetAddress any{ENET_HOST_ANY, static_cast<enet_uint16>(setup.port)};
   host_ = enet_host_create(&any, setup.most_clients, ENET_CHANNELS, 0, 0);
-  if (!host_) return "port " + std::to_string(setup.port) + " cannot be used";
+  if (!host_) return port_failure(setup.port).reason() + "; choose another with --port=";
   set_up_host(host_);
   host_->maximumPacketSize = MOST_BYTES_IN;
   host_->maximumWaitingData = 4 * MOST_BYTES_IN;
@@ -71,8 +72,8 @@ Failure ServerLinks::listen(const Setup& setup) {
   gate_.on_close = [this](WebSocket& socket) {
     if (const auto link = web_links_.find(&socket); link != web_links_.end()) remove(link->second);
   };
-  if (gate_.listen()) return {};
-  return "port " + std::to_string(*setup.web_port) + " cannot be used";
+  const Failure failure = gate_.listen();
+  return failure ? failure.reason() + "; choose another with --ws-port=" : Failure();
 }
 
 int ServerLinks::port() const {

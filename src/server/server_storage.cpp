@@ -3,6 +3,7 @@
 #include "core/clock.h"
 #include "core/json.h"
 #include "core/log.h"
+#include "game/catalogue/tips.h"
 #include "game/commands.h"
 #include "game/rules/guild_rules.h"
 #include "game/rules/march_rules.h"
@@ -34,7 +35,8 @@ Failure GameServer::load() {
   read(CHANNEL, [this](const std::string& id, Dict record) { chat_.channels.load(id, record); });
   read(SUPPORT, [this](const std::string& id, Dict record) { chat_.load_thread(id, record); });
   read(GUILD, [this](const std::string& key, const Dict& record) { guilds_.set(key, record); });
-  read(ACCOUNT, [this](const std::string&, const Dict& record) { accounts_.add(record); });
+  read(ACCOUNT,
+       [this](const std::string&, const Dict& record) { accounts_.add(Edit<Account>(record)); });
   read(STATE, [this](const std::string& id, const Dict& record) {
     auto player = std::make_unique<Player>();
     player->id = id;
@@ -43,6 +45,7 @@ Failure GameServer::load() {
     player->core.who = id;
     player->core.shared_world = true;
     player->core.state = Edit<SavedGame>(record);
+    Tips::forget_unknown(player->core);
     seal_letters(*player);
     players_[id] = std::move(player);
   });

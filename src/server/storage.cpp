@@ -54,6 +54,8 @@ Failure Storage::open(const std::string& path) {
     if (!failure) failure = run(sql);
   }
   umask(mask);
+  if (sqlite3_errcode(database_) == SQLITE_BUSY)
+    return "A server with this file is running already";
   if (!failure) failure = damage();
   if (failure) return failure;
   const bool prepared =

@@ -60,15 +60,16 @@ std::string WebGate::client_address(const WebSocket& socket) {
   return socket.peer_address();
 }
 
-bool WebGate::listen() {
-  if (!port) return true;
+Failure WebGate::listen() {
+  if (!port) return {};
   listener_ = std::make_unique<WebSocketListener>();
-  const Failure failure = listener_->listen(*port);
-  if (!failure) watch.add(listener_->number(), listener_.get());
-  if (!failure) return true;
-  log_error("web", "no gate for browsers: " + failure.reason());
-  listener_.reset();
-  return false;
+  Failure failure = listener_->listen(*port);
+  if (failure) {
+    listener_.reset();
+  } else {
+    watch.add(listener_->number(), listener_.get());
+  }
+  return failure;
 }
 
 // ── Data channels ────────────────────────────────────────────────────────────────────────────────

@@ -46,8 +46,8 @@ class WebGate {
   // From now on messages take the channels and may overtake those still on the WebSocket.
   std::function<void(WebSocket&)> on_live;
 
-  // True when it listens or is turned off.
-  bool listen();
+  // Without a port it is turned off, and all is well.
+  Failure listen();
   int listening_port() const { return listener_ ? listener_->port() : 0; }
   // Takes in what has arrived, as much as there is time for; never waits.
   void process();

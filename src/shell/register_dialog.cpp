@@ -261,7 +261,7 @@ void RegisterDialog::show_error(const Text& text, bool hint) {
 }
 
 void RegisterDialog::hear_answer() {
-  sent_ = false;
+  sent_ = net().session.signs_in();
   show_answer();
 }
 

@@ -11,7 +11,6 @@ namespace {
 
 constexpr const char* PROTOCOLS = "http,https";
 constexpr long MOST_REDIRECTS = 5;
-constexpr long NEXT_TO_NOTHING = 100;  // bytes a second
 static_assert(HttpAnswer::SILENCE == CURLE_OPERATION_TIMEDOUT);
 
 struct CurlLibrary {
@@ -74,7 +73,8 @@ std::shared_ptr<HttpTransfer> HttpClient::begin(std::string_view url, const std:
                    static_cast<long>(std::clamp(options.timeout, 0.1, 3600.0) * 1000));
   curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, static_cast<long>(options.patience));
   curl_easy_setopt(handle, CURLOPT_LOW_SPEED_TIME, body ? 0L : static_cast<long>(options.patience));
-  curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT, NEXT_TO_NOTHING);
+  curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT,
+                   static_cast<long>(HttpOptions::NEXT_TO_NOTHING));
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
   // Without this, the end of a request waits for its name's look-up, however long that takes.
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);

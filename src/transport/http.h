@@ -27,6 +27,8 @@ struct HttpAnswer {
 };
 
 struct HttpOptions {
+  static constexpr int64_t NEXT_TO_NOTHING = 1500;  // bytes a second
+
   double timeout = 30;  // seconds for everything
   int patience = 10;    // seconds in which next to nothing comes; only `get` looks at it
   int64_t most_bytes = 64 << 20;

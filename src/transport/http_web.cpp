@@ -15,7 +15,8 @@ constexpr int NO_ANSWER = 7;  // of the transfer's results: no connection
 struct HttpClient::Request {
   PageLink link;
   double patience;
-  double heard = clock().steady();  // when something came last
+  double since = clock().steady();  // from then on the bytes are counted
+  int64_t before = 0;               // those that had come until then
   std::shared_ptr<HttpTransfer> transfer = std::make_shared<HttpTransfer>();
 };
 
@@ -40,10 +41,16 @@ HttpClient::Done HttpClient::take_done() {
   std::erase_if(requests_, [&](const auto& request) {
     PageLink& link = request->link;
     const auto received = static_cast<int64_t>(page_link_received(link.number()));
-    const double now = clock().steady();
-    if (std::exchange(request->transfer->received_, received) != received) request->heard = now;
+    request->transfer->received_ = received;
     if (link.state() != 2) {
-      if (now - request->heard < request->patience) return false;
+      const double now = clock().steady(), waited = now - request->since;
+      if (waited < request->patience) return false;
+      if (static_cast<double>(received - request->before) >=
+          static_cast<double>(HttpOptions::NEXT_TO_NOTHING) * waited) {
+        request->since = now;
+        request->before = received;
+        return false;
+      }
       done.emplace_back(request->transfer, HttpAnswer{.result = HttpAnswer::SILENCE});
       return true;
     }

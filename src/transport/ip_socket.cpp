@@ -85,6 +85,12 @@ int bind_socket(int socket, const sockaddr_in6& own) {
   return bind(socket, &address.any, address.size());
 }
 
+Failure port_failure(int port) {
+  const int why = errno;
+  const std::string name = "port " + std::to_string(port);
+  return why == EADDRINUSE ? name + " is in use" : name + " cannot be used: " + std::strerror(why);
+}
+
 int connect_socket(int socket, const sockaddr_in6& remote) {
   const SystemAddress address(remote);
   return connect(socket, &address.any, address.size());

@@ -7,6 +7,8 @@
 #include <netinet/in.h>
 #include <sys/types.h>
 
+#include "core/failure.h"
+
 namespace kelbrin {
 
 // A kernel without IPv6: sockets carry IPv4 alone. Found out by the first socket.
@@ -16,6 +18,8 @@ extern bool no_ipv6;
 // own functions do.
 int open_socket(int kind);
 int bind_socket(int socket, const sockaddr_in6& own);
+// Why a port could not be taken, asked right after that.
+Failure port_failure(int port);
 int connect_socket(int socket, const sockaddr_in6& remote);
 sockaddr_in6 own_address(int socket);
 sockaddr_in6 remote_address(int socket);

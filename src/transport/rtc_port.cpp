@@ -434,7 +434,7 @@ Failure RtcPort::open(int port, const std::string& public_address) {
   here.sin6_port = htons(static_cast<uint16_t>(port));
   inet_pton(AF_INET6, public_address.empty() ? "::ffff:127.0.0.1" : "::", &here.sin6_addr);
   if (bind_socket(own.socket, here) != 0) {
-    const Failure failure = std::strerror(errno);
+    const Failure failure = port_failure(port);
     ::close(std::exchange(own.socket, -1));
     return failure;
   }

@@ -496,9 +496,9 @@ Failure WebSocketListener::listen(int port) {
   own.sin6_port = htons(static_cast<uint16_t>(port));
   inet_pton(AF_INET6, "::ffff:127.0.0.1", &own.sin6_addr);
   if (bind_socket(socket_, own) != 0 || ::listen(socket_, SOMAXCONN) != 0) {
-    const std::string reason = std::strerror(errno);
+    const Failure failure = port_failure(port);
     ::close(std::exchange(socket_, -1));
-    return reason;
+    return failure;
   }
   port_ = ntohs(own_address(socket_).sin6_port);
   return {};

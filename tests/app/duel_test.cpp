@@ -220,12 +220,20 @@ TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
   ASSERT_NO_FATAL_FAILURE(sign_up("Anna"));
   ASSERT_TRUE(fights([this] { return duel()->hud().bar()->seconds > 1; }));
   const int64_t match = net().duels.duel.whole("match");
+  const Vec2 from = duel()->own().pos;
+  const Vec2 stick = tree().view_size() * Vec2{0.25, 0.8};
+  tree().input().touch(0, stick, true);
+  tree().input().drag(0, stick + Vec2{0, -80});
+  ASSERT_TRUE(live([&] { return duel()->own().pos.distance(from) > 3 || duel()->over(); }));
+  ASSERT_FALSE(duel()->over());
   program.reset();
   open(360, 640);
   ASSERT_TRUE(live([this] { return duel() && !duel()->sim().frozen(); }));
   EXPECT_EQ(net().duels.duel.whole("match"), match);
+  EXPECT_GT(duel()->own().pos.distance(from), 2);
   ASSERT_TRUE(live([this] { return duel()->hud().bar()->seconds > 0; }));
-  EXPECT_GT(duel()->hud().bar()->seconds, 0.5) << "the clock goes on, too";
+  EXPECT_NEAR(duel()->hud().bar()->seconds, net().duels.duel.dict("state").num("time"), 1);
+  EXPECT_EQ(user_files().read("duel_desync.log").value_or(""), "") << "nothing was out of step";
 
   // Who leaves it without a link has left it.
   net().session.retry();

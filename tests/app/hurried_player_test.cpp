@@ -18,6 +18,7 @@
 #include "game/change_topic.h"
 #include "game/dev_states.h"
 #include "game/rules/world_map.h"
+#include "hear_out.h"
 #include "kit/popups.h"
 #include "player.h"
 #include "relief_world.h"
@@ -224,13 +225,14 @@ class Hurried : public Player {
   }
   // Whatever was sent before this has its answer then.
   void hear_server_out() {
-    const std::string mark = "x" + std::to_string(++marks);
-    const auto arrived = [&] { return game().core.state.dict("tips").has(mark); };
+    std::optional<bool> heard;
+    Owner waiting;
     const auto ask = [&] {
-      game().act("tip_seen", {{"id", mark}, {"quiet", true}});
-      for (int i = 0; i < 60 && !arrived(); ++i) play(1);
+      heard.reset();
+      waiting.start(hear_out(game(), heard));
+      for (int i = 0; i < 60 && !heard; ++i) play(1);
     };
-    EXPECT_TRUE(wait_until(arrived, ask));
+    EXPECT_TRUE(wait_until([&] { return heard == true; }, ask));
   }
   void show(const View& view) {
     if (view.screen == "quests") {
@@ -444,7 +446,7 @@ class Hurried : public Player {
   Dict state;
   FieldState field_view;
   std::multiset<std::string> heard;
-  int away = 0, marks = 0;
+  int away = 0;
 };
 
 TEST_F(Hurried, offline) {

@@ -74,9 +74,10 @@ class ContentHost : public LocalHost {
 
   Dict list;
   std::map<std::string, std::string> pages;
-  std::string cut_off;  // this page ends in the middle
-  std::string silent;   // nobody ever gets an answer to this
-  bool down = false;    // every answer is an error
+  std::string cut_off;     // this page ends in the middle
+  std::string silent;      // nobody ever gets an answer to this
+  bool down = false;       // every answer is an error
+  int bytes_a_second = 0;  // 0: as fast as it can
   std::vector<std::string> asked;
   std::string last_request;
 
@@ -103,11 +104,14 @@ class ContentHost : public LocalHost {
     fcntl(client, F_SETFL, 0);
     // Large files wait for the reader, who runs on this thread.
     const int line = dup(client);
-    sending_.emplace_back([line, text = std::move(text)] {
+    sending_.emplace_back([line, text = std::move(text), pace = bytes_a_second] {
       for (size_t sent = 0; sent < text.size();) {
-        const ssize_t more = send(line, text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
+        const size_t part =
+            pace > 0 ? std::min<size_t>(pace / 10, text.size() - sent) : text.size() - sent;
+        const ssize_t more = send(line, text.data() + sent, part, MSG_NOSIGNAL);
         if (more <= 0) break;
         sent += more;
+        if (pace > 0) usleep(100'000);
       }
       shutdown(line, SHUT_WR);
       close(line);

@@ -190,7 +190,7 @@ TEST_F(HostTest, a_program_that_has_begun_anew_is_taken_in) {
   say("ann", {{"t", "duel_ready"}, {"match", -1}});
   const Dict told = last("ann", "duel_start");
   EXPECT_EQ(told.dict("state").num("go"), 0);
-  EXPECT_GT(told.num("time"), 0) << "its clock goes on";
+  EXPECT_GT(told.dict("state").num("time"), 0) << "its clock goes on";
   EXPECT_EQ(told.dict("state").list("tanks")[0].list()[1].num(), there.y);
   run(2);
   EXPECT_EQ(last("bob", "duel_wait").whole("side"), 0) << "the fight waits for the field to come";

@@ -74,7 +74,7 @@ class Player {
     foe_.heading += angle_difference(foe_.heading, reported_.heading) * std::min(1.0, 12 * dt);
     foe_.pos = DuelContact::out_of(sim_->tables(), prediction_->tank.body(), foe_);
     quiet_for_ += dt;
-    if (!sim_->frozen() && quiet_for_ < DuelPrediction::QUIET) {
+    if (!sim_->frozen() && quiet_for_ < DuelPrediction::longest_quiet(kind_.round_trip * 1000)) {
       const Vec2 before = prediction_->tank.pos;
       sim_->drive(prediction_->tank, foe_, driver_(prediction_->tank, foe_.pos, time_), dt);
       driven += prediction_->tank.pos.distance(before);
@@ -232,8 +232,14 @@ TEST_F(LinkTest, a_link_that_is_cut_for_a_while_throws_nobody_back) {
     return DuelInput::stick({0, 1}, {}, false);
   };
   const auto field = map_with_spawns({31.5, 6.5}, {8, 43});  // free ground for 50 cells
-  for (const double away : {1, 2, 5}) {
-    for (const LinkKind link : {LinkKind{0.05, 0}, LinkKind{0.2, 0.05}}) {
+  // The link itself, or the program that is held.
+  for (const auto& [away, asleep] : {std::pair(1.0, false),
+                                     {2.0, false},
+                                     {5.0, false},
+                                     {1.0, true},
+                                     {2.0, true},
+                                     {12.0, true}}) {
+    for (const LinkKind link : {LinkKind{0.05, 0}, LinkKind{0.2, 0.05}, LinkKind{0.6, 0.05}}) {
       Player player("ann", field, link, 11, ahead);
       DuelHost host({.send =
                          [&](const std::string& id, const Dict& message) {
@@ -246,15 +252,20 @@ TEST_F(LinkTest, a_link_that_is_cut_for_a_while_throws_nobody_back) {
       host.set_tank(player.id, "laser");
       host.start(player.id, "bot_1");
       for (double now = 0; now < CUT + away + 2; now += FRAME) {
-        player.up.cut = player.down.cut = now > CUT && now < CUT + away;
+        const bool gone = now > CUT && now < CUT + away;
+        player.up.cut = player.down.cut = gone && !asleep;
         time.advance(FRAME);
-        player.down.deliver([&](const Dict& message) { player.receive(message); });
-        player.frame(FRAME);
+        if (!gone || !asleep) {
+          player.down.deliver([&](const Dict& message) { player.receive(message); });
+          player.frame(FRAME);
+        }
         player.up.deliver([&](const Dict& message) { host.on_message(player.id, message); });
         host.process(FRAME);
       }
       EXPECT_GT(player.driven, 10);
-      EXPECT_LT(player.farthest, 0.25) << away << " s, round trip " << link.round_trip;
+      EXPECT_LT(player.farthest, 0.25)
+          << away << " s, round trip " << link.round_trip << (asleep ? ", asleep" : "");
+      EXPECT_EQ(user_files().read("duel_desync.log").value_or(""), "");
     }
   }
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "core/build_facts.h"
+#include "core/json.h"
 #include "game/catalogue/items.h"
 #include "game/catalogue/tech.h"
 #include "game/dev_states.h"
@@ -311,6 +312,49 @@ TEST(Commands, all_lead_to_their_rules) {
     player.wait(step.wait);
   }
   expect_sound(core, "after the day");
+}
+
+// Whatever a client makes up, no saved game grows by it.
+TEST(Commands, nothing_made_up_stays) {
+  Player player;
+  GameCore& core = player.core;
+  core.state = DevStates::mid_game();
+  core.grant({{"build_1h", 900}, {"gold_1k", 900}, {"xp_100", 900}, {"diamonds", 900'000}}, {},
+             false);
+  const std::string camp = WorldMap::nearest(core, {WorldSite::Kind::CAMP}).front()->id;
+  const Dict GOOD{{"slot", "hq"},     {"timer", "build:hq"},         {"troop", "inf_4"},
+                  {"hero", "grach"},  {"heroes", List{"grach"}},     {"troops", Dict{{"inf_4", 9}}},
+                  {"site", camp},     {"tank", Tech::kinds().at(0)}, {"item", "gold_1k"},
+                  {"mode", "normal"}, {"node", "build_speed"},       {"product", "b_start"},
+                  {"tech", "unity"},  {"lack", Dict{{"gold", 9}}},   {"id", "hq"}};
+  const std::string word = "made up";
+  for (const Command& command : GameCommands::list()) {
+    if (command.for_developers() || command.name == "rename") continue;
+    for (const CommandArgument& changed : command.args()) {
+      Dict args;
+      for (const CommandArgument& one : command.args())
+        args.set(one.name, GOOD.has(one.name) ? GOOD[one.name] : Value(0));
+      switch (changed.kind) {
+        case Value::Kind::TEXT:
+          args.set(changed.name, word);
+          break;
+        case Value::Kind::LIST:
+          args.set(changed.name, List{word, "grach", List{word}});
+          break;
+        case Value::Kind::DICT:
+          args.set(changed.name, Dict{{word, 0}, {"inf_4", 9}, {"gold", 9}, {word + "!", -1}});
+          break;
+        default:
+          args.set(changed.name, 1e18);
+      }
+      player.run(command.name, args);
+      player.wait(1);
+      EXPECT_EQ(to_json(core.state).find(word), std::string::npos)
+          << command.name << " keeps " << changed.name;
+    }
+  }
+  EXPECT_TRUE(player.run("tip_seen", {{"id", word}}).ok());
+  EXPECT_TRUE(player.run("tip_seen").ok());
 }
 
 // The first minutes as a player lives them.

@@ -68,6 +68,38 @@ TEST_F(ClientTest, the_identity_stays_on_the_device_and_is_private) {
   EXPECT_EQ(user_files().list("").size(), 2u);
 }
 
+TEST_F(ClientTest, each_server_has_its_own_identity) {
+  const auto at = [](const char* server) {
+    return Identity(CommandLine({std::string("--net=") + server}));
+  };
+  // As earlier versions wrote it. One server does not know it, and another refuses its key.
+  ASSERT_FALSE(user_files().write("net_id.cfg", "[net]\nid=\"ann\"\nkey=\"old\"\n"));
+  Identity friends = at("friend.test:1");
+  EXPECT_EQ(friends.id() + friends.key(), "annold");
+  friends.set_aside();
+  EXPECT_EQ(friends.key(), "");
+  EXPECT_NE(friends.id(), "ann");
+  EXPECT_EQ(at("friend.test:1").id(), "ann") << "it may know it again tomorrow";
+  friends.keep_key("new");
+  EXPECT_EQ(at("friend.test:1").id(), friends.id());
+  at("club.test:1").start_anew(true);
+  EXPECT_EQ(at("club.test:1").key(), "");
+
+  Identity home = at("home.test:1");
+  EXPECT_EQ(home.id() + home.key(), "annold");
+  home.keep_key("");
+  EXPECT_NE(at("new.test:1").id(), "ann") << "it has found its server";
+  EXPECT_EQ(at("new.test:1").id(), at("new.test:1").id());
+  for (const char* again : {"home.test:1", "HOME.test:1"}) EXPECT_EQ(at(again).key(), "old");
+  EXPECT_EQ(at("friend.test:1").key(), "new");
+  // Its own server may forget it, too, for a while.
+  home.set_aside();
+  EXPECT_EQ(at("home.test:1").key(), "old");
+  home.keep_key("newer");
+  EXPECT_EQ(at("home.test:1").key(), "newer");
+  EXPECT_EQ(at("home.test:1").id(), home.id());
+}
+
 TEST_F(ClientTest, offline_there_is_nobody) {
   const Net net(CommandLine({"--save=x"}));
   EXPECT_FALSE(net.enabled());

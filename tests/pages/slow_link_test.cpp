@@ -7,6 +7,7 @@
 #include "game/rules/item_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
+#include "hear_out.h"
 #include "kit/selectors.h"
 #include "online_page_test.h"
 
@@ -28,17 +29,15 @@ class SlowLink : public OnlinePageTest {
   const GameCore& served() { return *server.game_of(net().my_id()); }
   // Everything asked so far is answered.
   void hear_server_out() {
-    const std::string mark = "x" + std::to_string(++marks_);
-    game().act("tip_seen", {{"id", mark}, {"quiet", true}});
-    ASSERT_TRUE(run([&] { return game().core.state.dict("tips").has(mark); }));
+    std::optional<bool> heard;
+    Owner waiting;
+    waiting.start(hear_out(game(), heard));
+    ASSERT_TRUE(run([&] { return heard == true; }));
   }
   void tap(Button* button) {
     ASSERT_TRUE(button);
     press_control(button);
   }
-
- private:
-  int marks_ = 0;
 };
 
 TEST_F(SlowLink, whoever_is_removed_from_the_lineup_stays_out) {

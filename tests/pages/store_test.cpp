@@ -145,7 +145,7 @@ class ServedStore : public OnlinePageTest {
   void SetUp() override {
     OnlinePageTest::SetUp();
     const_cast<GameCore&>(*server.game_of(net().my_id())).grant({{"diamonds", 1000}}, {}, false);
-    game().act("tip_seen", {{"id", "x"}});
+    game().act("tip_seen");
     ASSERT_TRUE(run([] { return game().core.res("diamonds") >= 1000; }));
     show("screen.store", {{"tab", "supply"}});
   }

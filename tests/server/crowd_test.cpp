@@ -1,4 +1,6 @@
 // Strangers in numbers: whatever they write, open or ask, everybody else gets in and plays on.
+#include "server/crowd.h"
+
 #include <set>
 
 #include "core/projection.h"
@@ -6,36 +8,9 @@
 #include "game/rules/world_relief.h"
 #include "relief_world.h"
 #include "server/chat_lines.h"
-#include "server/online_play.h"
 
 namespace kelbrin {
 namespace {
-
-class Crowd : public OnlinePlay {
- protected:
-  Crowd() {
-    setup.links.web_port = 0;
-    setup.storage = user_files().full_path("server.sqlite");
-  }
-  // As a proxy brings it.
-  std::unique_ptr<WebSocket> browser(const std::string& address) {
-    return WebSocket::connect("ws://127.0.0.1:" + std::to_string(server->web_port()) +
-                              "/ws?ip=" + address);
-  }
-  static Dict next_of(WebSocket& socket, std::string_view kind) {
-    while (socket.waiting() > 0) {
-      const auto message = parse_json_dict(socket.next());
-      if (message && message->view("t") == kind) return *message;
-    }
-    return {};
-  }
-  // The next message of this kind; empty when none comes.
-  Dict hear(WebSocket& socket, std::string_view kind) {
-    Dict message;
-    (void)run([&] { return socket.poll(), !(message = next_of(socket, kind)).empty(); }, 20);
-    return message;
-  }
-};
 
 // Everything that strangers can write to somebody, as long as it can be.
 TEST_F(Crowd, long_chats_lock_nobody_out) {

@@ -188,6 +188,28 @@ TEST_F(DuelPlay, a_lost_link_pauses_the_duel_and_the_ladder_goes_on) {
   EXPECT_TRUE(anna.net.duels.duel_result.ranked);
 }
 
+// Nothing arrives any more, and nobody says so.
+TEST_F(DuelPlay, a_silent_link_is_left_for_a_new_one) {
+  start_server();
+  OnlineClient& anna = join_over_relay("a1", "Anna");
+  pilots.push_back(std::make_unique<Pilot>(anna));
+  DuelClient& duels = anna.net.duels;
+  duels.arena_find();
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }));
+  relays[0]->loss = 1;
+  double silent = 0;
+  for (; duels.duel_wait.side < 0 && silent < 30; silent += 0.5) {
+    time.sleep(0.5);
+    run_for(0.02);
+    EXPECT_EQ(anna.net.shown_silence(), 0) << "the duel has its own sign";
+  }
+  EXPECT_NEAR(silent, DuelClient::SILENT_LINK, 3);
+  EXPECT_FALSE(anna.net.connected());
+  EXPECT_NEAR(duels.duel_wait.left, DuelHost::AWAY_WAIT + DuelHost::SILENT - silent, 3);
+  relays[0]->loss = 0;
+  EXPECT_TRUE(fight([&] { return anna.net.connected(); }));
+}
+
 TEST_F(DuelPlay, the_search_brings_two_players_together) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");

@@ -17,7 +17,7 @@ TEST(WebGate, nobody_waits_for_those_who_send_the_most) {
     heard.push_back(message);
     usleep(20'000);  // longer than all that a frame has for them
   };
-  ASSERT_TRUE(gate.listen());
+  ASSERT_EQ(gate.listen().reason(), "");
   std::vector<std::unique_ptr<WebSocket>> guests;
   const std::string address =
       "ws://127.0.0.1:" + std::to_string(gate.listening_port()) + "/ws?ip=203.0.113.";

@@ -248,8 +248,10 @@ TEST_F(OnlinePlay, nobody_takes_a_name_in_disguise) {
   OnlineClient& eve = join("e5", "Eve");
   EXPECT_TRUE(boss.net.session.admin);
   const auto rename = [&](std::string_view name) { return ask(eve, "rename", {{"name", name}}); };
-  for (const char* taken : {"Boss", "\u200B Boss", " bOSS\u3164", "\u2060\tBoss ",
-                            "Серге\u0438\u0306", " сергей", "Admin", "sup\u00ADport"})
+  for (const char* taken :
+       {"Boss", "\u200B Boss", " bOSS\u3164", "\u2060\tBoss ", "Серге\u0438\u0306", " сергей",
+        "Admin", "sup\u00ADport", "Bоss", "ВОЅS", "Cергeй", "Аdmin", "админ", "AДMИH",
+        "Администратор", "Поддержка"})
     EXPECT_FALSE(rename(taken)) << taken;
   for (const char* wrong : {"Ev", "Eve  Adams", "Eve\u00A0Adams", "[SWL] Eve", "Eve\u0301\u0301!",
                             "Eve_1", "Eve\u2003B", "Seventeen letters"})
@@ -269,6 +271,29 @@ TEST_F(OnlinePlay, nobody_takes_a_name_in_disguise) {
   sergei.net.session.login("Серге\u0438\u0306", "secret1");
   EXPECT_TRUE(run([&] { return sergei.net.connected(); }, 10))
       << sergei.net.session.register_error.text();
+}
+
+// The server has it, but the link broke before its answer came.
+TEST_F(OnlinePlay, a_new_password_is_answered_over_the_next_link) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  std::vector<std::string> answers;
+  anna.net.session.password_result.connect(anna.watcher, [&](bool saved, std::string why) {
+    answers.push_back(saved ? "saved" : std::move(why));
+  });
+  const auto lose_answer = [&](const char* password) {
+    anna.net.session.set_password(password);
+    for (int i = 0; i < 50; ++i) server->frame(), usleep(1000);
+    anna.net.session.retry();
+    ASSERT_TRUE(run([&] { return !anna.net.session.sets_password(); }));
+  };
+  lose_answer("secret2");
+  lose_answer("short");
+  EXPECT_EQ(answers, (std::vector<std::string>{"saved", "Password: at least 6 characters"}));
+  anna.net.session.sign_out();
+  ASSERT_TRUE(run([&] { return anna.net.session.register_pending; }));
+  anna.net.session.login("Anna", "secret2");
+  EXPECT_TRUE(run([&] { return anna.net.connected(); }));
 }
 
 TEST_F(OnlinePlay, urgent_calls_pause_for_each_who_is_called) {

@@ -67,6 +67,17 @@ TEST_F(HttpTest, limits_end_a_transfer) {
   EXPECT_NE(slow->answer.peek()->result, 0);
 }
 
+// A host that only trickles is as good as silent; a slow one is not.
+TEST_F(HttpTest, next_to_nothing_counts_as_silence) {
+  host.pages["/page"] = std::string(12'000, 'x');
+  const auto load = [this](int bytes_a_second) {
+    host.bytes_a_second = bytes_a_second;
+    return finish(*client.get(host.url + "/page", {.patience = 2})).result;
+  };
+  EXPECT_EQ(load(HttpOptions::NEXT_TO_NOTHING / 2), HttpAnswer::SILENCE);
+  EXPECT_EQ(load(HttpOptions::NEXT_TO_NOTHING * 2), 0);
+}
+
 TEST_F(HttpTest, a_name_that_takes_long_to_look_up_holds_up_no_frame) {
   let_go = waited_for = false;
   auto other = std::make_unique<HttpClient>();

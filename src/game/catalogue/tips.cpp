@@ -179,8 +179,18 @@ bool seen(const GameCore& core, std::string_view id) {
 }
 
 void mark(GameCore& core, std::string_view id) {
+  // Only what there is: a client could name others without end.
+  if (!id.empty() && !has(id)) return;
   core.map("tips").set(id, true);
   core.touch(ChangeTopic::TIPS);
+}
+
+void forget_unknown(GameCore& core) {
+  Dict known;
+  for (auto [id, seen] : std::as_const(core).map("tips")) {
+    if (id.empty() || has(id)) known.set(id, seen);
+  }
+  if (known.size() < std::as_const(core).map("tips").size()) core.state.set("tips", known);
 }
 
 }  // namespace Tips

@@ -36,6 +36,8 @@ bool has(std::string_view id);
 TipCard card(std::string_view id);
 bool seen(const GameCore& core, std::string_view id);
 void mark(GameCore& core, std::string_view id);
+// Older games may hold any.
+void forget_unknown(GameCore& core);
 
 }  // namespace Tips
 }  // namespace kelbrin

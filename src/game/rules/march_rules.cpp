@@ -479,6 +479,7 @@ CommandResult send(GameCore& core, const View<CommandArgs>& args) {
 CommandResult recall(GameCore& core, int64_t id) {
   for (Edit<March> march : core.list<March>("marches")) {
     if (march.whole("id") != id) continue;
+    if (phase(march) == "work") work(core, march);  // it may have been driven off by now
     const MarchPhase phase = MarchRules::phase(march);
     if (phase == "back") return CommandResult::refused("The squad is already returning"_t);
     double way = march.num("travel");

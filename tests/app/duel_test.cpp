@@ -221,9 +221,7 @@ TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
   ASSERT_TRUE(fights([this] { return duel()->hud().bar()->seconds > 1; }));
   const int64_t match = net().duels.duel.whole("match");
   const Vec2 from = duel()->own().pos;
-  const Vec2 stick = tree().view_size() * Vec2{0.25, 0.8};
-  tree().input().touch(0, stick, true);
-  tree().input().drag(0, stick + Vec2{0, -80});
+  tree().input().key(Key::W, true);
   ASSERT_TRUE(live([&] { return duel()->own().pos.distance(from) > 3 || duel()->over(); }));
   ASSERT_FALSE(duel()->over());
   program.reset();

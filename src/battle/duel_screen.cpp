@@ -100,7 +100,8 @@ DuelScreen::DuelScreen(DuelDemo demo)
   seat_ = {sim_.get(), side};
   if (is_demo_) demo_.set_up(*sim_);
   // Whoever comes back stands where he was.
-  if (const auto state = DuelSnapshot::read(record.dict("state"), sim_->tables()))
+  if (const auto state =
+          DuelSnapshot::read(record.record<Wire::DuelSnapshot>("state"), sim_->tables()))
     state->tanks[side].apply_pose(sim_->tanks[side]);
   own_.emplace(sim_->tanks[side]);
   own_before_ = pose_of(own_->tank);

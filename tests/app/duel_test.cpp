@@ -230,7 +230,8 @@ TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
   EXPECT_EQ(net().duels.duel.whole("match"), match);
   EXPECT_GT(duel()->own().pos.distance(from), 2);
   ASSERT_TRUE(live([this] { return duel()->hud().bar()->seconds > 0; }));
-  EXPECT_NEAR(duel()->hud().bar()->seconds, net().duels.duel.dict("state").num("time"), 1);
+  EXPECT_NEAR(duel()->hud().bar()->seconds,
+              net().duels.duel.record<Wire::DuelSnapshot>("state").num("time"), 1);
   EXPECT_EQ(user_files().read("duel_desync.log").value_or(""), "") << "nothing was out of step";
 
   // Who leaves it without a link has left it.

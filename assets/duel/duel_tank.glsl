@@ -15,11 +15,13 @@ vec3 team_paint(vec3 color) {
 }
 
 // The colour of fire or acid only plays over the team's paint: multiplied it would turn blue to mud.
+// Black outlines stay black.
 vec3 lit(vec3 color) {
   vec3 light = COLOR.rgb;
   float high = max(light.r, max(light.g, light.b)), low = min(light.r, min(light.g, light.b));
   float glow = recolor ? smoothstep(0.15, 0.45, (high - low) / max(high, 0.001)) : 0.0;
-  return color * mix(light, vec3(high), 0.6 * glow) + 0.2 * glow * light;
+  float bright = smoothstep(0.15, 0.5, max(color.r, max(color.g, color.b)));
+  return color * mix(light, vec3(high), 0.6 * glow) + 0.2 * glow * bright * light;
 }
 
 vec4 paint() {

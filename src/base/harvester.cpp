@@ -20,7 +20,9 @@ constexpr Gait GAIT{.speed = 1.5, .turn_rate = 2.2, .cone = 0.5, .arrive = 0.08}
 constexpr int FIRST_RANK = 10;
 constexpr double MINE_SECONDS = 6.5, UNLOAD_SECONDS = 3.5;
 constexpr double DRUM_FPS = 12;
-constexpr int TRUCKS_APART = 3;  // so many trucks share the ore before two go to the same place
+constexpr double FILL_SECONDS = 1;  // the last ones of digging, while its load grows
+constexpr double LOAD_FOOT = 0.45;  // of a frame's height: where the load begins
+constexpr int TRUCKS_APART = 3;     // so many trucks share the ore before two go to the same place
 constexpr size_t TRIES = 6;
 constexpr std::string_view DIR = "base/art/";
 
@@ -113,6 +115,7 @@ BaseHarvester::BaseHarvester(const std::shared_ptr<IsoV2Traffic>& traffic, std::
   body_ = add<Element>();
   shadow_ = body_->add(sprite_of(art().shadow));
   truck_ = body_->add(sprite_of(art().truck));
+  load_ = body_->add(sprite_of(art().truck));
   drum_sprite_ = body_->add(sprite_of(art().drum));
   frame_steps(true);
   go_to_ore();
@@ -243,7 +246,12 @@ void BaseHarvester::show() {
       int(modulo(int64_t(std::lround(driver_.heading() / TAU * pictures.steps)), pictures.steps));
   const int phase = state_ == State::MINE ? int(drum_ * DRUM_FPS) % pictures.phases : 0;
   shadow_->region(pictures.shadow.frame(step));
-  truck_->region(pictures.truck.frame(step + (full_ ? pictures.steps : 0)));
+  const Rect loaded = pictures.truck.frame(step + pictures.steps);
+  truck_->region(full_ ? loaded : pictures.truck.frame(step));
+  load_->visible(state_ == State::MINE && left_ < FILL_SECONDS);
+  const double missing = LOAD_FOOT * loaded.h * std::clamp(left_ / FILL_SECONDS, 0.0, 1.0);
+  load_->region({loaded.x, loaded.y + missing, loaded.w, loaded.h - missing})
+      ->offset(Vec2{0, missing} - pictures.truck.pivot);
   drum_sprite_->region(pictures.drum.frame(step * pictures.phases + phase));
 }
 

@@ -61,6 +61,7 @@ class BaseHarvester : public Element {
   Element* body_;    // stands on the ground, tilted as that is
   Sprite* shadow_;
   Sprite* truck_;
+  Sprite* load_;  // the loaded truck, as far up as it is full
   Sprite* drum_sprite_;
   Weak<Element> effect_;
 };

@@ -20,9 +20,12 @@ struct Facts {
   std::string_view sheet;
   double power;
   bool in_air = false;
+  // Shares of the sheet: where its smoke begins to thin, and the last frame that has no holes.
+  double thins = 0.36, whole = 0.6;
 
   double life() const { return lerp(0.7, 2.4, power); }
   double fire_life() const { return lerp(0.45, 2.0, power); }            // of the ball
+  double smoke_life() const { return lerp(0.7, 2.1, power); }            // with the fire before it
   double radius() const { return lerp(20, 170, std::pow(power, 1.1)); }  // px
   double mushroom() const {
     const double k = clamp01((power - 0.4) / 0.55);
@@ -31,7 +34,7 @@ struct Facts {
   double height() const { return in_air ? AIR_HEIGHT : 0.3 * radius(); }
 };
 constexpr std::array<Facts, 4> KINDS = {
-    {{"frag", 0.08, true}, {"hit", 0.2}, {"death", 0.55}, {"nuke", 1.0}}};
+    {{"frag", 0.08, true}, {"hit", 0.2}, {"death", 0.55}, {"nuke", 1.0, false, 0.3, 0.66}}};
 
 const Facts& facts(Kind kind) {
   return KINDS[size_t(kind)];
@@ -56,7 +59,8 @@ double dice(double x) {
 // middle when it has a hole, a share of it.
 void add_round(Triangles& into, Vec2 centre, Vec2 size, const Color& color, double hole = 0) {
   constexpr int CORNERS = 8;
-  constexpr double OUT = 1.0824;  // from the circle to the corners around it
+  // From the circle to the corners around it. The shader ends light without a hole at 0.76 of it.
+  const double out = hole > 0 ? 1.0824 : 0.76 * 1.0824;
   const auto first = uint32_t(into.vertices.size());
   const auto add = [&](int corner, double far) {
     const Vec2 way = Vec2::from_angle(TAU * corner / CORNERS) * (far / 2), at = centre + way * size;
@@ -64,7 +68,7 @@ void add_round(Triangles& into, Vec2 centre, Vec2 size, const Color& color, doub
         {float(at.x), float(at.y), float(0.5 + way.x), float(0.5 + way.y), color});
   };
   for (int i = 0; i < CORNERS; ++i) {
-    add(i, OUT);
+    add(i, out);
     if (hole > 0) add(i, hole);
   }
   if (hole <= 0) {
@@ -107,9 +111,10 @@ class Builder {
   }
 
   void add_ground_light() {
-    const double k = age_ / facts_.life(), glow = 1 - k / 0.45, ring = k / 0.3;
+    const double k = age_ / facts_.life(), glow = 1 - k / 0.4, ring = k / 0.3;
     if (glow > 0) {
-      const double width = 4.5 * radius_ * (0.6 + 0.4 * ease_out(std::min(4 * k, 1.0)));
+      const double width =
+          4.5 * radius_ * (0.6 + 0.4 * ease_out(std::min(4 * k, 1.0))) * (0.5 + 0.5 * glow);
       put_light({}, {width, width / 2}, color(0, GLOW, 0.8 * glow));
     }
     if (ring < 1) {
@@ -119,15 +124,25 @@ class Builder {
   }
 
   void add_ball(const FxBoomSheet& sheet) {
+    // Once there is more smoke than fire the sheet runs slower and slower: instead of falling to
+    // pieces the cloud swells, rises and drifts off.
+    const double begin = facts_.thins * facts_.fire_life();
+    const double old = (age_ - begin) / (facts_.smoke_life() - begin);
+    if (old >= 1) return;
+    const double thin = std::max(old, 0.0), eased = 1 - std::pow(1 - thin, 3);
+    const double shown =
+        old < 0 ? age_ / facts_.fire_life() : lerp(facts_.thins, facts_.whole, eased);
     const auto [from, to] = sheet.span;
-    const double now = (age_ / facts_.fire_life() - from) / std::max(to - from, 0.001);
+    const double now = (shown - from) / std::max(to - from, 0.001);
     if (now < 0 || now > 1) return;
     const auto [x, y, width, height] = sheet.rect;
     const bool mirrored = dice(look_.seed) > 0.5;
-    const Vec2 corner = look_.foot + Vec2{mirrored ? -x - width : x, y} * look_.scale;
-    Flames::add_frame(into_, sheet.shown,
-                      {corner.x, corner.y, width * look_.scale, height * look_.scale},
-                      color(float(now), FIRE, 1), now, mirrored);
+    const double swells = lerp(0.15, 0, facts_.mushroom()) * ease_out(thin);
+    const double scale = look_.scale * (1 + swells);
+    const Vec2 drift = Vec2{0.3, -0.3} * (thin * radius_ * look_.scale);
+    const Vec2 corner = look_.foot + drift + Vec2{mirrored ? -x - width : x, y} * scale;
+    Flames::add_frame(into_, sheet.shown, {corner.x, corner.y, width * scale, height * scale},
+                      color(float(now), FIRE, 1 - thin), now, mirrored);
   }
 
   void add_shards() {
@@ -195,6 +210,7 @@ MaterialRef material(Kind kind) {
   material = Material::load(SHADER);
   if (!material) return nullptr;
   material->set("fire_map", Flames::fire_map(FX));
+  material->set("noise", Flames::noise());
   if (const FxBoomSheet* sheet = sheet_of(kind)) {
     material->set("sheet", Texture::load(file_of(*sheet), PictureUse::COARSE_DATA));
     material->set("grid", Vec2{double(sheet->grid.columns), double(sheet->grid.rows)});

@@ -94,7 +94,10 @@ void ModalCard::show_card(const ModalCardData& data) {
                    .tint = data.tint,
                    .count = data.count});
   tile_room_->visible(data.tile);
-  body_->text(data.body)->visible(!data.body.empty());
+  // The lines of a list begin below each other.
+  const bool list = data.body.shown().contains("\n• ");
+  body_->text(data.body)->align(list ? TextAlign::LEFT : TextAlign::CENTRE);
+  body_->visible(!data.body.empty());
   rewards_->set_rewards(data.rewards);
   rewards_caption_->visible(!data.rewards.empty());
   note_->text(data.note)->visible(!data.note.empty());

@@ -19,6 +19,7 @@
 #include "shell/hud_feed.h"
 #include "shell/hud_footer.h"
 #include "shell/hud_header.h"
+#include "shell/hud_hints.h"
 #include "shell/hud_layout.h"
 #include "shell/hud_rail.h"
 #include "shell/load_counters.h"
@@ -43,6 +44,8 @@ std::optional<std::string> behind(std::string_view prefix, const std::string& te
 }
 
 }  // namespace
+
+bool HudChrome::hints = false;
 
 HudChrome::HudChrome() {
   pointer(Pointer::IGNORE);
@@ -73,6 +76,7 @@ void HudChrome::build_parts() {
   quests_ = modal->add<QuestPanel>();
   resources_ = modal->add<ResourcePanel>();
   rewards_ = modal->add<RewardPopup>();
+  hints_ = modal->add<HudHints>(*this);
   toast_ = add<Toast>();
   add<HudFeed>(*this, HudFeed::Parts{header_, strip_, quests_, chat_, drawer_, lamp_, news_});
   exit_ = add<ExitConfirm>();
@@ -199,6 +203,7 @@ void HudChrome::open_page(PageName screen, const Dict& params) {
   set_notice(screen, false);
   quests_->close_now();
   pages_->open(screen, params);
+  show_hint("page:" + std::string(screen));
 }
 
 void HudChrome::press_tab(PageName screen) {
@@ -278,6 +283,7 @@ void HudChrome::set_field_mode(std::string_view mode) {
   footer_->show_world(mode_ == MODE_WORLD);
   drawer_->show_page(mode_ == MODE_WORLD ? MarchPanel::PAGE_WORLD : MarchPanel::PAGE_BASE);
   field_mode_changed(mode_);
+  if (mode_ == MODE_WORLD) show_hint("page:screen.world");
 }
 
 void HudChrome::set_switch_locked(bool locked) {
@@ -294,6 +300,10 @@ void HudChrome::show_toast(const Text& text, double seconds) {
 
 void HudChrome::show_reward(const Text& title, const RewardBundle& items) {
   rewards_->show_reward(title, items);
+}
+
+void HudChrome::show_hint(std::string_view id) {
+  hints_->ask(id);
 }
 
 void HudChrome::fly_resource(std::string_view resource, int64_t amount, Vec2 from) {

@@ -23,6 +23,7 @@ class ChatBar;
 class ExitConfirm;
 class HudFooter;
 class HudHeader;
+class HudHints;
 class HudRail;
 class MarchPanel;
 class NewsBanner;
@@ -39,6 +40,9 @@ class HudChrome : public Control {
 
   HudChrome();
   std::string_view kind() const override { return "HudChrome"; }
+
+  // Do cards explain to newcomers what they meet for the first time?
+  static bool hints;
 
   // To be loaded ahead, for header and footer.
   static Resources pictures();
@@ -70,6 +74,8 @@ class HudChrome : public Control {
   void show_toast(const Text& text, double seconds = 5);
   void show_reward(const Text& title, const RewardBundle& items);
   void fly_resource(std::string_view resource, int64_t amount, Vec2 from);
+  // The player meets something for the first time, perhaps: see `Tips` for the names.
+  void show_hint(std::string_view id);
   // Marks on the buttons. A place is a screen id, "quest", "field", "avatar" or "chat".
   void set_badge(std::string_view place, int64_t count, bool with_number = true);
   void set_notice(std::string_view place, bool active) { set_badge(place, active, false); }
@@ -113,6 +119,7 @@ class HudChrome : public Control {
   QuestPanel* quests_;
   RewardPopup* rewards_;
   Toast* toast_;
+  HudHints* hints_;
   ExitConfirm* exit_;
   std::vector<Control*> floating_;  // all that stands over the field
   Animation entrance_;

@@ -6,6 +6,7 @@
 #include "engine/waits.h"
 #include "game/lang.h"
 #include "game/rules/quest_rules.h"
+#include "game/rules/war_rules.h"
 #include "shell/alarm_lamp.h"
 #include "shell/chat_bar.h"
 #include "shell/client.h"
@@ -91,9 +92,13 @@ void HudFeed::refresh_quests() {
   parts_.strip->set_row(main);
   // It comes and goes with the rest of the HUD.
   parts_.strip->visible(main && parts_.header->visible());
-  parts_.quests->set_rows(main ? std::vector{*main} : std::vector<QuestBoardRow>(),
-                          {QuestBoard::builder(core)});
+  const std::optional<QuestBoardRow> builder = QuestBoard::builder(core);
+  const auto listed = [](const std::optional<QuestBoardRow>& row) {
+    return row ? std::vector{*row} : std::vector<QuestBoardRow>();
+  };
+  parts_.quests->set_rows(listed(main), listed(builder));
   hud_.set_notice("quest", QuestRules::has_claimable(core));
+  if (main && !main->done) hud_.show_hint(QuestRules::current(core)->tip);
 }
 
 void HudFeed::refresh_notices() {
@@ -108,6 +113,11 @@ void HudFeed::refresh_alarms() {
   const View<Wire::DuelInvite>& invitation = net().duels.duel_invite;
   parts_.lamp->show_alerts(WarAlerts::blinking(game().core, urgent_calls(net().chat.calls),
                                                {invitation.text("from"), invitation.text("name")}));
+  if (!WarRules::attacks(game().core).empty()) {
+    hud_.show_hint("attack");
+  } else if (WarAlerts::urgent(game().core)) {
+    hud_.show_hint("rally");
+  }
 }
 
 void HudFeed::refresh_chat() {

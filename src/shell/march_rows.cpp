@@ -109,19 +109,10 @@ double waiting_output(const GameCore& core) {
   return sum;
 }
 
-// What the quest asks for; while that is in work, the lowest of what can be built.
+// What the quest asks for, or the headquarters; empty when nothing can be built.
 std::string next_plot(const GameCore& core) {
   const std::string asked = QuestRules::main_slot(core);
-  std::string_view next = asked.empty() ? std::string_view("hq") : asked;
-  if (BaseRules::build_of(core, next).empty()) return std::string(next);
-  int64_t lowest = Buildings::MAX_LEVEL;
-  for (const BuildingSlot& slot : Buildings::SLOTS) {
-    const int64_t level = BaseRules::level(core, slot.id);
-    if (level >= lowest || !Features::slot(slot.id) || !BaseRules::check(core, slot.id)) continue;
-    next = slot.id;
-    lowest = level;
-  }
-  return std::string(next);
+  return std::string(BaseRules::plot_to_build(core, asked.empty() ? "hq" : asked));
 }
 
 Rows options(const GameCore& core) {
@@ -130,8 +121,8 @@ Rows options(const GameCore& core) {
                            std::string_view icon) {
     rows.push_back(note(std::move(target), I18n::text(title), I18n::text(text), icon));
   };
-  if (BaseRules::queue_free(core)) {
-    add("slot:" + next_plot(core), "Builder is free"_t, "Start a build or upgrade"_t, BUILD_ICON);
+  if (const std::string plot = next_plot(core); BaseRules::queue_free(core) && !plot.empty()) {
+    add("slot:" + plot, "Builder is free"_t, "Start a build or upgrade"_t, BUILD_ICON);
   }
   if (waiting_output(core) >= 1) {
     add("respanel", "Resources ready to collect"_t, "Buildings have output"_t, GOLD_ICON);
@@ -145,7 +136,7 @@ Rows options(const GameCore& core) {
                         Buildings::name_of(Buildings::type_of(building)),
                         I18n::text("Training is free"_t), TROOPS_ICON));
   }
-  if (BaseRules::level(core, "lab") > 0 && ResearchRules::active(core).empty()) {
+  if (ResearchRules::can_start(core)) {
     add("screen.research", "Research Center is free"_t, "Start research"_t, RESEARCH_ICON);
   }
   if (const int64_t wounded = ArmyRules::wounded_total(core);

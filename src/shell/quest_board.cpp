@@ -25,6 +25,16 @@ QuestGoal goal_of(const DailyMission& mission) {
   return {.kind = QuestGoal::Kind::COUNTER, .target = mission.key, .value = mission.value};
 }
 
+// Where a free builder finds work.
+std::string building_site(const GameCore& core) {
+  return "slot:" + std::string(BaseRules::plot_to_build(core));
+}
+
+std::string place_of(const GameCore& core, const QuestGoal& goal) {
+  const bool any_build = goal.kind == QuestGoal::Kind::COUNTER && goal.target == "build_started";
+  return any_build ? building_site(core) : QuestRules::goal_target(goal);
+}
+
 // The first running build; empty when all builders are free.
 View<Job> running_build(const GameCore& core) {
   return core.list<Job>("builds")[0];
@@ -76,11 +86,12 @@ std::optional<QuestBoardRow> main(const GameCore& core) {
       .rewards = quest->reward.bundle()};
 }
 
-QuestBoardRow builder(const GameCore& core) {
+std::optional<QuestBoardRow> builder(const GameCore& core) {
   const int64_t builders = BaseRules::queue_limit(core);
   const View<Job> job = running_build(core);
   QuestBoardRow row{.id = "builder", .title = {}, .section = I18n::text("Construction"_t)};
   if (job.empty()) {
+    if (BaseRules::plot_to_build(core).empty()) return std::nullopt;
     row.title = I18n::text("Builder is free — upgrade a building"_t);
     row.progress = fill("0/%d", {builders});
     return row;
@@ -113,18 +124,18 @@ Step step(const GameCore& core, std::string_view id) {
   if (id == "main") {
     if (QuestRules::main_done(core)) return {.command = "quest_claim"};
     const std::optional<Quest> quest = QuestRules::current(core);
-    return {.target = quest ? QuestRules::goal_target(quest->goal) : std::string()};
+    return {.target = quest ? place_of(core, quest->goal) : std::string()};
   }
   if (id == "builder") {
     const View<Job> job = running_build(core);
-    return {.target = "slot:" + (job.empty() ? "hq" : job.text("slot"))};
+    return {.target = job.empty() ? building_site(core) : "slot:" + job.text("slot")};
   }
   const DailyMission* mission = mission_of(id);
   if (!mission) return {};
   if (QuestRules::daily_done(core, *mission)) {
     return {.command = "daily_claim", .args = {{"id", mission->id}}};
   }
-  return {.target = QuestRules::goal_target(goal_of(*mission))};
+  return {.target = place_of(core, goal_of(*mission))};
 }
 
 std::string site_for(const GameCore& core, std::string_view id) {

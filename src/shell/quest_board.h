@@ -27,7 +27,8 @@ namespace QuestBoard {
 
 // None past the end of the quest chain.
 std::optional<QuestBoardRow> main(const GameCore& core);
-QuestBoardRow builder(const GameCore& core);
+// What the first builder does. None when they are free and nothing is left to build.
+std::optional<QuestBoardRow> builder(const GameCore& core);
 // Those not yet claimed today.
 std::vector<QuestBoardRow> daily(const GameCore& core);
 

@@ -3,6 +3,7 @@
 #include "allocations.h"
 #include "base/base_map.h"
 #include "core/text.h"
+#include "game/catalogue/buildings.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
@@ -13,6 +14,7 @@
 #include "shell/march_rows.h"
 #include "shell/news_banner.h"
 #include "shell/page_window.h"
+#include "shell/quest_board.h"
 #include "shell/resource_panel.h"
 
 namespace kelbrin {
@@ -169,6 +171,23 @@ TEST_F(HudTest, a_free_builder_is_not_sent_to_what_is_in_work) {
   state.set("builds", List{Dict{{"slot", "hq"}, {"to", 8}, {"end", now + 9000}, {"total", 9000}}});
   game().load_state(state);
   EXPECT_EQ(leads_to(), "slot:refinery_1");
+
+  // At the end of the game, too, there is either something to build or nothing said of it.
+  Dict done;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    done.set(slot.id, Dict{{"level", Buildings::MAX_LEVEL}});
+  }
+  done.set("depot", Dict{{"level", 29}});
+  state.set("slots", done);
+  state.set("builds", List());
+  state.set("quests", Dict{{"main", 1000}});
+  game().load_state(state);
+  EXPECT_EQ(leads_to(), "slot:depot");
+  EXPECT_EQ(QuestBoard::step(game().core, "builder").target, "slot:depot");
+  done.set("depot", Dict{{"level", 30}});
+  game().load_state(state);
+  EXPECT_EQ(leads_to(), "");
+  EXPECT_FALSE(QuestBoard::builder(game().core));
 }
 
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {

@@ -5,6 +5,7 @@
 
 #include "core/message_id.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/catalogue/shop.h"
 #include "game/game_core.h"
@@ -123,6 +124,19 @@ CommandResult check(const GameCore& core, std::string_view slot) {
 
 std::string block_reason(const GameCore& core, std::string_view slot) {
   return I18n::show(check(core, slot).record());
+}
+
+std::string_view plot_to_build(const GameCore& core, std::string_view asked) {
+  int64_t lowest = Buildings::MAX_LEVEL;
+  if (level(core, asked) < lowest && job_index(core, asked) < 0) return asked;
+  std::string_view found;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    const int64_t now = level(core, slot.id);
+    if (now >= lowest || !Features::slot(slot.id) || !check(core, slot.id)) continue;
+    found = slot.id;
+    lowest = now;
+  }
+  return found;
 }
 
 double build_seconds(const GameCore& core, std::string_view slot, int64_t level) {

@@ -31,6 +31,9 @@ bool queue_free(const GameCore& core);
 CommandResult check(const GameCore& core, std::string_view slot);
 // The same as a finished text, empty when it can.
 std::string block_reason(const GameCore& core, std::string_view slot);
+// Where a free builder finds work: at the plot asked for, unless that is in work or finished, else
+// at the lowest one that can rise. Empty when there is none.
+std::string_view plot_to_build(const GameCore& core, std::string_view asked = "hq");
 double build_seconds(const GameCore& core, std::string_view slot, int64_t level);
 double remaining(const GameCore& core, const View<Job>& job);
 // Price in diamonds of finishing that much time.

@@ -1,5 +1,7 @@
 #include "game/rules/research_rules.h"
 
+#include <algorithm>
+
 #include "core/message_id.h"
 #include "game/catalogue/research.h"
 #include "game/game_core.h"
@@ -42,6 +44,11 @@ CommandResult check(const GameCore& core, std::string_view node) {
   if (level(core, node) >= row->max) return CommandResult::refused("Fully researched"_t);
   if (!active(core).empty()) return CommandResult::refused("The center is busy"_t);
   return CommandResult::done();
+}
+
+bool can_start(const GameCore& core) {
+  return std::ranges::any_of(
+      Research::NODES, [&core](const ResearchNode& node) { return check(core, node.id).ok(); });
 }
 
 std::string block_reason(const GameCore& core, std::string_view node) {

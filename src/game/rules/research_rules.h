@@ -19,6 +19,8 @@ View<Job> active(const GameCore& core);
 bool row_open(const GameCore& core, std::string_view branch, int64_t row);
 // Why the next level cannot be started now: the refusal, or ok when it can.
 CommandResult check(const GameCore& core, std::string_view node);
+// Is the center idle, and is there anything left that it can take up?
+bool can_start(const GameCore& core);
 // The same as a finished text, empty when it can.
 std::string block_reason(const GameCore& core, std::string_view node);
 double seconds(const GameCore& core, std::string_view node, int64_t level);

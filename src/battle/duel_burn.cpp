@@ -118,6 +118,16 @@ void DuelBurn::paint(Vec2 from, Vec2 to, double radius, int element, int level, 
   }
 }
 
+void DuelBurn::mushroom(Vec2 at, int level, double size, double life) {
+  if (!puff_material_) {
+    puff_material_ = Material::load("duel/duel_burn_puff");
+    if (!puff_material_) return;
+    puff_material_->set("noise", Flames::noise());
+    puff_material_->set("fire_map", Flames::fire_map("fire"));
+  }
+  puffs_.push_back({at, now_, life, size, random_.unit(), Flames::level_share(level)});
+}
+
 void DuelBurn::extinguish() {
   const auto limit = float(now_ + FADE);
   for (const int cell : cells_) {
@@ -132,6 +142,7 @@ void DuelBurn::step(double seconds) {
   earth_->set_now(now_);
   if (flame_material_) flame_material_->set("burn_now", float(now_));
   std::erase_if(smokes_, [this](const Smoke& smoke) { return now_ >= smoke.born + smoke.life; });
+  std::erase_if(puffs_, [this](const Puff& puff) { return now_ >= puff.born + puff.life; });
   next_sweep_ -= seconds;
   next_paint_ -= seconds;
   next_smoke_ -= seconds;
@@ -250,7 +261,24 @@ void DuelBurn::draw_smoke(Canvas& canvas, const Smoke& smoke) const {
   }
 }
 
+void DuelBurn::draw_puff(Canvas& canvas, const Puff& puff) const {
+  constexpr double FOOT = 0.95;  // of its height
+  const double age = clamp01((now_ - puff.born) / puff.life);
+  const Vec2 foot = IsoV2Math::project(puff.at, ground_.level);
+  static Triangles quad;
+  quad.clear();
+  Flames::add_quad(
+      quad, {foot.x - puff.size / 2, foot.y - FOOT * puff.size, puff.size, puff.size},
+      {float(age), float(puff.seed), 0.5f + 0.4f * puff.level, float(std::min(12 * age, 1.0))});
+  canvas.triangles(quad, Texture::white());
+}
+
 void DuelBurn::gather(DuelDepth& depth) const {
+  for (const Puff& puff : puffs_) {
+    depth.add(
+        puff.at, [this, puff](Canvas& canvas) { draw_puff(canvas, puff); }, DuelDepth::PUFF,
+        puff_material_);
+  }
   for (const Smoke& smoke : smokes_) {
     depth.add(smoke.at, [this, smoke](Canvas& canvas) { draw_smoke(canvas, smoke); });
   }

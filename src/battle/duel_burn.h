@@ -26,6 +26,9 @@ class DuelBurn {
   void paint(Vec2 from, Vec2 to, double radius, int element, int level, int side);
   void extinguish();
 
+  // One ball of fire and smoke in the air above a point, that many px wide.
+  void mushroom(Vec2 at, int level, double size, double life = 1.8);
+
   double heat(Vec2 at, double reach) const { return map_.heat(at, reach, now_); }
   int burning() const { return map_.burning(now_); }
   size_t flames() const { return flames_.size(); }
@@ -49,6 +52,11 @@ class DuelBurn {
     double born, life, size;
     bool mirrored;
   };
+  struct Puff {
+    Vec2 at;
+    double born, life, size, seed;
+    float level;  // of fire, from 0 to 1
+  };
   class Earth;  // what the fire has blackened
 
   size_t index(Cell cell) const { return size_t(cell.y) * map_.width + cell.x; }
@@ -59,12 +67,13 @@ class DuelBurn {
   double clear_of_tanks(Vec2 at, Vec2 middle, double size) const;
   void add_smoke();
   void draw_smoke(Canvas& canvas, const Smoke& smoke) const;
+  void draw_puff(Canvas& canvas, const Puff& puff) const;
 
   const DuelSim& sim_;
   const DuelMap& ground_;
   BurnMap map_;
   Earth* earth_;
-  MaterialRef flame_material_;
+  MaterialRef flame_material_, puff_material_;
   // For the shaders, two numbers a cell: when its flame ends, and its level.
   std::vector<std::array<float, 2>> ends_;
   TextureRef ends_texture_;
@@ -72,6 +81,7 @@ class DuelBurn {
   std::vector<int> cells_;    // the active ones
   std::vector<Flame> flames_;
   std::vector<Smoke> smokes_;
+  std::vector<Puff> puffs_;
   double now_ = 0, next_sweep_ = 0, next_paint_ = 0, next_smoke_ = 0;
   bool changed_ = false;
   Random random_{3};

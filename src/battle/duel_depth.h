@@ -21,7 +21,7 @@ class DuelDepth {
   using DrawPart = std::function<void(Canvas&, double from, double to)>;
   // Within a band lower passes are drawn first. What shares a material belongs into one pass: it
   // then costs one draw call.
-  enum Pass : uint8_t { GROUND_FIRE, PLAIN, FRAGMENTS, BOOM, FIRE = BOOM + 4, GAS };
+  enum Pass : uint8_t { GROUND_FIRE, PLAIN, FRAGMENTS, PUFF, BOOM, FIRE = BOOM + 4, GAS };
 
   explicit DuelDepth(Element& layer) : layer_(layer) {}
   ~DuelDepth() { clear(); }

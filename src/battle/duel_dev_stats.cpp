@@ -26,12 +26,6 @@ int draw_calls() {
   return app ? int(app->screen().renderer().counts().draw_calls) : 0;
 }
 
-// Seconds of a frame.
-double card_time() {
-  App* app = App::current();
-  return app ? app->screen().renderer().card_time() : 0;
-}
-
 }  // namespace
 
 DuelDevStats::Step::Step(const char* name) : name_(name), began_(on ? clock().steady() : 0) {}

@@ -23,17 +23,13 @@ constexpr double SHELL_TAIL = 1.2;                // cells
 constexpr double SCORCH = 20, DEATH_SCORCH = 60;  // px, of a blast of calibre 1 and of a tank
 constexpr double DUST_LIFE = 1.1;                 // seconds
 constexpr std::string_view GAS_SHADER = "duel/duel_gas", BIG = "nuke";
-constexpr double ROCK_DUST = 130, HIT_DUST = 55, BREAK_DUST = 130;  // px a cell
+constexpr double ROCK_DUST = 190, HIT_DUST = 70,
+                 BREAK_DUST = 160;  // px a cell, air around it included
 
-// The big blast burns like fire of this level.
-int big_level() {
-  return std::clamp(DuelEffects::weapon_look(BIG).fire_level.value_or(Elements::MAX), 1,
-                    Elements::MAX);
-}
 const ElementLook& big_fire() {
   static const ElementLook USUAL{.hot = {1, 0.82f, 0.4f}, .cold = {0.9f, 0.32f, 0.06f}};
   const ElementKind* fire = Elements::find("fire");
-  return fire ? fire->looks[big_level() - 1] : USUAL;
+  return fire ? fire->looks[DuelFx::big_level() - 1] : USUAL;
 }
 
 // Every picture is put together in the same place.
@@ -67,6 +63,11 @@ const DuelFx::Kind DuelFx::KINDS[] = {
     {.name = "acid", .life = 0.7, .draw = &DuelFx::draw_acid},
     {.name = "pick", .life = 0.5, .draw = &DuelFx::draw_pick},
 };
+
+int DuelFx::big_level() {
+  return std::clamp(DuelEffects::weapon_look(BIG).fire_level.value_or(Elements::MAX), 1,
+                    Elements::MAX);
+}
 
 Resources DuelFx::resources() {
   Resources files = Boom::resources();
@@ -145,9 +146,15 @@ void DuelFx::cloud(Vec2 at, double radius, double seconds, int tank, std::string
 void DuelFx::dust(Vec2 at, double cells, std::string_view material, bool broke) {
   const auto* found = std::ranges::find(MATERIALS, material);
   const int look = found == std::end(MATERIALS) ? 0 : int(found - MATERIALS);
-  const double size = look == 0 ? ROCK_DUST : broke ? BREAK_DUST : HIT_DUST;
-  dusts_.push_back(
-      {.at = at, .size = size * std::max(cells, 1.0), .seed = random_.unit(), .look = look});
+  add_dust(at, (broke ? BREAK_DUST : HIT_DUST) * std::max(cells, 1.0), look);
+}
+
+void DuelFx::rock_break(Vec2 at, double cells) {
+  add_dust(at, ROCK_DUST * std::max(cells, 1.0), 0);
+}
+
+void DuelFx::add_dust(Vec2 at, double size, int look) {
+  dusts_.push_back({.at = at, .size = size, .seed = random_.unit(), .look = look});
 }
 
 void DuelFx::crater(Vec2 at, double cells, std::string_view key) {
@@ -413,7 +420,7 @@ void DuelFx::draw_big_flash(Canvas& canvas, const Burst& burst) const {
   const double radius = cells * 32 * std::numbers::sqrt2;
   const auto ease = [](double x) { return 1 - (1 - x) * (1 - x); };
   const Vec2 at = IsoV2Math::project(burst.at, field_.map().level);
-  const double lit = radius * (0.55 + 0.45 * ease(std::min(age / 0.5, 1.0)));
+  const double lit = radius * (0.55 + 0.45 * ease(std::min(age / 0.5, 1.0))) * (0.5 + 0.5 * glow);
   canvas.ellipse(at, {lit, lit / 2}, hot.with_opacity(float(0.28 * glow)));
   const Color core = hot.lighten(0.65f);
   if (const double w = age / RING; w < 1) {
@@ -479,8 +486,10 @@ void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
   constexpr Color PALE[] = {Color::rgb(0xD2D4D5), Color::rgb(0xE0CBA8), Color::rgb(0xDDA58A),
                             Color::rgb(0xDCD8CC)};
   constexpr int CLOUDS = 9, PIECES = 10;
+  constexpr double FILLED = 0.8;  // of its room
   const Color pale = PALE[dust.look];
   const Vec2 foot = on_ground(dust.at);
+  const double size = FILLED * dust.size;
   const double age = dust.age / DUST_LIFE, grown = 1 - std::pow(1 - age, 2.5);
   const auto dice = [&dust](double number) {
     const double x = 43758.5453 * std::sin(12.9898 * (9 * dust.seed + number));
@@ -492,10 +501,9 @@ void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
     const double own = dice(i);
     const double turn = -PI / 2 + (i % 2 ? PI : -PI) * (i + own) / CLOUDS;
     const Vec2 out = Vec2::from_angle(turn) * Vec2{1, 0.45} * (grown * lerp(0.22, 0.34, own));
-    BaseFx::draw(canvas, BaseFx::Picture::CLOUD,
-                 foot + (out - Vec2{0, 0.05 + 0.14 * grown * own}) * dust.size,
-                 dust.size * (0.12 + 0.30 * grown * lerp(0.7, 1.2, own)),
-                 pale.with_opacity(float(opacity)), i);
+    BaseFx::draw(
+        canvas, BaseFx::Picture::CLOUD, foot + (out - Vec2{0, 0.05 + 0.14 * grown * own}) * size,
+        size * (0.12 + 0.30 * grown * lerp(0.7, 1.2, own)), pale.with_opacity(float(opacity)), i);
   }
   // Pieces are thrown up and fall back to the ground.
   const double time = 1.6 * age;
@@ -504,7 +512,7 @@ void DuelFx::draw_dust(Canvas& canvas, const Dust& dust) const {
     const Vec2 flown = Vec2{std::cos(turn), -std::sin(turn)} * (time * lerp(0.32, 0.60, own)) +
                        Vec2{0, 0.62 * time * time};
     if (flown.y > 0.02) continue;
-    const Vec2 at = foot + flown * dust.size;
+    const Vec2 at = foot + flown * size;
     const Vec2 side = Vec2::from_angle(6.3 * own + 14 * age) * (1 + 2 * own);
     const Vec2 edge = Vec2{-side.y, side.x} * 0.7;
     canvas.polygon(

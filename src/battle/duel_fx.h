@@ -44,9 +44,13 @@ class DuelFx : public Element {
   Smolder* wreck(Vec2 at, int fire_level);
   // A cloud above burning ground: "gas" is thin and wide, any other look thick.
   void cloud(Vec2 at, double radius, double seconds, int tank, std::string_view look);
-  // Dust of a thing that many cells wide; unknown materials count as the first one.
+  // A rock that many cells wide loses a part.
+  void rock_break(Vec2 at, double cells);
+  // Dust of a building that many cells wide; unknown materials count as the first one.
   static constexpr std::string_view MATERIALS[] = {"stone", "wood", "brick", "concrete"};
   void dust(Vec2 at, double cells, std::string_view material, bool broke);
+  // The big blast burns like fire of this level.
+  static int big_level();
   // As large as there is open ground for it, at least half that size.
   void crater(Vec2 at, double cells, std::string_view key = {});
   // Ends what lasts only while a fight runs.
@@ -100,6 +104,7 @@ class DuelFx : public Element {
   Vec2 on_ground(Vec2 at) const;
   Vec2 in_air(Vec2 at) const;  // as high as shells fly
   bool is_open(Vec2 at, double radius) const;
+  void add_dust(Vec2 at, double size, int look);
 
   void gather();
   void draw_shell(Canvas& canvas, const Shell& shell) const;

@@ -120,7 +120,7 @@ DuelScreen::DuelScreen(DuelDemo demo)
   camera.zoom_min = std::min(camera.zoom_min, demo_.zoom);
   camera.set_zoom(demo_.zoom);
   camera.position(camera_goal());
-  take_stages();
+  show_->show_stages();
 }
 
 void DuelScreen::on_ready() {
@@ -295,7 +295,7 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   for (const DuelSnapshot::Item& item : state.items) {
     hud_->minimap()->items.push_back({item.kind, seat_.point(item.pos)});
   }
-  take_stages();
+  show_->show_stages();
   const std::span<const DuelEvent> events = events_.take_new(state);
   show_->take(state, events, from_host);
   tell(events);
@@ -315,12 +315,6 @@ void DuelScreen::take_foe(const DuelSnapshot& state) {
   if (reports < 1 || reports > MOST_LOST) return;
   const Vec2 speed = (foe_.pos - before) * (DuelHost::TICK / double(reports));
   if (speed.length() < 2 * sim_->speed_of(foe_)) foe_speed_ = speed;  // else it was put elsewhere
-}
-
-void DuelScreen::take_stages() {
-  for (size_t i = 0; i < sim_->buildings.size(); ++i) {
-    field_->show_stage(seat_.row(int(i)), sim_->buildings[i].stage);
-  }
 }
 
 void DuelScreen::take_deaths() {
@@ -458,8 +452,9 @@ void DuelScreen::tell(const DuelPrediction::Change& change) {
   device().vibrate(120);
   const TankKind* kind = Tanks::find(sim_->kind_of(own).id);
   if (!kind) return;
-  hud_->bar()->notice(
-      fill("★%d  %s!", {own.star, kind->weapons[std::clamp(own.star, 1, 5) - 1].name.shown()}));
+  constexpr int MOST = 5;
+  const std::string weapon(kind->weapons[std::clamp(own.star, 1, MOST) - 1].name.shown());
+  hud_->bar()->notice(fill("★%d  %s!", {own.star, own.star >= MOST ? to_upper(weapon) : weapon}));
 }
 
 void DuelScreen::shake(double seconds) {

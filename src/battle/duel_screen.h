@@ -71,7 +71,6 @@ class DuelScreen : public Element {
   bool take_shot();
 
   void take(const DuelSnapshot& state, DuelPrediction::Source source);
-  void take_stages();
   void take_deaths();
 
   // Each frame.

@@ -50,6 +50,21 @@ void DuelShow::take(const DuelSnapshot& state, std::span<const DuelEvent> events
   for (const DuelEvent& event : events) take_event(event, changed, foreseen);
 }
 
+void DuelShow::show_stages() {
+  const DuelSim& sim = *seat_.sim;
+  std::vector<int> broken;
+  for (int i = 0; i < int(sim.buildings.size()); ++i) {
+    const int stage = sim.buildings[i].stage;
+    const size_t last = World3dObjects::of(sim.map().placed[i].id).stages.size();
+    if (field_.show_stage(seat_.row(i), stage) && stage >= int(last)) broken.push_back(i);
+  }
+  // Where one fits depends on what is left of all others.
+  for (const int i : broken) {
+    fx_->crater(seat_.point(sim.box_of(i).real().centre()),
+                World3dObjects::of(sim.map().placed[i].id).crater, "object_" + std::to_string(i));
+  }
+}
+
 int DuelShow::weapon_of(const DuelEvent& event) const {
   const DuelSim& sim = *seat_.sim;
   return sim.tables().weapon_id(sim.tanks[std::clamp(event.side, 0, 1)].kind, event.star);
@@ -170,10 +185,9 @@ void DuelShow::take_stage(const DuelEvent& event) {
   const double cells = std::max(box.w, box.h);
   const Vec2 at = seat_.point(event.at);
   sound(broke ? "object_break" : "object_hit", event.at);
-  fx_->dust(at, cells, kind.rock ? "stone" : DuelTable::material_name(id), broke);
-  if (!broke) return;
-  fx_->crater(seat_.point(box.real().centre()), kind.crater, "object_" + std::to_string(object));
-  if (kind.rock) return;
+  kind.rock ? fx_->rock_break(at, cells)
+            : fx_->dust(at, cells, DuelTable::material_name(id), broke);
+  if (!broke || kind.rock) return;
   field_.collapse(seat_.row(object));
   if (kind.fire) field_.scatter(seat_.row(object));
 }

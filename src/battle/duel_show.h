@@ -20,6 +20,9 @@ class DuelShow {
   // A snapshot with those of its events that are new. `foreseen`: the own beams are on the field
   // already, because this device has not waited for the host.
   void take(const DuelSnapshot& state, std::span<const DuelEvent> events, bool foreseen);
+  // How far buildings and rocks are broken. What has lost its last stage leaves a crater, also for
+  // those who come to see it later.
+  void show_stages();
   // Each frame, with both tanks as they are shown, in cells of the simulation.
   void show_weapons(const std::array<DuelTankState, 2>& tanks);
   // The own weapon has fired: that is seen and heard at once. Some send more shells after it.

@@ -75,13 +75,14 @@ const Sprite* World3dField::sprite(int row) const {
   return row >= 0 && size_t(row) < rows_.size() ? rows_[row].sprite : nullptr;
 }
 
-void World3dField::show_stage(int row, int stage) {
+bool World3dField::show_stage(int row, int stage) {
   Row* shown = find(row);
-  if (!shown || shown->stage == stage) return;
+  if (!shown || shown->stage == stage) return false;
   shown->stage_before = std::exchange(shown->stage, stage);
   shadows_->show_stage(row, stage);
   place(map_->placed[row], stage, *shown->sprite);
   show_fire(row, *shown);
+  return true;
 }
 
 // The sprite's position is where it stands in the order of drawing; the offset puts the picture

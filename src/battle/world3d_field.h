@@ -36,7 +36,8 @@ class World3dField : public Element {
   FieldCamera& camera() { return *camera_; }
 
   // Stage 0 is whole. Bridges and other parts of the ground never change.
-  void show_stage(int row, int stage);
+  // False when it looks so already.
+  bool show_stage(int row, int stage);
   int stage(int row) const;
   // Flames on a building, while it stands and afterwards.
   void set_burning(int row, bool on);

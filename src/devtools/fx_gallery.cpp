@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "content/elements.h"
 #include "core/format.h"
@@ -229,10 +230,11 @@ std::vector<FxGallery::Spot> FxGallery::exhibits() {
   }
   all.push_back({.label = "Ядерный удар", .every = 7, .show = [=, this, &fx](Spot& spot) {
                    fx.burst("nuke", spot.at, level_, tank);
+                   fx.burn.mushroom(spot.at, DuelFx::big_level(), big_blast_width());
                    shake(1);
                  }});
   all.push_back({.label = "Валун разбит", .every = 2.5, .show = [&fx](Spot& spot) {
-                   fx.dust(spot.at, 1, "stone", true);
+                   fx.rock_break(spot.at, 1);
                  }});
   for (const std::string_view material : DuelFx::MATERIALS) {
     all.push_back({.label = "Попадание в здание: " + std::string(material),
@@ -252,6 +254,15 @@ std::vector<FxGallery::Spot> FxGallery::exhibits() {
                    shake(0.6);
                  }});
   return all;
+}
+
+// In px of the field.
+double FxGallery::big_blast_width() const {
+  const DuelTables& tables = duel_->sim().tables();
+  const int big = tables.weapon_index("nuke");
+  return big < 0
+             ? 0
+             : 2 * tables.weapons[big].radius * IsoV2Math::project({1, -1}).x / std::numbers::sqrt2;
 }
 
 // Rings of places around the own tank, in cells of the simulation.

@@ -54,6 +54,7 @@ class FxGallery : public Element {
   void build_controls();
   void lay_out();
   std::vector<Spot> exhibits();
+  double big_blast_width() const;
   std::vector<Vec2> free_places(size_t count) const;
   void apply_level();
   void burn_out(Spot& spot);

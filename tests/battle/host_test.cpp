@@ -3,6 +3,7 @@
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
 #include "duel/duel_host.h"
+#include "duel/world3d_objects.h"
 #include "spoiler.h"
 
 namespace kelbrin {
@@ -83,6 +84,26 @@ TEST_F(HostedFight, snapshots_of_any_shape_are_survived) {
     }
     EXPECT_LT(duel->foe_as_seen().pos.distance(host->tanks[1 - side].pos), 1);
     EXPECT_EQ(duel->foe().hp, host->tanks[1 - side].hp);
+  }
+}
+
+// Whoever comes back is told how things are, not how they came to be so.
+TEST_F(HostedFight, ruins_have_their_craters_also_for_latecomers) {
+  begin(1);
+  int ruins = 0;
+  for (size_t i = 0; i < host->buildings.size() && ruins < 3; ++i) {
+    const World3dObjects::Template& kind = World3dObjects::of(host->map().placed[i].id);
+    if (kind.crater <= 0 || !host->buildings[i].destructible()) continue;
+    host->set_stage(int(i), int(kind.stages.size()));
+    ++ruins;
+  }
+  ASSERT_GT(ruins, 0);
+  for (int i = 0; i < 3; ++i) {
+    Dict state = step();
+    state.set("ev", List());
+    net().duels.duel_state(state);
+    pass(0.05);
+    EXPECT_EQ(duel->fx().marks().craters(), size_t(ruins));
   }
 }
 

@@ -43,8 +43,8 @@ std::vector<AlliancePage::Person> AlliancePage::people() {
     }
   } else {
     const int64_t power = game().power();
-    for (const BotMember& member : Bots::members(AllianceRules::index(core),
-                                                 static_cast<double>(power), GameDays::day(core))) {
+    for (const BotMember& member : Bots::members(
+             AllianceRules::index(core), static_cast<double>(power), GameDays::for_bots(core))) {
       people.push_back({"", std::string(member.name), read_whole(member.rank.substr(1), 1),
                         member.power, member.online, false, false});
     }

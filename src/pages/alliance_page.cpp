@@ -57,7 +57,8 @@ int badge_of(std::string_view section) {
   if (section == "gifts") return static_cast<int>(AllianceRules::gifts(core).size());
   if (section == "members") return static_cast<int>(AllianceRules::applications(core));
   if (section == "tech") {
-    return AllianceRules::donates_left(core) == AllianceRules::DONATES_PER_DAY ? -1 : 0;
+    const bool fresh = AllianceRules::donates_left(core) == AllianceRules::DONATES_PER_DAY;
+    return fresh && AllianceRules::tech_can_rise(core) ? -1 : 0;
   }
   if (section != "rally") return 0;
   return static_cast<int>(
@@ -155,7 +156,7 @@ std::vector<AlliancePage::Standing> AlliancePage::standings() {
       const auto key = static_cast<int64_t>(i);
       all.push_back({key,
                      tagged(Bots::ALLIANCES[i].tag, Bots::ALLIANCES[i].name),
-                     Bots::alliance_power(key, power, GameDays::day(core)),
+                     Bots::alliance_power(key, power, GameDays::for_bots(core)),
                      {}});
     }
   }
@@ -340,7 +341,8 @@ void AlliancePage::show_card() {
     members = std::to_string(AllianceRules::guild(core).map<GuildMember>("people").size()) + " / " +
               std::to_string(GuildRules::MAX_PEOPLE);
   } else {
-    leader = Bots::member(key, 0, static_cast<double>(game().power()), GameDays::day(core)).name;
+    leader =
+        Bots::member(key, 0, static_cast<double>(game().power()), GameDays::for_bots(core)).name;
     members = std::to_string(Bots::MEMBERS + 1) + " / " + std::to_string(OFFLINE_PLACES);
   }
 

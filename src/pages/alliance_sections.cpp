@@ -4,7 +4,6 @@
 
 #include "core/text.h"
 #include "game/catalogue/buildings.h"
-#include "game/catalogue/features.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/items.h"
 #include "game/catalogue/resources.h"
@@ -189,8 +188,7 @@ void AlliancePage::show_tech() {
             20, DIM, true));
   Spread* cards = body_->column()->add<Spread>();
   for (const AllianceRules::Tech& tech : AllianceRules::TECH) {
-    // Nobody is to pay for what he has no use for.
-    if (tech.key == "research_speed" && !Features::on("research")) continue;
+    if (!AllianceRules::is_of_use(tech)) continue;
     const int64_t level = AllianceRules::tech_level(core, tech.id);
     const int64_t xp = AllianceRules::tech_xp(core, tech.id),
                   need = AllianceRules::tech_need(level);
@@ -205,10 +203,15 @@ void AlliancePage::show_tech() {
                     TEXT, true))
         ->font(Font::bold());
     texts->add(label(bonus_name(tech.key) + " +" + std::to_string(percent) + "%", 22, GOLD, true));
+    if (level >= tech.max) {
+      about->add(progress(1, 1, "Max"_t));
+      about->add(remark("Fully researched."_t, OK))->least({0, BUTTON_H});
+      continue;
+    }
     about->add(progress(static_cast<double>(xp), static_cast<double>(need),
                         Chrome::grouped_number(xp) + " / " + Chrome::grouped_number(need)));
     about->add(button(I18n::fmt("%s gold"_t, {Res::short_text(price.num(Res::GOLD))}), GOLDEN))
-        ->disabled(level >= tech.max || donates <= 0 || !core.can_pay(price))
+        ->disabled(donates <= 0 || !core.can_pay(price))
         ->on_press(tech.id, price.num(Res::GOLD), [](const auto& id, double /*price*/) {
           game().act("alliance_donate", {{"tech", id}});
         });

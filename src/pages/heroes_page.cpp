@@ -179,8 +179,10 @@ void HeroesPage::show_hero(const Hero& hero) {
 void HeroesPage::show_training(const Hero& hero) {
   const GameCore& core = game().core;
   const int64_t level = HeroRules::level(core, hero.id), star = HeroRules::stars(core, hero.id);
-  const bool capped = level >= Heroes::level_cap(star);
-  if (capped) {
+  const bool capped = level >= Heroes::level_cap(star), perfect = star >= Heroes::MAX_STARS;
+  if (capped && perfect) {
+    body_->column()->add(remark("Max level"_t, OK));
+  } else if (capped) {
     body_->column()->add(remark("Level cap: needs the next star."_t, GOLD));
   } else {
     const int64_t xp = HeroRules::xp(core, hero.id), next = Heroes::xp_to_next(level);
@@ -190,6 +192,7 @@ void HeroesPage::show_training(const Hero& hero) {
         ->look("ExpProgress");
   }
   Row* manuals = body_->column()->add(row(GAP_TIGHT));
+  manuals->visible(!capped || !perfect);
   for (std::string_view item : MANUALS) {
     const int64_t count = core.item_count(item);
     manuals->add(button(Items::tag_of(item) + " ×" + Chrome::grouped_number(count)))
@@ -200,7 +203,7 @@ void HeroesPage::show_training(const Hero& hero) {
         });
   }
 
-  if (star < Heroes::MAX_STARS) {
+  if (!perfect) {
     const int64_t tokens = HeroRules::shards(core, hero.id), price = Heroes::star_cost(star);
     body_->decide(I18n::fmt("Star %d: tokens %d/%d"_t, {star + 1, tokens, price}), GOLDEN)
         ->disabled(tokens < price)

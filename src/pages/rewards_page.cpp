@@ -150,7 +150,9 @@ void RewardsPage::show_vip(Element* place) {
   Column* about = head->add<Column>()->gap(GAP_TIGHT)->align(Fit::CENTRE)->expand_x();
   about->add(label(I18n::fmt("VIP %d"_t, {level}), 26, GOLD))->font(Font::bold());
   about->add(progress(static_cast<double>(points), static_cast<double>(next),
-                      I18n::fmt("%s / %s VIP points"_t, {points, next})));
+                      level == Shop::MAX_VIP
+                          ? Text("Max"_t)
+                          : Text(I18n::fmt("%s / %s VIP points"_t, {points, next}))));
   if (level == 0) {
     rows->add(
         label("The VIP chest unlocks at VIP 1: VIP points come from purchases and VIP "

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "content/build_info.h"
 #include "core/text.h"
 #include "engine/text_field.h"
+#include "game/i18n.h"
 #include "game/lang.h"
 #include "game/passwords.h"
 #include "kit/curtain.h"
@@ -84,6 +86,20 @@ void SettingsPage::show_hub() {
     tiles->add(wide_tile(Texture::load(section.icon), section.title, note))
         ->on_press(std::string(section.id), [this](const auto& id) { body_->enter(id); });
   }
+  show_version();
+}
+
+// Leads to what was downloaded since, if anything was.
+void SettingsPage::show_version() {
+  const std::string version = BuildInfo::version();
+  if (ContentPack::history().empty()) {
+    body_->column()->add(remark(I18n::fmt("v. %s"_t, {version}), DIM));
+    return;
+  }
+  body_->column()
+      ->add(link(I18n::fmt("v. %s · %s"_t, {version, I18n::text("Updates"_t)})))
+      ->fit_x(Fit::CENTRE)
+      ->on_press([this] { page_requested("screen.updates", {}); });
 }
 
 void SettingsPage::show_sound() {

@@ -22,6 +22,7 @@ class SettingsPage : public Page {
  private:
   void fill();
   void show_hub();
+  void show_version();
   void show_sound();
   void show_account();
   void show_language();

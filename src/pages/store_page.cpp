@@ -199,6 +199,7 @@ void StorePage::count_down(Label* label, int64_t period) {
 void StorePage::show_vip() {
   const GameCore& core = game().core;
   const int64_t level = VipRules::level(core), next = std::min(level + 1, Shop::MAX_VIP);
+  const bool highest = level == Shop::MAX_VIP;
   const int64_t points = VipRules::points(core), goal = VipRules::next_points(core);
   Column* about = card(body_->side(), GAP_TIGHT);
   auto badge = icon(Texture::load("items/vip_1000/icon.png"), 130);
@@ -207,21 +208,24 @@ void StorePage::show_vip() {
   about->add(label(I18n::fmt("VIP %d"_t, {level}), 34, GOLD))
       ->font(Font::bold())
       ->align(TextAlign::CENTRE);
-  about->add(progress(static_cast<double>(points), static_cast<double>(goal),
-                      I18n::fmt("VIP points %s / %s"_t, {points, goal})));
+  about->add(
+      progress(static_cast<double>(points), static_cast<double>(goal),
+               highest ? Text("Max"_t) : Text(I18n::fmt("VIP points %s / %s"_t, {points, goal}))));
   about->add(remark(level == 0 ? "The VIP chest unlocks at VIP 1: VIP points come from purchases "
                                  "and VIP items."_t
                                : "VIP points come from purchases and \"VIP points\" items."_t,
                     DIM));
 
-  Column* perks = section(body_->column(), I18n::fmt("Perks: now → VIP %d"_t, {next}));
+  Column* perks =
+      section(body_->column(),
+              highest ? Text("Your perks"_t) : Text(I18n::fmt("Perks: now → VIP %d"_t, {next})));
   for (const VipPerk& perk : Shop::VIP_PERKS) {
     const auto value = [&](int64_t at) {
       const double number = Shop::vip_perk(at, perk.key);
       return perk.key == "free_minutes" ? std::to_string(to_whole(number))
                                         : "+" + std::to_string(to_nearest(number * 100)) + "%";
     };
-    perks->add(pair(perk.name, value(level) + " → " + value(next), TEXT));
+    perks->add(pair(perk.name, highest ? value(level) : value(level) + " → " + value(next), TEXT));
   }
   perks->add(
       pair("Second builder"_t, VipRules::has_builder(core) ? "yes"_t : "from VIP 2"_t, TEXT));

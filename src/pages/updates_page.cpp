@@ -14,6 +14,11 @@ Text UpdatesPage::info_text() const {
          "the change it was built from."_t;
 }
 
+bool UpdatesPage::go_back() {
+  page_requested("screen.settings", {});
+  return true;
+}
+
 void UpdatesPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
   Client::get().content.notice.connect(*body_, [this](const Text&) { body_->refresh(); });

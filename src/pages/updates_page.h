@@ -1,4 +1,5 @@
-// Which content was downloaded, and when.
+// Which content was downloaded, and when. Going back leads to the settings, from where the page is
+// opened.
 #pragma once
 
 #include "kit/page_body.h"
@@ -9,6 +10,7 @@ namespace kelbrin {
 class UpdatesPage : public Page {
  public:
   Text info_text() const override;
+  bool go_back() override;
 
  protected:
   void on_ready() override;

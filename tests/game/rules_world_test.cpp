@@ -533,6 +533,24 @@ TEST_P(Raids, are_beaten_by_troops_towers_and_shields) {
   EXPECT_EQ(core.res("gold"), gold);
 }
 
+// Also for an army of which a part has left since the raid set out.
+TEST_F(Raids, end_as_foretold) {
+  core.map<Plot>("slots").set("tesla_1", Dict{{"level", 12}});
+  int held = 0, fallen = 0;
+  for (const double share : {1.0, 0.8, 0.6, 0.4, 0.2, 0.0}) {
+    core.state.set("troops", Dict{{"inf_4", 400}, {"tank_4", 300}});
+    ASSERT_TRUE(WarRules::launch(core, 60));
+    core.state.set("troops",
+                   Dict{{"inf_4", to_whole(400 * share)}, {"tank_4", to_whole(300 * share)}});
+    const bool holds = WarRules::holds(core, WarRules::attacks(core)[0]);
+    player.wait(60);
+    EXPECT_EQ(latest_letter().view("title").starts_with("Defense held: "), holds) << share;
+    ++(holds ? held : fallen);
+  }
+  EXPECT_GT(held, 0);
+  EXPECT_GT(fallen, 0);
+}
+
 TEST(WarAlerts, the_lamp_shows_duels_calls_and_raids) {
   GameCore core;
   core.section<War>("war").set("attacks", List{Dict{{"id", 4}, {"arrive", 50}}});

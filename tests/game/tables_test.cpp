@@ -238,13 +238,16 @@ TEST(Tables, bots_are_the_same_people_everywhere) {
   EXPECT_EQ(Bots::unit(0, 0), 0);
   EXPECT_NEAR(Bots::unit(1, 2), 0.555873, 1e-6);
   EXPECT_NEAR(Bots::unit(1, 43), 0.997510, 1e-6);
-  const BotMember eagle = Bots::member(0, 0, 0, 0);
+  const BotMember eagle = Bots::member(0, 0, 0, {});
   EXPECT_EQ(eagle.name, "Eagle");
   EXPECT_EQ(eagle.rank, "R5");
   EXPECT_EQ(eagle.power, 60000);
   EXPECT_TRUE(eagle.online);
-  EXPECT_EQ(Bots::member(1, 0, 0, 0).name, "Flint");
-  EXPECT_EQ(Bots::member(1, 0, 0, 0).power, 96000);
+  EXPECT_EQ(Bots::member(1, 0, 0, {}).name, "Flint");
+  EXPECT_EQ(Bots::member(1, 0, 0, {}).power, 96000);
+  // They grow with the player's own game, not with the calendar.
+  EXPECT_EQ(Bots::member(0, 1, 0, {.today = 20000}).power, Bots::member(0, 1, 0, {}).power);
+  EXPECT_GT(Bots::member(0, 1, 0, {.played = 90}).power, Bots::member(0, 1, 0, {}).power);
   const std::tuple<const char*, const char*, int64_t> GENERALS[] = {
       {"Frost", "HWK", 17}, {"Hawk", "RDN", 25}, {"Pine", "STL", 10}};
   for (int64_t i = 0; i < 3; ++i) {

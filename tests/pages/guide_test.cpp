@@ -1,6 +1,7 @@
 // Handbook and content updates.
 #include "game/catalogue/guide.h"
 
+#include "content/build_info.h"
 #include "page_test.h"
 
 namespace kelbrin {
@@ -22,6 +23,20 @@ TEST_F(GuidePages, pictures) {
           {"time": "12-31 18:32", "sha": "9f86d081", "size": 734003, "note": "Modules: tanks/laser"},
           {"time": "12-30 09:05", "sha": "60303ae2", "size": 5242880}])");
   save("updates", "screen.updates");
+}
+
+TEST_F(GuidePages, the_version_leads_to_its_updates_while_there_are_some) {
+  const std::string version = "v. " + BuildInfo::version();
+  save("settings_version", "screen.settings");
+  EXPECT_TRUE(reads(version));
+  EXPECT_FALSE(link(version + " · Updates"));
+  write_history(R"([{"sha": "a"}])");
+  save("settings_updates", "screen.settings");
+  press(version + " · Updates");
+  EXPECT_EQ(asked_page, "screen.updates");
+  open("screen.updates");
+  EXPECT_TRUE(window->page()->go_back());
+  EXPECT_EQ(asked_page, "screen.settings");
 }
 
 TEST_F(GuidePages, topics_lead_to_each_other_and_back) {

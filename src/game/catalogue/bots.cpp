@@ -66,26 +66,26 @@ std::string_view alliance_name(int64_t index) {
   return row(index).name;
 }
 
-BotMember member(int64_t alliance, int64_t index, double player_power, int64_t day) {
+BotMember member(int64_t alliance, int64_t index, double player_power, BotDays days) {
   // The leader is always far ahead.
   const double spread =
       index == 0 ? 3.0 : 0.3 + 2.2 * unit(wrap_add(wrap_mul(100, alliance), index), 5);
   const double base = std::max(20000.0, player_power) * spread * row(alliance).factor;
-  const double growth = 1 + 0.01 * static_cast<double>(day) * unit(index, 9);
+  const double growth = 1 + 0.01 * static_cast<double>(days.played) * unit(index, 9);
   return {callsign(wrap_add(wrap_mul(7, index), wrap_mul(13, alliance))), rank_of(index),
-          to_whole(base * growth), unit(index, day) < 0.35};
+          to_whole(base * growth), unit(index, days.today) < 0.35};
 }
 
-std::vector<BotMember> members(int64_t alliance, double player_power, int64_t day) {
+std::vector<BotMember> members(int64_t alliance, double player_power, BotDays days) {
   std::vector<BotMember> all;
-  for (int64_t i = 0; i < MEMBERS; ++i) all.push_back(member(alliance, i, player_power, day));
+  for (int64_t i = 0; i < MEMBERS; ++i) all.push_back(member(alliance, i, player_power, days));
   return all;
 }
 
-int64_t alliance_power(int64_t alliance, double player_power, int64_t day) {
+int64_t alliance_power(int64_t alliance, double player_power, BotDays days) {
   int64_t sum = 0;
   for (int64_t i = 0; i < MEMBERS; ++i)
-    sum = wrap_add(sum, member(alliance, i, player_power, day).power);
+    sum = wrap_add(sum, member(alliance, i, player_power, days).power);
   return sum;
 }
 

@@ -31,6 +31,13 @@ struct BotGeneral {
   int64_t level = 0;
 };
 
+// Who is online changes from day to day of the calendar; how strong people have become goes by the
+// days for which the player's own game has lasted.
+struct BotDays {
+  int64_t today = 0;
+  int64_t played = 0;
+};
+
 namespace Bots {
 
 inline constexpr int64_t MY_ALLIANCE = 0;
@@ -46,9 +53,9 @@ int64_t hash(int64_t a, int64_t b);
 std::string_view alliance_tag(int64_t index);
 std::string_view alliance_name(int64_t index);
 
-BotMember member(int64_t alliance, int64_t index, double player_power, int64_t day);
-std::vector<BotMember> members(int64_t alliance, double player_power, int64_t day);
-int64_t alliance_power(int64_t alliance, double player_power, int64_t day);
+BotMember member(int64_t alliance, int64_t index, double player_power, BotDays days);
+std::vector<BotMember> members(int64_t alliance, double player_power, BotDays days);
+int64_t alliance_power(int64_t alliance, double player_power, BotDays days);
 BotGeneral general(int64_t index, double player_power);
 
 }  // namespace Bots

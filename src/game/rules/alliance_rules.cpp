@@ -9,6 +9,7 @@
 #include "core/text.h"
 #include "game/catalogue/bots.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
 #include "game/i18n.h"
@@ -90,7 +91,7 @@ void simulate_gifts(GameCore& core) {
     const int64_t giver = to_whole(Bots::MEMBERS * Bots::unit(moment, 11));
     held.add(Edit<AllianceGift>{{"id", moment},
                                 {"kind", simulated_gift(100 * Bots::unit(moment, 7))},
-                                {"from", Bots::member(index(core), giver, 0, 0).name}});
+                                {"from", Bots::member(index(core), giver, 0, {}).name}});
     core.touch(ChangeTopic::ALLIANCE);
   }
   alliance.set("gift_at", at);
@@ -269,6 +270,16 @@ int64_t donates_left(const GameCore& core) {
   const View<Membership> alliance = mine(core);
   if (alliance.whole("donate_day", -1) != GameDays::day(core)) return DONATES_PER_DAY;
   return std::max<int64_t>(0, DONATES_PER_DAY - alliance.whole("donates"));
+}
+
+bool is_of_use(const Tech& tech) {
+  return tech.key != "research_speed" || Features::on("research");
+}
+
+bool tech_can_rise(const GameCore& core) {
+  return std::ranges::any_of(TECH, [&core](const Tech& tech) {
+    return is_of_use(tech) && tech_level(core, tech.id) < tech.max;
+  });
 }
 
 CommandResult donate(GameCore& core, std::string_view id) {

@@ -98,6 +98,10 @@ int64_t tech_xp(const GameCore& core, std::string_view tech);
 int64_t tech_need(int64_t level);
 Dict donate_cost(const GameCore& core, std::string_view tech);
 int64_t donates_left(const GameCore& core);
+// Those that help nobody in this build are not offered.
+bool is_of_use(const Tech& tech);
+// Is there a technology left that can rise?
+bool tech_can_rise(const GameCore& core);
 CommandResult donate(GameCore& core, std::string_view tech);
 // The alliance's share in a bonus, 0 outside an alliance.
 double tech_bonus(const GameCore& core, std::string_view key);

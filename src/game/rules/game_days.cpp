@@ -1,5 +1,7 @@
 #include "game/rules/game_days.h"
 
+#include <algorithm>
+
 #include "core/clock.h"
 #include "core/format.h"
 #include "game/game_core.h"
@@ -26,6 +28,10 @@ std::string date_text(int64_t day) {
 int64_t account_day(const GameCore& core) {
   const int64_t created = day_of(core.section<Profile>("profile").num("created", core.now()));
   return wrap_add(wrap_sub(day(core), created), 1);
+}
+
+BotDays for_bots(const GameCore& core) {
+  return {.today = day(core), .played = std::max<int64_t>(0, account_day(core) - 1)};
 }
 
 }  // namespace kelbrin::GameDays

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "game/catalogue/bots.h"
+
 namespace kelbrin {
 
 class GameCore;
@@ -22,6 +24,8 @@ int64_t weekday_of(int64_t day);
 std::string date_text(int64_t day);
 // The player's day of service, 1 on the day the game was created.
 int64_t account_day(const GameCore& core);
+// For the simulated people.
+BotDays for_bots(const GameCore& core);
 
 }  // namespace GameDays
 }  // namespace kelbrin

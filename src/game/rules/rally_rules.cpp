@@ -151,7 +151,7 @@ std::string caller(const GameCore& core, int64_t number) {
   if (AllianceRules::live(core)) return AllianceRules::alliance_name(core);
   const int64_t member = modulo(wrap_mul(5, number), 10);
   return std::string(Bots::member(AllianceRules::index(core), member, real(Stats::power(core)),
-                                  GameDays::day(core))
+                                  GameDays::for_bots(core))
                          .name);
 }
 

@@ -72,7 +72,7 @@ Value number(int64_t count) {
 }
 
 // What the storm towers knock out before the fight; the raid shrinks by it.
-Dict zap(GameCore& core, Dict troops) {
+Dict zap(const GameCore& core, Dict troops) {
   const double towers = real(tesla_power(core));
   const double raid = real(Battle::army_power(troops));
   const double cut = std::clamp(towers / std::max(1.0, raid + towers), 0.0, TESLA_MAX);
@@ -129,18 +129,13 @@ int64_t send_letter(GameCore& core, const Message& title, const Message& body,
   return MailRules::send(core, title, body, {}, "report", report);
 }
 
-void resolve(GameCore& core, const View<Raid>& raid) {
-  const Message who = attacker_name(core, raid);
-  const Message title{"%s Lv. %d"_t, {who, raid.whole("level", 1)}};
-  // A shield that was up when the raid came has held, even if nobody looked before it ran out.
-  if (core.map<Boost>("boosts")["shield"].num("end") > raid.num("arrive")) {
-    send_letter(core, "Shield repelled a raid: "_t + title,
-                "The general's squad reached your base, but the camo net hid the "
-                "warehouses. The raid left empty-handed."_t);
-    core.tell("win", "The shield held"_t, {"%s left empty-handed."_t, {who}});
-    return;
-  }
+// A shield that was up when the raid came has held, even if nobody looked before it ran out.
+bool meets_shield(const GameCore& core, const View<Raid>& raid) {
+  return core.map<Boost>("boosts")["shield"].num("end") > raid.num("arrive");
+}
 
+// The raid, were it to arrive now. Its report names all who take part.
+Edit<BattleReport> fight(const GameCore& core, const View<Raid>& raid) {
   const Dict troops = raid.dict("troops").copy();
   const Dict zapped = zap(core, troops);
   const Dict home = defenders(core);
@@ -151,6 +146,22 @@ void resolve(GameCore& core, const View<Raid>& raid) {
   report.set("enemy", troops);
   report.set("heroes", heroes);
   report.set("zapped", zapped);
+  return report;
+}
+
+void resolve(GameCore& core, const View<Raid>& raid) {
+  const Message who = attacker_name(core, raid);
+  const Message title{"%s Lv. %d"_t, {who, raid.whole("level", 1)}};
+  if (meets_shield(core, raid)) {
+    send_letter(core, "Shield repelled a raid: "_t + title,
+                "The general's squad reached your base, but the camo net hid the "
+                "warehouses. The raid left empty-handed."_t);
+    core.tell("win", "The shield held"_t, {"%s left empty-handed."_t, {who}});
+    return;
+  }
+
+  Edit<BattleReport> report = fight(core, raid);
+  const View<> troops = report.dict("enemy"), zapped = report.dict("zapped");
   ("Base defense: "_t + title).write(report, I18n::TITLE_FIELDS);
 
   ArmyRules::Casualties casualties;
@@ -223,6 +234,10 @@ Dict defenders(const GameCore& core) {
 
 int64_t defense_power(const GameCore& core) {
   return Battle::army_power(core.map("troops")) + tesla_power(core);
+}
+
+bool holds(const GameCore& core, const View<Raid>& raid) {
+  return meets_shield(core, raid) || fight(core, raid).flag("win");
 }
 
 Message attacker_name(const GameCore& core, const View<Raid>& raid) {

@@ -27,6 +27,8 @@ int64_t tesla_power(const GameCore& core);
 // A copy of the troops at home.
 Dict defenders(const GameCore& core);
 int64_t defense_power(const GameCore& core);
+// Would the base hold with the troops that are at home now?
+bool holds(const GameCore& core, const View<Raid>& raid);
 Message attacker_name(const GameCore& core, const View<Raid>& raid);
 
 void tick(GameCore& core);

@@ -149,16 +149,19 @@ void DuelScript::burn(const DuelDemo::Burn& fire) {
 
 Task<> DuelScript::measure(double time) {
   constexpr int REPAINT = 60;  // frames
+  card_time();                 // the first question begins the measuring
   co_await real_seconds(0.5);
   FrameStats stats(*tree());
   const double end = tree()->time().now + time;
   for (int frame = 0; tree()->time().now < end; ++frame) {
     if (demo_.burn && frame % REPAINT == 0) burn(*demo_.burn);
     co_await frame_drawn();
+    card_time();
   }
   const FrameStats::Reading now = stats.read();
-  log_info("duel", fill("fps %.1f, кадр процессор %.2f мс, горит клеток %d",
-                        {now.rate(), 1000 * now.mean.all(), duel_.fx().burn.burning()}));
+  log_info("duel", fill("fps %.1f, кадр процессор %.2f мс, видеокарта %.2f мс, горит клеток %d",
+                        {now.rate(), 1000 * now.mean.all(), 1000 * card_time(),
+                         duel_.fx().burn.burning()}));
 }
 
 // The big blast: what one and two of them cost, then how one looks.
@@ -170,10 +173,12 @@ Task<> DuelScript::film() {
   const auto strike = [this](Vec2 where) { duel_.show().big_blast(where); };
   const auto report = [](std::string_view what, FrameStats& stats) {
     const FrameStats::Reading now = stats.read();
-    log_info("duel", fill("nuke: %s fps %.1f, худший кадр %.1f мс, отрисовка процессор %.2f мс",
+    log_info("duel", fill("nuke: %s fps %.1f, худший кадр %.1f мс, отрисовка процессор %.2f мс, "
+                          "видеокарта %.2f мс",
                           {what, now.rate(), 1000 * now.worst,
-                           1000 * (now.mean.preparing + now.mean.drawing)}));
+                           1000 * (now.mean.preparing + now.mean.drawing), 1000 * card_time()}));
   };
+  card_time();
   FrameStats stats(*tree());
   co_await real_seconds(1.8);
   report("без взрыва", stats);

@@ -29,6 +29,7 @@ Dict written(const Hit& hit) {
   if (item.is_edge()) {
     entry.set("tile", List{item.tile.x, item.tile.y});
     entry.set("level", item.level);
+    entry.set("fall", item.fall);
     entry.set("away", item.away);
   }
   if (item.behind) entry.set("behind", item.behind);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/app.h"
 #include "engine/tree.h"
 
 #if defined(__GLIBC__)
@@ -31,6 +32,11 @@ FrameStats::Reading FrameStats::read() {
     *part /= frames;
   }
   return reading;
+}
+
+double card_time() {
+  App* app = App::current();
+  return app ? app->screen().renderer().card_time() : 0;
 }
 
 double heap_in_use() {

@@ -39,6 +39,10 @@ class FrameStats : public Owner {
   Reading sum_;
 };
 
+// Seconds that the graphics card works on a frame of the window, 0 where it does not tell. Measured
+// while somebody asks: the first answers are 0.
+double card_time();
+
 // Bytes that the program has asked the system's allocator for; 0 where that cannot be told.
 double heap_in_use();
 

@@ -441,7 +441,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   say<Wire::Welcome>(link, {{"key", key},
                             {"admin", player.core.admin},
                             {"now", time()},
-                            {"settings", Dict{{"intro", false}, {"alarm_glow", true}}},
+                            {"settings", Dict{{"intro", false}, {"alarm_glow", 0.85}}},
                             {"duel", arena_->in_match(player.id)},
                             {"players", people},
                             {"marches", marches},

@@ -65,11 +65,10 @@ std::string LoadCounters::frames_line(const FrameStats::Reading& frames) {
   const DevMode& switches = *DevMode::find();
   App* app = App::current();
   const auto on = [](bool value) { return value ? "on" : "OFF"; };
-  return kelbrin::fill(
-      "%d fps · worst %.0f ms · gpu %.1f ms · calls %d · glass %s · water %s",
-      {frames.rate(), frames.worst * 1000, app ? app->screen().renderer().card_time() * 1000 : 0,
-       app ? app->screen().renderer().counts().draw_calls : 0, on(switches.show_glass()),
-       on(switches.show_water())});
+  return kelbrin::fill("%d fps · worst %.0f ms · gpu %.1f ms · calls %d · glass %s · water %s",
+                       {frames.rate(), frames.worst * 1000, card_time() * 1000,
+                        app ? app->screen().renderer().counts().draw_calls : 0,
+                        on(switches.show_glass()), on(switches.show_water())});
 }
 
 std::string LoadCounters::memory_line() {

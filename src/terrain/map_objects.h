@@ -45,6 +45,7 @@ struct IsoObject {
   Cell tile = {};
   int level = 1;      // of the tier
   bool away = false;  // shows only its far side
+  bool fall = false;  // does water fall over it?
   std::optional<CliffWedge> wedge = {};
   // Where a ramp lies before a corner, from px to px of the picture: what is below is hidden.
   std::optional<std::array<Vec2, 2>> floor_line = {};

@@ -176,6 +176,7 @@ class Builder {
                  const CliffPicture& picture) {
     IsoObject& object = add(name, picture, tile.origin, tile.tile);
     object.away = faces_away(art.normal);
+    object.fall = tier_.falls_at(tile.tile);
     object.foot = tile.origin + art.foot;
     if (tier_.flat() && object.away) {  // the ridge's far sides lie on the ground behind it
       object.foot = near_foot(edge_path(tile), art.normal);

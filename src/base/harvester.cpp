@@ -20,7 +20,7 @@ constexpr Gait GAIT{.speed = 1.5, .turn_rate = 2.2, .cone = 0.5, .arrive = 0.08}
 constexpr int FIRST_RANK = 10;
 constexpr double MINE_SECONDS = 6.5, UNLOAD_SECONDS = 3.5;
 constexpr double DRUM_FPS = 12;
-constexpr double FILL_SECONDS = 1;  // the last ones of digging, while its load grows
+constexpr double FILL_SECONDS = 1;  // the last ones at work, in which its load grows or goes
 constexpr double LOAD_FOOT = 0.45;  // of a frame's height: where the load begins
 constexpr int TRUCKS_APART = 3;     // so many trucks share the ore before two go to the same place
 constexpr size_t TRIES = 6;
@@ -236,6 +236,13 @@ void BaseHarvester::settle_effect() {
   }
 }
 
+double BaseHarvester::load() const {
+  const double last = clamp01(left_ / FILL_SECONDS);
+  if (state_ == State::MINE) return 1 - last;
+  if (state_ == State::UNLOAD) return last;
+  return full_ ? 1 : 0;
+}
+
 void BaseHarvester::show() {
   const IsoV2Terrain& terrain = *driver_.ways().terrain();
   follow_ground(terrain, *this, driver_.position());
@@ -247,9 +254,9 @@ void BaseHarvester::show() {
   const int phase = state_ == State::MINE ? int(drum_ * DRUM_FPS) % pictures.phases : 0;
   shadow_->region(pictures.shadow.frame(step));
   const Rect loaded = pictures.truck.frame(step + pictures.steps);
-  truck_->region(full_ ? loaded : pictures.truck.frame(step));
-  load_->visible(state_ == State::MINE && left_ < FILL_SECONDS);
-  const double missing = LOAD_FOOT * loaded.h * std::clamp(left_ / FILL_SECONDS, 0.0, 1.0);
+  const double load = this->load(), missing = LOAD_FOOT * loaded.h * (1 - load);
+  truck_->region(load < 1 ? pictures.truck.frame(step) : loaded);
+  load_->visible(load > 0 && load < 1);
   load_->region({loaded.x, loaded.y + missing, loaded.w, loaded.h - missing})
       ->offset(Vec2{0, missing} - pictures.truck.pivot);
   drum_sprite_->region(pictures.drum.frame(step * pictures.phases + phase));

@@ -48,6 +48,7 @@ class BaseHarvester : public Element {
   void raise(std::string_view effect, double ahead, double height);
   void settle_effect();
   void show();
+  double load() const;  // how full it is, from 0 to 1
 
   std::string slot_;
   Vec2 dock_;

@@ -181,11 +181,13 @@ void AlliancePage::show_tech() {
   constexpr double ICON = 64;
   const GameCore& core = game().core;
   const int64_t donates = AllianceRules::donates_left(core);
-  body_->column()->add(
-      label(I18n::fmt("Donations today: %d of %d. A donation gives the tech XP and "
-                      "+20 alliance points."_t,
-                      {donates, AllianceRules::DONATES_PER_DAY}),
-            20, DIM, true));
+  if (AllianceRules::tech_can_rise(core)) {
+    body_->column()->add(
+        label(I18n::fmt("Donations today: %d of %d. A donation gives the tech XP and "
+                        "+20 alliance points."_t,
+                        {donates, AllianceRules::DONATES_PER_DAY}),
+              20, DIM, true));
+  }
   Spread* cards = body_->column()->add<Spread>();
   for (const AllianceRules::Tech& tech : AllianceRules::TECH) {
     if (!AllianceRules::is_of_use(tech)) continue;

@@ -211,10 +211,12 @@ void StorePage::show_vip() {
   about->add(
       progress(static_cast<double>(points), static_cast<double>(goal),
                highest ? Text("Max"_t) : Text(I18n::fmt("VIP points %s / %s"_t, {points, goal}))));
-  about->add(remark(level == 0 ? "The VIP chest unlocks at VIP 1: VIP points come from purchases "
-                                 "and VIP items."_t
-                               : "VIP points come from purchases and \"VIP points\" items."_t,
-                    DIM));
+  if (!highest) {
+    about->add(remark(level == 0 ? "The VIP chest unlocks at VIP 1: VIP points come from purchases "
+                                   "and VIP items."_t
+                                 : "VIP points come from purchases and \"VIP points\" items."_t,
+                      DIM));
+  }
 
   Column* perks =
       section(body_->column(),

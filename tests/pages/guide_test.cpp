@@ -27,11 +27,12 @@ TEST_F(GuidePages, pictures) {
 
 TEST_F(GuidePages, the_version_leads_to_its_updates_while_there_are_some) {
   const std::string version = "v. " + BuildInfo::version();
-  save("settings_version", "screen.settings");
+  open("screen.settings");
   EXPECT_TRUE(reads(version));
   EXPECT_FALSE(link(version + " · Updates"));
   write_history(R"([{"sha": "a"}])");
   save("settings_updates", "screen.settings");
+  open("screen.settings");
   press(version + " · Updates");
   EXPECT_EQ(asked_page, "screen.updates");
   open("screen.updates");

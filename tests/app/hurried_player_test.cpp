@@ -341,7 +341,8 @@ class Hurried : public Player {
 
   // One step back more, the way into the archive and out of it, single items, and donations.
   static bool is_meant_again(const View& view, const std::string& name, const Outcome& twice) {
-    return (name.starts_with("Back ") && twice.place.empty()) ||
+    const bool out = twice.place.empty() || view.screen == "screen.updates";  // over the settings
+    return (name.starts_with("Back ") && out) ||
            (name.starts_with("Info ") && view.screen == "screen.mail") || name == "\"×1\"" ||
            (name.ends_with(" gold\"") && view.with.text("tab") == "tech");
   }

@@ -119,8 +119,8 @@ void WholeWay::open_every_page() {
     hud().open_page(PageName::find(screen));
     EXPECT_EQ(hud().is_overlay_open(), Features::screen(screen.id)) << screen.id;
     frames(2);
-    // The way back from the settings leads over the profile.
-    for (int back = 0; back < 2 && hud().is_overlay_open(); ++back) press(Key::ESCAPE), frames(20);
+    // The way back from the updates leads over the settings and the profile.
+    for (int back = 0; back < 3 && hud().is_overlay_open(); ++back) press(Key::ESCAPE), frames(20);
     EXPECT_FALSE(hud().is_overlay_open()) << screen.id;
   }
 }

@@ -129,7 +129,7 @@ TEST_F(Battle, the_thick_of_a_fight) {
   play(0.5);
   EXPECT_GT(fx.jets.balls(), 5u);
   EXPECT_GT(fx.burn.flames(), 1u);
-  EXPECT_EQ(fx.marks().craters(), 1u);
+  EXPECT_EQ(fx.marks().craters(), 2u) << "one of them is left by a ruin";
   duel->field().collapse(27);
   duel->sim().set_stage(27, 2);
   fx.burst("hit", {15.6, 24.8}, 2, heavy);

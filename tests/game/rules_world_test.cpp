@@ -534,7 +534,7 @@ TEST_P(Raids, are_beaten_by_troops_towers_and_shields) {
 }
 
 // Also for an army of which a part has left since the raid set out.
-TEST_F(Raids, end_as_foretold) {
+TEST_P(Raids, end_as_foretold) {
   core.map<Plot>("slots").set("tesla_1", Dict{{"level", 12}});
   int held = 0, fallen = 0;
   for (const double share : {1.0, 0.8, 0.6, 0.4, 0.2, 0.0}) {

@@ -235,7 +235,9 @@ void BaseView::celebrate(const Plot& plot, int64_t level) {
 
 void BaseView::point_the_way() {
   const GameCore& core = game().core;
-  if (!guided_.empty() && !BaseRules::build_of(core, guided_).empty()) guided_.clear();
+  const int64_t quest = QuestRules::main_index(core);
+  const bool other_quest = std::exchange(quest_, quest) != quest;
+  if (other_quest || !BaseRules::build_of(core, guided_).empty()) guided_.clear();
   std::string wanted = guided_;
   if (wanted.empty() && BaseRules::hq(core) < GUIDE_UNTIL_HQ) wanted = QuestRules::main_slot(core);
   const Plot* found = plot(wanted);
@@ -276,7 +278,7 @@ void BaseView::arrange_signs() {
   for (size_t i = 0; i < plots_.size(); ++i) {
     plots_[i].overlay->keep_aside(ways[i]);
     rooms[i] = rooms[i].moved(ways[i]);
-    plots_[i].overlay->step_back(rooms[i].overlaps(bar));
+    plots_[i].overlay->step_back(rooms[i].overlaps(bar) || lies_on_chosen(plots_[i], rooms[i]));
   }
   for (const Plot& plot : plots_) plot.overlay->raise_level(level_misleads(plot));
   // A level that peeps out from under another sign reads wrong.
@@ -285,6 +287,21 @@ void BaseView::arrange_signs() {
     const auto hides = [&level](const Rect& sign) { return !sign.empty() && sign.overlaps(level); };
     plot.overlay->show_level(!level.empty() && !hides(bar) && std::ranges::none_of(rooms, hides));
   }
+}
+
+// The sign of a neighbour there would read as the chosen building's own. In view units from the
+// field's origin.
+bool BaseView::lies_on_chosen(const Plot& plot, const Rect& sign) const {
+  constexpr double STEP = 16;
+  if (selected_.empty() || plot.view->selected() || sign.empty()) return false;
+  const BuildingView& chosen =
+      *std::ranges::find_if(plots_, [](const Plot& one) { return one.view->selected(); })->view;
+  for (double y = sign.y; y < sign.bottom(); y += STEP) {
+    for (double x = sign.x; x < sign.right(); x += STEP) {
+      if (chosen.hit(Vec2{x, y} / zoom_)) return true;
+    }
+  }
+  return false;
 }
 
 void BaseView::hide_covered_signs() {

@@ -71,6 +71,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   void refresh_plot(Plot& plot);
   void point_the_way();
   void arrange_signs();
+  bool lies_on_chosen(const Plot& plot, const Rect& sign) const;
   void hide_covered_signs();
   bool level_misleads(const Plot& plot) const;
   void rest_unseen();
@@ -99,6 +100,7 @@ class BaseView : public Element, public AsksHud, public FindsPlot {
   GuideArrow* guide_ = nullptr;
   std::string selected_;
   std::string guided_;  // shown by the arrow in place of the quest's choice
+  int64_t quest_ = -1;  // the main one then
   double zoom_ = -1;
   Rect seen_;
   LoadingRef next_;

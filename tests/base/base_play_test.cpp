@@ -2,6 +2,7 @@
 // have room, and what each tap leads to.
 #include "base/action_bar.h"
 #include "base/base_map.h"
+#include "base/guide_arrow.h"
 #include "base/sign_places.h"
 #include "core/clock.h"
 #include "core/projection.h"
@@ -239,6 +240,54 @@ TEST_F(BasePlay, no_level_peeps_out_between_two_bars_of_the_hud) {
     frames(60);
     EXPECT_EQ(sign("1") != nullptr, x < at.x) << "beside one bar it can be read";
   }
+}
+
+// Its button would seem to belong to the building on which it lies.
+TEST_F(BasePlay, signs_of_neighbours_leave_the_chosen_building_alone) {
+  const auto lies_on = [this](const BuildingView& chosen, const Control& sign) {
+    const Rect place = sign.view_rect();
+    for (double x = place.x; x < place.right(); x += 8) {
+      for (double y = place.y; y < place.bottom(); y += 8) {
+        if (chosen.hit(field->from_view({x, y}))) return true;
+      }
+    }
+    return false;
+  };
+  Dict state = DevStates::mid_game();
+  const double now = state.num("clock");
+  List builds;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    builds.add(Dict{{"slot", slot.id}, {"to", 9}, {"end", now + 5000}, {"total", 6000}});
+  }
+  state.set("builds", builds);
+  play(state);
+  int shown = 0;
+  for (const BuildingView* view : base->views()) {
+    if (!view->shown()) continue;
+    base->select(view->slot_id());
+    frames(60);
+    for (const BuildingView* other : base->views()) {
+      const Element* overlay = field->at("Overlays/Overlay_" + other->slot_id());
+      const auto* timer = static_cast<const Control*>(overlay->find("Timer"));
+      if (other == view || !timer->seen()) continue;
+      ++shown;
+      EXPECT_FALSE(lies_on(*view, *timer)) << other->slot_id() << " on " << view->slot_id();
+    }
+    base->select({});
+  }
+  EXPECT_GT(shown, 50);
+}
+
+TEST_F(BasePlay, the_arrow_follows_the_quest_and_not_an_old_goal) {
+  play(GameCommands::new_state());
+  const GuideArrow* arrow = field->all_below<GuideArrow>().front();
+  base->focus_slot("hospital");
+  const Vec2 before = arrow->position();
+  Dict state = game().core.state.deep_copy();
+  state.set("quests", Dict{{"main", 1}});
+  game().load_state(state);
+  frames(20);
+  EXPECT_NE(arrow->position(), before);
 }
 
 TEST_F(BasePlay, a_locked_plot_tells_what_it_waits_for) {

@@ -3,13 +3,20 @@
 
 #include <algorithm>
 
+#include "engine/layer.h"
 #include "engine/tree.h"
 
 namespace kelbrin {
 
 namespace {
 constexpr std::string_view RULES = "tap_outside", COVER = "ui_cover";
+
+// Things lie above each other by their layers first, whichever was shown last.
+int layer_of(const Element& thing) {
+  const auto* layer = thing.above<Layer>();
+  return layer ? layer->number() : 0;
 }
+}  // namespace
 
 // ── Outside taps ────────────────────────────────────────────────────────────────────────────────
 
@@ -54,9 +61,12 @@ void TapOutside::on_early_input(InputEvent& event) {
 
 bool TapOutside::is_topmost() const {
   if (!popup_->seen()) return false;
-  return std::ranges::none_of(tree()->group(RULES), [this](const Element* other) {
-    const auto* rule = static_cast<const TapOutside*>(other);
-    return rule->popup_->seen() && rule->shown_ > shown_;
+  const auto place = [](const TapOutside& rule) {
+    return std::pair(layer_of(*rule.popup_), rule.shown_);
+  };
+  return std::ranges::none_of(tree()->group(RULES), [&](const Element* other) {
+    const auto& rule = *static_cast<const TapOutside*>(other);
+    return rule.popup_->seen() && place(rule) > place(*this);
   });
 }
 
@@ -125,10 +135,12 @@ bool UiBack::back() {
   if (stack.tree == root && stack.frame == tree.time().number) return stack.answer;
   stack.tree = root;
   stack.frame = tree.time().number;
-  const auto top = std::ranges::find_if(
-      stack.entries.rbegin(), stack.entries.rend(),
-      [](const Closable& entry) { return entry.thing && entry.thing->seen(); });
-  stack.answer = top != stack.entries.rend();
+  const Closable* top = nullptr;
+  for (const Closable& entry : stack.entries) {
+    if (!entry.thing || !entry.thing->seen()) continue;
+    if (!top || layer_of(*entry.thing.get()) >= layer_of(*top->thing.get())) top = &entry;
+  }
+  stack.answer = top;
   if (!stack.answer) return false;
   const auto close = top->close;  // which changes the stack
   close();

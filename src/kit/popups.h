@@ -16,7 +16,7 @@ inline constexpr double SLOP = UiKit::TAP_SLOP;
 }  // namespace Tap
 
 // Guards a popup, as its child. The tap also reaches what lies under it, and one tap closes at most
-// one popup: that shown last.
+// one popup: the topmost.
 class TapOutside : public Element {
  public:
   // `keep` are controls beside the popup that count as inside, such as the button that opens it.

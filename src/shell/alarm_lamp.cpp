@@ -127,7 +127,8 @@ void AlarmLamp::show_alerts(const std::vector<AlarmEntry>& entries) {
     const double glow = remote_settings().get_float("alarm_glow", ALARM_GLOW);
     edge_->tint((fresh_are_calls ? CALL_EDGE : DANGER_EDGE).with_opacity(float(clamp01(glow))));
   }
-  if (!current_.contains(hint_.key)) hint_left_ = 0;
+  // What comes back later, like a friend's next challenge, is news again.
+  if (!current_.contains(hint_.key)) hint_ = {}, hint_left_ = 0;
   if (first && first->key != hint_.key) {
     hint_ = *first;
     hint_left_ = HINT_SEC;

@@ -74,6 +74,7 @@ RewardPopup::RewardPopup() {
 
 void RewardPopup::on_ready() {
   UiCover::add(this);
+  UiBack::add(this, [] {});  // it waits for its OK, and so does what lies unseen behind it
   TapOutside::attach(card_, [this] { next(); });
 }
 

@@ -68,6 +68,28 @@ TEST_F(HudTest, rewards_wait_for_each_other) {
   EXPECT_FALSE(seen("RewardTitle"));
 }
 
+TEST_F(HudTest, back_leaves_alone_what_lies_behind_a_reward) {
+  hud().open_page("screen.troops");
+  frames(30);
+  hud().show_reward("One", {{"gold", 100}});
+  for (int i = 0; i < 3; ++i) {
+    frames(30);
+    press(Key::ESCAPE);
+  }
+  EXPECT_TRUE(seen("RewardOk"));
+  EXPECT_TRUE(hud().is_overlay_open());
+  hud().ask_quit();
+  frames(30);
+  press(Key::ESCAPE);
+  frames(30);
+  EXPECT_FALSE(seen("Quit")) << "the question lies above the reward";
+  tap("RewardOk");
+  frames(30);
+  press(Key::ESCAPE);
+  frames(30);
+  EXPECT_FALSE(hud().is_overlay_open());
+}
+
 TEST_F(HudTest, badges_count_up_to_99_and_change_their_kind) {
   hud().set_badge("screen.mail", 150);
   EXPECT_EQ(badge("screen.mail"), 99);
@@ -99,6 +121,14 @@ TEST_F(HudTest, lamp_spins_until_it_is_pressed) {
   EXPECT_EQ(lamp().state(), AlarmLamp::State::CALM);
   lamp().show_alerts({raid});
   EXPECT_TRUE(lamp().spinning()) << "an alarm that comes back is a new one";
+  for (int i = 0; i < 2; ++i) {
+    lamp().show_alerts({duel});
+    frames(2);
+    EXPECT_EQ(shown("AlarmText"), "Duel") << "a friend's second challenge, too";
+    lamp().acknowledge();
+    lamp().show_alerts({});
+    frames(2);
+  }
 }
 
 TEST_F(HudTest, a_challenge_waits_until_it_can_be_read) {

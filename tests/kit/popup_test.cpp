@@ -114,6 +114,22 @@ TEST_F(PopupTest, back_closes_the_topmost_thing_once_a_frame) {
   EXPECT_FALSE(a->visible()) << "shown after b got its place";
 }
 
+TEST_F(PopupTest, what_is_shown_later_below_another_layer_is_not_on_top) {
+  auto* above = root.add<Layer>(5)->add<Popup>()->place({0, 0, 100, 100});
+  UiBack::add(above, [above] { above->close(); });
+  TapOutside::attach(above, [above] { above->close(); });
+  Popup* below = popup({0, 0, 100, 100});
+  frame();
+  EXPECT_TRUE(UiBack::back());
+  EXPECT_FALSE(above->visible());
+  EXPECT_TRUE(below->visible());
+  above->visible(true);
+  frame();
+  tap(FREE);
+  EXPECT_FALSE(above->visible());
+  EXPECT_TRUE(below->visible());
+}
+
 TEST_F(PopupTest, cover_counts_only_while_it_is_seen) {
   auto* panel = root.add<Layer>(3)->add<Control>();
   panel->place({100, 100, 100, 100});

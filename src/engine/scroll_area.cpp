@@ -141,6 +141,19 @@ void ScrollArea::show(const Control& inside) {
   });
 }
 
+void ScrollArea::hold(const std::function<const Control*()>& inside,
+                      const std::function<void()>& change) {
+  const Weak<ScrollArea> self(this);
+  const Control* held = inside();
+  const double before = held ? held->transform_to(*this).origin.y : 0;
+  change();
+  if (!held || !self) return;
+  held = inside();
+  if (!held) return;
+  arrange_now();
+  y_bar_->set_value(y_bar_->value() + held->transform_to(*this).origin.y - before);
+}
+
 void ScrollArea::on_draw(Canvas& canvas) {
   if (const Box* panel = look_box("panel")) panel->draw(canvas, own_rect(), *this);
 }

@@ -2,6 +2,8 @@
 // asks for the bars; the area itself only follows them.
 #pragma once
 
+#include <functional>
+
 #include "engine/containers.h"
 #include "engine/range.h"
 
@@ -35,6 +37,9 @@ class ScrollArea : public Container {
   void deputy(ScrollArea* other) { deputy_ = other; }
   // Scrolls as little as needed to have a control inside in view.
   void show(const Control& inside);
+  // Has a control inside stand still in view while the change adds or removes what lies above it.
+  // It is asked for before and after the change, and may be null.
+  void hold(const std::function<const Control*()>& inside, const std::function<void()>& change);
 
   ScrollBar& x_bar() const { return *x_bar_; }
   ScrollBar& y_bar() const { return *y_bar_; }

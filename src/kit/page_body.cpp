@@ -34,6 +34,25 @@ void pad(ScrollArea& area, const Edges& edges, double beside_bar) {
   area.own("panel", std::make_shared<Box>(edges))->own("scrollbar_h_separation", gap);
 }
 
+// What is read stands still when something comes or goes above it. Rows are made anew each time;
+// they are known again by what they do when they are pressed.
+void hold_rows(ScrollArea& area, const std::function<void()>& change) {
+  PressMark mark;
+  const auto row = [&]() -> const Control* {
+    for (const Control* one : area.all_below<Control>()) {
+      const PressMark here = one->press_mark();
+      if (here.empty() || !one->seen()) continue;
+      if (mark.empty() ? one->view_rect().y >= area.view_rect().y : here == mark) {
+        mark = here;
+        return one;
+      }
+    }
+    return nullptr;
+  };
+  // At its top a list shows what is new.
+  area.offset().y > 0 ? area.hold(row, change) : change();
+}
+
 }  // namespace
 
 // Side and list beside each other, and the foot below both or below the list alone.
@@ -110,7 +129,7 @@ PageBody::PageBody(std::function<void()> fill) : fill_(std::move(fill)) {
   fade_ = foot_->add<Plate>()->look("PageFade")->pointer(Pointer::IGNORE)->laid_out(false);
   fade_->anchors({0, 0, 1, 0})->offsets({-2, -ABOVE - FADE, 2, -ABOVE});
 
-  refresh_ = add<Refresh>([this] { this->fill(); });
+  refresh_ = add<Refresh>([this] { hold_rows(*area_, [this] { this->fill(); }); });
   for (Element* part : parts()) {
     part->children_changed.connect(*this, [this] {
       if (!filling_) fit();

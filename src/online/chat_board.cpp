@@ -149,11 +149,17 @@ void ChatBoard::seen_admin() {
   save_marks();
 }
 
+std::string& ChatBoard::draft(const std::string& place) {
+  read_marks();
+  return drafts_[place];
+}
+
 // Another player on the same device has marks of their own.
 void ChatBoard::read_marks() {
   const std::string player = net_.my_id();
   if (world_seen_ >= 0 && marks_of_ == player) return;
   marks_of_ = player;
+  drafts_.clear();
   SideFiles::finish();
   const SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
   const std::string section = "chat_" + player;

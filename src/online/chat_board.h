@@ -3,6 +3,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,6 +43,8 @@ class ChatBoard {
   bool has_new();
   void seen_world();
   void seen_admin();
+  // What the player has half typed there (places as in `Chats::returned`) and will find again.
+  std::string& draft(const std::string& place);
 
  private:
   void read_marks();
@@ -52,6 +55,7 @@ class ChatBoard {
   std::string marks_of_;  // the player whose marks are held
   int64_t world_seen_ = -1;
   double admin_seen_ = -1;
+  std::map<std::string, std::string> drafts_;
 };
 
 }  // namespace kelbrin

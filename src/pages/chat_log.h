@@ -32,6 +32,8 @@ class ChatLog : public Column {
   std::string_view kind() const override { return "ChatLog"; }
   void set_lines(const std::vector<ChatLine>& lines, const Text& empty_text = "Empty for now"_t,
                  const Intro& intro = {});
+  // The last row; null when there is none.
+  const Control* newest() const { return shown_.empty() ? nullptr : shown_.back().row; }
   // Local time, with the day unless it is today.
   static std::string stamp(double unix_time);
 

@@ -128,6 +128,7 @@ void ChatPage::connect_controls() {
     if (!talk_ && !name.empty() && say_->seen()) say_->mention(name);
   });
   say_->sent.connect(this, &ChatPage::send);
+  say_->field()->text_changed.connect(*this, [this](const std::string&) { keep_draft(); });
   say_->emoji_toggled.connect(*this, [this] {
     menu_->close();
     refresh();
@@ -205,6 +206,7 @@ std::string ChatPage::alliance_channel() const {
 // ── Showing ─────────────────────────────────────────────────────────────────────────────────────
 
 void ChatPage::show() {
+  keep_draft();
   const std::string& tab = tabs_->current();
   const bool talks = talk_ || picking_;
   // Where a keyboard or emoji leave little room, it belongs to what is read.
@@ -222,21 +224,22 @@ void ChatPage::show() {
                            (picking_ ? "/picking" : "");
   const bool turned = std::exchange(view_, view) != view;
   if (turned) at_end_ = true;
-  if (picking_) {
-    show_picking();
-  } else if (talk_) {
-    talk_->channel.empty() ? show_support() : show_talk();
-  } else if (tab == WORLD) {
-    show_world();
-  } else {
-    tab == ALLIANCE ? show_alliance() : show_talks();
-  }
+  // Old lines go when new ones come. Whoever reads further up shall not notice.
+  const Weak<const Control> read(log_->visible() && !at_end_ ? log_->newest() : nullptr);
+  body_->area()->hold([read] { return read.get(); }, [this] { show_view(); });
   if (log_->visible() && at_end_) {
     body_->area()->scroll_to_end();
   } else if (turned) {
     body_->area()->scroll_to({});
   }
   show_badges();
+}
+
+void ChatPage::show_view() {
+  if (picking_) return show_picking();
+  if (talk_) return talk_->channel.empty() ? show_support() : show_talk();
+  if (tabs_->current() == WORLD) return show_world();
+  tabs_->current() == ALLIANCE ? show_alliance() : show_talks();
 }
 
 void ChatPage::show_world() {
@@ -407,6 +410,7 @@ void ChatPage::close_talk() {
 }
 
 void ChatPage::send() {
+  if (keep_draft()) return;  // what was written belongs to another talk
   TextField* field = say_->field();
   const std::string text = trimmed(harmless(field->text()));
   if (text.empty() && !picking_) return;
@@ -428,6 +432,7 @@ void ChatPage::send() {
   if (!sent) return;  // the text stays until it can go
   renaming_ = false;
   field->text("");
+  keep_draft();
   at_end_ = true;
   refresh();
 }
@@ -438,29 +443,45 @@ std::string ChatPage::place() const {
   return shows(WORLD) ? std::string(Chats::WORLD) : std::string();
 }
 
+// What is half typed stays with its talk. True when another one is on show now.
+bool ChatPage::keep_draft() {
+  TextField* field = say_->field();
+  const std::string now = picking_ || renaming_ ? std::string() : place();
+  if (!writes_to_.empty()) board().draft(writes_to_) = field->text();
+  if (std::exchange(writes_to_, now) == now) return false;
+  field->text(now.empty() ? std::string() : board().draft(now));
+  return true;
+}
+
 // What was refused or lost is there to be said again, before what has been typed since.
 void ChatPage::take_back(const std::string& from, const std::string& text) {
-  if (renaming_ || from != place()) return;
-  TextField* field = say_->field();
-  field->text(text + " " + field->text());  // whoever types on blindly begins a new word
-  if (taken_back_.place != from) taken_back_ = {from, {}, own_line_};
-  taken_back_.texts.insert(taken_back_.texts.begin(), text);
+  keep_draft();
+  std::string& draft = board().draft(from);
+  draft = text + " " + draft;  // whoever types on blindly begins a new word
+  if (from == writes_to_) say_->field()->text(draft);
+  TakenBack& taken = taken_back_[from];
+  if (taken.texts.empty()) taken.after = own_lines_[from];
+  taken.texts.insert(taken.texts.begin(), text);
 }
 
 // What was on its way when the link was lost may have arrived all the same.
 void ChatPage::note_own_line(const std::vector<ChatLine>& lines) {
   const auto newest = std::find_if(lines.rbegin(), lines.rend(), std::mem_fn(&ChatLine::mine));
-  own_line_ = newest == lines.rend() ? std::string() : newest->id;
-  if (taken_back_.place != place() || own_line_.empty() || own_line_ == taken_back_.after) return;
-  const auto [_, texts, after] = std::exchange(taken_back_, {});
+  std::string& own_line = own_lines_[place()];
+  own_line = newest == lines.rend() ? std::string() : newest->id;
+  const auto taken = taken_back_.find(place());
+  if (taken == taken_back_.end() || own_line.empty() || own_line == taken->second.after) return;
+  const auto [texts, after] = std::move(taken->second);
+  taken_back_.erase(taken);
   std::vector<std::string> missing = texts;
   for (const ChatLine& line : lines) {
     const auto arrived = std::ranges::find(missing, line.text);
     if (line.mine && arrived != missing.end()) missing.erase(arrived);
     if (line.id == after) missing = texts;  // up to here they are older
   }
-  if (trimmed(say_->field()->text()) == kelbrin::join(texts, " "))
-    say_->field()->text(kelbrin::join(missing, " "));
+  if (trimmed(say_->field()->text()) != kelbrin::join(texts, " ")) return;
+  say_->field()->text(kelbrin::join(missing, " "));
+  keep_draft();
 }
 
 bool ChatPage::go_back() {

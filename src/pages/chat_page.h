@@ -2,6 +2,7 @@
 // One of them or a list of them is on show; what the player writes goes there.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -52,12 +53,14 @@ class ChatPage : public Page {
   bool shows(std::string_view tab) const { return !talk_ && !picking_ && tabs_->current() == tab; }
   std::string alliance_channel() const;
 
+  bool keep_draft();
   void take_back(const std::string& place, const std::string& text);
   void note_own_line(const std::vector<ChatLine>& lines);
 
   // Showing.
   void refresh() { refresh_->ask(); }
   void show();
+  void show_view();
   void show_world();
   void show_alliance();
   void show_talks();
@@ -116,12 +119,14 @@ class ChatPage : public Page {
   std::optional<Picking> picking_;
   bool renaming_ = false;
   bool squeezed_ = false;  // by a keyboard in a low view
-  std::string own_line_;   // the newest one on show
-  struct {
-    std::string place;
+  std::string writes_to_;  // whose draft is in the text field; empty for names of groups
+  // By place: the newest own line there, and what was taken back after it.
+  std::map<std::string, std::string> own_lines_;
+  struct TakenBack {
     std::vector<std::string> texts;
     std::string after;
-  } taken_back_;      // and the own line that was on show then
+  };
+  std::map<std::string, TakenBack> taken_back_;
   std::string view_;  // what was shown last
   bool at_end_ = true;
   bool online_ = false;

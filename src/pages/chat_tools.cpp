@@ -28,6 +28,7 @@ std::string world_target(const std::string& player) {
 
 void ChatPage::pick_players(const std::string& channel) {
   picking_ = Picking{channel, {}};
+  keep_draft();
   search_->text("");
   say_->field()->text("");
   refresh();
@@ -93,6 +94,7 @@ void ChatPage::follow_groups() {
 
 void ChatPage::rename_group() {
   renaming_ = true;
+  keep_draft();
   say_->field()->text(talk_->name)->take_focus();
   refresh();
 }
@@ -162,7 +164,9 @@ void ChatPage::ask_ban(bool ban) {
 void ChatPage::send_alert() {
   const std::string text = trimmed(say_->field()->text());
   if (text.empty() || !talk_) return;
-  if (net().chat.call_send(text, talk_->id)) say_->field()->text("");
+  if (!net().chat.call_send(text, talk_->id)) return;
+  say_->field()->text("");
+  keep_draft();
 }
 
 void ChatPage::hear_admin_reply(const std::string& command, const std::string& player,

@@ -41,6 +41,41 @@ TEST_F(PageBodyTest, every_view_keeps_its_scroll_place) {
   EXPECT_FALSE(body->back_to("hub"));
 }
 
+TEST_F(PageBodyTest, rows_stand_still_when_something_new_comes_above_them) {
+  open(720, 1280);
+  std::vector<int> letters;
+  for (int i = 0; i < 40; ++i) letters.push_back(i);
+  body = static_cast<Panel*>(body->parent())->add<PageBody>([&] {
+    for (const int letter : letters) {
+      body->column()
+          ->add(UiKit::button(std::to_string(letter), UiKit::DARK))
+          ->name("Letter" + std::to_string(letter))
+          ->on_press(letter, [](int) {});
+    }
+  });
+  body->open();
+  frames();
+  const auto place = [this](const char* name) { return body->find<Button>(name)->view_rect().y; };
+  body->area()->scroll_to({0, 900});
+  frames();
+  const double before = place("Letter20");
+  letters.insert(letters.begin(), {101, 102, 103});
+  body->refresh();
+  frames();
+  EXPECT_NEAR(place("Letter20"), before, 0.5);
+  letters.erase(letters.begin());
+  body->refresh();
+  frames();
+  EXPECT_NEAR(place("Letter20"), before, 0.5);
+  body->area()->scroll_to({});
+  frames();
+  const double top = place("Letter102");
+  letters.insert(letters.begin(), 104);
+  body->refresh();
+  frames();
+  EXPECT_EQ(place("Letter104"), top) << "at the top the newest is seen";
+}
+
 TEST_F(PageBodyTest, the_wheel_turns_the_list_also_over_tabs_and_buttons) {
   open(720, 1280);
   const Button* tab = body->head()->add(UiKit::button("Tab", UiKit::DARK));

@@ -2,6 +2,7 @@
 #include "core/text.h"
 #include "kit/chat_row.h"
 #include "kit/lists.h"
+#include "kit/page_body.h"
 #include "kit/selectors.h"
 #include "online/chat_ids.h"
 #include "online_page_test.h"
@@ -369,11 +370,67 @@ TEST_F(Chat, a_line_that_came_back_is_looked_for_where_it_was_said) {
   window->page()->as<Page>()->go_back();
   tabs->select("world");
   frames();
-  EXPECT_EQ(bar().field()->text(), "Here ") << "it was said to all before";
+  EXPECT_EQ(bar().field()->text(), "") << "the others need not hear it";
   net().chat.chat_say(talk, "Here");
   ASSERT_TRUE(run([&] { return net().chat.chats[talk].list("msgs").size() == 2; }));
   open_talk();
   EXPECT_EQ(bar().field()->text(), "") << "it has arrived after all";
+}
+
+TEST_F(Chat, each_talk_keeps_what_is_half_typed) {
+  other->chat.chat_say(other->chat.chat_dm_id(net().my_id()), "Can I trust you?");
+  show({{"tab", "private"}});
+  ASSERT_TRUE(run([this] { return entry("Boar") != nullptr; }));
+  const auto type = [this](const std::string& text) { bar().field()->insert(text); };
+  const auto typed = [this] { return bar().field()->text(); };
+  auto* tabs = window->all_below<TabStrip>().front();
+  press_row("Boar");
+  type("The code is");
+  window->page()->as<Page>()->go_back();
+  tabs->select("world");
+  // As fast as keys can be.
+  bar().sent();
+  frames();
+  EXPECT_EQ(typed(), "");
+  type("Hello all");
+  tabs->select("private");
+  frames();
+  press_row("Boar");
+  EXPECT_EQ(typed(), "The code is");
+  show({{"tab", "world"}});
+  EXPECT_EQ(typed(), "Hello all") << "also while the page is closed";
+  for (const Value& line : net().chat.world_chat) {
+    EXPECT_NE(line.dict().view("text"), "The code is");
+  }
+}
+
+TEST_F(Chat, what_is_read_stands_still_while_others_talk) {
+  show();
+  // As many lines as a chat holds, up to that one.
+  const auto talk_on = [](int newest) {
+    List lines;
+    for (int id = newest - 99; id <= newest; ++id) {
+      lines.add(message(id, "a", "Boar", "Line " + std::to_string(id), 1000 + id));
+    }
+    net().chat.world_chat = lines;
+    net().chat.world_chat_changed();
+  };
+  talk_on(100);
+  frames();
+  auto* area = window->all_below<PageBody>().front()->area();
+  area->y_bar().set_value(area->y_bar().room() / 2);
+  frames();
+  const double before = line("Line 50")->view_rect().y;
+  for (int id = 101; id <= 110; ++id) {
+    talk_on(id);
+    frames(2);
+    EXPECT_NEAR(line("Line 50")->view_rect().y, before, 0.5) << id;
+  }
+  area->y_bar().set_value(1e9);
+  frames();
+  talk_on(111);
+  frames();
+  EXPECT_TRUE(area->view_rect().contains(line("Line 111")->view_rect().centre()));
 }
 
 TEST_F(Chat, the_log_keeps_rows_that_stay) {

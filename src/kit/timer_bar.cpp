@@ -3,6 +3,7 @@
 
 #include "game/i18n.h"
 #include "game/time_text.h"
+#include "kit/countdown.h"
 #include "kit/ui_kit.h"
 
 namespace kelbrin {
@@ -26,7 +27,7 @@ void TimerBar::on_frame(double seconds) {
   show(std::max(left, 0.0));
   if (left > 0) return;
   ended_ = true;
-  ended();
+  UiKit::fill_page_around(*this);
 }
 
 }  // namespace kelbrin

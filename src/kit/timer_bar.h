@@ -1,7 +1,8 @@
 // A bar that follows a running job by itself: "12m 5s left".
 //
-//   auto* bar = card->add<TimerBar>(job.total, [this] { return seconds_left(); });
-//   bar->ended.connect(*body_, [this] { body_->refresh(); });
+//   card->add<TimerBar>(job.total, [this] { return seconds_left(); });
+//
+// When nothing is left, the page around it is filled again.
 #pragma once
 
 #include <functional>
@@ -18,8 +19,6 @@ class TimerBar : public ProgressBar {
   // The whole length of the job, and a question for what is left of it, in seconds.
   TimerBar(double total, std::function<double()> left);
   std::string_view kind() const override { return "ProgressBar"; }
-
-  Signal<> ended;  // once, when nothing is left
 
  protected:
   void on_frame(double seconds) override;

@@ -110,14 +110,6 @@ void pair_grid(Column* column, const std::vector<PairItem>& items) {
   }
 }
 
-void count_down(Label* label, const GameCore& core, double end, std::string before) {
-  const auto show = [&core, label, end, before = std::move(before)] {
-    label->text(before + clock_text(std::max(end - core.now(), 0.0)));
-  };
-  show();
-  label->every(1, show);
-}
-
 // ── Buttons ─────────────────────────────────────────────────────────────────────────────────────
 
 std::unique_ptr<Button> button(Text text, std::string_view role, Vec2 least, int font_size) {

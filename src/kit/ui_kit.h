@@ -57,8 +57,6 @@ struct PairItem {
 };
 // Fills a column with a ruled grid of keys and values, two pairs a line.
 void pair_grid(Column* column, const std::vector<PairItem>& items);
-// Has a label show the time until `end` of the game's clock, second by second.
-void count_down(Label* label, const GameCore& core, double end, std::string before = {});
 
 // ── Buttons ─────────────────────────────────────────────────────────────────────────────────────
 // A second line says how long it takes: add(button("Upgrade"_t, RED))->note("2 h 40 m").

@@ -9,7 +9,7 @@
 #include "game/rules/rally_rules.h"
 #include "game/rules/war_rules.h"
 #include "game/rules/world_map.h"
-#include "game/time_text.h"
+#include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/spread.h"
 #include "shell/client.h"
@@ -88,7 +88,8 @@ Column* AlertsPage::add_card(std::string_view icon, Text title, const Color& col
 }
 
 void AlertsPage::add_countdown(Column* rows, MessageId prefix, double end) {
-  count_down(rows->add(label({}, 24, GOLD))->font(Font::bold()), game().core, end, tr(prefix));
+  count_down(rows->add(label({}, 24, GOLD))->font(Font::bold()), game().core, end,
+             [prefix](double left) { return tr(prefix) + clock_text(left); });
 }
 
 // Who comes back the next day shall not run to where everybody was wanted yesterday.

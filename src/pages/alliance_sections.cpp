@@ -14,6 +14,7 @@
 #include "game/rules/rally_rules.h"
 #include "game/rules/world_map.h"
 #include "game/time_text.h"
+#include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/png_tex.h"
 #include "kit/spread.h"
@@ -75,9 +76,9 @@ void AlliancePage::show_rallies() {
     Column* calm = head_card(body_->column(), {.title = "No open rallies"_t});
     const double wait = RallyRules::next_at(core) - core.now();
     if (wait > 0) {
-      calm->add(
-          label(I18n::fmt("Allies will call the next rally in about %s."_t, {duration_text(wait)}),
-                22, DIM, true));
+      count_down(calm->add(label({}, 22, DIM, true)), core, core.now() + wait, [](double left) {
+        return I18n::fmt("Allies will call the next rally in about %s."_t, {duration_text(left)});
+      });
     }
   }
   Spread* cards = rallies.empty() ? nullptr : body_->column()->add<Spread>();
@@ -154,16 +155,18 @@ void AlliancePage::show_help() {
 void AlliancePage::show_timer(Element* place, const std::string& timer) {
   const GameCore& core = game().core;
   const View<HelpRequest> request = AllianceRules::request_of(core, timer);
-  std::string note =
-      I18n::fmt("%s left"_t, {duration_text(ItemRules::timer_state(core, timer).left)});
+  std::string helps;
   if (!request.empty()) {
-    note += I18n::fmt(" · helps %d of %d"_t, {request.whole("got"), helps_of(request)});
+    helps = I18n::fmt(" · helps %d of %d"_t, {request.whole("got"), helps_of(request)});
   }
   Column* about = card(place, GAP_TIGHT);
   Row* line = about->add(row());
   Column* texts = line->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
   texts->add(label(AllianceRules::timer_name(timer), 24, TEXT, true))->font(Font::bold());
-  texts->add(label(note, 20, DIM, true));
+  count_down(texts->add(label({}, 20, DIM, true)), core,
+             core.now() + ItemRules::timer_state(core, timer).left, [helps](double left) {
+               return I18n::fmt("%s left"_t, {duration_text(left)}) + helps;
+             });
   line->add(small_button("Ask"_t, GREEN))
       ->disabled(!AllianceRules::can_request(core, timer))
       ->on_press(timer, [](const auto& timer) {

@@ -9,6 +9,7 @@
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/item_rules.h"
+#include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/timer_bar.h"
 #include "kit/view_shape.h"
@@ -215,9 +216,11 @@ void BuildingPage::show_build(const View<Job>& job) {
   };
   Column* rows =
       section(body_->column(), I18n::fmt("Building: Lv. %d"_t, {job.whole("to", level_ + 1)}));
-  rows->add<TimerBar>(job.num("total"), left)->ended.connect(*body_, [this] { body_->refresh(); });
+  rows->add<TimerBar>(job.num("total"), left);
 
-  if (left() <= BaseRules::free_seconds(core)) {
+  const double until_free = left() - BaseRules::free_seconds(core);
+  fill_again_at(rows, core, core.now() + until_free);
+  if (until_free <= 0) {
     body_->decide("Free"_t, GREEN)->on_press([this] {
       game().act("build_free", {{"slot", slot_}});
     });

@@ -5,6 +5,8 @@
 #include "engine/tree.h"
 #include "game/i18n.h"
 #include "game/rules/event_rules.h"
+#include "game/rules/game_days.h"
+#include "kit/countdown.h"
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
 #include "kit/spread.h"
@@ -102,6 +104,8 @@ void EventsPage::show_calendar() {
   title_changed("Events"_t);
   const std::vector<std::string> events = in_order();
   Column* week = card(body_->side(), GAP_TIGHT);
+  // Each day has its own events and rewards.
+  fill_again_at(week, game().core, game().now() + GameDays::day_left(game().core));
   week->add<EventTimeline>(events)->selected.connect(
       *this, [this](const std::string& event) { body_->enter(event); });
   week->add(remark("Red bar — running now, steel — upcoming. Tap an event."_t, DIM));
@@ -139,13 +143,15 @@ void EventsPage::show_event(const EventKind& event) {
   if (TextureRef picture = icon_of(event)) head.picture = icon(std::move(picture), icon_side);
   Column* about = head_card(body_->side(), std::move(head));
   about->add(label(event.about, 22, TEXT, true));
+  fill_again_at(about, core, core.now() + GameDays::day_left(core));
   if (event.block == EventBlock::LOGIN_STREAK) return show_days(event);
 
   if (EventRules::active(core, event.id)) {
     about->add(pair("Points"_t, grouped_number(EventRules::points(core, event.id))));
-    about->add(pair("Ends in"_t, time_until(EventRules::run_end(core, event.id)), TEXT));
+    count_down(about->add(pair("Ends in"_t, {}, TEXT))->value(), core,
+               EventRules::run_end(core, event.id), duration_text);
   } else if (const double next = EventRules::next_start(core, event.id); next > 0) {
-    about->add(pair("Starts in"_t, time_until(next), TEXT));
+    count_down(about->add(pair("Starts in"_t, {}, TEXT))->value(), core, next, duration_text);
   }
   show_scoring(event);
   show_goals(event);

@@ -10,6 +10,7 @@
 #include "game/i18n.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/hero_rules.h"
+#include "kit/countdown.h"
 #include "kit/lists.h"
 #include "kit/page_parts.h"
 #include "kit/spread.h"
@@ -90,7 +91,6 @@ void HeroesPage::on_ready() {
     body_->open(tab);
   });
   tree()->view_resized.connect(*body_, [this] { body_->refresh(); });
-  every(1, [this] { show_free_time(); });
   body_->open(tabs_->current());
 }
 
@@ -100,7 +100,6 @@ void HeroesPage::fill() {
   const size_t places = std::min(owned, HeroLineup::PLACES);
   tabs_->set_badge(RECRUIT, HeroRules::free_ready(core) ? -1 : 0);
   tabs_->set_badge(SQUAD, HeroRules::squad(core).size() < places ? -1 : 0);
-  free_time_ = nullptr;
 
   const std::string& view = body_->view();
   const Hero* hero = Heroes::def(view);
@@ -381,8 +380,12 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
   rows->add(pair("Tokens"_t, Chrome::grouped_number(tokens), TEXT));
   rows->add(pair("No token"_t, I18n::fmt("%d ◆ per pull"_t, {mode.diamonds}), TEXT));
   if (normal) {
-    free_time_ = rows->add(pair("Free"_t, {}, GOLD))->value();
-    show_free_time();
+    const double wait = HeroRules::free_left(core);
+    Label* free = rows->add(pair("Free"_t, "now"_t, GOLD))->value();
+    if (wait > 0) {
+      count_down(free, core, core.now() + wait,
+                 [](double left) { return I18n::fmt("in %s"_t, {duration_text(left)}); });
+    }
   } else {
     const int64_t pulls = core.section<RecruitRecord>("recruit").whole("elite");
     rows->add(pair("Until guaranteed epic"_t,
@@ -420,14 +423,6 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
           start(recruit(std::string(id), times));
         });
   }
-}
-
-void HeroesPage::show_free_time() {
-  if (!free_time_) return;
-  const double left = HeroRules::free_left(game().core);
-  const bool was_waiting = !free_time_->text().empty() && free_time_->text() != Text("now"_t);
-  free_time_->text(left > 0 ? Text(I18n::fmt("in %s"_t, {duration_text(left)})) : Text("now"_t));
-  if (left <= 0 && was_waiting) body_->refresh();
 }
 
 Task<> HeroesPage::recruit(std::string mode, int64_t times) {

@@ -37,13 +37,11 @@ class HeroesPage : public Page {
   void show_recruiting();
   void show_results();
   void show_mode(Element* modes, const HeroRules::RecruitMode& mode, Text title);
-  void show_free_time();
   Task<> recruit(std::string mode, int64_t times);
 
   PageBody* body_;
   TabStrip* tabs_;
-  List results_;                // of the last recruiting on this page
-  Label* free_time_ = nullptr;  // until the next free recruiting
+  List results_;  // of the last recruiting on this page
 };
 
 }  // namespace kelbrin

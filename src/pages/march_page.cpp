@@ -19,6 +19,7 @@
 #include "game/rules/item_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/rally_rules.h"
+#include "kit/countdown.h"
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
 #include "kit/page_room.h"

@@ -16,6 +16,7 @@
 #include "game/rules/stats.h"
 #include "game/rules/vip_rules.h"
 #include "game/rules/war_rules.h"
+#include "kit/countdown.h"
 #include "kit/cover_face.h"
 #include "kit/modal_card.h"
 #include "kit/page_parts.h"
@@ -48,7 +49,8 @@ void ProfilePage::on_ready() {
   card_ = add<ModalCard>();
   card_->confirmed.connect(*this, [this](const std::string& id) { confirm(id); });
   lang().changed.connect(*body_, [this](const std::string&) { body_->refresh(); });
-  body_->refresh_on(game().changed, {ChangeTopic::PROFILE, ChangeTopic::POWER, ChangeTopic::ALL});
+  body_->refresh_on(game().changed, {ChangeTopic::PROFILE, ChangeTopic::POWER, ChangeTopic::BOOSTS,
+                                     ChangeTopic::ALL});
   body_->open();
 }
 
@@ -126,7 +128,8 @@ void ProfilePage::show_protection() {
   } else if (WarRules::newbie(core)) {
     rows->add(pair("Beginner protection"_t, I18n::fmt("until HQ %d"_t, {WarRules::NEWBIE_HQ}), OK));
   } else if (const double left = WarRules::shield_left(core); left > 0) {
-    rows->add(pair("Base shield"_t, duration_text(left), OK));
+    count_down(rows->add(pair("Base shield"_t, {}, OK))->value(), core, core.now() + left,
+               duration_text);
   } else {
     rows->add(pair("Base shield"_t, "none — base can be attacked"_t, LACK));
   }

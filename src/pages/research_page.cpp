@@ -107,8 +107,7 @@ void ResearchPage::show_job() {
   Column* rows = card(body_->column(), GAP_TIGHT);
   rows->add(label(I18n::fmt("In progress: %s → Lv. %d"_t, {name, job.whole("to")}), 22, TEXT, true))
       ->font(Font::bold());
-  rows->add<TimerBar>(state().total, [state] { return state().left; })
-      ->ended.connect(*body_, [this] { body_->refresh(); });
+  rows->add<TimerBar>(state().total, [state] { return state().left; });
   body_->decide("Speed up"_t, GREEN)->on_press([this] {
     page_requested("screen.speedup", {{"timer", ItemRules::RESEARCH_TIMER}});
   });

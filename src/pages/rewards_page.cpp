@@ -13,6 +13,7 @@
 #include "game/rules/game_days.h"
 #include "game/rules/quest_rules.h"
 #include "game/rules/vip_rules.h"
+#include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/spread.h"
 #include "kit/tiles.h"
@@ -58,6 +59,7 @@ void RewardsPage::on_ready() {
 
 void RewardsPage::fill() {
   auto* sections = body_->column()->add<Spread>();
+  fill_again_at(sections, game().core, game().now() + GameDays::day_left(game().core));
   show_login(sections);
   show_chests(sections);
   show_vip(sections);

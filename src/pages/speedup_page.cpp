@@ -14,6 +14,7 @@
 #include "game/rules/base_rules.h"
 #include "game/rules/item_rules.h"
 #include "game/rules/research_rules.h"
+#include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/timer_bar.h"
 #include "shell/client.h"
@@ -36,10 +37,8 @@ void SpeedupPage::fill() {
     return;
   }
   Column* about = head_card(body_->side(), {.title = what_runs()});
-  about
-      ->add<TimerBar>(state.total,
-                      [this] { return ItemRules::timer_state(game().core, timer_).left; })
-      ->ended.connect(*this, [this] { leave(); });
+  about->add<TimerBar>(state.total,
+                       [this] { return ItemRules::timer_state(game().core, timer_).left; });
   show_quick_ways(about, state.left);
   show_items(state.left);
 }
@@ -76,7 +75,9 @@ std::string SpeedupPage::what_runs() const {
 void SpeedupPage::show_quick_ways(Column* about, double left) {
   const GameCore& core = game().core;
   Row* ways = about->add(row());
-  if (timer_.starts_with(ItemRules::BUILD_TIMER) && left <= BaseRules::free_seconds(core)) {
+  const double until_free = left - BaseRules::free_seconds(core);
+  fill_again_at(ways, core, core.now() + until_free);
+  if (timer_.starts_with(ItemRules::BUILD_TIMER) && until_free <= 0) {
     ways->add(button("Free"_t, GREEN))->expand_x()->on_press([this] {
       game().act("build_free", {{"slot", timer_.substr(ItemRules::BUILD_TIMER.size())}});
     });

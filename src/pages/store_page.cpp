@@ -9,6 +9,7 @@
 #include "game/rules/item_rules.h"
 #include "game/rules/shop_rules.h"
 #include "game/rules/vip_rules.h"
+#include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/selectors.h"
 #include "kit/spread.h"
@@ -157,7 +158,8 @@ void StorePage::show_merchant() {
   const int64_t refresh = ShopRules::merchant_refresh_price(core);
   Row* head = card(body_->column())->add(row());
   auto* left = head->add(label({}, 22, TEXT, true))->expand_x()->font(Font::bold());
-  count_down(left, ShopRules::merchant(core).whole("period"));
+  count_down(left, core, core.now() + ShopRules::merchant_left(core),
+             [](double left) { return I18n::fmt("New stock in %s"_t, {duration_text(left)}); });
   const std::string price = refresh > 0 ? Chrome::diamonds(refresh) : I18n::text("free"_t);
   head->add(button(I18n::fmt("Refresh stock · %s"_t, {price}), refresh > 0 ? GOLDEN : GREEN,
                    {0, CONTROL_H}, 22))
@@ -183,15 +185,6 @@ void StorePage::show_merchant() {
                    });
   }
   purchases_.lead_to_backpack(*body_);
-}
-
-// The stock on the page follows when its period is over: a tap must buy what it is written on.
-void StorePage::count_down(Label* label, int64_t period) {
-  const GameCore& core = game().core;
-  if (ShopRules::merchant(core).whole("period") != period) return body_->refresh();
-  const std::string left = duration_text(ShopRules::merchant_left(core));
-  label->text(I18n::fmt("New stock in %s"_t, {left}));
-  label->after(1, [this, label, period] { count_down(label, period); });
 }
 
 // ── VIP ─────────────────────────────────────────────────────────────────────────────────────────

@@ -26,7 +26,6 @@ class StorePage : public Page {
   void show_supplies();
   void show_merchant();
   void show_vip();
-  void count_down(Label* label, int64_t period);
 
   PageBody* body_;
   Purchases purchases_{*this};

@@ -106,9 +106,9 @@ void TroopsPage::show_job(Column* about, Text title, const std::string& timer) {
   const auto state = [timer] { return ItemRules::timer_state(game().core, timer); };
   about->add(label(std::move(title), 22, TEXT, true))->font(Font::bold());
   Row* job = about->add(row(GAP_TIGHT));
-  TimerBar* bar = job->add<TimerBar>(state().total, [state] { return state().left; });
-  bar->fit_y(Fit::CENTRE)->expand_x();
-  bar->ended.connect(*body_, [this] { body_->refresh(); });
+  job->add<TimerBar>(state().total, [state] { return state().left; })
+      ->fit_y(Fit::CENTRE)
+      ->expand_x();
   job->add(small_button("Speed up"_t, GREEN))
       ->least({84, double(page_room(shape()).button)})
       ->on_press(timer, [this](const auto& timer) {

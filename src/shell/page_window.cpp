@@ -19,6 +19,7 @@ namespace {
 
 constexpr double BAR_H = 60, BAR_BUTTON = 56;
 constexpr std::string_view INFO_ICON = "ui/icons/info.svg";
+constexpr PageName HANDBOOK = "screen.guide";
 
 std::unique_ptr<Button> bar_button(std::string_view icon) {
   auto button = UiKit::close_button();
@@ -123,9 +124,16 @@ void PageWindow::fit(const Edges& safe) {
 // ── Opening and closing ─────────────────────────────────────────────────────────────────────────
 
 void PageWindow::open(PageName screen, const Dict& params) {
+  const bool looks_up = screen == HANDBOOK && page_ && screen_ != HANDBOOK && !closing_;
+  looks_up ? set_aside() : drop_page();
   title_->text(screen->title);
   place_title();
   mount(screen, params);
+  appear();
+}
+
+void PageWindow::appear() {
+  closing_ = false;
   slide_.stop();
   slide_ = Chrome::slide_fade_in(this, this, 0, 0, true);
   changed(true);
@@ -133,6 +141,7 @@ void PageWindow::open(PageName screen, const Dict& params) {
 
 void PageWindow::close() {
   if (!is_open()) return;
+  closing_ = true;
   slide_.stop();
   for (PageBody* body : host_->all_below<PageBody>()) body->freeze();
   slide_ = Chrome::slide_fade_out(this, this, 0, 0, true, [this] {
@@ -145,7 +154,6 @@ void PageWindow::close() {
 }
 
 void PageWindow::mount(PageName screen, const Dict& params) {
-  drop_page();
   screen_ = screen;
   if (!scenes().exists(screen->scene)) return;
   std::unique_ptr<Element> scene = scenes().build(screen->scene);
@@ -162,22 +170,38 @@ void PageWindow::mount(PageName screen, const Dict& params) {
   connect(*page);
   host_->add(std::move(scene));
   // Entering, it may have asked for another page already.
-  if (page_.get() != page) return;
+  if (page_.get() == page) show_info();
+}
 
-  const Text hint = page->info_text();
-  const TextureRef icon = page->header_action();
+void PageWindow::show_info() {
+  const Text hint = page_->info_text();
+  const TextureRef icon = page_->header_action();
   hint_text_->text(hint);
   info_->icon(icon ? icon : Texture::load(INFO_ICON))->visible(icon || !hint.empty());
-  more_->visible(!Guide::topic_of_screen(screen).empty());
+  more_->visible(!Guide::topic_of_screen(screen_).empty());
 }
 
 void PageWindow::connect(Page& page) {
-  page.page_requested.connect(
-      *this, [this](PageName id, const Dict& wanted) { page_requested(id, wanted); });
-  page.place_requested.connect(*this, [this](PlaceName place) { place_requested(place); });
-  page.goto_requested.connect(*this, [this](const std::string& place) { goto_requested(place); });
-  page.close_requested.connect(this, &PageWindow::close);
-  page.title_changed.connect(*this, [this](const Text& title) {
+  // What has come to an end while the player looked something up is not returned to.
+  const auto is_shown = [this, &page] {
+    if (&page == page_.get()) return true;
+    page.free();
+    return false;
+  };
+  page.page_requested.connect(*this, [this, is_shown](PageName id, const Dict& wanted) {
+    if (is_shown()) page_requested(id, wanted);
+  });
+  page.place_requested.connect(*this, [this, is_shown](PlaceName place) {
+    if (is_shown()) place_requested(place);
+  });
+  page.goto_requested.connect(*this, [this, is_shown](const std::string& place) {
+    if (is_shown()) goto_requested(place);
+  });
+  page.close_requested.connect(*this, [this, is_shown] {
+    if (is_shown()) close();
+  });
+  page.title_changed.connect(*this, [this, &page](const Text& title) {
+    if (&page != page_.get()) return void(aside_.title = title);
     title_->text(title);
     place_title();
   });
@@ -185,6 +209,33 @@ void PageWindow::connect(Page& page) {
 
 void PageWindow::drop_page() {
   host_->clear();
+  leave_page();
+}
+
+// It waits below the handbook, with everything that was put together on it.
+void PageWindow::set_aside() {
+  squeeze(false);
+  page_->visible(false);
+  aside_ = {page_, screen_, title_->text()};
+  leave_page();
+}
+
+void PageWindow::return_to_aside() {
+  if (page_) page_->free();
+  leave_page();
+  const auto before = std::exchange(aside_, {});
+  page_ = before.page;
+  screen_ = before.screen;
+  title_->text(before.title);
+  place_title();
+  placeholder_->visible(false);
+  host_->visible(true);
+  page_->visible(true);
+  show_info();
+  appear();
+}
+
+void PageWindow::leave_page() {
   page_ = {};
   squeeze(false);
   host_->visible(false);
@@ -213,7 +264,7 @@ void PageWindow::squeeze(bool on) {
 
 void PageWindow::go_back() {
   if (page_ && page_->go_back()) return;
-  close();
+  aside_.page && !closing_ ? return_to_aside() : close();
 }
 
 void PageWindow::info_pressed() {

@@ -21,7 +21,8 @@ class PageWindow : public Panel {
   // Something lies on the title bar from there on, in view units: the title gives way.
   void share_bar(std::optional<double> from);
 
-  // Replaces the page that is shown, also while that slides out.
+  // Replaces the page that is shown, also while that slides out. Only the handbook leads back to
+  // it.
   void open(PageName screen, const Dict& params);
   void close();
   // Until it has slid out.
@@ -46,8 +47,13 @@ class PageWindow : public Panel {
   void build_hint();
   void place_title();
   void mount(PageName screen, const Dict& params);
+  void appear();
+  void show_info();
   void connect(Page& page);
   void drop_page();
+  void set_aside();
+  void return_to_aside();
+  void leave_page();
   void squeeze(bool on);
   void go_back();
   void info_pressed();
@@ -69,6 +75,12 @@ class PageWindow : public Panel {
 
   Weak<Page> page_;
   PageName screen_;
+  struct {
+    Weak<Page> page;
+    PageName screen;
+    Text title;
+  } aside_;  // what was open before the handbook
+  bool closing_ = false;
   Edges safe_;
   bool squeezed_ = false;
   Animation slide_;

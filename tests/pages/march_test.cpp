@@ -255,6 +255,42 @@ TEST_F(MarchTest, raids_can_be_met) {
   EXPECT_TRUE(reads("Shield up"));
 }
 
+TEST_F(MarchTest, pages_notice_that_a_countdown_has_ended) {
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
+  state.set("boosts", Dict{{"shield", Dict{{"end", state.num("clock") + 60}}}});
+  for (const auto& [page, before, after] :
+       {std::tuple<PageName, const char*, const char*>{"screen.hunt", "Shield up",
+                                                       "Your base can be attacked"},
+        {"screen.profile", "1m", "none — base can be attacked"}}) {
+    open(page);
+    EXPECT_TRUE(reads(before)) << written();
+    time.advance(61);
+    frames(60);
+    EXPECT_TRUE(reads(after)) << written();
+  }
+}
+
+TEST_F(MarchTest, the_handbook_leads_back_to_the_squad_as_it_was_picked) {
+  open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+  press("Clear");
+  troop("tank_4")->slider()->set_value(250);
+  press_control(window->find<Control>("Info"));
+  press_control(window->find<Control>("More"));
+  ASSERT_EQ(asked_page, "screen.guide");
+  window->open("screen.guide", asked_with);
+  frames(30);
+  Control* back = window->find<Control>("Back");
+  press_control(back);  // to the list of topics
+  press_control(back);
+  EXPECT_EQ(window->screen(), PageName("screen.march"));
+  EXPECT_EQ(chosen(), 250);
+  EXPECT_TRUE(troop("tank_4")->seen());
+  press_control(back);
+  frames(30);
+  EXPECT_FALSE(window->is_open());
+}
+
 TEST_F(MarchTest, an_old_call_tells_its_age) {
   open("screen.hunt");
   net().chat.calls = List{Dict{{"id", 1}, {"text", "To the fort"}, {"at", game().now() - 90'000}}};

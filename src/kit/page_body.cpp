@@ -265,10 +265,10 @@ void PageBody::fit() {
   shape_ = shape;
   has_columns_ = has_columns;
 
-  const double side = side_width(full_width_ ? whole : std::min(whole, both_most));
+  const double side = side_width(std::min(whole, both_most));
   const bool both = side > 0;
   // What the page leaves free on each side.
-  const double most = full_width_ ? whole : both ? both_most : LINE_WIDTH;
+  const double most = full_width_ || both ? both_most : LINE_WIDTH;
   const float free = std::max(0.0f, std::floor(float(whole - most) / 2));
 
   Column* around_side = both ? side_pile_ : pile_;

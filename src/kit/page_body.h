@@ -43,7 +43,7 @@ class PageBody : public Column {
 
   explicit PageBody(std::function<void()> fill);
   std::string_view kind() const override { return "PageBody"; }
-  // Lets a single column have the whole width too: for grids.
+  // Lets a single column get as wide as side and column together: for grids.
   PageBody* full_width(bool on);
   // Is there room for a side beside the column? The page is filled again when that changes, or the
   // shape of the view.

@@ -55,10 +55,12 @@ void Client::on_enter() {
     if (duel && duel->resources) after(60, [held = Loader::load(duel->resources())] {});
   });
   // The server tells of a duel that still runs once more when the link is back.
-  Curtain::find()->given_up.connect(*this, [this](const std::string& scene) {
-    if (scene == Net::DUEL_SCENE) net.duels.duel = Dict();
-    game.notice(tr(CloudCurtain::GIVEN_UP));
-  });
+  if (auto* curtain = Curtain::find()) {
+    curtain->given_up.connect(*this, [this](const std::string& scene) {
+      if (scene == Net::DUEL_SCENE) net.duels.duel = Dict();
+      game.notice(tr(CloudCurtain::GIVEN_UP));
+    });
+  }
   // Every view picks up the new content when it is built again.
   content.reload_wanted.connect(*this, [this] { change_scene(tree()->stage().path()); });
 }

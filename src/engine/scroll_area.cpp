@@ -143,6 +143,7 @@ void ScrollArea::show(const Control& inside) {
 
 void ScrollArea::hold(const std::function<const Control*()>& inside,
                       const std::function<void()>& change) {
+  if (wants_offset_) return change();  // it is on its way elsewhere
   const Weak<ScrollArea> self(this);
   const Control* held = inside();
   const double before = held ? held->transform_to(*this).origin.y : 0;

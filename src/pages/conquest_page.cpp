@@ -93,14 +93,14 @@ void ConquestPage::show_fight(int64_t stage) {
   const GameCore& core = game().core;
   const int64_t limit = ArmyRules::march_limit(core);
   const Dict squad = ArmyRules::best_army(core, limit);
-  const int64_t enemy = ConquestRules::enemy_power(stage), ours = Battle::army_power(squad);
   Column* rows = section(body_->column(), I18n::fmt("Stage %d: raiders"_t, {stage}));
   for (const auto& [troop, count] : ConquestRules::enemy(stage).dict("troops")) {
     rows->add(pair(Troops::name_of(troop), Chrome::grouped_number(count.whole()), TEXT));
   }
-  rows->add(pair("Enemy power"_t, Chrome::grouped_number(enemy), LACK));
+  rows->add(pair("Enemy power"_t, Chrome::grouped_number(ConquestRules::enemy_power(stage)), LACK));
   rows->add(pair(I18n::fmt("Our squad (up to %s soldiers)"_t, {limit}),
-                 Chrome::grouped_number(ours), ours >= enemy ? OK : GOLD));
+                 Chrome::grouped_number(Battle::army_power(squad)),
+                 ConquestRules::wins(core) ? OK : GOLD));
   show_lineup(card(body_->side()));
 
   if (squad.empty()) body_->foot()->add(remark("No troops: train soldiers in the barracks."_t));

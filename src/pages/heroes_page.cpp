@@ -428,8 +428,10 @@ void HeroesPage::show_mode(Element* modes, const HeroRules::RecruitMode& mode, T
 Task<> HeroesPage::recruit(std::string mode, int64_t times) {
   const CommandResult result =
       co_await game().request("recruit", {{"mode", mode}, {"times", times}});
-  if (result) results_ = result["results"].list();
+  if (!result) co_return;
+  results_ = result["results"].list();
   body_->refresh();
+  if (body_->view() == RECRUIT) body_->area()->scroll_to({});  // they stand first
 }
 
 }  // namespace kelbrin

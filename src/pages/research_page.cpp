@@ -127,18 +127,25 @@ void ResearchPage::show_node(const ResearchNode& node) {
   show_next_level(rows, node);
 }
 
+// Price and time stay in view with the button: beside the tree right above it, below the tree in
+// the foot.
 void ResearchPage::show_next_level(Column* rows, const ResearchNode& node) {
+  constexpr double BUTTON_W = 220;
   const GameCore& core = game().core;
   const int64_t next = ResearchRules::level(core, node.id) + 1;
   const ResourceCost price = Research::cost(node.id, next);
   const std::string reason = ResearchRules::block_reason(core, node.id);
-  rows->add(cost(core, price));
-  rows->add(pair("Time"_t, duration_text(ResearchRules::seconds(core, node.id, next)), TEXT));
-  // Right above the button that it blocks.
   if (!reason.empty()) body_->foot()->add(remark(reason));
-  body_->decide("action.Research"_t, LIGHT)
-      ->disabled(!reason.empty() || !core.can_pay(price))
-      ->on_press(node.id, [](const auto& id) { game().act("research", {{"node", id}}); });
+  Row* line = body_->has_columns() ? nullptr : body_->foot()->add(row());
+  Column* numbers = line ? line->add<Column>()->gap(4)->expand_x() : rows;
+  numbers->add(cost(core, price));
+  numbers->add(pair("Time"_t, duration_text(ResearchRules::seconds(core, node.id, next)), TEXT));
+  const bool shares_line = line && is_low(tree()->view_size());
+  Button* start = shares_line ? line->add(button("action.Research"_t, LIGHT, {BUTTON_W, 0}))
+                              : body_->decide("action.Research"_t, LIGHT);
+  start->disabled(!reason.empty() || !core.can_pay(price))->on_press(node.id, [](const auto& id) {
+    game().act("research", {{"node", id}});
+  });
 }
 
 }  // namespace kelbrin

@@ -138,7 +138,7 @@ void RewardsPage::show_chests(Element* place) {
         ->expand_x();
     ++i;
   }
-  way(rows, "To daily quests"_t)->on_press([this] { place_requested("screen.quests"); });
+  way(rows, "To daily quests"_t)->on_press([this] { place_requested("screen.quests:daily"); });
 }
 
 void RewardsPage::show_vip(Element* place) {

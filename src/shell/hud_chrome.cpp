@@ -190,8 +190,9 @@ void HudChrome::slide_in() {
 // ── Pages and places ────────────────────────────────────────────────────────────────────────────
 
 void HudChrome::open_place(PlaceName place) {
-  if (place == "screen.quests") {
+  if (place == "screen.quests" || place == "screen.quests:daily") {
     close_overlay();
+    if (place == "screen.quests:daily") quests_->show_daily(true);
     quests_->open();
   } else if (mode_ != (place == "screen.world" ? MODE_WORLD : MODE_BASE)) {
     toggle_field();

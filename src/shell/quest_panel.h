@@ -23,6 +23,8 @@ class QuestPanel : public Control {
   void set_rows(std::vector<QuestBoardRow> main, std::vector<QuestBoardRow> side);
   void open();
   void close();
+  // The daily missions, or the main ones.
+  void show_daily(bool on);
   // Without the animation, as something else takes its place.
   void close_now();
 
@@ -35,7 +37,6 @@ class QuestPanel : public Control {
  private:
   void fit();
   void refill();
-  void show_daily(bool on);
   void add_heading(Text title);
   void add_rows(const std::vector<QuestBoardRow>& rows, Text if_none);
   void add_row(const QuestBoardRow& row);

@@ -1,6 +1,9 @@
 // The campaign and the replay of its fights.
 #include "engine/layer.h"
+#include "game/rules/army_rules.h"
+#include "game/rules/battle.h"
 #include "game/rules/conquest_rules.h"
+#include "kit/ui_kit.h"
 #include "page_test.h"
 #include "pages/battle_view.h"
 
@@ -59,6 +62,29 @@ TEST_F(ConquestTest, fight_is_replayed_before_the_page_goes_on) {
   press("Fight!");
   EXPECT_TRUE(window->page()->go_back()) << "closes the replay only";
   EXPECT_FALSE(window->page()->go_back());
+}
+
+// More power than the enemy is not enough: it also matters who meets whom.
+TEST_F(ConquestTest, green_means_that_the_squad_wins) {
+  state.set("troops", Dict{{"inf_4", 2000}, {"tank_3", 50}});
+  int stronger_and_lost = 0;
+  for (int64_t stage = 1; stage <= 60; ++stage) {
+    set_stage(stage);
+    open("screen.conquest");
+    const int64_t ours =
+        Battle::army_power(ArmyRules::best_army(game().core, ArmyRules::march_limit(game().core)));
+    std::optional<Color> color;
+    for (const Label* label : window->all_below<Label>()) {
+      if (label->text().shown() == Chrome::grouped_number(ours))
+        color = label->look_color("font_color");
+    }
+    ASSERT_TRUE(color);
+    ASSERT_TRUE(game().act("conquest_fight"));
+    const bool won = ConquestRules::stage(game().core) > stage;
+    EXPECT_EQ(*color == UiKit::OK, won) << stage;
+    stronger_and_lost += !won && ours >= ConquestRules::enemy_power(stage);
+  }
+  EXPECT_GT(stronger_and_lost, 0);
 }
 
 TEST_F(ConquestTest, trophies_are_collected) {

@@ -67,6 +67,14 @@ TEST_F(EventsPages, reached_goals_are_claimed_once_and_only_while_the_event_runs
   EXPECT_TRUE(button("Claim")->disabled());
 }
 
+TEST_F(EventsPages, a_new_day_brings_its_rewards_to_the_open_page) {
+  state.set("clock", (FRIDAY + 1) * GameDays::DAY - 0.5);
+  state.own_dict("events").set("muster", Dict{{"streak", 2}, {"claimed_day", FRIDAY}});
+  open("screen.events", {{"tab", "muster"}});
+  EXPECT_FALSE(button("Claim"));
+  EXPECT_TRUE(wait_until([this] { return button("Claim"); }, [this] { frames(1); }));
+}
+
 TEST_F(EventsPages, the_login_streak_begins_anew_after_its_last_day) {
   state.own_dict("events").set("muster", Dict{{"streak", 6}});
   open("screen.events", {{"tab", "muster"}});

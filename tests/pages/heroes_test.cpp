@@ -43,6 +43,12 @@ TEST_F(HeroesTest, pictures) {
   state.set("squad", List{id(0), id(2)});
   save("heroes_lineup", "screen.heroes", {{"tab", "squad"}});
   save("heroes_recruit", "screen.heroes", {{"tab", "recruit"}});
+  state.own_dict("res").set("diamonds", 100000);
+  save("heroes_recruited", "screen.heroes", {{"tab", "recruit"}}, [this] {
+    for (Button* one : window->all_below<Button>()) {
+      if (one->seen() && one->text().shown().starts_with("×10")) return press_control(one);
+    }
+  });
 }
 
 TEST_F(HeroesTest, pictures_of_inner_views) {
@@ -78,6 +84,23 @@ TEST_F(HeroesTest, lineup_is_filled_by_hand_and_at_once) {
   press("Auto: best heroes of different classes");
   EXPECT_EQ(HeroRules::squad(game().core), HeroLineup::best(game().core));
   EXPECT_TRUE(button("Auto: best heroes of different classes")->disabled());
+}
+
+TEST_F(HeroesTest, the_page_leads_to_what_was_recruited) {
+  set_items({{"recruit_token", 0}, {"recruit_elite", 1}});
+  for (const Vec2 view : SHAPES) {
+    SCOPED_TRACE(view.x / view.y);
+    app->tree().view(view, 1);
+    open("screen.heroes", {{"tab", "recruit"}});
+    press("×1 · tokens");
+    const auto labels = window->all_below<Label>();
+    const auto results = std::ranges::find(
+        labels, "Recruit results", [](const Label* label) { return label->text().shown(); });
+    ASSERT_NE(results, labels.end());
+    const Rect page = (*results)->above<ScrollArea>()->view_rect(), head = (*results)->view_rect();
+    EXPECT_GE(head.y, page.y);
+    EXPECT_LE(head.bottom(), page.bottom());
+  }
 }
 
 TEST_F(HeroesTest, recruiting_names_its_price_and_shows_what_came) {

@@ -38,6 +38,7 @@ TEST_F(ResearchTest, pictures) {
   set_lab(9);
   set_levels({{first.id, first.max}, {second.id, 2}});
   save("research", "screen.research");
+  save("research_price", "screen.research", {}, [this] { choose(node_of_row(1)); });
   set_lab(0);
   save("research_unbuilt", "screen.research");
 }

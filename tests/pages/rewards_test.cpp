@@ -41,7 +41,7 @@ TEST_F(RewardsPages, what_is_ready_can_be_taken_once) {
   EXPECT_EQ(game().core.res("diamonds"), diamonds + 5);
   EXPECT_TRUE(button("Claim all")->disabled());
   press("To daily quests");
-  EXPECT_EQ(asked_place, "screen.quests");
+  EXPECT_EQ(asked_place, "screen.quests:daily");
 }
 
 TEST_F(RewardsPages, items_are_used_one_ten_or_all_at_once) {

@@ -44,8 +44,10 @@ inline constexpr HudScreen HUD_SCREENS[] = {
 
 using PageName = Name<HUD_SCREENS>;
 
-// What is called like a page and opens none: the two fields, and the list of missions.
-inline constexpr std::string_view HUD_PLACES[] = {"screen.base", "screen.world", "screen.quests"};
+// What is called like a page and opens none: the two fields, and the list of missions, also with
+// its daily ones in view.
+inline constexpr std::string_view HUD_PLACES[] = {"screen.base", "screen.world", "screen.quests",
+                                                  "screen.quests:daily"};
 using PlaceName = Name<HUD_PLACES>;
 
 // Where quests and news lead: a place, or a page, also with ":" and a tab behind it.

@@ -30,6 +30,21 @@ double real(int64_t number) {
   return static_cast<double>(number);
 }
 
+// The fight for the stage that is next, with the best squad at home.
+Edit<BattleReport> battle(const GameCore& core) {
+  const int64_t number = stage(core);
+  const List heroes = HeroRules::squad(core);
+  const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const View<BattleSide> foe = enemy(number);
+  Edit<BattleReport> report = Battle::fight(Battle::player_side(core, troops, heroes), foe);
+  report.set("stage", number);
+  report.set("drill", true);
+  report.set("mine", troops);
+  report.set("enemy", foe.dict("troops"));
+  report.set("heroes", heroes);
+  return report;
+}
+
 }  // namespace
 
 int64_t stage(const GameCore& core) {
@@ -105,19 +120,16 @@ Dict loot_pending(const GameCore& core) {
   return pending;
 }
 
+bool wins(const GameCore& core) {
+  return battle(core).flag("win");
+}
+
 CommandResult fight(GameCore& core) {
   const int64_t number = stage(core);
-  const List heroes = HeroRules::squad(core);
-  const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
-  if (troops.empty()) return CommandResult::refused("No troops: train soldiers in the barracks"_t);
-
-  const View<BattleSide> foe = enemy(number);
-  Edit<BattleReport> report = Battle::fight(Battle::player_side(core, troops, heroes), foe);
-  report.set("stage", number);
-  report.set("drill", true);
-  report.set("mine", troops);
-  report.set("enemy", foe.dict("troops"));
-  report.set("heroes", heroes);
+  Edit<BattleReport> report = battle(core);
+  if (report.dict("mine").empty()) {
+    return CommandResult::refused("No troops: train soldiers in the barracks"_t);
+  }
   if (report.flag("win")) {
     const RewardBundle reward = first_reward(number);
     core.grant(reward, {"Stage %d cleared"_t, {number}}, false);

@@ -34,6 +34,8 @@ Dict loot_rate(int64_t cleared);
 double loot_hours(const GameCore& core);
 Dict loot_pending(const GameCore& core);
 
+// Would the squad that can fight now win the stage?
+bool wins(const GameCore& core);
 CommandResult fight(GameCore& core);
 CommandResult collect(GameCore& core);
 

@@ -151,7 +151,7 @@ double free_left(const GameCore& core) {
 }
 
 bool free_ready(const GameCore& core) {
-  return free_left(core) <= 0;
+  return BaseRules::level(core, "recruit") > 0 && free_left(core) <= 0;
 }
 
 CommandResult add_xp(GameCore& core, std::string_view hero, int64_t amount) {

@@ -45,6 +45,7 @@ int64_t shards(const GameCore& core, std::string_view hero);
 // True when the hero was new; an owned one turns into tokens.
 bool give_hero(GameCore& core, std::string_view hero);
 CommandResult recruit(GameCore& core, std::string_view mode, int64_t times);
+// Not before there is a Recruitment Post.
 bool free_ready(const GameCore& core);
 double free_left(const GameCore& core);
 

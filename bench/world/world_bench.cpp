@@ -8,12 +8,14 @@
 #include <benchmark/benchmark.h>
 
 #include "core/files.h"
+#include "crowd.h"
 #include "engine/app.h"
 #include "engine/sprite.h"
 #include "fields/building_art.h"
 #include "game/dev_states.h"
 #include "game/rules/world_map.h"
 #include "kit/services.h"
+#include "painted.h"
 #include "shell/client.h"
 #include "thread_time.h"
 #include "world/relief_look.h"
@@ -57,7 +59,7 @@ void settle_players() {
 App& app() {
   static const std::unique_ptr<App>& app = *new std::unique_ptr<App>([] {
     set_file_roots(BENCH_ASSETS, "/tmp");
-    setenv("GALLIUM_NOOP", "1", 1);
+    setenv("GALLIUM_NOOP", "1", 0);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     auto app = App::open({.title = "", .width = WIDTH, .height = HEIGHT, .offscreen = true});
     if (!app || !start_kit(app->tree())) abort();
@@ -151,6 +153,37 @@ BENCHMARK(fast_pan)
     ->ArgsProduct({{160, 100, 62, 22, 10}, {0, 1}, {1}})
     ->ArgNames({"zoom", "online", "relief"})
     ->Iterations(600)  // the driver that paints nothing keeps what it is sent
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
+
+// What a thousand players cost the graphics card. Bases are cut to what it says it has painted, so
+// this one needs GALLIUM_NOOP=0.
+void crowd(benchmark::State& state) {
+  App& app = kelbrin::app();
+  if (getenv("GALLIUM_NOOP") != std::string_view("0")) {
+    return state.SkipWithError("needs GALLIUM_NOOP=0");
+  }
+  const auto leave = [] {
+    net().others.players.clear();
+    game().forget_claims();
+  };
+  choose_world(state.range(1), false);
+  leave();
+  const LoadingRef pictures = load_pictures();
+  settle_crowd();
+  auto* world = app.tree().root().add<WorldView>();
+  world->restore_state({{"zoom", double(state.range(0)) / 100}});
+  for (int i = 0; i < 10; ++i) app.tree().frame(1.0 / 60);
+  for (auto _ : state) state.SetIterationTime(draw_frame(app));
+  count_painted(state, app);
+  world->free();
+  app.frame(1.0 / 60);
+  leave();
+}
+BENCHMARK(crowd)
+    ->ArgsProduct({{100, 62, 30}, {0, 1}})
+    ->ArgNames({"zoom", "relief"})
+    ->Iterations(3)
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <unordered_map>
+#include <utility>
 
 #include "core/projection.h"
 #include "engine/sprite.h"
+#include "engine/tree.h"
 #include "fields/base_fx.h"
 #include "fields/building_art.h"
-#include "fields/building_part.h"
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
@@ -19,6 +20,7 @@
 #include "game/rules/world_map.h"
 #include "world/ground_point.h"
 #include "world/world_art.h"
+#include "world/world_buildings.h"
 #include "world/world_cards.h"
 #include "world/world_columns.h"
 #include "world/world_look.h"
@@ -35,17 +37,6 @@ constexpr Color OWN_NAME{0.55f, 0.85f, 1}, PLAYER_NAME{0.6f, 1, 0.6f},
     GENERAL_NAME{1, 0.62f, 0.55f};
 constexpr Color DESTROYED{0.45f, 0.42f, 0.4f};
 
-// A building of a base: how large, and where from the middle.
-struct Piece {
-  std::string_view type;
-  double scale;
-  Vec2 at;
-};
-constexpr Piece PLAYERS_BASE[] = {{"power", 0.6, {-2.3, -2.3}},
-                                  {"hq", 0.8, {}},
-                                  {"tesla", 0.65, {2.6, -1.9}},
-                                  {"tesla", 0.65, {-1.9, 2.6}},
-                                  {"radar", 0.6, {2.4, 2.4}}};
 constexpr double GENERALS_HQ = 0.62;
 constexpr Vec2 SIDES[] = {{-1.7, -1.7}, {1.9, -1.4}, {-1.4, 1.9}};
 struct SideBuilding {
@@ -57,17 +48,6 @@ constexpr SideBuilding BASE_LAYOUTS[][3] = {{{"power", 0.5}, {"tesla", 0.55}, {"
                                             {{"refinery", 0.4}, {"radar", 0.6}, {"tesla", 0.55}},
                                             {{"factory", 0.4}, {"tesla", 0.55}, {"barracks", 0.45}},
                                             {{"steel", 0.5}, {"power", 0.45}, {"tesla", 0.55}}};
-
-// Only pumps and radars are large enough for their movement to be seen.
-bool moves(std::string_view type) {
-  return type == "derrick" || type == "radar";
-}
-
-// A building shown at half its size is as sharp as the camps beside it with a quarter of its
-// texels.
-PictureUse use_at(double scale) {
-  return scale <= 0.5 ? PictureUse::SMALL : PictureUse::TAPPED;
-}
 
 constexpr double WIDEST = 260;  // field px that the largest base takes around its middle
 
@@ -140,6 +120,7 @@ void WorldSites::refresh(const GameCore& core, const ViewMap<OtherPlayer>& playe
     base.rank = rank_of(player, allies.has(id));
     choose_look(base);
   }
+  hide_covered_homes();
   thin_plates();
 }
 
@@ -172,19 +153,46 @@ WorldSites::Thing& WorldSites::refresh_base(std::string_view key, Vec2 centre, i
   Thing& thing = make(key, centre, plates_.add<WorldPlate>(BASES_FROM, 0), PLAYER_LIFT);
   thing.tier = tier;
   thing.buildings = thing.group->add<Element>()->depth_sorted(true);
-  for (const Piece& piece : PLAYERS_BASE) {
-    add_building(*thing.buildings, piece.type, tier, piece.scale, centre + piece.at, own);
+  thing.others = !own;
+  for (const auto& [type, scale, at] : WorldBuildings::PLAYERS_BASE) {
+    constexpr double LEVEL = 6;  // field px that nobody sees
+    add_building(*thing.buildings, type, tier, scale, centre + at, own);
+    const Vec2 rise = on_ground(centre + at) - IsoV2Math::project(centre + at);
+    thing.even &= std::abs(rise.y - thing.rise.y) < LEVEL;
   }
-  if (!own) thing.distant = thing.group->add<Sprite>()->visible(false);
   return thing;
 }
 
+// One picture does for a base until it is so near that it would be blurred.
 void WorldSites::choose_look(Thing& base) {
-  const bool distant =
-      level_ == WorldLevel::MID &&
-      distant_bases_.show(*base.distant, base.tier, *base.buildings, base.ground, base.rise);
-  base.distant->visible(distant);
-  base.buildings->visible(!distant);
+  const bool sharp = zoom_ * tree()->pixels() <= HomePictures::DENSITY;
+  const bool wanted = level_ == WorldLevel::MID || (sharp && base.even);
+  if (wanted && !base.picture) {
+    base.picture = home_pictures_.add(*base.group, base.tier, base.ground, base.rise);
+    if (base.picture) base.picture->visible(false);
+  }
+  if (!base.picture) return;
+  base.picture->turn(level_ == WorldLevel::NEAR);
+  if (base.picture->visible() == wanted) return;
+  base.picture->visible(wanted);
+  base.buildings->visible(!wanted);
+  homes_changed_ = true;
+}
+
+void WorldSites::choose_looks() {
+  for (auto& [key, thing] : things_) {
+    if (thing.others) choose_look(thing);
+  }
+  hide_covered_homes();
+}
+
+void WorldSites::hide_covered_homes() {
+  if (!std::exchange(homes_changed_, false)) return;
+  std::vector<HomePicture*> homes;
+  for (const auto& [key, thing] : things_) {
+    if (thing.picture && thing.picture->visible()) homes.push_back(thing.picture);
+  }
+  HomePictures::hide_covered(std::move(homes));
 }
 
 WorldSites::Thing& WorldSites::make(std::string_view key, Vec2 centre, WorldPlate* plate,
@@ -207,6 +215,7 @@ void WorldSites::drop(std::string_view key) {
   if (found == things_.end()) return;
   found->second.group->free();
   if (found->second.plate) found->second.plate->free();
+  homes_changed_ |= found->second.picture != nullptr;
   things_.erase(found);
 }
 
@@ -301,26 +310,10 @@ void WorldSites::add_prop(Element& group, std::string_view name, Vec2 centre) {
   }
 }
 
-// What is not the player's own flies red flags.
 void WorldSites::add_building(Element& group, std::string_view type, int tier, double scale,
                               Vec2 centre, bool own) {
-  const BuildingArt::Body body = BuildingArt::body(type, tier, use_at(scale));
-  if (!body.texture) return;
-  const auto [width, height] = Buildings::size_of(type);
-  const Vec2 place = IsoV2Math::project(centre), rise = on_ground(centre) - place;
-  Element* holder = group.add<Element>()->position(place)->scale(scale);
-  const Vec2 corner = IsoV2Math::project(Vec2{-width / 2.0, -height / 2.0}) + rise / scale -
-                      body.anchor * BuildingArt::SCALE;
-  holder->add<Sprite>(body.texture)->centred(false)->position(corner)->scale(BuildingArt::SCALE);
-  if (moves(type)) {
-    for (const BuildingArt::Part* part : BuildingArt::parts(type, tier)) {
-      holder->add<BuildingPart>(*part, corner);
-    }
-  }
-  if (own) return;
-  for (const BuildingArt::Part* flag : BuildingArt::foreign(type, tier)) {
-    holder->add<BuildingPart>(*flag, corner);
-  }
+  const Vec2 place = IsoV2Math::project(centre);
+  WorldBuildings::add(group, type, tier, scale, place, on_ground(centre) - place, own);
 }
 
 // ── What is seen ────────────────────────────────────────────────────────────────────────────────
@@ -332,9 +325,7 @@ void WorldSites::set_level(WorldLevel level) {
   plates_.visible(level != WorldLevel::FAR);
   std::erase_if(effects_, [](const Weak<Element>& effect) { return !effect; });
   for (const Weak<Element>& effect : effects_) effect->visible(level == WorldLevel::NEAR);
-  for (auto& [key, thing] : things_) {
-    if (thing.distant) choose_look(thing);
-  }
+  choose_looks();
 }
 
 void WorldSites::set_zoom(double zoom) {
@@ -342,6 +333,7 @@ void WorldSites::set_zoom(double zoom) {
   for (const auto& [key, thing] : things_) {
     if (thing.plate) thing.plate->set_zoom(zoom);
   }
+  choose_looks();
   thin_plates();
 }
 
@@ -389,7 +381,9 @@ void WorldSites::show_only(const Rect& seen) {
   if (seen == seen_) return;
   seen_ = seen;
   const Rect near = seen.grown(WIDEST);
-  for (const auto& [key, thing] : things_) thing.group->visible(near.contains(thing.ground));
+  for (const auto& [key, thing] : things_) {
+    thing.group->visible(near.contains(thing.ground + thing.rise));
+  }
   scenery_->show_only(seen, level_);
 }
 
@@ -421,6 +415,7 @@ std::string WorldSites::thing_at(Vec2 point) const {
   const auto covers = [&](const std::string& key, const Thing& thing) {
     const double side = 2 * mark_reach(key);
     return Rect::around(IsoV2Math::unproject(thing.ground), {side, side}).contains(on_map) ||
+           (thing.picture && thing.picture->visible() && thing.picture->covers(point)) ||
            sprites_cover(*thing.group, point);
   };
   const Thing* front = nullptr;
@@ -453,9 +448,11 @@ Resources WorldSites::resources() {
     for (int tier = 0; tier < tiers; ++tier) {
       const std::vector<std::string> pictures = BuildingArt::files(type, tier);
       // The building comes first, then what moves on it.
-      const size_t count = moves(type) ? pictures.size() : std::min<size_t>(pictures.size(), 1);
+      const size_t count =
+          WorldBuildings::moves(type) ? pictures.size() : std::min<size_t>(pictures.size(), 1);
       for (size_t i = 0; i < count; ++i) {
-        files.emplace_back(pictures[i], i == 0 ? use_at(scale) : PictureUse::SCALED);
+        files.emplace_back(pictures[i],
+                           i == 0 ? WorldBuildings::use_at(scale) : PictureUse::SCALED);
       }
       for (const BuildingArt::Part* flag : BuildingArt::foreign(type, tier)) {
         files.emplace_back(std::string(BuildingArt::DIR) + flag->file);
@@ -463,7 +460,7 @@ Resources WorldSites::resources() {
     }
   };
   add("derrick", DERRICK_SCALE, DERRICK_TIERS);
-  for (const Piece& piece : PLAYERS_BASE) add(piece.type, piece.scale);
+  for (const auto& piece : WorldBuildings::PLAYERS_BASE) add(piece.type, piece.scale);
   for (const auto& layout : BASE_LAYOUTS) {
     for (const SideBuilding& building : layout) add(building.type, building.scale);
   }

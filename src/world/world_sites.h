@@ -10,7 +10,7 @@
 #include "engine/element.h"
 #include "engine/loader.h"
 #include "game/records.h"
-#include "world/distant_bases.h"
+#include "world/home_pictures.h"
 #include "world/world_scenery.h"
 
 namespace kelbrin {
@@ -55,9 +55,11 @@ class WorldSites : public Element {
     Vec2 rise;                    // from there to the hill that it stands on
     int tier = 0;
     int rank = 0;  // of its plate: the lowest is shown for sure
-    // Bases of players have two looks, of which one shows.
+    // Bases of other players have two looks, of which one shows.
     Element* buildings = nullptr;
-    Sprite* distant = nullptr;
+    HomePicture* picture = nullptr;  // made when it is needed
+    bool others = false;
+    bool even = true;  // does all of it stand equally high?
   };
   void drop(std::string_view key);
   Thing& make(std::string_view key, Vec2 centre, WorldPlate* plate, double lift);
@@ -65,6 +67,8 @@ class WorldSites : public Element {
   void build_site(const WorldSite& site);
   Thing& refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own);
   void choose_look(Thing& base);
+  void choose_looks();
+  void hide_covered_homes();
   void add_decor();
   void thin_plates();
 
@@ -76,7 +80,8 @@ class WorldSites : public Element {
   std::map<std::string, Thing, std::less<>> things_;
   std::vector<Weak<Element>> effects_;
   WorldScenery* scenery_;
-  DistantBases distant_bases_;
+  HomePictures home_pictures_;
+  bool homes_changed_ = false;  // of those shown as pictures
   WorldLevel level_ = WorldLevel::NEAR;
   double zoom_ = 1;
   Rect seen_;

@@ -21,6 +21,7 @@
 #include "relief_world.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
+#include "world/home_pictures.h"
 #include "world/world_columns.h"
 #include "world/world_look.h"
 #include "world/world_plate.h"
@@ -410,6 +411,44 @@ TEST_F(WorldTest, many_bases_from_further_away_are_few_draw_calls) {
   zoom(0.25);
   app->frame(1.0 / 60);
   EXPECT_LT(app->screen().renderer().counts().draw_calls, 80u);
+}
+
+TEST_F(WorldTest, what_other_bases_hide_is_not_painted) {
+  for (const bool relief : {false, true}) {
+    std::optional<ReliefWorld> hills;
+    if (relief) hills.emplace();
+    open();
+    const Cell middle = game().core.home_cell;
+    for (int i = 0; i < 100; ++i) {
+      const std::string id = std::to_string(i);
+      const List cell{middle.x + i % 10 * 3 - 15, middle.y + i / 10 * 4 - 20};
+      net().others.players.set(id, Dict{{"id", id}, {"cell", cell}, {"hq", 1 + i % 30}});
+    }
+    net().changed();
+    zoom(0.62);
+    const auto painted = [&] {
+      app->frame(0);
+      double screens = 0;
+      for (const Renderer::Painted& call : app->screen().renderer().painted())
+        screens += call.screens;
+      return std::pair(screens, app->picture());
+    };
+    const auto [less, cut] = painted();
+    const auto homes = world->all_below<HomePicture>();
+    EXPECT_GT(homes.size(), 20u);
+    for (HomePicture* home : homes) HomePictures::hide_covered({home});
+    const auto [more, whole] = painted();
+    EXPECT_LT(less, more - 0.2) << relief;
+    int other = 0;
+    for (int y = 0; y < cut.height(); ++y) {
+      for (int x = 0; x < cut.width(); ++x) {
+        const Texel a = cut.at(x, y), b = whole.at(x, y);
+        other += std::abs(a.r - b.r) + std::abs(a.g - b.g) + std::abs(a.b - b.b) > 12;
+      }
+    }
+    EXPECT_LT(other, cut.width() * cut.height() / 10000) << relief;
+    app = nullptr;
+  }
 }
 
 TEST_F(WorldTest, pictures_from_near_and_far) {

@@ -10,6 +10,7 @@ namespace kelbrin {
 FlatLook::FlatLook()
     : ground_{.below = {{"world/ground", board_mesh()}},
               .above = {{"world/table", table_mesh()}},
+              .level = true,
               .afar = {.mesh = board_mesh(WorldMap::SIZE),
                        .picture = Texture::from_pixels(WorldTerrain::overview())}},
       decor_(flat_decor()) {}

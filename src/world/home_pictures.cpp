@@ -13,6 +13,7 @@
 #include "engine/sprite.h"
 #include "fields/building_art.h"
 #include "fields/building_part.h"
+#include "game/rules/world_map.h"
 #include "world/world_buildings.h"
 
 namespace kelbrin {
@@ -42,7 +43,7 @@ const BuildingArt::Part* scanner(int tier) {
 // of the texture mix in what lies beside a tile.
 void find_tiles(HomeSheet::Look& look, const Pixels& sheet, int left) {
   constexpr int ACROSS = int(TILE.x * HomePictures::DENSITY),
-                DOWN = int(TILE.y * HomePictures::DENSITY), BESIDE = 3;
+                DOWN = int(TILE.y * HomePictures::DENSITY), BESIDE = 4;
   for (int row = 0; row < ROWS; ++row) {
     for (int column = 0; column < COLUMNS; ++column) {
       bool any = false, all = true;
@@ -206,7 +207,7 @@ bool HomePictures::paint() {
 
 // From the front to the back. On hills a base may lie between two rows of tiles: it covers and is
 // covered only where both are.
-void HomePictures::hide_covered(std::vector<HomePicture*> homes) {
+std::vector<Cell> HomePictures::hide_covered(const std::vector<HomePicture*>& homes) {
   constexpr Vec2 ORIGIN{300, 80};  // of the field, in tiles
   struct Home {
     HomePicture* picture;
@@ -245,6 +246,21 @@ void HomePictures::hide_covered(std::vector<HomePicture*> homes) {
       }
     }
   }
+  // A cell's diamond touches all but the corners of four by four tiles.
+  constexpr std::array<uint32_t, 4> DIAMOND{0b0110, 0b1111, 0b1111, 0b0110};
+  std::vector<Cell> cells;
+  for (int y = 0; y < WorldMap::SIZE && !sorted.empty(); ++y) {
+    for (int x = 0; x < WorldMap::SIZE; ++x) {
+      const Vec2 north = in_tiles(IsoV2Math::project({double(x), double(y)})) + ORIGIN;
+      bool hidden = true;
+      for (int row = 0; row < 4 && hidden; ++row) {
+        const uint32_t touched = DIAMOND[size_t(row)];
+        hidden = (covered.at(int(north.x) - 2, int(north.y) + row) & touched) == touched;
+      }
+      if (hidden) cells.push_back({x, y});
+    }
+  }
+  return cells;
 }
 
 }  // namespace kelbrin

@@ -60,8 +60,8 @@ class HomePictures {
 
   // Null while the pictures of buildings are on their way, and where none can be made.
   HomePicture* add(Element& group, int tier, Vec2 place, Vec2 rise);
-  // These are all that are shown.
-  static void hide_covered(std::vector<HomePicture*> homes);
+  // These are all that are shown. Answers the cells of level ground that they cover.
+  static std::vector<Cell> hide_covered(const std::vector<HomePicture*>& homes);
 
  private:
   bool paint();

@@ -1,5 +1,8 @@
 #include "world/world_ground.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "draw/canvas.h"
 #include "game/rules/world_map.h"
 #include "world/ground_mesh.h"
@@ -43,14 +46,39 @@ WorldGround::Part WorldGround::make_part(const GroundLook::Part& look) const {
   return {material, look.mesh, look.distant, look.picture};
 }
 
-bool WorldGround::pave(std::vector<Cell> homes) {
-  if (homes == homes_) return false;
+bool WorldGround::pave(std::vector<Cell> homes, const std::vector<Cell>& hidden) {
+  const bool moved = homes != homes_;
+  if (!moved && hidden == hidden_) return false;
   homes_ = std::move(homes);
+  hidden_ = hidden;
   const WorldTerrain::SiteGround ground = WorldTerrain::site_ground(homes_);
-  sites_.mesh = ground_mesh(ground.cells);
   if (sites_.material) sites_.material->set("site_map", ground.map);
+  std::vector<bool> unseen(size_t(WorldMap::SIZE) * WorldMap::SIZE);
+  const auto place = [](Cell cell) { return size_t(cell.y) * WorldMap::SIZE + size_t(cell.x); };
+  for (const Cell cell : hidden_) unseen[place(cell)] = true;
+  std::vector<Cell> seen;
+  std::ranges::copy_if(ground.cells, std::back_inserter(seen),
+                       [&](Cell cell) { return !unseen[place(cell)]; });
+  sites_.mesh = ground_mesh(seen);
+  sites_.distant = ground_mesh(ground.cells);
+
+  const GroundLook& look = WorldLook::now().ground();
+  if (look.level) {
+    constexpr int SIDE = 4;
+    constexpr CellRect MAP{0, 0, WorldMap::SIZE, WorldMap::SIZE};
+    for (const Cell cell : ground.solid) unseen[place(cell)] = true;
+    const auto any_seen = [&](Cell square) {
+      for (int i = 0; i < SIDE * SIDE; ++i) {
+        const Cell cell{square.x + i % SIDE, square.y + i / SIDE};
+        if (!MAP.contains(cell) || !unseen[place(cell)]) return true;
+      }
+      return false;
+    };
+    below_.front().mesh = ground_mesh(cells_where(BOARD_UNDER, any_seen, SIDE), SIDE);
+    below_.front().distant = look.below.front().mesh;
+  }
   redraw();
-  return true;
+  return moved;
 }
 
 void WorldGround::set_level(WorldLevel level) {

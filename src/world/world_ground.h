@@ -21,9 +21,9 @@ class WorldGround : public Element {
   // To load ahead.
   static Resources resources();
 
-  // Under these homes, too, which lie between the sites.
-  // Answers whether they are others than before.
-  bool pave(std::vector<Cell> homes);
+  // Under these homes, too, which lie between the sites; nobody sees the hidden cells from near.
+  // Answers whether the homes are others than before.
+  bool pave(std::vector<Cell> homes, const std::vector<Cell>& hidden);
   void set_level(WorldLevel level);
   // The player's own base, whose kerb has a colour of its own.
   void set_home(Vec2 cell);
@@ -42,7 +42,7 @@ class WorldGround : public Element {
 
   std::vector<Part> below_, above_;
   Part sites_, afar_;
-  std::vector<Cell> homes_;
+  std::vector<Cell> homes_, hidden_;
   WorldLevel level_ = WorldLevel::NEAR;
 };
 

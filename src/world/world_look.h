@@ -21,6 +21,7 @@ struct GroundLook {
     TextureRef picture = nullptr;
   };
   std::vector<Part> below, above;  // the ground of the sites; in the order of drawing
+  bool level = false;              // the first part is a meadow without hills
   Part afar;                       // takes the map's place on the table, all on one level
   std::vector<std::pair<std::string_view, TextureRef>> maps;  // for shaders that ask for them
 };

@@ -188,11 +188,13 @@ void WorldSites::choose_looks() {
 
 void WorldSites::hide_covered_homes() {
   if (!std::exchange(homes_changed_, false)) return;
+  // From nearer the same buildings stand there one by one, and hide as much.
   std::vector<HomePicture*> homes;
   for (const auto& [key, thing] : things_) {
-    if (thing.picture && thing.picture->visible()) homes.push_back(thing.picture);
+    if (thing.picture && (thing.even || level_ == WorldLevel::MID)) homes.push_back(thing.picture);
   }
-  HomePictures::hide_covered(std::move(homes));
+  const std::vector<Cell> hidden = HomePictures::hide_covered(homes);
+  if (WorldMap::flat()) hidden_ground_ = hidden;
 }
 
 WorldSites::Thing& WorldSites::make(std::string_view key, Vec2 centre, WorldPlate* plate,

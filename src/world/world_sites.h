@@ -34,6 +34,9 @@ class WorldSites : public Element {
   // In field px.
   void show_only(const Rect& seen);
 
+  // Cells of level ground that nobody sees for all the bases on them.
+  const std::vector<Cell>& hidden_ground() const { return hidden_ground_; }
+
   bool has(std::string_view key) const { return things_.find(key) != things_.end(); }
   const WorldPlate* plate(std::string_view key) const;
 
@@ -82,6 +85,7 @@ class WorldSites : public Element {
   WorldScenery* scenery_;
   HomePictures home_pictures_;
   bool homes_changed_ = false;  // of those shown as pictures
+  std::vector<Cell> hidden_ground_;
   WorldLevel level_ = WorldLevel::NEAR;
   double zoom_ = 1;
   Rect seen_;

@@ -136,6 +136,15 @@ bool is_covered(const Pixels& map, Cell cell) {
   return reached(0, 0) || reached(1, 0) || reached(0, 1) || reached(1, 1);
 }
 
+// All of it lies well within paving or worn earth.
+bool is_solid(const Pixels& map, Cell cell) {
+  static const uint8_t PAVED = zone(-0.05), WORN = zone(-0.5);  // behind its ragged rim
+  const std::array corners{map.at(cell.x, cell.y), map.at(cell.x + 1, cell.y),
+                           map.at(cell.x, cell.y + 1), map.at(cell.x + 1, cell.y + 1)};
+  return std::ranges::all_of(corners, [](Texel at) { return at.b > PAVED; }) ||
+         std::ranges::all_of(corners, [](Texel at) { return at.a > WORN; });
+}
+
 // Broad patches of uneven outline.
 Pixels make_meadow_map() {
   constexpr int STEPS = 2;  // texels a cell
@@ -180,6 +189,7 @@ SiteGround site_ground(const std::vector<Cell>& homes) {
   SiteGround ground{data_texture(map), {}};
   MAP.each([&](Cell cell) {
     if (is_covered(map, cell)) ground.cells.push_back(cell);
+    if (is_solid(map, cell)) ground.solid.push_back(cell);
   });
   return ground;
 }

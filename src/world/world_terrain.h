@@ -20,6 +20,7 @@ inline constexpr std::string_view NOISE = "world/art/noise.png";
 struct SiteGround {
   TextureRef map;
   std::vector<Cell> cells;  // where anything of it shows
+  std::vector<Cell> solid;  // where no meadow shines through
 };
 SiteGround site_ground(const std::vector<Cell>& homes);
 // How the meadow looks: red its tone, green straw, blue where its tile is mirrored.

@@ -107,8 +107,8 @@ void WorldView::refresh() {
     if (player.view("site").empty() && cell.size() == 2)
       homes.push_back({int(cell[0].whole()), int(cell[1].whole())});
   }
-  if (ground_->pave(homes)) sites_->clear_ground(homes);
   sites_->refresh(game().core, net().others.players);
+  if (ground_->pave(homes, sites_->hidden_ground())) sites_->clear_ground(homes);
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();
   if (WorldKeys::is_march(selected_) && WorldCards::march_of(game().core, selected_).empty()) {

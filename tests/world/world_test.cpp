@@ -23,6 +23,7 @@
 #include "world/ground_point.h"
 #include "world/home_pictures.h"
 #include "world/world_columns.h"
+#include "world/world_ground.h"
 #include "world/world_look.h"
 #include "world/world_plate.h"
 #include "world/world_search.h"
@@ -419,10 +420,13 @@ TEST_F(WorldTest, what_other_bases_hide_is_not_painted) {
     if (relief) hills.emplace();
     open();
     const Cell middle = game().core.home_cell;
+    std::vector<Cell> settled{middle};
     for (int i = 0; i < 100; ++i) {
       const std::string id = std::to_string(i);
-      const List cell{middle.x + i % 10 * 3 - 15, middle.y + i / 10 * 4 - 20};
-      net().others.players.set(id, Dict{{"id", id}, {"cell", cell}, {"hq", 1 + i % 30}});
+      const Cell cell{middle.x + i % 10 * 3 - 15, middle.y + i / 10 * 4 - 20};
+      settled.push_back(cell);
+      net().others.players.set(
+          id, Dict{{"id", id}, {"cell", List{cell.x, cell.y}}, {"hq", 1 + i % 30}});
     }
     net().changed();
     zoom(0.62);
@@ -437,6 +441,7 @@ TEST_F(WorldTest, what_other_bases_hide_is_not_painted) {
     const auto homes = world->all_below<HomePicture>();
     EXPECT_GT(homes.size(), 20u);
     for (HomePicture* home : homes) HomePictures::hide_covered({home});
+    world->find<WorldGround>("Ground")->pave(settled, {});
     const auto [more, whole] = painted();
     EXPECT_LT(less, more - 0.2) << relief;
     int other = 0;

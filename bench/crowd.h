@@ -57,10 +57,11 @@ inline void settle_crowd() {
     if (site.kind == WorldSite::Kind::BASE) settled = settle(site.cell, site.id);
   }
   while (settled < PLAYERS) {
-    const Cell cell = std::ranges::max_element(places, {}, [](const Place& place) {
-                        return std::pair(std::floor(place.room * STEPS - place.unevenness * 2),
-                                         -place.cell.centre().distance(WorldMap::HOME.centre()));
-                      })->cell;
+    const Cell cell =
+        std::ranges::max_element(places, {}, [](const Place& place) {
+          return std::tuple(place.room > 0, std::floor(place.room * STEPS - place.unevenness * 2),
+                            -place.cell.centre().distance(WorldMap::HOME.centre()));
+        })->cell;
     settled = settle(cell, {});
     crowd(cell);
   }

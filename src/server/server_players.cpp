@@ -1,5 +1,6 @@
 // The players' games: homes, rules steps, commands, alliances.
 #include <algorithm>
+#include <tuple>
 
 #include "core/build_facts.h"
 #include "core/clock.h"
@@ -105,8 +106,10 @@ void GameServer::choose_home(Player& player) {
   if (nearest) return settle(nearest->cell, nearest->id);
   settle(std::ranges::max_element(camps_, {}, [](const Camp& camp) {
            constexpr double ROOM = 8, LEVEL = 2;
-           return std::pair(std::floor(std::min(camp.room, 1.0) * ROOM - camp.unevenness * LEVEL),
-                            -camp.cell.centre().distance(WorldMap::HOME.centre()));
+           // A hillside is better than somebody's home.
+           return std::tuple(camp.room > 0,
+                             std::floor(std::min(camp.room, 1.0) * ROOM - camp.unevenness * LEVEL),
+                             -camp.cell.centre().distance(WorldMap::HOME.centre()));
          })->cell);
 }
 

@@ -130,6 +130,19 @@ TEST_P(Settlers, cover_nobody_and_live_near_the_middle_on_dry_ground) {
   EXPECT_LT(away, 45);
 }
 
+TEST_F(Crowd, nobody_settles_on_top_of_another_where_level_ground_runs_out) {
+  const ReliefWorld hills;
+  setup.bots = 900;
+  start_server();
+  std::set<std::pair<int, int>> homes;
+  for (const std::string& id : server->player_ids()) {
+    const Cell home = server->game_of(id)->home_cell;
+    EXPECT_TRUE(homes.insert({home.x, home.y}).second) << home.x << "," << home.y;
+  }
+  EXPECT_GE(homes.size(), 900u);
+  server.reset();  // before the hills
+}
+
 TEST_F(Crowd, idle_links_make_room_for_each_other) {
   start_server();
   std::vector<std::unique_ptr<WebSocket>> idle;

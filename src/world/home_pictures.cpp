@@ -14,6 +14,7 @@
 #include "fields/building_art.h"
 #include "fields/building_part.h"
 #include "game/rules/world_map.h"
+#include "world/ground_point.h"
 #include "world/world_buildings.h"
 
 namespace kelbrin {
@@ -22,10 +23,6 @@ namespace {
 
 constexpr int COLUMNS = HomeSheet::COLUMNS, ROWS = HomeSheet::ROWS;
 constexpr Vec2 TILE = IsoV2Math::HALF_CELL / 2;
-// From the middle of a base to the corner of its picture, in field px.
-constexpr Vec2 CORNER{-12 * TILE.x, -22 * TILE.y};
-constexpr Vec2 SIZE{COLUMNS * TILE.x, ROWS * TILE.y};
-
 constexpr Vec2 in_tiles(Vec2 px) {
   return {px.x / TILE.x, px.y / TILE.y};
 }
@@ -39,18 +36,20 @@ const BuildingArt::Part* scanner(int tier) {
   return parts.empty() ? nullptr : parts.front();
 }
 
-// Which tiles of the picture at `left` show anything, and which are opaque all over. Smaller levels
-// of the texture mix in what lies beside a tile.
-void find_tiles(HomeSheet::Look& look, const Pixels& sheet, int left) {
-  constexpr int ACROSS = int(TILE.x * HomePictures::DENSITY),
-                DOWN = int(TILE.y * HomePictures::DENSITY), BESIDE = 4;
-  for (int row = 0; row < ROWS; ++row) {
-    for (int column = 0; column < COLUMNS; ++column) {
+// Which tiles of a picture of that size show anything, and which are opaque all over. Smaller
+// levels of the texture mix in what lies beside a tile.
+void find_tiles(HomeSheet::Look& look, const Pixels& sheet, Vec2 size) {
+  constexpr double DENSITY = HomePictures::DENSITY;
+  constexpr int ACROSS = int(TILE.x * DENSITY), DOWN = int(TILE.y * DENSITY), BESIDE = 4;
+  const int left = int(look.on_sheet.x * DENSITY), top = int(look.on_sheet.y * DENSITY);
+  const int width = int(size.x * DENSITY), height = int(size.y * DENSITY);
+  for (int row = 0; row < height / DOWN; ++row) {
+    for (int column = 0; column < width / ACROSS; ++column) {
       bool any = false, all = true;
       for (int y = row * DOWN - BESIDE; y < (row + 1) * DOWN + BESIDE; ++y) {
         for (int x = column * ACROSS - BESIDE; x < (column + 1) * ACROSS + BESIDE; ++x) {
-          const bool inside = x >= 0 && y >= 0 && x < COLUMNS * ACROSS && y < ROWS * DOWN;
-          const uint8_t opacity = inside ? sheet.at(left + x, y).a : 0;
+          const bool inside = x >= 0 && y >= 0 && x < width && y < height;
+          const uint8_t opacity = inside ? sheet.at(left + x, top + y).a : 0;
           any |= opacity > 0;
           all &= opacity == 255;
         }
@@ -60,6 +59,37 @@ void find_tiles(HomeSheet::Look& look, const Pixels& sheet, int left) {
     }
   }
 }
+
+// What all that stands still in it takes, in whole tiles.
+Rect tiles_around(const Element& things) {
+  Rect taken;
+  for (const Sprite* sprite : things.all_below<Sprite>()) {
+    if (sprite->frame_steps()) continue;
+    taken = taken.united(sprite->canvas_transform().bounds(sprite->drawn_rect()));
+  }
+  const Vec2 from = in_tiles(taken.position()), to = in_tiles(taken.end());
+  const double left = std::floor(from.x), top = std::floor(from.y);
+  return {left * TILE.x, top * TILE.y, std::min(std::ceil(to.x) - left, double(COLUMNS)) * TILE.x,
+          std::min(std::ceil(to.y) - top, double(ROWS)) * TILE.y};
+}
+
+// Places for pictures on a sheet: side by side, then in a new row.
+class Rows {
+ public:
+  static constexpr double WIDTH = 3 * COLUMNS * TILE.x;
+  Vec2 place(Vec2 size) {
+    if (next_.x + size.x > WIDTH) next_ = {0, end_};
+    end_ = std::max(end_, next_.y + std::ceil(size.y));
+    const Vec2 found = next_;
+    next_.x += std::ceil(size.x);
+    return found;
+  }
+  double height() const { return end_; }
+
+ private:
+  Vec2 next_;
+  double end_ = 0;
+};
 
 // Which tiles of the field are covered.
 class Covered {
@@ -86,10 +116,29 @@ class Covered {
 
 // ── One base ────────────────────────────────────────────────────────────────────────────────────
 
-HomePicture::HomePicture(std::shared_ptr<const HomeSheet> sheet, int tier, Vec2 place, Vec2 rise)
-    : sheet_(std::move(sheet)), tier_(tier), corner_(CORNER + rise) {
+HomePicture::HomePicture(std::shared_ptr<const HomeSheet> sheet, int tier, Vec2 place)
+    : sheet_(std::move(sheet)) {
   position(place);
-  seen_ = look().shown;
+  constexpr double UNSEEN = 2;  // field px
+  const HomeSheet::Tier& looks = sheet_->tiers[size_t(tier)];
+  const Vec2 middle = IsoV2Math::unproject(place);
+  const auto rise = [middle](Vec2 at) {
+    return on_ground(middle + at) - IsoV2Math::project(middle + at);
+  };
+  const auto add_part = [this](const HomeSheet::Look& look, Vec2 at) {
+    parts_.push_back({&look, at + look.corner, look.shown});
+  };
+  const Vec2 risen = rise({});
+  const bool level = std::ranges::all_of(WorldBuildings::PLAYERS_BASE, [&](const auto& piece) {
+    return std::abs(rise(piece.at).y - risen.y) < UNSEEN;
+  });
+  if (level || looks.buildings.empty()) {
+    add_part(looks.whole, risen);
+  } else {
+    for (const auto& [type, scale, at] : WorldBuildings::PLAYERS_BASE) {
+      add_part(looks.buildings.at(type), IsoV2Math::project(at) + rise(at));
+    }
+  }
   const BuildingArt::Part* part = scanner(tier);
   if (!part) return;
   const auto [width, height] = Buildings::size_of(RADAR.type);
@@ -98,30 +147,33 @@ HomePicture::HomePicture(std::shared_ptr<const HomeSheet> sheet, int tier, Vec2 
       BuildingArt::body(RADAR.type, tier, WorldBuildings::use_at(RADAR.scale)).anchor *
           BuildingArt::SCALE;
   moving_ = add<Element>()
-                ->position(IsoV2Math::project(RADAR.at) + rise)
+                ->position(IsoV2Math::project(RADAR.at) + (level ? risen : rise(RADAR.at)))
                 ->scale(RADAR.scale)
                 ->add<BuildingPart>(*part, body);
-  moving_->texture(sheet_->texture)->region(look().moving)->scale(1 / RADAR.scale);
+  moving_->texture(sheet_->texture)->region(looks.moving)->scale(1 / RADAR.scale);
 }
 
 bool HomePicture::covers(Vec2 field_point) const {
-  const Vec2 at = field_point - position() - corner_;
-  return Rect{0, 0, SIZE.x, SIZE.y}.contains(at) &&
-         sheet_->texture->opaque_at(at + Vec2{tier_ * SIZE.x, 0});
+  return std::ranges::any_of(parts_, [&](const Part& part) {
+    const Vec2 at = field_point - position() - part.corner, tile = in_tiles(at);
+    return Rect{0, 0, COLUMNS, ROWS}.contains(tile) &&
+           part.look->shown[size_t(tile.y)] >> int(tile.x) & 1 &&
+           sheet_->texture->opaque_at(at + part.look->on_sheet);
+  });
 }
 
 void HomePicture::turn(bool on) {
   if (moving_) moving_->frame_steps(on);
 }
 
-void HomePicture::show(const HomeSheet::Tiles& seen) {
-  if (moving_) {
+void HomePicture::show(Part& part, const HomeSheet::Tiles& seen) {
+  if (moving_ && &part == &parts_.back()) {
     const Vec2 at =
-        in_tiles(moving_->transform_to(*this) * moving_->drawn_rect().centre() - corner_);
+        in_tiles(moving_->transform_to(*this) * moving_->drawn_rect().centre() - part.corner);
     moving_->visible(seen[size_t(at.y)] >> int(at.x) & 1);
   }
-  if (seen == seen_) return;
-  seen_ = seen;
+  if (seen == part.seen) return;
+  part.seen = seen;
   redraw();
 }
 
@@ -131,76 +183,91 @@ void HomePicture::on_draw(Canvas& canvas) {
     int from, to, top, bottom;
   };
   std::vector<Run> open;
-  const auto draw = [&](const Run& run) {
-    const Rect tiles{run.from * TILE.x, run.top * TILE.y, (run.to - run.from) * TILE.x,
-                     (run.bottom - run.top) * TILE.y};
-    canvas.picture(sheet_->texture, tiles.moved(corner_), tiles.moved({tier_ * SIZE.x, 0}));
-  };
-  for (int row = 0; row <= ROWS; ++row) {
-    std::vector<Run> next;
-    for (int column = 0; row < ROWS && column < COLUMNS; ++column) {
-      if (!(seen_[size_t(row)] >> column & 1)) continue;
-      if (next.empty() || next.back().to != column) next.push_back({column, column, row, row + 1});
-      next.back().to = column + 1;
-    }
-    for (const Run& run : open) {
-      const auto same = std::ranges::find_if(
-          next, [&run](const Run& below) { return below.from == run.from && below.to == run.to; });
-      if (same == next.end()) {
-        draw(run);
-      } else {
-        same->top = run.top;
+  for (const Part& part : parts_) {
+    for (int row = 0; row <= ROWS; ++row) {
+      std::vector<Run> next;
+      for (int column = 0; row < ROWS && column < COLUMNS; ++column) {
+        if (!(part.seen[size_t(row)] >> column & 1)) continue;
+        if (next.empty() || next.back().to != column)
+          next.push_back({column, column, row, row + 1});
+        next.back().to = column + 1;
       }
+      for (const Run& run : open) {
+        const auto same = std::ranges::find_if(next, [&run](const Run& below) {
+          return below.from == run.from && below.to == run.to;
+        });
+        if (same != next.end()) {
+          same->top = run.top;
+          continue;
+        }
+        const Rect tiles{run.from * TILE.x, run.top * TILE.y, (run.to - run.from) * TILE.x,
+                         (run.bottom - run.top) * TILE.y};
+        canvas.picture(sheet_->texture, tiles.moved(part.corner), tiles.moved(part.look->on_sheet));
+      }
+      open = std::move(next);
     }
-    open = std::move(next);
   }
 }
 
 // ── All of them ─────────────────────────────────────────────────────────────────────────────────
 
-HomePicture* HomePictures::add(Element& group, int tier, Vec2 place, Vec2 rise) {
+HomePicture* HomePictures::add(Element& group, int tier, Vec2 place) {
   if (!sheet_ && !paint()) return nullptr;
-  return group.add<HomePicture>(sheet_, tier, place, rise);
+  return group.add<HomePicture>(sheet_, tier, place);
 }
 
 bool HomePictures::paint() {
   if (!gl::context() || !readable_) return false;
-  Element bases;
+  Element things;
+  Rows rows;
   auto sheet = std::make_shared<HomeSheet>();
-  const int tiers = int(sheet->looks.size());
-  double height = SIZE.y;
-  for (int tier = 0; tier < tiers; ++tier) {
-    const Vec2 corner{tier * SIZE.x, 0};
-    auto* base = bases.add<Element>()->position(corner - CORNER)->depth_sorted(true);
+  std::vector<std::pair<HomeSheet::Look*, Vec2>> sizes;
+  const auto place = [&](HomeSheet::Look& look, Element& shown) {
+    const Rect taken = tiles_around(shown);
+    look.corner = taken.position();
+    look.on_sheet = rows.place(taken.size());
+    shown.position(look.on_sheet - look.corner);
+    sizes.emplace_back(&look, taken.size());
+  };
+  for (int tier = 0; tier < int(sheet->tiers.size()); ++tier) {
+    auto* base = things.add<Element>()->depth_sorted(true);
     for (const auto& [type, scale, at] : WorldBuildings::PLAYERS_BASE) {
       WorldBuildings::add(*base, type, tier, scale, IsoV2Math::project(at), {}, false);
     }
+    place(sheet->tiers[size_t(tier)].whole, *base);
+  }
+  for (int tier = 0; tier < int(sheet->tiers.size()) && !WorldMap::flat(); ++tier) {
+    for (const auto& [type, scale, at] : WorldBuildings::PLAYERS_BASE) {
+      const auto [look, added] = sheet->tiers[size_t(tier)].buildings.try_emplace(type);
+      if (!added) continue;
+      auto* building = things.add<Element>();
+      WorldBuildings::add(*building, type, tier, scale, {}, {}, false);
+      place(look->second, *building);
+    }
+  }
+  for (int tier = 0; tier < int(sheet->tiers.size()); ++tier) {
     const BuildingArt::Part* part = scanner(tier);
     if (!part) continue;
     const double scale = BuildingArt::SCALE * part->scale * RADAR.scale;
-    const auto* frames = bases.add<Sprite>(BuildingArt::texture(part->file))
-                             ->centred(false)
-                             ->position(corner + Vec2{0, SIZE.y})
-                             ->scale(scale);
-    const Vec2 size = frames->picture_size() * scale;
-    sheet->looks[size_t(tier)].moving = {corner.x, SIZE.y, size.x, size.y};
-    height = std::max(height, SIZE.y + std::ceil(size.y));
+    auto* frames = things.add<Sprite>(BuildingArt::texture(part->file))->centred(false);
+    const Vec2 size = frames->picture_size() * scale, corner = rows.place(size);
+    frames->position(corner)->scale(scale);
+    sheet->tiers[size_t(tier)].moving = {corner.x, corner.y, size.x, size.y};
   }
-  for (const Sprite* sprite : bases.all_below<Sprite>()) {
+  for (const Sprite* sprite : things.all_below<Sprite>()) {
     if (!sprite->texture() || is_coming(*sprite->texture())) return false;
   }
   App& app = *App::current();
   const Pixels picture = app.painter().picture(
-      bases, {0, 0, tiers * SIZE.x, height}, DENSITY,
+      things, {0, 0, Rows::WIDTH, rows.height()}, DENSITY,
       [](const Element& element) { return !element.frame_steps(); }, app.screen().renderer());
   sheet->texture = Texture::from_pixels(picture, float(DENSITY));
-  for (int tier = 0; tier < tiers; ++tier) {
-    find_tiles(sheet->looks[size_t(tier)], picture, int(tier * SIZE.x * DENSITY));
-  }
   // Some browsers hide from the page what its card has painted.
-  readable_ = std::ranges::all_of(sheet->looks, [](const HomeSheet::Look& look) {
-    return std::ranges::any_of(look.opaque, std::identity()) && !look.shown.front();
-  });
+  readable_ = picture.at(0, 0).a == 0;
+  for (const auto& [look, size] : sizes) {
+    find_tiles(*look, picture, size);
+    readable_ &= std::ranges::any_of(look->shown, std::identity());
+  }
   if (readable_) sheet_ = std::move(sheet);
   return readable_;
 }
@@ -211,18 +278,21 @@ std::vector<Cell> HomePictures::hide_covered(const std::vector<HomePicture*>& ho
   constexpr Vec2 ORIGIN{300, 80};  // of the field, in tiles
   struct Home {
     HomePicture* picture;
+    HomePicture::Part* part;
     double depth;
     int column, row;
     bool between;
   };
   std::vector<Home> sorted;
   for (HomePicture* picture : homes) {
-    const Vec2 corner = in_tiles(picture->position() + picture->corner_) + ORIGIN;
-    // Nobody lives beyond the map, whatever others say.
-    if (!Covered::FIELD.contains(corner)) continue;
-    const int row = int(corner.y + 1e-6);
-    sorted.push_back(
-        {picture, picture->position().y, int(std::lround(corner.x)), row, corner.y - row > 1e-3});
+    for (HomePicture::Part& part : picture->parts_) {
+      const Vec2 corner = in_tiles(picture->position() + part.corner) + ORIGIN;
+      // Nobody lives beyond the map, whatever others say.
+      if (!Covered::FIELD.contains(corner)) continue;
+      const int row = int(corner.y + 1e-6);
+      sorted.push_back({picture, &part, picture->position().y, int(std::lround(corner.x)), row,
+                        corner.y - row > 1e-3});
+    }
   }
   std::ranges::sort(sorted, std::greater(), &Home::depth);
   Covered covered;
@@ -231,15 +301,15 @@ std::vector<Cell> HomePictures::hide_covered(const std::vector<HomePicture*>& ho
     while (end < sorted.size() && sorted[end].depth == sorted[first].depth) ++end;
     const std::span same(sorted.data() + first, end - first);
     for (const Home& home : same) {
-      HomeSheet::Tiles seen = home.picture->look().shown;
+      HomeSheet::Tiles seen = home.part->look->shown;
       for (int row = 0; row < ROWS; ++row) {
         seen[size_t(row)] &= ~(covered.at(home.column, home.row + row) &
                                covered.at(home.column, home.row + row + home.between));
       }
-      home.picture->show(seen);
+      home.picture->show(*home.part, seen);
     }
     for (const Home& home : same) {
-      const HomeSheet::Tiles& opaque = home.picture->look().opaque;
+      const HomeSheet::Tiles& opaque = home.part->look->opaque;
       for (int row = home.between; row < ROWS; ++row) {
         covered.add(home.column, home.row + row,
                     opaque[size_t(row)] & opaque[size_t(row - home.between)]);

@@ -5,7 +5,9 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "draw/texture.h"
@@ -19,19 +21,25 @@ class Sprite;
 // The pictures lie in tiles of a quarter of a cell, and so do the bases on level ground: what
 // covers what is then a question of whole tiles.
 struct HomeSheet {
-  static constexpr int COLUMNS = 24, ROWS = 36;
+  static constexpr int COLUMNS = 24, ROWS = 40;
   using Tiles = std::array<uint32_t, ROWS>;  // a bit for each column
   struct Look {
+    Vec2 corner;    // from the place of what it shows, in field px
+    Vec2 on_sheet;  // the same corner, in px of the texture
     Tiles shown{}, opaque{};
-    Rect moving;  // the frames of what turns, in px of the texture
+  };
+  struct Tier {
+    Look whole;
+    std::map<std::string_view, Look> buildings;  // by type, for bases on uneven ground
+    Rect moving;                                 // the frames of what turns, in px of the texture
   };
   TextureRef texture;
-  std::array<Look, Buildings::TIER_FROM.size()> looks;
+  std::array<Tier, Buildings::TIER_FROM.size()> tiers;
 };
 
 class HomePicture : public Element {
  public:
-  HomePicture(std::shared_ptr<const HomeSheet> sheet, int tier, Vec2 place, Vec2 rise);
+  HomePicture(std::shared_ptr<const HomeSheet> sheet, int tier, Vec2 place);
   std::string_view kind() const override { return "HomePicture"; }
 
   // Is there anything of it at a point of the field?
@@ -43,13 +51,16 @@ class HomePicture : public Element {
 
  private:
   friend class HomePictures;
-  const HomeSheet::Look& look() const { return sheet_->looks[size_t(tier_)]; }
-  void show(const HomeSheet::Tiles& seen);
+  // All of the base, or a building of it.
+  struct Part {
+    const HomeSheet::Look* look;
+    Vec2 corner;  // from the element's position
+    HomeSheet::Tiles seen;
+  };
+  void show(Part& part, const HomeSheet::Tiles& seen);
 
   std::shared_ptr<const HomeSheet> sheet_;
-  int tier_;
-  Vec2 corner_;  // from its position
-  HomeSheet::Tiles seen_{};
+  std::vector<Part> parts_;  // from the back
   Sprite* moving_ = nullptr;
 };
 
@@ -58,8 +69,9 @@ class HomePictures {
   // Px of the pictures for one of the field: seen larger, they would be blurred.
   static constexpr double DENSITY = 2;
 
-  // Null while the pictures of buildings are on their way, and where none can be made.
-  HomePicture* add(Element& group, int tier, Vec2 place, Vec2 rise);
+  // At a place on the level map, in field px. Null while the pictures of buildings are on their
+  // way, and where none can be made.
+  HomePicture* add(Element& group, int tier, Vec2 place);
   // These are all that are shown. Answers the cells of level ground that they cover.
   static std::vector<Cell> hide_covered(const std::vector<HomePicture*>& homes);
 

@@ -155,10 +155,7 @@ WorldSites::Thing& WorldSites::refresh_base(std::string_view key, Vec2 centre, i
   thing.buildings = thing.group->add<Element>()->depth_sorted(true);
   thing.others = !own;
   for (const auto& [type, scale, at] : WorldBuildings::PLAYERS_BASE) {
-    constexpr double LEVEL = 6;  // field px that nobody sees
     add_building(*thing.buildings, type, tier, scale, centre + at, own);
-    const Vec2 rise = on_ground(centre + at) - IsoV2Math::project(centre + at);
-    thing.even &= std::abs(rise.y - thing.rise.y) < LEVEL;
   }
   return thing;
 }
@@ -166,9 +163,9 @@ WorldSites::Thing& WorldSites::refresh_base(std::string_view key, Vec2 centre, i
 // One picture does for a base until it is so near that it would be blurred.
 void WorldSites::choose_look(Thing& base) {
   const bool sharp = zoom_ * tree()->pixels() <= HomePictures::DENSITY;
-  const bool wanted = level_ == WorldLevel::MID || (sharp && base.even);
+  const bool wanted = level_ == WorldLevel::MID || sharp;
   if (wanted && !base.picture) {
-    base.picture = home_pictures_.add(*base.group, base.tier, base.ground, base.rise);
+    base.picture = home_pictures_.add(*base.group, base.tier, base.ground);
     if (base.picture) base.picture->visible(false);
   }
   if (!base.picture) return;
@@ -191,7 +188,7 @@ void WorldSites::hide_covered_homes() {
   // From nearer the same buildings stand there one by one, and hide as much.
   std::vector<HomePicture*> homes;
   for (const auto& [key, thing] : things_) {
-    if (thing.picture && (thing.even || level_ == WorldLevel::MID)) homes.push_back(thing.picture);
+    if (thing.picture) homes.push_back(thing.picture);
   }
   const std::vector<Cell> hidden = HomePictures::hide_covered(homes);
   if (WorldMap::flat()) hidden_ground_ = hidden;

@@ -62,7 +62,6 @@ class WorldSites : public Element {
     Element* buildings = nullptr;
     HomePicture* picture = nullptr;  // made when it is needed
     bool others = false;
-    bool even = true;  // does all of it stand equally high?
   };
   void drop(std::string_view key);
   Thing& make(std::string_view key, Vec2 centre, WorldPlate* plate, double lift);

@@ -1,6 +1,6 @@
 // The two world maps, offline and with a hundred players and sixty marches: a frame of a fast pan
-// over all of them, and entering them. Without the software rasteriser, which is no part of the
-// game.
+// over all of them, and entering them. Painted for real, since bases are cut to what the card has
+// painted of them; times end where the driver takes over, which is no part of the game.
 #include <algorithm>
 #include <cstdlib>
 #include <set>
@@ -59,7 +59,6 @@ void settle_players() {
 App& app() {
   static const std::unique_ptr<App>& app = *new std::unique_ptr<App>([] {
     set_file_roots(BENCH_ASSETS, "/tmp");
-    setenv("GALLIUM_NOOP", "1", 0);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     auto app = App::open({.title = "", .width = WIDTH, .height = HEIGHT, .offscreen = true});
     if (!app || !start_kit(app->tree())) abort();
@@ -152,19 +151,16 @@ BENCHMARK(fast_pan)
     ->ArgsProduct({{62, 25, 10}, {0, 1}, {0}})
     ->ArgsProduct({{160, 100, 62, 22, 10}, {0, 1}, {1}})
     ->ArgNames({"zoom", "online", "relief"})
-    ->Iterations(600)  // the driver that paints nothing keeps what it is sent
+    ->Iterations(200)
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 
-// What a thousand players cost the graphics card. Bases are cut to what it says it has painted, so
-// this one needs GALLIUM_NOOP=0.
+// What a thousand players cost the graphics card.
 void crowd(benchmark::State& state) {
   App& app = kelbrin::app();
-  if (getenv("GALLIUM_NOOP") != std::string_view("0")) {
-    return state.SkipWithError("needs GALLIUM_NOOP=0");
-  }
   const auto leave = [] {
     net().others.players.clear();
+    net().others.marches = Dict();
     game().forget_claims();
   };
   choose_world(state.range(1), false);
@@ -193,12 +189,12 @@ void entering(benchmark::State& state) {
   const LoadingRef pictures = load_pictures();
   WorldLook::now();
   for (auto _ : state) {
+    const double begin = thread_time();
     auto* world = app.tree().root().add<WorldView>();
-    app.frame(1.0 / 60);
-    state.PauseTiming();
+    const double added = thread_time() - begin;
+    state.SetIterationTime(added + draw_frame(app));
     world->free();
     app.frame(1.0 / 60);
-    state.ResumeTiming();
   }
 }
 // What a worker does while the clouds are closing.
@@ -214,7 +210,8 @@ void working_out_the_land(benchmark::State& state) {
   }
 }
 BENCHMARK(working_out_the_land)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(entering)->ArgName("relief")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(entering)->ArgName("relief")->Arg(0)->Arg(1)->Iterations(20)->UseManualTime()->Unit(
+    benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace kelbrin

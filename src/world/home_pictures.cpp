@@ -1,6 +1,7 @@
 #include "world/home_pictures.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <functional>
 #include <span>
@@ -162,8 +163,11 @@ bool HomePicture::covers(Vec2 field_point) const {
   });
 }
 
-void HomePicture::turn(bool on) {
-  if (moving_) moving_->frame_steps(on);
+void HomePicture::set_near(bool near) {
+  if (near == near_) return;
+  near_ = near;
+  if (moving_) moving_->frame_steps(near);
+  redraw();
 }
 
 void HomePicture::show(Part& part, const HomeSheet::Tiles& seen) {
@@ -177,35 +181,49 @@ void HomePicture::show(Part& part, const HomeSheet::Tiles& seen) {
   redraw();
 }
 
-// Neighbouring tiles as one rectangle: rows first, then equal rows below each other.
+// Rows of tiles make bands, and each band is painted in as many pieces as pay: one more costs as
+// much as some tiles that are clear or covered.
 void HomePicture::on_draw(Canvas& canvas) {
-  struct Run {
-    int from, to, top, bottom;
-  };
-  std::vector<Run> open;
-  for (const Part& part : parts_) {
-    for (int row = 0; row <= ROWS; ++row) {
-      std::vector<Run> next;
-      for (int column = 0; row < ROWS && column < COLUMNS; ++column) {
-        if (!(part.seen[size_t(row)] >> column & 1)) continue;
-        if (next.empty() || next.back().to != column)
-          next.push_back({column, column, row, row + 1});
-        next.back().to = column + 1;
+  const int price = near_ ? 3 : 24;  // of a piece, in tiles
+  // Calls with the first column of each piece and the one behind it; answers what all of them cost.
+  const auto pieces = [price](uint32_t seen, int rows, auto&& visit) {
+    int cost = 0;
+    while (seen) {
+      const int from = std::countr_zero(seen);
+      int to = from;
+      while (seen) {
+        const int next = std::countr_zero(seen);
+        if (to > from && (next - to) * rows > price) break;
+        to = next + std::countr_one(seen >> next);
+        seen &= ~uint32_t((uint64_t(1) << to) - 1);
       }
-      for (const Run& run : open) {
-        const auto same = std::ranges::find_if(next, [&run](const Run& below) {
-          return below.from == run.from && below.to == run.to;
-        });
-        if (same != next.end()) {
-          same->top = run.top;
-          continue;
-        }
-        const Rect tiles{run.from * TILE.x, run.top * TILE.y, (run.to - run.from) * TILE.x,
-                         (run.bottom - run.top) * TILE.y};
-        canvas.picture(sheet_->texture, tiles.moved(part.corner), tiles.moved(part.look->on_sheet));
-      }
-      open = std::move(next);
+      cost += (to - from) * rows + price;
+      visit(from, to);
     }
+    return cost;
+  };
+  const auto cost = [&](uint32_t seen, int rows) { return pieces(seen, rows, [](int, int) {}); };
+  for (const Part& part : parts_) {
+    uint32_t band = 0;
+    int top = 0;
+    const auto draw = [&](int bottom) {
+      pieces(band, bottom - top, [&](int from, int to) {
+        const Rect tiles{from * TILE.x, top * TILE.y, (to - from) * TILE.x,
+                         (bottom - top) * TILE.y};
+        canvas.picture(sheet_->texture, tiles.moved(part.corner), tiles.moved(part.look->on_sheet));
+      });
+    };
+    for (int row = 0; row < ROWS; ++row) {
+      const uint32_t seen = part.seen[size_t(row)];
+      if (cost(band | seen, row + 1 - top) <= cost(band, row - top) + cost(seen, 1)) {
+        band |= seen;
+      } else {
+        draw(row);
+        band = seen;
+        top = row;
+      }
+    }
+    draw(ROWS);
   }
 }
 

@@ -44,7 +44,8 @@ class HomePicture : public Element {
 
   // Is there anything of it at a point of the field?
   bool covers(Vec2 field_point) const;
-  void turn(bool on);
+  // From further away nothing turns, and fewer pieces are painted.
+  void set_near(bool near);
 
  protected:
   void on_draw(Canvas& canvas) override;
@@ -62,6 +63,7 @@ class HomePicture : public Element {
   std::shared_ptr<const HomeSheet> sheet_;
   std::vector<Part> parts_;  // from the back
   Sprite* moving_ = nullptr;
+  bool near_ = true;
 };
 
 class HomePictures {

@@ -169,7 +169,7 @@ void WorldSites::choose_look(Thing& base) {
     if (base.picture) base.picture->visible(false);
   }
   if (!base.picture) return;
-  base.picture->turn(level_ == WorldLevel::NEAR);
+  base.picture->set_near(level_ == WorldLevel::NEAR);
   if (base.picture->visible() == wanted) return;
   base.picture->visible(wanted);
   base.buildings->visible(!wanted);

@@ -19,10 +19,11 @@ import numpy as np
 from PIL import Image
 
 import ground_cells
+import plan
 from check_assets import closed_places
-from ground_painter import DENSITY, Strip, load_prop
+from ground_painter import DENSITY, Strip, load_prop, place_prop
 from ground_props import PROPS
-from ground_scatter import PICTURE, Scatter, Survey
+from ground_scatter import ORIGIN, PICTURE, Scatter, Survey
 from ground_water import write_water
 
 FOLDER = "iso_v2/base_map"
@@ -33,6 +34,8 @@ GRID, PAD = (3, 5), 8  # rows and columns at single density; field px that a til
 FINE_GRID, FINE_PAD = (8, 16), 2  # at double density: small, so that few lie outside the view
 QUALITY = {1: 86, DENSITY: 80}
 WHOLE = 4  # field px of a px in the small picture of all
+PAVED = {2: "tesla_2", 3: "hospital"}  # by side: plots where nothing leans over the paving
+PAD_REACH, PAD_CUT, PAD_FADE = 0.42, 0.45, 0.2  # cells past the plot, at its corners, and of the rim
 
 
 def bake_props(folder, samples, jobs):
@@ -87,6 +90,43 @@ def write_tiles(picture, folder):
     return table
 
 
+def hidden_by(things, props, left, top, width, height):
+    """Share of each px of the picture that standing things hide."""
+    hidden = np.zeros((height, width, 1), np.float32)
+    for thing in things:
+        pixels, _, anchor = load_prop(props, thing.name)
+        x, y = place_prop(thing, anchor)
+        x, y = x - left, y - top
+        rows, columns = (slice(max(a, 0), max(a + n, 0)) for a, n in zip((y, x), pixels.shape))
+        part = hidden[rows, columns]
+        own = pixels[max(-y, 0) :, max(-x, 0) :, 3:][: part.shape[0], : part.shape[1]]
+        np.maximum(part, own, out=part)
+    return hidden
+
+
+def write_pads(picture, hidden, folder):
+    """Paving for the plots without one: the game lays it when their buildings are switched on."""
+    for name in plan.MEADOWS:
+        side = plan.PLOTS[name][2]
+        width, height = (side + 1) * 32 * DENSITY, (side + 1) * 16 * DENSITY  # of one half
+
+        def corner(plot):
+            x, y, _ = plan.PLOTS[plot]
+            middle = (x - y) * 32 - ORIGIN[0], (x + y + side) * 16 - ORIGIN[1]
+            return round(middle[0] * DENSITY) - width, round(middle[1] * DENSITY) - height
+
+        left, top = corner(PAVED[side])
+        part = picture[top : top + 2 * height, left : left + 2 * width]
+        down, across = np.mgrid[-height:height, -width:width] + 0.5
+        down, across = down / 32 / DENSITY, across / 64 / DENSITY
+        u, v, reach = np.abs(down + across), np.abs(down - across), side / 2 + PAD_REACH
+        past = np.maximum.reduce([u - reach, v - reach, (u + v + PAD_CUT) / 2 - reach])
+        cover = np.clip(1 - past / PAD_FADE, 0, 1)[..., None]
+        cover = cover * (1 - hidden(*corner(name), 2 * width, 2 * height)) * 255
+        pad = Image.fromarray(np.concatenate([part, cover], -1).astype(np.uint8))
+        pad.save(folder / f"pad_{name}.png", "WEBP", quality=QUALITY[DENSITY], method=6)
+
+
 def _cut(image, density, grid, pad, pattern):
     """WebP under the ending that the game asks for; it tells formats by their first bytes."""
     rows, columns = grid
@@ -131,6 +171,7 @@ def paint_base(out, samples, work=WORK, jobs=4):
     ground_cells.save_json(folder / "cells.json", cells)
     ground_cells.save_json(folder / "layout.json", layout)
     table = write_tiles(picture, folder / "art")
+    write_pads(picture, partial(hidden_by, things, str(props)), folder / "art")
     water = write_water(folder / "art", picture, cover, table)
     ground_cells.save_json(folder / "art/water.json", water)
     report("all written")

@@ -5,14 +5,25 @@
 #include "base/base_water.h"
 #include "base/iso_warmup.h"
 #include "base/iso_world.h"
+#include "core/files.h"
 #include "core/projection.h"
 #include "engine/scenes.h"
+#include "engine/sprite.h"
 #include "engine/tree.h"
+#include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
 
 namespace kelbrin {
 
 namespace {
 const std::string PICTURE = std::string(IsoV2CellMap::DIR) + "art/";
+
+// Plots are painted as meadows while their buildings are switched off. This is their paving, empty
+// for all others.
+std::string paving(std::string_view slot) {
+  std::string file = PICTURE + "pad_" + std::string(slot) + ".png";
+  return Features::slot(slot) && packaged_files().exists(file) ? file : std::string();
+}
 
 // The headquarters, or past them as far as a low view needs to show the sign over the plant behind.
 Vec2 home_look(const IsoV2CellMap& map, Vec2 view_size) {
@@ -34,6 +45,9 @@ Vec2 first_look(const IsoV2CellMap& map, Vec2 view_size) {
 Resources IsoV2BaseMap::resources() {
   Resources files = BaseView::resources();
   std::ranges::move(IsoV2BaseWater::resources(PICTURE), std::back_inserter(files));
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    if (std::string file = paving(slot.id); !file.empty()) files.emplace_back(std::move(file));
+  }
   const auto table = TileTable::load(PICTURE);
   if (!table) return files;
   const Tree& tree = Tree::current();
@@ -63,6 +77,15 @@ void IsoV2BaseMap::build_picture() {
   picture_ = ground_->add<TilePicture>(std::move(*table));
   picture_->name("Picture")->position(map().picture_origin());
   ground_->add<IsoV2BaseWater>(picture_->size(), PICTURE)->position(picture_->position());
+  constexpr double DENSITY = 2;
+  for (const BuildingSlot& slot : Buildings::SLOTS) {
+    const std::string file = paving(slot.id);
+    if (file.empty()) continue;
+    const Rect plot = scenery_->terrain->layout.slot_rect(slot.id).real();
+    ground_->add<Sprite>(Texture::load(file))
+        ->position(IsoV2Math::project(plot.centre()))
+        ->scale(1 / DENSITY);
+  }
 }
 
 void IsoV2BaseMap::place_camera() {

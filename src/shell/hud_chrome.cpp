@@ -37,6 +37,8 @@ namespace kelbrin {
 
 namespace {
 
+constexpr double RAIL_GAP = 10;
+
 // What stands behind a prefix; nothing when it does not begin with it.
 std::optional<std::string> behind(std::string_view prefix, const std::string& text) {
   if (!text.starts_with(prefix)) return {};
@@ -167,6 +169,10 @@ void HudChrome::place_messages() {
   pages_->share_bar(news_->showing().empty() ? std::nullopt : std::optional(news.x));
   Rect toast = hud_room(on_page ? HudPart::PAGE_TOAST : HudPart::TOAST, view, safe);
   if (!on_page && drawer_->covers(toast)) toast = hud_room(HudPart::TOAST_ASIDE, view, safe);
+  // Beside a rail that is long enough to reach down to it.
+  Rect rail = hud_room(HudPart::RAIL, view, safe);
+  rail.h = rail_->least_height(rail.w);
+  if (!on_page && toast.overlaps(rail)) toast.w = rail.x - RAIL_GAP - toast.x;
   toast_->fit(toast);
 }
 

@@ -1,5 +1,6 @@
 #include "shell/hud_layout.h"
 
+#include "game/catalogue/features.h"
 #include "kit/view_shape.h"
 
 namespace kelbrin {
@@ -79,6 +80,7 @@ constexpr Spot SPOTS[][3] = {
 };
 
 constexpr double TWO_COLUMNS = 960;
+constexpr float VIP_PLATE = 27;  // a second one below the face, and in low views above the drawer
 
 }  // namespace
 
@@ -87,7 +89,11 @@ Rect hud_room(HudPart part, Vec2 view, const Edges& safe) {
   ViewShape shape = view_shape({width, view.y});
   // Pages of one column have a foot as high as on phones.
   if (part == HudPart::PAGE_TOAST && width < TWO_COLUMNS) shape = ViewShape::UPRIGHT;
-  const auto& [anchors, offsets] = SPOTS[size_t(part)][size_t(shape)];
+  auto [anchors, offsets] = SPOTS[size_t(part)][size_t(shape)];
+  if (Features::on("vip")) {
+    if (part == HudPart::FACE) offsets.bottom += VIP_PLATE;
+    if (part == HudPart::DRAWER && shape != ViewShape::UPRIGHT) offsets.top += VIP_PLATE;
+  }
   const auto across = [&](float anchor, float offset) {
     return safe.left + anchor * width + offset;
   };

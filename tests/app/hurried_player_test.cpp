@@ -141,7 +141,6 @@ class Hurried : public Player {
     Features::reveal_all(true);
     if (const char* seed = std::getenv("SEED")) random = Random(std::atoi(seed));
   }
-  void TearDown() override { Features::reveal_all(false); }
 
   void begin_offline() {
     open_game();

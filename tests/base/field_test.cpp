@@ -10,6 +10,7 @@
 #include "engine/app.h"
 #include "fields/building_part.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/features.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "keep_picture.h"
@@ -153,7 +154,9 @@ TEST_F(Field, comes_back_as_it_was_left) {
 TEST_F(Field, buildings_follow_the_game) {
   open(720, 1280);
   auto* view = field->child<BaseView>("BaseView");
-  EXPECT_EQ(view->views().size(), 17u);  // laboratory and recruiting are switched off
+  size_t plots = 0;
+  for (const BuildingSlot& slot : Buildings::SLOTS) plots += Features::slot(slot.id);
+  EXPECT_EQ(view->views().size(), plots);
   EXPECT_TRUE(field->built_slots()->contains("power"));
 
   Dict state = DevStates::mid_game();

@@ -1,4 +1,6 @@
 // The catalogue: formulas against known values, and tables that name each other.
+#include <map>
+
 #include <gtest/gtest.h>
 
 #include "game/catalogue/bots.h"
@@ -78,17 +80,21 @@ TEST(Tables, buildings_cost_and_last) {
 }
 
 TEST(Tables, headquarters_ask_for_buildings_that_exist) {
-  // By target level from 2 on, with research and heroes switched off.
+  // By target level from 2 on, with research and heroes switched off, and where these change it.
   const char* WANTED[] = {"refinery_1", "barracks",  "steel_1", "hospital", "factory", "comms",
                           "factory",    "command",   "power",   "barracks", "factory", "factory",
                           "comms",      "artillery", "command", "hospital", "radar",   "radar",
                           "depot",      "barracks",  "factory", "factory",  "comms",   "artillery",
                           "command",    "hospital",  "radar",   "radar",    "depot"};
+  const std::map<int64_t, const char*> SWITCHED = {
+      {8, "lab"}, {12, "lab"}, {18, "recruit"}, {22, "lab"}, {28, "recruit"}};
   EXPECT_TRUE(Buildings::needs("hq", 1).empty());
   for (int64_t level = 2; level <= 30; ++level) {
     const auto needs = Buildings::needs("hq", level);
     ASSERT_EQ(needs.size(), level >= 20 ? 2u : 1u) << level;
-    EXPECT_EQ(needs[0].slot, WANTED[level - 2]) << level;
+    const auto other = SWITCHED.find(level);
+    const bool on = other != SWITCHED.end() && Features::slot(other->second);
+    EXPECT_EQ(needs[0].slot, on ? other->second : WANTED[level - 2]) << level;
     EXPECT_EQ(needs[0].level, level - 1);
     if (level >= 20) EXPECT_EQ(needs[1].slot, "power");
   }
@@ -99,11 +105,11 @@ TEST(Tables, headquarters_ask_for_buildings_that_exist) {
 }
 
 TEST(Tables, switches_hide_what_they_govern) {
+  const bool shop = Features::on("shop"), research = Features::on("research");
   const std::pair<const char*, bool> TARGETS[] = {
-      {"screen.store:supply", true}, {"screen.research", false}, {"screen.mail", true},
-      {"slot:lab", false},           {"slot:refinery_1", true},  {"", true}};
+      {"screen.store:supply", shop}, {"screen.research", research}, {"screen.mail", true},
+      {"slot:lab", research},        {"slot:refinery_1", true},     {"", true}};
   for (const auto& [target, on] : TARGETS) EXPECT_EQ(Features::target(target), on) << target;
-  EXPECT_FALSE(Features::on("heroes"));
   EXPECT_TRUE(Features::on("something else"));
 }
 

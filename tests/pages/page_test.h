@@ -48,10 +48,7 @@ class PageTest : public testing::Test {
     game().notice.connect(*window, [this](const std::string& text) { notice = text; });
     state = DevStates::mid_game();
   }
-  void TearDown() override {
-    app.reset();
-    Features::reveal_all(false);
-  }
+  void TearDown() override { app.reset(); }
 
   // For tests with a server; `words` tell the client how to find it.
   virtual void before_client() {}

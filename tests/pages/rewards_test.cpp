@@ -76,8 +76,9 @@ TEST_F(RewardsPages, boosts_tell_how_long_they_run) {
 
 TEST_F(RewardsPages, buttons_lead_only_to_what_is_open) {
   state.set("items", Dict{{"recruit_token", 1}, {"xp_100", 1}});
-  for (const bool heroes : {true, false}) {
-    Features::reveal_all(heroes);
+  for (const bool all : {false, true}) {
+    Features::reveal_all(all);
+    const bool heroes = Features::on("heroes");
     open("screen.inventory", {{"tab", "hero"}});
     EXPECT_EQ(button("To heroes") != nullptr, heroes);
     press_control(entry("Recruit token"));

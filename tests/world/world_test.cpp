@@ -392,7 +392,6 @@ TEST_F(WorldTest, plates_make_room_for_each_other) {
 TEST_F(WorldTest, search_leads_to_a_base) {
   Features::reveal_all(true);
   open(720, 1560);
-  Features::reveal_all(false);
   settle_players();
   press_on("Search");
   app->tree().input().type("osp");

@@ -1,5 +1,8 @@
 #include "game/catalogue/features.h"
 
+#include <algorithm>
+#include <array>
+
 #include "game/catalogue/buildings.h"
 #include "game/catalogue/pages.h"
 
@@ -11,24 +14,40 @@ struct Switch {
   bool on;
   PageName page = {};              // opened only with the feature
   std::string_view building = {};  // type that stands only with the feature
+  // Other features that this one sends players to.
+  std::array<std::string_view, 4> needs = {};
 };
 
 constexpr Switch SWITCHES[] = {
     {"backpack", true, "screen.inventory"},
     {"alliance", true, "screen.alliance"},
-    {"events", false, "screen.events"},
-    {"rewards", false, "screen.rewards"},
+    {"events", false, "screen.events", {}, {"heroes"}},
+    {"rewards", false, "screen.rewards", {}, {"daily", "alliance", "shop"}},
     {"shop", true, "screen.store"},
     {"vip", false},
     {"power", true},
-    {"daily", false},
+    {"daily", false, {}, {}, {"heroes", "research", "conquest", "alliance"}},
     {"research", false, "screen.research", "lab"},
     {"heroes", false, "screen.heroes", "recruit"},
     {"tech", true, "screen.tech"},
-    {"conquest", false, "screen.conquest"},
+    {"conquest", false, "screen.conquest", {}, {"heroes"}},
     {"arena", true, "screen.arena"},
     {"search", false},
 };
+
+constexpr bool is_on(std::string_view feature) {
+  return std::ranges::any_of(
+      SWITCHES, [feature](const Switch& one) { return one.feature == feature && one.on; });
+}
+
+constexpr bool has_needs(const Switch& one) {
+  return std::ranges::all_of(one.needs,
+                             [](std::string_view need) { return need.empty() || is_on(need); });
+}
+
+static_assert(std::ranges::all_of(SWITCHES,
+                                  [](const Switch& one) { return !one.on || has_needs(one); }),
+              "a feature is on without all those that it needs");
 
 constexpr std::string_view SLOT_TARGET = "slot:";
 

@@ -2,7 +2,9 @@
 // it leads to, and there the button that does it; on the world map a site, and the button of its
 // card. Each quest leaves a picture: pictures/quest_*.png.
 #include "core/text.h"
+#include "engine/scroll_area.h"
 #include "game/i18n.h"
+#include "game/rules/conquest_rules.h"
 #include "game/rules/guild_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/quest_rules.h"
@@ -12,9 +14,6 @@
 
 namespace kelbrin {
 namespace {
-
-// Up to "Reach 50,000 power", which no single button brings about.
-constexpr int QUESTS = 25;
 
 struct Way {
   const char* language;
@@ -42,18 +41,25 @@ class QuestWay : public Player, public testing::WithParamInterface<Way> {
     server.reset();
   }
 
+  QuestGoal goal() { return QuestRules::current(game().core)->goal; }
   int64_t quest() { return QuestRules::main_index(game().core); }
   bool done() { return QuestRules::main_done(game().core); }
   std::string title() { return std::string(QuestRules::current(game().core)->title.shown()); }
 
   void do_quest();
   bool press_what_helps();
+  bool press_like(std::string_view caption);
+  bool fight();
+  bool recruit();
+  bool line_up();
+  bool teach_a_hero();
   void send_squad(WorldView& world);
   void train_more();
   void come_back_later();
   void found_alliance();
   void claim();
   void take_rewards();
+  void close_pages();
 };
 
 void QuestWay::do_quest() {
@@ -69,7 +75,7 @@ void QuestWay::do_quest() {
     // From the base to the page, and there the button itself, or what it still needs.
     for (int depth = 0; depth < 5 && press_what_helps(); ++depth) frames(30);
     if (step == 0) save("quest_" + name_of(GetParam()) + "_" + std::to_string(quest()));
-    while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
+    close_pages();
     take_rewards();
     come_back_later();
   }
@@ -82,7 +88,7 @@ void QuestWay::send_squad(WorldView& world) {
   frames(30);
   const WorldSite* site = WorldMap::site(world.selected());
   ASSERT_TRUE(site) << title();
-  const bool fight = QuestRules::current(game().core)->goal.target == "camp_win";
+  const bool fight = goal().target == "camp_win";
   ASSERT_EQ(site->kind, fight ? WorldSite::Kind::CAMP : WorldSite::Kind::FIELD);
   const std::string picture = "quest_" + name_of(GetParam()) + "_" + std::to_string(quest());
   save(picture + "_site");
@@ -105,7 +111,7 @@ void QuestWay::send_squad(WorldView& world) {
 // The forecast of a battle is never wrong.
 void QuestWay::train_more() {
   constexpr int BATCHES = 4;
-  while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
+  close_pages();
   tap("screen.troops", true);
   frames(30);
   for (int batch = 0; batch < BATCHES; ++batch) {
@@ -114,7 +120,7 @@ void QuestWay::train_more() {
     press_on(train, true);
     come_back_later();
   }
-  while (hud().is_overlay_open()) press(Key::ESCAPE), frames(20);
+  close_pages();
 }
 
 void QuestWay::come_back_later() {
@@ -139,15 +145,69 @@ void QuestWay::found_alliance() {
   press_on(button_called(I18n::fmt("Create · %d diamonds"_t, {GuildRules::CREATE_COST})));
 }
 
+// A button that tells a number or a price behind these words.
+bool QuestWay::press_like(std::string_view caption) {
+  for (Button* button : root().all_below<Button>()) {
+    if (!button->seen() || button->disabled()) continue;
+    if (!button->text().shown().starts_with(caption)) continue;
+    if (auto* area = button->above<ScrollArea>()) area->show(*button), frames(3);
+    return press_on(button, true), true;
+  }
+  return false;
+}
+
+// One stage of the campaign. Whoever loses comes back with more soldiers.
+bool QuestWay::fight() {
+  const int64_t stage = ConquestRules::stage(game().core);
+  if (Button* fight = button_called("Fight!")) {
+    press_on(fight, true);
+    if (!until([this] { return button_called("Skip"); })) return false;
+    press_on(button_called("Skip"), true);
+    if (!until([this] { return button_called("Next"); })) return false;
+    press_on(button_called("Next"), true);
+  }
+  if (ConquestRules::stage(game().core) > stage) return !done();
+  return train_more(), false;
+}
+
+bool QuestWay::recruit() {
+  if (Button* there = button_called("Go there")) return press_on(there, true), true;
+  return press_like("×1 ") && !done();
+}
+
+bool QuestWay::line_up() {
+  if (Button* best = button_called("Auto: best heroes of different classes")) press_on(best, true);
+  if (done()) return false;
+  press_on(button_called("action.Recruit"), true);
+  recruit();
+  return false;
+}
+
+bool QuestWay::teach_a_hero() {
+  for (const std::string_view manual : {"1K ×", "100 ×"}) {
+    if (press_like(manual)) return !done();
+  }
+  for (Label* label : root().all_below<Label>()) {
+    auto* card = label->above<Button>();
+    if (!label->seen() || !card || !label->text().shown().contains("★")) continue;
+    return press_on(card, true), true;
+  }
+  return false;
+}
+
 bool QuestWay::press_what_helps() {
   if (seen("NewName")) return found_alliance(), true;
+  const QuestGoal goal = this->goal();
+  if (goal.kind == QuestGoal::Kind::STAGE) return fight();
+  if (goal.kind == QuestGoal::Kind::SQUAD) return line_up();
+  if (goal.kind == QuestGoal::Kind::HERO_LEVEL) return teach_a_hero();
+  if (goal.target == "recruits") return recruit();
   // A quest begins with what is to be done, and so do the buttons that do it: "Train 20 infantry"
   // is done with "Train". A building may need another one first.
   const std::string verb = title().substr(0, title().find(' '));
   std::vector<std::string_view> captions = {verb, "Go", "Free"};
-  if (QuestRules::current(game().core)->goal.kind == QuestGoal::Kind::SLOT) {
-    captions = {"Upgrade", "Build", "Go", "Free"};
-  }
+  if (goal.kind == QuestGoal::Kind::SLOT) captions = {"Upgrade", "Build", "Go", "Free"};
+  if (goal.target == "research_done") captions = {"action.Research", "Go there"};
   for (const std::string_view caption : captions) {
     if (Control* button = button_called(caption)) return press_on(button), true;
   }
@@ -166,9 +226,19 @@ void QuestWay::take_rewards() {
   while (seen("RewardOk")) tap("RewardOk"), frames(2);
 }
 
+// A reward above a page comes first.
+void QuestWay::close_pages() {
+  for (int most = 10; hud().is_overlay_open() && most > 0; --most) {
+    take_rewards();
+    press(Key::ESCAPE);
+    frames(20);
+  }
+  ASSERT_FALSE(hud().is_overlay_open()) << "no way back from a page";
+}
+
 TEST_P(QuestWay, leads_a_new_player_on) {
-  for (int finished = 0; finished < QUESTS; ++finished) {
-    ASSERT_TRUE(QuestRules::current(game().core));
+  // Up to "Reach 50,000 power", which no single button brings about.
+  while (goal().kind != QuestGoal::Kind::POWER) {
     do_quest();
     if (HasFailure()) return;
     claim();

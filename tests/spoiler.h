@@ -45,7 +45,7 @@ class Spoiler {
     }
     if (!value.is_dict()) return value;
     Dict result;
-    const Dict source = value.dict();
+    const View<> source = value.dict();
     for (const auto& [key, entry] : source) result.set(key, spoiled(entry, rarity));
     return result;
   }

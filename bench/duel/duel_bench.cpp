@@ -83,7 +83,7 @@ void host_with_500_matches(benchmark::State& state) {
   const ClockInUse in_use(time);
   size_t bytes = 0;
   DuelHost host({.send =
-                     [&](const std::string&, const Dict& message) {
+                     [&](const std::string&, const View<>& message) {
                        bytes += to_json(message).size();
                        return true;
                      },

@@ -22,7 +22,7 @@ void full_battle(benchmark::State& state) {
   Dict troops;
   for (const std::string_view id : Troops::all_ids()) troops.set(id, 200);
   GameCore core = mid_game();
-  const List heroes{"shkval", "sokol", "orudin"};
+  const Views<> heroes{"shkval", "sokol", "orudin"};
   const View<BattleSide> side = Battle::player_side(core, troops, heroes);
   for (auto _ : state) benchmark::DoNotOptimize(Battle::fight(side, side));
 }
@@ -30,7 +30,7 @@ BENCHMARK(full_battle);
 
 void player_side(benchmark::State& state) {
   GameCore core = mid_game();
-  const List heroes{"shkval", "sokol", "orudin"};
+  const Views<> heroes{"shkval", "sokol", "orudin"};
   for (auto _ : state) {
     benchmark::DoNotOptimize(Battle::player_side(core, core.map("troops"), heroes));
   }

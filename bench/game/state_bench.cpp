@@ -58,7 +58,7 @@ BENCHMARK(catch_up_thirty_days);
 
 void refuse_a_command(benchmark::State& state) {
   GameCore core = mid_game();
-  const Dict args = {{"slot", "tesla_2"}};
+  const View<> args = {{"slot", "tesla_2"}};
   for (auto _ : state) benchmark::DoNotOptimize(GameCommands::run(core, "build_free", args));
 }
 BENCHMARK(refuse_a_command);

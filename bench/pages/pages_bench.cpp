@@ -31,7 +31,7 @@ struct Playing {
     const WorldSite* camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0);
     open(screen, {{"timer", "build:hq"}, {"site", camp->id}});
   }
-  void open(PageName screen, const Dict& with) {
+  void open(PageName screen, const View<>& with) {
     window->open(screen, with);
     tree.frame(0);
   }

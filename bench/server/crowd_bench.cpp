@@ -112,7 +112,7 @@ std::vector<Storage::Record> months_of_play() {
     records.push_back({"guild", std::string(key), to_json(guild)});
     const int first = static_cast<int>(read_whole(key) - 100) * OF_ONE_ALLIANCE;
     for (const char* kind : {"ally:", "notice:", "officers:"}) {
-      const Dict channel{{"msgs", full_chat(first, OF_ONE_ALLIANCE)}, {"last", 100}};
+      const View<> channel{{"msgs", full_chat(first, OF_ONE_ALLIANCE)}, {"last", 100}};
       records.push_back({"channel", kind + std::string(key), to_json(channel)});
     }
   }
@@ -120,11 +120,11 @@ std::vector<Storage::Record> months_of_play() {
     const int first = group * 4 % (PEOPLE - OF_ONE_GROUP);
     List members;
     for (int i = 0; i < OF_ONE_GROUP; ++i) members.add(id_of(first + i));
-    const Dict channel{{"title", "Group"},
-                       {"owner", members[0]},
-                       {"members", members},
-                       {"msgs", full_chat(first, OF_ONE_GROUP)},
-                       {"last", 100}};
+    const View<> channel{{"title", "Group"},
+                         {"owner", members[0]},
+                         {"members", members},
+                         {"msgs", full_chat(first, OF_ONE_GROUP)},
+                         {"last", 100}};
     records.push_back({"channel", "group:" + std::to_string(group + 1), to_json(channel)});
   }
   return records;

@@ -39,7 +39,7 @@ class Party {
       link.connect_to("127.0.0.1:" + std::to_string(server.port()));
       while (link.state() != NetLink::State::OPEN) frame(), link.poll();
       const std::string number = std::to_string(i);
-      const Dict form{{"name", "Player" + number}, {"password", "secret1"}};
+      const View<> form{{"name", "Player" + number}, {"password", "secret1"}};
       link.send_text(to_json(Dict{{"t", "hello"}, {"id", "p" + number}, {"reg", form}}));
       while (!server.game_of("p" + number)) frame(), link.poll();
     }
@@ -126,7 +126,7 @@ void changed_state_of_100_kb(benchmark::State& state) {
   int avatar = 0;
   int64_t frames = 0;
   for (auto _ : state) {
-    const Dict args{{"index", ++avatar}};
+    const View<> args{{"index", ++avatar}};
     party.links[0]->send_text(
         to_json(Dict{{"t", "act"}, {"cmd", "avatar"}, {"args", args}, {"rid", 1}}));
     // The state and the answer behind it; a long one takes several round trips.

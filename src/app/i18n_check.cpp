@@ -21,7 +21,7 @@ void check(bool passed, const char* report, const std::string& message) {
 }
 
 // As a record arrives from the server.
-Dict travelled(const Dict& record) {
+Dict travelled(const View<>& record) {
   return parse_json_dict(to_json(record)).value_or(Dict());
 }
 
@@ -30,10 +30,10 @@ Dict travelled(const Dict& record) {
 int main() {
   messages().load_packaged();
   messages().set_language("en");
-  const Dict build = I18n::err("Build first: %s"_t, {MessageArg::building("barracks")}).record();
-  const Dict password = Passwords::problem_msg("123");
-  const Dict trained = I18n::note("Trained: %s × %d"_t, {MessageArg::troop("inf_1"), 5});
-  const Dict call = I18n::err("You can call again in %s"_t, {MessageArg::duration(125)}).record();
+  const View<> build = I18n::err("Build first: %s"_t, {MessageArg::building("barracks")}).record();
+  const View<> password = Passwords::problem_msg("123");
+  const View<> trained = I18n::note("Trained: %s × %d"_t, {MessageArg::troop("inf_1"), 5});
+  const View<> call = I18n::err("You can call again in %s"_t, {MessageArg::duration(125)}).record();
   check(build.view("error").starts_with("Build first: "), "сервер пишет по-английски: %s",
         build.text("error"));
 

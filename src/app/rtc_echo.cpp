@@ -56,7 +56,7 @@ int main(int count, char** words) {
         web.send(rtc_signal(start));
       }
       while (web.waiting() > 0) {
-        const Dict signal = rtc_parse(web.next());
+        const View<> signal = rtc_parse(web.next());
         if (!signal.has("sdp")) continue;  // the browser's candidates show by themselves
         link->peer = port.answer(signal);
         if (!link->peer) continue;

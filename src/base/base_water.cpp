@@ -55,9 +55,9 @@ class WaterMesh : public Element {
 // By layer (rivers are drawn a second time, for their current), then row and column of the tile.
 std::map<std::array<int64_t, 3>, Triangles> read_meshes(const std::string& folder) {
   std::map<std::array<int64_t, 3>, Triangles> meshes;
-  const Dict from = read_json_dict(packaged_files(), folder + "water.json").value_or(Dict());
+  const View<> from = read_json_dict(packaged_files(), folder + "water.json").value_or(Dict());
   for (const Value& value : from.list("rects")) {
-    const List n = value.list();
+    const Views<> n = value.list();
     const Rect rect{n[2].num(), n[3].num(), n[4].num(), n[5].num()};
     if (rect.empty()) continue;
     add_rect(meshes[{n[6].whole() == 1, n[0].whole(), n[1].whole()}], rect);

@@ -34,8 +34,8 @@ struct Sheet {
   int columns = 1;
   double scale = 1;  // field px of a px
 
-  static Sheet read(const Dict& from, double scale) {
-    const List cell = from.list("cell"), pivot = from.list("pivot");
+  static Sheet read(const View<>& from, double scale) {
+    const Views<> cell = from.list("cell"), pivot = from.list("pivot");
     const std::string file = from.text("file");
     return {.path = file.empty() ? file : std::string(DIR) + file,
             .cell = {cell[0].num(), cell[1].num()},
@@ -56,7 +56,7 @@ struct TruckArt {
 const TruckArt& art() {
   static const TruckArt known = [] {
     TruckArt art;
-    const Dict from =
+    const View<> from =
         read_json_dict(packaged_files(), std::string(DIR) + "harvester.json").value_or(Dict());
     art.steps = int(std::clamp<int64_t>(from.whole("steps", 32), 1, 360));
     art.truck = Sheet::read(from, 1);

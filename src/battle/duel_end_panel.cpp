@@ -39,12 +39,12 @@ BoxRef rounded(const Color& color, float radius, const Edges& margin) {
 
 // What both sides did in one respect.
 struct Numbers {
-  const std::array<std::optional<Dict>, 2>& sides;
+  const std::array<std::optional<View<>>, 2>& sides;
   int64_t at(int side, std::string_view key) const { return sides[side]->whole(key); }
   bool any(std::string_view key) const { return at(0, key) != 0 || at(1, key) != 0; }
   // Shots, shells, hits and damage at one star.
   std::array<int64_t, 4> by_star(int side, int star) const {
-    const List row = sides[side]->list("by")[star - 1].list();
+    const Views<> row = sides[side]->list("by")[star - 1].list();
     std::array<int64_t, 4> numbers{};
     for (size_t i = 0; i < numbers.size() && row.size() >= numbers.size(); ++i) {
       numbers[i] = row[int64_t(i)].whole();

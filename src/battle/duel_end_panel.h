@@ -26,7 +26,7 @@ class DuelEndPanel : public Centre {
   struct Menu {
     std::array<std::string, 2> names;  // own first, like everywhere here
     std::array<int, 2> tanks;          // kinds
-    std::array<std::optional<Dict>, 2> stats;
+    std::array<std::optional<View<>>, 2> stats;
     double seconds = 0;            // of the fight; below 0: there was none
     std::optional<int64_t> arena;  // change of the player's stars
     bool again = true;             // may there be a rematch?

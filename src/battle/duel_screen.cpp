@@ -93,7 +93,7 @@ DuelScreen::DuelScreen(DuelDemo demo)
     tanks[side] = demo_.tanks[0].empty() ? net().duels.arena_tank() : demo_.tanks[0];
     tanks[1 - side] = demo_.tanks[1];
   } else {
-    const List kinds = record.list("tanks");
+    const Views<> kinds = record.list("tanks");
     for (const int whose : {0, 1}) tanks[whose] = kinds[whose].text();
   }
   sim_ = std::make_unique<DuelSim>(map, DuelBalance::tables(), tanks);

@@ -71,14 +71,14 @@ void FightFps::finish(std::string_view why) {
   sent_ = true;
   frame_steps(false);
   App* app = App::current();
-  const Dict report{{"avg", tenths(all_.rate())},
-                    {"min", tenths(worst_)},
-                    {"seconds", std::llround(all_.seconds)},
-                    {"device", device_model()},
-                    {"os", system_name()},
-                    {"gpu", app ? app->screen().adapter() : ""},
-                    {"version", BuildInfo::version()},
-                    {"why", why}};
+  const View<> report{{"avg", tenths(all_.rate())},
+                      {"min", tenths(worst_)},
+                      {"seconds", std::llround(all_.seconds)},
+                      {"device", device_model()},
+                      {"os", system_name()},
+                      {"gpu", app ? app->screen().adapter() : ""},
+                      {"version", BuildInfo::version()},
+                      {"why", why}};
   tree()->root().add<Post>(host_ + "/fps", to_json(report));
 }
 

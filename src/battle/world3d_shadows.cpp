@@ -49,8 +49,8 @@ void World3dShadows::read() {
     for (int x = 0; x < sheet_width_; ++x) sheet_.push_back(sheet->at(x, y).a);
   }
   for (const auto& [key, value] : data->dict("frames")) {
-    const Dict& frame = value.dict();
-    const List &region = frame.list("region"), &offset = frame.list("offset");
+    const View<>& frame = value.dict();
+    const Views<>&region = frame.list("region"), &offset = frame.list("offset");
     if (region.size() < 4 || offset.size() < 2) continue;
     const auto number = [](const Value& v) {
       return int(std::clamp<int64_t>(v.whole(), -9999, 9999));

@@ -53,7 +53,7 @@ void report(const Failure& failure) {
   if (failure) log_warning("modules", failure.reason());
 }
 
-std::set<std::string> keys_of(const List& list) {
+std::set<std::string> keys_of(const Views<>& list) {
   std::set<std::string> keys;
   for (const Value& key : list) keys.insert(key.text());
   return keys;
@@ -155,7 +155,7 @@ Task<Result<int64_t>> ContentPack::sync() {
     }
   }
   phase_ = Phase::IDLE;
-  const Dict state{
+  const View<> state{
       {"downloaded", plan.downloaded}, {"active", plan.active}, {"need_update", plan.need_update}};
   const Failure unsaved =
       user_files().write(Modules::STATE_PATH, to_json(state)).about(Modules::STATE_PATH);
@@ -175,17 +175,17 @@ Task<Result<int64_t>> ContentPack::sync() {
 
 // Decides for each module whether the packaged copy, the kept download or a new one is wanted, and
 // deletes what nobody wants any more.
-ContentPack::Plan ContentPack::compare(const Dict& modules) {
-  const Dict state = read_json_dict(user_files(), Modules::STATE_PATH).value_or({});
-  const Dict packaged = Modules::builtin_hashes();
+ContentPack::Plan ContentPack::compare(const View<>& modules) {
+  const View<> state = read_json_dict(user_files(), Modules::STATE_PATH).value_or({});
+  const View<> packaged = Modules::builtin_hashes();
   Plan plan;
-  const Dict kept = state.dict("downloaded");
+  const View<> kept = state.dict("downloaded");
   for (const auto& [key, hash] : kept) {
     if (Modules::key_is_safe(key)) plan.downloaded.set(key, hash);
   }
   for (const auto& [name, value] : modules) {
     const std::string key(name);
-    const Dict entry = value.dict();
+    const View<> entry = value.dict();
     if (!Modules::key_is_safe(key)) {
       log_warning("modules", fill("unusable key: %s", {key}));
       continue;
@@ -268,7 +268,7 @@ Task<std::string> ContentPack::request(std::string url, double timeout, int64_t 
 
 // ── What has been updated ───────────────────────────────────────────────────────────────────────
 
-List ContentPack::history() {
+Views<> ContentPack::history() {
   return read_json(user_files(), HISTORY_PATH).value_or({}).list();
 }
 
@@ -287,7 +287,7 @@ void ContentPack::write_history(int64_t size, const std::vector<std::string>& ch
 }
 
 std::string ContentPack::current_pack_sha() {
-  const Dict hashes = Modules::hashes();
+  const View<> hashes = Modules::hashes();
   std::vector<std::string> keys = hashes.keys();
   std::ranges::sort(keys);
   std::string lines;

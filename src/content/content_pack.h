@@ -46,7 +46,7 @@ class ContentPack : public Owner {
   int64_t pending_bytes() const { return pending_bytes_; }
 
   // Past updates, newest first: {time, sha, size, note}.
-  static List history();
+  static Views<> history();
   // Short name of all modules in use together.
   static std::string current_pack_sha();
   // The host this build is made for, whatever the command line says.
@@ -63,7 +63,7 @@ class ContentPack : public Owner {
   Task<void> check();
   // Number of changes, or a text for the player.
   Task<Result<int64_t>> sync();
-  Plan compare(const Dict& modules);
+  Plan compare(const View<>& modules);
   Task<bool> fetch(Listed module);
   Failure unpack(const Listed& module, const std::string& archive) const;
   Task<std::string> request(std::string url, double timeout, int64_t most_bytes);

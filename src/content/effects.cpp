@@ -37,18 +37,18 @@ double value(std::string_view id, int64_t level, std::string_view key, double fa
   const EffectKind* kind = find(id);
   if (!kind) return fallback;
   if (level > 0 && kind->levels) {
-    const Dict row = (*kind->levels)[std::min<int64_t>(level, LEVELS) - 1].dict();
+    const View<> row = (*kind->levels)[std::min<int64_t>(level, LEVELS) - 1].dict();
     if (row.has(key)) return row.num(key, fallback);
   }
   return kind->rules.num(key, fallback);
 }
 
-Failure validate(const Dict& data) {
+Failure validate(const View<>& data) {
   if (!(data.dict("rules").num("time") > 0)) return "needs rules.time > 0";
   if (!data["order"].is_number()) return "needs \"order\" (place in the battle snapshot)";
   if (data.dict("look").view("label").empty()) return "needs look.label";
   if (data.has("levels")) {
-    const List levels = data.list("levels");
+    const Views<> levels = data.list("levels");
     const bool rows = std::ranges::all_of(levels, [](const Value& row) { return row.is_dict(); });
     if (levels.size() != LEVELS || !rows) return "levels: exactly 5 rows (levels 1–5)";
   }
@@ -60,8 +60,8 @@ Failure validate(const Dict& data) {
 EffectTable make_table(const std::vector<const ModuleRecord*>& modules) {
   EffectTable table;
   for (const ModuleRecord* module : modules) {
-    const Dict& data = module->data;
-    const Dict look = data.dict("look");
+    const View<>& data = module->data;
+    const View<> look = data.dict("look");
     EffectKind kind{.id = module->id, .rules = data.dict("rules").deep_copy()};
     if (data.has("levels")) kind.levels = data.list("levels").deep_copy();
     kind.stack = stack_of(data.view("stack")).value_or(EffectStack::REFRESH);

@@ -27,8 +27,8 @@ struct EffectLook {
 
 struct EffectKind {
   std::string id;
-  Dict rules;                  // numbers without a level; the duel tunes copies of it
-  std::optional<List> levels;  // five rows, each overriding members of `rules`
+  View<> rules;                   // numbers without a level; the duel tunes copies of it
+  std::optional<Views<>> levels;  // five rows, each overriding members of `rules`
   EffectStack stack = EffectStack::REFRESH;
   EffectLook look;
 };
@@ -46,7 +46,7 @@ const EffectKind* find(std::string_view id);
 // A number of an effect at a level (0 = none), or the fallback.
 double value(std::string_view id, int64_t level, std::string_view key, double fallback = 0);
 
-Failure validate(const Dict& data);
+Failure validate(const View<>& data);
 EffectTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Effects

@@ -27,12 +27,12 @@ int level(int64_t base, int64_t bonus) {
       MAX));
 }
 
-Failure validate(const Dict& data) {
+Failure validate(const View<>& data) {
   if (!data["order"].is_number()) return "needs \"order\" (number in the burn map)";
-  const List levels = data.list("levels");
+  const Views<> levels = data.list("levels");
   if (levels.size() != MAX) return fill("needs exactly %d levels", {MAX});
   for (const Value& entry : levels) {
-    const Dict row = entry.dict();
+    const View<> row = entry.dict();
     if (!(row.num("time") > 0) || !row["dps"].is_number())
       return "every level needs time > 0 and dps";
     if (!module_data::color(row["hot"]) || !module_data::color(row["cold"])) {
@@ -48,11 +48,12 @@ Failure validate(const Dict& data) {
 ElementTable make_table(const std::vector<const ModuleRecord*>& modules) {
   ElementTable table;
   for (const ModuleRecord* module : modules) {
-    const Dict& data = module->data;
+    const View<>& data = module->data;
     ElementKind kind{.id = module->id, .fx = data.text("fx"), .buff = data.text("buff")};
-    const List levels = data.list("levels");
+    const Views<> levels = data.list("levels");
+    List rows;
     for (int n = 0; n < MAX; ++n) {
-      const Dict source = levels[n].dict();
+      const View<> source = levels[n].dict();
       kind.looks[n] = {.hot = *module_data::color(source["hot"]),
                        .cold = *module_data::color(source["cold"]),
                        .ramp = module_data::colors(source["ramp"]),
@@ -61,8 +62,9 @@ ElementTable make_table(const std::vector<const ModuleRecord*>& modules) {
       for (const auto& [key, value] : source) {
         if (value.is_number() || value.is_text()) row.set(key, value);
       }
-      kind.levels.add(row);
+      rows.add(row);
     }
+    kind.levels = rows;
     // A level without a ramp of its own is drawn with the first one.
     for (ElementLook& look : kind.looks) {
       if (look.ramp.size() < 2) look.ramp = kind.looks[0].ramp;

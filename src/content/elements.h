@@ -28,7 +28,7 @@ struct ElementKind {
   std::string fx;    // its flames are drawn with this, if any
   std::string buff;  // the effect on a tank that stands in it or is hit by it, if any
   // Five rows of rules: time (s), dps, size, effect. The duel tunes copies of them.
-  List levels;
+  Views<> levels;
   std::array<ElementLook, LEVELS> looks;
 };
 
@@ -47,7 +47,7 @@ const ElementKind* find(std::string_view id);
 // A base level and a bonus together, within 1…5.
 int level(int64_t base, int64_t bonus = 0);
 
-Failure validate(const Dict& data);
+Failure validate(const View<>& data);
 ElementTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Elements

@@ -19,7 +19,7 @@ constexpr std::string_view BLOCKS[] = {"points", "daily_themes", "login_streak"}
 // ── Checks: each answers "" or the reason ───────────────────────────────────────────────────────
 
 Failure points_problem(const Value& value) {
-  const Dict points = value.dict();
+  const View<> points = value.dict();
   if (points.empty()) return "points — {action: points}";
   for (const auto& [action, number] : points) {
     if (std::ranges::find(Events::ACTIONS, action, &Events::Action::id) == Events::ACTIONS.end()) {
@@ -30,9 +30,9 @@ Failure points_problem(const Value& value) {
   return {};
 }
 
-Failure schedule_problem(const Dict& schedule) {
+Failure schedule_problem(const View<>& schedule) {
   if (schedule.has("weekdays")) {
-    const List days = schedule.list("weekdays");
+    const Views<> days = schedule.list("weekdays");
     const auto fits = [](const Value& day) {
       return day.is_number() && day.whole(-1) >= 0 && day.whole(-1) <= 6;
     };
@@ -51,7 +51,7 @@ int theme_day(std::string_view key) {
 }
 
 Failure themes_problem(const Value& value) {
-  const Dict themes = value.dict();
+  const View<> themes = value.dict();
   if (themes.empty()) return "themes — themes by weekday {\"1\": {name, points}}";
   for (const auto& [key, theme] : themes) {
     if (theme_day(key) < 0 || theme.dict().view("name").empty()) {
@@ -64,7 +64,7 @@ Failure themes_problem(const Value& value) {
 }
 
 Failure rewards_problem(const Value& value) {
-  const List rewards = value.list();
+  const Views<> rewards = value.list();
   const auto filled = [](const Value& reward) { return !reward.dict().empty(); };
   return !rewards.empty() && std::ranges::all_of(rewards, filled)
              ? ""
@@ -72,11 +72,11 @@ Failure rewards_problem(const Value& value) {
 }
 
 Failure goals_problem(const Value& value) {
-  const List goals = value.list();
+  const Views<> goals = value.list();
   if (goals.empty()) return "goals — milestones [[points, {item: count}], …]";
   int64_t before = 0;
   for (const Value& goal : goals) {
-    const List pair = goal.list();
+    const Views<> pair = goal.list();
     const int64_t points = pair[0].whole();
     if (pair.size() != 2 || points <= before || !pair[1].is_dict()) {
       return "goals — ascending milestones [[points, {item: count}], …]";
@@ -86,7 +86,7 @@ Failure goals_problem(const Value& value) {
   return {};
 }
 
-Failure block_problem(EventBlock block, const Dict& data) {
+Failure block_problem(EventBlock block, const View<>& data) {
   Failure problem;
   if (block == EventBlock::POINTS) problem = points_problem(data["points"]);
   if (block == EventBlock::DAILY_THEMES) problem = themes_problem(data["themes"]);
@@ -98,20 +98,20 @@ Failure block_problem(EventBlock block, const Dict& data) {
 
 EventPoints points_of(const Value& value) {
   EventPoints points;
-  const Dict source = value.dict();
+  const View<> source = value.dict();
   for (const auto& [action, number] : source) points.actions.emplace_back(action, number.whole());
   return points;
 }
 
 Dict items_of(const Value& value) {
   Dict items;
-  const Dict source = value.dict();
+  const View<> source = value.dict();
   for (const auto& [item, count] : source) items.set(item, count.whole());
   return items;
 }
 
 EventKind kind_of(const ModuleRecord& module) {
-  const Dict& data = module.data;
+  const View<>& data = module.data;
   EventKind kind{.id = module.id,
                  .name = module_data::message(data, "name"),
                  .about = module_data::message(data, "about"),
@@ -119,17 +119,17 @@ EventKind kind_of(const ModuleRecord& module) {
                  .icon = data.text("icon"),
                  .points = points_of(data["points"])};
   kind.block = static_cast<EventBlock>(std::ranges::find(BLOCKS, data.view("block")) - BLOCKS);
-  const Dict schedule = data.dict("schedule");
+  const View<> schedule = data.dict("schedule");
   for (const Value& day : schedule.list("weekdays"))
     kind.weekdays.push_back(static_cast<int>(day.whole()));
   kind.from_day = Events::date_day(schedule.view("from"));
   kind.to_day = Events::date_day(schedule.view("to"));
-  if (const Dict go = data.dict("go"); !go.empty()) {
+  if (const View<> go = data.dict("go"); !go.empty()) {
     kind.go = {.page = go.text("page"),
                .label = module_data::message(go, "label"),
                .params = go.dict("params")};
   }
-  const Dict themes = data.dict("themes");
+  const View<> themes = data.dict("themes");
   for (const auto& [key, theme] : themes) {
     if (const int day = theme_day(key); day >= 0) {
       kind.themes[day] = {.name = module_data::message(theme.dict(), "name"),
@@ -230,7 +230,7 @@ int64_t date_day(std::string_view text) {
   return read_date(text, day) && day > 0 ? day : -1;
 }
 
-Failure validate(const Dict& data) {
+Failure validate(const View<>& data) {
   for (const char* name : {"name", "about", "how", "icon"}) {
     if (trimmed(data.view(name)).empty()) return fill("missing field \"%s\"", {name});
   }
@@ -241,7 +241,7 @@ Failure validate(const Dict& data) {
   }
   if (!data["schedule"].is_dict()) return "no schedule";
   if (Failure problem = schedule_problem(data.dict("schedule"))) return problem;
-  const Dict go = data.dict("go");
+  const View<> go = data.dict("go");
   if (data.has("go") && (go.view("page").empty() || go.view("label").empty()))
     return "go — {page, label, params}";
   return block_problem(static_cast<EventBlock>(block - BLOCKS), data);

@@ -34,14 +34,14 @@ struct EventTheme {
 
 struct EventGoal {
   int64_t points = 0;
-  Dict items;  // item id → whole count; copy it before storing it anywhere
+  View<> items;  // item id → whole count; copy it before storing it anywhere
 };
 
 // A button that opens a page.
 struct EventLink {
   std::string page;
   Text label;
-  Dict params;
+  View<> params;
 };
 
 struct EventKind {
@@ -58,7 +58,7 @@ struct EventKind {
   EventPoints points;
   std::array<EventTheme, 7> themes;  // by weekday; empty ones have no name
   std::vector<EventGoal> goals;      // ascending
-  std::vector<Dict> rewards;         // day by day: item id → whole count; copy before storing
+  std::vector<View<>> rewards;       // day by day: item id → whole count; copy before storing
 
   bool active_on_day(int64_t day) const;
 };
@@ -95,7 +95,7 @@ std::string days_text(const EventKind& event);
 // Days since 1970-01-01 of "YYYY-MM-DD"; -1 when that is no date after it.
 int64_t date_day(std::string_view text);
 
-Failure validate(const Dict& data);
+Failure validate(const View<>& data);
 EventTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Events

@@ -17,12 +17,12 @@ int count_of(const Value& value, int most = 64) {
   return static_cast<int>(std::clamp<int64_t>(value.whole(1), 1, most));
 }
 FxGrid grid_of(const Value& value) {
-  const List sizes = value.list();
+  const Views<> sizes = value.list();
   return {count_of(sizes[0]), count_of(sizes[1])};
 }
 template <size_t N>
 std::array<double, N> numbers(const Value& value, std::array<double, N> otherwise) {
-  const List list = value.list();
+  const Views<> list = value.list();
   for (size_t i = 0; i < N; ++i) {
     otherwise[i] = list[static_cast<int64_t>(i)].finite(otherwise[i]);
   }
@@ -34,7 +34,7 @@ FxShown shown_of(const Value& kept, const Value& outlines) {
   const auto sides = numbers<4>(kept, {0, 0, 1, 1});
   FxShown shown{.kept = {sides[0], sides[1], sides[2], sides[3]}};
   for (const Value& frame : outlines.list()) {
-    const List places = frame.list();
+    const Views<> places = frame.list();
     std::vector<Vec2>& corners = shown.outlines.emplace_back();
     for (int64_t i = 0; i + 1 < int64_t(places.size()); i += 2) {
       corners.push_back(Vec2{places[i].finite(), places[i + 1].finite()} / 1000);
@@ -43,13 +43,13 @@ FxShown shown_of(const Value& kept, const Value& outlines) {
   return shown;
 }
 
-FxFlame flame_of(const Dict& data) {
+FxFlame flame_of(const View<>& data) {
   FxFlame flame{.element = data.text("element"),
                 .loop_grid = grid_of(data["loop_grid"]),
                 .loop = std::max(0.05, data["loop"].finite(1)),
                 .jet_sheet = data.text("jet_sheet"),
                 .jet_grid = grid_of(data["grid"])};
-  const Dict parts = data.dict("parts"), outlines = data.dict("outlines");
+  const View<> parts = data.dict("parts"), outlines = data.dict("outlines");
   flame.jet_shown = shown_of(parts["jet"], outlines["jet"]);
   static constexpr std::string_view USES[] = {"tank", "ground", "wreck"};
   for (size_t i = 0; i < std::size(USES); ++i) {
@@ -60,7 +60,7 @@ FxFlame flame_of(const Dict& data) {
   return flame;
 }
 
-FxJet jet_of(const Dict& data) {
+FxJet jet_of(const View<>& data) {
   const FxJet plain;
   return {.jets = count_of(data["jets"], 16),
           .amount = count_of(data["amount"], MOST_PARTICLES),
@@ -76,11 +76,11 @@ FxJet jet_of(const Dict& data) {
           .with = data.text("with")};
 }
 
-FxBoom boom_of(const Dict& data) {
+FxBoom boom_of(const View<>& data) {
   FxBoom boom{.bright = data["bright"].finite(4)};
-  const Dict sheets = data.dict("sheets");
+  const View<> sheets = data.dict("sheets");
   for (const auto& [name, value] : sheets) {
-    const Dict sheet = value.dict();
+    const View<> sheet = value.dict();
     boom.sheets.push_back({.name = std::string(name),
                            .file = sheet.text("file"),
                            .grid = grid_of(sheet["grid"]),
@@ -92,7 +92,7 @@ FxBoom boom_of(const Dict& data) {
   return boom;
 }
 
-FxCollapse collapse_of(const Dict& data) {
+FxCollapse collapse_of(const View<>& data) {
   const auto cell = numbers<2>(data["cell"], {1, 1});
   return {.sheet = data.text("sheet"),
           .grid = grid_of(data["grid"]),
@@ -114,7 +114,7 @@ FxCollapse collapse_of(const Dict& data) {
           .distort = data["distort"].finite()};
 }
 
-Failure collapse_problem(const Dict& data) {
+Failure collapse_problem(const View<>& data) {
   for (const char* name : {"time", "lead", "dust_len", "dust_size", "foot", "frames"}) {
     if (!(data.num(name) > 0)) return fill("collapse needs %s > 0", {name});
   }
@@ -147,7 +147,7 @@ const FxKind* find(std::string_view id) {
   return Modules::content()->fx.find(id);
 }
 
-Failure validate(const Dict& data) {
+Failure validate(const View<>& data) {
   const Value &flame = data["flame"], &jet = data["jet"], &collapse = data["collapse"];
   if (!flame.is_dict() && !jet.is_dict() && !collapse.is_dict()) {
     return "needs \"flame\", \"jet\" or \"collapse\"";
@@ -157,7 +157,7 @@ Failure validate(const Dict& data) {
   }
   if (flame.is_dict() && flame.dict().view("element").empty()) return "flame needs element";
   if (jet.is_dict()) {
-    const Dict data_of_jet = jet.dict();
+    const View<> data_of_jet = jet.dict();
     if (!(data_of_jet.num("amount") > 0) || !(data_of_jet.num("life") > 0) ||
         module_data::colors(data_of_jet["colors"]).size() < 2) {
       return "jet needs amount > 0, life > 0 and at least 2 colors";
@@ -169,7 +169,7 @@ Failure validate(const Dict& data) {
 FxTable make_table(const std::vector<const ModuleRecord*>& modules) {
   FxTable table;
   for (const ModuleRecord* module : modules) {
-    const Dict& data = module->data;
+    const View<>& data = module->data;
     FxKind kind{.id = module->id};
     if (data["flame"].is_dict()) kind.flame = flame_of(data.dict("flame"));
     if (data["jet"].is_dict()) kind.jet = jet_of(data.dict("jet"));

@@ -104,7 +104,7 @@ namespace Fx {
 
 const FxKind* find(std::string_view id);
 
-Failure validate(const Dict& data);
+Failure validate(const View<>& data);
 FxTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Fx

@@ -5,7 +5,7 @@
 namespace kelbrin::module_data {
 
 std::optional<Color> color(const Value& value) {
-  const List parts = value.list();
+  const Views<> parts = value.list();
   if (!value.is_list() || parts.size() < 3) return {};
   const auto channel = [&](int index, double otherwise) {
     const double number = parts[index].num(otherwise);
@@ -23,7 +23,7 @@ std::vector<Color> colors(const Value& value) {
   return result;
 }
 
-Dict with_whole(const Dict& source, std::span<const std::string_view> names) {
+Dict with_whole(const View<>& source, std::span<const std::string_view> names) {
   Dict result;
   for (const auto& [key, value] : source) {
     if (value.is_dict()) {
@@ -37,7 +37,7 @@ Dict with_whole(const Dict& source, std::span<const std::string_view> names) {
   return result;
 }
 
-std::optional<double> number(const Dict& row, std::string_view name) {
+std::optional<double> number(const View<>& row, std::string_view name) {
   const Value& value = row[name];
   if (!value.is_number() || !std::isfinite(value.num())) return {};
   return value.num();

@@ -17,13 +17,13 @@ std::optional<Color> color(const Value& value);
 std::vector<Color> colors(const Value& value);
 
 // A copy in which the named numbers are whole, also in inner dictionaries (not in arrays).
-Dict with_whole(const Dict& source, std::span<const std::string_view> names);
+Dict with_whole(const View<>& source, std::span<const std::string_view> names);
 
 // A number of a row that may be missing.
-std::optional<double> number(const Dict& row, std::string_view name);
+std::optional<double> number(const View<>& row, std::string_view name);
 
 // A member that players read.
-inline Text message(const Dict& source, std::string_view name) {
+inline Text message(const View<>& source, std::string_view name) {
   return MessageId::from_data(source.view(name));
 }
 

@@ -17,7 +17,7 @@ constexpr int64_t DEFAULT_ORDER = 1000;
 // Kind, check of its data, packaged folder.
 struct KindRow {
   std::string_view name;
-  Failure (*validate)(const Dict&);
+  Failure (*validate)(const View<>&);
   std::string_view folder;
 };
 constexpr KindRow KINDS[] = {
@@ -54,7 +54,7 @@ class Scan {
   std::shared_ptr<const Content> run(int64_t generation) {
     content_->generation = generation;
     list_packaged();
-    const Dict state = read_json_dict(user_files(), Modules::STATE_PATH).value_or({});
+    const View<> state = read_json_dict(user_files(), Modules::STATE_PATH).value_or({});
     list_downloaded(state);
     drop_inactive(state);
     for (const auto& [key, candidate] : candidates_) add(key, candidate);
@@ -75,20 +75,20 @@ class Scan {
     }
   }
   void list_packaged() {
-    const Dict hashes = Modules::builtin_hashes();
+    const View<> hashes = Modules::builtin_hashes();
     for (const auto& [key, hash] : hashes)
       put(key, {Modules::builtin_root(key), hash.text(), true});
   }
-  void list_downloaded(const Dict& state) {
+  void list_downloaded(const View<>& state) {
     for (const Value& key : state.list("need_update")) content_->need_update.push_back(key.text());
-    const Dict downloaded = state.dict("downloaded");
+    const View<> downloaded = state.dict("downloaded");
     for (const auto& [key, hash] : downloaded)
       put(key, {"modules/" + std::string(key), hash.text(), false});
   }
   // A kind that the content host lists at all is exactly as listed; the others stay as they are.
-  void drop_inactive(const Dict& state) {
+  void drop_inactive(const View<>& state) {
     if (!state["active"].is_list()) return;
-    const List active = state.list("active");
+    const Views<> active = state.list("active");
     const auto listed_kind = [&](std::string_view kind) {
       return std::ranges::any_of(active,
                                  [&](const Value& key) { return kind_of_key(key.view()) == kind; });
@@ -211,7 +211,7 @@ std::string builtin_root(std::string_view key) {
 
 Dict builtin_hashes() {
   Dict result;
-  const Dict modules = read_json_dict(packaged_files(), INDEX_PATH).value_or({}).dict("modules");
+  const View<> modules = read_json_dict(packaged_files(), INDEX_PATH).value_or({}).dict("modules");
   for (const auto& [key, entry] : modules) result.set(key, entry.dict().text("hash"));
   return result;
 }

@@ -25,7 +25,7 @@ struct ModuleRecord {
   bool packaged = true;  // which of the two
   std::string hash;      // only compared for equality
   int64_t version = 1, framework = 1, order = 1000;
-  Dict data;  // "module.json"; never written to
+  View<> data;  // "module.json"
 };
 
 // A file of a module, for whoever draws it.

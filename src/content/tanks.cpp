@@ -30,12 +30,12 @@ const Block* block_of(std::string_view name) {
 }
 
 Failure weapon_problem(const Value& entry) {
-  const Dict weapon = entry.dict();
+  const View<> weapon = entry.dict();
   const std::string id = weapon.text("id");
   if (id.empty()) return "every weapon needs an id";
   const Block* block = block_of(weapon.view("block"));
   if (!block) return fill("weapon %s: unknown block \"%s\"", {id, weapon.text("block")});
-  const Dict params = weapon.dict("params");
+  const View<> params = weapon.dict("params");
   if (!params.has("dmg") || !params.has("reload"))
     return fill("weapon %s: params need dmg and reload", {id});
   for (const std::string_view name : block->needs) {
@@ -45,7 +45,7 @@ Failure weapon_problem(const Value& entry) {
   return {};
 }
 
-WeaponLook weapon_look(const Dict& look) {
+WeaponLook weapon_look(const View<>& look) {
   const auto fire_level = module_data::number(look, "fire_level");
   return {.color = module_data::color(look["color"]),
           .shell = module_data::number(look, "shell"),
@@ -57,32 +57,34 @@ WeaponLook weapon_look(const Dict& look) {
                                    : std::nullopt};
 }
 
-TankWeapon weapon_of(const Dict& data) {
+TankWeapon weapon_of(const View<>& data) {
   TankWeapon weapon{.id = data.text("id"), .look = weapon_look(data.dict("look"))};
   weapon.name = data["name"].is_text() ? module_data::message(data, "name") : Text(weapon.id);
-  weapon.row = module_data::with_whole(data.dict("params"), WHOLE);
-  const Dict effects = module_data::with_whole(data.dict("effects"), WHOLE);
+  Dict row = module_data::with_whole(data.dict("params"), WHOLE);
+  const View<> effects = module_data::with_whole(data.dict("effects"), WHOLE);
   for (const auto& [key, value] : effects) {
-    if (!weapon.row.has(key)) weapon.row.set(key, value);
+    if (!row.has(key)) row.set(key, value);
   }
-  if (data["charge"].is_text()) weapon.row.set("charge", data["charge"]);
-  if (data.view("block") == "beam") weapon.row.set("beam", true);
+  if (data["charge"].is_text()) row.set("charge", data["charge"]);
+  if (data.view("block") == "beam") row.set("beam", true);
+  weapon.row = row;
   return weapon;
 }
 
 TankKind kind_of(const ModuleRecord& module) {
-  const Dict& data = module.data;
-  const Dict look = data.dict("look");
+  const View<>& data = module.data;
+  const View<> look = data.dict("look");
+  Dict stats = module_data::with_whole(data.dict("stats"), WHOLE);
+  for (const auto& [key, otherwise] : {std::pair{"star_hp", 0.0}, std::pair{"weight", 1.0}}) {
+    stats.set(key, stats.num(key, otherwise));
+  }
   TankKind kind{.id = module.id,
                 .name = module_data::message(data, "name"),
                 .about = module_data::message(data, "about"),
                 .model = data.text("model"),
                 .icon = data.text("icon"),
-                .stats = module_data::with_whole(data.dict("stats"), WHOLE)};
-  for (const auto& [key, otherwise] : {std::pair{"star_hp", 0.0}, std::pair{"weight", 1.0}}) {
-    kind.stats.set(key, kind.stats.num(key, otherwise));
-  }
-  const List weapons = data.list("weapons");
+                .stats = stats};
+  const Views<> weapons = data.list("weapons");
   for (int star = 0; star < TankKind::STARS; ++star)
     kind.weapons[star] = weapon_of(weapons[star].dict());
   kind.look = {.name = kind.name,
@@ -91,7 +93,7 @@ TankKind kind_of(const ModuleRecord& module) {
                .ultimate = module_data::color(look["ultimate"]),
                .color = module_data::color(look["color"]),
                .tint = module_data::color(look["tint"])};
-  const Dict expedition = data.dict("expedition");
+  const View<> expedition = data.dict("expedition");
   for (const auto& [key, value] : expedition) {
     if (module_data::number(expedition, key)) kind.expedition.emplace_back(key, value.num());
   }
@@ -132,12 +134,12 @@ std::string first() {
   return kinds().empty() ? std::string() : kinds().front().id;
 }
 
-Failure validate(const Dict& data) {
+Failure validate(const View<>& data) {
   for (const char* name : {"name", "model"}) {
     if (data.view(name).empty()) return fill("needs \"%s\"", {name});
   }
   if (!(data.dict("stats").num("hp") > 0)) return "needs stats.hp > 0";
-  const List weapons = data.list("weapons");
+  const Views<> weapons = data.list("weapons");
   if (weapons.size() != TankKind::STARS) {
     return fill("needs exactly %d weapons (one per star)", {TankKind::STARS});
   }

@@ -33,7 +33,7 @@ struct TankWeapon {
   Text name;
   // All numbers of the weapon in one flat row; counts are whole numbers. The duel tunes copies of
   // it.
-  Dict row;
+  View<> row;
   WeaponLook look;
 };
 
@@ -48,7 +48,7 @@ struct TankKind {
   std::string id;
   Text name, about;
   std::string model, icon;  // file names, see `Modules::file`
-  Dict stats;               // the duel tunes copies of it
+  View<> stats;             // the duel tunes copies of it
   std::array<TankWeapon, STARS> weapons;
   TankLook look;
   std::vector<std::pair<std::string, double>> expedition;  // march bonus → fraction (0.1 = +10 %)
@@ -72,7 +72,7 @@ const TankKind* find(std::string_view id);
 std::string first();
 
 // Empty when a module's data is usable, else the reason.
-Failure validate(const Dict& data);
+Failure validate(const View<>& data);
 TankTable make_table(const std::vector<const ModuleRecord*>& modules);
 
 }  // namespace Tanks

@@ -354,10 +354,10 @@ Result<Value> parse_json(std::string_view text) {
 }
 
 Result<Dict> parse_json_dict(std::string_view text) {
-  const Result<Value> value = parse_json(text);
+  Result<Value> value = parse_json(text);
   if (!value) return value.failure();
   if (!value->is_dict()) return Failure("an object was expected");
-  return value->dict();
+  return (*std::move(value)).taken_dict();
 }
 
 namespace {
@@ -398,7 +398,7 @@ class JsonWriter {
         text(value.view());
         break;
       case Value::Kind::LIST: {
-        const List list = value.list();
+        const Views<> list = value.list();
         sign('[');
         for (const Value& item : list) {
           if (&item != list.begin()) sign(',');
@@ -412,7 +412,7 @@ class JsonWriter {
       case Value::Kind::DICT: {
         const std::string_view seal = detail::DictBlock::seal_of(value);
         if (!seal.empty() && indent_ <= 0) return word(seal);
-        const Dict dict = value.dict();
+        const View<> dict = value.dict();
         sign('{');
         bool first = true;
         for (auto [key, item] : dict) {

@@ -10,7 +10,8 @@ Result<T> read(const Folder& folder, std::string_view path, Result<T> (*parse)(s
   const Result<std::string> text = folder.read(path);
   if (!text) return text.failure().about(path);
   Result<T> parsed = parse(*text);
-  return parsed ? parsed : parsed.failure().about(path);
+  if (!parsed) return parsed.failure().about(path);
+  return parsed;
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 
 namespace kelbrin {
 
-void Messages::add_language(std::string_view language, const Dict& texts) {
+void Messages::add_language(std::string_view language, const View<>& texts) {
   languages_.set(language, texts);
   if (language == language_) current_ = texts;
 }

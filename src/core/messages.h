@@ -14,7 +14,7 @@ namespace kelbrin {
 class Messages {
  public:
   // Texts of one language; replaces what was known of it.
-  void add_language(std::string_view language, const Dict& texts);
+  void add_language(std::string_view language, const View<>& texts);
   // Reads i18n/<language>.json of the packaged tree for every language of the game.
   void load_packaged();
 
@@ -31,7 +31,7 @@ class Messages {
  private:
   const Value* entry(MessageId id) const;
   Dict languages_;
-  Dict current_;
+  View<> current_;
   std::string language_ = "en";
 };
 

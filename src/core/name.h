@@ -4,6 +4,7 @@
 //   inline constexpr std::string_view PHASES[] = {"go", "work", "back"};
 //   Name<PHASES> phase = "work";                  // "wrok" does not compile
 //   Name<PHASES> phase = Name<PHASES>::find(…);   // a text that arrives as data; empty for others
+//   Id<PHASES> phase = march.view("phase");       // the same, but data stays what it is
 //
 // The rows may be records that convert to their names: then `page->title` reads what stands there.
 #pragma once
@@ -55,6 +56,23 @@ class Name {
 
  private:
   const Row* row_ = nullptr;
+};
+
+// For those who ask about a row: a literal must name one, an id that is data may be any text.
+template <const auto& TABLE>
+class Id {
+ public:
+  consteval Id(const char* literal) : text_(Name<TABLE>(literal)) {}
+  constexpr Id(Name<TABLE> name) : text_(name) {}
+  template <class T>
+    requires std::same_as<T, std::string> || std::same_as<T, std::string_view>
+  constexpr Id(const T& data) : text_(data) {}
+
+  constexpr operator std::string_view() const { return text_; }
+  constexpr bool operator==(Name<TABLE> name) const { return text_ == std::string_view(name); }
+
+ private:
+  std::string_view text_;
 };
 
 }  // namespace kelbrin

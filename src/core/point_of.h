@@ -7,7 +7,7 @@
 namespace kelbrin {
 
 inline Vec2 point_of(const Value& value) {
-  const List pair = value.list();
+  const Views<> pair = value.list();
   return {pair[0].finite(), pair[1].finite()};
 }
 

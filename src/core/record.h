@@ -11,9 +11,10 @@
 //   View<BuildJob> job = …;   job.num("end")               reads; "emd" does not compile
 //   Edit<BuildJob> job = …;   job.set("end", now + 5);     writes, too
 //
-// Lists of records are Views and Edits, maps of them ViewMap and EditMap. All are handles on the
-// dictionary that is saved and sent, and read as it does: what is missing or of another kind is 0,
-// false, "" or empty. Members that nobody declared stay as they are.
+// Lists of records are Views and Edits, maps of them ViewMap and EditMap. What has no table, like a
+// map whose ids are data, is a View<> or Dict, a Views<> or List. All are handles on the dictionary
+// that is saved and sent (core/value.h), and read as it does: what is missing or of another kind is
+// 0, false, "" or empty. Members that nobody declared stay as they are.
 #pragma once
 
 #include <concepts>
@@ -68,9 +69,6 @@ struct Member {
   std::string_view stored = name;  // in saves and messages, where that is another text
 };
 
-// The record of a map, or one without a table: its members are named by any text.
-struct Anything {};
-
 // ── Names ───────────────────────────────────────────────────────────────────────────────────────
 
 void this_record_has_no_such_member();  // only the compiler ever says so
@@ -112,25 +110,54 @@ class MemberName<Anything, KIND, T> {
   std::string_view text;
 };
 
+// The kind of member that holds such a value.
+template <class V>
+constexpr int KIND_OF = std::is_same_v<V, bool>                      ? Record::FLAG
+                        : std::is_arithmetic_v<V>                    ? Record::NUMBER
+                        : std::is_convertible_v<V, std::string_view> ? Record::TEXT
+                        : std::derived_from<V, Views<>>              ? Record::LIST
+                                                                     : ANY_KIND;
+
+// The name of a member of R that may hold such a value.
+template <class R, class V>
+struct NameForValue {
+  static constexpr int KIND = KIND_OF<V>;
+  using type = MemberName<R, KIND, std::conditional_t<KIND == Record::TEXT, AnyText, void>>;
+};
+template <class R, const auto& TABLE>
+struct NameForValue<R, Name<TABLE>> {
+  using type = MemberName<R, Record::TEXT, Name<TABLE>>;
+};
+template <class R, template <class> class Handle, class T>
+  requires(std::derived_from<Handle<T>, View<T>> && !std::is_same_v<T, Anything>)
+struct NameForValue<R, Handle<T>> {
+  using type = MemberName<R, Record::RECORD, T>;
+};
+template <class R, class V>
+using NameFor = NameForValue<R, V>::type;
+
 // ── Reading ─────────────────────────────────────────────────────────────────────────────────────
 
 template <class R>
-class Views;
-template <class R>
 class ViewMap;
 
-template <class R = Anything>
+template <class R>
 class View {
  public:
-  View(Dict record = {}) : dict_(std::move(record)) {}
+  struct Item {
+    template <class V>
+    Item(NameFor<R, V> name, const V& value) : name(name.text), value(value) {}
+    std::string_view name;
+    Value value;
+  };
+
+  // Says what an undeclared record is.
+  View(View<> record = {}) : dict_(std::move(record)) {}
   View(const Value& record) : dict_(record.dict()) {}
-  View(std::initializer_list<std::pair<std::string_view, Value>> members)
-    requires(std::is_same_v<R, Anything>)
-      : dict_(members) {}
-  // Says what an undeclared record is, or no longer does.
-  template <class T>
-    requires(std::is_same_v<R, Anything> != std::is_same_v<T, Anything>)
-  View(const View<T>& record) : dict_(record.dict_) {}
+  // A new record, its members in this order.
+  View(std::initializer_list<Item> items) : dict_(Dict::for_size(items.size())) {
+    for (const Item& item : items) dict_.set(item.name, item.value);
+  }
 
   double num(MemberName<R, Record::NUMBER> name, double otherwise = 0) const {
     return dict_.num(name.text, otherwise);
@@ -146,7 +173,7 @@ class View {
   }
   // Points into the record: valid until a member is added or replaced.
   std::string_view view(MemberName<R, Record::TEXT> name) const { return dict_.view(name.text); }
-  const List list(MemberName<R, Record::LIST> name) const { return dict_.list(name.text); }
+  Views<> list(MemberName<R, Record::LIST> name) const { return dict_.list(name.text); }
   View<> dict(MemberName<R, Record::MAP> name) const { return dict_[name.text]; }
   template <class T>
   View<T> record(MemberName<R, Record::RECORD, T> name) const {
@@ -174,15 +201,17 @@ class View {
   // The same record, not only an equal one?
   bool same(const View& other) const { return dict_.same(other.dict_); }
   bool operator==(const View& other) const { return dict_ == other.dict_; }
-  bool operator==(const Dict& other) const { return dict_ == other; }
-
-  operator Value() const { return dict_; }
+  bool operator==(const View<>& other) const { return dict_ == other; }
 
  protected:
+  friend class Value;
   template <class>
   friend class View;
   Dict dict_;
 };
+
+template <class R>
+Value::Value(const View<R>& record) noexcept : Value(static_cast<const View<>&>(record.dict_)) {}
 
 // Walks over the values of a list or the entries of a map.
 template <class At, class Item>
@@ -193,9 +222,9 @@ struct RecordIterator {
   At* at;
   Item operator*() const {
     if constexpr (std::is_same_v<std::remove_const_t<At>, Value>) {
-      return *at;
+      return Item(*at);
     } else {
-      return {at->key.view(), at->value};
+      return Item(at->key.view(), at->value);
     }
   }
   RecordIterator& operator++() {
@@ -212,7 +241,7 @@ class Views {
  public:
   using Iterator = RecordIterator<const Value, View<R>>;
 
-  Views(List list = {}) : list_(std::move(list)) {}
+  Views(Views<> list = {}) : list_(std::move(list)) {}
   Views(const Value& list) : list_(list.list()) {}
 
   View<R> operator[](int64_t place) const { return list_[place]; }
@@ -235,7 +264,7 @@ class ViewMap {
   };
   using Iterator = RecordIterator<const Dict::Entry, Item>;
 
-  ViewMap(Dict map = {}) : map_(std::move(map)) {}
+  ViewMap(View<> map = {}) : map_(std::move(map)) {}
   ViewMap(const Value& map) : map_(map.dict()) {}
 
   // Empty when there is none.
@@ -254,59 +283,24 @@ class ViewMap {
 
 // ── Writing ─────────────────────────────────────────────────────────────────────────────────────
 
-// The kind of member that holds such a value.
-template <class V>
-constexpr int KIND_OF = std::is_same_v<V, bool>                      ? Record::FLAG
-                        : std::is_arithmetic_v<V>                    ? Record::NUMBER
-                        : std::is_convertible_v<V, std::string_view> ? Record::TEXT
-                        : std::is_same_v<V, List>                    ? Record::LIST
-                                                                     : ANY_KIND;
-
 template <class R>
 class Edits;
 template <class R>
 class EditMap;
 
-// The name of a member of R that may hold such a value.
-template <class R, class V>
-struct NameForValue {
-  static constexpr int KIND = KIND_OF<V>;
-  using type = MemberName<R, KIND, std::conditional_t<KIND == Record::TEXT, AnyText, void>>;
-};
-template <class R, const auto& TABLE>
-struct NameForValue<R, Name<TABLE>> {
-  using type = MemberName<R, Record::TEXT, Name<TABLE>>;
-};
-template <class R, template <class> class Handle, class T>
-  requires(std::derived_from<Handle<T>, View<T>> && !std::is_same_v<T, Anything>)
-struct NameForValue<R, Handle<T>> {
-  using type = MemberName<R, Record::RECORD, T>;
-};
-template <class R, class V>
-using NameFor = NameForValue<R, V>::type;
-
-template <class R = Anything>
+template <class R>
 class Edit : public View<R> {
  public:
-  struct Item {
-    template <class V>
-    Item(NameFor<R, V> name, const V& value) : name(name.text), value(value) {}
-    std::string_view name;
-    Value value;
-  };
-
-  // Of what may be changed.
-  Edit(Value& record) : View<R>(record) {}
-  Edit(Dict& record) : View<R>(record) {}
-  Edit(Dict&& record) : View<R>(std::move(record)) {}
-  explicit Edit(const Dict& record) : View<R>(record) {}
-  template <class T>
-    requires(std::is_same_v<R, Anything> && !std::is_same_v<T, Anything>)
-  Edit(const Edit<T>& record) : View<R>(record) {}
-  // A new record, its members in this order.
-  Edit(std::initializer_list<Item> items) : View<R>(Dict::for_size(items.size())) {
-    for (const Item& item : items) this->dict_.set(item.name, item.value);
+  // Of what may be changed; a `const` one does not give that on.
+  Edit(Dict record) noexcept : View<R>(std::move(record)) {}
+  Edit(Edit& other) noexcept = default;
+  Edit(Edit&& other) noexcept = default;
+  Edit& operator=(Edit other) noexcept {
+    this->dict_ = std::move(other.dict_);
+    return *this;
   }
+  ~Edit() = default;
+  Edit(std::initializer_list<typename View<R>::Item> items) : View<R>(items) {}
 
   template <class V>
   void set(NameFor<R, V> name, const V& value) {
@@ -324,7 +318,7 @@ class Edit : public View<R> {
   List own_list(MemberName<R, Record::LIST> name) { return this->dict_.own_list(name.text); }
   template <class T>
   Edit<T> own_record(MemberName<R, Record::RECORD, T> name) {
-    return Edit<T>(this->dict_.own_dict(name.text));
+    return this->dict_.own_dict(name.text);
   }
   template <class T>
   Edits<T> own_records(MemberName<R, Record::LIST, T> name) {
@@ -334,6 +328,12 @@ class Edit : public View<R> {
   EditMap<T> own_map(MemberName<R, Record::MAP, T> name) {
     return EditMap<T>(this->dict_.own_dict(name.text));
   }
+
+ private:
+  friend class Edits<R>;
+  friend class EditMap<R>;
+  friend struct RecordIterator<Value, Edit>;
+  explicit Edit(Value& record) : View<R>(record) {}  // in a list or map that may be changed
 };
 
 template <class R>
@@ -342,9 +342,16 @@ class Edits : public Views<R> {
   using Iterator = RecordIterator<Value, Edit<R>>;
 
   explicit Edits(List list) : Views<R>(std::move(list)) {}
+  Edits(Edits& other) noexcept = default;
+  Edits(Edits&& other) noexcept = default;
+  Edits& operator=(Edits other) noexcept {
+    this->list_ = std::move(other.list_);
+    return *this;
+  }
+  ~Edits() = default;
 
   // The place must exist.
-  Edit<R> operator[](size_t place) { return this->list_.at(place); }
+  Edit<R> operator[](size_t place) { return Edit<R>(this->list_.at(place)); }
   void add(const View<R>& record) { this->list_.add(record); }
   void insert(size_t place, const View<R>& record) { this->list_.insert(place, record); }
   void remove(size_t place) { this->list_.remove(place); }
@@ -358,15 +365,23 @@ template <class R>
 class EditMap : public ViewMap<R> {
  public:
   struct Item {
+    Item(std::string_view id, Value& record) : id(id), record(record) {}
     std::string_view id;
     Edit<R> record;
   };
   using Iterator = RecordIterator<Dict::Entry, Item>;
 
   explicit EditMap(Dict map) : ViewMap<R>(std::move(map)) {}
+  EditMap(EditMap& other) noexcept = default;
+  EditMap(EditMap&& other) noexcept = default;
+  EditMap& operator=(EditMap other) noexcept {
+    this->map_ = std::move(other.map_);
+    return *this;
+  }
+  ~EditMap() = default;
 
   // Made when missing.
-  Edit<R> own(std::string_view id) { return Edit<R>(this->map_.own_dict(id)); }
+  Edit<R> own(std::string_view id) { return this->map_.own_dict(id); }
   void set(std::string_view id, const View<R>& record) { this->map_.set(id, record); }
   bool remove(std::string_view id) { return this->map_.remove(id); }
   void clear() { this->map_.clear(); }

@@ -55,13 +55,13 @@ void put_value(std::string& out, const Value& value) {
       put_text(out, value.view());
       break;
     case Value::Kind::LIST: {
-      const List list = value.list();
+      const Views<> list = value.list();
       put(out, static_cast<uint32_t>(list.size()));
       for (const Value& item : list) put_value(out, item);
       break;
     }
     case Value::Kind::DICT: {
-      const Dict dict = value.dict();
+      const View<> dict = value.dict();
       put(out, static_cast<uint32_t>(dict.size()));
       for (auto [key, item] : dict) {
         put_text(out, key);
@@ -154,7 +154,7 @@ class Reader {
 
 }  // namespace
 
-std::string pack_record(const Dict& record, uint32_t version, bool compressed) {
+std::string pack_record(const View<>& record, uint32_t version, bool compressed) {
   std::string body;
   put_value(body, record);
   Header header{{}, FORMAT, version, compressed ? COMPRESSED : 0, body.size(), {}};
@@ -197,7 +197,7 @@ std::optional<Dict> unpack_record(std::string_view bytes, uint32_t version) {
   Value value;
   Reader reader(body);
   if (!reader.read(value) || !reader.at_end() || !value.is_dict()) return std::nullopt;
-  return value.dict();
+  return std::move(value).taken_dict();
 }
 
 }  // namespace kelbrin

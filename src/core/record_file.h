@@ -11,7 +11,7 @@
 
 namespace kelbrin {
 
-std::string pack_record(const Dict& record, uint32_t version, bool compressed = true);
+std::string pack_record(const View<>& record, uint32_t version, bool compressed = true);
 std::optional<Dict> unpack_record(std::string_view bytes, uint32_t version);
 
 }  // namespace kelbrin

@@ -27,7 +27,7 @@ class SettingsFile {
                    std::string_view otherwise = {}) const;
   double num(std::string_view section, std::string_view key, double otherwise = 0) const;
   bool flag(std::string_view section, std::string_view key, bool otherwise = false) const;
-  Dict section(std::string_view section) const { return sections_.dict(section); }
+  View<> section(std::string_view section) const { return sections_.dict(section); }
 
   void set(std::string_view section, std::string_view key, const Value& value);
   void remove(std::string_view section, std::string_view key);

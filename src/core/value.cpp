@@ -31,27 +31,27 @@ Value::Value(std::string_view text) {
   }
 }
 
-Value::Value(const List& list) noexcept {
+Value::Value(const Views<>& list) noexcept {
   clear_bytes();
   kind_ = Kind::LIST;
   slot_.list = list.block_;
   ++slot_.list->references;
 }
 
-Value::Value(const Dict& dict) noexcept {
+Value::Value(const View<>& dict) noexcept {
   clear_bytes();
   kind_ = Kind::DICT;
   slot_.dict = dict.block_;
   ++slot_.dict->references;
 }
 
-Value::Value(List&& list) noexcept {
+Value::Value(Views<>&& list) noexcept {
   clear_bytes();
   kind_ = Kind::LIST;
   slot_.list = std::exchange(list.block_, nullptr);
 }
 
-Value::Value(Dict&& dict) noexcept {
+Value::Value(View<>&& dict) noexcept {
   clear_bytes();
   kind_ = Kind::DICT;
   slot_.dict = std::exchange(dict.block_, nullptr);
@@ -100,16 +100,33 @@ int64_t Value::whole(int64_t otherwise) const {
   return kind_ == Kind::REAL ? to_whole(slot_.real, otherwise) : otherwise;
 }
 
-const List Value::list() const {
-  if (kind_ != Kind::LIST) return List();
+Views<> Value::list() const {
+  if (kind_ != Kind::LIST) return {};
   ++slot_.list->references;
-  return List(slot_.list);
+  return Views<>(slot_.list);
 }
 
-const Dict Value::dict() const {
-  if (kind_ != Kind::DICT) return Dict();
+View<> Value::dict() const {
+  if (kind_ != Kind::DICT) return {};
   ++slot_.dict->references;
-  return Dict(slot_.dict);
+  return View<>(slot_.dict);
+}
+
+Dict Value::taken_dict() && {
+  if (kind_ != Kind::DICT) return {};
+  Dict taken = slot_.dict->references == 1 ? own_dict() : dict().deep_copy();
+  *this = Value();
+  return taken;
+}
+
+List Value::own_list() {
+  if (kind_ != Kind::LIST) *this = List();
+  return List(list());
+}
+
+Dict Value::own_dict() {
+  if (kind_ != Kind::DICT) *this = Dict();
+  return Dict(dict());
 }
 
 bool Value::operator==(const Value& other) const {
@@ -161,34 +178,69 @@ const Value& Value::at_path(std::string_view path) const {
   }
 }
 
-// ── List ────────────────────────────────────────────────────────────────────────────────────────
+// ── Lists ───────────────────────────────────────────────────────────────────────────────────────
 
-List::List() : block_(ListBlock::make(0)) {}
-List::List(ListBlock* block) noexcept : block_(block) {}
-List::List(std::initializer_list<Value> values) : block_(ListBlock::make(values.size())) {
-  for (const Value& value : values) add(value);
+Views<>::Views() : block_(ListBlock::make(0)) {}
+Views<>::Views(std::initializer_list<Value> values) : block_(ListBlock::make(values.size())) {
+  for (const Value& value : values) block_->add(value);
 }
-List::List(const List& other) noexcept : block_(other.block_) {
+Views<>::Views(const Views& other) noexcept : block_(other.block_) {
   ++block_->references;
 }
-List& List::operator=(List other) noexcept {
+Views<>& Views<>::operator=(Views other) noexcept {
   std::swap(block_, other.block_);
   return *this;
 }
-List::~List() {
-  if (block_ && --block_->references == 0) ListBlock::destroy(block_);
+void Views<>::release() noexcept {
+  if (--block_->references == 0) ListBlock::destroy(block_);
 }
 
-size_t List::size() const {
+size_t Views<>::size() const {
   return block_->size;
 }
-const Value& List::operator[](int64_t index) const {
+const Value& Views<>::operator[](int64_t index) const {
   const auto size = static_cast<int64_t>(block_->size);
   if (index < 0) index += size;
   return index >= 0 && index < size ? block_->items[index] : NOTHING;
 }
+bool Views<>::contains(const Value& value) const {
+  return find(value) >= 0;
+}
+int64_t Views<>::find(const Value& value) const {
+  for (size_t i = 0; i < block_->size; ++i) {
+    if (block_->items[i] == value) return static_cast<int64_t>(i);
+  }
+  return -1;
+}
+const Value* Views<>::begin() const {
+  return block_->items;
+}
+const Value* Views<>::end() const {
+  return block_->items + block_->size;
+}
+List Views<>::copy() const {
+  List made(ListBlock::make(block_->size));
+  for (const Value& value : *this) made.add(value);
+  return made;
+}
+List Views<>::deep_copy() const {
+  List made(ListBlock::make(block_->size));
+  for (const Value& value : *this) made.add(value.deep_copy());
+  return made;
+}
+bool Views<>::equals(const Views& other) const {
+  return block_ == other.block_ || ListBlock::equal(*block_, *other.block_);
+}
+
+List& List::operator=(List other) noexcept {
+  std::swap(block_, other.block_);
+  return *this;
+}
 Value& List::at(size_t index) {
   return block_->items[index];
+}
+Dict List::own_dict(size_t index) {
+  return at(index).own_dict();
 }
 void List::add(Value value) {
   block_->add(std::move(value));
@@ -217,87 +269,104 @@ void List::resize(size_t size) {
   }
   while (block_->size < size) block_->add(Value());
 }
-bool List::contains(const Value& value) const {
-  return find(value) >= 0;
-}
-int64_t List::find(const Value& value) const {
-  for (size_t i = 0; i < block_->size; ++i) {
-    if (block_->items[i] == value) return static_cast<int64_t>(i);
-  }
-  return -1;
-}
 Value* List::begin() {
   return block_->items;
 }
 Value* List::end() {
   return block_->items + block_->size;
 }
-const Value* List::begin() const {
-  return block_->items;
-}
-const Value* List::end() const {
-  return block_->items + block_->size;
+
+// ── Dictionaries ────────────────────────────────────────────────────────────────────────────────
+
+namespace {
+
+void set_member(DictBlock& block, std::string_view key, Value value) {
+  if (Value* place = block.find(key)) {
+    place->swap(value);
+  } else {
+    block.add(Value(key), std::move(value));
+  }
 }
 
-List List::copy() const {
-  List made(ListBlock::make(block_->size));
-  for (const Value& value : *this) made.add(value);
-  return made;
-}
-List List::deep_copy() const {
-  List made(ListBlock::make(block_->size));
-  for (const Value& value : *this) made.add(value.deep_copy());
-  return made;
-}
-bool List::operator==(const List& other) const {
-  return block_ == other.block_ || ListBlock::equal(*block_, *other.block_);
-}
+}  // namespace
 
-// ── Dict ────────────────────────────────────────────────────────────────────────────────────────
-
-Dict::Dict() : block_(DictBlock::make(0)) {}
-Dict::Dict(DictBlock* block) noexcept : block_(block) {}
-Dict::Dict(std::initializer_list<std::pair<std::string_view, Value>> items)
+View<>::View() : block_(DictBlock::make(0)) {}
+View<>::View(std::initializer_list<std::pair<std::string_view, Value>> items)
     : block_(DictBlock::make(items.size())) {
-  for (const auto& [key, value] : items) set(key, value);
+  for (const auto& [key, value] : items) set_member(*block_, key, value);
 }
+View<>::View(const View& other) noexcept : block_(other.block_) {
+  ++block_->references;
+}
+View<>& View<>::operator=(View other) noexcept {
+  std::swap(block_, other.block_);
+  return *this;
+}
+void View<>::release() noexcept {
+  if (--block_->references == 0) DictBlock::destroy(block_);
+}
+
+size_t View<>::size() const {
+  return block_->opened().size;
+}
+const Value* View<>::find(std::string_view key) const {
+  return block_->find(key);
+}
+const Value& View<>::operator[](std::string_view key) const {
+  const Value* value = block_->find(key);
+  return value ? *value : NOTHING;
+}
+View<>::Iterator<const View<>::Entry, View<>::ConstItem> View<>::begin() const {
+  return {block_->opened().entries};
+}
+View<>::Iterator<const View<>::Entry, View<>::ConstItem> View<>::end() const {
+  const DictBlock& block = block_->opened();
+  return {block.entries + block.size};
+}
+View<>::ConstItem View<>::item(size_t index) const {
+  const Entry& entry = block_->opened().entries[index];
+  return {entry.key.view(), entry.value};
+}
+std::vector<std::string> View<>::keys() const {
+  std::vector<std::string> keys;
+  keys.reserve(size());
+  for (auto [key, value] : *this) keys.emplace_back(key);
+  return keys;
+}
+Dict View<>::copy() const {
+  Dict made(DictBlock::make(block_->opened().size));
+  for (size_t i = 0; i < block_->size; ++i) {
+    made.block_->add(Value(block_->entries[i].key), Value(block_->entries[i].value));
+  }
+  return made;
+}
+Dict View<>::deep_copy() const {
+  Dict made(DictBlock::make(block_->opened().size));
+  for (size_t i = 0; i < block_->size; ++i) {
+    made.block_->add(Value(block_->entries[i].key), block_->entries[i].value.deep_copy());
+  }
+  return made;
+}
+bool View<>::equals(const View& other) const {
+  return block_ == other.block_ || DictBlock::equal(*block_, *other.block_);
+}
+
 Dict Dict::for_size(size_t members) {
   return Dict(DictBlock::make(members));
-}
-Dict::Dict(const Dict& other) noexcept : block_(other.block_) {
-  ++block_->references;
 }
 Dict& Dict::operator=(Dict other) noexcept {
   std::swap(block_, other.block_);
   return *this;
 }
-Dict::~Dict() {
-  if (block_ && --block_->references == 0) DictBlock::destroy(block_);
-}
-
-size_t Dict::size() const {
-  return block_->opened().size;
-}
-const Value* Dict::find(std::string_view key) const {
-  return block_->find(key);
-}
 Value* Dict::find(std::string_view key) {
   return block_->find(key);
-}
-const Value& Dict::operator[](std::string_view key) const {
-  const Value* value = block_->find(key);
-  return value ? *value : NOTHING;
 }
 Value& Dict::slot(std::string_view key) {
   Value* value = block_->find(key);
   return value ? *value : block_->add(Value(key), Value());
 }
 void Dict::set(std::string_view key, Value value) {
-  if (Value* place = block_->find(key)) {
-    place->swap(value);
-  } else {
-    block_->add(Value(key), std::move(value));
-  }
+  set_member(*block_, key, std::move(value));
 }
 bool Dict::remove(std::string_view key) {
   return block_->remove(key);
@@ -305,16 +374,11 @@ bool Dict::remove(std::string_view key) {
 void Dict::clear() {
   block_->clear();
 }
-
 List Dict::own_list(std::string_view key) {
-  Value& value = slot(key);
-  if (!value.is_list()) value = List();
-  return value.list();
+  return slot(key).own_list();
 }
 Dict Dict::own_dict(std::string_view key) {
-  Value& value = slot(key);
-  if (!value.is_dict()) value = Dict();
-  return value.dict();
+  return slot(key).own_dict();
 }
 double Dict::add(std::string_view key, double amount) {
   Value& value = slot(key);
@@ -322,52 +386,16 @@ double Dict::add(std::string_view key, double amount) {
   value = sum;
   return sum;
 }
-
+void Dict::merge(const View<>& other) {
+  if (same(other)) return;
+  for (auto [key, value] : other) set(key, value);
+}
 Dict::Iterator<Dict::Entry, Dict::Item> Dict::begin() {
   return {block_->opened().entries};
 }
 Dict::Iterator<Dict::Entry, Dict::Item> Dict::end() {
   const DictBlock& block = block_->opened();
   return {block.entries + block.size};
-}
-Dict::Iterator<const Dict::Entry, Dict::ConstItem> Dict::begin() const {
-  return {block_->opened().entries};
-}
-Dict::Iterator<const Dict::Entry, Dict::ConstItem> Dict::end() const {
-  const DictBlock& block = block_->opened();
-  return {block.entries + block.size};
-}
-Dict::ConstItem Dict::item(size_t index) const {
-  const Entry& entry = block_->opened().entries[index];
-  return {entry.key.view(), entry.value};
-}
-std::vector<std::string> Dict::keys() const {
-  std::vector<std::string> keys;
-  keys.reserve(size());
-  for (auto [key, value] : *this) keys.emplace_back(key);
-  return keys;
-}
-
-Dict Dict::copy() const {
-  Dict made(DictBlock::make(block_->opened().size));
-  for (size_t i = 0; i < block_->size; ++i) {
-    made.block_->add(Value(block_->entries[i].key), Value(block_->entries[i].value));
-  }
-  return made;
-}
-Dict Dict::deep_copy() const {
-  Dict made(DictBlock::make(block_->opened().size));
-  for (size_t i = 0; i < block_->size; ++i) {
-    made.block_->add(Value(block_->entries[i].key), block_->entries[i].value.deep_copy());
-  }
-  return made;
-}
-void Dict::merge(const Dict& other) {
-  if (same(other)) return;
-  for (auto [key, value] : other) set(key, value);
-}
-bool Dict::operator==(const Dict& other) const {
-  return block_ == other.block_ || DictBlock::equal(*block_, *other.block_);
 }
 
 // ── Numbers ─────────────────────────────────────────────────────────────────────────────────────

@@ -1,11 +1,18 @@
 // The dynamic value in which records travel and are stored: nothing, flag, 64-bit whole number,
 // 64-bit real, text, list or dictionary.
 //
-// Lists and dictionaries are shared by reference: copying a Value, List or Dict copies the handle,
-// and whoever writes through one handle is seen through all others. `copy` and `deep_copy` make new
-// ones. Dictionaries keep the order of insertion. Reading never fails: a value of another kind
-// gives the caller's default. Reference counts are not atomic: a tree belongs to one thread at a
-// time.
+// Lists and dictionaries are shared by reference: copying a handle copies no members, and whoever
+// writes through one is seen through all others. There are handles that only read, Views<> and
+// View<>, and handles that write, too, List and Dict. What is asked for by `list` and `dict` reads;
+// who wants to write makes a new one, or asks the container around it by `own_list` and `own_dict`.
+// No reading handle, and no `const` one, becomes one that writes.
+//
+//   const View<> slots = state.dict("slots");   slots.num("hq")          reads
+//   Dict slots = state.own_dict("slots");       slots.set("hq", 5);      writes what is stored
+//   Dict mine = state.dict("slots").copy();     mine.set("hq", 5);       writes what is new
+//
+// Dictionaries keep the order of insertion. Reading never fails: a value of another kind gives the
+// caller's default. Reference counts are not atomic: a tree belongs to one thread at a time.
 #pragma once
 
 #include <cmath>
@@ -24,6 +31,19 @@ namespace kelbrin {
 class Dict;
 class List;
 
+// Reads a record, or a list of them; core/record.h has those whose members are declared.
+struct Anything {};  // one whose members no table declares: any text may name them
+template <class R = Anything>
+class View;
+template <class R = Anything>
+class Views;
+template <class R>
+class ViewMap;
+template <>
+class View<Anything>;
+template <>
+class Views<Anything>;
+
 namespace detail {
 struct TextBlock;
 struct ListBlock;
@@ -39,10 +59,12 @@ class Value {
   Value(const char* text) : Value(std::string_view(text)) {}
   Value(const std::string& text) : Value(std::string_view(text)) {}
   Value(std::string_view text);
-  Value(const List& list) noexcept;
-  Value(const Dict& dict) noexcept;
-  Value(List&& list) noexcept;
-  Value(Dict&& dict) noexcept;
+  Value(const Views<>& list) noexcept;
+  Value(const View<>& dict) noexcept;
+  Value(Views<>&& list) noexcept;
+  Value(View<>&& dict) noexcept;
+  template <class R>
+  Value(const View<R>& record) noexcept;
   template <class T>
     requires std::is_arithmetic_v<T>
   Value(T number) noexcept {
@@ -114,8 +136,10 @@ class Value {
   // The text without a copy, valid while this value stays as it is; empty for other kinds.
   std::string_view view() const;
   // The live container to read from, or a new empty one when the value is of another kind.
-  const List list() const;
-  const Dict dict() const;
+  Views<> list() const;
+  View<> dict() const;
+  // The container to be written: itself when nobody else holds it, else a new one like it.
+  Dict taken_dict() &&;
 
   // Numbers are compared as numbers (5 equals 5.0), containers member by member.
   bool operator==(const Value& other) const;
@@ -126,6 +150,10 @@ class Value {
   const Value& at_path(std::string_view path) const;
 
  private:
+  template <class>
+  friend class View;
+  template <class>
+  friend class Views;
   friend class List;
   friend class Dict;
   friend struct detail::ListBlock;
@@ -149,6 +177,9 @@ class Value {
   void clear_bytes() noexcept { std::memset(static_cast<void*>(this), 0, sizeof(Value)); }
   void retain() const noexcept;
   void release() noexcept;
+  // To be written; replaced by a new one when the value is of another kind.
+  List own_list();
+  Dict own_dict();
 
   Slot slot_;
   char tail_[6];
@@ -157,49 +188,83 @@ class Value {
 };
 static_assert(sizeof(Value) == 16);
 
-class List {
+// ── Lists ───────────────────────────────────────────────────────────────────────────────────────
+
+template <>
+class Views<Anything> {
  public:
-  List();
-  List(std::initializer_list<Value> values);
-  List(const List& other) noexcept;
+  Views();
+  Views(std::initializer_list<Value> values);
+  Views(const Views& other) noexcept;
   // What was moved from can only be assigned to or destroyed.
-  List(List&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}
-  List& operator=(List other) noexcept;
-  ~List();
+  Views(Views&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}
+  Views& operator=(Views other) noexcept;
+  ~Views() {
+    if (block_) release();
+  }
 
   size_t size() const;
   bool empty() const { return size() == 0; }
   // Negative positions count from the end; outside the list there is nothing.
   const Value& operator[](int64_t index) const;
-  // For writing; the position must exist.
-  Value& at(size_t index);
-  void add(Value value);
-  void insert(size_t index, Value value);
-  void remove(size_t index);
-  void clear();
-  void resize(size_t size);
   bool contains(const Value& value) const;
   // Position of the first equal value, or -1.
   int64_t find(const Value& value) const;
-
-  Value* begin();
-  Value* end();
   const Value* begin() const;
   const Value* end() const;
 
   List copy() const;
   List deep_copy() const;
-  bool operator==(const List& other) const;
-  bool same(const List& other) const { return block_ == other.block_; }
+  friend bool operator==(const Views& a, const Views& b) { return a.equals(b); }
+  bool same(const Views& other) const { return block_ == other.block_; }
+
+ protected:
+  friend class Value;
+  explicit Views(detail::ListBlock* block) noexcept : block_(block) {}
+  void release() noexcept;
+  bool equals(const Views& other) const;
+  detail::ListBlock* block_;
+};
+
+class List : public Views<> {
+ public:
+  List() = default;
+  List(std::initializer_list<Value> values) : Views(values) {}
+  // Only who may write hands this on.
+  List(List& other) noexcept = default;
+  List(List&& other) noexcept = default;
+  List& operator=(List other) noexcept;
+  ~List() = default;
+
+  // The position must exist.
+  Value& at(size_t index);
+  // The live dictionary there; a value of another kind is replaced by a new empty one.
+  Dict own_dict(size_t index);
+  void add(Value value);
+  void insert(size_t index, Value value);
+  void remove(size_t index);
+  void clear();
+  void resize(size_t size);
+
+  using Views::begin;
+  using Views::end;
+  Value* begin();
+  Value* end();
 
  private:
   friend class Value;
   friend class JsonReader;
-  explicit List(detail::ListBlock* block) noexcept;
-  detail::ListBlock* block_;
+  template <class>
+  friend class Views;
+  List(const List& other) noexcept = default;
+  explicit List(Views<>&& list) noexcept : Views(std::move(list)) {}
+  explicit List(detail::ListBlock* block) noexcept : Views(block) {}
 };
 
-class Dict {
+// ── Dictionaries ────────────────────────────────────────────────────────────────────────────────
+
+template <>
+class View<Anything> {
  public:
   struct Entry {
     Value key;
@@ -224,29 +289,26 @@ class Dict {
     bool operator==(const Iterator&) const = default;
   };
 
-  Dict();
-  Dict(std::initializer_list<std::pair<std::string_view, Value>> items);
-  // An empty one, with room for so many members.
-  static Dict for_size(size_t members);
-  Dict(const Dict& other) noexcept;
+  View();
+  View(std::initializer_list<std::pair<std::string_view, Value>> items);
+  View(const Value& dict) : View(dict.dict()) {}
+  // Forgets what the record was declared to hold.
+  template <class R>
+  View(const View<R>& record) noexcept : View(record.dict_) {}
+  View(const View& other) noexcept;
   // What was moved from can only be assigned to or destroyed.
-  Dict(Dict&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}
-  Dict& operator=(Dict other) noexcept;
-  ~Dict();
+  View(View&& other) noexcept : block_(std::exchange(other.block_, nullptr)) {}
+  View& operator=(View other) noexcept;
+  ~View() {
+    if (block_) release();
+  }
 
   size_t size() const;
   bool empty() const { return size() == 0; }
   bool has(std::string_view key) const { return find(key) != nullptr; }
   const Value* find(std::string_view key) const;
-  Value* find(std::string_view key);
   // The value, or nothing.
   const Value& operator[](std::string_view key) const;
-  // The place of the value, made when missing. Valid until another key is added or removed.
-  Value& slot(std::string_view key);
-  // Overwriting keeps the key's place in the order.
-  void set(std::string_view key, Value value);
-  bool remove(std::string_view key);
-  void clear();
 
   double num(std::string_view key, double otherwise = 0) const {
     const Value* value = find(key);
@@ -264,22 +326,15 @@ class Dict {
     const Value* value = find(key);
     return value ? value->text(otherwise) : std::string(otherwise);
   }
+  // Points into the record: valid until a member is added or replaced.
   std::string_view view(std::string_view key) const {
     const Value* value = find(key);
     return value ? value->view() : std::string_view();
   }
   // The live inner container to read from, or a new empty one that is NOT stored.
-  const List list(std::string_view key) const { return (*this)[key].list(); }
-  const Dict dict(std::string_view key) const { return (*this)[key].dict(); }
-  // The live inner container; a missing one or one of another kind is replaced by a new empty one.
-  List own_list(std::string_view key);
-  Dict own_dict(std::string_view key);
-  // Adds to the number stored there (0 when missing) and answers the new one.
-  double add(std::string_view key, double amount);
+  Views<> list(std::string_view key) const { return (*this)[key].list(); }
+  View dict(std::string_view key) const { return (*this)[key].dict(); }
 
-  // Do not add or remove keys while walking: walk `keys()` for that.
-  Iterator<Entry, Item> begin();
-  Iterator<Entry, Item> end();
   Iterator<const Entry, ConstItem> begin() const;
   Iterator<const Entry, ConstItem> end() const;
   std::vector<std::string> keys() const;
@@ -288,16 +343,64 @@ class Dict {
 
   Dict copy() const;
   Dict deep_copy() const;
+  friend bool operator==(const View& a, const View& b) { return a.equals(b); }
+  friend bool operator==(const View& a, const Value& b) {
+    return b.is_dict() && a.equals(b.dict());
+  }
+  bool same(const View& other) const { return block_ == other.block_; }
+
+ protected:
+  friend class Value;
+  explicit View(detail::DictBlock* block) noexcept : block_(block) {}
+  void release() noexcept;
+  bool equals(const View& other) const;
+  detail::DictBlock* block_;
+};
+
+class Dict : public View<> {
+ public:
+  Dict() = default;
+  Dict(std::initializer_list<std::pair<std::string_view, Value>> items) : View(items) {}
+  // An empty one, with room for so many members.
+  static Dict for_size(size_t members);
+  // Only who may write hands this on.
+  Dict(Dict& other) noexcept = default;
+  Dict(Dict&& other) noexcept = default;
+  Dict& operator=(Dict other) noexcept;
+  ~Dict() = default;
+
+  using View::find;
+  Value* find(std::string_view key);
+  // The place of the value, made when missing. Valid until another key is added or removed.
+  Value& slot(std::string_view key);
+  // Overwriting keeps the key's place in the order.
+  void set(std::string_view key, Value value);
+  bool remove(std::string_view key);
+  void clear();
+  // The live inner container; a missing one or one of another kind is replaced by a new empty one.
+  List own_list(std::string_view key);
+  Dict own_dict(std::string_view key);
+  // Adds to the number stored there (0 when missing) and answers the new one.
+  double add(std::string_view key, double amount);
   // Takes over all members of another one, overwriting equal keys.
-  void merge(const Dict& other);
-  bool operator==(const Dict& other) const;
-  bool same(const Dict& other) const { return block_ == other.block_; }
+  void merge(const View<>& other);
+
+  // Do not add or remove keys while walking: walk `keys()` for that.
+  using View::begin;
+  using View::end;
+  Iterator<Entry, Item> begin();
+  Iterator<Entry, Item> end();
 
  private:
   friend class Value;
   friend class JsonReader;
-  explicit Dict(detail::DictBlock* block) noexcept;
-  detail::DictBlock* block_;
+  template <class>
+  friend class View;
+  template <class>
+  friend class ViewMap;
+  Dict(const Dict& other) noexcept = default;
+  explicit Dict(View<>&& dict) noexcept : View(std::move(dict)) {}
+  explicit Dict(detail::DictBlock* block) noexcept : View(block) {}
 };
 
 // A value that holds nothing, for answers by reference.

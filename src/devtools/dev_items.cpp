@@ -121,7 +121,7 @@ void DevItems::pick(Vec2 place) {
   last_tap_ = place;
   last_point_ = MapPoint::describe(seen, place);
 
-  const List cell = last_point_.list("cell");
+  const Views<> cell = last_point_.list("cell");
   const Vec2 local = seen.field->canvas_transform().inverse() * place;
   const Scenery* scenery = seen.scenery();
   const auto found = scenery ? MapPoint::items_at(*scenery, local) : std::vector<MapPoint::Hit>();

@@ -23,7 +23,7 @@ class DevItems {
   void pick(Vec2 place);
   const std::string& chosen() const { return name_; }  // name of its picture
   // What was said of the last point, for reports; empty before the first tap.
-  const Dict& last_point() const { return last_point_; }
+  const View<>& last_point() const { return last_point_; }
   std::string title() const;
 
   // Whether the shift is for all variants of the picture, or for this one only.

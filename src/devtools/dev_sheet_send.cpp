@@ -61,7 +61,7 @@ Task<> DevSheet::send() {
   hide_hint();
   const bool with_marks = last_tab_ == "service" && marks_;
   if (with_marks) marks_->commit();
-  const Dict written = report();
+  const View<> written = report();
   std::vector<Element*> hidden = {root_};
   if (marks_) std::ranges::copy(marks_->bars(), std::back_inserter(hidden));
   const Pixels shot = co_await MarkReports::shoot(std::move(hidden));

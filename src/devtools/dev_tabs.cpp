@@ -11,14 +11,14 @@ namespace kelbrin {
 
 namespace {
 
-int64_t entries_in(const Dict& groups) {
+int64_t entries_in(const View<>& groups) {
   int64_t count = 0;
   for (const auto& [name, rows] : groups) count += rows.dict().size();
   return count;
 }
 
 DevPayload payload_of(std::initializer_list<std::string_view> members) {
-  const Dict all = DevSheet::report_tune();
+  const View<> all = DevSheet::report_tune();
   DevPayload payload;
   for (const std::string_view member : members) {
     payload.tune.set(member, all[member]);
@@ -38,7 +38,7 @@ DevPayload balance_payload() {
   const DuelTune& tune = DuelTune::now();
   if (!nearly_equal(tune.flight, DuelTune::FLIGHT)) drawn.set("shell_fly", tune.flight);
   if (!nearly_equal(tune.turret_fix, 0)) drawn.set("turret_fix_deg", tune.turret_fix * 180 / PI);
-  const Dict ramps = Elements::ramp_diff();
+  const View<> ramps = Elements::ramp_diff();
   DevPayload payload{{{"balance", DuelBalance::diff()}}, DuelBalance::count()};
   payload.count += int64_t(drawn.size()) + entries_in(ramps);
   if (!drawn.empty()) payload.tune.set("duel_draw", drawn);

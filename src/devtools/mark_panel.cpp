@@ -214,7 +214,7 @@ void IsoV2MarkPanel::draw(Canvas& canvas) const {
 void IsoV2MarkPanel::draw_cell(Canvas& canvas, const Mark& mark) const {
   const Element* field = mark.field.get();
   if (!field || !field->in_tree()) return;
-  const List cell = mark.info.list("cell");
+  const Views<> cell = mark.info.list("cell");
   const double height = mark.info.num("height");
   std::vector<Vec2> corners;
   for (const Vec2 step : {Vec2{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}}) {

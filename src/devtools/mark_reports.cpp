@@ -73,7 +73,7 @@ Dict MarkReports::head() {
           {"device", device_model()}};
 }
 
-std::string MarkReports::body(const Dict& report, const Pixels& shot) {
+std::string MarkReports::body(const View<>& report, const Pixels& shot) {
   Pixels scaled;
   const bool wide = shot.width() > SHOT_WIDTH;
   if (wide) {

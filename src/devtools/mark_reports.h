@@ -26,7 +26,7 @@ class MarkReports : public Element {
 
   // "time", "build", "pack" and "device" of a report that is written now.
   static Dict head();
-  static std::string body(const Dict& report, const Pixels& shot);
+  static std::string body(const View<>& report, const Pixels& shot);
   // The next picture without these controls.
   static Task<Pixels> shoot(std::vector<Element*> hidden);
 

@@ -16,7 +16,7 @@ namespace {
 
 // ── The player's game ────────────────────────────────────────────────────────────────────────────
 
-DevButton command(const char* title, CommandName name, const Edit<CommandArgs>& args = {}) {
+DevButton command(const char* title, CommandName name, const View<CommandArgs>& args = {}) {
   return {title, [name, args] { game().act(name, args); }};
 }
 
@@ -33,9 +33,9 @@ void start_preset(const char* preset) {
 }
 
 std::vector<DevRow> game_rows() {
-  const Dict riches{{"gold", 1'000'000}, {"steel", 1'000'000}, {"oil", 1'000'000}};
-  const Dict chests{{"diamonds", 10'000}, {"chest_rare", 5}, {"recruit_token", 10},
-                    {"recruit_elite", 5}, {"xp_10k", 5},     {"speed_1h", 10}};
+  const View<> riches{{"gold", 1'000'000}, {"steel", 1'000'000}, {"oil", 1'000'000}};
+  const View<> chests{{"diamonds", 10'000}, {"chest_rare", 5}, {"recruit_token", 10},
+                      {"recruit_elite", 5}, {"xp_10k", 5},     {"speed_1h", 10}};
   return {
       DevNote{"Меняет сохранение на этом устройстве."},
       DevGroup{"Ресурсы и время"},
@@ -112,7 +112,7 @@ constexpr Number LAG[] = {{"max", "Предел поправки, с", 0, 1, 0.0
 
 void add_numbers(std::vector<DevRow>& rows, std::span<const Number> numbers,
                  const std::string& section, const std::string& row) {
-  const Dict present = DuelBalance::sheet().dict("base").dict(section).dict(row);
+  const View<> present = DuelBalance::sheet().dict("base").dict(section).dict(row);
   for (const Number& number : numbers) {
     const bool fits = number.weapons == ALL || (number.weapons == FLAMES) == present.has("burn");
     if (!fits || !present.has(number.key)) continue;
@@ -147,14 +147,14 @@ void add_buttons(std::vector<DevRow>& rows, DevSheet& sheet) {
                            true, "Точно? Нажмите ещё раз — все числа как в коде"});
 }
 
-std::vector<DevRow> tank_rows(DevSheet& sheet, const Dict& tank) {
+std::vector<DevRow> tank_rows(DevSheet& sheet, const View<>& tank) {
   std::vector<DevRow> rows;
   add_buttons(rows, sheet);
   rows.push_back(DevGroup{"Танк"});
   add_numbers(rows, TANK, "tanks", tank.text("id"));
   int star = 0;
   for (const Value& value : tank.list("weapons")) {
-    const Dict weapon = value.dict();
+    const View<> weapon = value.dict();
     const std::string name = tr(MessageId::from_data(weapon.view("name")));
     rows.push_back(DevGroup{fill("★%d %s", {++star, name})});
     add_numbers(rows, WEAPON, "weapons", weapon.text("id"));
@@ -235,7 +235,7 @@ std::vector<DevChip> DevTabs::game(DevSheet&) {
 std::vector<DevChip> DevTabs::balance(DevSheet& sheet) {
   std::vector<DevChip> chips;
   for (const Value& value : DuelBalance::sheet().list("tanks")) {
-    const Dict tank = value.dict();
+    const View<> tank = value.dict();
     chips.push_back({tr(MessageId::from_data(tank.view("name"))),
                      [&sheet, tank] { return tank_rows(sheet, tank); }});
   }

@@ -47,12 +47,12 @@ uint32_t word(std::span<const uint8_t> bytes, size_t at) {
   return value;
 }
 
-Vec3 vector(const List& list, Vec3 otherwise) {
+Vec3 vector(const Views<>& list, Vec3 otherwise) {
   if (list.size() < 3) return otherwise;
   return {list[0].num(otherwise.x), list[1].num(otherwise.y), list[2].num(otherwise.z)};
 }
 
-Color color(const List& list, const Color& otherwise) {
+Color color(const Views<>& list, const Color& otherwise) {
   if (list.size() < 3) return otherwise;
   auto part = [&](int64_t i) { return float(clamp01(list[i].num(1))); };
   return {part(0), part(1), part(2), list.size() > 3 ? part(3) : 1};
@@ -121,10 +121,10 @@ class GlbReader {
   }
 
   bool read_view(int64_t index, std::span<const uint8_t>& bytes, size_t* stride = nullptr) {
-    const List views = json_.list("bufferViews");
+    const Views<> views = json_.list("bufferViews");
     if (index < 0 || index >= int64_t(views.size()))
       return fail("a buffer view that does not exist");
-    const Dict view = views[index].dict();
+    const View<> view = views[index].dict();
     const int64_t offset = view.whole("byteOffset"), length = view.whole("byteLength");
     if (view.whole("buffer") != 0 || offset < 0 || length <= 0 ||
         offset > int64_t(buffer_.size()) || length > int64_t(buffer_.size()) - offset) {
@@ -136,11 +136,11 @@ class GlbReader {
   }
 
   bool read_run(const Value& which, std::string_view type, Run& run) {
-    const List accessors = json_.list("accessors");
+    const Views<> accessors = json_.list("accessors");
     const int64_t index = which.whole(-1);
     if (index < 0 || index >= int64_t(accessors.size()))
       return fail("an accessor that does not exist");
-    const Dict accessor = accessors[index].dict();
+    const View<> accessor = accessors[index].dict();
     if (accessor.text("type") != type) return fail("an accessor of another type");
     run.kind = accessor.whole("componentType");
     const size_t part = run.kind == 5121                       ? 1
@@ -176,7 +176,7 @@ class GlbReader {
 
   bool read_texture(int64_t index, TextureRef& texture) {
     const int64_t source = json_.list("textures")[index].dict().whole("source", -1);
-    const Dict image = json_.list("images")[source].dict();
+    const View<> image = json_.list("images")[source].dict();
     if (index < 0 || source < 0 || image.has("uri")) return fail("a picture outside the file");
     const auto [place, fresh] = pictures_.try_emplace(source);
     if (!fresh) return texture = place->second, true;
@@ -193,25 +193,25 @@ class GlbReader {
   }
 
   bool read_materials() {
-    const List materials = json_.list("materials");
+    const Views<> materials = json_.list("materials");
     if (materials.size() > 256) return fail("too many materials");
     for (const Value& entry : materials) {
-      const Dict material = entry.dict(), looks = material.dict("pbrMetallicRoughness");
+      const View<> material = entry.dict(), looks = material.dict("pbrMetallicRoughness");
       ModelMaterial& made = model_->materials_.emplace_back();
       made.color = color(looks.list("baseColorFactor"), {});
       made.metallic = float(clamp01(looks.num("metallicFactor", 1)));
       made.roughness = float(clamp01(looks.num("roughnessFactor", 1)));
       made.emission = color(material.list("emissiveFactor"), made.emission);
       made.two_sided = material.flag("doubleSided");
-      const Dict texture = looks.dict("baseColorTexture");
+      const View<> texture = looks.dict("baseColorTexture");
       if (texture.has("index") && !read_texture(texture.whole("index"), made.texture)) return false;
     }
     model_->materials_.emplace_back();  // for what names none
     return true;
   }
 
-  bool read_part(const Dict& primitive, Part& part) {
-    const Dict attributes = primitive.dict("attributes");
+  bool read_part(const View<>& primitive, Part& part) {
+    const View<> attributes = primitive.dict("attributes");
     Run positions, normals, uvs, open;
     if (!read_run(attributes["POSITION"], "VEC3", positions)) return false;
     const bool has_normals = attributes.has("NORMAL"), has_uvs = attributes.has("TEXCOORD_0");
@@ -296,9 +296,9 @@ class GlbReader {
     return true;
   }
 
-  static Matrix place_of(const Dict& node) {
+  static Matrix place_of(const View<>& node) {
     Matrix place;
-    const List matrix = node.list("matrix");
+    const Views<> matrix = node.list("matrix");
     if (matrix.size() == 16) {
       for (int row = 0; row < 3; ++row) {
         for (int column = 0; column < 4; ++column)
@@ -308,7 +308,7 @@ class GlbReader {
     }
     const Vec3 move = vector(node.list("translation"), {}),
                scale = vector(node.list("scale"), {1, 1, 1});
-    const List turn = node.list("rotation");
+    const Views<> turn = node.list("rotation");
     double x = turn[0].num(), y = turn[1].num(), z = turn[2].num(),
            w = turn.size() == 4 ? turn[3].num() : 1;
     const double size = std::sqrt(x * x + y * y + z * z + w * w);
@@ -355,7 +355,7 @@ class GlbReader {
   }
 
   bool read_nodes() {
-    const List nodes = json_.list("nodes");
+    const Views<> nodes = json_.list("nodes");
     if (nodes.size() > Model::MOST_NODES) return fail("too many nodes");
     std::vector<bool> child(nodes.size(), false), seen(nodes.size(), false);
     for (const Value& node : nodes) {
@@ -383,7 +383,7 @@ class GlbReader {
       steps.pop_back();
       if (seen[step.node]) continue;
       seen[step.node] = true;
-      const Dict node = nodes[int64_t(step.node)].dict();
+      const View<> node = nodes[int64_t(step.node)].dict();
       const Matrix place = step.place * place_of(node);
       bool turret = step.turret;
       if (!found && node.text("name") == "turret_root") {
@@ -401,7 +401,7 @@ class GlbReader {
               turret ? model_->turret_place_ : Vec3{});
         }
       }
-      const List children = node.list("children");
+      const Views<> children = node.list("children");
       for (size_t i = children.size(); i-- > 0;) {
         steps.push_back({size_t(children[int64_t(i)].whole()), place, turret});
       }
@@ -410,7 +410,7 @@ class GlbReader {
   }
 
   std::span<const uint8_t> file_, buffer_;
-  Dict json_;
+  View<> json_;
   std::shared_ptr<Model> model_{new Model};
   std::vector<std::vector<Part>> meshes_;
   std::map<int64_t, TextureRef> pictures_;  // by their number in the file

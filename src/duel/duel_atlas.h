@@ -75,7 +75,7 @@ struct DuelAtlas {
   // How far a changed object can change the cuts around it.
   int cut_reach() const;
 
-  static DuelAtlas parse(const Dict& data);
+  static DuelAtlas parse(const View<>& data);
 };
 
 }  // namespace kelbrin

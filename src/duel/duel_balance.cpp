@@ -13,7 +13,7 @@ namespace {
 struct Live {
   std::shared_ptr<const Content> content;
   Dict base, now;
-  Dict formulas;
+  View<> formulas;
   std::shared_ptr<const DuelTables> tables;  // null after a change
 };
 
@@ -22,7 +22,7 @@ Live& live() {
   static Live state;
   const auto& content = Modules::content();
   if (state.content == content) return state;
-  const Dict before = state.now;
+  const View<> before = state.now;
   state.content = content;
   state.base = duel_numbers::make(*content);
   state.now = duel_numbers::make(*content);
@@ -34,11 +34,11 @@ Live& live() {
   return state;
 }
 
-bool has_formulas(const Dict& block) {
+bool has_formulas(const View<>& block) {
   return !block.dict("text").empty() || !block.dict("vars").empty();
 }
 
-Dict difference(const Dict& numbers, const Dict& base, const Dict& formulas) {
+Dict difference(const View<>& numbers, const View<>& base, const View<>& formulas) {
   Dict changes = duel_numbers::difference(numbers, base);
   if (has_formulas(formulas)) changes.set(FORMULAS, formulas.deep_copy());
   return changes;
@@ -67,10 +67,10 @@ std::string section_problem(std::string_view section, const Value& value) {
   const auto known = std::ranges::find(duel_numbers::SECTIONS, section);
   if (known == std::end(duel_numbers::SECTIONS) || !value.is_dict())
     return fill("unknown section %s", {section});
-  const Dict rows = value.dict(), base_rows = live().base.dict(section);
+  const View<> rows = value.dict(), base_rows = live().base.dict(section);
   for (const auto& [row, keys] : rows) {
     if (!keys.is_dict() || !base_rows.has(row)) return fill("unknown row %s.%s", {section, row});
-    const Dict entries = keys.dict();
+    const View<> entries = keys.dict();
     for (const auto& [key, number] : entries) {
       if (std::string reason = number_problem(section, row, key, number); !reason.empty())
         return reason;
@@ -79,7 +79,7 @@ std::string section_problem(std::string_view section, const Value& value) {
   return {};
 }
 
-std::string ladder_problem(const Dict& changes) {
+std::string ladder_problem(const View<>& changes) {
   double before = -1;
   for (const std::string_view tier : DuelTables::BOT_NAMES) {
     const Value* base = duel_numbers::find(live().base, "bots", tier, "from");
@@ -91,11 +91,11 @@ std::string ladder_problem(const Dict& changes) {
 }
 
 // Section → row → every number with its path.
-Dict flat(const Dict& numbers) {
+Dict flat(const View<>& numbers) {
   Dict result;
   for (const std::string_view section : duel_numbers::SECTIONS) {
     Dict flat_rows;
-    const Dict rows = numbers.dict(section);
+    const View<> rows = numbers.dict(section);
     for (const auto& [row, members] : rows) {
       Dict keys;
       duel_numbers::each_number(
@@ -140,18 +140,18 @@ int64_t count() {
   return count_of(diff());
 }
 
-int64_t count_of(const Dict& changes) {
+int64_t count_of(const View<>& changes) {
   int64_t entries = 0;
   for (const std::string_view section : duel_numbers::SECTIONS) {
-    const Dict rows = changes.dict(section);
+    const View<> rows = changes.dict(section);
     for (const auto& [row, keys] : rows) entries += static_cast<int64_t>(keys.dict().size());
   }
-  const Dict formulas = changes.dict(FORMULAS);
+  const View<> formulas = changes.dict(FORMULAS);
   return entries +
          static_cast<int64_t>(formulas.dict("text").size() + formulas.dict("vars").size());
 }
 
-void apply(const Dict& changes) {
+void apply(const View<>& changes) {
   Live& state = live();
   state.now = duel_numbers::make(*state.content);
   duel_numbers::apply(state.now, changes);
@@ -160,13 +160,13 @@ void apply(const Dict& changes) {
   state.formulas = state.tables->formulas.block();
 }
 
-Dict effective(const Dict& changes) {
-  const Dict numbers = duel_numbers::make(*live().content);
+Dict effective(const View<>& changes) {
+  Dict numbers = duel_numbers::make(*live().content);
   duel_numbers::apply(numbers, changes);
   return difference(numbers, live().base, DuelFormulas(changes.dict(FORMULAS)).block());
 }
 
-std::string problem(const Dict& changes) {
+std::string problem(const View<>& changes) {
   for (const auto& [section, value] : changes) {
     if (section == FORMULAS) continue;
     if (std::string reason = section_problem(section, value); !reason.empty()) return reason;

@@ -29,14 +29,14 @@ void set_value(std::string_view section, std::string_view row, std::string_view 
 // has.
 Dict diff();
 int64_t count();
-int64_t count_of(const Dict& changes);
+int64_t count_of(const View<>& changes);
 // Makes the present numbers equal to the untuned ones plus the set; what it names in vain is
 // skipped.
-void apply(const Dict& changes);
+void apply(const View<>& changes);
 // "" or the first reason why a set is refused.
-std::string problem(const Dict& changes);
+std::string problem(const View<>& changes);
 // The set as it takes effect: only what really changes something.
-Dict effective(const Dict& changes);
+Dict effective(const View<>& changes);
 
 // Everything a tuning editor shows.
 Dict sheet();

@@ -24,7 +24,7 @@ bool is_function(std::string_view name) {
   return std::ranges::find(DuelFormulas::FUNCTIONS, name) != std::end(DuelFormulas::FUNCTIONS);
 }
 
-std::vector<std::string> variable_names(const Dict& block) {
+std::vector<std::string> variable_names(const View<>& block) {
   return block.dict("vars").keys();
 }
 
@@ -126,7 +126,7 @@ const std::array<FormulaRow, DuelFormulas::COUNT>& DuelFormulas::list() {
   return LIST;
 }
 
-DuelFormulas::DuelFormulas(const Dict& block) {
+DuelFormulas::DuelFormulas(const View<>& block) {
   const std::string problem = shape_problem(block);
   if (!problem.empty()) log_warning("duel", fill("DuelFormulas: %s", {problem}));
   block_ = problem.empty() ? block.deep_copy() : Dict();
@@ -165,12 +165,12 @@ std::optional<double> DuelFormulas::custom(Formula formula,
 }
 
 std::string DuelFormulas::shape_problem(const Value& block) {
-  const Dict parts = block.dict();
+  const View<> parts = block.dict();
   for (const char* part : {"text", "vars"}) {
     if (!block.is_dict() || (parts.has(part) && !parts[part].is_dict()))
       return "формулы: неверная запись";
   }
-  const Dict vars = parts.dict("vars"), texts = parts.dict("text");
+  const View<> vars = parts.dict("vars"), texts = parts.dict("text");
   if (vars.size() > MAX_VARS)
     return fill("своих переменных больше %d", {static_cast<int64_t>(MAX_VARS)});
   for (const auto& [name, value] : vars) {

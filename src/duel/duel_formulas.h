@@ -33,14 +33,14 @@ class DuelFormulas {
 
   // A block is {"text": {formula id: text}, "vars": {name: number}}; one that is not sound is
   // logged and counts as empty.
-  explicit DuelFormulas(const Dict& block = {});
+  explicit DuelFormulas(const View<>& block = {});
 
   // Values stand in the order of the formula's variables.
   double value(Formula formula, std::initializer_list<double> values) const;
   // What a custom text gives, whatever it is; nothing when the default is in use.
   std::optional<double> custom(Formula formula, std::initializer_list<double> values) const;
 
-  const Dict& block() const { return block_; }
+  const View<>& block() const { return block_; }
 
   // "" or why a block cannot be used.
   static std::string shape_problem(const Value& block);

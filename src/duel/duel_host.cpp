@@ -86,7 +86,7 @@ void DuelHost::set_tank(const std::string& id, std::string_view kind) {
 
 // ── Numbers ─────────────────────────────────────────────────────────────────────────────────────
 
-void DuelHost::set_numbers(const Dict& changes) {
+void DuelHost::set_numbers(const View<>& changes) {
   numbers_ = DuelBalance::effective(changes);
   tables_ = nullptr;
 }
@@ -268,7 +268,7 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
       !match.ranked || (settles && links_.can_retry && links_.can_retry(ids, winner));
 
   const DuelTables& tables = match.sim.tables();
-  const List stats{match.sim.stats[0].record(tables), match.sim.stats[1].record(tables)};
+  const Views<> stats{match.sim.stats[0].record(tables), match.sim.stats[1].record(tables)};
   const double time = std::floor(match.sim.time * 10 + 0.5) / 10;
   Rematch offer{.ids = ids, .until = now() + AGAIN_TTL, .ranked = match.ranked};
   const Key key = match.key;

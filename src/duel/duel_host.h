@@ -32,7 +32,7 @@ class DuelHost {
 
   struct Links {
     // Hands a message to a player; false when he cannot be reached. Is asked for bots too.
-    std::function<bool(const std::string& id, const Dict& message)> send;
+    std::function<bool(const std::string& id, const View<>& message)> send;
     std::function<std::string(const std::string& id)> name_of;
     // The rest may stay empty.
     // Settles a ranked match; answers the rating change of each side.
@@ -50,7 +50,7 @@ class DuelHost {
   ~DuelHost();
 
   // Answers whether it was a duel message.
-  bool on_message(const std::string& id, const Dict& message);
+  bool on_message(const std::string& id, const View<>& message);
   // Once a server frame, with the seconds since the last one.
   void process(double elapsed);
 
@@ -63,8 +63,8 @@ class DuelHost {
   void set_tank(const std::string& id, std::string_view kind);
 
   // Change set for all matches to come; running ones finish with theirs.
-  void set_numbers(const Dict& changes);
-  const Dict& numbers() const { return numbers_; }
+  void set_numbers(const View<>& changes);
+  const View<>& numbers() const { return numbers_; }
 
   struct MatchInfo {
     int64_t key;
@@ -104,7 +104,7 @@ class DuelHost {
   }
   template <class M>
   void say_both(const std::array<std::string, 2>& ids, Wire::Fields<M> fields) const {
-    const Dict message = Wire::make<M>(fields).handle();
+    const View<> message = Wire::make<M>(fields).handle();
     for (const std::string& id : ids) links_.send(id, message);
   }
   void decline(const std::string& to, const std::string& by, std::string_view why) const;

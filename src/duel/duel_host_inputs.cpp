@@ -35,7 +35,7 @@ std::optional<double> finite(const Value& value) {
 // No map is larger: sums of two points must stay numbers.
 std::optional<Vec2> point(const Value& value) {
   constexpr double FAR = 1000;
-  const List pair = value.list();
+  const Views<> pair = value.list();
   const auto x = finite(pair[0]), y = finite(pair[1]);
   if (pair.size() != 2 || !x || !y) return std::nullopt;
   return Vec2(std::clamp(*x, -FAR, FAR), std::clamp(*y, -FAR, FAR));
@@ -49,7 +49,7 @@ const MessageRow<DuelHost, const std::string&> DuelHost::MESSAGES[] = {
     on<&DuelHost::on_note>,
 };
 
-bool DuelHost::on_message(const std::string& id, const Dict& message) {
+bool DuelHost::on_message(const std::string& id, const View<>& message) {
   if (message["tank"].is_text()) set_tank(id, message.view("tank"));
   return hand_out(MESSAGES, *this, message, id);
 }

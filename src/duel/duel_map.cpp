@@ -21,7 +21,7 @@ constexpr int64_t MOST_CELLS = 512;  // on a side
 
 // A row [x0, y0, x1, y1].
 Rect rect_of(const Value& value) {
-  const List row = value.list();
+  const Views<> row = value.list();
   const double x = row[0].finite(), y = row[1].finite();
   return {x, y, row[2].finite() - x, row[3].finite() - y};
 }
@@ -56,7 +56,7 @@ std::vector<std::string> DuelMap::names() {
   return found;
 }
 
-std::shared_ptr<const DuelMap> DuelMap::from_data(const Dict& data, const List& decor,
+std::shared_ptr<const DuelMap> DuelMap::from_data(const View<>& data, const Views<>& decor,
                                                   std::string_view name) {
   const int64_t size = data.whole("size");
   if (size < 1 || size > MOST_CELLS || !data["level"].is_number() || !data["placed"].is_list())
@@ -72,16 +72,16 @@ std::shared_ptr<const DuelMap> DuelMap::from_data(const Dict& data, const List& 
   for (const Value& row : data.list("land")) map->land.push_back(rect_of(row));
   for (const Value& row : data.list("tops")) map->tops.push_back(rect_of(row));
   for (const Value& entry : data.list("placed")) {
-    const List row = entry.list();
+    const Views<> row = entry.list();
     map->placed.push_back(
         {row[0].text(), cell_of(row[1]), cell_of(row[2]), row[3].whole() == 180 ? 180 : 0});
   }
   for (const Value& entry : decor) {
-    const List row = entry.list();
+    const Views<> row = entry.list();
     const int tint = static_cast<int>(modulo(row[3].whole(), World3dLayer::TINTS.size()));
     map->items.push_back({cell_of(row[0]), cell_of(row[1]), row[2].text(), tint});
   }
-  const List spawn = data.list("spawn");
+  const Views<> spawn = data.list("spawn");
   for (int side = 0; side < 2; ++side) {
     map->spawn[side] = spawn[side].is_list() ? point_of(spawn[side]) : map->center();
   }

@@ -45,7 +45,7 @@ class DuelMap {
   static std::vector<std::string> names();
   // Null when size, level or placed objects are missing. Other faults are logged and the map is
   // used.
-  static std::shared_ptr<const DuelMap> from_data(const Dict& data, const List& decor = {},
+  static std::shared_ptr<const DuelMap> from_data(const View<>& data, const Views<>& decor = {},
                                                   std::string_view name = {});
 
   std::string name;

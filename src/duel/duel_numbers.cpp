@@ -58,11 +58,11 @@ Dict bot_rows() {
 // One step of a path inside a dictionary or list; null when it leads nowhere.
 const Value* inner(const Value& value, std::string_view part) {
   if (value.is_dict()) {
-    const Dict dict = value.dict();  // shares the container, so the pointer stays good
+    const View<> dict = value.dict();  // shares the container, so the pointer stays good
     return dict.find(part);
   }
   if (value.is_list()) {
-    const List list = value.list();
+    const Views<> list = value.list();
     const int64_t index = read_whole(part, -1);
     if (index >= 0 && index < static_cast<int64_t>(list.size())) return &list[index];
   }
@@ -92,7 +92,7 @@ Dict make(const Content& content) {
           {"base", base_rows()}, {"elements", elements}, {"buffs", buffs}};
 }
 
-const Value* find(const Dict& numbers, std::string_view section, std::string_view row,
+const Value* find(const View<>& numbers, std::string_view section, std::string_view row,
                   std::string_view key) {
   const Value* at = numbers.dict(section).find(row);
   while (at) {
@@ -104,7 +104,7 @@ const Value* find(const Dict& numbers, std::string_view section, std::string_vie
   return at && at->is_number() ? at : nullptr;
 }
 
-void set(const Dict& numbers, std::string_view section, std::string_view row, std::string_view key,
+void set(Dict& numbers, std::string_view section, std::string_view row, std::string_view key,
          double number) {
   // The record is the caller's own; only the search is shared with reading.
   if (Value* place = const_cast<Value*>(find(numbers, section, row, key))) *place = number;
@@ -119,10 +119,10 @@ void each_number(const Value& row, const std::function<void(const std::string&, 
     if (value.is_number()) {
       call(path, value.num());
     } else if (value.is_dict()) {
-      const Dict dict = value.dict();
+      const View<> dict = value.dict();
       for (const auto& [name, member] : dict) walk(member, below(name));
     } else if (value.is_list()) {
-      const List list = value.list();
+      const Views<> list = value.list();
       for (size_t i = 0; i < list.size(); ++i)
         walk(list[static_cast<int64_t>(i)], below(std::to_string(i)));
     }
@@ -130,11 +130,11 @@ void each_number(const Value& row, const std::function<void(const std::string&, 
   walk(row, {});
 }
 
-void apply(const Dict& numbers, const Dict& changes) {
+void apply(Dict& numbers, const View<>& changes) {
   for (const std::string_view section : SECTIONS) {
-    const Dict rows = changes.dict(section);
+    const View<> rows = changes.dict(section);
     for (const auto& [row, keys] : rows) {
-      const Dict entries = keys.dict();
+      const View<> entries = keys.dict();
       for (const auto& [key, number] : entries) {
         if (number.is_number() && std::isfinite(number.num()))
           set(numbers, section, row, key, number.num());
@@ -143,11 +143,11 @@ void apply(const Dict& numbers, const Dict& changes) {
   }
 }
 
-Dict difference(const Dict& numbers, const Dict& base) {
+Dict difference(const View<>& numbers, const View<>& base) {
   Dict changes;
   for (const std::string_view section : SECTIONS) {
     Dict changed_rows;
-    const Dict rows = numbers.dict(section);
+    const View<> rows = numbers.dict(section);
     for (const auto& [row, members] : rows) {
       Dict changed;
       each_number(members, [&, row = row](const std::string& key, double number) {

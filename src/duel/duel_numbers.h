@@ -23,10 +23,10 @@ bool is_built_in(std::string_view section);
 Dict make(const Content& content);
 
 // The number a path leads to, or null.
-const Value* find(const Dict& numbers, std::string_view section, std::string_view row,
+const Value* find(const View<>& numbers, std::string_view section, std::string_view row,
                   std::string_view key);
 // Writes only where a number stands already.
-void set(const Dict& numbers, std::string_view section, std::string_view row, std::string_view key,
+void set(Dict& numbers, std::string_view section, std::string_view row, std::string_view key,
          double number);
 
 // Calls for every number of a row, with its path.
@@ -34,8 +34,8 @@ void each_number(const Value& row,
                  const std::function<void(const std::string& key, double number)>& call);
 
 // A change set: section → row → key → number.
-void apply(const Dict& numbers, const Dict& changes);
-Dict difference(const Dict& numbers, const Dict& base);
+void apply(Dict& numbers, const View<>& changes);
+Dict difference(const View<>& numbers, const View<>& base);
 
 struct Limit {
   std::string_view section, key;  // a key may be narrowed to one row: "move.speed"

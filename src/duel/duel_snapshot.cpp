@@ -49,7 +49,7 @@ List tank_row(const DuelTankState& tank, const DuelWeapon& weapon) {
   return row;
 }
 
-DuelSnapshot::Tank read_tank(const List& row, int effects) {
+DuelSnapshot::Tank read_tank(const Views<>& row, int effects) {
   // Positions of the columns behind the effects.
   const int charge = 7 + effects, level = charge + 4, loads = level + effects;
   const auto size = static_cast<int>(row.size());
@@ -109,7 +109,7 @@ List DuelSnapshot::event_row(const DuelEvent& event, const DuelTables& tables) {
 }
 
 std::optional<DuelEvent> DuelSnapshot::read_event(const Value& value, const DuelTables& tables) {
-  const List row = value.list();
+  const Views<> row = value.list();
   if (row.size() < 4 || !row[0].is_text()) return {};
   DuelEvent event{.kind = DuelEventName::find(row[0].view()),
                   .at = point(row[1], row[2]),
@@ -169,14 +169,14 @@ Dict DuelSim::snapshot() const {
 
 std::optional<DuelSnapshot> DuelSnapshot::read(const View<Wire::DuelSnapshot>& record,
                                                const DuelTables& tables) {
-  const List rows = record.list("tanks");
+  const Views<> rows = record.list("tanks");
   if (rows.size() < 2) return {};
   DuelSnapshot state;
   for (int side = 0; side < 2; ++side) {
     state.tanks[side] = read_tank(rows[side].list(), static_cast<int>(tables.effects.size()));
   }
   for (const Value& value : record.list("shells")) {
-    const List row = value.list();
+    const Views<> row = value.list();
     if (row.size() < 5) continue;
     state.shells.push_back({point(row[0], row[1]),
                             {finite(row[2]), finite(row[3])},
@@ -184,7 +184,7 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const View<Wire::DuelSnapshot>& r
                             star_of(row[5])});
   }
   for (const Value& value : record.list("items")) {
-    const List row = value.list();
+    const Views<> row = value.list();
     if (row.size() < 3) continue;
     const int kind =
         std::clamp(small(row[0]), 0, static_cast<int>(std::size(DuelSim::ITEM_KINDS)) - 1);
@@ -199,15 +199,15 @@ std::optional<DuelSnapshot> DuelSnapshot::read(const View<Wire::DuelSnapshot>& r
   if (record.has("time")) state.time = finite(record["time"]);
   state.stages = whole_list(record["st"]);
   state.burning = whole_list(record["bf"]);
-  if (const List shoved = record.list("sh"); shoved.size() == 4) {
+  if (const Views<> shoved = record.list("sh"); shoved.size() == 4) {
     for (int side = 0; side < 2; ++side)
       state.shoved[side] = point(shoved[2 * side], shoved[2 * side + 1]);
   }
-  if (const List ack = record.list("ack");
+  if (const Views<> ack = record.list("ack");
       ack.size() == 2 && ack[0].is_number() && ack[1].is_number()) {
     state.ack = {ack[0].whole(), ack[1].whole()};
   }
-  if (const List ping = record.list("ping"); ping.size() == 2)
+  if (const Views<> ping = record.list("ping"); ping.size() == 2)
     state.ping = {small(ping[0], -1), small(ping[1], -1)};
   state.n = record.whole("n");
   return state;

@@ -36,10 +36,10 @@ Table read_table() {
     return table;
   }
   table.base_shot = (*data)["base_shot"].finite();
-  const Dict charges = data->dict("charges"), buildings = data->dict("buildings"),
-             materials = data->dict("materials");
+  const View<> charges = data->dict("charges"), buildings = data->dict("buildings"),
+               materials = data->dict("materials");
   for (const auto& [id, value] : charges) {
-    const Dict row = value.dict();
+    const View<> row = value.dict();
     table.charges.push_back({.id = std::string(id),
                              .delivery = row.text("delivery"),
                              .buildings = std::max(0.0, row["buildings"].finite(1)),
@@ -48,12 +48,12 @@ Table read_table() {
                              .ignites = row.flag("ignites")});
   }
   for (const auto& [id, value] : buildings) {
-    const Dict row = value.dict();
+    const View<> row = value.dict();
     table.buildings.push_back(
         {.id = std::string(id), .material = row.text("material"), .size = row["size"].finite()});
   }
   for (const auto& [id, value] : materials) {
-    const Dict row = value.dict();
+    const View<> row = value.dict();
     table.materials.push_back({.id = std::string(id),
                                .hp = row["hp"].finite(1),
                                .pierced = row.flag("pierced"),

@@ -15,9 +15,9 @@ namespace {
 // tuning allows, so that no module can make a step endless.
 class RowReader {
  public:
-  RowReader(const Dict& numbers, std::string_view section, std::string_view row)
+  RowReader(const View<>& numbers, std::string_view section, std::string_view row)
       : RowReader(section, row, numbers.dict(section).dict(row)) {}
-  RowReader(std::string_view section, std::string_view row, Dict data)
+  RowReader(std::string_view section, std::string_view row, View<> data)
       : section_(section), row_(row), data_(std::move(data)) {}
 
   double num(std::string_view key, double otherwise = 0) const {
@@ -35,7 +35,7 @@ class RowReader {
 
  private:
   std::string_view section_, row_;
-  Dict data_;
+  View<> data_;
 };
 
 template <class T>
@@ -111,20 +111,20 @@ DuelEffect::Level effect_level(const RowReader& row, const DuelEffect::Level& ot
 
 }  // namespace
 
-std::shared_ptr<const DuelTables> DuelTables::make(const Content& content, const Dict& changes) {
-  const Dict numbers = duel_numbers::make(content);
+std::shared_ptr<const DuelTables> DuelTables::make(const Content& content, const View<>& changes) {
+  Dict numbers = duel_numbers::make(content);
   duel_numbers::apply(numbers, changes);
   return std::make_shared<const DuelTables>(content, numbers, changes.dict("formulas"));
 }
 
-DuelTables::DuelTables(const Content& content, const Dict& numbers, const Dict& block)
+DuelTables::DuelTables(const Content& content, const View<>& numbers, const View<>& block)
     : formulas(block) {
   read_rules(numbers);
   read_kinds(content, numbers);
   bake();
 }
 
-void DuelTables::read_rules(const Dict& numbers) {
+void DuelTables::read_rules(const View<>& numbers) {
   const RowReader moves(numbers, "base", "move"), spawn(numbers, "base", "items");
   move = {.speed = moves.num("speed"),
           .turn = moves.num("turn"),
@@ -162,11 +162,11 @@ void DuelTables::read_rules(const Dict& numbers) {
   }
 }
 
-void DuelTables::read_kinds(const Content& content, const Dict& numbers) {
+void DuelTables::read_kinds(const Content& content, const View<>& numbers) {
   for (const EffectKind& kind : content.effects.kinds) {
     DuelEffect effect{.id = kind.id, .stack = kind.stack, .levelled = kind.levels.has_value()};
     effect.levels.fill(effect_level(RowReader(numbers, "effects", kind.id), {}));
-    const List rows = numbers.dict("buffs").list(kind.id);
+    const Views<> rows = numbers.dict("buffs").list(kind.id);
     for (size_t i = 0; i < rows.size() && i < 5; ++i) {
       const RowReader row("buffs", kind.id, rows[static_cast<int64_t>(i)].dict());
       effect.levels[i + 1] = effect_level(row, effect.levels[0]);
@@ -175,7 +175,7 @@ void DuelTables::read_kinds(const Content& content, const Dict& numbers) {
   }
   for (const ElementKind& kind : content.elements.kinds) {
     DuelElement element{.id = kind.id, .buff = effect_index(kind.buff)};
-    const List rows = numbers.dict("elements").list(kind.id);
+    const Views<> rows = numbers.dict("elements").list(kind.id);
     for (size_t i = 0; i < element.levels.size(); ++i) {
       const RowReader row("elements", kind.id, rows[static_cast<int64_t>(i)].dict());
       element.levels[i] = {.time = row.num("time", 1),
@@ -197,7 +197,7 @@ void DuelTables::read_kinds(const Content& content, const Dict& numbers) {
     largest_bound = tanks.empty() ? tank.bound : std::max(largest_bound, tank.bound);
     tanks.push_back(std::move(tank));
   }
-  const Dict item_rows = numbers.dict("items");
+  const View<> item_rows = numbers.dict("items");
   for (const auto& [id, data] : item_rows) {
     const RowReader row("items", id, data.dict());
     items.push_back({.id = std::string(id),

@@ -106,9 +106,9 @@ class DuelTables {
   static constexpr std::string_view BOT_NAMES[] = {"novice", "regular", "veteran", "ace"};
 
   // Content with a change set applied (see `duel_numbers`; "formulas" holds a formula block).
-  static std::shared_ptr<const DuelTables> make(const Content& content, const Dict& changes = {});
+  static std::shared_ptr<const DuelTables> make(const Content& content, const View<>& changes = {});
   // The same from a record of numbers.
-  DuelTables(const Content& content, const Dict& numbers, const Dict& formulas);
+  DuelTables(const Content& content, const View<>& numbers, const View<>& formulas);
 
   std::vector<DuelTank> tanks;
   std::vector<DuelWeapon> weapons;
@@ -172,8 +172,8 @@ class DuelTables {
   const Baked& baked(int kind, int star) const {
     return baked_[kind * STARS + std::clamp(star, 1, STARS) - 1];
   }
-  void read_kinds(const Content& content, const Dict& numbers);
-  void read_rules(const Dict& numbers);
+  void read_kinds(const Content& content, const View<>& numbers);
+  void read_rules(const View<>& numbers);
   void bake();
   std::vector<double> factors(double DuelEffect::Level::* member) const;
 

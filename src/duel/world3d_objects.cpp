@@ -14,7 +14,7 @@ namespace kelbrin::World3dObjects {
 namespace {
 
 ObjectLayers layers_of(const Value& block) {
-  const Dict layers = block.dict();
+  const View<> layers = block.dict();
   return {layers.flag("move"), layers.flag("shot")};
 }
 
@@ -33,7 +33,7 @@ Template read_template(std::string_view id) {
                   .crater = data->num("crater")};
   ObjectLayers block = result.block;
   for (const Value& entry : data->list("stages")) {
-    const Dict stage = entry.dict();
+    const View<> stage = entry.dict();
     if (stage["block"].is_dict()) block = layers_of(stage["block"]);
     result.stages.push_back(
         {.share = stage.num("share", -1), .frame = stage.text("frame", id), .block = block});

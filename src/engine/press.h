@@ -44,7 +44,7 @@ class PressMark {
   }
 
   const char* call_ = nullptr;
-  List with_;
+  Views<> with_;
 };
 
 struct Press {

@@ -14,11 +14,11 @@ namespace {
 constexpr int LAST_TIER = 2;
 constexpr int MOST_FRAMES = 1024;
 
-int count_of(const Dict& from, std::string_view key, int otherwise) {
+int count_of(const View<>& from, std::string_view key, int otherwise) {
   return int(std::clamp<int64_t>(from.whole(key, otherwise), 1, MOST_FRAMES));
 }
 
-Part read_part(const Dict& from) {
+Part read_part(const View<>& from) {
   const int columns = count_of(from, "cols", 1);
   return {.tier = int(from.whole("tier")),
           .file = from.text("file"),
@@ -30,16 +30,16 @@ Part read_part(const Dict& from) {
           .offset = point_of(from["offset"])};
 }
 
-Entry read_entry(const Dict& from) {
+Entry read_entry(const View<>& from) {
   Entry entry;
   for (const Value& value : from.list("tiers")) {
-    const Dict tier = value.dict();
+    const View<> tier = value.dict();
     entry.tiers.push_back({tier.text("file"), point_of(tier["anchor"]), tier.num("top")});
   }
   for (const Value& value : from.list("parts")) entry.parts.push_back(read_part(value.dict()));
   for (const Value& value : from.list("foreign")) entry.foreign.push_back(read_part(value.dict()));
   for (const Value& value : from.list("emitters")) {
-    const Dict emitter = value.dict();
+    const View<> emitter = value.dict();
     entry.emitters.push_back({int(emitter.whole("tier")), emitter.text("kind"),
                               point_of(emitter["at"]), emitter.text("color")});
   }
@@ -79,9 +79,9 @@ const Tier* packaged_tier(std::string_view key, int tier) {
 const std::map<std::string, Entry, std::less<>>& manifest() {
   static const auto entries = [] {
     std::map<std::string, Entry, std::less<>> result;
-    const Result<Dict> dict = read_json_dict(packaged_files(), path_of("manifest.json"));
+    Result<Dict> dict = read_json_dict(packaged_files(), path_of("manifest.json"));
     if (!dict) log_warning("base", "no building art: " + dict.failure().reason());
-    for (const auto& [key, entry] : dict.value_or(Dict{})) {
+    for (const auto& [key, entry] : std::move(dict).value_or(Dict{})) {
       result.emplace(key, read_entry(entry.dict()));
     }
     return result;

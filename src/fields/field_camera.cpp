@@ -85,10 +85,10 @@ Dict FieldCamera::view_state() const {
   return {{"camera", List{position().x, position().y}}, {"zoom", zoom()}};
 }
 
-void FieldCamera::restore_view(const Dict& state) {
+void FieldCamera::restore_view(const View<>& state) {
   stop_glides();
   set_zoom(std::clamp(state.num("zoom", zoom()), zoom_min, zoom_max));
-  if (const List place = state.list("camera"); place.size() == 2) {
+  if (const Views<> place = state.list("camera"); place.size() == 2) {
     position({place[0].num(), place[1].num()});
   }
   set_input_enabled(true);

@@ -36,7 +36,7 @@ class FieldCamera : public Camera {
   // The view as fields keep it while they are not shown: "camera" [x, y] and "zoom".
   Dict view_state() const;
   // What is missing stays as it is. Switches the input on.
-  void restore_view(const Dict& state);
+  void restore_view(const View<>& state);
 
   // The nearest place to that one where the view stays within its bounds.
   Vec2 within(Vec2 place) const { return within(place, zoom()); }

@@ -16,13 +16,13 @@ namespace {
 constexpr std::string_view DIR = "iso_v2/art/";
 constexpr int64_t LARGEST = 32;  // cells
 
-Prop read(const Dict& from) {
+Prop read(const View<>& from) {
   Prop prop{.file = from.text("file"),
             .scale = std::max(from.num("scale", 1), 0.01),
             .anchor = point_of(from["anchor"]),
             .group = from.text("group"),
             .kind = from.text("kind")};
-  const List size = from.list("footprint");
+  const Views<> size = from.list("footprint");
   const auto side = [&size](size_t i) {
     return int(std::clamp<int64_t>(size[i].whole(1), 1, LARGEST));
   };
@@ -35,9 +35,9 @@ Prop read(const Dict& from) {
 const std::map<std::string, Prop, std::less<>>& manifest() {
   static const auto props = [] {
     std::map<std::string, Prop, std::less<>> result;
-    const Result<Dict> dict = read_json_dict(packaged_files(), std::string(DIR) + "props.json");
+    Result<Dict> dict = read_json_dict(packaged_files(), std::string(DIR) + "props.json");
     if (!dict) log_warning("art", "no list of map props: " + dict.failure().reason());
-    for (const auto& [name, entry] : dict.value_or(Dict{})) {
+    for (const auto& [name, entry] : std::move(dict).value_or(Dict{})) {
       result.emplace(name, read(entry.dict()));
     }
     return result;

@@ -37,7 +37,7 @@ std::vector<double> borders(const Value& list, double end) {
   return sound ? result : std::vector<double>{};
 }
 
-bool read_grating(const Dict& from, Vec2 size, TileGrating& grating) {
+bool read_grating(const View<>& from, Vec2 size, TileGrating& grating) {
   grating.xs = borders(from["xs"], size.x);
   grating.ys = borders(from["ys"], size.y);
   grating.pad = std::max(from.num("pad"), 0.0);
@@ -54,7 +54,7 @@ std::optional<TileTable> TileTable::load(std::string_view folder) {
   table.whole = std::string(folder) + "whole.png";
   TileGrating single{.name = std::string(folder) + "tile_"};
   if (dict) {
-    const List size = dict->list("size");
+    const Views<> size = dict->list("size");
     table.size = {size[0].num(), size[1].num()};
   }
   if (!dict || !read_grating(*dict, table.size, single)) {

@@ -38,7 +38,7 @@ double shift_part(double px) {
 Store read_store() {
   Store store;
   if (!enabled) return store;
-  const Dict file = read_json_dict(user_files(), USER).value_or(Dict());
+  const View<> file = read_json_dict(user_files(), USER).value_or(Dict());
   for (const auto& [key, value] : file.dict("values")) {
     if (value.is_number() && std::isfinite(value.num())) store.values.emplace(key, value.num());
   }
@@ -64,7 +64,7 @@ void save() {
   Dict values, shifts;
   for (const auto& [key, value] : store().values) values.set(key, value);
   for (const auto& [key, shift] : store().shifts) shifts.set(key, written(shift));
-  const Dict all{{"values", values}, {"shifts", shifts}};
+  const View<> all{{"values", values}, {"shifts", shifts}};
   if (const Failure failure = user_files().write(USER, to_json(all, 1))) {
     log_warning("tune", failure.about(USER).reason());
   }

@@ -22,7 +22,7 @@ Result<Dict> describe(std::string_view vehicle) {
   return read_json_dict(packaged_files(), std::string(DIR).append(vehicle) + ".json");
 }
 
-std::string sheet_path(const Dict& parts, std::string_view part) {
+std::string sheet_path(const View<>& parts, std::string_view part) {
   const std::string file = parts.dict(part).text("file");
   return file.empty() ? file : std::string(DIR) + file;
 }
@@ -45,13 +45,13 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
   for (const Value& slope : from->list("slopes")) art->slopes_.push_back(int(slope.whole()));
   if (art->slopes_.empty()) art->slopes_.push_back(int(Slope::FLAT));
 
-  const Dict parts = from->dict("parts"), mounts = from->dict("mount");
+  const View<> parts = from->dict("parts"), mounts = from->dict("mount");
   for (int part = 0; part < PARTS; ++part) {
     const std::string path = sheet_path(parts, PART_NAMES[part]);
     if (!path.empty()) art->parts_[part].sheet = Texture::load(path, PictureUse::UNSCALED);
     art->parts_[part].scale = parts.dict(PART_NAMES[part]).num("scale", scale) * size;
     for (const Value& value : parts.dict(PART_NAMES[part]).list("frames")) {
-      const List numbers = value.list();
+      const Views<> numbers = value.list();
       std::array<double, 6> frame;
       for (size_t i = 0; i < frame.size(); ++i) frame[i] = numbers[i].num();
       art->parts_[part].frames.push_back(frame);
@@ -59,7 +59,7 @@ std::shared_ptr<const IsoV2VehicleArt> IsoV2VehicleArt::named(std::string_view v
   }
   for (const int slope : art->slopes_) {
     for (int step = 0; step < art->steps_; ++step) {
-      const List at = mounts[std::to_string(slope) + ":" + std::to_string(step)].list();
+      const Views<> at = mounts[std::to_string(slope) + ":" + std::to_string(step)].list();
       art->mounts_[{slope, step}] = Vec2{at[0].num(), at[1].num()} * size;
     }
   }

@@ -90,7 +90,7 @@ std::optional<IsoV2WaterLook::Setting> read_setting(const Value& value) {
     return std::isfinite(value.num()) ? std::optional<IsoV2WaterLook::Setting>(value.num())
                                       : std::nullopt;
   }
-  const List parts = value.list();
+  const Views<> parts = value.list();
   const auto part = [&parts](size_t i, double otherwise) { return float(parts[i].num(otherwise)); };
   return Color{part(0, 0), part(1, 0), part(2, 0), part(3, 1)};
 }
@@ -107,7 +107,7 @@ IsoV2WaterLook::IsoV2WaterLook() {
   if (DEBUG_BUILD) read(read_json_dict(user_files(), USER_FILE).value_or(Dict()));
 }
 
-void IsoV2WaterLook::read(const Dict& settings) {
+void IsoV2WaterLook::read(const View<>& settings) {
   for (const auto& [key, value] : settings) {
     const size_t colon = key.find(':');
     const std::optional<Setting> setting = read_setting(value);

@@ -63,7 +63,7 @@ class IsoV2WaterLook : public Owner {
     std::string shader;
   };
   IsoV2WaterLook();
-  void read(const Dict& settings);
+  void read(const View<>& settings);
   void push(const Place& place, const Setting& value);
 
   std::vector<std::pair<Place, Setting>> values_;

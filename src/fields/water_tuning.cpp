@@ -23,7 +23,7 @@ std::vector<ShaderParameter> parameters() {
 }
 
 Dict load_saved() {
-  const Dict file = read_json_dict(user_files(), SAVE).value_or(Dict());
+  const View<> file = read_json_dict(user_files(), SAVE).value_or(Dict());
   Dict values;
   if (file.empty()) return values;
   for (const ShaderParameter& row : parameters()) {
@@ -34,7 +34,7 @@ Dict load_saved() {
   return values;
 }
 
-Failure save(const Dict& values) {
+Failure save(const View<>& values) {
   return user_files().write(SAVE, to_json(values));
 }
 

@@ -33,7 +33,7 @@ std::vector<ShaderParameter> parameters();
 
 // Parameter → number, held within its range; empty when the file is missing or broken.
 Dict load_saved();
-Failure save(const Dict& values);
+Failure save(const View<>& values);
 void forget();
 
 }  // namespace WaterTuningValues

@@ -11,10 +11,10 @@
 namespace kelbrin {
 
 // Resource id → amount. Costs may have fractions, shortfalls are whole.
-using ResourceCost = Dict;
+using ResourceCost = View<>;
 // Reward id → whole amount, in the order in which it is shown. An id is a resource, "hero:" with a
 // hero id, or an item.
-using RewardBundle = Dict;
+using RewardBundle = View<>;
 
 struct Amount {
   std::string_view id;
@@ -33,7 +33,7 @@ class Amounts {
   constexpr const Amount* end() const { return rows_.data() + size_; }
 
   RewardBundle bundle() const {
-    RewardBundle bundle;
+    Dict bundle;
     for (const Amount& amount : *this) bundle.set(amount.id, amount.count);
     return bundle;
   }

@@ -16,14 +16,14 @@ class CommandResult {
   // A refusal without a text: nothing is shown offline, a general rejection online.
   CommandResult() : record_{{"ok", false}} {}
   // A record as it came from the server.
-  explicit CommandResult(Dict record) : record_(std::move(record)) {}
+  explicit CommandResult(View<> record) : record_(std::move(record)) {}
 
-  static CommandResult done() { return CommandResult(Dict{{"ok", true}}); }
+  static CommandResult done() { return CommandResult({{"ok", true}}); }
   // The fields follow the flag; an "ok" among them is ignored.
-  static CommandResult done(const Dict& fields) { return done().with(fields); }
+  static CommandResult done(const View<>& fields) { return joined({{"ok", true}}, fields); }
   // I18n::err makes refusals whose text has arguments.
-  static CommandResult refused(MessageId error, const Dict& fields = {}) {
-    return CommandResult(Dict{{"ok", false}, {"error", error.id()}}).with(fields);
+  static CommandResult refused(MessageId error, const View<>& fields = {}) {
+    return joined({{"ok", false}, {"error", error.id()}}, fields);
   }
 
   bool ok() const { return record_.flag("ok"); }
@@ -31,18 +31,22 @@ class CommandResult {
   std::string error() const { return record_.text("error"); }
   std::string_view code() const { return record_.view("code"); }
   const Value& operator[](std::string_view field) const { return record_[field]; }
-  const Dict& record() const { return record_; }
+  const View<>& record() const { return record_; }
 
   // Adds fields that the record does not have yet.
-  CommandResult with(const Dict& fields) && {
-    for (auto [key, value] : fields) {
-      if (!record_.has(key)) record_.set(key, value);
-    }
-    return std::move(*this);
+  CommandResult with(const View<>& fields) const {
+    return fields.empty() ? *this : joined(record_.copy(), fields);
   }
 
  private:
-  Dict record_;
+  static CommandResult joined(Dict record, const View<>& fields) {
+    for (auto [key, value] : fields) {
+      if (!record.has(key)) record.set(key, value);
+    }
+    return CommandResult(std::move(record));
+  }
+
+  View<> record_;
 };
 
 }  // namespace kelbrin

@@ -344,9 +344,9 @@ CommandResult GameCommands::run(GameCore& core, std::string_view name, const Vie
   }
   if (!args_fit(*command, args)) return {};
   core.paid = false;
-  CommandResult result = command->run(core, args);
+  const CommandResult result = command->run(core, args);
   // Nobody shall pay it twice by a double tap. Gold counts for nothing here: it comes by itself.
-  return core.paid && result ? std::move(result).with({{"paid", true}}) : result;
+  return core.paid && result ? result.with({{"paid", true}}) : result;
 }
 
 GuildOperation GameCommands::guild_operation(std::string_view name) {
@@ -415,8 +415,8 @@ void GameCommands::dev_finish_all(GameCore& core) {
   const auto end_now = [now](Edit<Job> job) {
     if (!job.empty()) job.set("end", now);
   };
-  for (const Edit<Job> job : core.list<Job>("builds")) end_now(job);
-  for (const auto& [building, job] : core.map<Job>("training")) end_now(job);
+  for (Edit<Job> job : core.list<Job>("builds")) end_now(job);
+  for (auto [building, job] : core.map<Job>("training")) end_now(job);
   end_now(core.section<Job>("healing"));
   if (!ResearchRules::active(core).empty())
     end_now(core.section<ResearchRecord>("research").own_record<Job>("active"));

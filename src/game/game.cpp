@@ -45,8 +45,8 @@ int64_t Game::power() const {
 }
 
 void Game::load() {
-  if (const Result<Dict> saved = file_.read()) {
-    core_.state = Edit<SavedGame>(*saved);
+  if (Result<Dict> saved = file_.read()) {
+    core_.state = *saved;
     take_over();
   } else {
     GameCommands::start_new(core_);
@@ -97,7 +97,7 @@ void Game::flush() {
     save_at_ = std::min(now + SAVE_DELAY, save_by_);
   }
   for (const Value& one : std::exchange(core_.notices, {})) {
-    const Dict note = one.is_dict() ? one.dict() : Dict{{I18n::NOTE_FIELDS.text, one}};
+    const View<> note = one.is_dict() ? one.dict() : View<>{{I18n::NOTE_FIELDS.text, one}};
     notice.raise(I18n::show(note, I18n::NOTE_FIELDS));
   }
   for (const RewardEntry& entry : std::exchange(core_.rewards, {}))
@@ -109,7 +109,7 @@ void Game::flush() {
 void Game::tell_news() {
   constexpr size_t MOST_WAITING = 4;
   if (news_posted.receivers()) {
-    for (const Dict& item : std::exchange(core_.news, {})) news_posted.raise(item);
+    for (const View<>& item : std::exchange(core_.news, {})) news_posted.raise(item);
   } else if (core_.news.size() > MOST_WAITING) {
     core_.news.erase(core_.news.begin(), core_.news.end() - MOST_WAITING);
   }
@@ -126,14 +126,14 @@ void Game::start_saving() {
   file_.start_writing(to_json(core_.state));
 }
 
-CommandResult Game::act(CommandName command, const Edit<CommandArgs>& args) {
+CommandResult Game::act(CommandName command, const View<CommandArgs>& args) {
   if (!online_) return run_here(command, args);
   if (!link_ || !link_->connected()) return lost_link(args);
   send(command, args);
   return CommandResult::done({{"pending", true}});
 }
 
-Task<CommandResult> Game::request(CommandName command, Edit<CommandArgs> args) {
+Task<CommandResult> Game::request(CommandName command, View<CommandArgs> args) {
   if (!online_) co_return run_here(command, args);
   if (!link_ || !link_->connected()) co_return lost_link(args);
   co_return co_await send(command, args);
@@ -198,7 +198,7 @@ CommandResult Game::lost_link(const View<CommandArgs>& args) {
 }
 
 void Game::apply_server(const ServerSnapshot& snapshot) {
-  core_.state = Edit<SavedGame>(snapshot.state);
+  core_.state = snapshot.state.copy();
   core_.shared_world = true;
   core_.who = link_ ? link_->my_id() : std::string();
   last_unix_ = clock().unix_time();
@@ -208,7 +208,7 @@ void Game::apply_server(const ServerSnapshot& snapshot) {
     core_.notify(note.is_dict() ? note : snapshot.notices[i]);
   }
   for (const Value& reward : snapshot.rewards) {
-    const Dict record = reward.dict();
+    const View<> record = reward.dict();
     core_.rewards.push_back({Message::read(record, I18n::TITLE_FIELDS), record.dict("items")});
   }
   for (const Value& item : snapshot.news) core_.news.push_back(item.dict());
@@ -219,8 +219,8 @@ void Game::claim_site(std::string_view site, std::string_view player) {
   core_.claimed.set(site, player);
 }
 
-void Game::load_state(const Dict& state) {
-  core_.state = Edit<SavedGame>(state);
+void Game::load_state(const View<>& state) {
+  core_.state = state.copy();
   take_over();
   restart();
 }

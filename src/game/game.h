@@ -32,12 +32,12 @@ struct GameSetup {
 
 // What a server sends after every change.
 struct ServerSnapshot {
-  Dict state;
-  List topics;
-  List notices;
-  List rewards;  // {title, items}
-  List news;
-  List notice_keys;  // beside `notices`: note records to show instead, where there is one
+  View<> state;
+  Views<> topics;
+  Views<> notices;
+  Views<> rewards;  // {title, items}
+  Views<> news;
+  Views<> notice_keys;  // beside `notices`: note records to show instead, where there is one
 };
 
 class Game : public Owner {
@@ -67,9 +67,9 @@ class Game : public Owner {
   // answer is only {ok, pending}. A refusal becomes a notice, unless the arguments say {quiet:
   // true}. While a command waits for its answer, the same one again is the same deed: it is sent
   // once, and whoever gave it gets the one answer.
-  CommandResult act(CommandName command, const Edit<CommandArgs>& args = {});
+  CommandResult act(CommandName command, const View<CommandArgs>& args = {});
   // The same, waiting for the server's answer when online.
-  Task<CommandResult> request(CommandName command, Edit<CommandArgs> args = {});
+  Task<CommandResult> request(CommandName command, View<CommandArgs> args = {});
   // What was given with the newest such command that still waits for its answer, else nothing. Who
   // changes the same thing again goes on from there, not from the state of before.
   View<CommandArgs> asked(CommandName command) const;
@@ -88,7 +88,7 @@ class Game : public Owner {
   void save();
 
   // Replaces the whole game, for developers.
-  void load_state(const Dict& state);
+  void load_state(const View<>& state);
   void reset();
 
   // A command is given; offline it has its answer already.
@@ -96,7 +96,7 @@ class Game : public Owner {
   Signal<std::string> changed;  // one ChangeTopic at a time
   Signal<std::string> notice;   // others may raise it with texts of their own
   Signal<Text, RewardBundle> rewarded;
-  Signal<Dict> news_posted;
+  Signal<View<>> news_posted;
 
  private:
   void load();
@@ -108,7 +108,7 @@ class Game : public Owner {
   void start_saving();
   struct Deed {
     CommandName command;
-    Edit<CommandArgs> args;
+    View<CommandArgs> args;
     Answer<CommandResult> answer;
   };
   CommandResult run_here(CommandName command, const View<CommandArgs>& args);

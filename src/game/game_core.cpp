@@ -49,7 +49,7 @@ int64_t GameCore::rand_int(int64_t from, int64_t to) {
 }
 
 void GameCore::add_res(std::string_view id, double amount) {
-  Edit<> held = map("res");
+  Dict held = map("res");
   held.set(id, std::max(0.0, held.num(id) + amount));
   paid |= amount < 0 && id == Res::DIAMONDS;
   touch(ChangeTopic::RES);
@@ -63,7 +63,7 @@ bool GameCore::can_pay(const ResourceCost& cost) const {
 }
 
 ResourceCost GameCore::lack(const ResourceCost& cost) const {
-  ResourceCost missing;
+  Dict missing;
   for (auto [id, amount] : cost) {
     const double shortfall = amount.num() - res(id);
     if (shortfall > TOLERANCE) missing.set(id, to_whole(std::ceil(shortfall)));
@@ -78,7 +78,7 @@ bool GameCore::pay(const ResourceCost& cost) {
 }
 
 void GameCore::add_item(std::string_view id, int64_t count) {
-  Edit<> items = map("items");
+  Dict items = map("items");
   const int64_t total = capped_add(items.whole(id), count);
   if (total > 0) {
     items.set(id, total);
@@ -104,7 +104,7 @@ void GameCore::grant(const View<>& bundle, const Message& title, bool show) {
 }
 
 void GameCore::count(std::string_view key, int64_t amount) {
-  Edit<> total = map("counters");
+  Dict total = map("counters");
   total.set(key, capped_add(total.whole(key), amount));
   Dict today = QuestRules::own_daily(*this).own_dict("counters");
   today.set(key, capped_add(today.whole(key), amount));

@@ -39,7 +39,7 @@ class GameCore {
   std::vector<Value> notices;
   std::vector<RewardEntry> rewards;
   // Records with at least kind, title and text.
-  std::vector<Dict> news;
+  std::vector<View<>> news;
   // The running command has cost diamonds, alliance points or money.
   bool paid = false;
 
@@ -89,7 +89,7 @@ class GameCore {
   ViewMap<R> map(MemberName<SavedGame, Record::MAP, R> name) const {
     return state.map<R>(name);
   }
-  const List list(MemberName<SavedGame, Record::LIST> name) const { return state.list(name); }
+  const Views<> list(MemberName<SavedGame, Record::LIST> name) const { return state.list(name); }
   View<> map(MemberName<SavedGame, Record::MAP> name) const { return state.dict(name); }
 
   // For what changes the game: a missing one, or one of another kind, is replaced by a new empty
@@ -107,7 +107,7 @@ class GameCore {
     return state.own_map<R>(name);
   }
   List list(MemberName<SavedGame, Record::LIST> name) { return state.own_list(name); }
-  Edit<> map(MemberName<SavedGame, Record::MAP> name) { return Edit<>(state.own_dict(name)); }
+  Dict map(MemberName<SavedGame, Record::MAP> name) { return state.own_dict(name); }
 
   double res(std::string_view id) const { return map("res").num(id); }
   // Negative amounts take; nothing goes below zero.

@@ -24,7 +24,7 @@ class GameLink {
   virtual std::string my_id() const = 0;
   // Sends, and waits for the server's answer, the end of the link or the time limit. Nobody is
   // shown anything.
-  virtual Task<CommandResult> request(CommandName command, Edit<CommandArgs> args) = 0;
+  virtual Task<CommandResult> request(CommandName command, View<CommandArgs> args) = 0;
 };
 
 }  // namespace kelbrin

@@ -22,7 +22,7 @@ struct Token {
 
 // A message inside another one: its id, then its arguments.
 std::string filled(const Value& message) {
-  const List parts = message.list();
+  const Views<> parts = message.list();
   List args;
   for (size_t i = 1; i < parts.size(); ++i) args.add(parts[static_cast<int64_t>(i)]);
   return fmt(MessageId::from_data(parts[0].view()), args);
@@ -50,7 +50,7 @@ Value rendered(const Value& argument) {
     return grouped_number(argument.whole());
   }
   if (!argument.is_dict()) return argument;
-  const Dict fields = argument.dict();
+  const View<> fields = argument.dict();
   for (const Token& token : TOKENS) {
     if (const Value* value = fields.find(token.key)) return token.render(*value);
   }
@@ -63,7 +63,7 @@ std::string text(MessageId key) {
   return tr(key);
 }
 
-std::string fmt(MessageId key, const List& args) {
+std::string fmt(MessageId key, const Views<>& args) {
   if (args.empty()) return text(key);
   std::vector<Value> values;
   values.reserve(args.size());
@@ -71,13 +71,13 @@ std::string fmt(MessageId key, const List& args) {
   return fill(messages().text(key), values);
 }
 
-CommandResult err(MessageId key, const List& args, const Dict& extra) {
-  const Dict record = {
-      {"ok", false}, {"error", fmt(key, args)}, {"error_key", key.id()}, {"error_args", args}};
-  return CommandResult(record).with(extra);
+CommandResult err(MessageId key, const Views<>& args, const View<>& extra) {
+  const CommandResult refused(
+      {{"ok", false}, {"error", fmt(key, args)}, {"error_key", key.id()}, {"error_args", args}});
+  return refused.with(extra);
 }
 
-Dict note(MessageId key, const List& args) {
+Dict note(MessageId key, const Views<>& args) {
   return {{"text", fmt(key, args)}, {"key", key.id()}, {"args", args}};
 }
 
@@ -101,7 +101,7 @@ Message Message::read(const View<>& record, const I18n::Fields& fields) {
   return {MessageId::from_data(id), record.list(fields.args)};
 }
 
-void Message::write(Edit<> record, const I18n::Fields& fields) const {
+void Message::write(Dict record, const I18n::Fields& fields) const {
   if (args_.empty()) return record.set(fields.text, id_);
   record.set(fields.text, text());
   record.set(fields.key, id_);

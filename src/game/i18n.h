@@ -46,7 +46,7 @@ inline Value message(MessageId id) {
   return Dict{{"k", id.id()}};
 }
 // Resource id → amount: "12K steel, 300 oil".
-inline Value amounts(const Dict& resources) {
+inline Value amounts(const View<>& resources) {
   return Dict{{"a", resources}};
 }
 }  // namespace MessageArg
@@ -64,12 +64,12 @@ inline constexpr Fields BODY_FIELDS = {"body", "body_key", "body_args"};
 
 // An id without a translation comes back unchanged.
 std::string text(MessageId key);
-std::string fmt(MessageId key, const List& args = {});
+std::string fmt(MessageId key, const Views<>& args = {});
 
 // A refusal whose text has arguments; `extra` adds fields like "code".
-CommandResult err(MessageId key, const List& args = {}, const Dict& extra = {});
+CommandResult err(MessageId key, const Views<>& args = {}, const View<>& extra = {});
 // A notice {text, key, args}.
-Dict note(MessageId key, const List& args = {});
+Dict note(MessageId key, const Views<>& args = {});
 // The text of a message record: filled anew when it has an id, else its finished text, else the
 // fallback.
 std::string show(const View<>& message, const Fields& fields = ERROR_FIELDS,
@@ -82,10 +82,14 @@ std::string show(const View<>& message, const Fields& fields = ERROR_FIELDS,
 class Message {
  public:
   Message() = default;
-  Message(MessageId id, List args = {}) : id_(id.id()), args_(std::move(args)) {}
+  Message(MessageId id, Views<> args = {}) : id_(id.id()), args_(std::move(args)) {}
   static Message read(const View<>& record, const I18n::Fields& fields);
   // The finished text is for readers that know no ids, and for whoever looks into the record.
-  void write(Edit<> record, const I18n::Fields& fields) const;
+  void write(Dict record, const I18n::Fields& fields) const;
+  template <class R>
+  void write(Edit<R> record, const I18n::Fields& fields) const {
+    write(record.handle(), fields);
+  }
 
   bool empty() const { return id_.empty(); }
   // In the language of this program.
@@ -97,7 +101,7 @@ class Message {
 
  private:
   std::string id_;
-  List args_;
+  Views<> args_;
 };
 
 }  // namespace kelbrin

@@ -18,19 +18,19 @@ namespace kelbrin {
 template <class T, class... Who>
 struct MessageRow {
   std::string_view kind;
-  void (*handle)(T& handler, Who... who, const Dict& message);
+  void (*handle)(T& handler, Who... who, const View<>& message);
 };
 
 namespace detail {
 
 template <auto HANDLE, class T, class M>
 constexpr MessageRow<T> row_of(void (T::*)(const View<M>&)) {
-  return {M::KIND, [](T& handler, const Dict& message) { (handler.*HANDLE)(message); }};
+  return {M::KIND, [](T& handler, const View<>& message) { (handler.*HANDLE)(message); }};
 }
 template <auto HANDLE, class T, class Who, class M>
 constexpr MessageRow<T, Who> row_of(void (T::*)(Who, const View<M>&)) {
   return {M::KIND,
-          [](T& handler, Who who, const Dict& message) { (handler.*HANDLE)(who, message); }};
+          [](T& handler, Who who, const View<>& message) { (handler.*HANDLE)(who, message); }};
 }
 
 }  // namespace detail
@@ -38,13 +38,13 @@ constexpr MessageRow<T, Who> row_of(void (T::*)(Who, const View<M>&)) {
 template <auto HANDLE>
 inline constexpr auto on = detail::row_of<HANDLE>(HANDLE);
 
-inline std::string_view kind_of(const Dict& message) {
+inline std::string_view kind_of(const View<>& message) {
   return message.view("t");
 }
 
 // False when the table has no such kind.
 template <class T, class... Who, size_t COUNT, class... Given>
-bool hand_out(const MessageRow<T, Who...> (&table)[COUNT], T& handler, const Dict& message,
+bool hand_out(const MessageRow<T, Who...> (&table)[COUNT], T& handler, const View<>& message,
               Given&&... who) {
   const std::string_view kind = kind_of(message);
   for (const MessageRow<T, Who...>& row : table) {

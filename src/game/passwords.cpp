@@ -5,7 +5,7 @@
 
 namespace kelbrin {
 
-Dict Passwords::problem_msg(std::string_view password) {
+View<> Passwords::problem_msg(std::string_view password) {
   if (character_count(password) >= LEAST) return {};
   return I18n::err("Password: at least 6 characters"_t).record();
 }

@@ -10,6 +10,6 @@ namespace kelbrin::Passwords {
 inline constexpr size_t LEAST = 6, MOST = 64;  // characters
 
 // The first problem as a message record for I18n::show; empty when the password will do.
-Dict problem_msg(std::string_view password);
+View<> problem_msg(std::string_view password);
 
 }  // namespace kelbrin::Passwords

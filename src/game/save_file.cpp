@@ -77,7 +77,7 @@ SaveFile::Trouble SaveFile::trouble() const {
 
 Result<Dict> SaveFile::read() {
   if (!HERE.exists(path_)) return Failure("no saved game");
-  const Result<Dict> state = read_json_dict(HERE, path_);
+  Result<Dict> state = read_json_dict(HERE, path_);
   const int64_t version = state ? state->whole("v") : 0;
   if (version == GameCore::VERSION) return state;
   const Failure failure =

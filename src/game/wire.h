@@ -28,7 +28,7 @@ template <class M>
 Edit<M> make(Fields<M> fields) {
   Dict message{{"t", M::KIND}};
   for (const auto& field : fields) message.set(field.name, field.value);
-  return Edit<M>(message);
+  return message;
 }
 
 // clang-format off: one member a line

@@ -32,7 +32,7 @@ const MessageRow<Chats> Chats::MESSAGES[] = {
     on<&Chats::on_call_status>,    on<&Chats::on_call_result>,
 };
 
-bool Chats::on_message(const Dict& message) {
+bool Chats::on_message(const View<>& message) {
   return hand_out(MESSAGES, *this, message);
 }
 
@@ -45,13 +45,13 @@ bool Chats::chat_say(std::string_view channel, std::string_view text) {
 void Chats::chat_sync() {
   say<Wire::Sync>({});
 }
-bool Chats::chat_group_new(std::string_view title, const List& ids) {
+bool Chats::chat_group_new(std::string_view title, const Views<>& ids) {
   return deliver<Wire::GroupNew>({{"title", title}, {"ids", ids}});
 }
 bool Chats::chat_group_rename(std::string_view channel, std::string_view title) {
   return deliver<Wire::GroupRename>({{"c", channel}, {"title", title}});
 }
-bool Chats::chat_group_add(std::string_view channel, const List& ids) {
+bool Chats::chat_group_add(std::string_view channel, const Views<>& ids) {
   return deliver<Wire::GroupAdd>({{"c", channel}, {"ids", ids}});
 }
 bool Chats::chat_group_leave(std::string_view channel) {
@@ -233,7 +233,7 @@ void Chats::on_calls(const View<Wire::Calls>& message) {
 }
 void Chats::on_call_status(const View<Wire::CallStatus>& message) {
   for (const View<Wire::OwnCall> call : message.records<Wire::OwnCall>("list")) {
-    const List acks = call.list("acks");
+    const Views<> acks = call.list("acks");
     for (const View<Wire::OwnCall> old : call_status) {
       if (old["id"] == call["id"] && acks.size() > old.list("acks").size())
         show_notice(I18n::fmt("%s got your ALERT"_t, {acks[-1].text()}));

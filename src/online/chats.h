@@ -31,9 +31,9 @@ class Chats : public NetPart {
   bool chat_say(std::string_view channel, std::string_view text);
   void chat_read(std::string_view channel);
   void chat_sync();
-  bool chat_group_new(std::string_view title, const List& players);
+  bool chat_group_new(std::string_view title, const Views<>& players);
   bool chat_group_rename(std::string_view channel, std::string_view title);
-  bool chat_group_add(std::string_view channel, const List& players);
+  bool chat_group_add(std::string_view channel, const Views<>& players);
   bool chat_group_leave(std::string_view channel);
   int64_t chat_unread(std::string_view channel) const;
   // The channel of this player and another one.
@@ -54,7 +54,7 @@ class Chats : public NetPart {
   Signal<std::string, std::string> returned;                              // place, text
   Signal<std::string, std::string, View<Wire::AdminResult>> admin_reply;  // command, player, answer
 
-  bool on_message(const Dict& message);
+  bool on_message(const View<>& message);
   void on_lost();  // the link
 
  private:

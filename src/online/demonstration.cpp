@@ -25,7 +25,7 @@ Task<> march(GameLink& link, Game& game, FrameWaits& waits) {
     }
   }
   if (!camp) co_return;
-  const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const View<> troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const auto march = co_await link.request("march", {{"site", camp->id}, {"troops", troops}});
   log_info("net", fill("пробный марш на лагерь %s ур. %d: %s, штаб %d",
                        {camp->id, camp->level, to_json(march.record()), BaseRules::hq(core)}));

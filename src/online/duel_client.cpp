@@ -32,7 +32,7 @@ const MessageRow<DuelClient> DuelClient::MESSAGES[] = {
     on<&DuelClient::on_welcome>,
 };
 
-bool DuelClient::on_message(const Dict& message) {
+bool DuelClient::on_message(const View<>& message) {
   return hand_out(MESSAGES, *this, message);
 }
 

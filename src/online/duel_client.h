@@ -50,7 +50,7 @@ class DuelClient : public NetPart {
   struct Result {
     int winner = -1;
     std::string why;  // empty while the duel runs
-    List stats;       // of side 0 and 1; empty when the host did not tell the end
+    Views<> stats;    // of side 0 and 1; empty when the host did not tell the end
     double time = 0;
     bool ranked = false;
     double arena = 0;  // this player's star change
@@ -81,7 +81,7 @@ class DuelClient : public NetPart {
   Signal<int, std::string> duel_ended;  // winner, why
   Signal<bool> duel_again_vote;
 
-  bool on_message(const Dict& message);
+  bool on_message(const View<>& message);
   void on_lost();
   void frame(double seconds);
 

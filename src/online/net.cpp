@@ -26,7 +26,7 @@ Net::Net(const CommandLine& line) : session(line) {
   demo_ = line.has("net-demo");
   demo_march_ = line.has("net-demo-march");
   session.hooks = {
-      .on_message = [this](const Dict& message) { on_message(message); },
+      .on_message = [this](const View<>& message) { on_message(message); },
       .on_lost = [this](bool was_connected) { on_lost(was_connected); },
       .open_sign_in = [this] { open_sign_in(); },
       .awaits_answer = [this] { return own_game_.awaits_answer(); },
@@ -68,14 +68,14 @@ double Net::shown_silence() const {
   return quiet_ || duels.duel_live() ? 0 : session.silence();
 }
 
-Task<CommandResult> Net::request(CommandName command, Edit<CommandArgs> args) {
+Task<CommandResult> Net::request(CommandName command, View<CommandArgs> args) {
   return own_game_.request(command, std::move(args));
 }
 
 // ── What concerns several parts ─────────────────────────────────────────────────────────────────
 
 // Of a welcome each part takes its share, the world before the state that lives in it.
-void Net::on_message(const Dict& message) {
+void Net::on_message(const View<>& message) {
   duels.on_message(message);
   others.on_message(message);
   own_game_.on_message(message);

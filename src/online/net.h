@@ -61,11 +61,11 @@ class Net : public Owner, public GameLink {
   // Seconds of silence as the player shall see them: a duel shows its own countdown.
   double shown_silence() const;
 
-  Task<CommandResult> request(CommandName command, Edit<CommandArgs> args) override;
+  Task<CommandResult> request(CommandName command, View<CommandArgs> args) override;
 
  private:
   static const MessageRow<Net> MESSAGES[];
-  void on_message(const Dict& message);
+  void on_message(const View<>& message);
   void on_welcome(const View<Wire::Welcome>& message);
   void on_duel_start(const View<Wire::DuelStart>& message);
   void on_state(const View<Wire::State>& message);

@@ -18,7 +18,7 @@ const MessageRow<OtherPlayers> OtherPlayers::MESSAGES[] = {
     on<&OtherPlayers::on_marches>,
 };
 
-bool OtherPlayers::on_message(const Dict& message) {
+bool OtherPlayers::on_message(const View<>& message) {
   return hand_out(MESSAGES, *this, message);
 }
 
@@ -46,7 +46,7 @@ void OtherPlayers::on_player_gone(const View<Wire::PlayerGone>& message) {
 void OtherPlayers::on_marches(const View<Wire::Marches>& message) {
   const std::string owner = message.text("owner");
   if (owner == session_.my_id()) return;
-  const List list = message.list("list");
+  const Views<> list = message.list("list");
   marches.set(owner, list);
   log_info("net", fill("марши игрока %s: %d", {owner, list.size()}));
   changed_ = true;
@@ -56,9 +56,9 @@ void OtherPlayers::on_welcome(const View<Wire::Welcome>& welcome) {
   players.clear();
   if (game_) game_->forget_claims();
   for (const auto entry : welcome.records<OtherPlayer>("players")) store_player(entry);
-  marches = welcome["marches"].dict();
+  marches = welcome["marches"].dict().copy();
   marches.remove(session_.my_id());
-  const List cell = welcome.record<Wire::Home>("you").list("cell");
+  const Views<> cell = welcome.record<Wire::Home>("you").list("cell");
   if (!game_ || cell.size() != 2) return;
   const auto inside = [](const Value& v) {
     return static_cast<int>(std::clamp<int64_t>(v.whole(), 0, WorldMap::SIZE - 1));

@@ -24,7 +24,7 @@ class OtherPlayers : public NetPart {
   Signal<> changed;         // players or marches
   Signal<> avatar_changed;  // of a known player
 
-  bool on_message(const Dict& message);
+  bool on_message(const View<>& message);
   void frame(double seconds);
 
  private:

@@ -24,11 +24,11 @@ OwnGame::~OwnGame() {
   drop_tasks();
 }
 
-bool OwnGame::on_message(const Dict& message) {
+bool OwnGame::on_message(const View<>& message) {
   return hand_out(MESSAGES, *this, message);
 }
 
-Task<CommandResult> OwnGame::request(CommandName command, Edit<CommandArgs> args) {
+Task<CommandResult> OwnGame::request(CommandName command, View<CommandArgs> args) {
   Flight flight{++last_request_};
   flights_.push_back(flight);
   session_.expect_answer();

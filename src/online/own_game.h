@@ -20,11 +20,11 @@ class OwnGame : public NetPart {
   explicit OwnGame(Session& session) : NetPart(session) {}
   ~OwnGame() override;
 
-  Task<CommandResult> request(CommandName command, Edit<CommandArgs> args);
+  Task<CommandResult> request(CommandName command, View<CommandArgs> args);
   // Is any command without its answer?
   bool awaits_answer() const { return !flights_.empty(); }
 
-  bool on_message(const Dict& message);
+  bool on_message(const View<>& message);
   void on_lost();
   void frame(double seconds);
 

@@ -99,7 +99,7 @@ class Session : public Owner {
 
   // What the session tells and asks the others; set once, before the first frame.
   struct Hooks {
-    std::function<void(const Dict& message)> on_message = [](const Dict&) {};
+    std::function<void(const View<>& message)> on_message = [](const View<>&) {};
     std::function<void(bool was_connected)> on_lost = [](bool) {};
     std::function<void()> open_sign_in = [] {};
     std::function<bool()> awaits_answer = [] { return false; };

@@ -107,7 +107,7 @@ void AlliancePage::show_person(Column* rows, const Person& person, int64_t my_ra
 
 void AlliancePage::show_actions(Column* rows, const Person& person, int64_t my_rank) {
   Flow* actions = rows->add<Flow>()->gaps(GAP_TIGHT, GAP_TIGHT);
-  const Edit<CommandArgs> who{{"id", person.id}};
+  const View<CommandArgs> who{{"id", person.id}};
   const auto rank_button = [&](MessageId text, int64_t rank) {
     actions->add(small_button(I18n::fmt(text, {rank})))
         ->on_press(person.id, rank, [](const auto& id, const auto& rank) {
@@ -128,7 +128,7 @@ void AlliancePage::show_actions(Column* rows, const Person& person, int64_t my_r
 }
 
 void AlliancePage::ask(Text question, Text action, CommandName command,
-                       const Edit<CommandArgs>& args, const std::string& about) {
+                       const View<CommandArgs>& args, const std::string& about) {
   ModalCard::ask(this, std::move(question), about, std::move(action),
                  [command, args] { game().act(command, args); });
 }
@@ -151,7 +151,7 @@ void AlliancePage::show_applications() {
   Column* rows = section(top_, I18n::fmt("Applications (%d)"_t, {applicants.size()}));
   bool first = true;
   for (const auto& [id, who] : applicants) {
-    const Edit<CommandArgs> args{{"id", id}};
+    const View<CommandArgs> args{{"id", id}};
     if (!first) rows->add<Plate>()->look("RowRule")->pointer(Pointer::IGNORE);
     rows->add(label(I18n::fmt("%s · HQ %d · %s"_t,
                               {general(who["name"]), who.whole("hq", 1), who.whole("power")}),

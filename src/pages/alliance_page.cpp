@@ -403,7 +403,7 @@ void AlliancePage::show_log(size_t most, Text title) {
                          {WorldMap::site_name(site, static_cast<double>(game().power())),
                           entry.whole("level")})
              : I18n::text("Target"_t);
-    const List with = entry.list("with");
+    const Views<> with = entry.list("with");
     const bool win = entry.flag("win");
     std::string who;
     if (with.contains(me)) {

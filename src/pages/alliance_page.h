@@ -67,7 +67,7 @@ class AlliancePage : public Page {
   void show_leaving(size_t members, int64_t my_rank);
   void send_call(const std::string& player);
   // `about` says whom it concerns, or what is lost.
-  void ask(Text question, Text action, CommandName command, const Edit<CommandArgs>& args = {},
+  void ask(Text question, Text action, CommandName command, const View<CommandArgs>& args = {},
            const std::string& about = {});
 
   // What the alliance does for the player, in alliance_sections.cpp.

@@ -21,7 +21,7 @@ constexpr size_t LINEUP = 3;
 // What a claim would bring now: experience comes as manuals of a hundred points.
 RewardBundle trophies() {
   constexpr int64_t MANUAL = 100;
-  RewardBundle bundle;
+  Dict bundle;
   for (const auto& [id, value] : ConquestRules::loot_pending(game().core)) {
     const bool xp = id == "xp";
     const int64_t amount = xp ? value.whole() / MANUAL : value.whole();
@@ -92,7 +92,7 @@ void ConquestPage::show_chapter(int64_t stage) {
 void ConquestPage::show_fight(int64_t stage) {
   const GameCore& core = game().core;
   const int64_t limit = ArmyRules::march_limit(core);
-  const Dict squad = ArmyRules::best_army(core, limit);
+  const View<> squad = ArmyRules::best_army(core, limit);
   Column* rows = section(body_->column(), I18n::fmt("Stage %d: raiders"_t, {stage}));
   for (const auto& [troop, count] : ConquestRules::enemy(stage).dict("troops")) {
     rows->add(pair(Troops::name_of(troop), Chrome::grouped_number(count.whole()), TEXT));
@@ -110,7 +110,7 @@ void ConquestPage::show_fight(int64_t stage) {
 
 void ConquestPage::show_lineup(Column* rows) {
   constexpr double TILE = 112;
-  const List heroes = HeroRules::squad(game().core);
+  const Views<> heroes = HeroRules::squad(game().core);
   Row* tiles = rows->add(row())->align(Fit::CENTRE);
   for (size_t i = 0; i < LINEUP; ++i) {
     const TileRow hero = i < heroes.size() ? UiItems::tile("hero:" + heroes[i].text())

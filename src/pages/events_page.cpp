@@ -188,7 +188,7 @@ void EventsPage::show_goals(const EventKind& event) {
   const GameCore& core = game().core;
   const bool runs = EventRules::active(core, event.id);
   const int64_t score = runs ? EventRules::points(core, event.id) : 0;
-  const List claimed = EventRules::today(core, event.id).list("claimed");
+  const Views<> claimed = EventRules::today(core, event.id).list("claimed");
   body_->column()->add(heading("Point rewards"_t));
   int64_t index = 0;
   for (const EventGoal& goal : event.goals) {
@@ -213,7 +213,7 @@ void EventsPage::show_days(const EventKind& event) {
   const int64_t taken = login.ready ? login.index : login.index + 1;
   Column* days = body_->column()->add<Column>()->gap(GAP_TIGHT);
   int64_t day = 0;
-  for (const Dict& reward : event.rewards) {
+  for (const View<>& reward : event.rewards) {
     const bool today = login.ready && day == login.index, gone = day < taken;
     Row* line = days->add<Panel>()
                     ->look(today ? "DayCardToday" : "DayCard")

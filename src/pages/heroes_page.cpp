@@ -256,7 +256,7 @@ void HeroesPage::show_skills(const Hero& hero) {
 
 void HeroesPage::show_lineup() {
   const GameCore& core = game().core;
-  const List lineup = HeroRules::squad(core), best = HeroLineup::best(core);
+  const Views<> lineup = HeroRules::squad(core), best = HeroLineup::best(core);
   const bool free_heroes = !HeroLineup::free(core).empty();
   const bool full = lineup.size() >= HeroLineup::PLACES;
   head_card(
@@ -356,9 +356,9 @@ void HeroesPage::show_recruiting() {
 void HeroesPage::show_results() {
   if (results_.empty()) return;
   Column* rows = section(body_->column(), "Recruit results"_t);
-  RewardBundle items;
+  Dict items;
   for (const Value& value : results_) {
-    const Dict result = value.dict();
+    const View<> result = value.dict();
     for (const auto& [item, count] : result.dict("items")) {
       items.set(item, items.whole(item) + count.whole());
     }

@@ -41,7 +41,7 @@ class HeroesPage : public Page {
 
   PageBody* body_;
   TabStrip* tabs_;
-  List results_;  // of the last recruiting on this page
+  Views<> results_;  // of the last recruiting on this page
 };
 
 }  // namespace kelbrin

@@ -53,7 +53,7 @@ Text InventoryPage::info_text() const {
          "in their description."_t;
 }
 
-void InventoryPage::open_from(Page& page, std::string_view item, const Dict& with) {
+void InventoryPage::open_from(Page& page, std::string_view item, const View<>& with) {
   page.page_requested(
       "screen.inventory",
       {{"item", item}, {"from", std::string_view(page.section_id)}, {"with", with}});
@@ -125,7 +125,7 @@ void InventoryPage::show_item() {
 
 void InventoryPage::offer_use(int64_t have) {
   using Kind = ItemUse::Kind;
-  const auto lead = [this](Text text, PageName screen, const Dict& with = {}) {
+  const auto lead = [this](Text text, PageName screen, const View<>& with = {}) {
     if (!Features::screen(screen)) {
       body_->foot()->add(remark(NOT_OPEN, DIM));
       return;
@@ -172,7 +172,7 @@ Task<> InventoryPage::use(std::string item, int64_t count) {
       co_await game().request("use_item", {{"item", item}, {"count", count}});
   if (!result) co_return;
   const double runs = Bonus::boost_left(game().core, boost_of(Items::use_of(item)));
-  if (const Dict got = result["got"].dict(); !got.empty()) {
+  if (const View<> got = result["got"].dict(); !got.empty()) {
     game().notice(I18n::fmt("Received: %s"_t, {UiItems::bundle_text(got)}));
   } else if (runs > 0) {
     game().notice(Items::name_of(item) + " · " + I18n::fmt("%s left"_t, {duration_text(runs)}));

@@ -73,13 +73,13 @@ void MarchPage::on_ready() {
 void MarchPage::pick_squad() {
   const GameCore& core = game().core;
   if (Features::on("heroes")) {
-    const List away = MarchRules::busy_heroes(core);
+    const Views<> away = MarchRules::busy_heroes(core);
     for (const Value& hero : HeroRules::squad(core)) {
       if (!away.contains(hero)) heroes_.push_back(hero.text());
     }
   }
   if (Features::on("tech")) {
-    const List away = MarchRules::busy_tanks(core);
+    const Views<> away = MarchRules::busy_tanks(core);
     std::vector<std::string> kinds = Tech::kinds();
     kinds.insert(kinds.begin(), net().duels.arena_tank());
     const auto free = std::ranges::find_if(
@@ -206,7 +206,7 @@ void MarchPage::show_target(Column* place) {
 void MarchPage::show_heroes(Column* place) {
   constexpr float FREE = 0.55f, AWAY = 0.25f;  // opacity; chosen ones have all of theirs
   const GameCore& core = game().core;
-  const List away = MarchRules::busy_heroes(core);
+  const Views<> away = MarchRules::busy_heroes(core);
   Column* about = head_card(place, {.title = "Squad heroes (up to three)"_t});
   TileGrid* grid = nullptr;
   for (const Hero& hero : Heroes::DEFS) {
@@ -236,7 +236,7 @@ void MarchPage::toggle_hero(const std::string& hero) {
 }
 
 void MarchPage::show_tanks(Column* place) {
-  const List away = MarchRules::busy_tanks(game().core);
+  const Views<> away = MarchRules::busy_tanks(game().core);
   Column* about = head_card(place, {.title = "Squad tank"_t});
   // Four in a row with the picture above the name, or two by two with the picture beside it.
   const bool by_two = body_->has_columns() && shape() == ViewShape::SQUARISH;

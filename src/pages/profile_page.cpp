@@ -94,7 +94,7 @@ void ProfilePage::show_head() {
 
 void ProfilePage::show_power() {
   std::vector<PairItem> items;
-  const Dict parts = Stats::parts(game().core);
+  const View<> parts = Stats::parts(game().core);
   for (const auto& [part, power] : parts) {
     const std::string id = "power." + std::string(part);
     items.push_back({MessageId::from_data(id), grouped_number(power.whole())});
@@ -137,7 +137,7 @@ void ProfilePage::show_protection() {
 
 void ProfilePage::show_links() {
   auto* links = body_->column()->add<Flow>()->gaps(GAP_BLOCK, 0)->align(Fit::CENTRE);
-  const auto lead = [&](Text text, PageName screen, const Dict& with = {}) {
+  const auto lead = [&](Text text, PageName screen, const View<>& with = {}) {
     links->add(link(std::move(text)))
         ->on_press(screen, with,
                    [this](const auto& screen, const auto& with) { page_requested(screen, with); });

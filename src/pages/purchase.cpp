@@ -10,11 +10,11 @@
 
 namespace kelbrin {
 
-void Purchases::buy(CommandName command, Edit<CommandArgs> offer, std::string_view item) {
+void Purchases::buy(CommandName command, View<CommandArgs> offer, std::string_view item) {
   page_.start(request(command, std::move(offer), std::string(item)));
 }
 
-Task<> Purchases::request(CommandName command, Edit<CommandArgs> offer, std::string item) {
+Task<> Purchases::request(CommandName command, View<CommandArgs> offer, std::string item) {
   if (co_await game().request(command, std::move(offer))) {
     game().notice(I18n::fmt("Bought: %s"_t, {Items::name_of(item)}));
     last_ = std::move(item);

@@ -16,12 +16,12 @@ class Purchases {
  public:
   explicit Purchases(Page& page) : page_(page) {}
   // The page looks much the same afterwards, so the player is told.
-  void buy(CommandName command, Edit<CommandArgs> offer, std::string_view item);
+  void buy(CommandName command, View<CommandArgs> offer, std::string_view item);
   // A button to where purchases lie: to the last one at once.
   void lead_to_backpack(PageBody& body);
 
  private:
-  Task<> request(CommandName command, Edit<CommandArgs> offer, std::string item);
+  Task<> request(CommandName command, View<CommandArgs> offer, std::string item);
 
   Page& page_;  // the owner
   std::string last_;

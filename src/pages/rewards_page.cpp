@@ -28,7 +28,7 @@ namespace {
 
 // Golden while there is something to take.
 Button* take(Element* place, Text text, bool ready, CommandName command,
-             const Edit<CommandArgs>& args = {}) {
+             const View<CommandArgs>& args = {}) {
   Button* made = place->add(button(std::move(text), ready ? GOLDEN : DARK, {0, CONTROL_H}, 24));
   made->disabled(!ready)->on_press(
       command, args, [](const auto& command, const auto& args) { game().act(command, args); });
@@ -69,7 +69,7 @@ void RewardsPage::fill() {
   lead(body_->column(), "Shop: packs, merchant, supplies"_t, "screen.store");
 }
 
-void RewardsPage::lead(Element* place, Text text, PageName screen, const Dict& with) {
+void RewardsPage::lead(Element* place, Text text, PageName screen, const View<>& with) {
   way(place, std::move(text))->on_press(screen, with, [this](const auto& screen, const auto& with) {
     page_requested(screen, with);
   });
@@ -85,7 +85,7 @@ void RewardsPage::show_login(Element* place) {
   Column* rows = section(place, "Daily login"_t, login.ready);
   auto* grid = rows->add<Grid>(COLUMNS)->gaps(GAP_TIGHT, GAP_TIGHT);
   int64_t day = 0;
-  for (const Dict& reward : Events::get(Events::login_id()).rewards) {
+  for (const View<>& reward : Events::get(Events::login_id()).rewards) {
     const bool today = login.ready && day == login.index, gone = day < taken;
     Panel* cell = grid->add<Panel>()->look(today ? "DayCardToday" : "DayCard")->expand_x();
     Column* about = cell->add<Column>()->gap(6);
@@ -110,7 +110,7 @@ void RewardsPage::show_login(Element* place) {
 void RewardsPage::show_chests(Element* place) {
   constexpr int MOST = 100, LARGE_FROM = 3;
   const int64_t points = QuestRules::daily_points(game().core);
-  const List opened = QuestRules::daily(game().core).list("chests");
+  const Views<> opened = QuestRules::daily(game().core).list("chests");
   const auto is_open = [&](int64_t index) {
     return std::ranges::any_of(opened, [&](const Value& one) { return one.whole(-1) == index; });
   };
@@ -202,7 +202,7 @@ void RewardsPage::show_gifts(Element* place) {
     rows->add(label("No gifts yet: they arrive about every two hours."_t, 22, DIM, true));
     return;
   }
-  RewardBundle kinds;
+  Dict kinds;
   for (const View<AllianceGift> gift : gifts) kinds.add(gift.view("kind"), 1);
   rows->add(tiles_flow(kinds));
   take(rows, I18n::fmt("Open all (%d)"_t, {static_cast<int64_t>(gifts.size())}), true,

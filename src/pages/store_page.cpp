@@ -49,7 +49,7 @@ Button* offer(Element* place, std::string_view item, int64_t count, int64_t disc
 }
 
 RewardBundle of_use(const Amounts& goods) {
-  RewardBundle bundle;
+  Dict bundle;
   for (const Amount& amount : goods) {
     if (ItemRules::is_of_use(game().core, amount.id)) bundle.set(amount.id, amount.count);
   }

@@ -62,7 +62,7 @@ std::string joined(const std::vector<std::string>& parts) {
 void show_trip(Column* card, std::string_view kind) {
   for (const Tech::Row& row : Tech::expedition_rows(kind))
     card->add(pair(row.label, row.value, OK));
-  const List busy = MarchRules::busy_tanks(game().core);
+  const Views<> busy = MarchRules::busy_tanks(game().core);
   if (std::ranges::any_of(busy, [kind](const Value& tank) { return tank.view() == kind; })) {
     card->add(label("On a march now."_t, 22, DIM));
   }

@@ -27,12 +27,12 @@ void UpdatesPage::on_ready() {
 
 void UpdatesPage::fill() {
   struct Download {
-    Dict entry;
+    View<> entry;
     int times = 1;
   };
   std::vector<Download> downloads;
   for (const Value& value : ContentPack::history()) {
-    const Dict entry = value.dict();
+    const View<> entry = value.dict();
     const bool again =
         !downloads.empty() && downloads.back().entry.text("sha") == entry.text("sha");
     again ? void(++downloads.back().times) : downloads.push_back({entry});

@@ -130,7 +130,7 @@ Task<Accounts::Answer> Accounts::sign_up(std::string id, View<Wire::SignUp> form
                                          PasswordChecks::Asker asker, double now) {
   const std::string name = shown_name(form.view("name")), password = form.text("password");
   if (records_.has(id)) {
-    const Edit<Account> known = records_.own(id);
+    Edit<Account> known = records_.own(id);
     // The welcome of the first try was lost: the same form signs in.
     if (!known.flag("banned") && name_key(known.view("name")) == name_key(name) &&
         co_await right_password(known, password, asker)) {
@@ -140,16 +140,16 @@ Task<Accounts::Answer> Accounts::sign_up(std::string id, View<Wire::SignUp> form
   }
   if (!good_id(id)) co_return refuse("Failed"_t);
   if (const MessageId problem = name_problem(name); !problem.empty()) co_return refuse(problem);
-  if (const Dict problem = Passwords::problem_msg(password); !problem.empty())
+  if (const View<> problem = Passwords::problem_msg(password); !problem.empty())
     co_return Answer{.error = problem};
   const std::string_view gender = form.view("gender");
-  const Edit<Account> account{{"id", id},
-                              {"name", name},
-                              {"year", form.whole("year")},
-                              {"month", form.whole("month")},
-                              {"day", form.whole("day")},
-                              {"gender", gender == "m" || gender == "f" ? gender : "-"},
-                              {"joined", now}};
+  Edit<Account> account{{"id", id},
+                        {"name", name},
+                        {"year", form.whole("year")},
+                        {"month", form.whole("month")},
+                        {"day", form.whole("day")},
+                        {"gender", gender == "m" || gender == "f" ? gender : "-"},
+                        {"joined", now}};
   if (!co_await store_password(account, password, asker)) co_return refuse("Failed"_t);
   // An earlier try with the same form may have been faster, or somebody else.
   if (records_.has(id)) co_return co_await sign_up(id, form, asker, now);
@@ -163,21 +163,21 @@ Task<Accounts::Answer> Accounts::sign_in(std::string name, std::string password,
                                          PasswordChecks::Asker asker) {
   // An unknown name takes as long as a wrong password, and hears the same.
   const View<Account> account = find_name(name);
-  const Edit<Account> unknown{{"name", name}};
+  const View<Account> unknown = Edit<Account>{{"name", name}};
   if (!co_await right_password(account.empty() ? unknown : account, password, asker))
     co_return refuse("Wrong name or password"_t);
   if (account.flag("banned")) co_return refuse("This account is banned"_t);
-  const Edit<Account> own = records_.own(account.view("id"));
+  Edit<Account> own = records_.own(account.view("id"));
   co_return Answer{own, new_key(own)};
 }
 
-Task<Dict> Accounts::set_password(Edit<Account> account, std::string password,
-                                  std::string key_digest, PasswordChecks::Asker asker) {
-  const Dict problem = Passwords::problem_msg(password);
+Task<View<>> Accounts::set_password(Edit<Account> account, std::string password,
+                                    std::string key_digest, PasswordChecks::Asker asker) {
+  const View<> problem = Passwords::problem_msg(password);
   if (!problem.empty()) co_return problem;
   if (!co_await store_password(account, password, asker)) co_return refuse("Failed"_t).error;
   account.set("keys", List{key_digest});
-  co_return Dict();
+  co_return View<>();
 }
 
 std::string Accounts::new_key(Edit<Account> account) {

@@ -38,7 +38,7 @@ class Accounts {
   struct Answer {
     Edit<Account> account{};  // empty when refused
     std::string key{};        // a fresh session key, shown once
-    Dict error{};             // a message record for the player
+    View<> error{};           // a message record for the player
   };
   // Signs up under an id that the client has made. All three wait for the password's hash, and are
   // refused when the link has gone meanwhile.
@@ -46,8 +46,8 @@ class Accounts {
                        double now);
   Task<Answer> sign_in(std::string name, std::string password, PasswordChecks::Asker asker);
   // Empty, or the reason as a message record. Of the keys only the digest's one stays good.
-  Task<Dict> set_password(Edit<Account> account, std::string password, std::string key_digest,
-                          PasswordChecks::Asker asker);
+  Task<View<>> set_password(Edit<Account> account, std::string password, std::string key_digest,
+                            PasswordChecks::Asker asker);
 
   // Names differ by more than letter case and what nobody sees. Here and below they come as they
   // were typed.

@@ -31,7 +31,7 @@ bool holds(const std::vector<std::string>& list, std::string_view id) {
 
 }  // namespace
 
-bool ChatChannels::on_message(const std::string& player, const Dict& message) {
+bool ChatChannels::on_message(const std::string& player, const View<>& message) {
   return hand_out(MESSAGES, *this, message, player);
 }
 
@@ -144,7 +144,7 @@ void ChatChannels::make_room(const std::string& player) {
 // ── What a player sees ──────────────────────────────────────────────────────────────────────────
 
 Edit<Wire::Channel> ChatChannels::shown(const std::string& id, const std::string& player,
-                                        const List& lines) const {
+                                        const Views<>& lines) const {
   const View<ChannelRecord> channel = find(id);
   List people;
   for (const std::string& member : members(id)) people.add(world_.member(member));
@@ -158,7 +158,7 @@ Edit<Wire::Channel> ChatChannels::shown(const std::string& id, const std::string
 }
 
 void ChatChannels::show(const std::string& id, const std::string& player) const {
-  const List lines = ChatLines::newest(find(id).list("msgs"), CHANNEL_BYTES);
+  const Views<> lines = ChatLines::newest(find(id).list("msgs"), CHANNEL_BYTES);
   world_.say<Wire::ChatChannel>(player, {{"ch", shown(id, player, lines)}});
 }
 
@@ -171,11 +171,11 @@ void ChatChannels::sync(const std::string& player) {
   std::deque<std::string> later;
   size_t room = LIST_BYTES;
   for (const std::string& id : channels_of(player)) {
-    List lines = find(id).list("msgs");
+    Views<> lines = find(id).list("msgs");
     const size_t bytes = ChatLines::bytes_of(lines);
     if (bytes > room) {
       later.push_back(id);
-      lines = List();
+      lines = {};
     } else {
       room -= bytes;
     }
@@ -253,7 +253,7 @@ void ChatChannels::on_read(const std::string& player, const View<Wire::Read>& me
 // ── Groups ──────────────────────────────────────────────────────────────────────────────────────
 
 // Anybody can put anybody into a group.
-void ChatChannels::add_people(const std::string& group, List people, const List& ids) {
+void ChatChannels::add_people(const std::string& group, List people, const Views<>& ids) {
   for (size_t i = 0; i < std::min(ids.size(), MOST_PEOPLE); ++i) {
     const std::string id = ids[static_cast<int64_t>(i)].text();
     if (people.size() >= MOST_PEOPLE || people.contains(id) || world_.name_of(id).empty() ||

@@ -27,7 +27,7 @@ class ChatChannels {
   explicit ChatChannels(const ChatWorld& world) : world_(world) {}
 
   // Answers whether it was a message of channels.
-  bool on_message(const std::string& player, const Dict& message);
+  bool on_message(const std::string& player, const View<>& message);
   // Sends all channels of a player; those with many long lines follow, each `follow_up` sends one.
   void sync(const std::string& player);
   bool follows(const std::string& player) const { return later_.contains(player); }
@@ -62,11 +62,11 @@ class ChatChannels {
   std::vector<std::string> channels_of(const std::string& player) const;
   size_t count(const std::string& player, std::string_view kind) const;
   void make_room(const std::string& player);
-  void add_people(const std::string& group, List people, const List& ids);
+  void add_people(const std::string& group, List people, const Views<>& ids);
   bool too_fast(const std::string& player);
 
   Edit<Wire::Channel> shown(const std::string& id, const std::string& player,
-                            const List& lines) const;
+                            const Views<>& lines) const;
   void show(const std::string& id, const std::string& player) const;
   void show_all(const std::string& id) const;
 

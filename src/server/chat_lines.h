@@ -34,14 +34,14 @@ inline void add(List lines, const Value& line, size_t kept = KEPT) {
 inline size_t bytes_of(const Value& line) {
   return to_json(line).size();
 }
-inline size_t bytes_of(const List& lines) {
+inline size_t bytes_of(const Views<>& lines) {
   size_t bytes = 0;
   for (const Value& line : lines) bytes += bytes_of(line);
   return bytes;
 }
 
 // The newest lines that fit.
-inline List newest(const List& lines, size_t bytes) {
+inline Views<> newest(const Views<>& lines, size_t bytes) {
   const auto count = static_cast<int64_t>(lines.size());
   int64_t first = count;
   for (; first > 0; --first) {

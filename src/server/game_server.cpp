@@ -81,7 +81,7 @@ Failure GameServer::start(const ServerSetup& setup) {
   for (int number = 1; number <= setup.bots; ++number) {
     const std::string id = "bot_" + std::to_string(number);
     if (find(id)) continue;
-    const Edit<Account> account{
+    Edit<Account> account{
         {"id", id}, {"bot", number}, {"name", bot_name(number)}, {"joined", time()}};
     accounts_.add(account);
     make_player(account);
@@ -203,7 +203,7 @@ void GameServer::on_message(LinkId link, const std::string& text) {
 }
 
 // No game asks so much; but every command has its answer.
-void GameServer::refuse_pace(const Player& player, const Dict& message) {
+void GameServer::refuse_pace(const Player& player, const View<>& message) {
   if (kind_of(message) != Wire::Act::KIND) return;
   say<Wire::Result>(
       player.link,
@@ -249,7 +249,7 @@ void GameServer::leave(LinkId link) {
 
 // ── Signing in ──────────────────────────────────────────────────────────────────────────────────
 
-void GameServer::refuse(LinkId link, std::string_view kind, const Dict& error) {
+void GameServer::refuse(LinkId link, std::string_view kind, const View<>& error) {
   Dict refusal = error.copy();
   refusal.set("t", kind);
   send(link, refusal);
@@ -341,7 +341,7 @@ Task<> GameServer::sign_up(LinkId link, View<Wire::Hello> hello) {
   }
   const std::string id = hello.text("id");
   guests_[link].signs_up = id;
-  const Accounts::Answer answer = co_await accounts_.sign_up(id, form, asker(link), time());
+  Accounts::Answer answer = co_await accounts_.sign_up(id, form, asker(link), time());
   if (answer.account.empty()) {
     if (end_check(link)) refuse(link, MessageKind::REGISTER, answer.error);
     co_return;
@@ -393,7 +393,8 @@ void GameServer::tell_delayed() {
     if (guest == guests_.end() || !guest->second.signs_up.empty()) continue;
     Dict note = I18n::err("Too many wrong passwords — yours is checked in %s"_t,
                           {MessageArg::duration(std::max(seconds, 1.0))})
-                    .record();
+                    .record()
+                    .copy();
     note.merge({{"t", MessageKind::LOGIN}, {"waits", true}});
     send(link, note);
   }
@@ -460,8 +461,9 @@ void GameServer::on_set_password(Player& player, const View<Wire::SetPassword>& 
 }
 
 Task<> GameServer::change_password(Player& player, LinkId link, std::string password) {
-  Dict answer =
+  const View<> problem =
       co_await accounts_.set_password(player.account, password, guests_[link].key, asker(link));
+  Dict answer = problem.copy();
   answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
   player.account_unsaved = true;
   if (end_check(link)) send(link, answer);

@@ -104,9 +104,9 @@ class GameServer {
     double pushed = 0;
     // What others have last heard of this player: sealed, as it goes to many.
     Value shown, shown_marches;
-    Value member;              // the same in chats
-    bool greeted = true;       // has his chats
-    std::vector<Dict> missed;  // news of the time without him
+    Value member;                // the same in chats
+    bool greeted = true;         // has his chats
+    std::vector<View<>> missed;  // news of the time without him
   };
   // A record that several states hold. Rules change it under many topics, so the server compares
   // its text.
@@ -132,7 +132,7 @@ class GameServer {
   }
   bool send_to(const std::string& id, const View<>& message);
   void send_to_all(const View<>& message);
-  void refuse(LinkId link, std::string_view kind, const Dict& error);
+  void refuse(LinkId link, std::string_view kind, const View<>& error);
   PasswordChecks::Asker asker(LinkId link) const { return {links_.address(link), link}; }
   bool begin_check(LinkId link, std::string_view kind);
   bool end_check(LinkId link);
@@ -148,7 +148,7 @@ class GameServer {
   void greet_waiting();
   void on_login(LinkId link, const View<Wire::Login>& message);
   void on_set_password(Player& player, const View<Wire::SetPassword>& message);
-  void refuse_pace(const Player& player, const Dict& message);
+  void refuse_pace(const Player& player, const View<>& message);
   void welcome(LinkId link, Player& player, const std::string& key);
   void deny(LinkId link, std::string_view why);
   void on_moderation(Player& admin, const View<Wire::Admin>& message);

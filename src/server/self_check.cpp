@@ -45,8 +45,8 @@ class Checker {
 
   // Sends a message once the link is open and awaits one of a kind; empty when none comes in time.
   template <class Link>
-  Dict ask(Link& link, const Dict& question, std::string_view kind,
-           const std::function<bool(const Dict&)>& fits = {}) {
+  Dict ask(Link& link, const View<>& question, std::string_view kind,
+           const std::function<bool(const View<>&)>& fits = {}) {
     const double end = clock().steady() + ANSWER_SECONDS;
     bool sent = question.empty();
     while (clock().steady() < end && link.state() != Link::State::CLOSED) {
@@ -56,7 +56,7 @@ class Checker {
         sent = true;
       }
       while (link.waiting() > 0) {
-        const auto message = parse_json_dict(take(link));
+        auto message = parse_json_dict(take(link));
         if (message && message->view("t") == kind && (!fits || fits(*message))) return *message;
       }
       if (setup_.on_frame) setup_.on_frame();
@@ -82,7 +82,7 @@ int run(const Setup& setup) {
   const auto web = WebSocket::connect(fill("ws://127.0.0.1:%d/ws?ip=203.0.113.7", {setup.web_port}),
                                       {.inbound_bytes = 4 << 20});
   const std::string web_id = fill("check_web_%d", {microseconds()});
-  const Dict web_welcome =
+  const View<> web_welcome =
       check.ask(*web, hello(web_id, "web_check", "w", setup.password), MessageKind::WELCOME);
   check.report(!web_welcome.text("key").empty(), "WebSocket: hello → welcome с ключом");
   check.report(!check.ask(*web, {{"t", MessageKind::PING}, {"rtt", 42}}, MessageKind::PONG).empty(),
@@ -94,7 +94,7 @@ int run(const Setup& setup) {
   check.report(
       !check.ask(link, hello(link_id, "check", "u", setup.password), MessageKind::WELCOME).empty(),
       "ENet рядом с вебом: вход как раньше");
-  const auto is_other = [&](const Dict& message) {
+  const auto is_other = [&](const View<>& message) {
     return message.dict("p").view("id") == link_id;
   };
   check.report(!check.ask(*web, {}, MessageKind::PLAYER, is_other).empty(),

@@ -21,7 +21,7 @@ const MessageRow<ServerArena, const std::string&> ServerArena::MESSAGES[] = {
 
 ServerArena::ServerArena(World world) : world_(std::move(world)), duels_(duel_links()) {}
 
-bool ServerArena::on_message(const std::string& player, const Dict& message) {
+bool ServerArena::on_message(const std::string& player, const View<>& message) {
   // Each challenge lies on somebody's screen.
   if (kind_of(message) == Wire::DuelCall::KIND && !challenges_.take(player)) {
     say<Wire::DuelDeclined>(player, {{"by", View<Wire::DuelCall>(message).text("to")},
@@ -52,7 +52,7 @@ void ServerArena::on_gone(const std::string& player) {
 DuelHost::Links ServerArena::duel_links() {
   return {
       .send = [this](const std::string& id,
-                     const Dict& message) { return world_.send(id, message); },
+                     const View<>& message) { return world_.send(id, message); },
       .name_of = [this](const std::string& id) { return name_of(id); },
       .on_ranked = [this](const std::array<std::string, 2>& ids,
                           int winner) { return settle_duel(ids, winner); },

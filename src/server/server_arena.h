@@ -32,7 +32,7 @@ class ServerArena {
   explicit ServerArena(World world);
 
   // Answers whether it was a message of arena or duels.
-  bool on_message(const std::string& player, const Dict& message);
+  bool on_message(const std::string& player, const View<>& message);
   // Once a server frame, with the seconds since the last one.
   void frame(double elapsed);
 
@@ -42,8 +42,8 @@ class ServerArena {
   bool in_match(const std::string& player) const { return duels_.in_match(player); }
 
   // The change set of the duels' numbers.
-  void set_numbers(const Dict& changes) { duels_.set_numbers(changes); }
-  const Dict& numbers() const { return duels_.numbers(); }
+  void set_numbers(const View<>& changes) { duels_.set_numbers(changes); }
+  const View<>& numbers() const { return duels_.numbers(); }
 
  private:
   struct Search {

@@ -18,7 +18,7 @@ const MessageRow<ServerChat, const std::string&> ServerChat::MESSAGES[] = {
     on<&ServerChat::on_call>,       on<&ServerChat::on_call_ack>,
 };
 
-bool ServerChat::on_message(const std::string& player, const Dict& message) {
+bool ServerChat::on_message(const std::string& player, const View<>& message) {
   const int64_t groups = channels.last_group;
   const bool known =
       hand_out(MESSAGES, *this, message, player) || channels.on_message(player, message);
@@ -79,9 +79,9 @@ void ServerChat::send_threads(const std::string& admin) {
   size_t room = THREADS_BYTES;
   List threads;
   for (const Thread& thread : order) {
-    const List all = thread.record.list("msgs");
+    const Views<> all = thread.record.list("msgs");
     const size_t wanted = thread.reads ? room : std::max(share, ChatLines::bytes_of(all[-1]));
-    const List lines = ChatLines::newest(all, wanted);
+    const Views<> lines = ChatLines::newest(all, wanted);
     const size_t bytes = ChatLines::bytes_of(lines);
     if (bytes > room) break;
     room -= bytes;
@@ -219,7 +219,7 @@ void ServerChat::on_call(const std::string& player, const View<Wire::Call>& mess
 }
 
 void ServerChat::on_call_ack(const std::string& player, const View<Wire::CallAck>& message) {
-  for (Edit<CallRecord> call : calls_) {
+  for (Edit<CallRecord> call : Edits<CallRecord>(calls_)) {
     List open = call.own_list("open");
     if (call["id"] != message["id"] || !open.contains(player)) continue;
     open.remove(static_cast<size_t>(open.find(player)));

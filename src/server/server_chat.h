@@ -24,7 +24,7 @@ class ServerChat {
   ChatChannels channels{world_};
 
   // Answers whether it was one of the chat's messages.
-  bool on_message(const std::string& player, const Dict& message);
+  bool on_message(const std::string& player, const View<>& message);
   // Everything a player needs after signing in.
   void greet(const std::string& player);
   void on_lost() { threads_changed_ = true; }

@@ -90,7 +90,7 @@ void GameServer::choose_home(Player& player) {
     player.account.set("site", site);
     player.account.set("cell", List{cell.x, cell.y});
   };
-  const List first{WorldMap::HOME.x, WorldMap::HOME.y};
+  const Views<> first{WorldMap::HOME.x, WorldMap::HOME.y};
   const bool first_is_free = std::ranges::none_of(
       players_, [&](const auto& entry) { return entry.second->account.list("cell") == first; });
   if (first_is_free && !player.bot) return settle(WorldMap::HOME);
@@ -130,7 +130,7 @@ void GameServer::place_home(Player& player) {
     crowd_camps(WorldMap::HOME);
   }
   if (!player.account.has("cell")) choose_home(player);
-  const List cell = player.account.list("cell");
+  const Views<> cell = player.account.list("cell");
   player.core.home_cell = {static_cast<int>(cell[0].whole()), static_cast<int>(cell[1].whole())};
   crowd_camps(player.core.home_cell);
   homes_.emplace_back(player.core.home_cell.centre(), &player);
@@ -275,7 +275,7 @@ void GameServer::push_state(Player& player) {
     rewards.add(record);
   }
   if (!player.link) return keep_news(player);
-  for (const Dict& item : std::exchange(core.news, {})) news.add(item);
+  for (const View<>& item : std::exchange(core.news, {})) news.add(item);
   player.pushed = clock().steady();
   say<Wire::State>(player.link, {{"state", core.state},
                                  {"topics", topics},
@@ -288,7 +288,7 @@ void GameServer::push_state(Player& player) {
 // Whoever is away reads the last news when he comes back.
 void GameServer::keep_news(Player& player) {
   constexpr size_t KEPT = 4;
-  std::vector<Dict> news = std::exchange(player.core.news, {});
+  std::vector<View<>> news = std::exchange(player.core.news, {});
   if (player.bot) return;
   std::ranges::move(news, std::back_inserter(player.missed));
   if (player.missed.size() > KEPT)
@@ -335,7 +335,7 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   }
   if (command == "dev_balance") {
     if (!DEBUG_BUILD || !core.admin) return {};
-    const Dict changes = args["balance"].dict();
+    const View<> changes = args["balance"].dict();
     const std::string problem = DuelBalance::problem(changes);
     if (!problem.empty()) return CommandResult(Dict{{"ok", false}, {"error", problem}});
     arena_->set_numbers(changes);
@@ -426,7 +426,7 @@ void GameServer::refresh_guilds() {
     const std::string& key = guild_of(*member);
     if (!guilds_[key].dict("people").has(member->id)) continue;
     Edit<GuildMember> row = guilds_.own(key).own_map<GuildMember>("people").own(member->id);
-    const Dict before = row.copy();
+    const View<> before = row.copy();
     row.set("name", member->core.section<Profile>("profile")["name"]);
     row.set("power", Stats::power(member->core));
     row.set("online", member->link != 0 || member->bot);

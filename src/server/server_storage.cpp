@@ -23,7 +23,7 @@ Failure GameServer::load() {
   const auto read = [&](std::string_view kind, const auto& take) {
     if (fault) return;
     fault = storage_.load(kind, [&](const std::string& id, std::string_view text) {
-      const Result<Dict> record = parse_json_dict(text);
+      Result<Dict> record = parse_json_dict(text);
       if (record) take(id, *record);
       return record.failure();
     });
@@ -34,17 +34,16 @@ Failure GameServer::load() {
   });
   read(CHANNEL, [this](const std::string& id, Dict record) { chat_.channels.load(id, record); });
   read(SUPPORT, [this](const std::string& id, Dict record) { chat_.load_thread(id, record); });
-  read(GUILD, [this](const std::string& key, const Dict& record) { guilds_.set(key, record); });
-  read(ACCOUNT,
-       [this](const std::string&, const Dict& record) { accounts_.add(Edit<Account>(record)); });
-  read(STATE, [this](const std::string& id, const Dict& record) {
+  read(GUILD, [this](const std::string& key, const View<>& record) { guilds_.set(key, record); });
+  read(ACCOUNT, [this](const std::string&, Dict record) { accounts_.add(record); });
+  read(STATE, [this](const std::string& id, Dict record) {
     auto player = std::make_unique<Player>();
     player->id = id;
     player->account = accounts_.own(id);
     player->bot = player->account.has("bot");
     player->core.who = id;
     player->core.shared_world = true;
-    player->core.state = Edit<SavedGame>(record);
+    player->core.state = record;
     Tips::forget_unknown(player->core);
     seal_letters(*player);
     players_[id] = std::move(player);

@@ -88,7 +88,7 @@ void WebGate::rtc_invite(WebSocket& socket) {
 }
 
 // Candidates of browsers need no look: their checks show where they are.
-void WebGate::take_signal(WebSocket& socket, Upgrade& upgrade, const Dict& signal) {
+void WebGate::take_signal(WebSocket& socket, Upgrade& upgrade, const View<>& signal) {
   if (signal.view("type") != "offer") return;
   upgrade.peer = rtc_.answer(signal);
   upgrade.live = false;
@@ -169,7 +169,7 @@ void WebGate::take_one(WebSocket& socket) {
   if (upgrade != upgrades_.end() && take_from_channels(socket, upgrade->second)) return;
   if (socket.waiting() == 0) return;
   const std::string message = socket.next();
-  const Dict signal = rtc_parse(message);
+  const View<> signal = rtc_parse(message);
   if (signal.empty()) {
     on_data(socket, message);
   } else if (upgrade != upgrades_.end()) {

@@ -91,7 +91,7 @@ class WebGate {
   // Each handles at most one message.
   void take_one(WebSocket& socket);
   bool take_from_channels(WebSocket& socket, Upgrade& upgrade);
-  void take_signal(WebSocket& socket, Upgrade& upgrade, const Dict& signal);
+  void take_signal(WebSocket& socket, Upgrade& upgrade, const View<>& signal);
   void go_live(WebSocket& socket, Upgrade& upgrade);
   // False when the link is over.
   bool check(WebSocket& socket, Upgrade& upgrade);

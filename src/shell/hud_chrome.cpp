@@ -108,7 +108,7 @@ void HudChrome::on_leave() {
 }
 
 void HudChrome::connect_parts() {
-  const auto open = [this](PageName screen, const Dict& params) { open_page(screen, params); };
+  const auto open = [this](PageName screen, const View<>& params) { open_page(screen, params); };
   const auto tab = [this](PageName screen) { press_tab(screen); };
   header_->resource_pressed.connect(*this, [this](const std::string& id) { resources_->open(id); });
   header_->avatar_pressed.connect(*this, [this] { open_page("screen.profile"); });
@@ -205,7 +205,7 @@ void HudChrome::open_place(PlaceName place) {
   }
 }
 
-void HudChrome::open_page(PageName screen, const Dict& params) {
+void HudChrome::open_page(PageName screen, const View<>& params) {
   if (!Features::screen(screen)) return;
   set_notice(screen, false);
   quests_->close_now();

@@ -28,9 +28,9 @@ class Page : public Container {
   std::string_view kind() const override { return "Page"; }
 
   PageName section_id;  // under which it was opened
-  Dict params;          // what the opener wants: "tab", "id", "topic" …
+  View<> params;        // what the opener wants: "tab", "id", "topic" …
 
-  Signal<PageName, Dict> page_requested;  // opens another page in place of this one
+  Signal<PageName, View<>> page_requested;  // opens another page in place of this one
   Signal<PlaceName> place_requested;
   Signal<std::string> goto_requested;  // a plot of the base, or "world:" and a key
   Signal<> close_requested;

@@ -104,7 +104,7 @@ std::optional<QuestBoardRow> builder(const GameCore& core) {
 }
 
 std::vector<QuestBoardRow> daily(const GameCore& core) {
-  const List claimed = QuestRules::daily(core).list("claimed");
+  const Views<> claimed = QuestRules::daily(core).list("claimed");
   std::vector<QuestBoardRow> rows;
   for (const DailyMission& mission : Quests::DAILY) {
     if (std::ranges::any_of(claimed, [&](const Value& id) { return id.view() == mission.id; })) {
@@ -151,7 +151,7 @@ std::string site_for(const GameCore& core, std::string_view id) {
   if (near.empty()) return {};
   if (kind == Kind::FIELD) return near.front()->id;
   // The fight itself tells: a mix of classes can beat more power than its own.
-  const Dict army = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const View<> army = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const View<BattleSide> squad = Battle::player_side(core, army, {});
   const auto beaten = std::ranges::find_if(near, [&squad](const WorldSite* site) {
     return Battle::fight(squad, WorldMap::site_army(*site)).flag("win");

@@ -35,7 +35,7 @@ std::vector<QuestBoardRow> daily(const GameCore& core);
 // What tapping a row does: a command that claims it, or a place to go to.
 struct Step {
   CommandName command = {};
-  Edit<CommandArgs> args = {};
+  View<CommandArgs> args = {};
   std::string target = {};
 };
 Step step(const GameCore& core, std::string_view id);

@@ -200,7 +200,7 @@ void QuestPanel::add_row(const QuestBoardRow& quest) {
 void QuestPanel::add_chests() {
   const GameCore& core = game().core;
   const int64_t points = QuestRules::daily_points(core);
-  const List opened = QuestRules::daily(core).list("chests");
+  const Views<> opened = QuestRules::daily(core).list("chests");
   Row* chests = list_->add(row(8))->align(Fit::CENTRE);
   for (size_t i = 0; i < Quests::DAILY_CHESTS.size(); ++i) {
     const int64_t needed = Quests::DAILY_CHESTS[i].points;

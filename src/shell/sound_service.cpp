@@ -25,8 +25,8 @@ double random_between(double from, double to) {
   return std::uniform_real_distribution<double>(0, 1)(dice) * (to - from) + from;
 }
 
-std::array<double, 2> read_pair(const Dict& row, std::string_view key, double otherwise) {
-  const List pair = row.list(key);
+std::array<double, 2> read_pair(const View<>& row, std::string_view key, double otherwise) {
+  const Views<> pair = row.list(key);
   return {pair[0].num(otherwise), pair[1].num(otherwise)};
 }
 
@@ -72,7 +72,7 @@ void SoundService::read_table() {
     log_error("sound", fill("Sound: нет или сломан %s", {TABLE}));
     return;
   }
-  const Dict &head = *table, falloff = head.dict("falloff");
+  const View<>&head = *table, falloff = head.dict("falloff");
   bus_ = head.text("bus", "SFX");
   near_ = falloff.num("near", 0);
   far_ = std::max(falloff.num("far", 1), near_ + 0.01);
@@ -83,7 +83,7 @@ void SoundService::read_table() {
   for (size_t i = 0; i < voices; ++i) voices_.push_back(std::make_unique<Voice>(bus_));
 }
 
-void SoundService::read_entry(const std::string& name, const Dict& row) {
+void SoundService::read_entry(const std::string& name, const View<>& row) {
   Entry entry;
   for (const Value& file : row.list("files")) entry.names.push_back(file.text());
   entry.loop = row.flag("loop");

@@ -78,7 +78,7 @@ class SoundService : public Element {
   };
 
   void read_table();
-  void read_entry(const std::string& name, const Dict& row);
+  void read_entry(const std::string& name, const View<>& row);
   static void load_files(const std::string& name, Entry& entry);
   // With its recordings: they are loaded when the sound is first wanted, not while the game starts.
   Entry* find_entry(std::string_view name);

@@ -22,12 +22,12 @@ std::string text_md5(std::string_view path) {
   return md5_of_text(packaged_files().read(path).value_or(std::string()));
 }
 
-std::optional<Value> value_in(const Dict& record) {
+std::optional<Value> value_in(const View<>& record) {
   const Value& value = record["data"];
   return value.is_nothing() ? std::nullopt : std::optional(value);
 }
 
-std::optional<Pixels> picture_in(const Dict& record) {
+std::optional<Pixels> picture_in(const View<>& record) {
   const std::string_view png = record.view("png");
   return Pixels::decode({reinterpret_cast<const uint8_t*>(png.data()), png.size()});
 }
@@ -59,7 +59,7 @@ std::optional<Dict> IsoV2BakeCache::read(const Entry& entry, std::string_view di
   return bytes ? unpack_record(*bytes, entry.version) : std::nullopt;
 }
 
-void IsoV2BakeCache::write(const Entry& entry, const Dict& record, bool compressed) const {
+void IsoV2BakeCache::write(const Entry& entry, const View<>& record, bool compressed) const {
   const std::string bytes = pack_record(record, entry.version, compressed);
   const Failure failure = folder_of(save_dir_).write(file_name(entry), bytes);
   if (failure) log_warning("terrain", "cannot keep what was built: " + failure.reason());
@@ -68,7 +68,7 @@ void IsoV2BakeCache::write(const Entry& entry, const Dict& record, bool compress
 // What `take` makes of the first sound record, the packaged one first.
 template <class T>
 std::optional<T> IsoV2BakeCache::find(const Entry& entry,
-                                      std::optional<T> (*take)(const Dict&)) const {
+                                      std::optional<T> (*take)(const View<>&)) const {
   for (const std::string_view dir : {SHIPPED, LOCAL}) {
     if (save_dir_.empty() || (save_dir_ == SHIPPED && dir == LOCAL)) continue;
     const std::optional<Dict> record = read(entry, dir);

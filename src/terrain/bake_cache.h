@@ -46,9 +46,9 @@ class IsoV2BakeCache {
 
  private:
   template <class T>
-  std::optional<T> find(const Entry& entry, std::optional<T> (*take)(const Dict&)) const;
+  std::optional<T> find(const Entry& entry, std::optional<T> (*take)(const View<>&)) const;
   std::optional<Dict> read(const Entry& entry, std::string_view dir) const;
-  void write(const Entry& entry, const Dict& record, bool compressed) const;
+  void write(const Entry& entry, const View<>& record, bool compressed) const;
 
   std::string map_signature_;  // of the map, its plateaus and the lake's picture
   std::string_view save_dir_;

@@ -39,7 +39,7 @@ bool IsoV2CellMap::load_dir(std::string_view folder) {
   return !failure;
 }
 
-Failure IsoV2CellMap::load(const Dict& cells, const Dict& layout) {
+Failure IsoV2CellMap::load(const View<>& cells, const View<>& layout) {
   *this = {};
   const int64_t w = cells.whole("w"), h = cells.whole("h");
   if (w < 1 || h < 1 || w > MAX_SIDE || h > MAX_SIDE) return "the map has no sound size";

@@ -33,7 +33,7 @@ class IsoV2CellMap {
   // leaves a map without cells.
   bool load_dir(std::string_view folder);
   // The same from what the two files hold; answers what is wrong with them, or an empty text.
-  Failure load(const Dict& cells, const Dict& layout);
+  Failure load(const View<>& cells, const View<>& layout);
 
   Cell size() const { return size_; }
   bool contains(Cell cell) const {

@@ -24,9 +24,9 @@ namespace {
 constexpr size_t MAX_SIDE = 256;
 constexpr double FARTHEST = 1024;  // cells
 
-GridLayer layer_of(const Dict& from) {
+GridLayer layer_of(const View<>& from) {
   GridLayer layer;
-  const List origin = from.list("origin");
+  const Views<> origin = from.list("origin");
   const auto near = [](double v) { return std::clamp(v, -FARTHEST, FARTHEST); };
   layer.origin = Cell::of({near(origin[0].num()), near(origin[1].num())});
   for (const Value& row : from.list("mask")) {
@@ -36,7 +36,7 @@ GridLayer layer_of(const Dict& from) {
   return layer;
 }
 
-IsoV2MapData::Row row_of(const List& from) {
+IsoV2MapData::Row row_of(const Views<>& from) {
   return {.cell = Cell::of({from[0].num(-1), from[1].num(-1)}),
           .name = from[2].text(),
           .numbers = {from[2].finite(), from[3].finite()},
@@ -59,12 +59,12 @@ std::string IsoV2MapData::file_path() {
 IsoV2MapData IsoV2MapData::read(const std::string& path) {
   if (!packaged_files().exists(path)) return IsoV2MapData(Dict());
   const Result<std::string> text = packaged_files().read(path);
-  const Result<Dict> entries = text ? parse_json_dict(*text) : Result<Dict>(text.failure());
+  Result<Dict> entries = text ? parse_json_dict(*text) : Result<Dict>(text.failure());
   if (!entries) log_warning("terrain", entries.failure().about(path).reason());
-  return IsoV2MapData(entries.value_or(Dict()));
+  return IsoV2MapData(std::move(entries).value_or(Dict()));
 }
 
-IsoV2MapData::IsoV2MapData(const Dict& entries)
+IsoV2MapData::IsoV2MapData(const View<>& entries)
     : from_cells_(entries.view("source") == "cells"), digest_(md5_of_text(to_json(entries))) {
   for (const auto& [id, cell] : entries.dict("slots")) {
     slots_.emplace(id, row_of(cell.list()).cell);
@@ -148,7 +148,7 @@ std::string lines(const std::vector<std::string>& texts, std::string_view indent
   return all.empty() ? all : all + "\n";
 }
 
-std::vector<std::string> sorted_keys(const Dict& dict) {
+std::vector<std::string> sorted_keys(const View<>& dict) {
   std::vector<std::string> keys = dict.keys();
   std::ranges::sort(keys);
   return keys;
@@ -160,7 +160,7 @@ std::string entry(const std::string& key, const Value& value) {
     for (const Value& item : value.list()) items.push_back(to_json(item));
     return "[\n" + lines(items, "    ") + "  ]";
   }
-  const Dict dict = value.dict();
+  const View<> dict = value.dict();
   if (key == "edges" && value.is_dict()) {
     for (const std::string& tile : sorted_keys(dict)) {
       items.push_back(in_quotes(tile) + ": " + to_json(dict[tile]));
@@ -176,8 +176,8 @@ std::string entry(const std::string& key, const Value& value) {
 
 }  // namespace
 
-Failure IsoV2MapData::save(const Dict& entries, const std::string& path) {
-  const Dict map = with_whole_numbers(entries).dict();
+Failure IsoV2MapData::save(const View<>& entries, const std::string& path) {
+  const View<> map = with_whole_numbers(entries).dict();
   std::vector<std::string> written;
   for (const std::string& key : sorted_keys(map)) {
     written.push_back(in_quotes(key) + ": " + entry(key, map[key]));

@@ -54,7 +54,7 @@ class IsoV2MapData {
 
   IsoV2MapData() = default;
   // Keeps numbers and texts, nothing of the dictionary: many threads may read one map.
-  explicit IsoV2MapData(const Dict& entries);
+  explicit IsoV2MapData(const View<>& entries);
 
   // Was the map drawn from cells? Then it lists everything itself.
   bool from_cells() const { return from_cells_; }
@@ -84,7 +84,7 @@ class IsoV2MapData {
   IsoV2MapData with_plateau(GridLayer plateau) const;
 
   // Writes a map in a layout that people can edit.
-  static Failure save(const Dict& entries, const std::string& path = file_path());
+  static Failure save(const View<>& entries, const std::string& path = file_path());
 
  private:
   template <class T>

@@ -15,23 +15,23 @@ int whole(const Value& value) {
 }
 
 Cell cell_of(const Value& value) {
-  const List pair = value.list();
+  const Views<> pair = value.list();
   return {whole(pair[0]), whole(pair[1])};
 }
 
-std::vector<Cell> cells_of(const List& list) {
+std::vector<Cell> cells_of(const Views<>& list) {
   std::vector<Cell> cells;
   for (const Value& entry : list) cells.push_back(cell_of(entry));
   return cells;
 }
 
-std::optional<CliffPicture> picture_of(const Dict& from, std::string_view folder) {
+std::optional<CliffPicture> picture_of(const View<>& from, std::string_view folder) {
   const std::string file = from.text("file");
   if (file.empty()) return {};
   return CliffPicture{std::string(folder) + file, point_of(from["anchor"])};
 }
 
-EdgeArt edge_of(const Dict& from, std::string_view folder, CliffPicture picture) {
+EdgeArt edge_of(const View<>& from, std::string_view folder, CliffPicture picture) {
   EdgeArt edge{.kind = whole(from["case"]),
                .picture = std::move(picture),
                .without_rim = picture_of(from.dict("notop"), folder),
@@ -51,7 +51,7 @@ EdgeArt edge_of(const Dict& from, std::string_view folder, CliffPicture picture)
   edge.tail = from.has("tail");
   if (const std::string_view low = from.view("low"); low.size() == 1) edge.low = low[0];
   if (from["number"].is_number()) edge.number = whole(from["number"]);
-  if (const List box = from.list("footprint"); box.size() == 4) {
+  if (const Views<> box = from.list("footprint"); box.size() == 4) {
     const Cell from_cell{whole(box[0]), whole(box[1])}, to{whole(box[2]), whole(box[3])};
     edge.footprint = {from_cell.x, from_cell.y, to.x - from_cell.x, to.y - from_cell.y};
   }
@@ -60,20 +60,20 @@ EdgeArt edge_of(const Dict& from, std::string_view folder, CliffPicture picture)
 
 }  // namespace
 
-PlateauArtSet PlateauArtSet::read(const Dict& set, std::string_view folder) {
+PlateauArtSet PlateauArtSet::read(const View<>& set, std::string_view folder) {
   PlateauArtSet art;
   art.scale = std::max(set.num("scale", 1), 0.01);
   for (const auto& [name, value] : set.dict("edges")) {
-    const Dict from = value.dict();
+    const View<> from = value.dict();
     if (auto picture = picture_of(from, folder)) {
       art.edges.emplace(name, edge_of(from, folder, std::move(*picture)));
     }
   }
   for (const auto& [name, value] : set.dict("pieces")) {
-    const Dict from = value.dict();
+    const View<> from = value.dict();
     auto picture = picture_of(from, folder);
     const std::vector<Cell> offsets = cells_of(from.list("tiles"));
-    const List kinds = from.list("cases");
+    const Views<> kinds = from.list("cases");
     if (!picture || offsets.empty() || kinds.size() != offsets.size()) continue;
     PieceArt piece{.picture = std::move(*picture), .foot = point_of(from["foot"])};
     for (size_t i = 0; i < offsets.size(); ++i) {

@@ -58,7 +58,7 @@ struct PlateauArtSet {
   // packaged.
   static const PlateauArtSet* packaged(bool modules);
   // Modules and pieces without a picture are left out.
-  static PlateauArtSet read(const Dict& set, std::string_view folder);
+  static PlateauArtSet read(const View<>& set, std::string_view folder);
   const EdgeArt* edge(std::string_view name) const;
   const PieceArt* piece(std::string_view name) const;
 };

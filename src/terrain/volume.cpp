@@ -4,16 +4,16 @@
 
 namespace kelbrin {
 
-IsoV2Volume IsoV2Volume::from_data(const Dict& data) {
+IsoV2Volume IsoV2Volume::from_data(const View<>& data) {
   IsoV2Volume volume{.id = data.text("id")};
-  const List size = data.list("size"), anchor = data.list("anchor");
+  const Views<> size = data.list("size"), anchor = data.list("anchor");
   for (size_t i = 0; i < 3; ++i) volume.size[i] = int(size[i].whole());
   volume.anchor = {int(anchor[0].whole()), int(anchor[1].whole())};
   for (const Value& value : data.list("parts")) {
     Part part{.blocks = {}, .more = value.dict().copy()};
     part.more.remove("cells");
     for (const Value& row : value.dict().list("cells")) {
-      const List block = row.list();
+      const Views<> block = row.list();
       part.blocks.push_back({.cell = {int(block[0].whole()), int(block[1].whole())},
                              .low = int(block[2].whole()),
                              .high = int(block[3].whole())});

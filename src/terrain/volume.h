@@ -26,7 +26,7 @@ struct IsoV2Volume {
   std::vector<Part> parts;
 
   // {"id", "size": [x, y, z], "anchor": [x, y], "parts": [{"cells": [[x, y, low, high], …], …}]}
-  static IsoV2Volume from_data(const Dict& data);
+  static IsoV2Volume from_data(const View<>& data);
   // Does a block lower than `top` stand in a rectangle of the map?
   bool hits(const Rect& foot, double top) const;
   // Does a part stand before what has that foot?

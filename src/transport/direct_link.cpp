@@ -51,7 +51,7 @@ Result<std::unique_ptr<DirectLink>> DirectLink::connect(std::string_view address
 }
 
 // Natively there are no data channels.
-void DirectLink::take_signal(std::unique_ptr<DirectLink>&, const Dict&, WebSocket&) {}
+void DirectLink::take_signal(std::unique_ptr<DirectLink>&, const View<>&, WebSocket&) {}
 
 Failure DirectLink::poll(Inbox& inbox) {
   if (end_->lookup) {

@@ -28,7 +28,7 @@ class DirectLink {
                                                      std::string_view fingerprint);
   // In browsers: what the server says on the WebSocket about its channels. Its first word makes the
   // link, or makes it anew.
-  static void take_signal(std::unique_ptr<DirectLink>& link, const Dict& signal, WebSocket& web);
+  static void take_signal(std::unique_ptr<DirectLink>& link, const View<>& signal, WebSocket& web);
   // Says goodbye.
   ~DirectLink();
 

@@ -38,7 +38,7 @@ Result<std::unique_ptr<DirectLink>> DirectLink::connect(std::string_view, std::s
   return Failure("browsers connect by WebSocket");
 }
 
-void DirectLink::take_signal(std::unique_ptr<DirectLink>& link, const Dict& signal,
+void DirectLink::take_signal(std::unique_ptr<DirectLink>& link, const View<>& signal,
                              WebSocket& web) {
   if (signal.has("start")) {
     link.reset(new DirectLink(std::make_unique<End>(web)));

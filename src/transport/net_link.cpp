@@ -45,7 +45,7 @@ Failure NetLink::poll_ways() {
     web_->poll();
     while (web_->waiting() > 0) {
       std::string message = web_->next();
-      const Dict signal = rtc_parse(message);
+      const View<> signal = rtc_parse(message);
       signal.empty() ? inbox_.add(std::move(message))
                      : DirectLink::take_signal(direct_, signal, *web_);
     }

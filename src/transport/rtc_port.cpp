@@ -452,7 +452,7 @@ Failure RtcPort::open(int port, const std::string& public_address) {
   return use_certificate(context, made) ? Failure() : "no certificate";
 }
 
-std::unique_ptr<RtcPeer> RtcPort::answer(const Dict& offer) {
+std::unique_ptr<RtcPeer> RtcPort::answer(const View<>& offer) {
   const std::string sdp = offer.text("sdp");
   auto peer = std::make_unique<RtcPeer::Inner>();
   peer->mid = attribute(sdp, "mid");

@@ -60,7 +60,7 @@ class RtcPort {
   int number() const;  // of the system's socket
 
   // Nothing when the description makes no sense.
-  std::unique_ptr<RtcPeer> answer(const Dict& offer);
+  std::unique_ptr<RtcPeer> answer(const View<>& offer);
   // Once a frame; never waits.
   void poll();
 

@@ -17,11 +17,11 @@ using Groups = std::map<std::string, std::vector<Picture>, std::less<>>;
 
 Groups read_table() {
   Groups groups;
-  const Result<Dict> table = read_json_dict(packaged_files(), TABLE);
+  Result<Dict> table = read_json_dict(packaged_files(), TABLE);
   if (!table) log_warning("world", "no pictures of the land: " + table.failure().reason());
-  for (const auto& [name, value] : table.value_or(Dict{})) {
-    const Dict entry = value.dict();
-    const List area = entry.list("area");
+  for (const auto& [name, value] : std::move(table).value_or(Dict{})) {
+    const View<> entry = value.dict();
+    const Views<> area = entry.list("area");
     groups[std::string(entry.text("group"))].push_back(
         {{area[0].num(), area[1].num(), area[2].num(), area[3].num()}, point_of(entry["foot"])});
   }

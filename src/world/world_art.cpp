@@ -9,11 +9,11 @@ namespace kelbrin::WorldArt {
 namespace {
 
 Vec2 point(const Value& value, Vec2 otherwise = {}) {
-  const List pair = value.list();
+  const Views<> pair = value.list();
   return {pair[0].num(otherwise.x), pair[1].num(otherwise.y)};
 }
 
-Frame read_frame(const Dict& entry) {
+Frame read_frame(const View<>& entry) {
   Frame frame{.path = std::string(DIR) + entry.text("file"),
               .anchor = point(entry["anchor"]),
               .footprint = Cell::of(point(entry["footprint"], {1, 1}))};
@@ -28,9 +28,9 @@ Frame read_frame(const Dict& entry) {
 const std::map<std::string, Frame, std::less<>>& manifest() {
   static const auto frames = [] {
     std::map<std::string, Frame, std::less<>> result;
-    const Result<Dict> dict = read_json_dict(packaged_files(), std::string(DIR) + "manifest.json");
+    Result<Dict> dict = read_json_dict(packaged_files(), std::string(DIR) + "manifest.json");
     if (!dict) log_warning("world", "no art of the world map: " + dict.failure().reason());
-    for (const auto& [name, entry] : dict.value_or(Dict{})) {
+    for (const auto& [name, entry] : std::move(dict).value_or(Dict{})) {
       result.emplace(name, read_frame(entry.dict()));
     }
     return result;

@@ -91,7 +91,7 @@ bool works_at(const GameCore& core, std::string_view site) {
 void add_field(CardContent& card, const GameCore& core, const ViewMap<OtherPlayer>& players,
                const WorldSite& site) {
   const double left = double(MarchRules::field_left(core, site.id));
-  const Dict best = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const View<> best = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const double carry = std::floor(MarchRules::load_of(core, best));
   card.lines = {
       {tr(WorldMap::field_about(site.res)), TEXT},

@@ -124,7 +124,7 @@ Vec2 site_point(const GameCore& core, std::string_view site) {
 }
 
 Vec2 player_point(const View<OtherPlayer>& player) {
-  const List cell = player.list("cell");
+  const Views<> cell = player.list("cell");
   return Cell::of({cell[0].num(), cell[1].num()}).centre();
 }
 

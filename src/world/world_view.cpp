@@ -103,7 +103,7 @@ void WorldView::refresh() {
   ground_->set_home(WorldRoutes::home_point(game().core));
   std::vector<Cell> homes{game().core.home_cell};
   for (const auto& [id, player] : net().others.players) {
-    const List cell = player.list("cell");
+    const Views<> cell = player.list("cell");
     if (player.view("site").empty() && cell.size() == 2)
       homes.push_back({int(cell[0].whole()), int(cell[1].whole())});
   }

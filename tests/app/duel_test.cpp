@@ -341,7 +341,7 @@ TEST_F(TwoPlayers, fight_a_whole_duel_over_a_bad_network) {
   // Thin armour, so that the fight does not take minutes.
   const std::string tank = Tanks::first();
   const double armour = std::floor(DuelBalance::base("tanks", tank, "hp") / 4);
-  const Dict balance{{"tanks", Dict{{tank, Dict{{"hp", armour}}}}}};
+  const View<> balance{{"tanks", Dict{{tank, Dict{{"hp", armour}}}}}};
   {
     Storage storage;
     ASSERT_FALSE(storage.open(home + "/server.sqlite"));

@@ -27,7 +27,7 @@ class Hints : public Player {
 TEST_F(Hints, are_read_one_by_one_and_once) {
   game().load_state(GameCommands::new_state());
   EXPECT_EQ(title(), "Ore Plant");
-  const Dict unread = game().core.state.deep_copy();
+  const View<> unread = game().core.state.deep_copy();
   hud().show_hint("hq");
   hud().show_hint("hq");
   hud().show_hint("no such");

@@ -39,7 +39,7 @@ constexpr int CUTS = 5;  // of so many targets one is tried with a link that end
 
 struct View {
   std::string_view screen;  // empty: the HUD and the field
-  Dict with;
+  kelbrin::View<> with;
   std::vector<std::string> way = {};  // what is tapped there first, once each
 };
 

@@ -15,11 +15,11 @@ namespace {
 
 struct News {
   Message title, text;
-  Dict loot;
+  View<> loot;
 };
 
 std::vector<News> longest_news() {
-  const Dict loot{{"gold", 123456}, {"steel", 65432}};
+  const View<> loot{{"gold", 123456}, {"steel", 65432}};
   const Value many = MessageArg::number(4870);
   const Message fort{"%s Lv. %d"_t, {MessageArg::message("Raider fortress"_t), 27}};
   const Value field = MessageArg::message("Oil patch"_t);

@@ -35,7 +35,7 @@ TEST_F(Player, every_way_out_saves) {
     game().act("avatar", {{"index", ++avatar}});
     leave();
     EXPECT_EQ(program->app().run(), 0);
-    const Dict kept = read_json_dict(Folder(home), "save.json").value_or({});
+    const View<> kept = read_json_dict(Folder(home), "save.json").value_or({});
     EXPECT_EQ(kept["profile"].at_path("avatar").whole(), avatar);
     program.reset();
   }

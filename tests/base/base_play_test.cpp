@@ -27,13 +27,13 @@ class BasePlay : public Headless {
     play(DevStates::mid_game());
   }
   // Opens the base of that game.
-  void play(const Dict& state) {
+  void play(const View<>& state) {
     game().load_state(state);
     if (field) field->free();
     frame();
     field = root.add(std::make_unique<IsoV2BaseMap>());
     base = field->child<BaseView>("BaseView");
-    base->page_requested.connect(root, [this](PageName screen, const Dict& params) {
+    base->page_requested.connect(root, [this](PageName screen, const View<>& params) {
       asked.append(screen).append(" ");
       for (const auto& [key, value] : params) asked.append(key).append("=" + value.text() + " ");
     });
@@ -317,13 +317,13 @@ TEST_F(BasePlay, plots_that_vanish_and_unknown_ones_do_no_harm) {
 
 // Anything at any moment: taps, replaced and broken states, fields that close under running waits.
 TEST_F(BasePlay, survives_whatever_happens) {
-  const Dict broken{
+  const View<> broken{
       {"v", 1},
       {"clock", "soon"},
       {"slots", Dict{{"refinery_1", 7}, {"hq", Dict{{"level", 1e300}}}}},
       {"builds", List{Dict{{"slot", "nowhere"}}, Dict{{"slot", "hq"}, {"end", "?"}}}}};
-  const Dict states[] = {GameCommands::new_state(), DevStates::mid_game(), broken,
-                         with(DevStates::mid_game(), "refinery_1", 0, 0)};
+  const View<> states[] = {GameCommands::new_state(), DevStates::mid_game(), broken,
+                           with(DevStates::mid_game(), "refinery_1", 0, 0)};
   const std::string_view slots[] = {"hq", "refinery_1", "lab", "", "derrick_2", "tesla_1"};
   auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
   Random random(3);

@@ -25,7 +25,7 @@ namespace {
 class Field : public testing::Test {
  protected:
   void SetUp() override { add_base_scenes(); }
-  void open(int width, int height, const Dict& state = DevStates::mid_game()) {
+  void open(int width, int height, const View<>& state = DevStates::mid_game()) {
     app = App::open({.title = "field", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     messages().load_packaged();

@@ -25,7 +25,7 @@ namespace {
 
 class World : public testing::Test {
  protected:
-  void open(int width, int height, const Dict& state = GameCommands::new_state(),
+  void open(int width, int height, const View<>& state = GameCommands::new_state(),
             TerrainRef terrain = nullptr) {
     app = App::open({.title = "world", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
@@ -301,20 +301,20 @@ TEST_F(World, shows_any_map) {
   const auto full = [](char letter, Cell origin, size_t side) {
     return layer(origin, std::vector<std::string>(side, std::string(side, letter)));
   };
-  const Dict maps[] = {{},
-                       {{"plateau", full('X', {0, 0}, 80)},
-                        {"plateau2", full('n', {0, 0}, 80)},
-                        {"water", full('W', {-1024, -1024}, 256)},
-                        {"falls", full('F', {0, 0}, 80)},
-                        {"bridge", full('B', {-7, 3}, 300)}},
-                       {{"water", full('W', {40, 40}, 20)},
-                        {"bridge", layer({40, 40}, {"B.B.B", "", ".BBBB"})},
-                        {"plateau", layer({41, 39}, {"XsX", "nXe", "?X#"})},
-                        {"falls", layer({41, 39}, {"FFF", "F"})},
-                        {"trees", List{List{1e300, -4, "tree_pine_0"}, 5, List{}}},
-                        {"rocks", List{List{3, 3, -77}, "x"}},
-                        {"shore", List{List{60, 60, "nothing", 7}}}}};
-  for (const Dict& map : maps) {
+  const View<> maps[] = {{},
+                         {{"plateau", full('X', {0, 0}, 80)},
+                          {"plateau2", full('n', {0, 0}, 80)},
+                          {"water", full('W', {-1024, -1024}, 256)},
+                          {"falls", full('F', {0, 0}, 80)},
+                          {"bridge", full('B', {-7, 3}, 300)}},
+                         {{"water", full('W', {40, 40}, 20)},
+                          {"bridge", layer({40, 40}, {"B.B.B", "", ".BBBB"})},
+                          {"plateau", layer({41, 39}, {"XsX", "nXe", "?X#"})},
+                          {"falls", layer({41, 39}, {"FFF", "F"})},
+                          {"trees", List{List{1e300, -4, "tree_pine_0"}, 5, List{}}},
+                          {"rocks", List{List{3, 3, -77}, "x"}},
+                          {"shore", List{List{60, 60, "nothing", 7}}}}};
+  for (const View<>& map : maps) {
     open(200, 200, GameCommands::new_state(), ground_of(map));
     look_at({60, 60}, 0.6);
     frames(8);

@@ -65,7 +65,7 @@ TEST_F(HostedFight, snapshots_of_any_shape_are_survived) {
     begin(side);
     for (int i = 0; i < 250; ++i) {
       if (host->winner >= 0) begin(side);
-      const Dict state = step();
+      const View<> state = step();
       // The host's numbers are believed, so a wild one may stay; the next good one mends it.
       net().duels.duel_state(spoiler.spoiled(state, 12).dict());
       if (i % 5 == 0) net().duels.duel_state(Dict());
@@ -146,7 +146,7 @@ TEST_F(HostedFight, an_own_shell_leaves_the_gun_at_once) {
     last = shells[0].at;
     if (age > TRIP && int(age / FRAME) % 3 == 0) {
       host->shells = {{.pos = muzzle + way * (speed * (age - TRIP)), .dir = way, .weapon = 0}};
-      const Dict told = host->snapshot();
+      const View<> told = host->snapshot();
       Dict state = step();
       state.set("shells", told["shells"]);
       state.set("ev", List());
@@ -168,7 +168,7 @@ TEST_F(HostedFight, a_foe_who_drives_evenly_is_seen_to_do_so) {
   for (int frame = 0; frame < FRAMES; ++frame) {
     if (frame % 3 == 0) {
       host->tanks[1].pos = Vec2{20 + speed * frame * FRAME, 20};
-      const Dict state = report();
+      const View<> state = report();
       if (frame % 15 != 0) net().duels.duel_state(state);
     }
     const Vec2 before = foe->at();

@@ -16,7 +16,7 @@ class KindsTest : public testing::Test {
     return *parse_json_dict(*packaged_files().read(path + "/module.json"));
   }
   // A downloaded module as the updater leaves it.
-  void install(const std::string& key, const Dict& data) {
+  void install(const std::string& key, const View<>& data) {
     EXPECT_FALSE(user_files().write("modules/" + key + "/module.json", to_json(data)));
     state.own_dict("downloaded").set(key, "downloaded");
   }
@@ -35,7 +35,7 @@ TEST_F(KindsTest, everything_packaged_is_usable) {
 }
 
 TEST_F(KindsTest, checks_name_the_fault) {
-  using Check = Failure (*)(const Dict&);
+  using Check = Failure (*)(const View<>&);
   struct Case {
     Check check;
     std::string path, member, value, reason;  // the member replaced in a good module
@@ -136,13 +136,12 @@ TEST_F(KindsTest, downloads_replace_what_is_packaged) {
 
 TEST_F(KindsTest, weapon_rows_are_flat) {
   Dict data = packaged("units/tanks/laser");
-  const List weapons = data.list("weapons");
-  Dict(weapons[0].dict())
-      .merge({{"id", "w"},
-              {"name", nullptr},
-              {"block", "shell"},
-              {"params", Dict{{"dmg", 12.7}, {"reload", 1.5}}},
-              {"effects", Dict{{"dmg", 99}, {"level", 2.9}, {"element", "fire"}}}});
+  List weapons = data.own_list("weapons");
+  weapons.own_dict(0).merge({{"id", "w"},
+                             {"name", nullptr},
+                             {"block", "shell"},
+                             {"params", Dict{{"dmg", 12.7}, {"reload", 1.5}}},
+                             {"effects", Dict{{"dmg", 99}, {"level", 2.9}, {"element", "fire"}}}});
   install("tanks/laser", data);
   rescan();
   const TankWeapon& weapon = Tanks::find("laser")->weapons[0];
@@ -182,7 +181,7 @@ TEST_F(KindsTest, tuned_fire_colours_reach_every_fire_until_the_next_refresh) {
     EXPECT_EQ(map[last_of(2)], blue);
     EXPECT_EQ(map[last_of(3)], (sheet ? jet : plain)[last_of(3)]);
   }
-  const Dict changes = Elements::ramp_diff();
+  const View<> changes = Elements::ramp_diff();
   EXPECT_EQ(changes.size(), 1u);
   EXPECT_EQ(changes.dict("fire").list("★2")[core], Value(List{0.0, 0.0, 1.0}));
 

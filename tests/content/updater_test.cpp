@@ -85,7 +85,7 @@ TEST_F(UpdaterTest, good_broken_and_hostile_modules) {
   EXPECT_EQ(read("victim/precious.txt"), "mine");
   EXPECT_EQ(Modules::content()->need_update, std::vector<std::string>{"events/newer"});
   EXPECT_EQ(notices.back(), "A new game version is out — update to unlock everything new");
-  const Dict entry = ContentPack::history()[0].dict();
+  const View<> entry = ContentPack::history()[0].dict();
   EXPECT_EQ(entry.text("note"), "Modules: список, events/fair, events/wrong");
   EXPECT_EQ(entry.text("sha"), ContentPack::current_pack_sha());
 
@@ -112,8 +112,11 @@ TEST_F(UpdaterTest, a_large_archive_needs_no_size_in_the_list) {
 TEST_F(UpdaterTest, tanks_come_and_go_with_the_list) {
   Dict tank = *parse_json_dict(*packaged_files().read("units/tanks/laser/module.json"));
   tank.set("name", "Check tank");
-  for (const Value& weapon : tank.list("weapons"))
-    Dict(weapon.dict()).set("id", "new_" + weapon.dict().text("id"));
+  List weapons = tank.own_list("weapons");
+  for (size_t i = 0; i < weapons.size(); ++i) {
+    Dict weapon = weapons.own_dict(i);
+    weapon.set("id", "new_" + weapon.text("id"));
+  }
   host.publish("tanks/check", "v1", {{"module.json", to_json(tank)}});
   host.list.remove("tanks/flame");
   host.list.remove("events/marauders");

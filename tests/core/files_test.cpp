@@ -82,9 +82,9 @@ TEST(Paths, only_plain_relative_names_are_safe) {
 }
 
 TEST(RecordFile, damage_reads_as_none) {
-  const Dict record{{"cells", std::string("\0\1\2", 3)},
-                    {"list", List{1, 2.5, true, nullptr}},
-                    {"in", Dict{{"x", "y"}}}};
+  const View<> record{{"cells", std::string("\0\1\2", 3)},
+                      {"list", List{1, 2.5, true, nullptr}},
+                      {"in", Dict{{"x", "y"}}}};
   for (const bool compressed : {false, true}) {
     const std::string bytes = pack_record(record, 3, compressed);
     const auto back = unpack_record(bytes, 3);

@@ -22,6 +22,19 @@ struct Car : Record {
   };
 };
 
+// What reads never becomes what writes, not even as a copy.
+template <class Writer, class... Readers>
+constexpr bool NEVER_BECOMES = (!std::is_constructible_v<Writer, Readers> && ...);
+static_assert(NEVER_BECOMES<Dict, View<>, View<Car>, const Dict&, const Edit<Car>&, const Value&>);
+static_assert(NEVER_BECOMES<List, Views<>, Views<Wheel>, const List&, const Edits<Wheel>&>);
+static_assert(NEVER_BECOMES<Edit<Car>, View<>, View<Car>, const Dict&, const Edit<Car>&, Value&>);
+static_assert(NEVER_BECOMES<Edits<Wheel>, Views<>, Views<Wheel>, const Edits<Wheel>&>);
+static_assert(NEVER_BECOMES<EditMap<Wheel>, View<>, ViewMap<Wheel>, const EditMap<Wheel>&>);
+// Who may write hands that on.
+static_assert(std::is_constructible_v<Dict, Dict&> && std::is_constructible_v<Edit<Car>, Dict&> &&
+              std::is_constructible_v<Edit<Car>, Edit<Car>&> &&
+              std::is_constructible_v<List, List&>);
+
 TEST(Records, write_what_is_saved) {
   Edit<Car> car{{"owner", "Ann"}, {"note", 5}};
   car.own_records<Wheel>("wheels").add(Edit<Wheel>{{"size", 17}});
@@ -35,7 +48,7 @@ TEST(Records, write_what_is_saved) {
 }
 
 TEST(Records, read_anything) {
-  const Dict saved = *parse_json_dict(
+  const View<> saved = *parse_json_dict(
       R"({"who":7,"wheels":[{"size":"big"},3],"rented":[],"engine":{"size":2},"unknown":1})");
   const View<Car> car = saved;
   EXPECT_EQ(car.text("owner", "nobody"), "nobody");

@@ -15,7 +15,7 @@ namespace {
 
 TEST(Value, containers_are_shared) {
   Dict state{{"res", Dict{{"gold", 5}}}};
-  Dict res = state.dict("res");
+  Dict res = state.own_dict("res");
   res.set("gold", 7);
   EXPECT_EQ(state.dict("res").num("gold"), 7);
   const Value copy = Value(state).deep_copy();
@@ -24,11 +24,11 @@ TEST(Value, containers_are_shared) {
 }
 
 TEST(Value, reading_never_fails) {
-  const Dict dict{{"text", "abc"},
-                  {"flag", true},
-                  {"real", 2.9},
-                  {"huge", 1e300},
-                  {"none", std::numeric_limits<double>::quiet_NaN()}};
+  const View<> dict{{"text", "abc"},
+                    {"flag", true},
+                    {"real", 2.9},
+                    {"huge", 1e300},
+                    {"none", std::numeric_limits<double>::quiet_NaN()}};
   EXPECT_EQ(dict.num("text", 4), 4);
   EXPECT_EQ(dict.num("flag", 4), 4) << "a flag is no number";
   EXPECT_EQ(dict.whole("real"), 2);
@@ -113,7 +113,7 @@ TEST(Json, numbers_read_back_exactly) {
 }
 
 TEST(Json, a_sealed_record_is_like_any_other) {
-  const Dict plain{{"id", 7}, {"title", "A \"long\" enough title"}, {"lines", List{1.5, Dict{}}}};
+  const View<> plain{{"id", 7}, {"title", "A \"long\" enough title"}, {"lines", List{1.5, Dict{}}}};
   const auto fresh = [&] { return sealed(plain); };
   ASSERT_TRUE(is_sealed(fresh()));
   EXPECT_EQ(to_json(List{fresh()}), to_json(List{plain}));
@@ -125,12 +125,13 @@ TEST(Json, a_sealed_record_is_like_any_other) {
   EXPECT_EQ((*fresh().dict().begin()).key, "id");
 
   // Written to, it is one record for all who hold it.
-  const Value record = fresh(), other = record;
-  Dict open = record.dict();
+  const Value other = fresh();
+  Dict holder{{"record", other}};
+  Dict open = holder.own_dict("record");
   open.set("id", 8);
   EXPECT_FALSE(is_sealed(other));
   EXPECT_EQ(other.dict().whole("id"), 8);
-  open = fresh().dict();
+  open = fresh().taken_dict();
   open.clear();
   EXPECT_TRUE(open.empty());
   EXPECT_FALSE(is_sealed(sealed(open)));

@@ -93,8 +93,8 @@ TEST_F(ReportsTest, marks_travel_with_a_picture_of_the_screen) {
   host.bodies.clear();
   EXPECT_TRUE(wait(MarkReports::get().flush(host.url)));
   ASSERT_EQ(host.bodies.size(), 1u);
-  const Dict body = *parse_json_dict(host.bodies[0]);
-  const Dict mark = body.dict("report").list("marks")[0].dict(), info = mark.dict("info");
+  const View<> body = *parse_json_dict(host.bodies[0]);
+  const View<> mark = body.dict("report").list("marks")[0].dict(), info = mark.dict("info");
   EXPECT_EQ(mark.text("note"), "высокая трава у дороги и ещё что-то");
   EXPECT_EQ(info.list("cell").size(), 2u);
   EXPECT_TRUE(body.view("jpg").starts_with("/9j/"));
@@ -107,7 +107,8 @@ TEST_F(ReportsTest, the_sheet_sends_the_shown_tab_without_itself_in_the_picture)
   press("Отправить вкладку");
   press("Отправить");
   ASSERT_TRUE(until([&] { return MarkReports::waiting() == 1; })) << "this build has no host";
-  const Dict report = parse_json_dict(*user_files().read("marks/" + waiting()[0]))->dict("report");
+  const View<> report =
+      parse_json_dict(*user_files().read("marks/" + waiting()[0]))->dict("report");
   EXPECT_EQ(report.text("tab"), "item");
   EXPECT_EQ(report.list("marks")[0].dict().text("note"), "Настройка");
   EXPECT_EQ(report.dict("tune").size(), 2u);

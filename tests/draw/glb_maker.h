@@ -55,7 +55,7 @@ class GlbMaker {
   Dict description() {
     List nodes = groups_.deep_copy();
     for (size_t i = 0; i < parts_.size(); ++i) {
-      Dict(nodes[owners_[i]].dict()).own_list("children").add(nodes.size());
+      nodes.own_dict(size_t(owners_[i])).own_list("children").add(nodes.size());
       nodes.add(parts_[int64_t(i)]);
     }
     return {{"asset", Dict{{"version", "2.0"}}},
@@ -67,7 +67,7 @@ class GlbMaker {
             {"buffers", List{Dict{{"byteLength", bytes_.size()}}}}};
   }
 
-  std::vector<uint8_t> file(const Dict& description) const {
+  std::vector<uint8_t> file(const View<>& description) const {
     std::string json = to_json(description);
     while (json.size() % 4) json += ' ';
     std::string file = "glTF";

@@ -2,6 +2,7 @@
 #include "draw/glb_maker.h"
 #include "draw/model_view.h"
 #include "draw/with_screen.h"
+#include "replaced.h"
 
 namespace kelbrin {
 namespace {
@@ -45,15 +46,7 @@ TEST(Model, faulty_descriptions_are_refused_with_a_reason) {
                         {"meshes.0.primitives.0.attributes.POSITION", "x"},
                         {"meshes.0.primitives.0.indices", 0}};
   for (const Case& c : cases) {
-    Dict description = tank.description().deep_copy();
-    const std::string path = c.path;
-    const size_t last = path.rfind('.');
-    const Value holder = Value(description).at_path(path.substr(0, last));
-    if (holder.is_list()) {
-      List(holder.list()).at(size_t(std::stoi(path.substr(last + 1)))) = c.value;
-    } else {
-      Dict(holder.dict()).set(path.substr(last + 1), c.value);
-    }
+    const View<> description = replaced(tank.description(), c.path, c.value);
     std::string error;
     EXPECT_FALSE(Model::from_glb(tank.file(description), &error)) << c.path;
     EXPECT_FALSE(error.empty()) << c.path;
@@ -64,8 +57,8 @@ TEST(Model, a_small_file_does_not_become_a_huge_model) {
   GlbMaker maker = tank_like();
   maker.box({}, {}, {});  // all its bytes are zero, which are indices too
   Dict description = maker.description().deep_copy();
-  List accessors = description.list("accessors");
-  const Dict positions = accessors[int64_t(accessors.size()) - 1].dict();
+  List accessors = description.own_list("accessors");
+  const View<> positions = accessors[int64_t(accessors.size()) - 1].dict();
   accessors.add(Dict{{"bufferView", positions["bufferView"]},
                      {"componentType", 5121},
                      {"count", 432},

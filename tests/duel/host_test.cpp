@@ -15,7 +15,7 @@ class HostTest : public DuelTest {
   void make_host(std::shared_ptr<const DuelMap> field) {
     host = std::make_unique<DuelHost>(
         DuelHost::Links{.send =
-                            [this](const std::string& id, const Dict& message) {
+                            [this](const std::string& id, const View<>& message) {
                               sent.emplace_back(id, message);
                               return id != "offline" && !id.starts_with("bot_");
                             },
@@ -37,7 +37,7 @@ class HostTest : public DuelTest {
   }
   void say(const std::string& id, Dict message) { host->on_message(id, message); }
   // The last message of a kind to a player, or an empty one.
-  Dict last(const std::string& id, std::string_view kind) const {
+  View<> last(const std::string& id, std::string_view kind) const {
     for (auto entry = sent.rbegin(); entry != sent.rend(); ++entry) {
       if (entry->first == id && entry->second.view("t") == kind) return entry->second;
     }
@@ -57,7 +57,7 @@ class HostTest : public DuelTest {
   }
   void fight_to_the_end();
   Vec2 pos(int side) const {
-    const List row = last("ann", "duel_state").dict("state").list("tanks")[side].list();
+    const Views<> row = last("ann", "duel_state").dict("state").list("tanks")[side].list();
     return {row[0].num(), row[1].num()};
   }
   void drive(const std::string& id, int64_t n, Vec2 to, Dict more = {}) {
@@ -69,7 +69,7 @@ class HostTest : public DuelTest {
   ManualClock time;
   ClockInUse in_use{time};
   std::unique_ptr<DuelHost> host;
-  std::vector<std::pair<std::string, Dict>> sent;
+  std::vector<std::pair<std::string, View<>>> sent;
   int settled = 0;
   std::string gone;  // this player has left the game
 };
@@ -135,7 +135,7 @@ TEST_F(HostTest, nobody_waits_for_an_answer_that_cannot_come) {
 TEST_F(HostTest, a_challenge_becomes_a_fight_with_both_tanks) {
   say("ann", {{"t", "duel_call"}, {"to", "bob"}, {"tank", "laser"}});
   say("bob", {{"t", "duel_answer"}, {"from", "ann"}, {"yes", true}, {"tank", "no such tank"}});
-  const Dict start = last("bob", "duel_start");
+  const View<> start = last("bob", "duel_start");
   EXPECT_EQ(start.whole("side"), 1);
   EXPECT_EQ(start["tanks"], (List{"laser", "heavy"}));
   EXPECT_EQ(start.dict("foe").text("name"), "General ann");
@@ -149,7 +149,7 @@ TEST_F(HostTest, who_does_not_get_ready_loses_without_a_rating) {
   host->start("ann", "bob", true);
   say("bob", {{"t", "duel_ready"}});
   run(15.2);
-  const Dict end = last("ann", "duel_end");
+  const View<> end = last("ann", "duel_end");
   EXPECT_EQ(end.text("why"), "noshow");
   EXPECT_EQ(end.whole("winner"), 1);
   EXPECT_FALSE(end.flag("again", true));
@@ -170,7 +170,7 @@ TEST_F(HostTest, one_time_budget_for_being_away) {
   run(6.9);
   EXPECT_TRUE(host->in_match("bob"));
   run(0.3);
-  const Dict end = last("bob", "duel_end");
+  const View<> end = last("bob", "duel_end");
   EXPECT_EQ(end.text("why"), "gone");
   EXPECT_EQ(end.whole("winner"), 1);
   EXPECT_EQ(end.whole("arena"), 20);
@@ -188,7 +188,7 @@ TEST_F(HostTest, a_program_that_has_begun_anew_is_taken_in) {
   host->on_back("ann");
   sent.clear();
   say("ann", {{"t", "duel_ready"}, {"match", -1}});
-  const Dict told = last("ann", "duel_start");
+  const View<> told = last("ann", "duel_start");
   EXPECT_EQ(told.dict("state").num("go"), 0);
   EXPECT_GT(told.dict("state").num("time"), 0) << "its clock goes on";
   EXPECT_EQ(told.dict("state").list("tanks")[0].list()[1].num(), there.y);
@@ -293,7 +293,7 @@ TEST_F(HostTest, old_and_foreign_inputs_are_ignored) {
   run(STEP);
   EXPECT_EQ(ack(), 6);
   // An event is repeated for four steps and keeps its number.
-  const Dict state = last("ann", "duel_state").dict("state");
+  const View<> state = last("ann", "duel_state").dict("state");
   EXPECT_EQ(state.list("ev").size(), 1u);
   EXPECT_EQ(state.whole("e0"), 0);
   run(4 * STEP);
@@ -354,7 +354,7 @@ TEST_F(HostTest, who_wanted_a_rematch_and_left_is_not_called_back) {
 }
 
 TEST_F(HostTest, running_matches_keep_their_numbers) {
-  const Dict weaker{{"tanks", Dict{{"heavy", Dict{{"hp", 100}}}}}};
+  const View<> weaker{{"tanks", Dict{{"heavy", Dict{{"hp", 100}}}}}};
   host->start("ann", "bob");
   host->set_numbers(weaker);
   host->start("cat", "dan");
@@ -364,7 +364,7 @@ TEST_F(HostTest, running_matches_keep_their_numbers) {
   run(1);
   EXPECT_EQ(hp("ann"), tables->hp(0, 1));
   EXPECT_EQ(hp("cat"), 100);
-  EXPECT_EQ(last("cat", "duel_start")["balance"], weaker);
+  EXPECT_EQ(last("cat", "duel_start").dict("balance"), weaker);
   EXPECT_TRUE(last("ann", "duel_start").dict("balance").empty());
 }
 

@@ -23,7 +23,7 @@ class HostileTest : public DuelTest {
     }
     if (!value.is_dict()) return value;
     Dict result;
-    const Dict source = value.dict();
+    const View<> source = value.dict();
     for (const auto& [key, entry] : source) result.set(key, with_numbers(entry, number));
     return result;
   }
@@ -43,7 +43,8 @@ TEST_F(HostileTest, absurd_tanks_still_fight) {
       if (data.has("stats")) data.own_dict("stats").set("hp", 100);
       if (data.has("rules")) data.own_dict("rules").set("time", 1);
       if (std::string(path) == "elements/fire") {
-        for (const Value& level : data.list("levels")) Dict(level.dict()).set("time", 1);
+        List levels = data.own_list("levels");
+        for (size_t i = 0; i < levels.size(); ++i) levels.own_dict(i).set("time", 1);
       }
       const std::string key =
           std::string(path).starts_with("units/") ? std::string(path).substr(6) : path;
@@ -77,21 +78,21 @@ TEST_F(HostileTest, absurd_tanks_still_fight) {
 TEST_F(HostileTest, nonsense_in_messages_ends_no_match) {
   ManualClock time;
   const ClockInUse in_use(time);
-  Dict state;
+  View<> state;
   DuelHost host({.send =
-                     [&](const std::string&, const Dict& message) {
+                     [&](const std::string&, const View<>& message) {
                        if (message.view("t") == "duel_state") state = message.dict("state");
                        return true;
                      },
                  .name_of = [](const std::string& id) { return id; }});
   host.start("ann", "bob");
   for (const char* id : {"ann", "bob"}) host.on_message(id, {{"t", "duel_ready"}});
-  const Dict input{{"t", "duel_input"}, {"n", 7},         {"p", List{9, 40}}, {"h", 1},
-                   {"tu", 2},           {"f", true},      {"fc", 3},          {"l", 0.1},
-                   {"pg", 9},           {"s", List{0, 0}}};
+  const View<> input{{"t", "duel_input"}, {"n", 7},         {"p", List{9, 40}}, {"h", 1},
+                     {"tu", 2},           {"f", true},      {"fc", 3},          {"l", 0.1},
+                     {"pg", 9},           {"s", List{0, 0}}};
   const char* others[] = {"duel_call", "duel_answer", "duel_note", "duel_again", "duel_ready"};
   for (int i = 0; i < 20000; ++i) {
-    Dict message = spoiler.spoiled(input, 6).dict();
+    Dict message = spoiler.spoiled(input, 6).dict().copy();
     message.set(
         "t", i % 5 ? Value("duel_input") : Value(others[spoiler.random.below(std::size(others))]));
     for (const char* key : {"to", "from", "yes", "text", "tank"})

@@ -22,7 +22,7 @@ class Link {
  public:
   Link(LinkKind kind, uint64_t seed) : kind_(kind), random_(seed) {}
   bool cut = false;
-  void send(const Dict& message, bool reliable) {
+  void send(const View<>& message, bool reliable) {
     const double half = kind_.round_trip / 2;
     if (cut) return;
     if (!reliable && random_.unit() < kind_.loss) return;
@@ -34,7 +34,7 @@ class Link {
       under_way_.emplace(clock().awake() + half + late, to_json(message));
     }
   }
-  void deliver(const std::function<void(const Dict&)>& receive) {
+  void deliver(const std::function<void(const View<>&)>& receive) {
     while (!under_way_.empty() && under_way_.begin()->first <= clock().awake()) {
       const auto text = under_way_.extract(under_way_.begin()).mapped();
       receive(*parse_json_dict(text));
@@ -61,7 +61,7 @@ class Player {
         driver_(std::move(driver)),
         kind_(kind) {}
 
-  void receive(const Dict& message) {
+  void receive(const View<>& message) {
     if (message.view("t") == "duel_start") begin(message);
     if (message.view("t") == "duel_state" && sim_) take(message.dict("state"));
   }
@@ -105,16 +105,16 @@ class Player {
   double farthest = 0, sum = 0, driven = 0;
 
  private:
-  void begin(const Dict& message) {
+  void begin(const View<>& message) {
     side_ = static_cast<int>(message.whole("side"));
-    const List kinds = message.list("tanks");
+    const Views<> kinds = message.list("tanks");
     sim_ = std::make_unique<DuelSim>(map_, DuelBalance::tables(),
                                      std::array{kinds[0].text(), kinds[1].text()});
     EXPECT_EQ(message.whole("grid"), sim_->grid().sign());
     take(message.dict("state"));
     up.send({{"t", "duel_ready"}, {"match", message["match"]}}, true);
   }
-  void take(const Dict& record) {
+  void take(const View<>& record) {
     const auto state = DuelSnapshot::read(record, sim_->tables());
     ASSERT_TRUE(state);
     if (state->n < state_.n) return;  // overtaken by a newer one
@@ -193,7 +193,7 @@ TEST_F(LinkTest, the_own_tank_is_hardly_ever_corrected) {
       Player players[] = {{"ann", field, link, 11, scene.drivers[0]},
                           {"bob", field, link, 21, scene.drivers[1]}};
       DuelHost host({.send =
-                         [&](const std::string& id, const Dict& message) {
+                         [&](const std::string& id, const View<>& message) {
                            Player& player = players[id == players[0].id ? 0 : 1];
                            player.down.send(message, message.view("t") != "duel_state");
                            return true;
@@ -207,9 +207,9 @@ TEST_F(LinkTest, the_own_tank_is_hardly_ever_corrected) {
       for (int frame = 0; frame < (4 + scene.seconds) * fps; ++frame) {
         time.advance(1 / fps);
         for (Player& player : players) {
-          player.down.deliver([&](const Dict& message) { player.receive(message); });
+          player.down.deliver([&](const View<>& message) { player.receive(message); });
           player.frame(1 / fps);
-          player.up.deliver([&](const Dict& message) { host.on_message(player.id, message); });
+          player.up.deliver([&](const View<>& message) { host.on_message(player.id, message); });
         }
         host.process(1 / fps);
       }
@@ -242,7 +242,7 @@ TEST_F(LinkTest, a_link_that_is_cut_for_a_while_throws_nobody_back) {
     for (const LinkKind link : {LinkKind{0.05, 0}, LinkKind{0.2, 0.05}, LinkKind{0.6, 0.05}}) {
       Player player("ann", field, link, 11, ahead);
       DuelHost host({.send =
-                         [&](const std::string& id, const Dict& message) {
+                         [&](const std::string& id, const View<>& message) {
                            if (id != player.id) return true;
                            player.down.send(message, message.view("t") != "duel_state");
                            return true;
@@ -256,10 +256,10 @@ TEST_F(LinkTest, a_link_that_is_cut_for_a_while_throws_nobody_back) {
         player.up.cut = player.down.cut = gone && !asleep;
         time.advance(FRAME);
         if (!gone || !asleep) {
-          player.down.deliver([&](const Dict& message) { player.receive(message); });
+          player.down.deliver([&](const View<>& message) { player.receive(message); });
           player.frame(FRAME);
         }
-        player.up.deliver([&](const Dict& message) { host.on_message(player.id, message); });
+        player.up.deliver([&](const View<>& message) { host.on_message(player.id, message); });
         host.process(FRAME);
       }
       EXPECT_GT(player.driven, 10);

@@ -71,7 +71,7 @@ TEST_F(MapTest, no_lane_hides_a_tank_from_bots) {
 TEST_F(MapTest, laying_a_piece_anew_equals_laying_everything) {
   // A ruin blocks nothing, so the ground must look as if the building had never stood there.
   Dict data = *parse_json_dict(*packaged_files().read("maps/isles/map.json"));
-  const List all = data.list("placed");
+  const Views<> all = data.list("placed");
   for (size_t n = 0; n < map->placed.size(); ++n) {
     const auto& stages = World3dObjects::of(map->placed[n].id).stages;
     if (stages.empty()) continue;
@@ -97,10 +97,10 @@ TEST_F(MapTest, laying_a_piece_anew_equals_laying_everything) {
 }
 
 TEST_F(MapTest, ground_marks) {
-  const auto marks = [](const Dict& data) { return DuelMap::from_data(data)->ground; };
-  const List top{2, 2, 6, 6}, land{1, 1, 7, 7}, lake{0, 0, 8, 8};
-  const Dict plain{{"size", 8},    {"level", 2},         {"placed", List{}},
-                   {"lake", lake}, {"land", List{land}}, {"tops", List{top}}};
+  const auto marks = [](const View<>& data) { return DuelMap::from_data(data)->ground; };
+  const Views<> top{2, 2, 6, 6}, land{1, 1, 7, 7}, lake{0, 0, 8, 8};
+  const View<> plain{{"size", 8},    {"level", 2},         {"placed", List{}},
+                     {"lake", lake}, {"land", List{land}}, {"tops", List{top}}};
   EXPECT_EQ(marks(plain),
             "~~~~~~~~"
             "~^||||^~"

@@ -20,7 +20,7 @@ TEST_F(TuningTest, a_change_set_applies_and_resets) {
   DuelBalance::set_value("tanks", "heavy", "wings", 2);  // there is no such number
   EXPECT_EQ(DuelBalance::value("tanks", "heavy", "wings"), 0);
   EXPECT_EQ(DuelBalance::count(), 3);
-  const Dict changes = DuelBalance::diff();
+  const View<> changes = DuelBalance::diff();
   const auto tuned = DuelBalance::tables();
   EXPECT_EQ(tuned->hp(tuned->tank_index("heavy"), 1), 300);
   EXPECT_EQ(tuned->elements[tuned->element_slot("fire")].at(3).dps, 9);
@@ -75,14 +75,14 @@ TEST_F(TuningTest, formulas_are_read_like_they_are_written) {
 }
 
 TEST_F(TuningTest, custom_formulas_in_use) {
-  const Dict block{{"text", Dict{{"hp", "tank.hp / (star - 1) * extra"}}},
-                   {"vars", Dict{{"extra", 100}}}};
+  const View<> block{{"text", Dict{{"hp", "tank.hp / (star - 1) * extra"}}},
+                     {"vars", Dict{{"extra", 100}}}};
   DuelBalance::apply({{"formulas", block}});
   const auto now = DuelBalance::tables();
   EXPECT_EQ(now->hp(0, 1), tables->hp(0, 1)) << "no number: the default serves";
   EXPECT_EQ(now->hp(0, 2), 5000) << "stops at its limit";
   EXPECT_EQ(DuelBalance::count(), 2);
-  const auto vars = [](const Dict& values) {
+  const auto vars = [](const View<>& values) {
     return DuelFormulas::shape_problem(Dict{{"vars", values}});
   };
   for (const char* name : {"star", "max", "a.b", ""}) EXPECT_NE(vars({{name, 1}}), "") << name;

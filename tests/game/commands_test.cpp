@@ -18,23 +18,23 @@ namespace {
 // An argument that makes sense for the command; what is not named here is a plain value of its
 // kind.
 Value fitting(const Command& command, const CommandArgument& argument) {
-  static const Dict USUAL = {{"slot", "refinery_1"},
-                             {"troop", "inf_1"},
-                             {"node", "build_speed"},
-                             {"mode", "normal"},
-                             {"item", "gold_1k"},
-                             {"hero", "grach"},
-                             {"tank", "heavy"},
-                             {"timer", "build:hq"},
-                             {"tech", "unity"},
-                             {"product", "d_100"},
-                             {"event", "drill"},
-                             {"site", "s1"},
-                             {"name", "Ivanov"},
-                             {"id", "login"},
-                             {"heroes", List{"grach"}},
-                             {"lack", Dict{{"gold", 100}}},
-                             {"troops", Dict{{"inf_1", 5}}}};
+  static const View<> USUAL = {{"slot", "refinery_1"},
+                               {"troop", "inf_1"},
+                               {"node", "build_speed"},
+                               {"mode", "normal"},
+                               {"item", "gold_1k"},
+                               {"hero", "grach"},
+                               {"tank", "heavy"},
+                               {"timer", "build:hq"},
+                               {"tech", "unity"},
+                               {"product", "d_100"},
+                               {"event", "drill"},
+                               {"site", "s1"},
+                               {"name", "Ivanov"},
+                               {"id", "login"},
+                               {"heroes", List{"grach"}},
+                               {"lack", Dict{{"gold", 100}}},
+                               {"troops", Dict{{"inf_1", 5}}}};
   if (command.name == "hero_xp" && argument.name == "item") return "xp_100";
   if (command.name == "speed_item" && argument.name == "item") return "speed_5m";
   switch (argument.kind) {
@@ -78,7 +78,7 @@ void expect_sound(const GameCore& core, const std::string& where) {
 
 TEST(Commands, ask_for_their_arguments) {
   Player player;
-  const Dict before = player.core.state.deep_copy();
+  const View<> before = player.core.state.deep_copy();
   for (const Command& command : GameCommands::list()) {
     for (const CommandArgument& argument : command.args()) {
       const std::string what = std::string(command.name) + " " + std::string(argument.name);
@@ -164,7 +164,7 @@ TEST(Commands, refuse_what_is_not_theirs) {
 
 TEST(Commands, developer_commands_need_the_right) {
   Player player;
-  const Dict gift = {{"items", Dict{{"gold", 5}}}};
+  const View<> gift = {{"items", Dict{{"gold", 5}}}};
   const double gold = player.core.res("gold");
   if (!DEBUG_BUILD) {
     EXPECT_EQ(player.run("dev_grant", gift).error(), "Debug build only");
@@ -322,11 +322,12 @@ TEST(Commands, nothing_made_up_stays) {
   core.grant({{"build_1h", 900}, {"gold_1k", 900}, {"xp_100", 900}, {"diamonds", 900'000}}, {},
              false);
   const std::string camp = WorldMap::nearest(core, {WorldSite::Kind::CAMP}).front()->id;
-  const Dict GOOD{{"slot", "hq"},     {"timer", "build:hq"},         {"troop", "inf_4"},
-                  {"hero", "grach"},  {"heroes", List{"grach"}},     {"troops", Dict{{"inf_4", 9}}},
-                  {"site", camp},     {"tank", Tech::kinds().at(0)}, {"item", "gold_1k"},
-                  {"mode", "normal"}, {"node", "build_speed"},       {"product", "b_start"},
-                  {"tech", "unity"},  {"lack", Dict{{"gold", 9}}},   {"id", "hq"}};
+  const View<> GOOD{
+      {"slot", "hq"},     {"timer", "build:hq"},         {"troop", "inf_4"},
+      {"hero", "grach"},  {"heroes", List{"grach"}},     {"troops", Dict{{"inf_4", 9}}},
+      {"site", camp},     {"tank", Tech::kinds().at(0)}, {"item", "gold_1k"},
+      {"mode", "normal"}, {"node", "build_speed"},       {"product", "b_start"},
+      {"tech", "unity"},  {"lack", Dict{{"gold", 9}}},   {"id", "hq"}};
   const std::string word = "made up";
   for (const Command& command : GameCommands::list()) {
     if (command.for_developers() || command.name == "rename") continue;

@@ -23,7 +23,7 @@ class MessageTexts : public testing::Test {
                                    {"Failed", "Не вышло"}});
   }
   ~MessageTexts() override { messages().set_language("en"); }
-  static Dict travelled(const Dict& record) {
+  static Dict travelled(const View<>& record) {
     return parse_json_dict(to_json(record)).value_or(Dict());
   }
 };
@@ -34,7 +34,7 @@ TEST_F(MessageTexts, are_read_in_the_readers_language) {
   EXPECT_FALSE(refused.ok());
   EXPECT_EQ(refused.code(), "lack");
   EXPECT_EQ(refused.error(), "Build first: Barracks");
-  const Dict trained = I18n::note("Trained: %s × %d"_t, {MessageArg::troop("inf_1"), 5});
+  const View<> trained = I18n::note("Trained: %s × %d"_t, {MessageArg::troop("inf_1"), 5});
   EXPECT_EQ(trained.text("text"), "Trained: Recruit × 5");
 
   messages().set_language("ru");

@@ -13,7 +13,7 @@ struct Player {
 
   Player() { GameCommands::start_new(core); }
 
-  CommandResult run(std::string_view command, const Dict& args = {}) {
+  CommandResult run(std::string_view command, const View<>& args = {}) {
     return GameCommands::run(core, command, args);
   }
   // Lets game time pass and everything that fell due happen.

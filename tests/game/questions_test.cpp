@@ -37,6 +37,19 @@
 namespace kelbrin {
 namespace {
 
+// Nor can they write to a copy of what they are given.
+static_assert(!std::is_constructible_v<GameCore, const GameCore&>);
+template <class Got, class Copy = std::remove_cvref_t<Got>>
+constexpr int WRITES =
+    requires(Copy copy) { copy.clear(); } || requires(Copy copy) { copy.handle(); };
+template <class Core>
+constexpr int WRITABLE = WRITES<decltype(std::declval<Core>().list("squad"))> +
+                         WRITES<decltype(std::declval<Core>().map("troops"))> +
+                         WRITES<decltype(std::declval<Core>().template list<March>("marches"))> +
+                         WRITES<decltype(std::declval<Core>().template map<Plot>("slots"))> +
+                         WRITES<decltype(std::declval<Core>().template section<War>("war"))>;
+static_assert(WRITABLE<GameCore&> == 5 && WRITABLE<const GameCore&> == 0);
+
 void ask_base_and_army(const GameCore& core) {
   for (const BuildingSlot& slot : Buildings::SLOTS) {
     BaseRules::unlocked(core, slot.id);
@@ -59,7 +72,7 @@ void ask_base_and_army(const GameCore& core) {
   ArmyRules::hospital_capacity(core);
   ArmyRules::heal_seconds(core);
   ArmyRules::heal_cost(core);
-  const Dict army = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const View<> army = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   Battle::player_side(core, army, HeroRules::squad(core));
 }
 
@@ -151,7 +164,7 @@ void ask_world(const GameCore& core) {
 
 TEST(Questions, leave_the_game_as_it_is) {
   Player player;
-  const std::pair<const char*, Dict> states[] = {
+  const std::pair<const char*, View<>> states[] = {
       {"empty", {}}, {"new", GameCommands::new_state()}, {"in the middle", DevStates::mid_game()}};
   for (const auto& [name, state] : states) {
     for (const bool live : {false, true}) {

@@ -98,7 +98,7 @@ TEST(Records, hold_only_what_their_tables_declare) {
       BotBrain::play(core);
       if (modulo(to_whole(time), to_whole(DAY)) == 0) use_everything(player);
       walk.record("game", core.state, SavedGame::MEMBERS);
-      for (const Dict& item : std::exchange(core.news, {})) {
+      for (const View<>& item : std::exchange(core.news, {})) {
         walk.record("news", item, NewsItem::MEMBERS);
       }
     }

@@ -52,7 +52,7 @@ TEST(AllianceRules, simulated_allies_help_and_send_gifts) {
   EXPECT_EQ(player.run("alliance_join").error(), "You're already in an alliance");
 
   player.start_build(10 * HOUR);
-  const Dict timer{{"timer", "build:barracks"}};
+  const View<> timer{{"timer", "build:barracks"}};
   ASSERT_TRUE(player.run("alliance_help_request", timer));
   EXPECT_EQ(player.run("alliance_help_request", timer).error(), "Help already requested");
   player.wait(7.9);
@@ -118,7 +118,7 @@ TEST(AllianceRules, donations_raise_technology_and_alliance) {
 
 TEST(AllianceRules, members_help_each_other_over_the_shared_record) {
   Member asker("a"), helper("b");
-  const Dict guild{{"info", Dict{{"name", "Union"}, {"tag", "UNI"}}}};
+  const View<> guild{{"info", Dict{{"name", "Union"}, {"tag", "UNI"}}}};
   for (Member* member : {&asker, &helper}) {
     member->core.state.set("guild", guild);
     AllianceRules::enter(member->core, 100);
@@ -163,7 +163,7 @@ TEST(AllianceRules, old_records_move_to_their_place) {
 
 class Guilds : public testing::Test {
  protected:
-  CommandResult run(Member& member, std::string_view command, const Dict& args = {}) {
+  CommandResult run(Member& member, std::string_view command, const View<>& args = {}) {
     return GameCommands::guild_operation(command)(
         {EditMap<Guild>(guilds), member.core.who, member.core, args});
   }
@@ -196,7 +196,7 @@ TEST_F(Guilds, are_founded_under_free_names) {
 
 TEST_F(Guilds, ranks_decide_who_may_do_what) {
   create(ann, "Union", "UNI");
-  const Dict join{{"index", 100}}, with_bob{{"id", "bob"}}, with_cid{{"id", "cid"}};
+  const View<> join{{"index", 100}}, with_bob{{"id", "bob"}}, with_cid{{"id", "cid"}};
   EXPECT_TRUE(run(bob, "alliance_join", join)["joined"].flag());
   EXPECT_EQ(run(bob, "alliance_open").error(), "Requires rank R4");
   ASSERT_TRUE(run(ann, "alliance_open", {{"open", false}}));
@@ -282,7 +282,7 @@ TEST_P(Rallies, share_losses_and_loot) {
   const View<March> march = MarchRules::marches(core)[0];
   ASSERT_TRUE(march.flag("win"));
   const WorldSite* site = WorldMap::site(rally.view("site"));
-  const Dict whole = WorldMap::camp_reward(site->level);
+  const View<> whole = WorldMap::camp_reward(site->level);
   EXPECT_GT(march.dict("loot").num("gold"), whole.num("gold") * 0.5);
   EXPECT_LE(march.dict("loot").num("gold"), whole.num("gold"));
   EXPECT_EQ(march.dict("troops").whole("inf_9") + march.dict("hurt").whole("inf_9"), 1000);

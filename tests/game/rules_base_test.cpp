@@ -55,7 +55,7 @@ TEST(BaseRules, refusals_name_what_is_missing) {
   Player player;
   GameCore& core = player.core;
   EXPECT_EQ(BaseRules::block_reason(core, "tesla_2"), "Unlocks at HQ 12");
-  EXPECT_EQ(BaseRules::block_reason(core, "nowhere"), "Unlocks at HQ 0");
+  EXPECT_EQ(BaseRules::block_reason(core, std::string_view("nowhere")), "Unlocks at HQ 0");
   set_level(core, "hq", 30);
   EXPECT_EQ(BaseRules::block_reason(core, "hq"), "Max level");
 
@@ -287,7 +287,7 @@ TEST(ItemRules, speed_ups_are_spent_only_when_they_fit) {
   GameCore& core = player.core;
   set_level(core, "hq", 20);
   for (const char* id : {"speed_1h", "speed_5m", "build_5m", "research_5m"}) core.add_item(id, 9);
-  const Dict nothing = {{"item", "speed_5m"}, {"timer", "build:barracks"}};
+  const View<> nothing = {{"item", "speed_5m"}, {"timer", "build:barracks"}};
   EXPECT_EQ(player.run("speed_item", nothing).error(), "Nothing to speed up");
 
   ASSERT_TRUE(player.run("build", {{"slot", "barracks"}}));
@@ -328,7 +328,7 @@ TEST(ItemRules, chests_and_sacks_give_their_contents) {
   ASSERT_TRUE(opened);
   EXPECT_FALSE(core.map("items").has("chest_common"));
   int64_t rolls = 0;
-  const Dict got = opened["got"].dict();
+  const View<> got = opened["got"].dict();
   for (const auto& [id, each] : std::vector<std::pair<const char*, int>>{
            {"gold_1k", 3}, {"steel_1k", 2}, {"oil_1k", 2}, {"speed_5m", 2}, {"speed_1h", 1}}) {
     EXPECT_EQ(got.whole(id) % each, 0) << id;
@@ -362,7 +362,7 @@ TEST(ItemRules, missing_resources_have_a_price) {
 TEST(HeroRules, recruiting_uses_the_free_pull_then_tokens_then_diamonds) {
   Player player;
   GameCore& core = player.core;
-  const Dict one = {{"mode", "normal"}};
+  const View<> one = {{"mode", "normal"}};
   EXPECT_EQ(player.run("recruit", one).error(), "Build the Recruitment Post first");
   set_level(core, "recruit", 1);
   core.add_item("recruit_token", 2);  // three with the one of a new game
@@ -400,11 +400,11 @@ TEST(HeroRules, experience_stops_at_the_cap_of_the_stars) {
   core.map<HeroRecord>("heroes").set("grach", Dict{{"level", 19}, {"xp", 0}, {"stars", 1}});
   EXPECT_EQ(HeroRules::xp_to_cap(core, "grach"), 4141);
   core.add_item("xp_1k", 9);
-  const Dict five = {{"item", "xp_1k"}, {"hero", "grach"}, {"count", 5}};
+  const View<> five = {{"item", "xp_1k"}, {"hero", "grach"}, {"count", 5}};
   EXPECT_EQ(player.run("hero_xp", five)["levels"], Value(1));
   EXPECT_EQ(HeroRules::xp(core, "grach"), 0);
   EXPECT_EQ(core.item_count("xp_1k"), 4);
-  const Dict again = {{"item", "xp_1k"}, {"hero", "grach"}};
+  const View<> again = {{"item", "xp_1k"}, {"hero", "grach"}};
   EXPECT_EQ(player.run("hero_xp", again).error(), "Level cap: needs a star");
   EXPECT_EQ(core.item_count("xp_1k"), 4);
 

@@ -64,7 +64,7 @@ class SharedWorld {
 
   const std::vector<std::unique_ptr<GameCore>>& players() const { return players_; }
   // What the players were told on the way.
-  const std::vector<Dict>& news() const { return news_; }
+  const std::vector<View<>>& news() const { return news_; }
 
  private:
   void step(GameCore& player) {
@@ -77,12 +77,12 @@ class SharedWorld {
     player.dirty.clear();
     player.notices.clear();
     player.rewards.clear();
-    for (Dict& item : std::exchange(player.news, {})) news_.push_back(std::move(item));
+    for (View<>& item : std::exchange(player.news, {})) news_.push_back(std::move(item));
   }
 
   Dict world_, claimed_, guilds_;
   std::vector<std::unique_ptr<GameCore>> players_;
-  std::vector<Dict> news_;
+  std::vector<View<>> news_;
 };
 
 // Every number of the record is finite and, except for the few that may be, not negative.
@@ -190,12 +190,12 @@ TEST(LongGame, letters_and_news_are_read_in_the_readers_language) {
   messages().load_packaged();
   messages().set_language("ru");
   std::set<std::string> kinds;
-  const auto check = [&kinds](const Dict& record, const I18n::Fields& fields) {
-    const Dict travelled = *parse_json_dict(to_json(record));
+  const auto check = [&kinds](const View<>& record, const I18n::Fields& fields) {
+    const View<> travelled = *parse_json_dict(to_json(record));
     EXPECT_EQ(foreign_words(I18n::show(travelled, fields)), "") << to_json(record);
     kinds.insert(record.text(fields.key, record.view(fields.text)));
   };
-  for (const Dict& item : world.news()) {
+  for (const View<>& item : world.news()) {
     check(item, I18n::TITLE_FIELDS);
     check(item, I18n::NOTE_FIELDS);
   }
@@ -213,13 +213,17 @@ TEST(LongGame, letters_and_news_are_read_in_the_readers_language) {
 void damage(Value& value, Random& random) {
   const bool deeper = random.unit() < 0.8;
   if (value.is_dict() && !value.dict().empty() && deeper) {
-    const Dict dict = value.dict();
+    Dict dict = value.dict().copy();
     const std::string key(dict.item(random.below(static_cast<int64_t>(dict.size()))).key);
-    return damage(*Dict(dict).find(key), random);
+    damage(dict.slot(key), random);
+    value = dict;
+    return;
   }
   if (value.is_list() && !value.list().empty() && deeper) {
-    List list = value.list();
-    return damage(list.at(random.below(static_cast<int64_t>(list.size()))), random);
+    List list = value.list().copy();
+    damage(list.at(random.below(static_cast<int64_t>(list.size()))), random);
+    value = list;
+    return;
   }
   const Value odd[] = {Value(), true, -1,     1e300,     -1e300, 0.5,
                        "",      "hq", List(), List{"x"}, Dict(), Dict{{"x", 1}}};
@@ -229,14 +233,14 @@ void damage(Value& value, Random& random) {
 TEST(LongGame, damaged_records_can_be_played) {
   SharedWorld world(1);
   world.run(2 * DAY);
-  const GameCore& whole = *world.players()[0];
+  GameCore& whole = *world.players()[0];
   for (int seed = 0; seed < 200; ++seed) {
     Random random(seed);
     GameCore core = whole;
     core.shared_world = seed % 2 == 0;
     Value state = whole.state.deep_copy();
     for (int i = 0; i < 12; ++i) damage(state, random);
-    core.state = Edit<SavedGame>(state.dict());
+    core.state = std::move(state).taken_dict();
     for (int i = 0; i < 4; ++i) {
       core.advance(HOUR);
       GameCommands::tick(core);

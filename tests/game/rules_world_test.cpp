@@ -24,7 +24,7 @@ namespace {
 constexpr double HOUR = 3600;
 using Kind = WorldSite::Kind;
 
-Edit<BattleSide> side(const Dict& troops, const List& heroes = {}, const Dict& levels = {}) {
+Edit<BattleSide> side(const View<>& troops, const Views<>& heroes = {}, const View<>& levels = {}) {
   return {{"troops", troops}, {"heroes", heroes}, {"levels", levels}};
 }
 
@@ -41,7 +41,7 @@ TEST(Battle, both_sides_strike_at_once_for_eight_rounds) {
 }
 
 TEST(Battle, heroes_act_in_their_rounds) {
-  const Dict troops{{"inf_3", 500}, {"art_3", 300}};
+  const View<> troops{{"inf_3", 500}, {"art_3", 300}};
   const View<BattleSide> led = side(troops, {"zorina", "grach"}, {{"zorina", List{30, 3}}});
   const View<BattleReport> with = Battle::fight(led, side(troops));
   const View<BattleReport> without = Battle::fight(side(troops), side(troops));
@@ -70,8 +70,8 @@ TEST(Battle, odd_sides_have_an_outcome) {
   EXPECT_TRUE(report.flag("win"));
   EXPECT_EQ(report.dict("b_left").whole("boss"), 1);
   EXPECT_FALSE(report.dict("b_losses").has("boss"));
-  const Dict broken{{"troops", Dict{{"inf_1", "many"}, {"what", 3}, {"tank_2", -5}}},
-                    {"heroes", 7}};
+  const View<> broken{{"troops", Dict{{"inf_1", "many"}, {"what", 3}, {"tank_2", -5}}},
+                      {"heroes", 7}};
   EXPECT_EQ(Battle::fight(broken, side({{"inf_1", 5}})).dict("a_left").size(), 1u);
 }
 
@@ -246,7 +246,7 @@ TEST(WorldMap, sites_of_each_level_hold_their_army_and_loot) {
 class Marches : public InBothWorlds, public testing::Test {
  protected:
   const WorldSite& nearest(Kind kind) { return *WorldMap::nearest(core, {kind})[0]; }
-  CommandResult send(const WorldSite& site, const Dict& troops) {
+  CommandResult send(const WorldSite& site, const View<>& troops) {
     return player.run("march", {{"site", site.id}, {"troops", troops}});
   }
   View<March> march() { return MarchRules::marches(core)[0]; }
@@ -400,7 +400,7 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   weak.wait(60);
   ASSERT_TRUE(strong.run("march", {{"site", field.id}, {"troops", Dict{{"inf_5", 200}}}}));
   strong.wait(60);
-  const Dict holder = world.dict("holders").dict(field.id);
+  const View<> holder = world.dict("holders").dict(field.id);
   EXPECT_EQ(holder.view("who"), "strong");
   EXPECT_EQ(
       strong.core.list<Letter>("mail")[0].text("title"),
@@ -426,7 +426,7 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
 
 TEST(FieldContest, who_joins_an_alliance_while_gathering_is_no_rival_to_it) {
   Player friendly, owner;
-  const Dict world;
+  const View<> world;
   for (Player* player : {&friendly, &owner}) {
     player->core.shared_world = true;
     player->core.who = player == &owner ? "owner" : "friendly";

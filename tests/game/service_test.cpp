@@ -14,6 +14,7 @@
 #include "game/lang.h"
 #include "game/remote_settings.h"
 #include "game/rules/stats.h"
+#include "replaced.h"
 #include "wait.h"
 
 // A disk that can be busy until nobody waits for it any more, or for ever.
@@ -59,9 +60,9 @@ class Listener : public Owner {
     game.changed.connect(*this, [this](std::string topic) { heard.push_back(topic); });
     game.notice.connect(*this, [this](std::string text) { heard.push_back("! " + text); });
     game.rewarded.connect(
-        *this, [this](const Text& title, Dict) { heard.push_back("+ " + title.value()); });
-    game.news_posted.connect(*this,
-                             [this](Dict item) { heard.push_back("* " + item.text("title")); });
+        *this, [this](const Text& title, const View<>&) { heard.push_back("+ " + title.value()); });
+    game.news_posted.connect(
+        *this, [this](const View<>& item) { heard.push_back("* " + item.text("title")); });
   }
   std::vector<std::string> heard;
 };
@@ -240,21 +241,12 @@ void for_each_path(const Value& value, const std::string& path,
   }
 }
 
-void replace_at(const Dict& record, const std::string& path, const Value& with) {
-  const size_t dot = path.rfind('.');
-  const std::string name = path.substr(dot + 1);  // all of it without a dot
-  const Value parent =
-      dot == path.npos ? Value(record) : Value(record).at_path(path.substr(0, dot));
-  if (parent.is_dict()) Dict(parent.dict()).set(name, with);
-  if (parent.is_list()) List(parent.list()).at(std::stoul(name)) = with;
-}
-
 // A save that parses but holds anything anywhere must neither end the program nor the game.
 TEST_F(Service, saves_full_of_wrong_values_can_be_played) {
   GameCore rich;
   rich.state = DevStates::mid_game();
   rich.grant({{"hero:sokol", 1}, {"boost_prod", 2}, {"shield_8h", 1}}, {}, false);
-  const std::pair<const char*, Dict> COMMANDS[] = {
+  const std::pair<const char*, View<>> COMMANDS[] = {
       {"train", {{"troop", "inf_3"}}},
       {"use_item", {{"item", "boost_prod"}}},
       {"march", {{"site", "s1"}, {"troops", Dict{{"inf_4", 500}}}, {"heroes", List{"orudin"}}}},
@@ -279,8 +271,7 @@ TEST_F(Service, saves_full_of_wrong_values_can_be_played) {
     for (const Value& wrong : WRONG) {
       SCOPED_TRACE(place + " = " + to_json(wrong));
       GameCore core;
-      core.state = rich.state.deep_copy();
-      replace_at(core.state.handle(), place, wrong.deep_copy());
+      core.state = replaced(rich.state.deep_copy(), place, wrong.deep_copy()).taken_dict();
       for (int step = 0; step < 3; ++step) {
         GameCommands::tick(core);
         core.advance(4000);
@@ -331,7 +322,7 @@ class FakeLink : public GameLink {
  public:
   bool connected() const override { return up; }
   std::string my_id() const override { return "p7"; }
-  Task<CommandResult> request(CommandName command, Edit<CommandArgs>) override {
+  Task<CommandResult> request(CommandName command, View<CommandArgs>) override {
     sent.emplace_back(command);
     Answer<CommandResult> own = answer;
     co_return co_await own;

@@ -54,7 +54,7 @@ TEST(State, rewards_reach_their_place) {
   Player player;
   GameCore& core = player.core;
   const double gold = core.res("gold");
-  const Dict bundle = {
+  const View<> bundle = {
       {"gold", 2.7}, {"hero:sokol", 3}, {"chest_rare", 2}, {"speed_8h", 0}, {"oil", -5}};
   core.grant(bundle, "Found"_t);
   EXPECT_EQ(core.res("gold"), gold + 2);

@@ -93,7 +93,7 @@ TEST(Tables, headquarters_ask_for_buildings_that_exist) {
     const auto needs = Buildings::needs("hq", level);
     ASSERT_EQ(needs.size(), level >= 20 ? 2u : 1u) << level;
     const auto other = SWITCHED.find(level);
-    const bool on = other != SWITCHED.end() && Features::slot(other->second);
+    const bool on = other != SWITCHED.end() && Features::slot(std::string_view(other->second));
     EXPECT_EQ(needs[0].slot, on ? other->second : WANTED[level - 2]) << level;
     EXPECT_EQ(needs[0].level, level - 1);
     if (level >= 20) EXPECT_EQ(needs[1].slot, "power");
@@ -110,7 +110,7 @@ TEST(Tables, switches_hide_what_they_govern) {
       {"screen.store:supply", shop}, {"screen.research", research}, {"screen.mail", true},
       {"slot:lab", research},        {"slot:refinery_1", true},     {"", true}};
   for (const auto& [target, on] : TARGETS) EXPECT_EQ(Features::target(target), on) << target;
-  EXPECT_TRUE(Features::on("something else"));
+  EXPECT_TRUE(Features::on(std::string_view("something else")));
 }
 
 TEST(Tables, troops_cost) {

@@ -10,7 +10,7 @@ namespace {
 using namespace UiKit;
 
 // The sheet's own texts; it needs no catalogue.
-const Dict RUSSIAN = {
+const View<> RUSSIAN = {
     {"Tank Factory", "Танковый завод"},
     {"Level", "Уровень"},
     {"Builds tanks from light scouts to rolling fortresses. Higher levels train larger batches.",

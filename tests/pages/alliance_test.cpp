@@ -34,7 +34,7 @@ TEST_F(Alliance, pictures) {
                 {"power", 48000},
                 {"with", List()}};
   };
-  const List log{
+  const Views<> log{
       Dict{{"site", camp},
            {"level", 21},
            {"leader", "Granite"},
@@ -141,12 +141,12 @@ TEST_F(Guild, pictures) {
   const auto person = [](const char* name, int rank, int power, bool online = false) {
     return Dict{{"name", name}, {"rank", rank}, {"power", power}, {"online", online}};
   };
-  const Dict people{{net().my_id(), person("Kestrel", 5, 184620, true)},
-                    {"a", person("Granite", 4, 284300, true)},
-                    {"b", person("Достопримечательность", 3, 96400)},
-                    {"c", person("Boar", 1, 12480, true)}};
-  const Dict apps{{"d", Dict{{"name", "Превысокомногорассмотр"}, {"hq", 9}, {"power", 20480}}},
-                  {"e", Dict{{"name", "Vega"}, {"hq", 14}, {"power", 61200}}}};
+  const View<> people{{net().my_id(), person("Kestrel", 5, 184620, true)},
+                      {"a", person("Granite", 4, 284300, true)},
+                      {"b", person("Достопримечательность", 3, 96400)},
+                      {"c", person("Boar", 1, 12480, true)}};
+  const View<> apps{{"d", Dict{{"name", "Превысокомногорассмотр"}, {"hq", 9}, {"power", 20480}}},
+                    {"e", Dict{{"name", "Vega"}, {"hq", 14}, {"power", 61200}}}};
   const auto summary = [](const char* tag, const char* name, int power, bool open) {
     return Dict{{"tag", tag},     {"name", name}, {"leader", "Granite"}, {"people", 23},
                 {"power", power}, {"open", open}, {"apps", List{"x"}}};

@@ -21,7 +21,7 @@ class ArenaTest : public PageTest {
     set_command_line(CommandLine({"--arena-demo"}));
     scenes().add("screens/arena", {[] { return std::make_unique<ArenaPage>(true); }});
   }
-  void tell(const Dict& news) {
+  void tell(const View<>& news) {
     Dict arena = net().duels.arena.copy();
     arena.merge(news);
     net().duels.arena = arena;

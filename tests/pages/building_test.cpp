@@ -132,7 +132,7 @@ TEST_F(BuildingPages, speedups_end_the_timer_and_close_the_page) {
 }
 
 TEST_F(BuildingPages, open_with_absurd_wishes) {
-  for (const Dict& with : {Dict{{"slot", "nowhere"}}, Dict{{"slot", 7}}, Dict()}) {
+  for (const View<>& with : {Dict{{"slot", "nowhere"}}, Dict{{"slot", 7}}, Dict()}) {
     open("screen.building", with);
   }
   for (const char* timer : {"", "build:", "build:nowhere", "train:hospital", "?"}) {

@@ -16,7 +16,7 @@ namespace {
 
 class Chat : public OnlinePageTest {
  protected:
-  void show(const Dict& with = {}) { OnlinePageTest::show("screen.chat", with); }
+  void show(const View<>& with = {}) { OnlinePageTest::show("screen.chat", with); }
   SayBar& bar() { return *window->all_below<SayBar>().front(); }
   void say(const std::string& text) {
     bar().field()->text(text);
@@ -43,7 +43,7 @@ TEST_F(Chat, pictures) {
   state.own_dict("profile").set("name", "Kestrel");
   const std::string me = net().my_id(), boar = other->my_id();
   const double now = clock().unix_time();
-  const List world{
+  const Views<> world{
       message(1, "a", "[WLF] Boar", "Fort at the river is back. Level 24, who brings artillery?",
               now - 90'000),
       message(2, "b", "Vega", "My guns are home in 5 minutes", now - 89'990),
@@ -56,8 +56,8 @@ TEST_F(Chat, pictures) {
               now - 60),
       message(6, me, "Kestrel", "👍", now - 10)};
   const std::string dm = ChatIds::dm_id(me, boar);
-  const List members{Dict{{"id", me}}, Dict{{"id", boar}}, Dict{{"id", "x"}}};
-  const Dict chats{
+  const Views<> members{Dict{{"id", me}}, Dict{{"id", boar}}, Dict{{"id", "x"}}};
+  const View<> chats{
       {dm, Dict{{"c", dm}, {"msgs", List{message(1, boar, "Boar", "Are you there?", now - 50)}}}},
       {"group:1", Dict{{"c", "group:1"},
                        {"title", "Night watch"},
@@ -259,24 +259,24 @@ class AdminChat : public Chat {
 };
 
 TEST_F(AdminChat, pictures) {
-  const Dict player{{"id", "2b1c77e0"},
-                    {"name", "Достопримечательность"},
-                    {"seen", clock().unix_time() - 7200},
-                    {"banned", true},
-                    {"device", "Linux · 1080×2340"},
-                    {"birthday", "2001-07-15"},
-                    {"gender", "f"},
-                    {"joined", clock().unix_time() - 9e6},
-                    {"hq", 17},
-                    {"power", 1284300},
-                    {"troops", 48210},
-                    {"gold", 12400000},
-                    {"steel", 8200000},
-                    {"oil", 3700000},
-                    {"diamonds", 4320},
-                    {"alliance", "[STL] Steel Dawn"},
-                    {"buildings", List{"hq 17", "barracks 16", "factory 15", "artillery 15",
-                                       "hospital 12", "depot 14", "power 17", "comms 9"}}};
+  const View<> player{{"id", "2b1c77e0"},
+                      {"name", "Достопримечательность"},
+                      {"seen", clock().unix_time() - 7200},
+                      {"banned", true},
+                      {"device", "Linux · 1080×2340"},
+                      {"birthday", "2001-07-15"},
+                      {"gender", "f"},
+                      {"joined", clock().unix_time() - 9e6},
+                      {"hq", 17},
+                      {"power", 1284300},
+                      {"troops", 48210},
+                      {"gold", 12400000},
+                      {"steel", 8200000},
+                      {"oil", 3700000},
+                      {"diamonds", 4320},
+                      {"alliance", "[STL] Steel Dawn"},
+                      {"buildings", List{"hq 17", "barracks 16", "factory 15", "artillery 15",
+                                         "hospital 12", "depot 14", "power 17", "comms 9"}}};
   save("admin_card", "screen.chat", {{"tab", "private"}},
        [&] { AdminPlayerCard::open(*window->page(), player); });
 }

@@ -55,7 +55,7 @@ TEST_F(EveryPage, is_whole_in_every_shape) {
 // Old saves lack sections, damaged ones hold something else there.
 TEST_F(EveryPage, opens_over_a_state_with_missing_or_absurd_sections) {
   Features::reveal_all(true);
-  const Dict whole = state.deep_copy();
+  const View<> whole = state.deep_copy();
   for (const Value& absurd : {Value(), Value(-7), Value("?"), Value(List{1, "x", List()}),
                               Value(Dict{{"hq", 1}, {"gold", "much"}, {"?", Dict()}})}) {
     Dict damaged;
@@ -75,7 +75,7 @@ Value damaged(const Value& value, Random& random) {
   if (random.between(0, 1) < 0.06) return ABSURD[random.below(std::size(ABSURD))];
   if (value.is_dict()) {
     Dict copy;
-    const Dict dict = value.dict();
+    const View<> dict = value.dict();
     for (const auto& [key, one] : dict) copy.set(key, damaged(one, random));
     return copy;
   }
@@ -91,8 +91,8 @@ TEST_F(EveryPage, opens_over_absurd_values) {
   const double now = state.num("clock");
   const std::string camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id,
                     base = WorldMap::nearest(game().core, {WorldSite::Kind::BASE}).at(0)->id;
-  const Dict army{{"inf_4", 40}, {"tank_4", 30}};
-  const Dict report{{"win", true}, {"mine", army}, {"enemy", army}, {"a_losses", army}};
+  const View<> army{{"inf_4", 40}, {"tank_4", 30}};
+  const View<> report{{"win", true}, {"mine", army}, {"enemy", army}, {"a_losses", army}};
   state.set("mail", List{Dict{{"id", 1}, {"title", "Hi"}, {"attach", army}, {"time", now}},
                          Dict{{"id", 2}, {"kind", "report"}, {"report", report}}});
   state.set("wounded", army);
@@ -102,8 +102,8 @@ TEST_F(EveryPage, opens_over_absurd_values) {
                                                {"end", now + 900},
                                                {"total", 960}}}});
   state.set("items", Dict{{"speed_1h", 4}, {"gold_1k", 12}, {"shard_kira", 7}, {"shield_8h", 1}});
-  const Dict rally{{"id", 3},      {"leader", "Granite"}, {"site", camp},  {"level", 12},
-                   {"start", now}, {"launch", now + 300}, {"power", 4800}, {"with", List()}};
+  const View<> rally{{"id", 3},      {"leader", "Granite"}, {"site", camp},  {"level", 12},
+                     {"start", now}, {"launch", now + 300}, {"power", 4800}, {"with", List()}};
   state.set("guild", Dict{{"rallies", List{rally}},
                           {"rally_log", List{Dict{{"site", base}, {"with", List{"A"}}}}}});
   state.set("war", Dict{{"attacks", List{Dict{{"id", 5},

@@ -23,7 +23,7 @@ class HeroesTest : public PageTest {
   void own(size_t number, int64_t level, int64_t stars) {
     state.own_dict("heroes").set(id(number), Dict{{"level", level}, {"xp", 100}, {"stars", stars}});
   }
-  void set_items(const Dict& items) {
+  void set_items(const View<>& items) {
     for (const auto& [item, count] : items) state.own_dict("items").set(item, count);
   }
   void choose(const std::string& text) {

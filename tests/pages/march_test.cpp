@@ -39,8 +39,8 @@ class MarchTest : public PageTest {
   }
   // Somebody else gathers on the nearest field.
   void hold_field(int soldiers, const std::string& alliance = {}) {
-    const Dict side{{"troops", Dict{{"inf_4", soldiers}}}};
-    const Dict holder{{"who", "rival"}, {"ally", alliance}, {"until", 1e12}, {"side", side}};
+    const View<> side{{"troops", Dict{{"inf_4", soldiers}}}};
+    const View<> holder{{"who", "rival"}, {"ally", alliance}, {"until", 1e12}, {"side", side}};
     state.set("world", Dict{{"holders", Dict{{site(WorldSite::Kind::FIELD), holder}}}});
   }
   Dict raid() {
@@ -139,7 +139,7 @@ TEST_F(MarchTest, a_fourth_hero_stays_at_home) {
   press_control(window->find<Control>("grach"));
   EXPECT_EQ(notice, "");
   press("March");
-  const List heroes = MarchRules::marches(game().core)[0].list("heroes");
+  const Views<> heroes = MarchRules::marches(game().core)[0].list("heroes");
   EXPECT_TRUE(heroes.contains("grach"));
   EXPECT_FALSE(heroes.contains("sokol"));
 }
@@ -175,12 +175,12 @@ TEST_F(MarchTest, a_rally_is_forecast_by_the_own_share) {
 
 TEST_F(MarchTest, what_blocks_a_march_is_looked_at_again) {
   const std::string camp = site(WorldSite::Kind::CAMP);
-  const Dict away{{"id", 7},
-                  {"kind", "field"},
-                  {"phase", "work"},
-                  {"site", site(WorldSite::Kind::FIELD)},
-                  {"work_end", state.num("clock") + 1e6}};
-  const Dict at_home = state.copy();
+  const View<> away{{"id", 7},
+                    {"kind", "field"},
+                    {"phase", "work"},
+                    {"site", site(WorldSite::Kind::FIELD)},
+                    {"work_end", state.num("clock") + 1e6}};
+  const View<> at_home = state.copy();
   state.set("troops", Dict());
   state.set("marches", List{away, away, away, away});
   open("screen.march", {{"site", camp}});
@@ -209,7 +209,7 @@ TEST_F(MarchTest, a_lost_battle_names_a_way_that_helps) {
 }
 
 TEST_F(MarchTest, whoever_needs_soldiers_is_led_to_them) {
-  const Dict healthy = state.deep_copy();
+  const View<> healthy = state.deep_copy();
   state.set("troops", Dict{{"inf_1", 20}});
   open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
   EXPECT_TRUE(reads("train more soldiers first"));
@@ -302,7 +302,7 @@ TEST_F(MarchTest, an_old_call_tells_its_age) {
 TEST_F(MarchTest, an_army_in_the_hospital_is_not_to_be_trained_anew) {
   const std::string camp = site(WorldSite::Kind::CAMP);
   state.set("troops", Dict{{"inf_1", 50}});
-  const Dict healthy = state.deep_copy();
+  const View<> healthy = state.deep_copy();
   state.set("troops", Dict());
   open("screen.march", {{"site", camp}});
   EXPECT_TRUE(reads("No army"));
@@ -340,7 +340,7 @@ TEST_F(MarchTest, absurd_states_open_all_the_same) {
   const std::string camp = site(WorldSite::Kind::CAMP);
   for (const char* tab : {"inf", "tank", "art", "hospital"}) open("screen.troops", {{"tab", tab}});
   for (const char* slot : {"hq", "barracks", "factory"}) open("screen.building", {{"slot", slot}});
-  for (const Dict& with : {Dict{{"site", camp}}, Dict{{"rally", 1}}, Dict{{"rally", much}}}) {
+  for (const View<>& with : {Dict{{"site", camp}}, Dict{{"rally", 1}}, Dict{{"rally", much}}}) {
     open("screen.march", with);
   }
   open("screen.hunt");

@@ -51,7 +51,7 @@ class OnlinePageTest : public PageTest {
     return met;
   }
   // The page over the state that the server sends.
-  void show(PageName screen, const Dict& with = {}) {
+  void show(PageName screen, const View<>& with = {}) {
     window->open(screen, with);
     frames(20);
   }

@@ -39,7 +39,7 @@ class PageTest : public testing::Test {
     window = root().add<PageWindow>()->fill();
     window->fit({});
     app->tree().view_resized.connect(*window, [this] { window->fit({}); });
-    window->page_requested.connect(*window, [this](PageName screen, const Dict& with) {
+    window->page_requested.connect(*window, [this](PageName screen, const View<>& with) {
       asked_page = screen;
       asked_with = with;
     });
@@ -55,7 +55,7 @@ class PageTest : public testing::Test {
   std::vector<std::string> words;
 
   // The page over the game as `state` has it.
-  void open(PageName screen, const Dict& with = {}) {
+  void open(PageName screen, const View<>& with = {}) {
     game().load_state(state.deep_copy());
     window->open(screen, with);
     frames(20);
@@ -137,7 +137,7 @@ class PageTest : public testing::Test {
                                     {1031, 720}, {1280, 720}, {1560, 720}, {2500, 720}};
   // Looks through the page in every shape and both languages. `then` does something with the open
   // page first.
-  void check_shapes(const std::string& name, PageName screen, const Dict& with = {},
+  void check_shapes(const std::string& name, PageName screen, const View<>& with = {},
                     const std::function<void()>& then = {}) {
     const Vec2 before = app->tree().view_size();
     for (const char* language : {"en", "ru"}) {
@@ -163,7 +163,7 @@ class PageTest : public testing::Test {
   // Checks the page in all shapes, and saves it upright in both languages, and wide:
   // pictures/pages/NAME_*.png. With KELBRIN_SHEETS set there is also a sheet of all shapes for each
   // language: pictures/sheets/NAME_*.png.
-  void save(const std::string& name, PageName screen, const Dict& with = {},
+  void save(const std::string& name, PageName screen, const View<>& with = {},
             const std::function<void()>& then = {}) {
     check_shapes(name, screen, with, then);
     const auto picture = [&](const char* language, Vec2 view) {
@@ -207,7 +207,7 @@ class PageTest : public testing::Test {
   PageWindow* window = nullptr;
   Dict state;
   std::string asked_page, asked_place, notice;
-  Dict asked_with;
+  View<> asked_with;
 };
 
 }  // namespace kelbrin

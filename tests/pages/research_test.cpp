@@ -16,7 +16,7 @@ class ResearchTest : public PageTest {
     set_levels({});
   }
   void set_lab(int64_t level) { state.own_dict("slots").own_dict("lab").set("level", level); }
-  void set_levels(const Dict& levels) {
+  void set_levels(const View<>& levels) {
     state.set("research", Dict{{"levels", levels}, {"active", Dict()}});
   }
   void choose(const ResearchNode& node) {

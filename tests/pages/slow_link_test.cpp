@@ -42,7 +42,7 @@ class SlowLink : public OnlinePageTest {
 
 TEST_F(SlowLink, whoever_is_removed_from_the_lineup_stays_out) {
   show("screen.heroes", {{"tab", "squad"}});
-  const List before = HeroRules::squad(served());
+  const Views<> before = HeroRules::squad(served());
   ASSERT_EQ(before.size(), 3);
   std::vector<Button*> removals;
   for (Button* one : window->all_below<Button>()) {

@@ -24,7 +24,7 @@ class AccountPlay : public Crowd {
     EXPECT_TRUE(run([&] {
       socket->poll();
       while (answer.empty() && socket->waiting() > 0) {
-        const Dict message = *parse_json_dict(socket->next());
+        const View<> message = *parse_json_dict(socket->next());
         answer = message.text("t") + message.text("why");
       }
       return !answer.empty();
@@ -48,7 +48,7 @@ class AccountPlay : public Crowd {
     ASSERT_FALSE(storage.open(setup.storage));
     std::vector<Storage::Record> records;
     ASSERT_FALSE(storage.load("account", [&](const std::string& id, std::string_view text) {
-      const Dict account = *parse_json_dict(text);
+      Dict account = *parse_json_dict(text);
       change(id, account);
       records.push_back({"account", id, to_json(account)});
       return Failure();
@@ -94,7 +94,7 @@ TEST_F(AccountPlay, players_of_older_files_come_in_as_before) {
   clients.clear();
   const_cast<GameCore&>(*server->game_of("a1")).map("tips").set(std::string(1000, 'x'), true);
   rewrite([](const std::string& id, Dict account) {
-    const List keys = account.list("keys");
+    const Views<> keys = account.list("keys");
     ASSERT_EQ(keys.size(), 1u);
     account.set("key", keys[0]);
     account.remove("keys");

@@ -21,7 +21,7 @@ class Crowd : public OnlinePlay {
   }
   static Dict next_of(WebSocket& socket, std::string_view kind) {
     while (socket.waiting() > 0) {
-      const auto message = parse_json_dict(socket.next());
+      auto message = parse_json_dict(socket.next());
       if (message && message->view("t") == kind) return *message;
     }
     return {};

@@ -32,10 +32,10 @@ TEST_F(Crowd, long_chats_lock_nobody_out) {
   {
     std::vector<Storage::Record> records;
     for (int i = 1; i <= GROUPS; ++i) {
-      const Dict group{{"title", "Group"}, {"owner", "e5"}, {"members", List{"e5", "b2"}},
-                       {"msgs", lines},    {"last", 100},   {"read", Dict()}};
+      const View<> group{{"title", "Group"}, {"owner", "e5"}, {"members", List{"e5", "b2"}},
+                         {"msgs", lines},    {"last", 100},   {"read", Dict()}};
       records.push_back({"channel", "group:" + std::to_string(i), to_json(group)});
-      const Dict thread{{"msgs", lines}, {"unread", 100}};
+      const View<> thread{{"msgs", lines}, {"unread", 100}};
       records.push_back({"support", i == 1 ? "b2" : "x" + std::to_string(i), to_json(thread)});
     }
     Storage storage;
@@ -53,7 +53,7 @@ TEST_F(Crowd, long_chats_lock_nobody_out) {
     return anna->state() == WebSocket::State::OPEN && boss->state() == WebSocket::State::OPEN;
   }));
   anna->send(hello("b2", anna_key));
-  const List list = hear(*anna, MessageKind::CHAT_LIST).list("chans");
+  const Views<> list = hear(*anna, MessageKind::CHAT_LIST).list("chans");
   ASSERT_EQ(list.size(), static_cast<size_t>(GROUPS)) << anna->failure();
   std::set<std::string> whole;
   for (const Value& channel : list) {
@@ -61,20 +61,20 @@ TEST_F(Crowd, long_chats_lock_nobody_out) {
   }
   EXPECT_LT(whole.size(), list.size()) << "the long ones follow";
   while (whole.size() < list.size()) {
-    const Dict channel = hear(*anna, MessageKind::CHAT_CHAN).dict("ch");
+    const View<> channel = hear(*anna, MessageKind::CHAT_CHAN).dict("ch");
     ASSERT_FALSE(channel.empty()) << whole.size() << ", " << anna->failure();
     EXPECT_EQ(channel.list("msgs")[-1].dict().whole("id"), 100);
     whole.insert(channel.text("c"));
   }
 
   boss->send(hello("a1", boss_key));
-  const List threads = hear(*boss, MessageKind::ADMIN_CHAT_ALL).list("threads");
+  const Views<> threads = hear(*boss, MessageKind::ADMIN_CHAT_ALL).list("threads");
   EXPECT_EQ(threads.size(), static_cast<size_t>(GROUPS)) << boss->failure();
   // The one that he opens is whole.
   boss->send(to_json(Wire::make<Wire::ReadSupport>({{"with", "b2"}})));
   EXPECT_TRUE(run([&] {
     boss->poll();
-    const Dict thread = next_of(*boss, MessageKind::ADMIN_CHAT_ALL).list("threads")[0].dict();
+    const View<> thread = next_of(*boss, MessageKind::ADMIN_CHAT_ALL).list("threads")[0].dict();
     return thread.view("id") == "b2" && thread.list("msgs").size() == ChatLines::KEPT;
   }));
 

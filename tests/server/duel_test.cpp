@@ -49,7 +49,7 @@ class Pilot {
   void begin() {
     match_ = net_.duels.duel["match"];
     side_ = static_cast<int>(net_.duels.duel.whole("side"));
-    const List kinds = net_.duels.duel.list("tanks");
+    const Views<> kinds = net_.duels.duel.list("tanks");
     sim_ = std::make_unique<DuelSim>(DuelMap::named(net_.duels.duel.view("map")),
                                      DuelBalance::tables(),
                                      std::array{kinds[0].text(), kinds[1].text()});
@@ -127,7 +127,7 @@ class DuelPlay : public OnlinePlay {
 TEST_F(DuelPlay, a_whole_duel_over_a_bad_network) {
   // Thin armour, so that the fight does not take minutes.
   const std::string tank = Tanks::first();
-  const Dict balance{
+  const View<> balance{
       {"tanks",
        Dict{{tank, Dict{{"hp", std::floor(DuelBalance::base("tanks", tank, "hp") / 10)}}}}}};
   ASSERT_EQ(DuelBalance::problem(balance), "");

@@ -29,7 +29,7 @@ class Garbler {
       : words_(std::move(words)), random_(seed) {
     while (!messages.empty()) {
       const size_t end = std::min(messages.find('\n'), messages.size());
-      if (const auto message = parse_json_dict(messages.substr(0, end))) known_.push_back(*message);
+      if (auto message = parse_json_dict(messages.substr(0, end))) known_.push_back(*message);
       messages.remove_prefix(std::min(end + 1, messages.size()));
     }
   }
@@ -68,7 +68,7 @@ class Garbler {
     const auto keys = dict.keys();
     if (keys.empty()) return dict.set("x", value(3));
     const std::string& key = keys[pick(keys.size())];
-    if (dict[key].is_dict() && random_.below(4) > 0) return spoil(dict.dict(key));
+    if (dict[key].is_dict() && random_.below(4) > 0) return spoil(dict.own_dict(key));
     if (random_.below(5) == 0) {
       dict.remove(key);
     } else if (key != "t" || random_.below(10) == 0) {
@@ -106,7 +106,7 @@ class Garbler {
     return dict;
   }
 
-  std::vector<Dict> known_;
+  std::vector<View<>> known_;
   std::vector<std::string> words_;
   Random random_;
 };

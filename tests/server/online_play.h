@@ -30,7 +30,7 @@ namespace kelbrin {
 inline std::string difference(const Value& a, const Value& b, const std::string& path = "") {
   if (a == b) return {};
   if (a.is_dict() && b.is_dict()) {
-    for (const Dict& side : {a.dict(), b.dict()}) {
+    for (const View<>& side : {a.dict(), b.dict()}) {
       for (const std::string& key : side.keys()) {
         const std::string found = difference(a.dict()[key], b.dict()[key], path + "/" + key);
         if (!found.empty()) return found;
@@ -114,9 +114,9 @@ class OnlinePlay : public testing::Test {
   void run_for(double seconds, const std::function<void()>& also = [] {}) {
     for (const double end = time.steady() + seconds; time.steady() < end; also()) frame();
   }
-  CommandResult ask(OnlineClient& client, CommandName command, const Edit<CommandArgs>& args = {}) {
+  CommandResult ask(OnlineClient& client, CommandName command, const View<CommandArgs>& args = {}) {
     std::optional<CommandResult> answer;
-    const auto wait = [](OnlineClient& client, CommandName command, Edit<CommandArgs> args,
+    const auto wait = [](OnlineClient& client, CommandName command, View<CommandArgs> args,
                          std::optional<CommandResult>& answer) -> Task<> {
       answer = co_await client.game.request(command, args);
     };

@@ -136,7 +136,7 @@ TEST_F(OnlinePlay, who_comes_back_reads_the_last_news) {
       std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));
   std::vector<std::string> news;
   clients.back()->game.news_posted.connect(
-      clients.back()->watcher, [&news](const Dict& item) { news.push_back(item.text("title")); });
+      clients.back()->watcher, [&news](const View<>& item) { news.push_back(item.text("title")); });
   EXPECT_TRUE(run([&] { return !news.empty(); }));
   EXPECT_EQ(news, (std::vector<std::string>{"Squad 5", "Squad 6", "Squad 7", "Squad 8"}));
 }

@@ -38,7 +38,7 @@ class Person {
  private:
   struct Wish {
     CommandName command = {};
-    Edit<CommandArgs> args = {};
+    View<CommandArgs> args = {};
   };
 
   Wish choose() {
@@ -79,7 +79,7 @@ class Person {
   }
 
   Wish march() {
-    const Dict troops = ArmyRules::best_army(core_, 20 + random_.below(200));
+    const View<> troops = ArmyRules::best_army(core_, 20 + random_.below(200));
     for (const View<Rally> rally : RallyRules::list(core_)) {
       const int64_t id = rally.whole("id");
       if (RallyRules::can_join(core_, id).empty())

@@ -19,7 +19,7 @@ Dict module_of(Dict more = {}) {
   module.merge(more);
   return module;
 }
-PlateauArtSet art_of(const Dict& edges, const Dict& pieces = {}) {
+PlateauArtSet art_of(const View<>& edges, const View<>& pieces = {}) {
   return PlateauArtSet::read(Dict{{"scale", 0.5}, {"edges", edges}, {"pieces", pieces}}, "none/");
 }
 
@@ -87,7 +87,7 @@ TEST(Cliffs, runs_and_pieces_are_whole) {
     for (int i = 0; i < 3; ++i)
       edges.set(std::string(run) + "_p" + std::to_string(i), part(run, i));
   }
-  const Dict arch{
+  const View<> arch{
       {"tiles", List{List{0, 0}, List{1, 0}}}, {"cases", List{3, 3}}, {"file", "missing.png"}};
   const auto names = placed(terrain, art_of(edges, Dict{{"arch", arch}}));
 

@@ -64,10 +64,10 @@ TEST(MapData, layers_as_large_as_the_world_cost_no_more) {
 }
 
 TEST(MapData, is_written_for_people_and_read_back) {
-  const Dict map{{"water", layer({3, 4}, {"W.", "."})},
-                 {"edges", Dict{{"t2_1", "c09b"}, {"t-1_5@2", "c03a"}}},
-                 {"rocks", List{List{1.0, 2.0, 0.5}, List{4, 5, 1}}},
-                 {"source", "cells"}};
+  const View<> map{{"water", layer({3, 4}, {"W.", "."})},
+                   {"edges", Dict{{"t2_1", "c09b"}, {"t-1_5@2", "c03a"}}},
+                   {"rocks", List{List{1.0, 2.0, 0.5}, List{4, 5, 1}}},
+                   {"source", "cells"}};
   const std::string first = user_files().full_path("first.json"),
                     second = user_files().full_path("second.json");
   ASSERT_FALSE(IsoV2MapData::save(map, first));

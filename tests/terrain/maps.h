@@ -8,7 +8,7 @@
 
 namespace kelbrin {
 
-inline TerrainRef ground_of(const Dict& map) {
+inline TerrainRef ground_of(const View<>& map) {
   return std::make_shared<const IsoV2Terrain>(IsoV2MapData(map));
 }
 

@@ -50,9 +50,9 @@ TEST(PaintedMap, cells_close_by_what_the_picture_shows) {
 
 TEST(PaintedMap, refuses_what_is_no_map) {
   const std::string ground(4, 'g');
-  for (const Dict& cells : {Dict{}, Dict{{"w", 2}, {"h", 2}, {"types", ground}},
-                            Dict{{"w", -2}, {"h", -2}, {"types", ground}, {"levels", "3333"}},
-                            Dict{{"w", 2}, {"h", 2}, {"types", ground}, {"levels", "33x3"}}}) {
+  for (const View<>& cells : {Dict{}, Dict{{"w", 2}, {"h", 2}, {"types", ground}},
+                              Dict{{"w", -2}, {"h", -2}, {"types", ground}, {"levels", "3333"}},
+                              Dict{{"w", 2}, {"h", 2}, {"types", ground}, {"levels", "33x3"}}}) {
     IsoV2CellMap map;
     EXPECT_TRUE(map.load(cells, {}));
     EXPECT_FALSE(map.open({0, 0}));

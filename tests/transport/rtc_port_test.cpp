@@ -49,7 +49,7 @@ TEST(RtcPort, offers_that_make_no_sense_get_no_answer) {
   EXPECT_FALSE(port.answer({{"type", "offer"}, {"sdp", OFFER}})) << "it is not open";
   ASSERT_EQ(port.open(0).reason(), "");
   EXPECT_TRUE(port.answer({{"type", "offer"}, {"sdp", OFFER}}));
-  for (const Dict& offer :
+  for (const View<>& offer :
        {Dict(), Dict{{"type", "answer"}, {"sdp", OFFER}}, Dict{{"type", "offer"}, {"sdp", 7}},
         Dict{{"type", "offer"}, {"sdp", "a=mid:0\r\n"}},
         Dict{{"type", "offer"}, {"sdp", "a=mid:<&>\r\n" + OFFER}}}) {

@@ -41,7 +41,7 @@ TEST(WorldColumns, squads_go_fight_turn_and_come_home) {
                 true},
            Case{"no times", {{"phase", "back"}}, 0, true},
        }) {
-    Dict march = c.times;
+    Dict march = c.times.copy();
     march.set("site", camp.id);
     core.state.set("marches", List{march});
     const std::vector<RouteColumn> columns = WorldRoutes::columns(core, net.others);

@@ -57,7 +57,7 @@ Dict march_to(const WorldSite& site, int id, std::string_view phase, double now)
 
 class WorldTest : public testing::Test {
  protected:
-  void open(int width = 1080, int height = 2340, const Dict& state = DevStates::mid_game()) {
+  void open(int width = 1080, int height = 2340, const View<>& state = DevStates::mid_game()) {
     app = App::open({.title = "world", .width = width, .height = height, .offscreen = true});
     ASSERT_TRUE(app) << "no way to draw";
     app->background = Chrome::PAGE;
@@ -66,7 +66,7 @@ class WorldTest : public testing::Test {
     app->tree().root().add<Client>(CommandLine({"--save=" + user_files().full_path("save.json")}));
     game().load_state(state);
     world = app->tree().root().add<WorldView>();
-    world->page_requested.connect(watcher, [this](PageName screen, const Dict& params) {
+    world->page_requested.connect(watcher, [this](PageName screen, const View<>& params) {
       asked = screen;
       asked_with = params;
     });
@@ -141,7 +141,7 @@ class WorldTest : public testing::Test {
 
   Owner watcher;
   std::string asked;
-  Dict asked_with;
+  View<> asked_with;
   std::unique_ptr<App> app;
   WorldView* world = nullptr;
 };
@@ -280,7 +280,7 @@ TEST_F(WorldTest, card_of_a_field_names_who_is_there) {
   Dict state = game().core.state.copy();
   state.set("alliance", Dict{{"id", 100}});
   for (const char* alliance : {"100", "101"}) {
-    const Dict holder{{"who", "ann"}, {"until", game().now() + 600}, {"ally", alliance}};
+    const View<> holder{{"who", "ann"}, {"until", game().now() + 600}, {"ally", alliance}};
     state.set("world", Dict{{"holders", Dict{{field.id, holder}}}});
     game().load_state(state);
     world->select(field.id);

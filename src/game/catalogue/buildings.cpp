@@ -118,7 +118,7 @@ std::string_view enabled_need(std::string_view slot_id) {
 
 }  // namespace
 
-const BuildingSlot* slot(std::string_view slot_id) {
+const BuildingSlot* slot(PlotId slot_id) {
   for (const BuildingSlot& one : SLOTS) {
     if (one.id == slot_id) return &one;
   }
@@ -132,7 +132,7 @@ const BuildingType* def(std::string_view type) {
   return nullptr;
 }
 
-std::string_view type_of(std::string_view slot_id) {
+std::string_view type_of(PlotId slot_id) {
   const BuildingSlot* found = slot(slot_id);
   return found ? found->type : std::string_view();
 }
@@ -165,7 +165,7 @@ ResourceCost cost(std::string_view type, int64_t level) {
   const double k = row(type).cost_k;
   const double gold =
       level <= 1 ? 100 * k : 150 * k * std::pow(1.5, static_cast<double>(level - 2));
-  ResourceCost cost{{Res::GOLD, nice(gold)}};
+  Dict cost{{Res::GOLD, nice(gold)}};
   if (level >= 4) cost.set(Res::STEEL, nice(gold * 0.6));
   if (level >= 8) cost.set(Res::OIL, nice(gold * 0.35));
   return cost;
@@ -182,7 +182,7 @@ int64_t power(std::string_view type, int64_t level) {
   return to_nearest(40 * row(type).power_k * size * size);
 }
 
-std::vector<Need> needs(std::string_view slot_id, int64_t level) {
+std::vector<Need> needs(PlotId slot_id, int64_t level) {
   if (level <= 1) return {};
   if (slot_id != "hq") return {{"hq", level}};
   const bool listed = level < CYCLE_FROM;

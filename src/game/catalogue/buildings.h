@@ -44,6 +44,8 @@ struct BuildingSlot {
   std::string_view id;
   std::string_view type;
   int unlock = 1;  // headquarters level that opens the plot
+
+  constexpr operator std::string_view() const { return id; }
 };
 
 namespace Buildings {
@@ -77,16 +79,18 @@ inline constexpr std::array<BuildingSlot, 19> SLOTS = {{
     {"tesla_2", "tesla", 12},
 }};
 
+using PlotId = Id<SLOTS>;
+
 struct Need {
   std::string_view slot;
   int64_t level = 0;
 };
 
 // Null for an unknown id.
-const BuildingSlot* slot(std::string_view slot_id);
+const BuildingSlot* slot(PlotId slot_id);
 const BuildingType* def(std::string_view type);
 // Empty for an unknown plot.
-std::string_view type_of(std::string_view slot_id);
+std::string_view type_of(PlotId slot_id);
 std::string name_of(std::string_view type);
 std::pair<int, int> size_of(std::string_view type);
 int tier(int64_t level);
@@ -98,7 +102,7 @@ ResourceCost cost(std::string_view type, int64_t level);
 double build_seconds(std::string_view type, int64_t level);
 int64_t power(std::string_view type, int64_t level);
 // What must stand before the plot can be built up to the level.
-std::vector<Need> needs(std::string_view slot_id, int64_t level);
+std::vector<Need> needs(PlotId slot_id, int64_t level);
 // Base production an hour.
 int64_t rate(std::string_view type, int64_t level);
 std::string_view produces(std::string_view type);

@@ -1,39 +1,9 @@
 #include "game/catalogue/features.h"
 
 #include <algorithm>
-#include <array>
-
-#include "game/catalogue/buildings.h"
-#include "game/catalogue/pages.h"
 
 namespace kelbrin::Features {
 namespace {
-
-struct Switch {
-  std::string_view feature;
-  bool on;
-  PageName page = {};              // opened only with the feature
-  std::string_view building = {};  // type that stands only with the feature
-  // Other features that this one sends players to.
-  std::array<std::string_view, 4> needs = {};
-};
-
-constexpr Switch SWITCHES[] = {
-    {"backpack", true, "screen.inventory"},
-    {"alliance", true, "screen.alliance"},
-    {"events", false, "screen.events", {}, {"heroes"}},
-    {"rewards", false, "screen.rewards", {}, {"daily", "alliance", "shop"}},
-    {"shop", true, "screen.store"},
-    {"vip", false},
-    {"power", true},
-    {"daily", false, {}, {}, {"heroes", "research", "conquest", "alliance"}},
-    {"research", false, "screen.research", "lab"},
-    {"heroes", false, "screen.heroes", "recruit"},
-    {"tech", true, "screen.tech"},
-    {"conquest", false, "screen.conquest", {}, {"heroes"}},
-    {"arena", true, "screen.arena"},
-    {"search", false},
-};
 
 constexpr bool is_on(std::string_view feature) {
   return std::ranges::any_of(
@@ -69,7 +39,7 @@ void reveal_all(bool on) {
   all_revealed = on;
 }
 
-bool on(std::string_view feature) {
+bool on(FeatureId feature) {
   return judge(feature, &Switch::feature);
 }
 
@@ -81,7 +51,7 @@ bool building(std::string_view type) {
   return judge(type, &Switch::building);
 }
 
-bool slot(std::string_view slot) {
+bool slot(Buildings::PlotId slot) {
   return building(Buildings::type_of(slot));
 }
 

@@ -1,6 +1,7 @@
 #include "game/catalogue/items.h"
 
 #include "core/text.h"
+#include "game/catalogue/bonuses.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
@@ -17,7 +18,7 @@ constexpr ItemUse res(std::string_view id, double amount) {
 constexpr ItemUse speed(std::string_view timer, double seconds) {
   return {Kind::SPEED, timer, seconds};
 }
-constexpr ItemUse boost(std::string_view key, double share, double hours) {
+constexpr ItemUse boost(BonusName key, double share, double hours) {
   return {Kind::BOOST, key, share, hours};
 }
 

@@ -79,7 +79,7 @@ std::span<const ResearchNode> in_branch(std::string_view branch) {
 
 ResourceCost cost(std::string_view id, int64_t level) {
   const double gold = scaled(500, 1.6, id, level);
-  ResourceCost cost{{Res::GOLD, Buildings::nice(gold)}};
+  Dict cost{{Res::GOLD, Buildings::nice(gold)}};
   if (row_of(id) >= 1) cost.set(Res::STEEL, Buildings::nice(gold * 0.5));
   if (row_of(id) >= 2) cost.set(Res::OIL, Buildings::nice(gold * 0.3));
   return cost;

@@ -9,6 +9,7 @@
 
 #include "core/message_id.h"
 #include "game/amounts.h"
+#include "game/catalogue/bonuses.h"
 
 namespace kelbrin {
 
@@ -19,8 +20,8 @@ struct ResearchNode {
   int row = 0;
   int col = 0;  // on the page's three-column grid
   int64_t max = 10;
-  std::string_view key;  // bonus that the node feeds
-  double step = 0;       // bonus a level
+  BonusName key;    // bonus that the node feeds
+  double step = 0;  // bonus a level
   std::string_view unit = "%";
 };
 

@@ -136,7 +136,7 @@ double vip_perk(int64_t level, std::string_view key) {
 }
 
 RewardBundle vip_chest(int64_t level) {
-  RewardBundle chest;
+  Dict chest;
   if (level <= 0) return chest;
   level = std::min(level, MAX_VIP);
   chest.set("speed_5m", 2 + level);

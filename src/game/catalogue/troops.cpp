@@ -63,7 +63,7 @@ double grown(double base, double growth, int64_t tier) {
 }
 
 ResourceCost rounded_up(const ResourceCost& one, double factor) {
-  ResourceCost total;
+  Dict total;
   for (auto [id, amount] : one) total.set(id, to_whole(std::ceil(amount.num() * factor)));
   return total;
 }
@@ -140,7 +140,7 @@ ResourceCost cost(std::string_view troop) {
   const ClassRow* found = find(class_of(troop));
   const ClassRow& row = found ? *found : ROWS[0];
   const int64_t tier = tier_of(troop);
-  ResourceCost cost{{Res::GOLD, grown(row.gold, COST_GROWTH, tier)}};
+  Dict cost{{Res::GOLD, grown(row.gold, COST_GROWTH, tier)}};
   if (row.steel > 0) cost.set(Res::STEEL, grown(row.steel, COST_GROWTH, tier));
   if (row.oil > 0 && tier >= OIL_TIER) cost.set(Res::OIL, grown(row.oil, COST_GROWTH, tier));
   return cost;

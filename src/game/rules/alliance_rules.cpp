@@ -174,9 +174,11 @@ void migrate(GameCore& core) {
     if (!shared.has(key)) shared.set(key, alliance[key]);
     alliance.remove(key);
   }
-  for (const Value& value : shared.list("rallies")) {
-    Dict rally = value.dict();
-    if (!rally.has("march")) continue;
+  if (!shared["rallies"].is_list()) return;
+  List rallies = shared.own_list("rallies");
+  for (size_t i = 0; i < rallies.size(); ++i) {
+    if (!rallies[static_cast<int64_t>(i)].dict().has("march")) continue;
+    Dict rally = rallies.own_dict(i);
     const int64_t march = rally.whole("march", -1);
     rally.remove("march");
     rally.set("in", march >= 0 ? 1 : 0);
@@ -353,7 +355,7 @@ std::string gift_kind(std::string_view price) {
 CommandResult open_gifts(GameCore& core) {
   Edits<AllianceGift> held = own(core).own_records<AllianceGift>("gifts");
   if (held.empty()) return CommandResult::refused("No gifts"_t);
-  RewardBundle got;
+  Dict got;
   for (const View<AllianceGift> gift : held) {
     const std::string kind = gift.text("kind", COMMON_CHEST);
     got.set(kind, got.whole(kind) + 1);

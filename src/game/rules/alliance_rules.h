@@ -11,6 +11,7 @@
 
 #include "core/message_id.h"
 #include "core/value.h"
+#include "game/catalogue/bonuses.h"
 #include "game/command_result.h"
 #include "game/records.h"
 
@@ -35,8 +36,8 @@ constexpr size_t HELPER_NAMES = 5;
 struct Tech {
   std::string_view id;
   MessageId name;
-  std::string_view key;  // bonus that it feeds
-  double step = 0.01;    // bonus a level
+  BonusName key;       // that it feeds
+  double step = 0.01;  // bonus a level
   int64_t max = 10;
 };
 extern const std::array<Tech, 6> TECH;

@@ -65,7 +65,7 @@ int64_t count(const GameCore& core, std::string_view troop) {
 }
 
 void add(GameCore& core, std::string_view troop, int64_t amount) {
-  Edit<> troops = core.map("troops");
+  Dict troops = core.map("troops");
   const int64_t left = troops.whole(troop) + amount;
   if (left > 0) {
     troops.set(troop, left);
@@ -105,7 +105,7 @@ bool has_hospital(const GameCore& core) {
 Casualties take_losses(GameCore& core, const View<>& losses) {
   Casualties casualties;
   int64_t room = std::max<int64_t>(0, hospital_capacity(core) - wounded_total(core));
-  Edit<> wounded = core.map("wounded");
+  Dict wounded = core.map("wounded");
   for (auto [id, count] : losses) {
     const int64_t lost = count.whole();
     if (lost <= 0) continue;

@@ -20,7 +20,7 @@ namespace kelbrin::BaseRules {
 namespace {
 
 // Position of the plot's job in the build queue, -1 when none runs.
-int64_t job_index(const GameCore& core, std::string_view slot) {
+int64_t job_index(const GameCore& core, Buildings::PlotId slot) {
   const Views<Job> builds = core.list<Job>("builds");
   for (size_t i = 0; i < builds.size(); ++i) {
     if (builds[i].view("slot") == slot) return static_cast<int64_t>(i);
@@ -29,12 +29,12 @@ int64_t job_index(const GameCore& core, std::string_view slot) {
 }
 
 // The plot's running job, to be changed; empty when none.
-Edit<Job> own_build(GameCore& core, std::string_view slot) {
+Edit<Job> own_build(GameCore& core, Buildings::PlotId slot) {
   const int64_t index = job_index(core, slot);
   return index < 0 ? Edit<Job>{} : core.list<Job>("builds")[index];
 }
 
-void complete(GameCore& core, std::string_view slot, int64_t to) {
+void complete(GameCore& core, Buildings::PlotId slot, int64_t to) {
   const std::string_view type = Buildings::type_of(slot);
   // What was made so far is paid at the old rate.
   if (!Buildings::produces(type).empty() && level(core, slot) > 0) collect(core, slot, false);
@@ -58,7 +58,7 @@ double stored_hours(const GameCore& core) {
 
 // What a production order that has run out since then has brought: whoever gives one before he
 // leaves finds it when he comes back.
-double from_ended_order(const GameCore& core, std::string_view slot, double since) {
+double from_ended_order(const GameCore& core, Buildings::PlotId slot, double since) {
   const View<Boost> order = core.map<Boost>("boosts")["prod_all"];
   const double end = order.num("end");
   if (end > core.now() || end <= since) return 0;  // while it runs, the rate has it
@@ -73,7 +73,7 @@ CommandResult queue_full() {
 
 }  // namespace
 
-int64_t level(const GameCore& core, std::string_view slot) {
+int64_t level(const GameCore& core, Buildings::PlotId slot) {
   return core.map<Plot>("slots")[slot].whole("level");
 }
 
@@ -89,12 +89,12 @@ int64_t hq(const GameCore& core) {
   return level(core, "hq");
 }
 
-bool unlocked(const GameCore& core, std::string_view slot) {
+bool unlocked(const GameCore& core, Buildings::PlotId slot) {
   const BuildingSlot* row = Buildings::slot(slot);
   return row && hq(core) >= row->unlock;
 }
 
-View<Job> build_of(const GameCore& core, std::string_view slot) {
+View<Job> build_of(const GameCore& core, Buildings::PlotId slot) {
   const int64_t index = job_index(core, slot);
   return index < 0 ? View<Job>() : core.list<Job>("builds")[index];
 }
@@ -107,7 +107,7 @@ bool queue_free(const GameCore& core) {
   return static_cast<int64_t>(core.list<Job>("builds").size()) < queue_limit(core);
 }
 
-CommandResult check(const GameCore& core, std::string_view slot) {
+CommandResult check(const GameCore& core, Buildings::PlotId slot) {
   const BuildingSlot* row = Buildings::slot(slot);
   if (!unlocked(core, slot)) return I18n::err("Unlocks at HQ %d"_t, {row ? row->unlock : 0});
   const int64_t next = level(core, slot) + 1;
@@ -122,7 +122,7 @@ CommandResult check(const GameCore& core, std::string_view slot) {
   return CommandResult::done();
 }
 
-std::string block_reason(const GameCore& core, std::string_view slot) {
+std::string block_reason(const GameCore& core, Buildings::PlotId slot) {
   return I18n::show(check(core, slot).record());
 }
 
@@ -139,7 +139,7 @@ std::string_view plot_to_build(const GameCore& core, std::string_view asked) {
   return found;
 }
 
-double build_seconds(const GameCore& core, std::string_view slot, int64_t level) {
+double build_seconds(const GameCore& core, Buildings::PlotId slot, int64_t level) {
   return Bonus::duration(core, "build_speed",
                          Buildings::build_seconds(Buildings::type_of(slot), level));
 }
@@ -156,13 +156,13 @@ double free_seconds(const GameCore& core) {
   return FREE_SECONDS + 60 * Shop::vip_perk(VipRules::level(core), "free_minutes");
 }
 
-int64_t instant_price(const GameCore& core, std::string_view slot) {
+int64_t instant_price(const GameCore& core, Buildings::PlotId slot) {
   const int64_t next = level(core, slot) + 1;
   const ResourceCost lack = core.lack(Buildings::cost(Buildings::type_of(slot), next));
   return ItemRules::lack_diamonds(lack) + diamonds_for(build_seconds(core, slot, next));
 }
 
-CommandResult start(GameCore& core, std::string_view slot) {
+CommandResult start(GameCore& core, Buildings::PlotId slot) {
   if (CommandResult allowed = check(core, slot); !allowed) return allowed;
   if (!queue_free(core)) return queue_full();
   const int64_t next = level(core, slot) + 1;
@@ -181,7 +181,7 @@ CommandResult start(GameCore& core, std::string_view slot) {
   return CommandResult::done();
 }
 
-CommandResult finish_free(GameCore& core, std::string_view slot) {
+CommandResult finish_free(GameCore& core, Buildings::PlotId slot) {
   Edit<Job> job = own_build(core, slot);
   if (job.empty()) return CommandResult::refused("Nothing building"_t);
   const double window = free_seconds(core);
@@ -193,7 +193,7 @@ CommandResult finish_free(GameCore& core, std::string_view slot) {
   return CommandResult::done();
 }
 
-CommandResult finish_diamonds(GameCore& core, std::string_view slot) {
+CommandResult finish_diamonds(GameCore& core, Buildings::PlotId slot) {
   Edit<Job> job = own_build(core, slot);
   if (job.empty()) return CommandResult::refused("Nothing building"_t);
   if (!core.pay({{Res::DIAMONDS, diamonds_for(remaining(core, job))}}))
@@ -204,7 +204,7 @@ CommandResult finish_diamonds(GameCore& core, std::string_view slot) {
   return CommandResult::done();
 }
 
-CommandResult instant(GameCore& core, std::string_view slot) {
+CommandResult instant(GameCore& core, Buildings::PlotId slot) {
   if (CommandResult allowed = check(core, slot); !allowed) return allowed;
   if (!queue_free(core)) return queue_full();
   const auto price = static_cast<double>(instant_price(core, slot));
@@ -236,7 +236,7 @@ std::vector<std::string> tick(GameCore& core) {
   return done;
 }
 
-bool speed(GameCore& core, std::string_view slot, double seconds) {
+bool speed(GameCore& core, Buildings::PlotId slot, double seconds) {
   Edit<Job> job = own_build(core, slot);
   if (job.empty()) return false;
   job.add("end", -seconds);
@@ -244,7 +244,7 @@ bool speed(GameCore& core, std::string_view slot, double seconds) {
   return true;
 }
 
-double rate(const GameCore& core, std::string_view slot) {
+double rate(const GameCore& core, Buildings::PlotId slot) {
   const std::string_view type = Buildings::type_of(slot);
   const std::string_view resource = Buildings::produces(type);
   if (resource.empty()) return 0;
@@ -254,11 +254,11 @@ double rate(const GameCore& core, std::string_view slot) {
          (1 + Bonus::value(core, "prod_" + std::string(resource)) + Bonus::value(core, "prod_all"));
 }
 
-double capacity(const GameCore& core, std::string_view slot) {
+double capacity(const GameCore& core, Buildings::PlotId slot) {
   return rate(core, slot) * stored_hours(core);
 }
 
-double pending(const GameCore& core, std::string_view slot) {
+double pending(const GameCore& core, Buildings::PlotId slot) {
   const double hourly = rate(core, slot);
   if (hourly <= 0) return 0;
   const double since = core.map<Plot>("slots")[slot].num("since", core.now());
@@ -266,7 +266,7 @@ double pending(const GameCore& core, std::string_view slot) {
          from_ended_order(core, slot, since);
 }
 
-int64_t collect(GameCore& core, std::string_view slot, bool counted) {
+int64_t collect(GameCore& core, Buildings::PlotId slot, bool counted) {
   EditMap<Plot> slots = core.map<Plot>("slots");
   if (!slots.has(slot)) return 0;
   const int64_t amount = to_whole(pending(core, slot));

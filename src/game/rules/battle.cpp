@@ -76,7 +76,7 @@ std::array<Troops::Stats, CLASSES> commands(const View<BattleSide>& side, Army& 
   for (const Value& id : side.list("heroes")) {
     const Hero* hero = Heroes::def(id.view());
     if (!hero) continue;
-    const List pair = levels.list(id.view());
+    const Views<> pair = levels.list(id.view());
     const int64_t level = pair[0].whole(1), stars = pair[1].whole(1);
     army.leaders.push_back({hero, Heroes::battle_mult(hero->id, stars)});
     stat_of(add[class_number(hero->cls)], hero->command.stat) +=
@@ -270,7 +270,7 @@ int64_t army_power(const View<>& troops) {
   return power;
 }
 
-Edit<BattleSide> player_side(const GameCore& core, const View<>& troops, const List& heroes,
+Edit<BattleSide> player_side(const GameCore& core, const View<>& troops, const Views<>& heroes,
                              std::string_view tank) {
   static constexpr std::string_view KEYS[] = {
       "inf_atk", "tank_atk", "art_atk", "inf_def", "tank_def", "art_def", "inf_hp",

@@ -21,7 +21,7 @@ Edit<BattleReport> fight(const View<BattleSide>& a, const View<BattleSide>& b);
 int64_t army_power(const View<>& troops);
 // The player's side. It holds the given troops and heroes themselves: copy them before they are
 // stored in a report or beside a field.
-Edit<BattleSide> player_side(const GameCore& core, const View<>& troops, const List& heroes,
+Edit<BattleSide> player_side(const GameCore& core, const View<>& troops, const Views<>& heroes,
                              std::string_view tank = {});
 
 }  // namespace Battle

@@ -13,7 +13,8 @@
 
 namespace kelbrin::Bonus {
 
-double value(const GameCore& core, std::string_view key) {
+double value(const GameCore& core, BonusId bonus) {
+  const std::string_view key = bonus;
   double sum = 0;
   for (auto [id, level] : core.section<ResearchRecord>("research").dict("levels")) {
     const ResearchNode* node = Research::node(id);
@@ -27,18 +28,18 @@ double value(const GameCore& core, std::string_view key) {
       sum += Heroes::special_pct(id, HeroRules::stars(core, id));
   }
   sum += AllianceRules::tech_bonus(core, key);
-  if (key == "prod_all") sum += 0.01 * static_cast<double>(BaseRules::level(core, "power"));
-  if (key == "research_speed") sum += 0.01 * static_cast<double>(BaseRules::level(core, "lab"));
+  if (bonus == "prod_all") sum += 0.01 * static_cast<double>(BaseRules::level(core, "power"));
+  if (bonus == "research_speed") sum += 0.01 * static_cast<double>(BaseRules::level(core, "lab"));
   return sum;
 }
 
-double duration(const GameCore& core, std::string_view key, double seconds) {
-  return seconds / (1 + std::max(0.0, value(core, key)));
+double duration(const GameCore& core, BonusId bonus, double seconds) {
+  return seconds / (1 + std::max(0.0, value(core, bonus)));
 }
 
-double boost_left(const GameCore& core, std::string_view key) {
+double boost_left(const GameCore& core, BonusId bonus) {
   const ViewMap<Boost> boosts = core.map<Boost>("boosts");
-  return boosts.has(key) ? std::max(0.0, boosts[key].num("end") - core.now()) : 0;
+  return boosts.has(bonus) ? std::max(0.0, boosts[bonus].num("end") - core.now()) : 0;
 }
 
 }  // namespace kelbrin::Bonus

@@ -3,7 +3,7 @@
 // (hours), march_size (soldiers) and march_queue (marches).
 #pragma once
 
-#include <string_view>
+#include "game/catalogue/bonuses.h"
 
 namespace kelbrin {
 
@@ -11,11 +11,11 @@ class GameCore;
 
 namespace Bonus {
 
-double value(const GameCore& core, std::string_view key);
+double value(const GameCore& core, BonusId bonus);
 // The seconds a job takes with that speed bonus; a negative bonus slows nothing down.
-double duration(const GameCore& core, std::string_view key, double seconds);
+double duration(const GameCore& core, BonusId bonus, double seconds);
 // Seconds left of a running boost, 0 when none runs.
-double boost_left(const GameCore& core, std::string_view key);
+double boost_left(const GameCore& core, BonusId bonus);
 
 }  // namespace Bonus
 }  // namespace kelbrin

@@ -37,7 +37,7 @@ constexpr size_t NEAR = 40;          // nearest sites that are considered
 constexpr int DONATES_PER_LOOK = 3;
 constexpr int QUESTS_PER_LOOK = 5;
 
-bool act(GameCore& core, CommandName command, const Edit<CommandArgs>& args = {}) {
+bool act(GameCore& core, CommandName command, const View<CommandArgs>& args = {}) {
   return GameCommands::run(core, command, args).ok();
 }
 
@@ -97,9 +97,9 @@ void research(GameCore& core) {
 }
 
 bool send_squad(GameCore& core, Edit<CommandArgs> args) {
-  const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const View<> troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   if (troops.empty()) return false;
-  const List busy = MarchRules::busy_heroes(core);
+  const Views<> busy = MarchRules::busy_heroes(core);
   List heroes;
   for (const Value& hero : HeroRules::squad(core)) {
     if (!busy.contains(hero)) heroes.add(hero);
@@ -158,7 +158,7 @@ void march(GameCore& core) {
   const int64_t queues = MarchRules::limit(core);
   for (int64_t i = 0; i < queues; ++i) {
     if (static_cast<int64_t>(MarchRules::marches(core).size()) >= queues) return;
-    const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+    const View<> troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
     if (troops.empty()) return;
     const WorldSite* site = choose_target(core, static_cast<double>(Battle::army_power(troops)));
     if (!site || !send_squad(core, {{"site", site->id}})) return;

@@ -33,8 +33,8 @@ double real(int64_t number) {
 // The fight for the stage that is next, with the best squad at home.
 Edit<BattleReport> battle(const GameCore& core) {
   const int64_t number = stage(core);
-  const List heroes = HeroRules::squad(core);
-  const Dict troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+  const Views<> heroes = HeroRules::squad(core);
+  const View<> troops = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const View<BattleSide> foe = enemy(number);
   Edit<BattleReport> report = Battle::fight(Battle::player_side(core, troops, heroes), foe);
   report.set("stage", number);
@@ -86,8 +86,8 @@ int64_t enemy_power(int64_t stage) {
 }
 
 Dict first_reward(int64_t stage) {
-  RewardBundle reward{{Res::GOLD, Buildings::nice(150 * std::pow(real(stage), 1.15))},
-                      {"xp_100", 1 + stage / 5}};
+  Dict reward{{Res::GOLD, Buildings::nice(150 * std::pow(real(stage), 1.15))},
+              {"xp_100", 1 + stage / 5}};
   if (stage >= 5) reward.set(Res::STEEL, Buildings::nice(60 * std::pow(real(stage), 1.1)));
   if (stage % 5 == 0) reward.set(Res::DIAMONDS, 30);
   if (stage % 10 == 0) reward.set("chest_rare", 1);
@@ -146,7 +146,7 @@ CommandResult fight(GameCore& core) {
 }
 
 CommandResult collect(GameCore& core) {
-  RewardBundle got;
+  Dict got;
   for (auto [id, value] : loot_pending(core)) {
     const bool xp = id == "xp";
     const int64_t amount = xp ? value.whole() / MANUAL_XP : value.whole();

@@ -134,7 +134,7 @@ int64_t claimable(const GameCore& core, std::string_view id) {
   if (event.block == EventBlock::LOGIN_STREAK) return login_state(core).ready ? 1 : 0;
   if (!active_today(core, event)) return 0;
   const View<EventRun> run = today(core, id);
-  const List claimed = run.list("claimed");
+  const Views<> claimed = run.list("claimed");
   int64_t waiting = 0;
   for (size_t i = 0; i < event.goals.size(); ++i) {
     if (run.whole("points") >= event.goals[i].points && !claimed.contains(i)) ++waiting;

@@ -52,7 +52,7 @@ void drop_applications(EditMap<Guild> guilds, std::string_view player) {
   for (auto [key, guild] : guilds) own_apps(guild).remove(player);
 }
 
-void add_member(const GuildCall& call, Edit<Guild> guild, std::string_view player) {
+void add_member(GuildCall& call, Edit<Guild> guild, std::string_view player) {
   own_people(guild).set(player, Edit<GuildMember>{{"rank", NEWCOMER}});
   drop_applications(call.guilds, player);
 }
@@ -167,7 +167,7 @@ CommandResult cancel(GuildCall call) {
 
 CommandResult accept(GuildCall call) {
   if (CommandResult allowed = check_rank(call, OFFICER); !allowed) return allowed;
-  const Edit<Guild> guild = own_guild(call);
+  Edit<Guild> guild = own_guild(call);
   const std::string target = target_of(call);
   // The application is used up whatever follows.
   if (!own_apps(guild).remove(target)) return no_application();
@@ -193,7 +193,7 @@ CommandResult kick(GuildCall call) {
 
 CommandResult set_rank(GuildCall call) {
   if (CommandResult allowed = check_target(call); !allowed) return allowed;
-  const Edit<Guild> guild = own_guild(call);
+  Edit<Guild> guild = own_guild(call);
   const int64_t wanted = call.args.whole("rank");
   if (wanted < NEWCOMER || wanted >= rank(guild, call.player)) {
     return CommandResult::refused("Rank must be below yours"_t);

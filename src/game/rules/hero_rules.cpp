@@ -203,7 +203,7 @@ CommandResult unlock(GameCore& core, std::string_view hero) {
   return CommandResult::done();
 }
 
-CommandResult set_squad(GameCore& core, const List& heroes) {
+CommandResult set_squad(GameCore& core, const Views<>& heroes) {
   List lineup;
   for (const Value& hero : heroes) {
     if (lineup.size() >= SQUAD_SIZE) break;

@@ -55,7 +55,7 @@ int64_t xp_to_cap(const GameCore& core, std::string_view hero);
 CommandResult star_up(GameCore& core, std::string_view hero);
 CommandResult unlock(GameCore& core, std::string_view hero);
 
-CommandResult set_squad(GameCore& core, const List& heroes);
+CommandResult set_squad(GameCore& core, const Views<>& heroes);
 // The lineup: owned heroes in slot order.
 List squad(const GameCore& core);
 int64_t power(const GameCore& core);

@@ -68,7 +68,7 @@ CommandResult speed_up(GameCore& core, std::string_view item, const ItemUse& use
 }
 
 RewardBundle open_chests(GameCore& core, std::string_view table, int64_t count) {
-  RewardBundle got;
+  Dict got;
   const auto rows = Items::chest(table);
   for (int64_t i = 0; i < count && !rows.empty(); ++i) {
     for (const Amount& amount : core.pick_weighted(rows).bundle) {

@@ -94,7 +94,7 @@ CommandResult claim(GameCore& core, int64_t id) {
 }
 
 CommandResult claim_all(GameCore& core) {
-  RewardBundle all;
+  Dict all;
   for (Edit<Letter> letter : core.list<Letter>("mail")) {
     letter.set("read", true);
     if (claimed(letter)) continue;

@@ -90,7 +90,7 @@ void stop_gathering(GameCore& core, Edit<March> march) {
 Edit<BattleReport> fight(GameCore& core, Edit<March> march, const View<BattleSide>& enemy,
                          const Message& title) {
   const View<> troops = march.dict("troops");
-  const List heroes = march.list("heroes");
+  const Views<> heroes = march.list("heroes");
   Edit<BattleReport> report =
       Battle::fight(Battle::player_side(core, troops, heroes, march.view("tank")), enemy);
   take_casualties(march, report.dict("a_losses"));
@@ -306,10 +306,10 @@ MessageId pick_troops(const GameCore& core, const View<>& wanted, Dict troops) {
   return {};
 }
 
-List pick_heroes(const GameCore& core, const List& wanted) {
+List pick_heroes(const GameCore& core, const Views<>& wanted) {
   List heroes;
   if (!Features::on("heroes")) return heroes;
-  const List busy = busy_heroes(core);
+  const Views<> busy = busy_heroes(core);
   for (const Value& hero : wanted) {
     if (hero.is_text() && HeroRules::owned(core, hero.view()) && !busy.contains(hero) &&
         !heroes.contains(hero)) {
@@ -446,7 +446,7 @@ CommandResult send(GameCore& core, const View<CommandArgs>& args) {
   if (const MessageId reason = pick_troops(core, args.dict("troops"), troops); !reason.empty()) {
     return CommandResult::refused(reason);
   }
-  const List heroes = pick_heroes(core, args.list("heroes"));
+  const Views<> heroes = pick_heroes(core, args.list("heroes"));
   const std::string tank = pick_tank(core, args.text("tank"));
 
   for (auto [troop, count] : troops) ArmyRules::add(core, troop, -count.whole());
@@ -497,7 +497,7 @@ CommandResult recall(GameCore& core, int64_t id) {
 void tick(GameCore& core) {
   Edits<March> all = core.list<March>("marches");
   for (size_t i = all.size(); i-- > 0;) {
-    const Edit<March> march = all[i];
+    Edit<March> march = all[i];
     const MarchPhase phase = MarchRules::phase(march);
     if (phase == "work") {
       work(core, march);

@@ -155,7 +155,7 @@ bool daily_done(const GameCore& core, const DailyMission& mission) {
 }
 
 int64_t daily_points(const GameCore& core) {
-  const List claimed = daily(core).list("claimed");
+  const Views<> claimed = daily(core).list("claimed");
   int64_t points = 0;
   for (const DailyMission& mission : Quests::DAILY) {
     if (claimed.contains(mission.id)) points += mission.points;
@@ -191,7 +191,7 @@ CommandResult claim_chest(GameCore& core, int64_t index) {
 bool has_claimable(const GameCore& core) {
   if (main_done(core)) return true;
   if (!Features::on("daily")) return false;
-  const List claimed = daily(core).list("claimed");
+  const Views<> claimed = daily(core).list("claimed");
   return std::any_of(Quests::DAILY.begin(), Quests::DAILY.end(), [&](const DailyMission& mission) {
     return daily_done(core, mission) && !claimed.contains(mission.id);
   });

@@ -88,7 +88,7 @@ void settle_alone(GameCore& core, const View<Rally>& rally) {
 void drop_old_links(GameCore& core) {
   if (links(core).empty()) return;
   for (const std::string& key : links(core).keys()) {
-    const Edit<Rally> rally = own_rally(core, read_whole(key, -1));
+    Edit<Rally> rally = own_rally(core, read_whole(key, -1));
     const int64_t march_id = links(core).whole(key);
     bool marching = false;
     for (const View<March> march : MarchRules::marches(core)) {
@@ -199,7 +199,7 @@ Dict joined_troops(const View<>& squad, const View<>& allies) {
 }
 
 RewardBundle loot_share(const WorldSite* site, int64_t level, double share) {
-  RewardBundle loot;
+  Dict loot;
   const RewardBundle whole =
       is_base(site) ? WorldMap::base_loot(level) : WorldMap::camp_reward(level);
   for (auto [id, amount] : whole) {
@@ -279,10 +279,10 @@ void on_join(GameCore& core, int64_t id, int64_t march) {
 }
 
 Edit<BattleReport> fight(const GameCore& core, const View<Rally>& rally, const View<>& squad,
-                         const List& heroes, std::string_view tank) {
+                         const Views<>& heroes, std::string_view tank) {
   const WorldSite* site = WorldMap::site(rally.view("site"));
   const double allies = std::max(1.0, rally.num("power"));
-  const Dict joint =
+  const View<> joint =
       joined_troops(squad, WorldMap::raid_army(allies, site ? site->level : 1).dict("troops"));
   Edit<BattleReport> report =
       Battle::fight(Battle::player_side(core, joint, heroes, tank), target_army(rally));
@@ -303,7 +303,7 @@ void battle(GameCore& core, Edit<March> march) {
   }
 
   const View<> squad = march.dict("troops");
-  const List heroes = march.list("heroes");
+  const Views<> heroes = march.list("heroes");
   const double allies = rally.num("power");
   Edit<BattleReport> report = fight(core, rally, squad, heroes, march.view("tank"));
   const bool win = report.flag("win");
@@ -381,7 +381,7 @@ CommandResult announce(GameCore& core) {
 }
 
 void quit_all(GameCore& core) {
-  const Dict old = links(core).copy();
+  const View<> old = links(core).copy();
   own_links(core).clear();
   for (auto [key, march] : old) {
     leave_rally(own_rally(core, read_whole(key, -1)));

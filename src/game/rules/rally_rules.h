@@ -31,7 +31,7 @@ MessageId can_join(const GameCore& core, int64_t rally);
 
 // The joint battle of that squad and the allies. The losses are the squad's own.
 Edit<BattleReport> fight(const GameCore& core, const View<Rally>& rally, const View<>& squad,
-                         const List& heroes, std::string_view tank);
+                         const Views<>& heroes, std::string_view tank);
 void on_join(GameCore& core, int64_t rally, int64_t march);
 // The joint battle when the player's march arrives; changes the march.
 void battle(GameCore& core, Edit<March> march);

@@ -148,7 +148,7 @@ View<MerchantStock> merchant(const GameCore& core) {
 
 std::vector<MerchantOffer> merchant_offers(const GameCore& core) {
   const View<MerchantStock> stock = merchant(core);
-  const List taken = stock.list("bought");
+  const Views<> taken = stock.list("bought");
   int64_t seed = seed_of(stock.whole("period"), stock.whole("refreshes"));
   std::vector<const MerchantGoods*> pool;
   for (const MerchantGoods& goods : Shop::MERCHANT_POOL) pool.push_back(&goods);

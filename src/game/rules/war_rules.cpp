@@ -90,7 +90,7 @@ Dict zap(const GameCore& core, Dict troops) {
 List free_heroes(const GameCore& core) {
   List heroes;
   if (!Features::on("heroes")) return heroes;
-  const List busy = MarchRules::busy_heroes(core);
+  const Views<> busy = MarchRules::busy_heroes(core);
   for (const Value& hero : HeroRules::squad(core)) {
     if (!busy.contains(hero)) heroes.add(hero);
   }
@@ -119,7 +119,7 @@ Dict plunder(GameCore& core, double capacity) {
   return taken;
 }
 
-Value taken_text(const Dict& taken) {
+Value taken_text(const View<>& taken) {
   if (taken.empty()) return MessageArg::message("nothing — the warehouse protected everything"_t);
   return MessageArg::amounts(taken);
 }
@@ -136,10 +136,10 @@ bool meets_shield(const GameCore& core, const View<Raid>& raid) {
 
 // The raid, were it to arrive now. Its report names all who take part.
 Edit<BattleReport> fight(const GameCore& core, const View<Raid>& raid) {
-  const Dict troops = raid.dict("troops").copy();
-  const Dict zapped = zap(core, troops);
-  const Dict home = defenders(core);
-  const List heroes = free_heroes(core);
+  Dict troops = raid.dict("troops").copy();
+  const View<> zapped = zap(core, troops);
+  const View<> home = defenders(core);
+  const Views<> heroes = free_heroes(core);
   const Edit<BattleSide> raiders{{"troops", troops}, {"heroes", List()}, {"bonus", raid["bonus"]}};
   Edit<BattleReport> report = Battle::fight(Battle::player_side(core, home, heroes), raiders);
   report.set("mine", home);
@@ -190,7 +190,7 @@ void resolve(GameCore& core, const View<Raid>& raid) {
     carry += WorldMap::LOAD_PER_UNIT *
              real(std::max<int64_t>(0, count.whole() - raiders_lost.whole(id)));
   }
-  const Dict taken = plunder(core, carry);
+  const View<> taken = plunder(core, carry);
   report.set("plunder", taken);
   const int64_t letter = send_letter(
       core, "Base plundered: "_t + title,

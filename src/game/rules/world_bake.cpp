@@ -28,7 +28,7 @@ List list_of(const WorldRelief::Grid& grid) {
   return numbers;
 }
 
-std::vector<float> numbers_of(const List& list) {
+std::vector<float> numbers_of(const Views<>& list) {
   std::vector<float> numbers;
   for (const Value& number : list) numbers.push_back(float(number.num()));
   numbers.resize(size_t(WorldRelief::Grid::SIDE) * WorldRelief::Grid::SIDE);
@@ -54,7 +54,7 @@ std::vector<WorldRelief::Course> courses_of(const Views<BakedCourse>& baked) {
     WorldRelief::Course& course = courses.emplace_back();
     course.width = row.num("width");
     course.top = row.num("top");
-    const List points = row.list("points");
+    const Views<> points = row.list("points");
     for (int64_t i = 0; i + 1 < int64_t(points.size()); i += 2)
       course.points.push_back({points[i].num(), points[i + 1].num()});
   }
@@ -94,7 +94,7 @@ std::optional<View<WorldBake>> WorldBake::load_valid() {
   const Result<std::string> bytes = packaged_files().read(FILE);
   if (!bytes) return std::nullopt;
   const std::optional<Dict> record = unpack_record(*bytes, file_version());
-  const List size{WorldMap::SIZE, WorldMap::SIZE};
+  const Views<> size{WorldMap::SIZE, WorldMap::SIZE};
   if (!record || record->whole("version") != WorldMap::version() || record->list("size") != size)
     return std::nullopt;
   return *record;
@@ -119,7 +119,7 @@ WorldRelief WorldBake::relief(const View<WorldBake>& record) {
 std::vector<WorldSite> WorldBake::sites(const View<WorldBake>& record) {
   std::vector<WorldSite> sites;
   for (const View<BakedSite> baked : record.records<BakedSite>("sites")) {
-    const List cell = baked.list("cell");
+    const Views<> cell = baked.list("cell");
     sites.push_back({baked.text("id"),
                      {static_cast<int>(cell[0].whole()), static_cast<int>(cell[1].whole())},
                      static_cast<WorldSite::Kind>(baked.whole("kind")),

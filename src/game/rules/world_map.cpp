@@ -111,7 +111,7 @@ void force_fresh(bool on) {
 Edit<WorldBake> bake_fresh() {
   const bool before = std::exchange(is_fresh, true);
   reset_cache();
-  const Edit<WorldBake> record = WorldBake::make(relief(), sites());
+  Edit<WorldBake> record = WorldBake::make(relief(), sites());
   is_fresh = before;
   return record;
 }
@@ -214,8 +214,8 @@ int64_t army_power(const View<BattleSide>& army) {
 }
 
 RewardBundle camp_reward(int64_t level) {
-  RewardBundle reward{{Res::GOLD, Buildings::nice(1500 * std::pow(real(level), 1.3))},
-                      {"xp_100", 2 + level / 3}};
+  Dict reward{{Res::GOLD, Buildings::nice(1500 * std::pow(real(level), 1.3))},
+              {"xp_100", 2 + level / 3}};
   if (level >= 5) reward.set(Res::STEEL, Buildings::nice(800 * std::pow(real(level), 1.25)));
   if (level >= 10) reward.set("speed_5m", 1 + level / 10);
   if (level % 5 == 0) reward.set("chest_common", 1);
@@ -223,8 +223,8 @@ RewardBundle camp_reward(int64_t level) {
 }
 
 RewardBundle base_loot(int64_t level) {
-  RewardBundle loot{{Res::GOLD, Buildings::nice(4000 * std::pow(real(level), 1.35))},
-                    {Res::STEEL, Buildings::nice(2200 * std::pow(real(level), 1.3))}};
+  Dict loot{{Res::GOLD, Buildings::nice(4000 * std::pow(real(level), 1.35))},
+            {Res::STEEL, Buildings::nice(2200 * std::pow(real(level), 1.3))}};
   if (level >= 8) loot.set(Res::OIL, Buildings::nice(900 * std::pow(real(level), 1.3)));
   if (level >= 15) loot.set("chest_rare", 1);
   return loot;

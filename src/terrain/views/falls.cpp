@@ -120,8 +120,9 @@ std::vector<Run> runs(std::span<const Face> chained) {
 
 // ── The painted curtain ──────────────────────────────────────────────────────────────────────────
 
-Kit Kit::read(const Dict& from) {
-  const List rect = from.list("rect"), crest = from.list("crest"), across = from.list("curtain_x");
+Kit Kit::read(const View<>& from) {
+  const Views<> rect = from.list("rect"), crest = from.list("crest"),
+                across = from.list("curtain_x");
   return {.rect = {rect[0].num(), rect[1].num(), rect[2].num() - rect[0].num(),
                    rect[3].num() - rect[1].num()},
           .crest = {crest[0].num(), crest[1].num()},

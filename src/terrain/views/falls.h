@@ -48,7 +48,7 @@ struct Kit {
   double left = 0, right = 0;  // the curtain's own width
   double height = 0;           // and height
 
-  static Kit read(const Dict& from);
+  static Kit read(const View<>& from);
   bool there() const { return right > left && height > 0 && !rect.empty(); }
 };
 

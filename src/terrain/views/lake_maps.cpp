@@ -51,10 +51,10 @@ struct BedSet {
   Vec2 anchor;
 
   BedSet() {
-    const Dict set =
+    const View<> set =
         read_json_dict(packaged_files(), std::string(FOLDER) + "set.json").value_or(Dict());
     scale = std::clamp(set.num("scale", 1), 0.01, 8.0);
-    const List at = set.list("anchor");
+    const Views<> at = set.list("anchor");
     anchor = {at[0].num(), at[1].num()};
     for (const auto& [kind, names] : set.dict("pieces")) {
       for (const Value& name : names.list()) files[std::string(kind)].push_back(name.text());

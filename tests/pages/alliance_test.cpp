@@ -80,7 +80,7 @@ TEST_F(Alliance, donations_cost_gold_and_the_shop_takes_points) {
   state.own_dict("alliance").set("points", 100'000);
   open("screen.alliance", {{"tab", "tech"}});
   EXPECT_TRUE(reads("Build speed"));
-  EXPECT_FALSE(reads("Research speed")) << "research is off: a gift to nobody";
+  EXPECT_EQ(reads("Research speed"), Features::on("research")) << "else a gift to nobody";
   const int64_t left = AllianceRules::donates_left(game().core);
   for (Button* one : window->all_below<Button>()) {
     if (!one->text().shown().ends_with(" gold")) continue;

@@ -51,7 +51,7 @@ TEST_F(GuidePages, topics_lead_to_each_other_and_back) {
   EXPECT_FALSE(window->page()->go_back());
 
   open("screen.guide", {{"topic", "heroes"}});
-  EXPECT_TRUE(reads("not open yet"));
+  EXPECT_EQ(reads("not open yet"), !Features::on("heroes"));
   open("screen.guide", {{"topic", Guide::TOPICS.back().id}});
   EXPECT_FALSE(reads("not open yet"));
   EXPECT_FALSE(reads("Next topic"));

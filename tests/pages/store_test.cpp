@@ -66,7 +66,8 @@ TEST_F(StorePages, packs_promise_the_value_of_what_they_show) {
   state.own_dict("profile").set("vip_points", 0);
   open("screen.store");
   EXPECT_TRUE(reads("×12 value")) << "Builder pack";
-  EXPECT_FALSE(reads("×10 value")) << "Storm pack, without its heroes";
+  EXPECT_EQ(reads("×10 value"), Features::on("heroes"))
+      << "Storm pack, without heroes it is worth less";
 }
 
 TEST_F(StorePages, first_diamonds_bring_twice_the_bonus) {
@@ -103,7 +104,12 @@ TEST_F(StorePages, nobody_is_sold_what_he_cannot_use) {
     return reads(item);
   };
   EXPECT_TRUE(sells("supply", "Camo net"));
-  for (const char* item : {"Recruit token", "Special token", "Field manual", "Research speedup"}) {
+  const std::pair<const char*, const char*> USELESS[] = {{"Recruit token", "heroes"},
+                                                         {"Special token", "heroes"},
+                                                         {"Field manual", "heroes"},
+                                                         {"Research speedup", "research"}};
+  for (const auto& [item, without] : USELESS) {
+    if (Features::on(without)) continue;
     EXPECT_FALSE(sells("supply", item)) << item;
     EXPECT_FALSE(sells("merchant", item)) << item;
     open("screen.alliance", {{"tab", "store"}});

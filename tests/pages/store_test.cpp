@@ -104,10 +104,10 @@ TEST_F(StorePages, nobody_is_sold_what_he_cannot_use) {
     return reads(item);
   };
   EXPECT_TRUE(sells("supply", "Camo net"));
-  const std::pair<const char*, const char*> USELESS[] = {{"Recruit token", "heroes"},
-                                                         {"Special token", "heroes"},
-                                                         {"Field manual", "heroes"},
-                                                         {"Research speedup", "research"}};
+  const std::pair<const char*, std::string_view> USELESS[] = {{"Recruit token", "heroes"},
+                                                              {"Special token", "heroes"},
+                                                              {"Field manual", "heroes"},
+                                                              {"Research speedup", "research"}};
   for (const auto& [item, without] : USELESS) {
     if (Features::on(without)) continue;
     EXPECT_FALSE(sells("supply", item)) << item;

@@ -11,6 +11,22 @@
 
 namespace kelbrin {
 
+namespace {
+
+// How strong an alliance is changes with every soldier; who it is and whom it takes does not.
+bool are_alike(const ViewMap<AllianceRow>& some, const ViewMap<AllianceRow>& others) {
+  static constexpr MemberName<AllianceRow> TOLD[] = {"name",   "tag",    "open",
+                                                     "people", "leader", "apps"};
+  return some.size() == others.size() && std::ranges::all_of(some.keys(), [&](const auto& key) {
+           return std::ranges::all_of(TOLD,
+                                      [one = some[key], other = others[key]](const auto member) {
+                                        return one[member] == other[member];
+                                      });
+         });
+}
+
+}  // namespace
+
 Edit<OtherPlayer> GameServer::entry_of(Player& player) {
   const View<Profile> profile = player.core.section<Profile>("profile");
   return {{"id", player.id},
@@ -72,7 +88,9 @@ void GameServer::show_world(const View<World>& before) {
     }
   }
   constexpr double NEAR = FAR_SECONDS / WorldMap::SECONDS_PER_CELL;
-  const bool all = !(world["balance"] == before["balance"]);
+  const bool all =
+      !(world["balance"] == before["balance"]) ||
+      !are_alike(world.map<AllianceRow>("alliances"), before.map<AllianceRow>("alliances"));
   for (const auto& [link, player] : sessions_) {
     const auto sees = [player](const std::string& id) {
       const WorldSite* site = WorldMap::site(id);

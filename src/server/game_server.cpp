@@ -357,8 +357,8 @@ Task<> GameServer::sign_up(LinkId link, View<Wire::Hello> hello) {
   if (end_check(link)) enter(link, *player, hello, answer.key);
 }
 
-// The same form came before, over links that have broken since: a late answer there would make this
-// one's key worthless.
+// The same form came before, over links that have broken since: a late welcome there would throw
+// this one out, as another device does.
 void GameServer::drop_older_tries(LinkId link, const std::string& id) {
   std::vector<LinkId> older;
   for (const auto& [other, guest] : guests_) {
@@ -465,7 +465,10 @@ Task<> GameServer::change_password(Player& player, LinkId link, std::string pass
       co_await accounts_.set_password(player.account, password, guests_[link].key, asker(link));
   Dict answer = problem.copy();
   answer.merge({{"t", MessageKind::PASSWORD}, {"ok", answer.empty()}});
-  player.account_unsaved = true;
+  if (problem.empty()) {
+    player.account_unsaved = true;
+    co_await saved();  // the old one and its keys do not come back with a crash
+  }
   if (end_check(link)) send(link, answer);
 }
 

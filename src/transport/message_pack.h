@@ -11,7 +11,7 @@ namespace kelbrin {
 // What both ends say about it in their requests and answers.
 inline constexpr std::string_view PACKING =
     "permessage-deflate; server_no_context_takeover; client_no_context_takeover";
-// Does one of the offers in a request's header suit us? It may limit neither window.
+// Does one of the offers in a header suit us? It may not limit the window of what the server packs.
 bool offers_packing(std::string_view extensions);
 
 // Stays valid until the next call. Empty when it would not get smaller.

@@ -1,4 +1,6 @@
 // One account on several devices, and what strangers can do to it.
+#include <filesystem>
+
 #include "core/digest.h"
 #include "server/crowd.h"
 
@@ -83,6 +85,26 @@ TEST_F(AccountPlay, each_device_comes_back_by_itself_until_there_is_a_new_passwo
   EXPECT_TRUE(change("secret2"));
   for (size_t i = 1; i < keys.size(); ++i)
     EXPECT_EQ(greeting("a1", keys[i]), i == 3 ? "welcome" : "deniedkey") << i;
+  EXPECT_EQ(sign_in("Anna"), "");
+  EXPECT_NE(sign_in("Anna", "secret2"), "");
+}
+
+TEST_F(AccountPlay, a_new_password_outlives_a_crash_right_after_its_answer) {
+  setup.save_seconds = 1000;
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  const std::string stolen = sign_in("Anna");
+  anna.net.session.set_password("secret2");
+  ASSERT_TRUE(run([&] { return !anna.net.session.sets_password(); }));
+  // The files as they are at this moment.
+  const std::string copy = setup.storage + ".copy";
+  for (const char* part : {"", "-wal"})
+    std::filesystem::copy_file(setup.storage + part, copy + part);
+  clients.clear();
+  server.reset();
+  setup.storage = copy;
+  start_server();
+  EXPECT_EQ(greeting("a1", stolen), "deniedkey");
   EXPECT_EQ(sign_in("Anna"), "");
   EXPECT_NE(sign_in("Anna", "secret2"), "");
 }

@@ -635,7 +635,7 @@ TEST_F(Hurried, in_the_arena) {
   tap_twice("Surrender");
   EXPECT_TRUE(in_duel() && seen("CardAction"));
   tap_twice("Surrender");
-  ASSERT_TRUE(until([this] { return scene()->as<GameShell>() && !root().find("CardAction"); }));
+  ASSERT_TRUE(until([this] { return scene()->as<GameShell>() && !seen("CardAction"); }));
   frames(60);
   EXPECT_TRUE(hud().pages().screen() == "screen.arena");
   EXPECT_FALSE(net().duels.duel_live());

@@ -14,6 +14,10 @@ namespace {
 constexpr int LAST_TIER = 2;
 constexpr int MOST_FRAMES = 1024;
 
+std::string path_of(std::string_view file) {
+  return std::string(DIR).append(file);
+}
+
 int count_of(const View<>& from, std::string_view key, int otherwise) {
   return int(std::clamp<int64_t>(from.whole(key, otherwise), 1, MOST_FRAMES));
 }
@@ -34,7 +38,11 @@ Entry read_entry(const View<>& from) {
   Entry entry;
   for (const Value& value : from.list("tiers")) {
     const View<> tier = value.dict();
-    entry.tiers.push_back({tier.text("file"), point_of(tier["anchor"]), tier.num("top")});
+    Tier made{tier.text("file"), point_of(tier["anchor"]), tier.num("top")};
+    if (!Texture::exists(path_of(made.file))) {
+      made = entry.tiers.empty() ? Tier{} : entry.tiers.back();  // not painted yet
+    }
+    entry.tiers.push_back(std::move(made));
   }
   for (const Value& value : from.list("parts")) entry.parts.push_back(read_part(value.dict()));
   for (const Value& value : from.list("foreign")) entry.foreign.push_back(read_part(value.dict()));
@@ -60,18 +68,12 @@ std::vector<const Record*> of_tier(const std::vector<Record>& records, int tier)
   return result;
 }
 
-std::string path_of(std::string_view file) {
-  return std::string(DIR).append(file);
-}
-
 // Null when no picture up to that tier is packaged.
 const Tier* packaged_tier(std::string_view key, int tier) {
   const Entry* entry = find(key);
   if (!entry || entry->tiers.empty()) return nullptr;
-  for (int i = std::clamp(tier, 0, int(entry->tiers.size()) - 1); i >= 0; --i) {
-    if (Texture::exists(path_of(entry->tiers[i].file))) return &entry->tiers[i];
-  }
-  return nullptr;
+  const Tier& found = entry->tiers[size_t(std::clamp(tier, 0, int(entry->tiers.size()) - 1))];
+  return found.file.empty() ? nullptr : &found;
 }
 
 }  // namespace

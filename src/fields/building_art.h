@@ -18,9 +18,9 @@ inline constexpr std::string_view DIR = "base/art/buildings/";
 inline constexpr double SCALE = 0.5;
 
 struct Tier {
-  std::string file;
-  Vec2 anchor;     // stands on the footprint's north corner
-  double top = 0;  // the highest row that shows anything
+  std::string file;  // empty while neither it nor one before it is painted
+  Vec2 anchor;       // stands on the footprint's north corner
+  double top = 0;    // the highest row that shows anything
 };
 // A sheet of frames, read by rows.
 struct Part {

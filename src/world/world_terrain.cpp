@@ -182,9 +182,13 @@ SiteGround site_ground(const std::vector<Cell>& homes) {
   if (!homes.empty()) {
     Grounds settled = grounds();
     for (const Cell home : homes) settled.pad.add_square(home.centre(), PAD_BASE);
-    constexpr int REACH = int(PAD_BASE + EDGE_RANGE) + 1;
-    for (const Cell home : homes)
-      write_site_map(map, settled, CellRect{home.x, home.y, 1, 1}.grown(REACH));
+    constexpr int REACH = int(PAD_BASE + EDGE_RANGE) + 1, AROUND = 2 * REACH + 1;
+    if (homes.size() * AROUND * AROUND > SIZE * SIZE) {
+      write_site_map(map, settled, MAP);  // many homes lie close together
+    } else {
+      for (const Cell home : homes)
+        write_site_map(map, settled, CellRect{home.x, home.y, 1, 1}.grown(REACH));
+    }
   }
   SiteGround ground{data_texture(map), {}};
   MAP.each([&](Cell cell) {

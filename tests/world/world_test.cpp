@@ -55,6 +55,18 @@ Dict march_to(const WorldSite& site, int id, std::string_view phase, double now)
           {"back", now + 40}};
 }
 
+// Of the pixels, those whose channels changed by more than that together.
+double share_changed(const Pixels& before, const Pixels& after, int least) {
+  int changed = 0;
+  for (int y = 0; y < before.height(); ++y) {
+    for (int x = 0; x < before.width(); ++x) {
+      const Texel a = before.at(x, y), b = after.at(x, y);
+      changed += std::abs(a.r - b.r) + std::abs(a.g - b.g) + std::abs(a.b - b.b) > least;
+    }
+  }
+  return double(changed) / (before.width() * before.height());
+}
+
 class WorldTest : public testing::Test {
  protected:
   void open(int width = 1080, int height = 2340, const View<>& state = DevStates::mid_game()) {
@@ -443,14 +455,26 @@ TEST_F(WorldTest, what_other_bases_hide_is_not_painted) {
     world->find<WorldGround>("Ground")->pave(settled, {});
     const auto [more, whole] = painted();
     EXPECT_LT(less, more - 0.2) << relief;
-    int other = 0;
-    for (int y = 0; y < cut.height(); ++y) {
-      for (int x = 0; x < cut.width(); ++x) {
-        const Texel a = cut.at(x, y), b = whole.at(x, y);
-        other += std::abs(a.r - b.r) + std::abs(a.g - b.g) + std::abs(a.b - b.b) > 12;
-      }
+    EXPECT_LT(share_changed(cut, whole, 12), 1e-4) << relief;
+    app = nullptr;
+  }
+}
+
+TEST_F(WorldTest, a_lost_graphics_context_leaves_nothing_empty) {
+  for (const bool relief : {false, true}) {
+    std::optional<ReliefWorld> hills;
+    if (relief) hills.emplace();
+    open(1280, 720);
+    settle_players();
+    for (const double z : {0.62, 0.3, 0.1}) {
+      zoom(z);
+      app->frame(0);
+      const Pixels before = app->picture();
+      app->screen().renew_context();
+      app->frame(0);
+      // Squads and water move on.
+      EXPECT_LT(share_changed(before, app->picture(), 90), 0.01) << relief << " at " << z;
     }
-    EXPECT_LT(other, cut.width() * cut.height() / 10000) << relief;
     app = nullptr;
   }
 }

@@ -2,6 +2,7 @@
 // others carry the server's address in their name.
 #include "online/identity.h"
 
+#include "core/build_facts.h"
 #include "core/command_line.h"
 #include "core/digest.h"
 #include "core/files.h"
@@ -10,6 +11,7 @@
 #include "core/text.h"
 #include "online/net_config.h"
 #include "transport/address.h"
+#include "transport/net_link.h"
 
 namespace kelbrin {
 
@@ -21,8 +23,9 @@ std::string new_id() {
   return to_hex(random_bytes(8));
 }
 
+// A page plays where it comes from, whatever address its build has for the others.
 std::string server_name(const std::string& address) {
-  const auto [host, port] = split_address(address);
+  const auto [host, port] = split_address(BROWSER_BUILD ? NetLink::web_url(address) : address);
   return (is_loopback(host) ? "localhost" : to_lower(host)) + ":" + std::to_string(port);
 }
 

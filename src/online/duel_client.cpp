@@ -125,7 +125,9 @@ void DuelClient::frame(double seconds) {
     duel_invite = Dict();  // nobody would hear the answer any more
     duel_changed.raise();
   }
-  if (duel_live() && session_.silence() >= SILENT_LINK) session_.retry();
+  // Who has slept first reads what came meanwhile.
+  if (duel_live() && seconds < Session::WAKE_GAP && session_.silence() >= SILENT_LINK)
+    session_.retry();
   if (session_.connected() || !duel_live() || duel_wait.side < 0) return;
   away_left_ = std::max(0.0, away_left_ - seconds);
   duel_wait.left = away_left_;

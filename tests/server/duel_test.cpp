@@ -210,6 +210,21 @@ TEST_F(DuelPlay, a_silent_link_is_left_for_a_new_one) {
   EXPECT_TRUE(fight([&] { return anna.net.connected(); }));
 }
 
+TEST_F(DuelPlay, a_sleep_is_no_silent_link) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  pilots.push_back(std::make_unique<Pilot>(anna));
+  anna.net.duels.arena_find();
+  ASSERT_TRUE(fight([&] { return pilots[0]->snapshots > 80; }));
+  anna.net.session.expect_answer();
+  time.sleep(DuelClient::SILENT_LINK + 1);
+  anna.frame();
+  EXPECT_TRUE(anna.net.connected());
+  const int before = pilots[0]->snapshots;
+  EXPECT_TRUE(fight([&] { return pilots[0]->snapshots > before + 20; }));
+  EXPECT_TRUE(anna.net.connected());
+}
+
 TEST_F(DuelPlay, the_search_brings_two_players_together) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");

@@ -80,6 +80,27 @@ BENCHMARK_CAPTURE(field, world_far, "field.world", 0.1)
     ->Iterations(10)
     ->Unit(benchmark::kMillisecond);
 
+// Once both fields have been seen, a change between them compiles and loads next to nothing.
+void change_of_field(benchmark::State& state) {
+  Playing& play = Playing::get();
+  const auto change = [&play](const char* field) {
+    double longest = 0;
+    play.shell().switch_field(field);
+    for (double began = thread_time(); play.shell().switching();) {
+      play.frames(1);
+      longest = std::max(longest, thread_time() - std::exchange(began, thread_time()));
+    }
+    return longest;
+  };
+  change("field.world"), change("field.base");
+  double longest = 0;
+  for (auto _ : state) {
+    longest = std::max({longest, change("field.world"), change("field.base")});
+  }
+  state.counters["longest_frame_ms"] = longest * 1000;
+}
+BENCHMARK(change_of_field)->Iterations(3)->Unit(benchmark::kMillisecond);
+
 void page(benchmark::State& state, PageName screen) {
   Playing& play = Playing::get();
   HudChrome& hud = play.shell().hud();

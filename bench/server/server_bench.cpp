@@ -15,6 +15,7 @@
 #include "game/rules/mail_rules.h"
 #include "server/game_server.h"
 #include "transport/certificate.h"
+#include "transport/message_pack.h"
 #include "transport/net_link.h"
 
 namespace kelbrin {
@@ -135,7 +136,9 @@ void changed_state_of_100_kb(benchmark::State& state) {
     state.SetIterationTime(seconds);
   }
   state.counters["frames"] = static_cast<double>(frames) / static_cast<double>(state.iterations());
-  state.counters["bytes"] = static_cast<double>(to_json(core.state).size());
+  const std::string text = to_json(core.state);
+  state.counters["bytes"] = static_cast<double>(text.size());
+  state.counters["bytes_to_browsers"] = static_cast<double>(pack_message(text).size());
 }
 BENCHMARK(changed_state_of_100_kb)->UseManualTime()->Iterations(200)->Unit(benchmark::kMicrosecond);
 

@@ -216,9 +216,10 @@ Shader::Shader() = default;
 Shader::~Shader() = default;
 
 ShaderRef Shader::load(std::string_view name) {
-  // All of them stay: compiled again, they would hold up each change between two fields.
+  // All of them stay: compiled again, they would hold up each change between two fields. They go
+  // with the process, whose graphics driver may end before its other parts.
   static Lock lock;
-  static std::set<ShaderRef> kept;
+  static auto& kept = *new std::set<ShaderRef>;
   static ResourceCache<const Shader> cache;
   const ShaderRef found = cache.get(name, [&]() -> ShaderRef {
     const size_t colon = std::min(name.find(':'), name.size());

@@ -12,6 +12,7 @@ TimerBar::TimerBar(double total, std::function<double()> left) : left_(std::move
   caption_ = UiKit::dress_bar(*this, total, {}, UiKit::BAR_H);
   frame_steps(true);
   show(left_());
+  ended_ = left_() <= 0;  // the game's new state fills the page then
 }
 
 void TimerBar::show(double left) {

@@ -46,6 +46,10 @@ class DrawerEntry : public Button {
   }
   std::string_view kind() const override { return "DrawerEntry"; }
   const std::string& target() const { return target_; }
+  // An entry shows one row after another: where it leads is what a press means.
+  PressMark press_mark() const override {
+    return PressMark([] {}, target_);
+  }
 
   void show(const DrawerRow& row) {
     target_ = row.target;
@@ -236,7 +240,7 @@ void MarchPanel::list_rows() {
     auto* entry = static_cast<DrawerEntry*>(present);
     if (!entry) {
       entry = list_->add(std::make_unique<DrawerEntry>(), int(i));
-      entry->on_press(i, [this, entry] { goto_requested(entry->target()); });
+      entry->pressed.connect(*entry, [this, entry] { goto_requested(entry->target()); });
     }
     entry->show(rows[i]);
   }

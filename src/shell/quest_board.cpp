@@ -25,9 +25,10 @@ QuestGoal goal_of(const DailyMission& mission) {
   return {.kind = QuestGoal::Kind::COUNTER, .target = mission.key, .value = mission.value};
 }
 
-// Where a free builder finds work.
+// Where a free builder finds work. While nothing can rise, all wait for the headquarters.
 std::string building_site(const GameCore& core) {
-  return "slot:" + std::string(BaseRules::plot_to_build(core));
+  const std::string_view plot = BaseRules::plot_to_build(core);
+  return "slot:" + std::string(plot.empty() ? "hq" : plot);
 }
 
 std::string place_of(const GameCore& core, const QuestGoal& goal) {

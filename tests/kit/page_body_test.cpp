@@ -2,6 +2,7 @@
 #include "kit/page_body.h"
 
 #include "engine/text_field.h"
+#include "kit/timer_bar.h"
 #include "kit_app.h"
 #include "screen_keyboard.h"
 
@@ -165,6 +166,23 @@ TEST_F(PageBodyTest, wide_pages_have_two_columns_that_a_thumb_scrolls_on_either_
     frames(1);
   }
   EXPECT_GT(body->area()->offset().y, 150);
+}
+
+// Over a broken link nobody tells that a job is done.
+TEST_F(PageBodyTest, a_job_that_ends_fills_the_page_once) {
+  open(720, 1280);
+  int fills = 0;
+  double left = 0.5;
+  body = static_cast<Panel*>(body->parent())->add<PageBody>([&] {
+    ++fills;
+    body->column()->add<TimerBar>(10, [&left] { return left; });
+  });
+  body->open();
+  frames();
+  const int before = fills;
+  left = 0;
+  frames(120);
+  EXPECT_EQ(fills, before + 1);
 }
 
 TEST_F(PageBodyTest, a_tablet_has_room_for_two_columns_above_a_common_foot) {

@@ -148,6 +148,10 @@ std::unique_ptr<Button> pic_button(Text text, TextureRef picture, bool on, Vec2 
 
 namespace {
 
+Vec2 badge_size(int count) {
+  return count > 0 ? Vec2{38, 32} : Vec2{20, 20};
+}
+
 // What wide buttons have in common: a picture, two texts, and room behind them.
 struct WideParts {
   double height;
@@ -169,8 +173,12 @@ std::unique_ptr<Button> wide_button(const WideParts& parts, TextureRef picture, 
   texts->least({TITLE_WIDTH, 0});
   texts->add(bold(std::move(title), parts.title_size))->wrap();
   if (!note.empty()) texts->add(label(std::move(note), parts.note_size, parts.note_color, true));
+  if (badge != 0 && *arrow) {  // in the corner it would lie on the arrow
+    row->add(badge_dot(badge))->laid_out(true)->least(badge_size(badge))->fit_y(Fit::CENTRE);
+  } else if (badge != 0) {
+    made->add(badge_dot(badge));
+  }
   if (*arrow) row->add(label(arrow, 34, DIM))->fit_y(Fit::CENTRE);
-  if (badge != 0) made->add(badge_dot(badge));
   return made;
 }
 
@@ -256,7 +264,7 @@ std::unique_ptr<Panel> badge_dot(int count) {
   badge->look("Badge")
       ->pointer(Pointer::IGNORE)
       ->laid_out(false)
-      ->pin(TOP_RIGHT, count > 0 ? Vec2{38, 32} : Vec2{20, 20}, {-6, 6});
+      ->pin(TOP_RIGHT, badge_size(count), {-6, 6});
   if (count > 0) {
     badge->add(bold(count > MOST ? "99+" : std::to_string(count), 18))->align(TextAlign::CENTRE);
   }

@@ -219,6 +219,55 @@ TEST_F(Guild, is_founded_joined_and_led) {
   EXPECT_TRUE(asks_about("Nobody else is left in it: the alliance disbands."));
 }
 
+// Whom a quick second tap meets has moved up only since the first one.
+TEST_F(Guild, a_double_tap_lets_one_applicant_in) {
+  std::vector<std::unique_ptr<Net>> people;
+  const auto all = [&](const std::function<bool()>& done) {
+    return run([&] {
+      for (auto& one : people) one->frame();
+      return done();
+    });
+  };
+  grow(net().my_id());
+  ASSERT_TRUE(run([] { return game().core.res("diamonds") >= 1000; }));
+  game().act("alliance_create", {{"name", "Steel Dawn"}, {"tag", "STL"}});
+  game().act("alliance_open", {{"open", false}});
+  ASSERT_TRUE(run([] {
+    return !game().core.section<kelbrin::Guild>("guild").record<GuildInfo>("info").flag("open",
+                                                                                        true);
+  }));
+  const std::string key = game().core.section<World>("world").dict("alliances").keys().front();
+  for (const char* name : {"Vega", "Lynx", "Otter"}) {
+    Net& one = *people.emplace_back(std::make_unique<Net>(CommandLine(
+        {"--net=127.0.0.1:" + std::to_string(server.port()), "--net-id=" + std::string(name)})));
+    one.session.register_player({.name = name, .password = "secret1"});
+    ASSERT_TRUE(all([&one] { return one.connected(); }));
+    grow(one.my_id());
+    one.session.say<Wire::Act>({{"cmd", "alliance_join"},
+                                {"args", Edit<CommandArgs>{{"index", std::stoll(key)}}},
+                                {"rid", 1}});
+  }
+  ASSERT_TRUE(all([] { return AllianceRules::applications(game().core) == 3; }));
+
+  show("screen.alliance", {{"tab", "members"}});
+  Button* accept = button("Accept");
+  ASSERT_TRUE(accept);
+  if (auto* area = accept->above<ScrollArea>()) area->show(*accept), frames();
+  const Vec2 at = accept->view_rect().centre();
+  const auto tap = [&] {
+    for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
+  };
+  tap();
+  // The answer comes before the second tap, which meets the next one's button.
+  for (int i = 0; i < 15; ++i) server.frame(), frames(1);
+  ASSERT_EQ(AllianceRules::applications(game().core), 2);
+  const Button* next = app->tree().input().control_at(at)->as<Button>();
+  ASSERT_TRUE(next && next->text().shown() == "Accept");
+  tap();
+  for (int i = 0; i < 30; ++i) server.frame(), frames(1);
+  EXPECT_EQ(AllianceRules::applications(game().core), 2);
+}
+
 TEST_F(Guild, list_follows_what_others_do) {
   grow(other->my_id());
   ASSERT_TRUE(run([this] { return other_game->core.res("diamonds") >= 1000; }));

@@ -6,6 +6,7 @@
 
 #include "engine/tree.h"
 #include "kit/page_room.h"
+#include "kit/platform_variant.h"
 #include "kit/safe_insets.h"
 
 namespace kelbrin {
@@ -258,7 +259,8 @@ void PageBody::fit() {
   // The bar between two columns runs in the middle.
   const float behind_bar = (gap - UiKit::SCROLLBAR) / 2;
   const double whole = tree()->view_size().x - edge.left - edge.right;
-  const double both_most = SIDE_MOST + gap + LINE_WIDTH;
+  const double both_most =
+      PlatformVariant::folder() == "pc" ? DESK_WIDTH : SIDE_MOST + gap + LINE_WIDTH;
   const ViewShape shape = view_shape(tree()->view_size());
   const bool has_columns = whole >= BOTH_WIDTH;
   if (filled_ && (shape != shape_ || has_columns != has_columns_)) refresh();

@@ -39,6 +39,9 @@ class PageBody : public Column {
   // In view units.
   static constexpr double LINE_WIDTH = 1080;  // lines get hard to read beyond
   static constexpr double SIDE_LEAST = 376, SIDE_MOST = 600;
+  // Of side and column together on desktops: longer rows are hard to follow. Phones use all they
+  // have.
+  static constexpr double DESK_WIDTH = 1280;
   static constexpr double BOTH_WIDTH = 912;  // side and column beside each other need it at least
 
   explicit PageBody(std::function<void()> fill);

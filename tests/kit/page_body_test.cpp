@@ -1,6 +1,7 @@
 // The body of a page: scroll places, refreshing, and where its parts lie in the window.
 #include "kit/page_body.h"
 
+#include "core/command_line.h"
 #include "engine/text_field.h"
 #include "kit/timer_bar.h"
 #include "kit_app.h"
@@ -150,7 +151,14 @@ TEST_F(PageBodyTest, keyboard_lifts_the_foot_while_a_field_is_edited) {
   EXPECT_EQ(body->find<Button>("Go")->view_rect().y, foot);
 }
 
+TEST_F(PageBodyTest, wide_desktops_stretch_no_rows) {
+  open(1600, 720);
+  EXPECT_EQ(body->side()->view_rect().x, (1600 - PageBody::DESK_WIDTH) / 2);
+  EXPECT_EQ(body->column()->view_rect().right(), (1600 + PageBody::DESK_WIDTH) / 2);
+}
+
 TEST_F(PageBodyTest, wide_pages_have_two_columns_that_a_thumb_scrolls_on_either_side) {
+  set_command_line(CommandLine({"--touch"}));
   open(1560, 720);
   const Rect side = body->side()->view_rect(), column = body->column()->view_rect();
   EXPECT_EQ(side.x, 44);
@@ -166,6 +174,7 @@ TEST_F(PageBodyTest, wide_pages_have_two_columns_that_a_thumb_scrolls_on_either_
     frames(1);
   }
   EXPECT_GT(body->area()->offset().y, 150);
+  set_command_line({});
 }
 
 // Over a broken link nobody tells that a job is done.

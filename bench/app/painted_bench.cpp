@@ -100,6 +100,7 @@ void change_of_field(benchmark::State& state) {
     longest = std::max({longest, change("field.world"), change("field.base")});
   }
   state.counters["longest_frame_ms"] = longest * 1000;
+  play.frames(Playing::SETTLED);  // the process may end now, but not while pictures load
 }
 BENCHMARK(change_of_field)->Iterations(3)->Unit(benchmark::kMillisecond);
 

@@ -275,6 +275,9 @@ class TwoPlayers : public DuelTest {
     if (name < foe) {
       duel()->hud().surrendered.raise();
       EXPECT_TRUE(live([this] { return duel() == nullptr && !net().duels.duel_live(); }, PATIENCE));
+      // The program must not end before the host has heard it, over a link that loses messages.
+      const double heard = time.steady() + 3;
+      EXPECT_TRUE(live([&] { return time.steady() > heard; }, PATIENCE));
     } else {
       ASSERT_TRUE(live([this] { return shows("The opponent left the battle."); }, PATIENCE));
     }

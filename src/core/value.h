@@ -5,7 +5,9 @@
 // writes through one is seen through all others. There are handles that only read, Views<> and
 // View<>, and handles that write, too, List and Dict. What is asked for by `list` and `dict` reads;
 // who wants to write makes a new one, or asks the container around it by `own_list` and `own_dict`.
-// No reading handle, and no `const` one, becomes one that writes.
+// No reading handle, and no `const` one, becomes one that writes. But `copy` copies one level: what
+// lies deeper is still shared, and `own_…` on the copy writes there, too. `deep_copy` shares
+// nothing.
 //
 //   const View<> slots = state.dict("slots");   slots.num("hq")          reads
 //   Dict slots = state.own_dict("slots");       slots.set("hq", 5);      writes what is stored

@@ -10,7 +10,6 @@
 #include "game/game.h"
 #include "game/i18n.h"
 #include "game/rules/base_rules.h"
-#include "game/rules/world_map.h"
 #include "online/demonstration.h"
 
 namespace kelbrin {
@@ -88,8 +87,6 @@ void Net::on_welcome(const View<Wire::Welcome>&) {
     const Cell home = game_->core.home_cell;
     log_info("net", fill("в мире: база на (%d, %d), других игроков %d, штаб %d",
                          {home.x, home.y, others.players.size(), BaseRules::hq(game_->core)}));
-    if (game_->core.state.whole("world_v") != WorldMap::version())
-      log_warning("net", "у сервера другая карта мира: --relief нужен обоим или никому");
   }
   changed.raise();
   if (demo_march_ && game_) start(Demonstration::march(*this, *game_, waits_));

@@ -14,6 +14,7 @@
 #include "core/text.h"
 #include "game/i18n.h"
 #include "game/message_kinds.h"
+#include "game/rules/world_map.h"
 #include "online/identity.h"
 #include "online/net_config.h"
 
@@ -84,6 +85,7 @@ void Session::run_link(double seconds) {
 void Session::connect() {
   link_ = std::make_shared<NetLink>(BROWSER_BUILD || force_web);
   hello_sent_ = false;
+  obstacle_ = Obstacle::NONE;
   if (link_->connect_to(address_, trust_)) return;
   log_warning("net", fill("не разобрать адрес сервера: %s", {address_}));
   lose_link();
@@ -107,6 +109,7 @@ void Session::read(const std::string& text) {
   const auto message = parse_json_dict(text);
   if (!message) return;
   hand_out(MESSAGES, *this, *message);
+  if (obstacle_ == Obstacle::OTHER_WORLD) return;  // nobody shows a game that does not fit
   hooks.on_message(*message);
   heard_server();
 }
@@ -161,7 +164,7 @@ void Session::check_sleep(double gap) {
 
 void Session::lose_link() {
   const bool was_connected = std::exchange(connected_, false);
-  untrusted_ = link_ && link_->untrusted();
+  if (link_ && link_->untrusted()) obstacle_ = Obstacle::UNTRUSTED;
   link_.reset();
   if (log_in_) log_in_->sent = false;
   ping_out_ = false;
@@ -181,7 +184,7 @@ void Session::drop_link() {
 void Session::retry() {
   if (!enabled_) return;
   drop_link();
-  untrusted_ = false;
+  obstacle_ = Obstacle::NONE;
   silence_start_ = clock().awake();
   retry_left_ = 0;
 }
@@ -319,6 +322,14 @@ void Session::on_welcome(const View<Wire::Welcome>& message) {
   log_in_.reset();
   register_pending = false;
   identity_->keep_key(message.text("key"));
+  if (message.record<SavedGame>("state").whole("world_v", WorldMap::version()) !=
+      WorldMap::version()) {
+    log_warning("net", "у сервера другая карта мира: --relief нужен обоим или никому");
+    obstacle_ = Obstacle::OTHER_WORLD;
+    drop_link();
+    retry_left_ = RETRY_DENIED;
+    return;
+  }
   set_admin(message.flag("admin"));
   note_server_time(message["now"]);
   connected_ = true;

@@ -69,8 +69,13 @@ class Session : public Owner {
   // ── The link ──────────────────────────────────────────────────────────────────────────────────
   int ping_ms = -1;        // -1 until measured
   bool force_web = false;  // from the next link on, take the browsers' way
-  // The server could not be joined, because its certificate is not the trusted one.
-  bool untrusted() const { return untrusted_; }
+  // Why the server cannot be joined, however often one tries.
+  enum class Obstacle : uint8_t {
+    NONE,
+    UNTRUSTED,    // its certificate is not the trusted one
+    OTHER_WORLD,  // its players live on another world map
+  };
+  Obstacle obstacle() const { return obstacle_; }
   // Seconds that the client has been waiting for the server.
   double silence() const;
   // Makes a new link at once.
@@ -135,7 +140,8 @@ class Session : public Owner {
   std::string address_, trust_;  // of the server, and the fingerprint of its certificate
   std::unique_ptr<Identity> identity_;
   std::shared_ptr<NetLink> link_;  // shared, as a handler may drop it while its inbox is read
-  bool connected_ = false, hello_sent_ = false, untrusted_ = false;
+  bool connected_ = false, hello_sent_ = false;
+  Obstacle obstacle_ = Obstacle::NONE;
   std::optional<SignUp> sign_up_;
   struct LogIn {
     std::string name, password;

@@ -69,7 +69,7 @@ void Client::on_frame(double seconds) {
   content.frame();
   net.frame();
   game.frame(seconds);
-  status_->show_state(net.shown_silence(), net.session.untrusted(), seconds);
+  status_->show_state(net.shown_silence(), net.session.obstacle(), seconds);
 }
 
 void Client::hear(Notice notice) {

@@ -19,11 +19,19 @@ constexpr double SIGN = 96;
 // Of the view. There ring and sign have their own middle, and the dialog its upper edge.
 constexpr float ABOVE_MIDDLE = 150;
 
-constexpr MessageId SILENT =
-    "The server does not answer.\nThe game waits until the connection is back."_t;
-constexpr MessageId UNTRUSTED =
-    "The server's fingerprint does not fit.\nThe option --trust= takes the one that the server "
-    "shows when it starts."_t;
+MessageId reason_of(Session::Obstacle obstacle) {
+  switch (obstacle) {
+    case Session::Obstacle::UNTRUSTED:
+      return "The server's fingerprint does not fit.\nThe option --trust= takes the one that the "
+             "server shows when it starts."_t;
+    case Session::Obstacle::OTHER_WORLD:
+      return "The server has another world map.\nStart both the server and the game with the "
+             "option --relief, or neither of them."_t;
+    case Session::Obstacle::NONE:
+      break;
+  }
+  return "The server does not answer.\nThe game waits until the connection is back."_t;
+}
 
 std::unique_ptr<Plate> sign() {
   auto plate = std::make_unique<Plate>();
@@ -67,7 +75,7 @@ void NetStatus::build_dialog() {
   offline->add(icon(Texture::load("ui/icons/offline.svg"), ICON))->pin(CENTRE, {ICON, ICON});
 }
 
-void NetStatus::show_state(double silence, bool untrusted, double seconds) {
+void NetStatus::show_state(double silence, Session::Obstacle obstacle, double seconds) {
   const bool playing = tree()->stage().path() == GameShell::SCENE;
   if (silence <= 0) {
     stalled_ = false;
@@ -82,9 +90,10 @@ void NetStatus::show_state(double silence, bool untrusted, double seconds) {
   if (waits) {
     loader_->rotation(loader_->rotation() + SPIN_SPEED * 2 * std::numbers::pi * seconds);
   }
-  const bool in_vain = silence >= DIALOG_AFTER || (silence > 0 && untrusted);
+  const bool in_vain =
+      silence >= DIALOG_AFTER || (silence > 0 && obstacle != Session::Obstacle::NONE);
   if (in_vain && !dialog_->visible()) {
-    reason_->text(untrusted ? UNTRUSTED : SILENT);
+    reason_->text(reason_of(obstacle));
     show_dialog(silence);
   }
   // Shown later, it lies above the sign-in form.

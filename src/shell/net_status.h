@@ -6,6 +6,7 @@
 #include "engine/label.h"
 #include "engine/layer.h"
 #include "engine/picture.h"
+#include "online/session.h"
 
 namespace kelbrin {
 
@@ -17,9 +18,9 @@ class NetStatus : public Layer {
 
   NetStatus();
   std::string_view kind() const override { return "NetStatus"; }
-  // Every frame: how long the server has been silent, whether its certificate was refused, and the
-  // time since the last frame.
-  void show_state(double silence, bool untrusted, double seconds);
+  // Every frame: how long the server has been silent, what keeps the player out, and the time since
+  // the last frame.
+  void show_state(double silence, Session::Obstacle obstacle, double seconds);
 
   Signal<> retry_chosen;
 

@@ -1,5 +1,6 @@
 // The server stops in the middle of anything: what the player still holds, asks and says.
 #include "fields/field_camera.h"
+#include "game/rules/world_map.h"
 #include "player.h"
 
 namespace kelbrin {
@@ -92,6 +93,27 @@ TEST_F(LostLink, a_wrong_fingerprint_is_called_so) {
   frames(20);
   EXPECT_NE(text_of("NetReason").find("--trust="), std::string::npos);
   save("wrong_fingerprint");
+}
+
+// The map would show lakes where others see meadows.
+TEST_F(LostLink, another_world_is_called_so_and_keeps_the_player_out) {
+  play();
+  const std::string id = net().my_id();
+  for (const int64_t world : {WorldMap::version() + 1, WorldMap::version()}) {
+    const_cast<GameCore&>(*server->game_of(id)).state.set("world_v", world);
+    const bool fits = world == WorldMap::version();
+    if (fits) {
+      tap("NetRetry");
+    } else {
+      net().session.retry();
+    }
+    ASSERT_TRUE(until([&] { return fits ? net().connected() : seen("NetReason") != nullptr; }));
+    frames(20);
+    EXPECT_EQ(net().connected(), fits);
+    EXPECT_EQ(game().core.state.whole("world_v"), WorldMap::version());
+    EXPECT_EQ(text_of("NetReason").find("--relief") != std::string::npos, !fits);
+    if (!fits) save("another_world");
+  }
 }
 
 }  // namespace

@@ -24,6 +24,7 @@
 #include "game/command_result.h"
 #include "game/game_core.h"
 #include "game/message_table.h"
+#include "game/rules/free_ground.h"
 #include "game/rules/guild_rules.h"
 #include "game/wire.h"
 #include "server/accounts.h"
@@ -161,7 +162,6 @@ class GameServer {
   std::vector<std::string> people() const;  // all but bots
   void choose_home(Player& player);
   void place_home(Player& player);
-  void crowd_camps(Cell cell);
   void attach_shared(Player& player);
   // Members of one alliance side by side, the leader first.
   const std::vector<Player*>& in_turn();
@@ -242,18 +242,12 @@ class GameServer {
   double save_seconds_ = 5;
   int changed_games_ = 0;  // since the last saving
 
-  Edit<World> world_{Dict()};      // one section for all states
-  EditMap<Guild> guilds_{Dict()};  // by key, the same object in every member's state
-  Dict claimed_;                   // site → player who lives there
-  // Where later players may settle, how uneven the ground is there, and how much room the nearest
-  // site or home leaves.
-  struct Camp {
-    Cell cell;
-    double unevenness = 0, room = 1e9;
-  };
-  std::vector<Camp> camps_;
-  std::vector<Player*> turns_;  // as `in_turn` answers; empty after a change of members
-  std::set<Player*> grown_;     // members whose public numbers may be others
+  Edit<World> world_{Dict()};              // one section for all states
+  EditMap<Guild> guilds_{Dict()};          // by key, the same object in every member's state
+  Dict claimed_;                           // site → player who lives there
+  std::optional<FreeGround> free_ground_;  // from the first home on
+  std::vector<Player*> turns_;             // as `in_turn` answers; empty after a change of members
+  std::set<Player*> grown_;                // members whose public numbers may be others
   Shared shared_world_;
   std::map<std::string, Shared> shared_guilds_;  // by key; an empty text: dissolved
 

@@ -1,12 +1,10 @@
 // The players' games: homes, rules steps, commands, alliances.
 #include <algorithm>
-#include <tuple>
 
 #include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/json.h"
 #include "core/message_id.h"
-#include "core/projection.h"
 #include "core/text.h"
 #include "duel/duel_balance.h"
 #include "game/catalogue/bots.h"
@@ -21,23 +19,12 @@
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
 #include "game/rules/world_map.h"
-#include "game/rules/world_relief.h"
 #include "server/game_server.h"
 
 namespace kelbrin {
 
 namespace {
 constexpr size_t MOST_ARGUMENT = 100;  // characters of one text in a command
-
-// How far two bases are from covering each other on the screen; 1: they stand side by side.
-double room_between(Cell a, Cell b) {
-  constexpr Vec2 PICTURE{320, 208};  // of a player's base, in px
-  const auto seen = [](Vec2 point) {
-    return IsoV2Math::project(point, WorldMap::relief().height(point));
-  };
-  const Vec2 away = seen(a.centre()) - seen(b.centre());
-  return std::max(std::abs(away.x) / PICTURE.x, std::abs(away.y) / PICTURE.y);
-}
 }  // namespace
 
 GameServer::Player* GameServer::find(std::string_view id) {
@@ -83,8 +70,7 @@ std::string GameServer::bot_name(int64_t number) const {
 }
 
 // The first one lives where offline games have their base, the next on generals' sites from there
-// outwards. Later ones settle on dry ground between all sites, where there is room and where it is
-// level, and then as near to the middle as they can: the camps that a beginner can beat lie there.
+// outwards, and later ones between all sites.
 void GameServer::choose_home(Player& player) {
   const auto settle = [&player](Cell cell, std::string_view site = {}) {
     player.account.set("site", site);
@@ -104,43 +90,19 @@ void GameServer::choose_home(Player& player) {
     if (!nearest || away(site) < away(*nearest)) nearest = &site;
   }
   if (nearest) return settle(nearest->cell, nearest->id);
-  settle(std::ranges::max_element(camps_, {}, [](const Camp& camp) {
-           constexpr double ROOM = 8, LEVEL = 2;
-           // A hillside is better than somebody's home.
-           return std::tuple(camp.room > 0,
-                             std::floor(std::min(camp.room, 1.0) * ROOM - camp.unevenness * LEVEL),
-                             -camp.cell.centre().distance(WorldMap::HOME.centre()));
-         })->cell);
+  settle(free_ground_->best());
 }
 
 void GameServer::place_home(Player& player) {
-  if (camps_.empty()) {
-    constexpr int EDGE = 6;      // cells that stay empty at the map's border
-    constexpr double SHORE = 3;  // from the middle of a home to the nearest water
-    constexpr int HALF = 2;      // cells of a home's own ground on each side
-    const WorldRelief& relief = WorldMap::relief();
-    for (int y = EDGE; y < WorldMap::SIZE - EDGE; y += 2) {
-      for (int x = EDGE; x < WorldMap::SIZE - EDGE; x += 2) {
-        const Cell cell{x, y};
-        if (relief.water(cell.centre()) > -SHORE) continue;
-        camps_.push_back({cell, relief.unevenness(cell, HALF)});
-      }
-    }
-    for (const WorldSite& site : WorldMap::sites()) crowd_camps(site.cell);
-    crowd_camps(WorldMap::HOME);
-  }
+  if (!free_ground_) free_ground_.emplace();
   if (!player.account.has("cell")) choose_home(player);
   const Views<> cell = player.account.list("cell");
   player.core.home_cell = {static_cast<int>(cell[0].whole()), static_cast<int>(cell[1].whole())};
-  crowd_camps(player.core.home_cell);
+  free_ground_->take(player.core.home_cell);
   homes_.emplace_back(player.core.home_cell.centre(), &player);
   if (const std::string site = player.account.text("site"); !site.empty())
     claimed_.set(site, player.id);
   player.core.claimed = claimed_;
-}
-
-void GameServer::crowd_camps(Cell cell) {
-  for (Camp& camp : camps_) camp.room = std::min(camp.room, room_between(camp.cell, cell));
 }
 
 // All states hold the very same world, all members the very same guild.

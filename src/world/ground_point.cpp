@@ -27,23 +27,27 @@ std::vector<Vec2> way_on_ground(Vec2 from, Vec2 to, const std::function<double(V
   return way;
 }
 
-// What stands higher lies nearer to the viewer and hides what is behind it: the first ground met on
-// the way down is the one that is seen.
-Vec2 ground_under(Vec2 field_point) {
+// The highest lies nearest to the viewer: it is met first on the way down.
+std::vector<Vec2> grounds_under(Vec2 field_point) {
   constexpr double HIGHEST = 5, STEP = 0.05;  // levels; ridges are sharp
-  if (WorldMap::flat()) return IsoV2Math::unproject(field_point);
+  if (WorldMap::flat()) return {IsoV2Math::unproject(field_point)};
   const WorldRelief& land = WorldMap::relief();
-  const auto above = [&](double height) {
-    return height - land.height(IsoV2Math::unproject(field_point, height));
+  const auto in_the_air = [&](double height) {
+    return height > land.height(IsoV2Math::unproject(field_point, height));
   };
-  double low = HIGHEST;
-  while (low > 0 && above(low) > 0) low -= STEP;
-  double high = low + STEP;
-  for (int i = 0; i < 10; ++i) {
-    const double middle = (low + high) / 2;
-    (above(middle) > 0 ? high : low) = middle;
+  std::vector<Vec2> found;
+  bool above = true;
+  for (double height = HIGHEST; height > 0; height -= STEP) {
+    double low = std::max(height - STEP, 0.0), high = height;
+    if (in_the_air(low) == above) continue;
+    for (int i = 0; i < 10; ++i) {
+      const double middle = (low + high) / 2;
+      (in_the_air(middle) == above ? high : low) = middle;
+    }
+    found.push_back(IsoV2Math::unproject(field_point, low));
+    above = !above;
   }
-  return IsoV2Math::unproject(field_point, std::max(low, 0.0));
+  return found;
 }
 
 }  // namespace kelbrin

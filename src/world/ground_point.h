@@ -14,7 +14,7 @@ Vec2 on_ground(Vec2 point, double lift = 0);
 // points. In field px; a level world has nothing between its ends.
 std::vector<Vec2> way_on_ground(Vec2 from, Vec2 to,
                                 const std::function<double(Vec2)>& lift = nullptr);
-// The map point whose ground is seen there.
-Vec2 ground_under(Vec2 field_point);
+// The map points whose ground lies there: first the one that is seen, then those that hills hide.
+std::vector<Vec2> grounds_under(Vec2 field_point);
 
 }  // namespace kelbrin

@@ -410,10 +410,12 @@ std::string WorldSites::plate_at(Vec2 point) const {
 }
 
 std::string WorldSites::thing_at(Vec2 point) const {
-  const Vec2 on_map = ground_under(point);
+  const std::vector<Vec2> grounds = grounds_under(point);
   const auto covers = [&](const std::string& key, const Thing& thing) {
     const double side = 2 * mark_reach(key);
-    return Rect::around(IsoV2Math::unproject(thing.ground), {side, side}).contains(on_map) ||
+    const Rect marked = Rect::around(IsoV2Math::unproject(thing.ground), {side, side});
+    // The mark is painted over the hills before it.
+    return std::ranges::any_of(grounds, [&](Vec2 at) { return marked.contains(at); }) ||
            (thing.picture && thing.picture->visible() && thing.picture->covers(point)) ||
            sprites_cover(*thing.group, point);
   };

@@ -216,8 +216,9 @@ std::string WorldView::pick(Vec2 point) const {
   if (std::string key = sites_->plate_at(point); !key.empty()) return key;
   const GameCore& core = game().core;
   for (const View<March> march : MarchRules::marches(core)) {
-    const Vec2 ground = on_ground(WorldRoutes::march_point(core, march));
-    if (ground.distance(point) * camera_->zoom() <= SQUAD_TAP) {
+    const Vec2 at = WorldRoutes::march_point(core, march);
+    const Vec2 wheels = on_ground(at, WorldLook::now().footing(at).lift);
+    if (wheels.distance(point) * camera_->zoom() <= SQUAD_TAP) {
       return std::string(WorldKeys::MARCH) + std::to_string(march.whole("id"));
     }
   }

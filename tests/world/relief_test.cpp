@@ -68,7 +68,7 @@ TEST_F(ReliefMap, ground_is_found_where_it_is_seen) {
   int hidden = 0, grazed = 0, all = 0;
   for (double y = 0.3; y < WorldMap::SIZE; y += 1.7) {
     for (double x = 0.3; x < WorldMap::SIZE; x += 1.7) {
-      const Vec2 point{x, y}, seen = on_ground(point), found = ground_under(seen);
+      const Vec2 point{x, y}, seen = on_ground(point), found = grounds_under(seen).front();
       const double nearer = found.x + found.y - x - y;  // only a hill before it can be
       ASSERT_LT(on_ground(found).distance(seen), 1) << x << " " << y;
       hidden += nearer > 0.1;

@@ -15,6 +15,7 @@
 #include "game/dev_states.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
+#include "game/rules/world_relief.h"
 #include "keep_picture.h"
 #include "kit/popups.h"
 #include "kit/services.h"
@@ -151,6 +152,22 @@ class WorldTest : public testing::Test {
     net().changed();
   }
 
+  // Where the map is steepest.
+  void settle_hillsides() {
+    constexpr int APART = 12;
+    for (int y = 10; y < WorldMap::SIZE - 10; y += APART) {
+      for (int x = 10; x < WorldMap::SIZE - 10; x += APART) {
+        const Cell home{x, y};
+        const WorldRelief& land = WorldMap::relief();
+        if (land.water(home.centre()) > -3 || land.unevenness(home, 2) < 0.7) continue;
+        if (!WorldMap::sites_near(home.centre(), 10).empty()) continue;
+        const std::string id = std::to_string(x) + "_" + std::to_string(y);
+        net().others.players.set(id, Dict{{"id", id}, {"name", id}, {"cell", List{x, y}}});
+      }
+    }
+    net().changed();
+  }
+
   Owner watcher;
   std::string asked;
   View<> asked_with;
@@ -210,12 +227,15 @@ TEST_F(WorldTest, near_misses_mean_the_nearest) {
 
 // Whatever of a thing is seen answers for it, from near and far.
 TEST_F(WorldTest, walls_roofs_ground_and_plates_answer) {
-  enum class Case { OFFLINE, ONLINE, HILLS };
-  for (const Case one : {Case::OFFLINE, Case::ONLINE, Case::HILLS}) {
-    std::optional<ReliefWorld> hills;
-    if (one == Case::HILLS) hills.emplace();
+  constexpr struct {
+    bool hilly, online;
+  } CASES[] = {{false, false}, {false, true}, {true, false}, {true, true}};
+  for (const auto [hilly, online] : CASES) {
+    SCOPED_TRACE(std::string(hilly ? "hilly" : "flat") + (online ? ", online" : ""));
+    const ReliefWorld hills(hilly);
     open();
-    if (one == Case::ONLINE) settle_players();
+    if (online) settle_players();
+    if (online && hilly) settle_hillsides();
     const auto& sites = *world->find<WorldSites>("Objects");
     std::vector<std::pair<std::string, Vec2>> things{
         {"home", WorldRoutes::home_point(game().core)}};
@@ -251,15 +271,21 @@ TEST_F(WorldTest, walls_roofs_ground_and_plates_answer) {
         }
         for (const Sprite* sprite : sites.find(key)->all_below<Sprite>()) {
           const Rect drawn = sprite->drawn_rect();
+          const Transform to_field = sprite->transform_to(*world), back = to_field.inverse();
           for (int i = 0; i < 400; ++i) {
-            const Vec2 at = drawn.position() + drawn.size() * Vec2{i % 20 / 20.0, i / 20 / 20.0};
-            if (sprite->covers(at)) look(sprite->transform_to(*world) * at);
+            const Vec2 at =
+                to_field * (drawn.position() + drawn.size() * Vec2{i % 20 / 20.0, i / 20 / 20.0});
+            // Small pictures of homes are true to a px or two.
+            constexpr Vec2 RIM[] = {{-2, 0}, {2, 0}, {0, -2}, {0, 2}};
+            if (std::ranges::all_of(RIM,
+                                    [&](Vec2 off) { return sprite->covers(back * (at + off)); }))
+              look(at);
           }
         }
       }
       EXPECT_EQ(opened, plates) << z;
-      // The rest lies behind plates and neighbours.
-      EXPECT_GT(answered, seen * (z < 0.5 ? 0.85 : 0.99)) << z;
+      // The rest lies behind plates and neighbours, who stand higher on hills.
+      EXPECT_GT(answered, seen * (z < 0.5 ? 0.85 : hilly ? 0.98 : 0.99)) << z;
     }
     app = nullptr;
   }

@@ -27,10 +27,7 @@ struct Facts {
   double fire_life() const { return lerp(0.45, 2.0, power); }            // of the ball
   double smoke_life() const { return lerp(0.7, 2.1, power); }            // with the fire before it
   double radius() const { return lerp(20, 170, std::pow(power, 1.1)); }  // px
-  double mushroom() const {
-    const double k = clamp01((power - 0.4) / 0.55);
-    return k * k * (3 - 2 * k);
-  }
+  double mushroom() const { return soft_step(clamp01((power - 0.4) / 0.55)); }
   double height() const { return in_air ? AIR_HEIGHT : 0.3 * radius(); }
 };
 constexpr std::array<Facts, 4> KINDS = {

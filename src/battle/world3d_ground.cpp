@@ -290,7 +290,7 @@ class GroundBuilder {
   Color patch(Vec2 point, float strength) const {
     const Vec2 at = point / PATCH_CELLS;
     const double green = clamp01((noise_.octaves(at.x, at.y, 2) * 0.5 + 0.5 - 0.3) / 0.4);
-    return Color{}.mix(DRY.mix(GREEN, float(green * green * (3 - 2 * green))), strength);
+    return Color{}.mix(DRY.mix(GREEN, float(soft_step(green))), strength);
   }
 
   bool is_free(Vec2 point) const {

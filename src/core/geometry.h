@@ -218,6 +218,10 @@ inline double clamp01(double v) {
 constexpr double lerp(double a, double b, double t) {
   return a + (b - a) * t;
 }
+// From 0 to 1 like t itself, but slowly at both ends.
+constexpr double soft_step(double t) {
+  return t * t * (3 - 2 * t);
+}
 // Nearest multiple of a step, halves upward. Steps like 0.05 divide by a whole number, which keeps
 // the written number short.
 inline double snapped(double value, double step) {

@@ -33,8 +33,7 @@ double rnd(double i, double j) {
   return wave - std::floor(wave);
 }
 double smooth(double from, double to, double x) {
-  const double t = clamp01((x - from) / (to - from));
-  return t * t * (3 - 2 * t);
+  return soft_step(clamp01((x - from) / (to - from)));
 }
 
 double ground_height(int i, int j) {

@@ -186,6 +186,10 @@ TextureRef Texture::from_data(TexelFormat format, int width, int height, const v
   return texture;
 }
 
+TextureRef Texture::from_data(const Pixels& map) {
+  return from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
+}
+
 const TextureRef& Texture::white() {
   static const TextureRef texture = from_pixels(Pixels(1, 1, {255, 255, 255, 255}));
   return texture;

@@ -59,6 +59,8 @@ class Texture {
   // Rows from the top without padding; width × height × texel size bytes.
   static TextureRef from_data(TexelFormat format, int width, int height, const void* data,
                               bool smaller_levels = false);
+  // The same of a map whose four channels are numbers for a shader.
+  static TextureRef from_data(const Pixels& map);
   // Four bytes of white, for materials whose texture is not set.
   static const TextureRef& white();
 

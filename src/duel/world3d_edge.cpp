@@ -52,7 +52,7 @@ class Dice {
   // Changes slowly along a side, so that decor stands in groups.
   double smooth(double x) const {
     const double i = std::floor(x), f = x - i;
-    return lerp(roll(i, 99, 0), roll(i + 1, 99, 0), f * f * (3 - 2 * f));
+    return lerp(roll(i, 99, 0), roll(i + 1, 99, 0), soft_step(f));
   }
 
  private:

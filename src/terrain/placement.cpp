@@ -181,7 +181,7 @@ double Placement::tree_chance(Cell cell, bool marked) const {
   double chance = SCATTER;
   for (const IsoV2Layout::Grove& grove : layout_.groves()) {
     const double s = clamp01((cell.centre().distance(grove.centre) / grove.radius - 0.55) / 0.45);
-    chance = std::max(chance, grove.density * (1 - s * s * (3 - 2 * s)));
+    chance = std::max(chance, grove.density * (1 - soft_step(s)));
   }
   return chance;
 }

@@ -14,7 +14,7 @@ namespace {
 constexpr std::string_view MEADOW = "world/relief/meadow", ROCK = "world/relief/rock",
                            DEEP_WATER = "world/relief/deep", SHORES = "world/relief/water",
                            ROADS = "world/relief/road", BRIDGES = "world/relief/bridge",
-                           TABLE = "world/relief/table", AFAR = "world/relief/afar";
+                           TABLE = "world/table:RIVERS", AFAR = "world/relief/afar";
 constexpr std::string_view STONES = "world/relief/stones.png", WAVES = "world3d/ground/water.png";
 
 // The corners of a cell at which a value is least and greatest.
@@ -27,10 +27,6 @@ std::pair<double, double> span_of(Cell cell, Value value) {
 
 bool on_map(Cell cell) {
   return CellRect{0, 0, WorldMap::SIZE, WorldMap::SIZE}.contains(cell);
-}
-
-TextureRef data_texture(const Pixels& map) {
-  return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
 }
 
 }  // namespace
@@ -71,8 +67,8 @@ GroundLook ReliefLook::make_ground() const {
                     {ROADS, roads_.earth()}},
           .above = {{BRIDGES, roads_.bridges()}, {TABLE, table_mesh()}},
           .afar = {AFAR, board_mesh()},
-          .maps = {{"land", data_texture(land_.map())},
-                   {"roads", data_texture(roads_.map())},
+          .maps = {{"land", Texture::from_data(land_.map())},
+                   {"roads", Texture::from_data(roads_.map())},
                    {"stones", Texture::load(STONES, PictureUse::SCALED_DATA)},
                    {"waves", Texture::load(WAVES, PictureUse::SCALED_DATA)}}};
 }

@@ -14,10 +14,6 @@ namespace {
 constexpr double STEP = 0.5;  // cells from point to point
 constexpr double DECK_RISE = 0.62, DECK_THICK = 0.26, RAMP = 1.5;
 
-double ease(double t) {
-  return t * t * (3 - 2 * t);
-}
-
 // Bends softly through all points of a course.
 std::vector<Vec2> bent_way(const std::vector<Vec2>& course) {
   std::vector<Vec2> way;
@@ -59,7 +55,7 @@ Vec2 ReliefRoads::Road::side(size_t i) const {
 
 double ReliefRoads::Bridge::rise(size_t i) const {
   const double from_end = double(std::min(i - first, last - i)) * STEP;
-  return 0.04 + DECK_RISE * ease(clamp01(from_end / RAMP));
+  return 0.04 + DECK_RISE * soft_step(clamp01(from_end / RAMP));
 }
 
 ReliefRoads::ReliefRoads(const WorldRelief& relief, const ReliefLand& land) {

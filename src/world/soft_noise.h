@@ -21,15 +21,13 @@ class SoftNoise {
     const Vec2 place = point / cells_;
     const int x = std::clamp(int(place.x), 0, side_ - 2),
               y = std::clamp(int(place.y), 0, side_ - 2);
-    const double right = ease(clamp01(place.x - x)), down = ease(clamp01(place.y - y));
+    const double right = soft_step(clamp01(place.x - x)), down = soft_step(clamp01(place.y - y));
     const float* above = &spots_[size_t(y) * size_t(side_) + size_t(x)];
     const float* below = above + side_;
     return lerp(lerp(above[0], above[1], right), lerp(below[0], below[1], right), down);
   }
 
  private:
-  static double ease(double t) { return t * t * (3 - 2 * t); }
-
   double cells_;
   int side_;
   std::vector<float> spots_;

@@ -165,10 +165,6 @@ Pixels make_meadow_map() {
   return map;
 }
 
-TextureRef data_texture(const Pixels& map) {
-  return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
-}
-
 }  // namespace
 
 SiteGround site_ground(const std::vector<Cell>& homes) {
@@ -190,7 +186,7 @@ SiteGround site_ground(const std::vector<Cell>& homes) {
         write_site_map(map, settled, CellRect{home.x, home.y, 1, 1}.grown(REACH));
     }
   }
-  SiteGround ground{data_texture(map), {}};
+  SiteGround ground{Texture::from_data(map), {}};
   MAP.each([&](Cell cell) {
     if (is_covered(map, cell)) ground.cells.push_back(cell);
     if (is_solid(map, cell)) ground.solid.push_back(cell);
@@ -199,7 +195,7 @@ SiteGround site_ground(const std::vector<Cell>& homes) {
 }
 
 const TextureRef& meadow_map() {
-  static const TextureRef made = data_texture(make_meadow_map());
+  static const TextureRef made = Texture::from_data(make_meadow_map());
   return made;
 }
 

@@ -267,7 +267,7 @@ void WorldRelief::settle(const std::vector<WorldSite>& sites) {
       for (int x = limit(std::floor(centre.x - reach - 3));
            x <= limit(std::ceil(centre.x + reach + 3)); ++x) {
         const double away = clamp01((centre.distance({double(x), double(y)}) - reach) / SLOPE);
-        heights_.set(x, y, lerp(level, heights_.corner(x, y), away * away * (3 - 2 * away)));
+        heights_.set(x, y, lerp(level, heights_.corner(x, y), soft_step(away)));
       }
     }
   }

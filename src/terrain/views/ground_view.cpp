@@ -10,10 +10,6 @@ namespace {
 
 constexpr std::string_view SHADER = "iso_v2/ground", ART = "iso_v2/art/ground/";
 
-TextureRef data_texture(const Pixels& map) {
-  return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
-}
-
 }  // namespace
 
 Resources IsoV2GroundView::resources() {
@@ -57,8 +53,8 @@ void IsoV2GroundView::on_enter() {
 void IsoV2GroundView::refresh_terrain() {
   if (const MaterialRef& ground = own_material()) {
     const LandMaps& maps = scenery_of(*this).land_maps();
-    ground->set("material_map", data_texture(maps.lines));
-    ground->set("material_map3", data_texture(maps.zones));
+    ground->set("material_map", Texture::from_data(maps.lines));
+    ground->set("material_map3", Texture::from_data(maps.zones));
   }
   refresh_pads();
   IsoV2Shore::build(*this);
@@ -71,7 +67,7 @@ void IsoV2GroundView::refresh_pads() {
   const MapHost& field = *above<MapHost>();
   const Scenery& scenery = *field.scenery();
   const Pixels sites = LandMaps::sites(*scenery.terrain, scenery.bakes, field.built_slots());
-  ground->set("material_map2", data_texture(sites));
+  ground->set("material_map2", Texture::from_data(sites));
 }
 
 std::vector<TerrainLine> IsoV2GroundView::grid_lines() const {

@@ -231,7 +231,7 @@ TextureRef islands(Scenery& scenery, const LakeField& lake) {
     }
     return made;
   });
-  return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
+  return Texture::from_data(map);
 }
 
 TextureRef plateau_map(const Scenery& scenery, const Rect& place) {
@@ -262,7 +262,7 @@ TextureRef plateau_map(const Scenery& scenery, const Rect& place) {
     return made.scaled(std::max(1, size.x / SOFT), std::max(1, size.y / SOFT))
         .scaled(size.x, size.y, Scaling::CUBIC);
   });
-  return Texture::from_data(TexelFormat::RGBA8, map.width(), map.height(), map.data());
+  return Texture::from_data(map);
 }
 
 }  // namespace kelbrin::IsoV2Shore

@@ -224,8 +224,7 @@ std::shared_ptr<const LakeField> lake_field(const IsoV2Terrain& terrain, int lev
   lake->pixels = lake->picture ? lake->picture->pixels() : nullptr;
   if (lake->pixels && !lake->pixels->empty() && fits(terrain, *lake)) return lake;
   lake->pixels = painted_field(terrain, *lake);
-  lake->picture = Texture::from_data(TexelFormat::RGBA8, lake->pixels->width(),
-                                     lake->pixels->height(), lake->pixels->data());
+  lake->picture = Texture::from_data(*lake->pixels);
   return lake;
 }
 

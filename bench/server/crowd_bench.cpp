@@ -13,24 +13,19 @@
 #include <unistd.h>
 
 #include "core/build_facts.h"
-#include "core/digest.h"
 #include "core/files.h"
 #include "core/format.h"
 #include "core/json.h"
 #include "core/log.h"
-#include "core/random.h"
 #include "core/text.h"
-#include "game/dev_states.h"
-#include "game/rules/alliance_rules.h"
-#include "game/rules/guild_rules.h"
-#include "game/rules/mail_rules.h"
+#include "months_of_play.h"
 #include "server/game_server.h"
 #include "transport/certificate.h"
 
 namespace kelbrin {
 namespace {
 
-constexpr int PEOPLE = 1000, OF_ONE_ALLIANCE = 40, OF_ONE_GROUP = 20;
+constexpr int PEOPLE = 1000;
 
 // Seconds for which this thread worked, and for which it waited for a free processor: the machine
 // may be busy with other things.
@@ -52,84 +47,6 @@ double megabytes() {
   return resident * 4096 / 1e6;
 }
 
-std::string id_of(int player) {
-  return "p" + std::to_string(player);
-}
-
-List full_chat(int first, int people) {
-  List lines;
-  for (int i = 1; i <= 100; ++i) {
-    const int from = first + i % people;
-    lines.add(
-        Dict{{"id", i},
-             {"from", id_of(from)},
-             {"name", "Player" + std::to_string(from)},
-             {"text", "We meet at the oil field in the north, bring tanks " + std::to_string(i)},
-             {"at", 1'700'000'000 + i}});
-  }
-  return lines;
-}
-
-// What the file of a server holds after some months.
-std::vector<Storage::Record> months_of_play() {
-  std::vector<Storage::Record> records;
-  Random random;
-  Dict guilds;
-  for (int i = 0; i < PEOPLE; ++i) {
-    GameCore core;
-    core.who = id_of(i);
-    core.state = DevStates::mid_game();
-    core.section<Profile>("profile").set("name", "Player" + std::to_string(i));
-    core.add_res("diamonds", 1e6);
-    for (size_t letter = 0; letter < MailRules::MAX_MAIL; ++letter) {
-      Dict report;
-      for (int round = 0; round < 12; ++round) {
-        report.set("round_" + std::to_string(round),
-                   Dict{{"inf_1", random.below(400)}, {"power", random.unit()}});
-      }
-      MailRules::send(core, "Victory: Raider camp Lv. 4"_t, "Loot travels home with the squad."_t,
-                      {}, "report", report);
-    }
-    const std::string key = std::to_string(100 + i / OF_ONE_ALLIANCE);
-    const bool founds = i % OF_ONE_ALLIANCE == 0;
-    const GuildOperation operation = founds ? GuildRules::create : GuildRules::apply;
-    const CommandResult joined = operation({EditMap<Guild>(guilds), core.who, core,
-                                            founds ? Dict{{"name", "Wolves " + key}, {"tag", key}}
-                                                   : Dict{{"index", read_whole(key)}}});
-    if (!joined) std::abort();
-    core.state.set("guild", guilds[key]);
-    AllianceRules::enter(core, read_whole(key));
-    core.state.remove("guild");
-    core.state.remove("world");
-    records.push_back({"state", core.who, to_json(core.state)});
-    records.push_back({"account", core.who,
-                       to_json(Dict{{"id", core.who},
-                                    {"name", core.section<Profile>("profile")["name"]},
-                                    {"key", sha256("key" + core.who)},
-                                    {"joined", i}})});
-  }
-  for (auto [key, guild] : guilds) {
-    records.push_back({"guild", std::string(key), to_json(guild)});
-    const int first = static_cast<int>(read_whole(key) - 100) * OF_ONE_ALLIANCE;
-    for (const char* kind : {"ally:", "notice:", "officers:"}) {
-      const View<> channel{{"msgs", full_chat(first, OF_ONE_ALLIANCE)}, {"last", 100}};
-      records.push_back({"channel", kind + std::string(key), to_json(channel)});
-    }
-  }
-  for (int group = 0; group < PEOPLE / 4; ++group) {
-    const int first = group * 4 % (PEOPLE - OF_ONE_GROUP);
-    List members;
-    for (int i = 0; i < OF_ONE_GROUP; ++i) members.add(id_of(first + i));
-    const View<> channel{{"title", "Group"},
-                         {"owner", members[0]},
-                         {"members", members},
-                         {"msgs", full_chat(first, OF_ONE_GROUP)},
-                         {"last", 100}};
-    records.push_back({"channel", "group:" + std::to_string(group + 1), to_json(channel)});
-  }
-  return records;
-}
-
 class Town {
  public:
   Town() {
@@ -142,7 +59,7 @@ class Town {
         .links = {.port = 0, .web_port = 0, .certificate = make_certificate(TLS_NAME)}};
     {
       Storage storage;
-      if (storage.open(setup.storage) || storage.save(months_of_play())) std::abort();
+      if (storage.open(setup.storage) || storage.save(months_of_play(PEOPLE))) std::abort();
     }
     const double before = megabytes();
     if (server_.start(setup)) std::abort();

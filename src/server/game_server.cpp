@@ -194,6 +194,7 @@ void GameServer::on_message(LinkId link, const std::string& text) {
   const auto session = sessions_.find(link);
   if (session == sessions_.end()) return;  // nothing else counts before signing in
   Player& player = *session->second;
+  player.asked = clock().steady();
   // Positions in a duel come all the time and cost little.
   if (!MessageKind::is_fast(kind_of(*message)) && !pace_.take(player.id))
     return refuse_pace(player, *message);
@@ -428,6 +429,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   sessions_[link] = &player;
   lobby_.remove(link);
   player.link = link;
+  player.asked = clock().steady();
   grown_.insert(&player);
   player.account_unsaved = true;
   player.core.admin = accounts_.is_admin(player.account);

@@ -52,8 +52,9 @@ struct ServerSetup {
 class GameServer {
  public:
   static constexpr double RULES_SECONDS = 1;
-  // Between two pushes of what others have changed; longer when more than a hundred play.
-  static constexpr double OTHERS_SECONDS = 2;
+  // Between two pushes of what others have changed; longer when more than a hundred play, and up to
+  // QUIET_SECONDS for somebody who only looks on: each of them is his whole game.
+  static constexpr double OTHERS_SECONDS = 2, QUIET_SECONDS = 30;
   // What has changed far from a player's home is known there after this time at the latest: no
   // squad of his gets there sooner.
   static constexpr double FAR_SECONDS = 60;
@@ -102,7 +103,7 @@ class GameServer {
     std::vector<std::string> topics;  // changed since the last push
     bool changed = false;             // by the rules, and he waits for the state
     double world_changed = 0;         // since when, far from him; 0: he knows all
-    double pushed = 0;
+    double pushed = 0, asked = 0;     // when he last got a state, and last wanted anything
     // What others have last heard of this player: sealed, as it goes to many.
     Value shown, shown_marches;
     Value member;                // the same in chats

@@ -260,13 +260,15 @@ void GameServer::keep_news(Player& player) {
 // Whole states are long: each frame sends as many as it has time for, and goes on from there.
 void GameServer::push_others(double now) {
   constexpr double MOST_SECONDS = 0.005, CROWD = 100;
-  const double pause = OTHERS_SECONDS * std::max(1.0, static_cast<double>(online()) / CROWD);
+  constexpr double SHARE = 0.2;  // of the time that a player has been quiet
+  const double shortest = OTHERS_SECONDS * std::max(1.0, static_cast<double>(online()) / CROWD);
   auto next = sessions_.upper_bound(last_pushed_);
   for (size_t i = 0; i < sessions_.size() && clock().steady() < now + MOST_SECONDS; ++i, ++next) {
     if (next == sessions_.end()) next = sessions_.begin();
     last_pushed_ = next->first;
     Player& player = *next->second;
     // What others have changed comes together after a while.
+    const double pause = std::max(shortest, std::min(SHARE * (now - player.asked), QUIET_SECONDS));
     if (player.changed || (!player.topics.empty() && now - player.pushed >= pause) ||
         (player.world_changed > 0 && now - player.world_changed >= FAR_SECONDS))
       push_state(player);

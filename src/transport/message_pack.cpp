@@ -14,13 +14,13 @@ constexpr int WINDOW = -15;  // raw, and as large as there is
 // Every message ends in an empty block, whose last bytes are not sent.
 constexpr std::string_view END{"\x00\x00\xFF\xFF", 4};
 
-// A quarter of a megabyte each: one serves all links.
+// A quarter of a megabyte each: one serves all links. What many are told is packed once.
 struct Packer : z_stream {
   Packer() : z_stream{} {
     deflateInit2(this, Z_BEST_SPEED, Z_DEFLATED, WINDOW, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY);
   }
   ~Packer() { deflateEnd(this); }
-  std::string out;
+  std::string text, packed;  // the last ones
 };
 struct Unpacker : z_stream {
   Unpacker() : z_stream{} { inflateInit2(this, WINDOW); }
@@ -50,13 +50,17 @@ bool offers_packing(std::string_view extensions) {
 
 std::string_view pack_message(std::string_view text) {
   thread_local Packer packer;
+  std::string& packed = packer.packed;
+  if (text == packer.text) return packed;
+  packer.text = text;
   deflateReset(&packer);
-  packer.out.resize(text.size());
+  packed.resize(text.size());
   give(packer, text);
-  take(packer, packer.out.data(), packer.out.size());
+  take(packer, packed.data(), packed.size());
   // Full before its end: it would be longer than the text.
-  if (deflate(&packer, Z_SYNC_FLUSH) != Z_OK || packer.avail_out == 0) return {};
-  return std::string_view(packer.out).substr(0, packer.total_out - END.size());
+  const bool shorter = deflate(&packer, Z_SYNC_FLUSH) == Z_OK && packer.avail_out > 0;
+  packed.resize(shorter ? packer.total_out - END.size() : 0);
+  return packed;
 }
 
 std::optional<std::string> unpack_message(std::string_view packed, size_t most) {

@@ -94,6 +94,51 @@ TEST_F(Crowd, a_large_world_follows_the_welcome) {
       << anna.net.others.players.size();
 }
 
+// Each time he is sent his whole game.
+TEST_F(Crowd, who_only_looks_on_hears_less_often_of_others) {
+  ManualClock hours;
+  const ClockInUse in_use(hours);
+  setup.bots = 1;
+  start_server();
+  const auto anna = browser("203.0.113.7");
+  int states = 0;
+  bool here = false;
+  const auto frame = [&](double seconds) {
+    server->frame();
+    anna->poll();
+    while (anna->waiting() > 0) {
+      const std::string kind = parse_json_dict(anna->next())->text("t");
+      states += kind == MessageKind::STATE;
+      here |= kind == MessageKind::WELCOME;
+    }
+    hours.advance(seconds);
+  };
+  ASSERT_TRUE(
+      wait_until([&] { return anna->state() == WebSocket::State::OPEN; }, [&] { frame(1e-4); }));
+  anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
+  ASSERT_TRUE(wait_until([&] { return here; }, [&] { frame(1e-4); }));
+
+  const std::string camp =
+      WorldMap::nearest(*server->game_of("a1"), {WorldSite::Kind::CAMP}).front()->id;
+  auto& other = const_cast<GameCore&>(*server->game_of("bot_1"));
+  // While something beside her changes every second.
+  const auto states_in = [&](int seconds) {
+    states = 0;
+    while (seconds-- > 0) {
+      other.section<World>("world").own_dict("camps").set(camp, hours.steady() + 1000);
+      for (int i = 0; i < 20; ++i) frame(0.05);
+    }
+    return states;
+  };
+  EXPECT_GE(states_in(10), 3);
+  states_in(140);
+  const int quiet = states_in(120);
+  EXPECT_GE(quiet, 3);
+  EXPECT_LE(quiet, 5);
+  anna->send(R"({"t":"act","cmd":"avatar","args":{"index":2},"rid":1})");
+  EXPECT_GE(states_in(10), 3);
+}
+
 // The first player lives in the middle, whoever was there before him. Those for whom no site is
 // left stand side by side, and not in the corners, where a beginner can beat nobody.
 class Settlers : public InBothWorlds, public Crowd {};

@@ -177,7 +177,7 @@ void crowd(benchmark::State& state) {
   leave();
 }
 BENCHMARK(crowd)
-    ->ArgsProduct({{100, 62, 30}, {0, 1}})
+    ->ArgsProduct({{220, 160, 100, 62, 41, 30}, {0, 1}})
     ->ArgNames({"zoom", "relief"})
     ->Iterations(3)
     ->UseManualTime()

@@ -31,8 +31,8 @@ namespace {
 
 constexpr size_t MOST_HEADER_BYTES = 16 << 10;
 constexpr uint8_t CONTINUATION = 0, TEXT = 1, BINARY = 2, CLOSE = 8, PING = 9, PONG = 10;
-constexpr uint8_t PACKED = 0x40;        // beside the kind of a message's first frame
-constexpr size_t WORTH_PACKING = 160;   // bytes
+constexpr uint8_t PACKED = 0x40;       // beside the kind of a message's first frame
+constexpr size_t WORTH_PACKING = 160;  // bytes
 
 std::string accept_text(std::string_view key) {
   const std::string joined = std::string(key) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";

@@ -41,7 +41,7 @@ const BuildingArt::Part* scanner(int tier) {
 // levels of the texture mix in what lies beside a tile.
 void find_tiles(HomeSheet::Look& look, const Pixels& sheet, Vec2 size) {
   constexpr double DENSITY = HomePictures::DENSITY;
-  constexpr int ACROSS = int(TILE.x * DENSITY), DOWN = int(TILE.y * DENSITY), BESIDE = 4;
+  constexpr int ACROSS = int(TILE.x * DENSITY), DOWN = int(TILE.y * DENSITY), BESIDE = 6;
   const int left = int(look.on_sheet.x * DENSITY), top = int(look.on_sheet.y * DENSITY);
   const int width = int(size.x * DENSITY), height = int(size.y * DENSITY);
   for (int row = 0; row < height / DOWN; ++row) {
@@ -184,7 +184,7 @@ void HomePicture::show(Part& part, const HomeSheet::Tiles& seen) {
 // Rows of tiles make bands, and each band is painted in as many pieces as pay: one more costs as
 // much as some tiles that are clear or covered.
 void HomePicture::on_draw(Canvas& canvas) {
-  const int price = near_ ? 3 : 24;  // of a piece, in tiles
+  const int price = near_ ? 3 : 4;  // of a piece, in tiles
   // Calls with the first column of each piece and the one behind it; answers what all of them cost.
   const auto pieces = [price](uint32_t seen, int rows, auto&& visit) {
     int cost = 0;
@@ -230,7 +230,6 @@ void HomePicture::on_draw(Canvas& canvas) {
 // ── All of them ─────────────────────────────────────────────────────────────────────────────────
 
 HomePicture* HomePictures::add(Element& group, int tier, Vec2 place) {
-  if (!sheet_ && !paint()) return nullptr;
   return group.add<HomePicture>(sheet_, tier, place);
 }
 

@@ -68,11 +68,12 @@ class HomePicture : public Element {
 
 class HomePictures {
  public:
-  // Px of the pictures for one of the field: seen larger, they would be blurred.
-  static constexpr double DENSITY = 2;
+  // Px of the pictures for one of the field. Those of single buildings have hardly more.
+  static constexpr double DENSITY = 3;
 
-  // At a place on the level map, in field px. Null while the pictures of buildings are on their
-  // way, and where none can be made.
+  // False while the pictures of buildings are on their way, and where none can be made of them.
+  bool ready() { return sheet_ || paint(); }
+  // At a place on the level map, in field px. Only when ready.
   HomePicture* add(Element& group, int tier, Vec2 place);
   // These are all that are shown. Answers the cells of level ground that they cover.
   static std::vector<Cell> hide_covered(const std::vector<HomePicture*>& homes);

@@ -60,7 +60,6 @@ bool WorldGround::pave(std::vector<Cell> homes, const std::vector<Cell>& hidden)
   std::ranges::copy_if(ground.cells, std::back_inserter(seen),
                        [&](Cell cell) { return !unseen[place(cell)]; });
   sites_.mesh = ground_mesh(seen);
-  sites_.distant = ground_mesh(ground.cells);
 
   const GroundLook& look = WorldLook::now().ground();
   if (look.level) {
@@ -75,7 +74,6 @@ bool WorldGround::pave(std::vector<Cell> homes, const std::vector<Cell>& hidden)
       return false;
     };
     below_.front().mesh = ground_mesh(cells_where(BOARD_UNDER, any_seen, SIDE), SIDE);
-    below_.front().distant = look.below.front().mesh;
   }
   redraw();
   return moved;

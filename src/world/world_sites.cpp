@@ -118,9 +118,8 @@ void WorldSites::refresh(const GameCore& core, const ViewMap<OtherPlayer>& playe
                                WorldRoutes::player_point(player), level, false);
     base.plate->setup(std::to_string(level), std::move(name), PLAYER_NAME);
     base.rank = rank_of(player, allies.has(id));
-    choose_look(base);
   }
-  hide_covered_homes();
+  show_homes();
   thin_plates();
 }
 
@@ -152,40 +151,42 @@ WorldSites::Thing& WorldSites::refresh_base(std::string_view key, Vec2 centre, i
   }
   Thing& thing = make(key, centre, plates_.add<WorldPlate>(BASES_FROM, 0), PLAYER_LIFT);
   thing.tier = tier;
-  thing.buildings = thing.group->add<Element>()->depth_sorted(true);
   thing.others = !own;
-  for (const auto& [type, scale, at] : WorldBuildings::PLAYERS_BASE) {
-    add_building(*thing.buildings, type, tier, scale, centre + at, own);
-  }
+  if (own) build_base(thing);
   return thing;
 }
 
-// One picture does for a base until it is so near that it would be blurred.
-void WorldSites::choose_look(Thing& base) {
-  const bool sharp = zoom_ * tree()->pixels() <= HomePictures::DENSITY;
-  const bool wanted = level_ == WorldLevel::MID || sharp;
-  if (wanted && !base.picture) {
-    base.picture = home_pictures_.add(*base.group, base.tier, base.ground);
-    if (base.picture) base.picture->visible(false);
+void WorldSites::build_base(Thing& base) {
+  base.buildings = base.group->add<Element>()->depth_sorted(true);
+  const Vec2 centre = IsoV2Math::unproject(base.ground);
+  for (const auto& [type, scale, at] : WorldBuildings::PLAYERS_BASE) {
+    add_building(*base.buildings, type, base.tier, scale, centre + at, !base.others);
   }
-  if (!base.picture) return;
-  base.picture->set_near(level_ == WorldLevel::NEAR);
-  if (base.picture->visible() == wanted) return;
-  base.picture->visible(wanted);
-  base.buildings->visible(!wanted);
-  homes_changed_ = true;
 }
 
-void WorldSites::choose_looks() {
+// One picture does for a base of another player. Where there is none, or not yet, its buildings
+// stand there one by one.
+void WorldSites::show_homes() {
+  const auto is_others = [](const auto& entry) { return entry.second.others; };
+  const bool painted = std::ranges::any_of(things_, is_others) && home_pictures_.ready();
   for (auto& [key, thing] : things_) {
-    if (thing.others) choose_look(thing);
+    if (!thing.others) continue;
+    if (painted && !thing.picture) {
+      thing.picture = home_pictures_.add(*thing.group, thing.tier, thing.ground);
+      homes_changed_ = true;
+      if (thing.buildings) std::exchange(thing.buildings, nullptr)->free();
+    }
+    if (thing.picture) {
+      thing.picture->set_near(level_ == WorldLevel::NEAR);
+    } else if (!thing.buildings) {
+      build_base(thing);
+    }
   }
   hide_covered_homes();
 }
 
 void WorldSites::hide_covered_homes() {
   if (!std::exchange(homes_changed_, false)) return;
-  // From nearer the same buildings stand there one by one, and hide as much.
   std::vector<HomePicture*> homes;
   for (const auto& [key, thing] : things_) {
     if (thing.picture) homes.push_back(thing.picture);
@@ -324,7 +325,7 @@ void WorldSites::set_level(WorldLevel level) {
   plates_.visible(level != WorldLevel::FAR);
   std::erase_if(effects_, [](const Weak<Element>& effect) { return !effect; });
   for (const Weak<Element>& effect : effects_) effect->visible(level == WorldLevel::NEAR);
-  choose_looks();
+  show_homes();
 }
 
 void WorldSites::set_zoom(double zoom) {
@@ -332,7 +333,6 @@ void WorldSites::set_zoom(double zoom) {
   for (const auto& [key, thing] : things_) {
     if (thing.plate) thing.plate->set_zoom(zoom);
   }
-  choose_looks();
   thin_plates();
 }
 
@@ -416,8 +416,7 @@ std::string WorldSites::thing_at(Vec2 point) const {
     const Rect marked = Rect::around(IsoV2Math::unproject(thing.ground), {side, side});
     // The mark is painted over the hills before it.
     return std::ranges::any_of(grounds, [&](Vec2 at) { return marked.contains(at); }) ||
-           (thing.picture && thing.picture->visible() && thing.picture->covers(point)) ||
-           sprites_cover(*thing.group, point);
+           (thing.picture && thing.picture->covers(point)) || sprites_cover(*thing.group, point);
   };
   const Thing* front = nullptr;
   double least = 0;

@@ -58,18 +58,18 @@ class WorldSites : public Element {
     Vec2 rise;                    // from there to the hill that it stands on
     int tier = 0;
     int rank = 0;  // of its plate: the lowest is shown for sure
-    // Bases of other players have two looks, of which one shows.
+    // Bases of players have one of the two.
     Element* buildings = nullptr;
-    HomePicture* picture = nullptr;  // made when it is needed
-    bool others = false;
+    HomePicture* picture = nullptr;
+    bool others = false;  // another player's
   };
   void drop(std::string_view key);
   Thing& make(std::string_view key, Vec2 centre, WorldPlate* plate, double lift);
   void refresh_site(const GameCore& core, const WorldSite& site, double power);
   void build_site(const WorldSite& site);
   Thing& refresh_base(std::string_view key, Vec2 centre, int64_t level, bool own);
-  void choose_look(Thing& base);
-  void choose_looks();
+  void build_base(Thing& base);
+  void show_homes();
   void hide_covered_homes();
   void add_decor();
   void thin_plates();

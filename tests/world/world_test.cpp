@@ -452,7 +452,7 @@ TEST_F(WorldTest, many_bases_from_further_away_are_few_draw_calls) {
 }
 
 TEST_F(WorldTest, what_other_bases_hide_is_not_painted) {
-  for (const bool relief : {false, true}) {
+  for (const auto [relief, near] : {std::pair(false, 0.62), {false, 0.4}, {true, 0.62}}) {
     std::optional<ReliefWorld> hills;
     if (relief) hills.emplace();
     open();
@@ -466,7 +466,7 @@ TEST_F(WorldTest, what_other_bases_hide_is_not_painted) {
           id, Dict{{"id", id}, {"cell", List{cell.x, cell.y}}, {"hq", 1 + i % 30}});
     }
     net().changed();
-    zoom(0.62);
+    zoom(near);
     const auto painted = [&] {
       app->frame(0);
       double screens = 0;

@@ -35,7 +35,7 @@ ReliefLook::ReliefLook()
     : land_(WorldMap::relief()),
       roads_(WorldMap::relief(), land_),
       ground_(make_ground()),
-      decor_(relief_decor(land_)) {}
+      decor_(relief_decor(land_, roads_)) {}
 
 // No meadow lies under water. Deep water is cheap to paint, shores are not.
 GroundLook ReliefLook::make_ground() const {

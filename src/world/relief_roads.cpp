@@ -11,7 +11,8 @@ namespace kelbrin {
 
 namespace {
 
-constexpr double STEP = 0.5;  // cells from point to point
+constexpr double STEP = 0.5;     // cells from point to point
+constexpr double MOST_AWAY = 2;  // cells from a road that the map tells
 constexpr double DECK_RISE = 0.62, DECK_THICK = 0.26, RAMP = 1.5;
 
 // Bends softly through all points of a course.
@@ -46,6 +47,44 @@ void end_before_water(std::vector<Vec2>& way, const ReliefLand& land) {
   }
 }
 
+bool is_dry(Vec2 from, Vec2 to, const ReliefLand& land) {
+  const int steps = int(from.distance(to) / STEP);
+  for (int i = 0; i <= steps; ++i) {
+    if (land.shore(from.lerp(to, double(i) / std::max(steps, 1))) > -0.5) return false;
+  }
+  return true;
+}
+
+// It leads somewhere: to a site nearby, or straight on over the edge of the map.
+void lead_on(std::vector<Vec2>& way, const ReliefLand& land) {
+  constexpr double FARTHEST = 14, PAST_EDGE = 3;  // cells
+  constexpr Rect MAP{0, 0, WorldMap::SIZE, WorldMap::SIZE};
+  const Vec2 end = way.back(), along = (end - way[way.size() - 2]).normalized();
+  double least = FARTHEST;
+  Vec2 target = end;
+  const auto offer = [&](Vec2 place) {
+    const Vec2 there = place - end;
+    const bool ahead = there.dot(along) > 0;
+    if (!ahead || there.length() >= least || !is_dry(end, place, land)) return;
+    least = there.length();
+    target = place;
+  };
+  for (const WorldSite& site : WorldMap::sites()) offer(site.cell.centre());
+  Vec2 edge = end;
+  while (MAP.contains(edge)) edge += along * STEP;
+  offer(edge);
+  if (target == edge) target += along * PAST_EDGE;
+  // It turns off softly, and never beyond its old end.
+  constexpr size_t TURN = 8;  // points
+  way.resize(std::max(way.size() - std::min(way.size(), TURN), size_t(1)));
+  const Vec2 from = way.back();
+  const int parts = int(std::lround((from.distance(end) + end.distance(target)) / STEP));
+  for (int i = 1; i <= parts; ++i) {
+    const double t = double(i) / parts;
+    way.push_back(from.lerp(end, t).lerp(end.lerp(target, t), t));
+  }
+}
+
 }  // namespace
 
 Vec2 ReliefRoads::Road::side(size_t i) const {
@@ -63,7 +102,9 @@ ReliefRoads::ReliefRoads(const WorldRelief& relief, const ReliefLand& land) {
     if (course.points.size() < 2) continue;
     std::vector<Vec2> way = bent_way(course.points);
     end_before_water(way, land);
-    if (way.size() > 1) roads_.push_back({std::move(way)});
+    if (way.size() < 2) continue;
+    lead_on(way, land);
+    roads_.push_back({std::move(way)});
   }
   constexpr size_t ONE_BRIDGE = 7;  // points of dry land that a bridge crosses, too
   constexpr size_t ASHORE = 2;      // points at each end
@@ -84,6 +125,7 @@ ReliefRoads::ReliefRoads(const WorldRelief& relief, const ReliefLand& land) {
     }
   }
   raise_decks();
+  paint_map();
 }
 
 MeshRef ReliefRoads::earth() const {
@@ -164,27 +206,30 @@ MeshRef ReliefRoads::bridges() const {
   return std::make_shared<Mesh>(std::move(mesh));
 }
 
-Pixels ReliefRoads::map() const {
-  constexpr double MOST = 2;  // cells
-  constexpr Texel NONE{255, 255, 255, 255};
-  Pixels map(LandGrid::SIDE, LandGrid::SIDE, NONE);
-  const auto stamp = [&map](const Road& road, size_t first, size_t last, uint8_t Texel::* channel) {
+double ReliefRoads::away(Vec2 point) const {
+  const Cell at = Cell::of(point * LandGrid::STEPS + Vec2{0.5, 0.5});
+  return map_.at(at.x, at.y).r / 255.0 * MOST_AWAY;
+}
+
+void ReliefRoads::paint_map() {
+  map_ = Pixels(LandGrid::SIDE, LandGrid::SIDE, {255, 255, 255, 255});
+  const auto stamp = [this](const Road& road, size_t first, size_t last, uint8_t Texel::* channel) {
     for (size_t i = first; i <= last; ++i) {
-      const Cell from = Cell::of((road.points[i] - Vec2{MOST, MOST}) * LandGrid::STEPS);
-      const int side = int(2 * MOST * LandGrid::STEPS) + 2;
+      const Cell from = Cell::of((road.points[i] - Vec2{MOST_AWAY, MOST_AWAY}) * LandGrid::STEPS);
+      const int side = int(2 * MOST_AWAY * LandGrid::STEPS) + 2;
       CellRect{from.x, from.y, side, side}
-          .clipped({0, 0, map.width(), map.height()})
+          .clipped({0, 0, map_.width(), map_.height()})
           .each([&](Cell at) {
-            Texel texel = map.at(at.x, at.y);
+            Texel texel = map_.at(at.x, at.y);
             const double away = road.points[i].distance(LandGrid::point(at.x, at.y));
-            texel.*channel = std::min(texel.*channel, uint8_t(std::min(away / MOST, 1.0) * 255));
-            map.set(at.x, at.y, texel);
+            texel.*channel =
+                std::min(texel.*channel, uint8_t(std::min(away / MOST_AWAY, 1.0) * 255));
+            map_.set(at.x, at.y, texel);
           });
     }
   };
   for (const Road& road : roads_) stamp(road, 0, road.points.size() - 1, &Texel::r);
   for (const Bridge& bridge : bridges_) stamp(*bridge.road, bridge.first, bridge.last, &Texel::g);
-  return map;
 }
 
 void ReliefRoads::raise_decks() {

@@ -1,5 +1,5 @@
-// Roads of the relief world as they are drawn: bent softly, ended before water that they would not
-// cross in earnest, and carried over all other water by bridges.
+// Roads of the relief world as they are drawn: bent softly, led to a site or over the edge of the
+// map, and carried over water by bridges.
 #pragma once
 
 #include <vector>
@@ -30,7 +30,9 @@ class ReliefRoads {
   MeshRef bridges() const;
   // How far the middle of a road lies (red) and that of a bridge (green): 255 stands for 2 cells.
   // A texel for each value of a LandGrid.
-  Pixels map() const;
+  const Pixels& map() const { return map_; }
+  // Cells to the middle of a road, 2 at most.
+  double away(Vec2 point) const;
   // Levels from the ground to a bridge's deck; 0 where there is none.
   double deck_over(Vec2 point) const { return decks_.at(point); }
 
@@ -45,10 +47,12 @@ class ReliefRoads {
     double rise(size_t i) const;  // of the deck over the ground, in levels
   };
   void raise_decks();
+  void paint_map();
   static void add_bridge(Triangles& mesh, const Bridge& bridge);
 
   std::vector<Road> roads_;
   std::vector<Bridge> bridges_;
+  Pixels map_;
   LandGrid decks_;  // every way on the map asks for them in every frame
 };
 

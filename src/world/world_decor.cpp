@@ -9,6 +9,7 @@
 #include "game/rules/world_relief.h"
 #include "world/ground_point.h"
 #include "world/relief_land.h"
+#include "world/relief_roads.h"
 
 namespace kelbrin {
 
@@ -71,7 +72,8 @@ bool add_ruin(std::vector<WorldDecor>& decor, Busy& busy, Cell cell) {
 
 class ReliefScatter {
  public:
-  explicit ReliefScatter(const ReliefLand& land) : land_(land), relief_(WorldMap::relief()) {}
+  ReliefScatter(const ReliefLand& land, const ReliefRoads& roads)
+      : land_(land), roads_(roads), relief_(WorldMap::relief()) {}
 
   std::vector<WorldDecor> all() && {
     each_inner_cell([this](Cell cell) { strew(cell); });
@@ -90,7 +92,7 @@ class ReliefScatter {
     const auto [x, y] = cell;
     const Vec2 centre = cell.centre();
     if (busy_.any({x, y, 1, 1}) || relief_.water(centre) > -FROM_WATER ||
-        relief_.road(centre) < FROM_ROAD) {
+        roads_.away(centre) < FROM_ROAD) {
       return;
     }
     const double roll = unit_of(terrain_hash(x, y)), rocky = relief_.rock(centre),
@@ -126,7 +128,7 @@ class ReliefScatter {
       const Cell cell = Cell::of(point);
       const CellRect taken{cell.x, cell.y, 1, 1};
       if (!MAP.contains(cell) || busy_.any(taken) || relief_.height(point) < LEAST_HEIGHT ||
-          relief_.water(point) > -FROM_WATER || relief_.road(point) < FROM_ROAD || hides(point)) {
+          relief_.water(point) > -FROM_WATER || roads_.away(point) < FROM_ROAD || hides(point)) {
         continue;
       }
       busy_.mark(taken);
@@ -146,7 +148,7 @@ class ReliefScatter {
     const auto [x, y] = cell;
     const Vec2 point = Vec2{double(x), double(y)} + Vec2{hash01(x, y, 5), hash01(x, y, 6)};
     const double wet = land_.shore(point), roll = hash01(x, y, 7);
-    if (wet < -1.6 || wet > 0.3 || busy_.any({x, y, 1, 1}) || relief_.road(point) < FROM_ROAD)
+    if (wet < -1.6 || wet > 0.3 || busy_.any({x, y, 1, 1}) || roads_.away(point) < FROM_ROAD)
       return;
     const auto variant = int64_t(hash01(x, y, 8) * 1000);
     const bool reedy = relief_.forest({point.y, point.x}) > 0.55;
@@ -163,6 +165,7 @@ class ReliefScatter {
   }
 
   const ReliefLand& land_;
+  const ReliefRoads& roads_;
   const WorldRelief& relief_;
   Busy busy_;
   std::vector<WorldDecor> decor_;
@@ -193,8 +196,8 @@ bool crag_hides(Vec2 crag, Vec2 centre, double reach) {
   return CRAG.moved(on_ground(crag)).overlaps(base.moved(on_ground(centre)));
 }
 
-std::vector<WorldDecor> relief_decor(const ReliefLand& land) {
-  return ReliefScatter(land).all();
+std::vector<WorldDecor> relief_decor(const ReliefLand& land, const ReliefRoads& roads) {
+  return ReliefScatter(land, roads).all();
 }
 
 }  // namespace kelbrin

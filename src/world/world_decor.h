@@ -10,6 +10,7 @@
 namespace kelbrin {
 
 class ReliefLand;
+class ReliefRoads;
 
 struct WorldDecor {
   enum class Kind : uint8_t { RUIN, WRECK, TREE, ROCK, CRAG, REED, PEBBLES, STONE, BUSH };
@@ -20,7 +21,7 @@ struct WorldDecor {
 
 // Of the flat world.
 std::vector<WorldDecor> flat_decor();
-std::vector<WorldDecor> relief_decor(const ReliefLand& land);
+std::vector<WorldDecor> relief_decor(const ReliefLand& land, const ReliefRoads& roads);
 
 // Would a crag there hide what stands around a point, so many cells each way?
 bool crag_hides(Vec2 crag, Vec2 centre, double reach);

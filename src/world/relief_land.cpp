@@ -5,6 +5,7 @@
 
 #include "core/projection.h"
 #include "game/rules/world_relief.h"
+#include "world/baked_pictures.h"
 #include "world/relief_shores.h"
 #include "world/soft_noise.h"
 
@@ -15,7 +16,7 @@ namespace {
 constexpr int SIZE = WorldMap::SIZE, STEPS = LandGrid::STEPS, SIDE = LandGrid::SIDE;
 
 // Bytes are coarse steps: they are spent where the shaders look closely.
-constexpr double DARKEST = 0.4, LIGHT_RANGE = 1.2, WOODED = 0.72;
+constexpr double SHORE_RANGE = 3, DARKEST = 0.4, LIGHT_RANGE = 1.2, WOODED = 0.72;
 
 uint8_t byte(double value) {
   return uint8_t(std::lround(clamp01(value) * 255));
@@ -81,12 +82,10 @@ LandGrid forest_of(const WorldRelief& relief) {
   return forest;
 }
 
-}  // namespace
-
-ReliefLand::ReliefLand(const WorldRelief& relief)
-    : shores_(shore_distances(relief)), map_(SIDE, SIDE) {
+Pixels paint_land(const WorldRelief& relief) {
+  Pixels map(SIDE, SIDE);
+  const LandGrid shores = shore_distances(relief), forest = forest_of(relief);
   const HillLight light(relief);
-  const LandGrid forest = forest_of(relief);
   const SoftNoise rough(2.1, 31), edges(3.3, 33);
   for (int y = 0; y < SIDE; ++y) {
     for (int x = 0; x < SIDE; ++x) {
@@ -94,10 +93,22 @@ ReliefLand::ReliefLand(const WorldRelief& relief)
       const Vec2 point = LandGrid::point(x, y);
       const double rock = relief.rock(point) + 0.40 * (rough.at(point) - 0.5);
       const double woods = 0.5 + (forest(x, y) - WOODED + 0.08 * (edges.at(point) - 0.5)) * 5;
-      map_.set(x, y,
-               {byte((shores_(x, y) + 3) / 6), byte((light.at(x, y) - DARKEST) / LIGHT_RANGE),
-                byte(rock), byte(woods)});
+      map.set(x, y,
+              {byte((shores(x, y) + SHORE_RANGE) / (2 * SHORE_RANGE)),
+               byte((light.at(x, y) - DARKEST) / LIGHT_RANGE), byte(rock), byte(woods)});
     }
+  }
+  return map;
+}
+
+}  // namespace
+
+// The shores are read back from the picture, so that it does not matter who has painted it.
+ReliefLand::ReliefLand(const WorldRelief& relief)
+    : map_(baked_picture(PICTURE, [&relief] { return paint_land(relief); })) {
+  for (int y = 0; y < SIDE; ++y) {
+    for (int x = 0; x < SIDE; ++x)
+      shores_(x, y) = float(map_.at(x, y).r / 255.0 * 2 * SHORE_RANGE - SHORE_RANGE);
   }
 }
 

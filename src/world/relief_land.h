@@ -1,6 +1,8 @@
 // The land of the relief world as its shaders need it: where water, light, rock and woods lie.
 #pragma once
 
+#include <string_view>
+
 #include "draw/pixels.h"
 #include "world/land_grid.h"
 
@@ -10,17 +12,19 @@ class WorldRelief;
 
 class ReliefLand {
  public:
+  static constexpr std::string_view PICTURE = "land";
+
   explicit ReliefLand(const WorldRelief& relief);
 
-  // Cells to the nearest shore, positive in water.
+  // Cells to the nearest shore, positive in water; 3 at most, each way.
   double shore(Vec2 point) const { return shores_.at(point); }
   // Red: way to the shore, 3 cells each way; green: light from 0.4 to 1.6, level ground has 1;
   // blue: rock; opacity: woods, which end at 0.5. A texel for each value of a LandGrid.
   const Pixels& map() const { return map_; }
 
  private:
-  LandGrid shores_;
   Pixels map_;
+  LandGrid shores_;
 };
 
 }  // namespace kelbrin

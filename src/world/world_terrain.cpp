@@ -5,6 +5,7 @@
 
 #include "core/hashes.h"
 #include "game/rules/world_map.h"
+#include "world/baked_pictures.h"
 
 namespace kelbrin::WorldTerrain {
 
@@ -194,9 +195,13 @@ SiteGround site_ground(const std::vector<Cell>& homes) {
   return ground;
 }
 
+Pixels meadow_picture() {
+  return baked_picture(MEADOW, make_meadow_map);
+}
+
 const TextureRef& meadow_map() {
-  static const TextureRef made = Texture::from_data(make_meadow_map());
-  return made;
+  static PerWorld<TextureRef> made;
+  return made.get([] { return Texture::from_data(meadow_picture()); });
 }
 
 Pixels overview() {

@@ -24,6 +24,8 @@ struct SiteGround {
 };
 SiteGround site_ground(const std::vector<Cell>& homes);
 // How the meadow looks: red its tone, green straw, blue where its tile is mirrored.
+inline constexpr std::string_view MEADOW = "meadow";
+Pixels meadow_picture();
 const TextureRef& meadow_map();
 // The flat world from afar, one pixel a cell.
 Pixels overview();

@@ -1,5 +1,6 @@
-// A whole world in a record, so that it need not be made. The package holds none: making one takes
-// a few milliseconds. A tool that wants one there writes what `WorldMap::bake_fresh` answers.
+// A whole world in a record, so that it need not be made. The program `bake_world` writes one into
+// the package, which holds none: the flat world's would save players 15 ms once and cost them 0.2
+// MB, the other one's 60 ms and 1.1 MB.
 #pragma once
 
 #include <optional>
@@ -42,6 +43,7 @@ struct WorldBake : Record {
       {"roads", LIST, BakedCourse::MEMBERS},
       {"ridges", LIST, BakedCourse::MEMBERS},
       {"sites", LIST, BakedSite::MEMBERS},  // in placement order
+      {"pictures", MAP},                    // of the ground: PNG files by name
   };
   static constexpr std::string_view FILE = "world/baked/world_bake";  // in the package
 

@@ -31,9 +31,12 @@ struct World {
     relief.settle(sites);
   }
   explicit World(const View<WorldBake>& baked)
-      : relief(WorldBake::relief(baked)), sites(WorldBake::sites(baked)) {}
+      : relief(WorldBake::relief(baked)),
+        sites(WorldBake::sites(baked)),
+        pictures(baked.dict("pictures")) {}
   WorldRelief relief;
   std::vector<WorldSite> sites;
+  View<> pictures;
 };
 
 bool is_flat = true, is_fresh = false;
@@ -114,6 +117,10 @@ Edit<WorldBake> bake_fresh() {
   Edit<WorldBake> record = WorldBake::make(relief(), sites());
   is_fresh = before;
   return record;
+}
+
+std::string_view baked_picture(std::string_view name) {
+  return world().pictures.view(name);
 }
 
 int edition() {

@@ -56,10 +56,13 @@ bool flat();
 void set_flat(bool on);
 // Forgets sites and land, and with them all that is PerWorld: the next call makes them again.
 void reset_cache();
-// Makes the world anew and keeps it, also as a record for the package.
+// Makes the world anew and keeps it, also as a record for the package; the field of the world map
+// adds its pictures.
 Edit<WorldBake> bake_fresh();
 // Is a packaged record ignored from now on?
 void force_fresh(bool on);
+// A picture of the ground, as a PNG file: from the packaged record, empty without one.
+std::string_view baked_picture(std::string_view name);
 // Grows with each world that is forgotten.
 int edition();
 // States made for another version start the map afresh. Each world has its own.

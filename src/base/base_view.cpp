@@ -38,22 +38,22 @@ constexpr std::string_view TOPICS[] = {ChangeTopic::SLOTS,    ChangeTopic::BUILD
                                        ChangeTopic::ALL,      ChangeTopic::RES,
                                        ChangeTopic::ALLIANCE, ChangeTopic::BOOSTS};
 
-// Pages that the actions of a building open, with the parameter that is the same for all plots.
+// Pages that the actions of a building open.
 struct ActionPage {
   ActionName action;
   PageName screen;
-  std::string_view key, value;
+  std::string_view tab = {};
 };
 constexpr ActionPage ACTION_PAGES[] = {
-    {"info", "screen.building", "tab", "info"},
-    {"upgrade", "screen.building", "tab", "upgrade"},
-    {"build", "screen.building", "tab", "upgrade"},
-    {"speed", "screen.speedup", {}, {}},
-    {"train", "screen.troops", {}, {}},
-    {"research", "screen.research", {}, {}},
-    {"recruit", "screen.heroes", "tab", "recruit"},
-    {"heal", "screen.troops", "tab", "hospital"},
-    {"alliance", "screen.alliance", {}, {}},
+    {"info", "screen.building", "info"},
+    {"upgrade", "screen.building", "upgrade"},
+    {"build", "screen.building", "upgrade"},
+    {"speed", "screen.speedup"},
+    {"train", "screen.troops"},
+    {"research", "screen.research"},
+    {"recruit", "screen.heroes", "recruit"},
+    {"heal", "screen.troops", "hospital"},
+    {"alliance", "screen.alliance"},
 };
 
 }  // namespace
@@ -457,11 +457,11 @@ void BaseView::act(const std::string& slot_id, ActionName action) {
   if (action == "quests") return place_requested("screen.quests");
   const auto* page = std::ranges::find(ACTION_PAGES, action, &ActionPage::action);
   if (page == std::end(ACTION_PAGES)) return;
-  Dict params;
+  Edit<PageParams> params{};
   if (page->screen == "screen.building") params.set("slot", slot_id);
   if (action == "speed") params.set("timer", ItemRules::build_timer(slot_id));
   if (action == "train") params.set("cls", Buildings::trains(Buildings::type_of(slot_id)));
-  if (!page->key.empty()) params.set(page->key, page->value);
+  if (!page->tab.empty()) params.set("tab", page->tab);
   page_requested(page->screen, params);
 }
 

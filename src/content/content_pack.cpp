@@ -268,20 +268,20 @@ Task<std::string> ContentPack::request(std::string url, double timeout, int64_t 
 
 // ── What has been updated ───────────────────────────────────────────────────────────────────────
 
-Views<> ContentPack::history() {
-  return read_json(user_files(), HISTORY_PATH).value_or({}).list();
+Views<PackUpdate> ContentPack::history() {
+  return read_json(user_files(), HISTORY_PATH).value_or({});
 }
 
 void ContentPack::write_history(int64_t size, const std::vector<std::string>& changes) const {
   const double now = clock().unix_time();
   const CalendarTime local = calendar_time(now + clock().zone_offset(now));
-  List entries{Dict{
+  List entries{Edit<PackUpdate>{
       {"time", fill("%02d-%02d %02d:%02d", {local.month, local.day, local.hour, local.minute})},
       {"sha", current_pack_sha()},
       {"size", size},
       {"note", fill(messages().text("Modules: %s"_t), {join(changes, ", ")})}}};
-  for (const Value& entry : history()) {
-    if (entries.size() < HISTORY_LIMIT && entry.is_dict()) entries.add(entry);
+  for (const View<PackUpdate> entry : history()) {
+    if (entries.size() < HISTORY_LIMIT && !entry.empty()) entries.add(entry);
   }
   report(user_files().write(HISTORY_PATH, to_json(entries)).about(HISTORY_PATH));
 }

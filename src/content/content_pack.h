@@ -12,12 +12,22 @@
 #include "core/failure.h"
 #include "core/messages.h"
 #include "core/owner.h"
+#include "core/record.h"
 #include "core/signal.h"
 #include "core/task.h"
-#include "core/value.h"
 #include "transport/http.h"
 
 namespace kelbrin {
+
+// One download, as the page of updates lists it.
+struct PackUpdate : Record {
+  static constexpr Member MEMBERS[] = {
+      {"time", TEXT},
+      {"sha", TEXT},     // of all modules after it, shortened
+      {"size", NUMBER},  // bytes
+      {"note", TEXT},
+  };
+};
 
 class ContentPack : public Owner {
  public:
@@ -46,7 +56,7 @@ class ContentPack : public Owner {
   int64_t pending_bytes() const { return pending_bytes_; }
 
   // Past updates, newest first: {time, sha, size, note}.
-  static Views<> history();
+  static Views<PackUpdate> history();
   // Short name of all modules in use together.
   static std::string current_pack_sha();
   // The host this build is made for, whatever the command line says.

@@ -34,7 +34,7 @@ struct EventTheme {
 
 struct EventGoal {
   int64_t points = 0;
-  View<> items;  // item id → whole count; copy it before storing it anywhere
+  View<> items;  // item id → whole count
 };
 
 // A button that opens a page.

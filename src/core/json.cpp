@@ -132,7 +132,7 @@ class JsonReader {
     if (has_doubles(*block)) {
       // The last of several equal names counts, at the place of the first.
       Dict clean;
-      for (auto [key, value] : dict) clean.set(key, value);
+      for (auto [key, value] : dict) clean.set(key, std::move(value));
       dict = clean;
     }
     out = dict;

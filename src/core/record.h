@@ -146,7 +146,8 @@ class View {
  public:
   struct Item {
     template <class V>
-    Item(NameFor<R, V> name, const V& value) : name(name.text), value(value) {}
+    Item(NameFor<R, std::remove_cvref_t<V>> name, V&& value)
+        : name(name.text), value(std::forward<V>(value)) {}
     std::string_view name;
     Value value;
   };
@@ -156,7 +157,7 @@ class View {
   View(const Value& record) : dict_(record.dict()) {}
   // A new record, its members in this order.
   View(std::initializer_list<Item> items) : dict_(Dict::for_size(items.size())) {
-    for (const Item& item : items) dict_.set(item.name, item.value);
+    for (const Item& item : items) dict_.set(item.name, Value::as_given(item.value));
   }
 
   double num(MemberName<R, Record::NUMBER> name, double otherwise = 0) const {
@@ -211,7 +212,9 @@ class View {
 };
 
 template <class R>
-Value::Value(const View<R>& record) noexcept : Value(static_cast<const View<>&>(record.dict_)) {}
+Value::Value(const View<R>& record) noexcept : Value(std::as_const(record.dict_)) {}
+template <class R>
+Value::Value(View<R>&& record) noexcept : Value(static_cast<View<>&&>(record.dict_)) {}
 
 // Walks over the values of a list or the entries of a map.
 template <class At, class Item>
@@ -243,6 +246,7 @@ class Views {
 
   Views(Views<> list = {}) : list_(std::move(list)) {}
   Views(const Value& list) : list_(list.list()) {}
+  Views(const View<>& record) = delete;
 
   View<R> operator[](int64_t place) const { return list_[place]; }
   size_t size() const { return list_.size(); }
@@ -303,8 +307,8 @@ class Edit : public View<R> {
   Edit(std::initializer_list<typename View<R>::Item> items) : View<R>(items) {}
 
   template <class V>
-  void set(NameFor<R, V> name, const V& value) {
-    this->dict_.set(name.text, Value(value));
+  void set(NameFor<R, std::remove_cvref_t<V>> name, V&& value) {
+    this->dict_.set(name.text, Value(std::forward<V>(value)));
   }
   // Adds to the number stored there (0 when missing) and answers the new one.
   double add(MemberName<R, Record::NUMBER> name, double amount) {
@@ -333,8 +337,14 @@ class Edit : public View<R> {
   friend class Edits<R>;
   friend class EditMap<R>;
   friend struct RecordIterator<Value, Edit>;
-  explicit Edit(Value& record) : View<R>(record) {}  // in a list or map that may be changed
+  // In a list or map that may be changed.
+  explicit Edit(Value& record) : View<R>(static_cast<View<>&&>(record.own_dict())) {}
 };
+
+template <class R>
+Value::Value(Edit<R>& record) noexcept : Value(record.handle()) {}
+template <class R>
+Value::Value(Edit<R>&& record) noexcept : Value(record.handle()) {}
 
 template <class R>
 class Edits : public Views<R> {
@@ -352,8 +362,11 @@ class Edits : public Views<R> {
 
   // The place must exist.
   Edit<R> operator[](size_t place) { return Edit<R>(this->list_.at(place)); }
-  void add(const View<R>& record) { this->list_.add(record); }
-  void insert(size_t place, const View<R>& record) { this->list_.insert(place, record); }
+  // One that its caller may write to stays one record for both.
+  void add(Edit<R>& record) { this->list_.add(record); }
+  void add(View<R> record) { this->list_.add(std::move(record)); }
+  void insert(size_t place, Edit<R>& record) { this->list_.insert(place, record); }
+  void insert(size_t place, View<R> record) { this->list_.insert(place, std::move(record)); }
   void remove(size_t place) { this->list_.remove(place); }
   void clear() { this->list_.clear(); }
   Iterator begin() { return {this->list_.begin()}; }
@@ -382,7 +395,8 @@ class EditMap : public ViewMap<R> {
 
   // Made when missing.
   Edit<R> own(std::string_view id) { return this->map_.own_dict(id); }
-  void set(std::string_view id, const View<R>& record) { this->map_.set(id, record); }
+  void set(std::string_view id, Edit<R>& record) { this->map_.set(id, record); }
+  void set(std::string_view id, View<R> record) { this->map_.set(id, std::move(record)); }
   bool remove(std::string_view id) { return this->map_.remove(id); }
   void clear() { this->map_.clear(); }
   Iterator begin() { return {this->map_.begin().entry}; }

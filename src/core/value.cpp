@@ -31,42 +31,46 @@ Value::Value(std::string_view text) {
   }
 }
 
-Value::Value(const Views<>& list) noexcept {
-  clear_bytes();
-  kind_ = Kind::LIST;
-  slot_.list = list.block_;
-  ++slot_.list->references;
-}
+Value::Value(const Views<>& list) noexcept : Value(Views<>(list)) {}
+Value::Value(const View<>& dict) noexcept : Value(View<>(dict)) {}
+Value::Value(List& list) noexcept : Value(List(list)) {}
+Value::Value(Dict& dict) noexcept : Value(Dict(dict)) {}
 
-Value::Value(const View<>& dict) noexcept {
-  clear_bytes();
-  kind_ = Kind::DICT;
-  slot_.dict = dict.block_;
-  ++slot_.dict->references;
-}
-
+// What nobody else holds is no loan.
 Value::Value(Views<>&& list) noexcept {
   clear_bytes();
   kind_ = Kind::LIST;
   slot_.list = std::exchange(list.block_, nullptr);
+  if (slot_.list->references > 1) length_ = LENT;
 }
 
 Value::Value(View<>&& dict) noexcept {
   clear_bytes();
   kind_ = Kind::DICT;
   slot_.dict = std::exchange(dict.block_, nullptr);
+  if (slot_.dict->references > 1) length_ = LENT;
 }
 
-void Value::retain() const noexcept {
+Value::Value(List&& list) noexcept : Value(static_cast<Views<>&&>(list)) {
+  length_ = 0;
+}
+
+Value::Value(Dict&& dict) noexcept : Value(static_cast<View<>&&>(dict)) {
+  length_ = 0;
+}
+
+void Value::share() noexcept {
   switch (kind_) {
     case Kind::TEXT:
       if (length_ == LONG_TEXT) ++slot_.text->references;
       break;
     case Kind::LIST:
       ++slot_.list->references;
+      length_ = LENT;
       break;
     case Kind::DICT:
       ++slot_.dict->references;
+      length_ = LENT;
       break;
     default:
       break;
@@ -121,11 +125,19 @@ Dict Value::taken_dict() && {
 
 List Value::own_list() {
   if (kind_ != Kind::LIST) *this = List();
+  if (length_ == LENT) {
+    if (slot_.list->references > 1) *this = list().copy();
+    length_ = 0;
+  }
   return List(list());
 }
 
 Dict Value::own_dict() {
   if (kind_ != Kind::DICT) *this = Dict();
+  if (length_ == LENT) {
+    if (slot_.dict->references > 1) *this = dict().copy();
+    length_ = 0;
+  }
   return Dict(dict());
 }
 
@@ -182,7 +194,7 @@ const Value& Value::at_path(std::string_view path) const {
 
 Views<>::Views() : block_(ListBlock::make(0)) {}
 Views<>::Views(std::initializer_list<Value> values) : block_(ListBlock::make(values.size())) {
-  for (const Value& value : values) block_->add(value);
+  for (const Value& value : values) block_->add(Value::as_given(value));
 }
 Views<>::Views(const Views& other) noexcept : block_(other.block_) {
   ++block_->references;
@@ -293,7 +305,7 @@ void set_member(DictBlock& block, std::string_view key, Value value) {
 View<>::View() : block_(DictBlock::make(0)) {}
 View<>::View(std::initializer_list<std::pair<std::string_view, Value>> items)
     : block_(DictBlock::make(items.size())) {
-  for (const auto& [key, value] : items) set_member(*block_, key, value);
+  for (const auto& [key, value] : items) set_member(*block_, key, Value::as_given(value));
 }
 View<>::View(const View& other) noexcept : block_(other.block_) {
   ++block_->references;

@@ -5,9 +5,12 @@
 // writes through one is seen through all others. There are handles that only read, Views<> and
 // View<>, and handles that write, too, List and Dict. What is asked for by `list` and `dict` reads;
 // who wants to write makes a new one, or asks the container around it by `own_list` and `own_dict`.
-// No reading handle, and no `const` one, becomes one that writes. But `copy` copies one level: what
-// lies deeper is still shared, and `own_…` on the copy writes there, too. `deep_copy` shares
-// nothing.
+//
+// Who may only read cannot come to write in any way. What is stored in a second place through a
+// reading handle, or as a copied Value, is only lent to that place: `own_…` there copies it first.
+// A writing handle puts the same one into both.
+// So `copy`, which copies one level and lends what lies deeper, can be written to at all levels.
+// But until then it shows what the lender goes on writing there; `deep_copy` stays as it is.
 //
 //   const View<> slots = state.dict("slots");   slots.num("hq")          reads
 //   Dict slots = state.own_dict("slots");       slots.set("hq", 5);      writes what is stored
@@ -41,6 +44,8 @@ template <class R = Anything>
 class Views;
 template <class R>
 class ViewMap;
+template <class R>
+class Edit;
 template <>
 class View<Anything>;
 template <>
@@ -65,8 +70,18 @@ class Value {
   Value(const View<>& dict) noexcept;
   Value(Views<>&& list) noexcept;
   Value(View<>&& dict) noexcept;
+  Value(List& list) noexcept;
+  Value(Dict& dict) noexcept;
+  Value(List&& list) noexcept;
+  Value(Dict&& dict) noexcept;
   template <class R>
   Value(const View<R>& record) noexcept;
+  template <class R>
+  Value(View<R>&& record) noexcept;
+  template <class R>
+  Value(Edit<R>& record) noexcept;
+  template <class R>
+  Value(Edit<R>&& record) noexcept;
   template <class T>
     requires std::is_arithmetic_v<T>
   Value(T number) noexcept {
@@ -85,7 +100,7 @@ class Value {
 
   Value(const Value& other) noexcept {
     std::memcpy(static_cast<void*>(this), &other, sizeof(Value));
-    if (kind_ >= Kind::TEXT) retain();
+    if (kind_ >= Kind::TEXT) share();
   }
   Value(Value&& other) noexcept {
     std::memcpy(static_cast<void*>(this), &other, sizeof(Value));
@@ -156,6 +171,8 @@ class Value {
   friend class View;
   template <class>
   friend class Views;
+  template <class>
+  friend class Edit;
   friend class List;
   friend class Dict;
   friend struct detail::ListBlock;
@@ -166,6 +183,7 @@ class Value {
   // bytes.
   static constexpr size_t SMALL = 14;
   static constexpr uint8_t LONG_TEXT = 0xff;
+  static constexpr uint8_t LENT = 1;  // in place of the length of texts
 
   union Slot {
     bool flag;
@@ -177,9 +195,16 @@ class Value {
   };
 
   void clear_bytes() noexcept { std::memset(static_cast<void*>(this), 0, sizeof(Value)); }
-  void retain() const noexcept;
+  // One more holds the block; a container is lent to him.
+  void share() noexcept;
   void release() noexcept;
-  // To be written; replaced by a new one when the value is of another kind.
+  // The same, but lent only if the other one is.
+  static Value as_given(const Value& other) noexcept {
+    Value value(other);
+    value.length_ = other.length_;
+    return value;
+  }
+  // To be written; replaced by a new one when the value is of another kind, or only lent.
   List own_list();
   Dict own_dict();
 

@@ -207,11 +207,9 @@ void Game::apply_server(const ServerSnapshot& snapshot) {
     const Value& note = i < snapshot.notice_keys.size() ? snapshot.notice_keys[i] : NOTHING;
     core_.notify(note.is_dict() ? note : snapshot.notices[i]);
   }
-  for (const Value& reward : snapshot.rewards) {
-    const View<> record = reward.dict();
-    core_.rewards.push_back({Message::read(record, I18n::TITLE_FIELDS), record.dict("items")});
-  }
-  for (const Value& item : snapshot.news) core_.news.push_back(item.dict());
+  for (const View<GivenReward> reward : snapshot.rewards)
+    core_.rewards.push_back({Message::read(reward, I18n::TITLE_FIELDS), reward.dict("items")});
+  for (const View<NewsItem> item : snapshot.news) core_.news.push_back(item);
   flush();
 }
 

@@ -35,8 +35,8 @@ struct ServerSnapshot {
   View<> state;
   Views<> topics;
   Views<> notices;
-  Views<> rewards;  // {title, items}
-  Views<> news;
+  Views<GivenReward> rewards;
+  Views<NewsItem> news;
   Views<> notice_keys;  // beside `notices`: note records to show instead, where there is one
 };
 

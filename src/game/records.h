@@ -497,6 +497,16 @@ struct Letter : Record {
   };
 };
 
+// What a player has just been given, on its way to him; not saved.
+struct GivenReward : Record {
+  static constexpr Member MEMBERS[] = {
+      {"items", MAP},
+      {"title", TEXT},       // a message
+      {"title_key", TEXT},
+      {"title_args", LIST},
+  };
+};
+
 // Shown for some seconds and not saved.
 struct NewsItem : Record {
   static constexpr Member MEMBERS[] = {

@@ -161,8 +161,8 @@ struct State : Message<MessageKind::STATE> {
       {"topics", LIST},
       {"notices", LIST},
       {"notice_keys", LIST},                  // beside the notices: a message, or nothing
-      {"rewards", LIST},
-      {"news", LIST},
+      {"rewards", LIST, GivenReward::MEMBERS},
+      {"news", LIST, NewsItem::MEMBERS},
   };
 };
 

@@ -67,7 +67,8 @@ void OwnGame::on_result(const View<Wire::Result>& message) {
 void OwnGame::on_state(const View<Wire::State>& message) {
   if (!game_) return;
   game_->apply_server({message["state"].dict(), message.list("topics"), message.list("notices"),
-                       message.list("rewards"), message.list("news"), message.list("notice_keys")});
+                       message.records<GivenReward>("rewards"), message.records<NewsItem>("news"),
+                       message.list("notice_keys")});
 }
 
 void OwnGame::on_settings(const View<Wire::Settings>& message) {

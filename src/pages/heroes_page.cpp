@@ -87,7 +87,7 @@ void HeroesPage::on_ready() {
                     {std::string(RECRUIT), "action.Recruit"_t}});
   tabs_->select(params.text("tab"));
   tabs_->selected.connect(*this, [this](const std::string& tab) {
-    results_ = List();
+    results_ = {};
     body_->open(tab);
   });
   tree()->view_resized.connect(*body_, [this] { body_->refresh(); });
@@ -357,8 +357,7 @@ void HeroesPage::show_results() {
   if (results_.empty()) return;
   Column* rows = section(body_->column(), "Recruit results"_t);
   Dict items;
-  for (const Value& value : results_) {
-    const View<> result = value.dict();
+  for (const View<HeroRules::RecruitPull> result : results_) {
     for (const auto& [item, count] : result.dict("items")) {
       items.set(item, items.whole(item) + count.whole());
     }
@@ -429,7 +428,7 @@ Task<> HeroesPage::recruit(std::string mode, int64_t times) {
   const CommandResult result =
       co_await game().request("recruit", {{"mode", mode}, {"times", times}});
   if (!result) co_return;
-  results_ = result["results"].list();
+  results_ = result["results"];
   body_->refresh();
   if (body_->view() == RECRUIT) body_->area()->scroll_to({});  // they stand first
 }

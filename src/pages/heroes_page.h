@@ -1,6 +1,7 @@
 // The player's heroes: all of them with their skills, the lineup that leads the troops, recruiting.
 #pragma once
 
+#include "game/rules/hero_rules.h"
 #include "kit/page_body.h"
 #include "kit/selectors.h"
 #include "shell/page.h"
@@ -41,7 +42,7 @@ class HeroesPage : public Page {
 
   PageBody* body_;
   TabStrip* tabs_;
-  Views<> results_;  // of the last recruiting on this page
+  Views<HeroRules::RecruitPull> results_;  // of the last recruiting on this page
 };
 
 }  // namespace kelbrin

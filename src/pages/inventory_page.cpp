@@ -53,15 +53,15 @@ Text InventoryPage::info_text() const {
          "in their description."_t;
 }
 
-void InventoryPage::open_from(Page& page, std::string_view item, const View<>& with) {
+void InventoryPage::open_from(Page& page, std::string_view item, const View<PageParams>& with) {
   page.page_requested(
       "screen.inventory",
-      {{"item", item}, {"from", std::string_view(page.section_id)}, {"with", with}});
+      {{"item", item}, {"from", std::string_view(page.section_id)}, {"with", View<>(with)}});
 }
 
 bool InventoryPage::go_back() {
   const PageName from = PageName::find(params.view("from"));
-  if (!from.empty()) page_requested(from, params.dict("with"));
+  if (!from.empty()) page_requested(from, params["with"]);
   return !from.empty();
 }
 
@@ -125,7 +125,7 @@ void InventoryPage::show_item() {
 
 void InventoryPage::offer_use(int64_t have) {
   using Kind = ItemUse::Kind;
-  const auto lead = [this](Text text, PageName screen, const View<>& with = {}) {
+  const auto lead = [this](Text text, PageName screen, const View<PageParams>& with = {}) {
     if (!Features::screen(screen)) {
       body_->foot()->add(remark(NOT_OPEN, DIM));
       return;

@@ -10,7 +10,7 @@ namespace kelbrin {
 class InventoryPage : public Page {
  public:
   // Opens it in place of that page, at an item. Back leads there again, opened with `with`.
-  static void open_from(Page& page, std::string_view item, const View<>& with);
+  static void open_from(Page& page, std::string_view item, const View<PageParams>& with);
 
   Text info_text() const override;
   bool go_back() override;

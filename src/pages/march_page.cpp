@@ -148,7 +148,8 @@ void MarchPage::show_foot() {
     if (!sending_ && state() != seen) look_again();
   });
   train_ = body_->decide("Train"_t, GREEN)->on_press([this] {
-    page_requested("screen.troops", hospital_has_soldiers() ? Dict{{"tab", "hospital"}} : Dict());
+    page_requested("screen.troops", hospital_has_soldiers() ? View<PageParams>{{"tab", "hospital"}}
+                                                            : View<PageParams>());
   });
   send_ = body_->decide(joins_rally() ? "Join rally"_t : "March"_t, RED)->on_press([this] {
     start(send());

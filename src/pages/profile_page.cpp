@@ -137,7 +137,7 @@ void ProfilePage::show_protection() {
 
 void ProfilePage::show_links() {
   auto* links = body_->column()->add<Flow>()->gaps(GAP_BLOCK, 0)->align(Fit::CENTRE);
-  const auto lead = [&](Text text, PageName screen, const View<>& with = {}) {
+  const auto lead = [&](Text text, PageName screen, const View<PageParams>& with = {}) {
     links->add(link(std::move(text)))
         ->on_press(screen, with,
                    [this](const auto& screen, const auto& with) { page_requested(screen, with); });

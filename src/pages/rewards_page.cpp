@@ -69,7 +69,7 @@ void RewardsPage::fill() {
   lead(body_->column(), "Shop: packs, merchant, supplies"_t, "screen.store");
 }
 
-void RewardsPage::lead(Element* place, Text text, PageName screen, const View<>& with) {
+void RewardsPage::lead(Element* place, Text text, PageName screen, const View<PageParams>& with) {
   way(place, std::move(text))->on_press(screen, with, [this](const auto& screen, const auto& with) {
     page_requested(screen, with);
   });

@@ -21,7 +21,7 @@ class RewardsPage : public Page {
   void show_trophies(Element* place);
   void show_gifts(Element* place);
   void show_mail(Element* place);
-  void lead(Element* place, Text text, PageName screen, const View<>& with = {});
+  void lead(Element* place, Text text, PageName screen, const View<PageParams>& with = {});
 
   PageBody* body_;
 };

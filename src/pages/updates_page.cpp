@@ -27,12 +27,11 @@ void UpdatesPage::on_ready() {
 
 void UpdatesPage::fill() {
   struct Download {
-    View<> entry;
+    View<PackUpdate> entry;
     int times = 1;
   };
   std::vector<Download> downloads;
-  for (const Value& value : ContentPack::history()) {
-    const View<> entry = value.dict();
+  for (const View<PackUpdate> entry : ContentPack::history()) {
     const bool again =
         !downloads.empty() && downloads.back().entry.text("sha") == entry.text("sha");
     again ? void(++downloads.back().times) : downloads.push_back({entry});

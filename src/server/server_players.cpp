@@ -112,7 +112,7 @@ void GameServer::attach_shared(Player& player) {
   state.set("world", world_);
   const std::string key = guild_of(player);
   if (!key.empty()) {
-    state.set("guild", guilds_[key]);
+    state.set("guild", guilds_.own(key));
   } else if (state.record<Guild>("guild").has("people")) {
     // A record of its own, never an emptied shared one.
     state.set("guild", Dict());
@@ -232,8 +232,8 @@ void GameServer::push_state(Player& player) {
     keys.add(notice.is_dict() ? notice : Value());
   }
   for (const RewardEntry& reward : std::exchange(core.rewards, {})) {
-    Dict record{{"items", reward.items}};
-    reward.title.write(record, I18n::TITLE_FIELDS);
+    Edit<GivenReward> record{{"items", reward.items}};
+    reward.title.write(record.handle(), I18n::TITLE_FIELDS);
     rewards.add(record);
   }
   if (!player.link) return keep_news(player);
@@ -378,7 +378,7 @@ void GameServer::follow_guild(Player& player, const std::string& before, Message
   if (now == before) return;
   // Still attached to the old one: leaving clears the rallies and the help board.
   if (now.empty()) return AllianceRules::leave(player.core, why_out);
-  player.core.state.set("guild", guilds_[now]);
+  player.core.state.set("guild", guilds_.own(now));
   AllianceRules::enter(player.core, read_whole(now));
 }
 

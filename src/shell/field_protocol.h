@@ -47,7 +47,7 @@ class FindsPlot {
 class AsksHud {
  public:
   virtual ~AsksHud() = default;
-  Signal<PageName, View<>> page_requested;  // with its parameters
+  Signal<PageName, View<PageParams>> page_requested;  // with its parameters
   Signal<PlaceName> place_requested;
   Signal<std::string, int64_t, Vec2> collected;  // resource id, amount, point of the view
 };

@@ -163,8 +163,9 @@ void GameShell::bind_field() {
   Element* base_view = field_->child("BaseView");
   auto* asks = offered_by<AsksHud>(base_view ? base_view : field_.get());
   if (!asks) return;
-  asks->page_requested.connect(
-      *hud_, [this](PageName screen, const View<>& params) { hud_->open_page(screen, params); });
+  asks->page_requested.connect(*hud_, [this](PageName screen, const View<PageParams>& params) {
+    hud_->open_page(screen, params);
+  });
   asks->place_requested.connect(*hud_, [this](PlaceName place) { hud_->open_place(place); });
   asks->collected.connect(*hud_, [this](const std::string& resource, int64_t amount, Vec2 from) {
     hud_->fly_resource(resource, amount, from);

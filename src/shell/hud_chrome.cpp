@@ -108,7 +108,9 @@ void HudChrome::on_leave() {
 }
 
 void HudChrome::connect_parts() {
-  const auto open = [this](PageName screen, const View<>& params) { open_page(screen, params); };
+  const auto open = [this](PageName screen, const View<PageParams>& params) {
+    open_page(screen, params);
+  };
   const auto tab = [this](PageName screen) { press_tab(screen); };
   header_->resource_pressed.connect(*this, [this](const std::string& id) { resources_->open(id); });
   header_->avatar_pressed.connect(*this, [this] { open_page("screen.profile"); });
@@ -205,7 +207,7 @@ void HudChrome::open_place(PlaceName place) {
   }
 }
 
-void HudChrome::open_page(PageName screen, const View<>& params) {
+void HudChrome::open_page(PageName screen, const View<PageParams>& params) {
   if (!Features::screen(screen)) return;
   set_notice(screen, false);
   quests_->close_now();
@@ -248,7 +250,7 @@ void HudChrome::go_to(const std::string& target) {
   } else {
     const std::vector<std::string> pieces = split(target, ':');
     const PageName page = PageName::find(pieces[0]);
-    Dict params;
+    View<PageParams> params;
     if (pieces.size() > 1) params = {{"tab", pieces[1]}, {"cls", pieces[1]}};
     if (!page.empty()) open_page(page, params);
   }

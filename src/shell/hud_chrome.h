@@ -52,7 +52,7 @@ class HudChrome : public Control {
 
   // ── Pages and places ──────────────────────────────────────────────────────────────────────────
   // A page that is switched off in this build does not open.
-  void open_page(PageName screen, const View<>& params = {});
+  void open_page(PageName screen, const View<PageParams>& params = {});
   void open_place(PlaceName place);
   void close_overlay();
   bool is_overlay_open() const;

@@ -27,10 +27,10 @@ class Page : public Container {
  public:
   std::string_view kind() const override { return "Page"; }
 
-  PageName section_id;  // under which it was opened
-  View<> params;        // what the opener wants: "tab", "id", "topic" …
+  PageName section_id;      // under which it was opened
+  View<PageParams> params;  // what the opener wants
 
-  Signal<PageName, View<>> page_requested;  // opens another page in place of this one
+  Signal<PageName, View<PageParams>> page_requested;  // opens another page in place of this one
   Signal<PlaceName> place_requested;
   Signal<std::string> goto_requested;  // a plot of the base, or "world:" and a key
   Signal<> close_requested;

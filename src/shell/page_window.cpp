@@ -123,7 +123,7 @@ void PageWindow::fit(const Edges& safe) {
 
 // ── Opening and closing ─────────────────────────────────────────────────────────────────────────
 
-void PageWindow::open(PageName screen, const View<>& params) {
+void PageWindow::open(PageName screen, const View<PageParams>& params) {
   const bool looks_up = screen == HANDBOOK && page_ && screen_ != HANDBOOK && !closing_;
   looks_up ? set_aside() : drop_page();
   title_->text(screen->title);
@@ -153,7 +153,7 @@ void PageWindow::close() {
   });
 }
 
-void PageWindow::mount(PageName screen, const View<>& params) {
+void PageWindow::mount(PageName screen, const View<PageParams>& params) {
   screen_ = screen;
   if (!scenes().exists(screen->scene)) return;
   std::unique_ptr<Element> scene = scenes().build(screen->scene);
@@ -188,7 +188,7 @@ void PageWindow::connect(Page& page) {
     page.free();
     return false;
   };
-  page.page_requested.connect(*this, [this, is_shown](PageName id, const View<>& wanted) {
+  page.page_requested.connect(*this, [this, is_shown](PageName id, const View<PageParams>& wanted) {
     if (is_shown()) page_requested(id, wanted);
   });
   page.place_requested.connect(*this, [this, is_shown](PlaceName place) {

@@ -23,7 +23,7 @@ class PageWindow : public Panel {
 
   // Replaces the page that is shown, also while that slides out. Only the handbook leads back to
   // it.
-  void open(PageName screen, const View<>& params);
+  void open(PageName screen, const View<PageParams>& params);
   void close();
   // Until it has slid out.
   bool is_open() const { return visible(); }
@@ -31,7 +31,7 @@ class PageWindow : public Panel {
   PageName screen() const { return screen_; }
   Page* page() const { return page_.get(); }
 
-  Signal<PageName, View<>> page_requested;
+  Signal<PageName, View<PageParams>> page_requested;
   // By the page.
   Signal<PlaceName> place_requested;
   Signal<std::string> goto_requested;
@@ -46,7 +46,7 @@ class PageWindow : public Panel {
   void build_bar();
   void build_hint();
   void place_title();
-  void mount(PageName screen, const View<>& params);
+  void mount(PageName screen, const View<PageParams>& params);
   void appear();
   void show_info();
   void connect(Page& page);

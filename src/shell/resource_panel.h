@@ -22,7 +22,7 @@ class ResourcePanel : public Control {
   void open(std::string_view focus = {});
   void close() { visible(false); }
 
-  Signal<PageName, View<>> page_requested;
+  Signal<PageName, View<PageParams>> page_requested;
 
  protected:
   void on_ready() override;

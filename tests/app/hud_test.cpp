@@ -224,7 +224,11 @@ TEST_F(HudTest, a_free_builder_is_not_sent_to_what_is_in_work) {
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {
   EXPECT_FALSE(hud().drawer().is_open());
   Dict state = game().core.state.copy();
-  state.set("marches", List{Dict{{"id", 7}, {"kind", "field"}, {"phase", "go"}, {"site", "?"}}});
+  state.set("marches", List{Dict{{"id", 7},
+                                 {"kind", "field"},
+                                 {"phase", "go"},
+                                 {"site", "?"},
+                                 {"arrive", game().core.now() + 3600}}});
   game().load_state(state);
   frames(20);
   EXPECT_TRUE(hud().drawer().is_open());

@@ -39,7 +39,7 @@ class LetterPage : public Page {
     seen_params = std::string(section_id) + " " + std::to_string(params.whole("id"));
     letter_open = params.has("id");
     title_changed("Letter 7");
-    if (params.flag("forward")) page_requested("screen.settings", {});
+    if (params.view("tab") == "forward") page_requested("screen.settings", {});
   }
 };
 
@@ -76,7 +76,7 @@ TEST_F(ShellTest, back_closes_what_was_opened_last) {
 TEST_F(ShellTest, page_may_replace_itself_while_it_opens) {
   scenes().add("screens/mail", {[] { return std::make_unique<LetterPage>(); }});
   begin();
-  hud().open_page("screen.mail", {{"forward", true}});
+  hud().open_page("screen.mail", {{"tab", "forward"}});
   frames(20);
   EXPECT_EQ(hud().pages().screen(), PageName("screen.settings"));
   EXPECT_EQ(seen("Title")->as<Label>()->text().value(), "Settings");

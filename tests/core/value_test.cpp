@@ -8,10 +8,15 @@
 #include <gtest/gtest.h>
 
 #include "core/json.h"
+#include "core/record.h"
 #include "core/value_blocks.h"
 
 namespace kelbrin {
 namespace {
+
+struct Place : Record {
+  static constexpr Member MEMBERS[] = {{"x", NUMBER}};
+};
 
 TEST(Value, containers_are_shared) {
   Dict state{{"res", Dict{{"gold", 5}}}};
@@ -21,6 +26,64 @@ TEST(Value, containers_are_shared) {
   const Value copy = Value(state).deep_copy();
   res.set("gold", 9);
   EXPECT_EQ(copy.at_path("res.gold").num(), 7);
+}
+
+// Each of them gets hold of a record through what only reads, and writes as deep as it can.
+TEST(Value, who_only_reads_never_writes) {
+  using Write = void (*)(const View<>& state);
+  const Write writes[] = {
+      [](const View<>& state) { state.copy().own_dict("world").own_dict("home").set("x", 9); },
+      [](const View<>& state) { state.copy().own_dict("world").own_list("marches").add(9); },
+      [](const View<>& state) {
+        Dict world = Dict{{"world", state["world"]}}.own_dict("world");
+        world.own_list("marches").own_dict(0).set("x", 9);
+      },
+      [](const View<>& state) {
+        Dict mine;
+        mine.set("world", state.dict("world"));
+        mine.own_dict("world").set("home", 9);
+      },
+      [](const View<>& state) {
+        Dict mine;
+        mine.merge(state);
+        mine.own_dict("world").own_dict("home").clear();
+      },
+      [](const View<>& state) {
+        List marches = state.dict("world").list("marches").copy();
+        marches.own_dict(0).set("x", 9);
+      },
+      [](const View<>& state) {
+        Edits<Place> marches{List{state}};
+        marches[0].set("x", 9);
+        for (Edit<Place> place : marches) place.set("x", 9);
+      },
+      [](const View<>& state) { Value(state).taken_dict().own_dict("world").set("home", 9); },
+  };
+  const auto make = [] {
+    return Dict{{"world", Dict{{"home", Dict{{"x", 1}}}, {"marches", List{Dict{{"x", 2}}}}}}};
+  };
+  for (const Write write : writes) {
+    const View<> state = make();
+    write(state);
+    EXPECT_EQ(state, make()) << &write - writes;
+  }
+}
+
+TEST(Value, who_may_write_shares_what_he_stores) {
+  Dict home{{"x", 1}};
+  Dict world{{"home", home}};
+  Dict state;
+  state.set("world", world);
+  home.set("x", 2);
+  state.own_dict("world").own_dict("home").add("x", 5);
+  EXPECT_EQ(home.num("x"), 7);
+
+  Edit<Place> place{{"x", 1}};
+  Edits<Place> places{List()};
+  places.add(place);
+  places[0].add("x", 5);
+  place.add("x", 1);
+  EXPECT_EQ(places[0].num("x"), 7);
 }
 
 TEST(Value, reading_never_fails) {
@@ -124,13 +187,11 @@ TEST(Json, a_sealed_record_is_like_any_other) {
   EXPECT_EQ(fresh().at_path("lines.0").num(), 1.5);
   EXPECT_EQ((*fresh().dict().begin()).key, "id");
 
-  // Written to, it is one record for all who hold it.
-  const Value other = fresh();
-  Dict holder{{"record", other}};
+  Dict holder{{"record", fresh()}};
   Dict open = holder.own_dict("record");
   open.set("id", 8);
-  EXPECT_FALSE(is_sealed(other));
-  EXPECT_EQ(other.dict().whole("id"), 8);
+  EXPECT_FALSE(is_sealed(holder["record"]));
+  EXPECT_EQ(holder.dict("record").whole("id"), 8);
   open = fresh().taken_dict();
   open.clear();
   EXPECT_TRUE(open.empty());

@@ -118,7 +118,7 @@ TEST(AllianceRules, donations_raise_technology_and_alliance) {
 
 TEST(AllianceRules, members_help_each_other_over_the_shared_record) {
   Member asker("a"), helper("b");
-  const View<> guild{{"info", Dict{{"name", "Union"}, {"tag", "UNI"}}}};
+  Dict guild{{"info", Dict{{"name", "Union"}, {"tag", "UNI"}}}};
   for (Member* member : {&asker, &helper}) {
     member->core.state.set("guild", guild);
     AllianceRules::enter(member->core, 100);

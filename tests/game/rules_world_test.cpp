@@ -426,7 +426,7 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
 
 TEST(FieldContest, who_joins_an_alliance_while_gathering_is_no_rival_to_it) {
   Player friendly, owner;
-  const View<> world;
+  Dict world;
   for (Player* player : {&friendly, &owner}) {
     player->core.shared_world = true;
     player->core.who = player == &owner ? "owner" : "friendly";

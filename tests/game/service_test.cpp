@@ -390,8 +390,8 @@ TEST_F(Service, server_states_replace_the_game) {
       {.state = {{"v", 1.0}, {"clock", 1000.0}, {"res", Dict{{"gold", 5.0}}}},
        .topics = {"res", "strange"},
        .notices = {"first", "second"},
-       .rewards = {Dict{{"title", "Gift"}, {"items", Dict{{"gold", 1}}}}},
-       .news = {Dict{{"kind", "info"}, {"title", "News"}, {"text", ""}}},
+       .rewards = List{Dict{{"title", "Gift"}, {"items", Dict{{"gold", 1}}}}},
+       .news = List{Dict{{"kind", "info"}, {"title", "News"}, {"text", ""}}},
        .notice_keys = {I18n::note("Trained: %s × %d"_t, {MessageArg::troop("inf_1"), 5.0})}});
   EXPECT_EQ(listener.heard, (std::vector<std::string>{"res", "strange", "! Trained: Recruit × 5",
                                                       "! second", "+ Gift", "* News"}));

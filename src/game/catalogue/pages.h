@@ -6,6 +6,7 @@
 
 #include "core/message_id.h"
 #include "core/name.h"
+#include "core/record.h"
 
 namespace kelbrin {
 
@@ -43,6 +44,26 @@ inline constexpr HudScreen HUD_SCREENS[] = {
 };
 
 using PageName = Name<HUD_SCREENS>;
+
+// What a page is opened for; each takes what concerns it.
+struct PageParams : Record {
+  static constexpr Member MEMBERS[] = {
+      {"tab", TEXT},
+      {"section", TEXT},  // of the settings
+      {"topic", TEXT},    // of the handbook
+      {"slot", TEXT},     // a plot of the base
+      {"cls", TEXT},      // a class of troops
+      {"tank", TEXT},
+      {"timer", TEXT},   // to be shortened; ItemRules has their names
+      {"troops", TEXT},  // the tab of the troops' page that asked for it
+      {"site", TEXT},    // where a march goes
+      {"rally", NUMBER},
+      {"id", NUMBER},  // of a letter
+      {"item", TEXT},
+      {"from", TEXT},  // the page that asked for the item, and with what it was opened
+      {"with", ANY},
+  };
+};
 
 // What is called like a page and opens none: the two fields, and the list of missions, also with
 // its daily ones in view.

@@ -45,13 +45,12 @@ std::string_view pick_hero(GameCore& core, std::string_view rarity) {
   return pool[core.rand_int(0, static_cast<int64_t>(pool.size()) - 1)];
 }
 
-Dict give_items(GameCore& core, const RewardBundle& items) {
+View<RecruitPull> give_items(GameCore& core, const RewardBundle& items) {
   core.grant(items, {}, false);
   return {{"items", items}};
 }
 
-// One pull, as the recruiting page shows it.
-Dict pull(GameCore& core, const RecruitMode& mode) {
+View<RecruitPull> pull(GameCore& core, const RecruitMode& mode) {
   Edit<RecruitRecord> recruit = core.section<RecruitRecord>("recruit");
   const bool elite = mode.id == "elite";
   const int64_t number = (elite ? recruit.whole("elite") : recruit.whole("normal")) + 1;

@@ -25,6 +25,14 @@ struct RecruitOutcome {
   Amounts items;
   std::string_view hero = {};  // a rarity or "epic_shards"
 };
+// What one pull brought: what "results" of a recruiting lists.
+struct RecruitPull : Record {
+  static constexpr Member MEMBERS[] = {
+      {"hero", TEXT},  // a new one when there are no items
+      {"items", MAP},
+  };
+};
+
 struct RecruitMode {
   std::string_view id;
   std::string_view token;

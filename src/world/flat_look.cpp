@@ -9,10 +9,10 @@ namespace kelbrin {
 // The world is level, so few triangles show all of it.
 FlatLook::FlatLook()
     : ground_{.below = {{"world/ground", board_mesh()}},
-              .above = {{"world/table", table_mesh()}},
               .level = true,
               .afar = {.mesh = board_mesh(WorldMap::SIZE),
-                       .picture = Texture::from_pixels(WorldTerrain::overview())}},
+                       .picture = Texture::from_pixels(WorldTerrain::overview())},
+              .around = {{"world/table", table_mesh()}}},
       decor_(flat_decor()) {}
 
 Resources FlatLook::resources() {

@@ -75,6 +75,14 @@ MeshRef table_mesh() {
   return std::make_shared<Mesh>(std::move(mesh));
 }
 
+MeshRef sides_mesh() {
+  constexpr double BEFORE = 0.5, HEIGHT = 2.5, ALL = MAP.w + HEIGHT;  // cells
+  Triangles mesh;
+  add_level(mesh, corners({0, MAP.h - BEFORE, ALL, BEFORE + HEIGHT}));
+  add_level(mesh, corners({MAP.w - BEFORE, 0, BEFORE + HEIGHT, MAP.h - BEFORE}));
+  return std::make_shared<Mesh>(std::move(mesh));
+}
+
 std::vector<Cell> cells_where(int margin, const std::function<bool(Cell)>& test, int side) {
   std::vector<Cell> cells;
   const int least = -margin, end = WorldMap::SIZE + margin;

@@ -25,6 +25,8 @@ MeshRef ground_mesh(const std::vector<Cell>& squares, int side = 1);
 inline constexpr int BOARD_UNDER = 2;  // cells of that strip
 MeshRef board_mesh(int step = 1);
 MeshRef table_mesh();
+// The two near sides of the board that the map lies on.
+MeshRef sides_mesh();
 
 // Those of the map, and of a margin of so many cells around it, that pass the test.
 std::vector<Cell> cells_where(int margin, const std::function<bool(Cell)>& test, int side = 1);

@@ -14,7 +14,8 @@ namespace {
 constexpr std::string_view MEADOW = "world/relief/meadow", ROCK = "world/relief/rock",
                            DEEP_WATER = "world/relief/deep", SHORES = "world/relief/water",
                            ROADS = "world/relief/road", BRIDGES = "world/relief/bridge",
-                           TABLE = "world/table:RIVERS", AFAR = "world/relief/afar";
+                           AFAR = "world/relief/afar", TABLE = "world/table",
+                           MOUTHS = "world/relief/mouths";
 constexpr std::string_view STONES = "world/relief/stones.png", WAVES = "world3d/ground/water.png";
 
 // The corners of a cell at which a value is least and greatest.
@@ -65,8 +66,9 @@ GroundLook ReliefLook::make_ground() const {
                     {DEEP_WATER, ground_mesh(cells_where(0, is_deep))},
                     {SHORES, ground_mesh(cells_where(0, has_shore))},
                     {ROADS, roads_.earth()}},
-          .above = {{BRIDGES, roads_.bridges()}, {TABLE, table_mesh()}},
+          .above = {{BRIDGES, roads_.bridges()}},
           .afar = {AFAR, board_mesh()},
+          .around = {{TABLE, table_mesh()}, {MOUTHS, sides_mesh()}},
           .maps = {{"land", Texture::from_data(land_.map())},
                    {"roads", Texture::from_data(roads_.map())},
                    {"stones", Texture::load(STONES, PictureUse::SCALED_DATA)},
@@ -84,7 +86,7 @@ Resources ReliefLook::resources() {
                   ReliefThings::SHEET,
                   ReliefThings::TABLE};
   for (const std::string_view shader :
-       {MEADOW, ROCK, DEEP_WATER, SHORES, ROADS, BRIDGES, TABLE, AFAR})
+       {MEADOW, ROCK, DEEP_WATER, SHORES, ROADS, BRIDGES, AFAR, TABLE, MOUTHS})
     files.emplace_back(std::string(shader) + ".glsl");
   return files;
 }

@@ -28,8 +28,9 @@ Resources WorldGround::resources() {
 WorldGround::WorldGround() : sites_(make_part({SITES, nullptr})) {
   const GroundLook& look = WorldLook::now().ground();
   for (const GroundLook::Part& part : look.below) below_.push_back(make_part(part));
-  afar_ = make_part(look.afar);
   for (const GroundLook::Part& part : look.above) above_.push_back(make_part(part));
+  for (const GroundLook::Part& part : look.around) around_.push_back(make_part(part));
+  afar_ = make_part(look.afar);
 }
 
 WorldGround::Part WorldGround::make_part(const GroundLook::Part& look) const {
@@ -97,12 +98,12 @@ void WorldGround::draw(Canvas& canvas, const Part& part) const {
 void WorldGround::on_draw(Canvas& canvas) {
   if (level_ == WorldLevel::FAR) {
     draw(canvas, afar_);
-    draw(canvas, above_.back());  // the table
-    return;
+  } else {
+    for (const Part& part : below_) draw(canvas, part);
+    draw(canvas, sites_);
+    for (const Part& part : above_) draw(canvas, part);
   }
-  for (const Part& part : below_) draw(canvas, part);
-  draw(canvas, sites_);
-  for (const Part& part : above_) draw(canvas, part);
+  for (const Part& part : around_) draw(canvas, part);
 }
 
 }  // namespace kelbrin

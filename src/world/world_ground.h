@@ -40,7 +40,7 @@ class WorldGround : public Element {
   Part make_part(const GroundLook::Part& look) const;
   void draw(Canvas& canvas, const Part& part) const;
 
-  std::vector<Part> below_, above_;
+  std::vector<Part> below_, above_, around_;
   Part sites_, afar_;
   std::vector<Cell> homes_, hidden_;
   WorldLevel level_ = WorldLevel::NEAR;

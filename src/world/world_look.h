@@ -22,7 +22,8 @@ struct GroundLook {
   };
   std::vector<Part> below, above;  // the ground of the sites; in the order of drawing
   bool level = false;              // the first part is a meadow without hills
-  Part afar;                       // takes the map's place on the table, all on one level
+  Part afar;                       // takes the place of all these, on one level
+  std::vector<Part> around;        // the table and the sides of the board, over both
   std::vector<std::pair<std::string_view, TextureRef>> maps;  // for shaders that ask for them
 };
 

@@ -11,7 +11,7 @@ class Motion(NamedTuple):
 
     draw: Callable
     frames: int
-    speed: int = 8  # frames a second
+    speed: float = 7.5  # frames a second; each stays equally long at 30, 60, 90 and 120 pictures
     pingpong: bool = False
 
 

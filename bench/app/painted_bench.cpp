@@ -70,8 +70,8 @@ void field(benchmark::State& state, std::string_view id, double zoom) {
   }
   play.frames(Playing::SETTLED);
   measure(state, play);
-  // Then it is drawn 30 times a second while nobody touches it.
-  state.counters["may_rest"] = play.program.app().tree().at_rest();
+  // A second, while nobody touches it.
+  state.counters["enough_pictures"] = play.program.app().tree().enough_pictures();
 }
 BENCHMARK_CAPTURE(field, base, "field.base", 0)->Iterations(10)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(field, base_far, "field.base", 0.5)

@@ -93,7 +93,8 @@ int App::run() {
       [](void* self) {
         App& app = *static_cast<App*>(self);
         const double now = clock().steady();
-        if (app.rest_left(now) > 0 && !SDL_HasEvents(SDL_FIRSTEVENT, SDL_LASTEVENT)) return;
+        const bool passes = app.rest_.passes(now, app.enough_pictures(now));
+        if (passes && !SDL_HasEvents(SDL_FIRSTEVENT, SDL_LASTEVENT)) return;
         if (!app.frame(app.pace_.even(now - std::exchange(app.last_, now))))
           emscripten_cancel_main_loop();
       },
@@ -107,25 +108,29 @@ int App::run() {
     frame(pace_.even(now - std::exchange(last_, now)));
     const double rest = (is_minimised() ? UNSEEN_FRAME : SHORTEST_FRAME) - (clock().steady() - now);
     if (rest > 0) SDL_Delay(static_cast<uint32_t>(std::ceil(rest * 1000)));
-    if (const double left = rest_left(clock().steady()); left > 0)
-      SDL_WaitEventTimeout(nullptr, static_cast<int>(left * 1000));
-    // No display holds up what shows nothing new. A tap ends the rest.
-    constexpr int REST_OF_A_FRAME = 12;  // ms
-    if (!changed_) SDL_WaitEventTimeout(nullptr, REST_OF_A_FRAME);
+    const double drawn = clock().steady();
+    double left = rest_.left(now, drawn, display_rate(), enough_pictures(drawn));
+    // No display holds up what shows nothing new.
+    constexpr double REST_OF_A_FRAME = 0.012;
+    if (left == 0 && !changed_) left = REST_OF_A_FRAME;
+    // A tap ends the rest.
+    if (left > 0) SDL_WaitEventTimeout(nullptr, static_cast<int>(std::ceil(left * 1000)));
   }
   // Whoever asked for the end, with all that the last frame brought.
   tree_.noticed(Notice::CLOSE);
   return exit_code_;
 }
 
-// How long a field that nobody touches may wait for its next frame. Smoke and waving flags look the
-// same at 30 pictures a second as at 120, and the hand that holds the phone stays cool.
-double App::rest_left(double now) const {
-  constexpr double AWAKE = 5;       // seconds after the last touch
-  constexpr double FRAME = 0.0333;  // seconds
-  constexpr double EARLY = 0.004;   // displays show pictures only at their own times
-  if (!tree_.at_rest() || now - touched_ < AWAKE) return 0;
-  return last_ + FRAME - EARLY - now;
+// The hand that holds the phone stays cool.
+double App::enough_pictures(double now) const {
+  constexpr double AWAKE = 5;  // seconds after the last touch
+  return now - touched_ < AWAKE ? 0 : tree_.enough_pictures();
+}
+
+double App::display_rate() const {
+  SDL_DisplayMode mode{};
+  SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(screen_->window()), 0), &mode);
+  return mode.refresh_rate > 0 ? mode.refresh_rate : 60;
 }
 
 bool App::is_minimised() const {

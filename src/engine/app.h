@@ -61,7 +61,8 @@ class App {
   void take_key(const SDL_KeyboardEvent& key);
   int finger_number(int64_t id, bool lifted);
   void fit_view();
-  double rest_left(double now) const;
+  double enough_pictures(double now) const;
+  double display_rate() const;
   bool is_minimised() const;
 
   std::unique_ptr<Screen> screen_;
@@ -73,6 +74,7 @@ class App {
   double last_ = 0;
   double touched_ = 0;  // the last tap, move or key
   FramePace pace_;
+  RestPace rest_;
   int exit_code_ = 0;
   int fonts_ = 0;       // that had come late at the last frame
   double painted_ = 0;  // when the last frame was

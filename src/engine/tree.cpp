@@ -161,16 +161,17 @@ const std::vector<Layer*>& Tree::layers() {
 }
 
 void Tree::field_moves(Vec2 from, Vec2 to) {
-  constexpr double SLOW = 90;  // view units a second; nobody misses a picture of that
+  constexpr double SLOW = 40;  // view units a second: two pixels a picture, when it is a calm one
   const Camera* camera = this->camera();
   if (camera && from.distance(to) * camera->zoom() > SLOW * time_.scaled &&
       camera->seen_rect().contains(to))
     moved_ = time_.now;
 }
 
-bool Tree::at_rest() const {
+double Tree::enough_pictures() const {
   constexpr double STILL = 0.5;  // seconds
-  return field_rests_ == time_.number && time_.now - moved_ > STILL;
+  if (rest_.frame != time_.number) return 0;
+  return time_.now - moved_ > STILL ? rest_.enough : LIVELY;
 }
 
 void Tree::set_shader_time(double seconds) {

@@ -95,11 +95,13 @@ class Tree {
   // Held pointers are taken away first: who is stopped would never hear of their release.
   void paused(bool on);
 
-  // A field that nobody touches may be drawn less often than the display shows pictures. Whoever
-  // shows it says so each frame, and what drives there says from where to where, in field px.
-  void field_rests() { field_rests_ = time_.number; }
+  // How many pictures a second are enough while nobody touches anything; 0: all that the display
+  // shows. Whoever shows a field or a page says each frame that it may rest, and what drives on a
+  // field says from where to where, in field px.
+  static constexpr double CALM = 30, LIVELY = 60;
+  void may_rest(double enough) { rest_ = {time_.number, enough}; }
   void field_moves(Vec2 from, Vec2 to);
-  bool at_rest() const;
+  double enough_pictures() const;
 
   // In view units; the shorter side is 720. `pixels` is the number of screen pixels of one unit.
   Vec2 view_size() const { return view_size_; }
@@ -174,8 +176,12 @@ class Tree {
   static inline Tree* current_ = nullptr;
   FrameTime time_;
   double time_scale_ = 1, fixed_rest_ = 0;
-  uint64_t field_rests_ = 0;  // the last frame in which one did
-  double moved_ = 0;          // when something last moved fast
+  struct Rest {
+    uint64_t frame = 0;  // in which it was allowed
+    double enough = 0;
+  };
+  Rest rest_;
+  double moved_ = 0;  // when something last moved fast
   bool paused_ = false, arranging_ = false, controls_moved_ = false;
   Vec2 view_size_{720, 1280};
   double pixels_ = 1;

@@ -134,7 +134,8 @@ Task<> GameShell::load_pages() {
 }
 
 void GameShell::on_frame(double) {
-  if (!busy_) tree()->field_rests();
+  // Models turn on pages.
+  if (!busy_) tree()->may_rest(hud_->is_overlay_open() ? Tree::LIVELY : Tree::CALM);
 }
 
 void GameShell::choose_start_field() {

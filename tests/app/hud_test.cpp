@@ -324,7 +324,7 @@ TEST_F(HudTest, fields_rest_unless_something_drives_fast) {
   game().load_state(DevStates::mid_game());
   const auto resting = [this](int count) {
     int found = 0;
-    for (int i = 0; i < count; ++i) frames(1), found += tree().at_rest();
+    for (int i = 0; i < count; ++i) frames(1), found += tree().enough_pictures() == Tree::CALM;
     return found;
   };
   for (const char* field : {"field.base", "field.world"}) {

@@ -41,7 +41,7 @@ const BuildingArt::Part* scanner(int tier) {
 // levels of the texture mix in what lies beside a tile.
 void find_tiles(HomeSheet::Look& look, const Pixels& sheet, Vec2 size) {
   constexpr double DENSITY = HomePictures::DENSITY;
-  constexpr int ACROSS = int(TILE.x * DENSITY), DOWN = int(TILE.y * DENSITY), BESIDE = 6;
+  constexpr int ACROSS = int(TILE.x * DENSITY), DOWN = int(TILE.y * DENSITY), BESIDE = 5;
   const int left = int(look.on_sheet.x * DENSITY), top = int(look.on_sheet.y * DENSITY);
   const int width = int(size.x * DENSITY), height = int(size.y * DENSITY);
   for (int row = 0; row < height / DOWN; ++row) {
@@ -80,9 +80,10 @@ class Rows {
   static constexpr double WIDTH = 3 * COLUMNS * TILE.x;
   Vec2 place(Vec2 size) {
     if (next_.x + size.x > WIDTH) next_ = {0, end_};
-    end_ = std::max(end_, next_.y + std::ceil(size.y));
+    const auto whole = [](double px) { return 2 * std::ceil(px / 2); };  // texels, too
+    end_ = std::max(end_, next_.y + whole(size.y));
     const Vec2 found = next_;
-    next_.x += std::ceil(size.x);
+    next_.x += whole(size.x);
     return found;
   }
   double height() const { return end_; }

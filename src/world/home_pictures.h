@@ -68,8 +68,8 @@ class HomePicture : public Element {
 
 class HomePictures {
  public:
-  // Px of the pictures for one of the field. Those of single buildings have hardly more.
-  static constexpr double DENSITY = 3;
+  // Px of the pictures for one of the field: as many as those of the headquarters have.
+  static constexpr double DENSITY = 2.5;
 
   // False while the pictures of buildings are on their way, and where none can be made of them.
   bool ready() { return sheet_ || paint(); }

@@ -333,6 +333,11 @@ TEST_F(HudTest, fields_rest_unless_something_drives_fast) {
     frames(300);
     EXPECT_GT(resting(300), 240) << field;
   }
+  hud().open_page("screen.tech");
+  frames(300);
+  EXPECT_EQ(tree().enough_pictures(), Tree::LIVELY) << "the model turns";
+  hud().close_overlay();
+  frames(60);
   dynamic_cast<KeepsView*>(shell().field())->restore_state({{"zoom", 2.0}});
   const WorldSite& camp = *WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).front();
   ASSERT_TRUE(game().act("march", {{"site", camp.id}, {"troops", Dict{{"tank_4", 100}}}}));

@@ -47,7 +47,8 @@ void find_tiles(HomeSheet::Look& look, const Pixels& sheet, Vec2 size) {
   for (int row = 0; row < height / DOWN; ++row) {
     for (int column = 0; column < width / ACROSS; ++column) {
       bool any = false, all = true;
-      for (int y = row * DOWN - BESIDE; y < (row + 1) * DOWN + BESIDE; ++y) {
+      // Until the tile is neither clear nor opaque.
+      for (int y = row * DOWN - BESIDE; y < (row + 1) * DOWN + BESIDE && (all || !any); ++y) {
         for (int x = column * ACROSS - BESIDE; x < (column + 1) * ACROSS + BESIDE; ++x) {
           const bool inside = x >= 0 && y >= 0 && x < width && y < height;
           const uint8_t opacity = inside ? sheet.at(left + x, top + y).a : 0;

@@ -16,6 +16,7 @@
 #include "game/rules/research_rules.h"
 #include "kit/countdown.h"
 #include "kit/page_parts.h"
+#include "kit/spread.h"
 #include "kit/timer_bar.h"
 #include "shell/client.h"
 
@@ -74,26 +75,28 @@ std::string SpeedupPage::what_runs() const {
 
 void SpeedupPage::show_quick_ways(Column* about, double left) {
   const GameCore& core = game().core;
-  Row* ways = about->add(row());
+  const bool asked = AllianceRules::requested(core, timer_);
+  const bool may_ask = AllianceRules::can_request(core, timer_);
+  Spread* ways = about->add<Spread>(0, asked || may_ask ? 2 : 1, GAP_TIGHT);
   const double until_free = left - BaseRules::free_seconds(core);
   fill_again_at(ways, core, core.now() + until_free);
   if (timer_.starts_with(ItemRules::BUILD_TIMER) && until_free <= 0) {
-    ways->add(button("Free"_t, GREEN))->expand_x()->on_press([this] {
+    ways->add(button("Free"_t, GREEN))->on_press([this] {
       game().act("build_free", {{"slot", timer_.substr(ItemRules::BUILD_TIMER.size())}});
     });
   } else {
     const int64_t price = BaseRules::diamonds_for(left);
     ways->add(button(I18n::fmt("Finish · %d ◆"_t, {price}), GOLDEN))
-        ->expand_x()
         ->disabled(core.res(Res::DIAMONDS) < static_cast<double>(price))
         ->on_press([this] { game().act("finish_diamonds", {{"timer", timer_}}); });
   }
-  if (AllianceRules::can_request(core, timer_)) {
-    ways->add(button("Alliance help"_t, GREEN))->expand_x()->on_press([this] {
+  if (may_ask) {
+    ways->add(button("Alliance help"_t, GREEN))->on_press([this] {
       game().act("alliance_help_request", {{"timer", timer_}});
     });
-  } else if (AllianceRules::requested(core, timer_)) {
-    about->add(remark("Allies are helping"_t, OK));
+  } else if (asked) {
+    // In place of the button, so that nothing moves away from the finger.
+    ways->add(remark("Allies are helping"_t, OK));
   }
 }
 

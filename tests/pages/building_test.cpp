@@ -131,6 +131,20 @@ TEST_F(BuildingPages, speedups_end_the_timer_and_close_the_page) {
   EXPECT_FALSE(window->is_open());
 }
 
+// Who taps on quickly would miss what has moved.
+TEST_F(BuildingPages, asking_for_help_moves_nothing_on_the_page) {
+  lang().set_locale("ru");
+  for (const int width : {720, 960, 1280}) {
+    app->resize(width, 720);
+    set_build(4000);
+    open("screen.speedup", {{"timer", "build:hq"}});
+    const Rect before = button("×1")->view_rect();
+    press(tr("Alliance help"_t));
+    EXPECT_TRUE(reads(tr("Allies are helping"_t)));
+    EXPECT_EQ(button("×1")->view_rect(), before) << width;
+  }
+}
+
 TEST_F(BuildingPages, open_with_absurd_wishes) {
   for (const View<>& with : {Dict{{"slot", "nowhere"}}, Dict{{"slot", 7}}, Dict()}) {
     open("screen.building", with);

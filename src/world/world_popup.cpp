@@ -15,6 +15,7 @@ namespace {
 constexpr double PAD = 18, GAP = 18;  // inside the card; between card and anchor
 constexpr double SIDE_GAP = 110;      // beside a site, from its middle
 constexpr double SCREEN_MARGIN = 16;
+constexpr double COVER_STEP = 30;  // between the points that are looked at; every control is higher
 
 // Heights that the HUD takes above and below, by shape of the view.
 struct Bands {
@@ -84,36 +85,54 @@ Rect WorldPopup::free_room(Vec2 view) {
           view.x - 2 * SCREEN_MARGIN - safe.left - safe.right, view.y - top - bottom - safe.top};
 }
 
-// Over the anchor. Where there is no room above, it opens below on high views, beside the site on
-// low ones. A card higher than the free room begins at its top.
-void WorldPopup::stand_at(Vec2 anchor) {
+// Over what it tells of. Where there is no room above, it opens below on high views, beside the
+// site on low ones. A card higher than the free room begins at its top.
+void WorldPopup::stand_at(Vec2 top, Vec2 foot) {
   const Vec2 view = tree()->view_size();
   const Rect room = free_room(view);
+  const bool upright = view_shape(view) == ViewShape::UPRIGHT;
   const double width = std::max(WIDTH, least_width()), height = least_height(width);
-  Vec2 place{anchor.x - width / 2, anchor.y - GAP - height};
-  if (place.y < room.y && view_shape(view) == ViewShape::UPRIGHT) {
-    place.y = anchor.y + GAP;
+  const Vec2 below{foot.x - width / 2, foot.y + GAP};
+  Vec2 place{top.x - width / 2, top.y - GAP - height};
+  if (place.y < room.y && upright) {
+    place = below;
   } else if (place.y < room.y) {
-    const bool right = anchor.x + SIDE_GAP + width <= room.right();
-    place.x = right ? anchor.x + SIDE_GAP : anchor.x - SIDE_GAP - width;
+    const bool right = top.x + SIDE_GAP + width <= room.right();
+    place.x = right ? top.x + SIDE_GAP : top.x - SIDE_GAP - width;
   }
-  place.x = std::clamp(place.x, room.x, std::max(room.x, room.right() - width));
-  place.y = std::clamp(place.y, room.y, std::max(room.y, room.bottom() - height));
-  // The drawer and the rail stick out from the sides of the view.
+  place = clear_of_hud(place, {width, height}, room);
+  // Upright phones have no room beside the open drawer, which begins at the edge of the view.
+  const auto under_drawer = [height](Vec2 place) {
+    for (double y = place.y; y <= place.y + height; y += COVER_STEP) {
+      if (UiCover::at({0, y}) && UiCover::at({place.x, y})) return true;
+    }
+    return false;
+  };
+  if (upright && under_drawer(place)) {
+    const Vec2 other = clear_of_hud(below, {width, height}, room);
+    if (!under_drawer(other)) place = other;  // under a reward or a question it stays
+  }
+  this->place({std::round(place.x), std::round(place.y), width, height});
+}
+
+// The drawer and the rail stick out from the sides of the view.
+Vec2 WorldPopup::clear_of_hud(Vec2 place, Vec2 size, const Rect& room) {
   constexpr double STEP = 6;
+  place.x = std::clamp(place.x, room.x, std::max(room.x, room.right() - size.x));
+  place.y = std::clamp(place.y, room.y, std::max(room.y, room.bottom() - size.y));
   const auto covered = [&](double x) {
-    for (double y = 0; y <= height; y += 5 * STEP) {
+    for (double y = 0; y <= size.y; y += COVER_STEP) {
       if (UiCover::at({x, place.y + y})) return true;
     }
     return false;
   };
   double aside = place.x;
-  while (aside + STEP + width <= room.right() && covered(aside)) aside += STEP;
-  if (!covered(aside)) place.x = aside;  // under a reward or a question it stays
-  while (place.x - STEP >= room.x && covered(place.x + width) && !covered(place.x - STEP)) {
+  while (aside + STEP + size.x <= room.right() && covered(aside)) aside += STEP;
+  if (!covered(aside)) place.x = aside;
+  while (place.x - STEP >= room.x && covered(place.x + size.x) && !covered(place.x - STEP)) {
     place.x -= STEP;
   }
-  this->place({std::round(place.x), std::round(place.y), width, height});
+  return place;
 }
 
 }  // namespace kelbrin

@@ -41,8 +41,8 @@ class WorldPopup : public Panel {
   // Elements that are there already stay, so that a button held down is not lost.
   void open(const CardContent& content);
   void close() { visible(false); }
-  // To a point of the view.
-  void stand_at(Vec2 anchor);
+  // Over or under what lies between these two points of the view.
+  void stand_at(Vec2 top, Vec2 foot);
 
   // What lies free of the HUD in a view of that size.
   static Rect free_room(Vec2 view);
@@ -50,6 +50,7 @@ class WorldPopup : public Panel {
   Signal<std::string> action;  // id of the button
 
  private:
+  static Vec2 clear_of_hud(Vec2 place, Vec2 size, const Rect& room);
   void fill_lines(const std::vector<CardLine>& lines);
   void fill_buttons(const std::vector<CardButton>& buttons);
 

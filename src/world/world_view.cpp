@@ -135,7 +135,7 @@ void WorldView::on_frame(double seconds) {
   if (!card_->visible()) return;
   card_age_ += seconds;
   if (card_age_ >= CARD_STEP) open_card();
-  card_->stand_at(to_view(card_at_));
+  stand_card();
 }
 
 void WorldView::follow_camera() {
@@ -278,7 +278,17 @@ void WorldView::open_card() {
   }
   card_at_ = content.at;
   card_->open(content);
-  card_->stand_at(to_view(card_at_));
+  stand_card();
+}
+
+// Above what is chosen, or below its mark.
+void WorldView::stand_card() {
+  constexpr double SQUAD = 140;  // view units from the card over a squad to the ground before it
+  const double reach = WorldSites::mark_reach(selected_);
+  const Vec2 foot = WorldKeys::is_march(selected_)
+                        ? card_at_ + Vec2{0, SQUAD / camera_->zoom()}
+                        : on_ground(point_of(selected_) + Vec2{reach, reach});
+  card_->stand_at(to_view(card_at_), to_view(foot));
 }
 
 // ── Actions ─────────────────────────────────────────────────────────────────────────────────────

@@ -57,6 +57,7 @@ class WorldView : public Element, public KeepsView, public AsksHud, public Finds
   Vec2 point_of(std::string_view key) const;
   // How far below the middle of the view the anchor of a card belongs, in view units.
   double card_drop() const;
+  void stand_card();
   void act(std::string action);
   Task<> recall(int64_t march);
 

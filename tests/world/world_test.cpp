@@ -385,6 +385,31 @@ TEST_F(WorldTest, card_and_its_site_stay_between_header_and_footer) {
   }
 }
 
+// On an upright phone no card fits beside the open drawer.
+TEST_F(WorldTest, cards_and_the_open_drawer_do_not_cover_each_other) {
+  open(720, 1280);
+  const WorldSite& camp = site_of(WorldSite::Kind::CAMP);
+  Dict state = game().core.state.deep_copy();
+  state.set("marches", List{march_to(camp, 7, "go", game().now())});
+  game().load_state(state);
+  frames(2);
+  Control* drawer = app->tree().root().add<Control>();
+  drawer->place({0, 300, 390, 200});
+  UiCover::add(drawer);
+  for (const std::string& key : {camp.id, std::string("m7")}) {
+    const bool squad = key != camp.id;
+    const Vec2 middle = squad ? on_ground(WorldRoutes::march_point(
+                                    game().core, game().core.list<March>("marches")[0]))
+                              : middle_of(camp);
+    world->select(key, false);
+    world->camera().nudge_to(middle, 0);
+    frames(2);
+    const Rect card = world->card().view_rect();
+    EXPECT_FALSE(card.overlaps(drawer->view_rect())) << key;
+    EXPECT_FALSE(card.contains(world->to_view(middle))) << key;
+  }
+}
+
 TEST(PlayerSearch, lists_beginnings_first_and_bots_only_when_asked_for) {
   Dict players;
   const auto add = [&players](std::string_view name, bool online, bool bot) {

@@ -92,10 +92,10 @@ void NetStatus::show_state(double silence, Session::Obstacle obstacle, double se
   }
   const bool in_vain =
       silence >= DIALOG_AFTER || (silence > 0 && obstacle != Session::Obstacle::NONE);
-  if (in_vain && !dialog_->visible()) {
+  // What keeps him out may show only after the server has been away for a while.
+  if (in_vain && (!dialog_->visible() || obstacle != Session::Obstacle::NONE))
     reason_->text(reason_of(obstacle));
-    show_dialog(silence);
-  }
+  if (in_vain && !dialog_->visible()) show_dialog(silence);
   // Shown later, it lies above the sign-in form.
   visible(sign_->visible() || dialog_->visible());
 }

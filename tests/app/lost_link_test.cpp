@@ -116,5 +116,15 @@ TEST_F(LostLink, another_world_is_called_so_and_keeps_the_player_out) {
   }
 }
 
+TEST_F(LostLink, a_server_that_comes_back_with_another_world_is_called_so) {
+  play();
+  const std::string id = net().my_id();
+  stop_server();
+  ASSERT_TRUE(until([this] { return seen("NetReason") != nullptr; }));
+  start_server();
+  const_cast<GameCore&>(*server->game_of(id)).state.set("world_v", WorldMap::version() + 1);
+  EXPECT_TRUE(until([this] { return text_of("NetReason").find("--relief") != std::string::npos; }));
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -71,7 +71,8 @@ struct SetPassword : Message<MessageKind::SET_PASSWORD> {
 
 struct Ping : Message<MessageKind::PING> {
   static constexpr Member MEMBERS[] = {
-      {"rtt", NUMBER},  // ms, -1 until measured; only from browsers
+      {"rtt", NUMBER},    // ms, -1 until measured; only from browsers
+      {"touched", FLAG},  // the player is there and wants to see what is true now
   };
 };
 

@@ -75,7 +75,8 @@ void Session::run_link(double seconds) {
     read_inbox();
     if (link != link_) return;
     ping_timer_ += seconds;
-    if (ping_timer_ >= (hooks.in_duel() ? DUEL_PING_SECONDS : PING_SECONDS)) ping(false);
+    const double pause = hooks.in_duel() ? DUEL_PING_SECONDS : PING_SECONDS;
+    if (ping_timer_ >= pause || (touched_ && !ping_out_)) ping(false);
   } else if (link->state() == NetLink::State::CLOSED) {
     read_inbox();
     if (link == link_) lose_link();
@@ -138,7 +139,15 @@ void Session::ping(bool probe) {
   ping_out_ = true;
   Edit<Wire::Ping> message = Wire::make<Wire::Ping>({});
   if (link_ && link_->is_web() && !probe) message.set("rtt", ping_ms);
+  if (std::exchange(touched_, false)) message.set("touched", true);
   send(message);
+}
+
+void Session::touched() {
+  const double now = clock().awake();
+  if (!connected_ || now - told_touch_ < TOUCH_SECONDS) return;
+  told_touch_ = now;
+  touched_ = true;
 }
 
 void Session::check_sleep(double gap) {

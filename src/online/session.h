@@ -28,6 +28,7 @@ class Session : public Owner {
   static constexpr double RETRY_DENIED = 30;  // after the server turned the session down
   static constexpr double PING_SECONDS = 5;
   static constexpr double DUEL_PING_SECONDS = 2;
+  static constexpr double TOUCH_SECONDS = 10;  // between two pings that tell of touches
   static constexpr double WAKE_GAP = 2;  // a frame gap this long is a sleep of the application
   static constexpr double SLEEP_RECONNECT = 5;  // a sleep this long makes the link doubtful
   static constexpr double WAKE_PROBE = 2;       // the doubtful link has this long to answer
@@ -99,6 +100,9 @@ class Session : public Owner {
   bool unheard() const { return unheard_; }
   // From now on the server's silence counts, until it says something.
   void expect_answer();
+  // The player touches the screen. The server, which tells him less often of others while he only
+  // looks on, hears of it.
+  void touched();
   // Every frame, with the seconds since the last one.
   void frame(double seconds);
 
@@ -153,6 +157,8 @@ class Session : public Owner {
   double retry_left_ = 0;
   double ping_timer_ = 0, ping_sent_ = 0;
   bool ping_out_ = false, unheard_ = false;
+  bool touched_ = false;  // and the next ping says so
+  double told_touch_ = -TOUCH_SECONDS;
   double clock_offset_ = 0;
   double silence_start_ = -1, wake_probe_ = -1;
   bool content_was_checked_ = false;

@@ -214,6 +214,9 @@ void GameServer::refuse_pace(const Player& player, const View<>& message) {
 
 void GameServer::on_ping(LinkId link, const View<Wire::Ping>& message) {
   if (message.has("rtt")) links_.note_rtt(link, message.num("rtt", -1));
+  if (const auto session = sessions_.find(link);
+      message.flag("touched") && session != sessions_.end())
+    session->second->asked = clock().steady();
   say<Wire::Pong>(link, {{"now", time()}});
 }
 

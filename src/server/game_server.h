@@ -103,7 +103,7 @@ class GameServer {
     std::vector<std::string> topics;  // changed since the last push
     bool changed = false;             // by the rules, and he waits for the state
     double world_changed = 0;         // since when, far from him; 0: he knows all
-    double pushed = 0, asked = 0;     // when he last got a state, and last wanted anything
+    double pushed = 0, asked = 0;     // when he last got a state, and last did anything
     // What others have last heard of this player: sealed, as it goes to many.
     Value shown, shown_marches;
     Value member;                // the same in chats

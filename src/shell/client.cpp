@@ -24,6 +24,7 @@ Client::Client(const CommandLine& line)
   name("Client");
   pause(Pause::RUNS);
   frame_steps(true);
+  early_input(net.enabled());
   net.set_game(&game);
   net.set_screens(this);
   status_ = add<NetStatus>();
@@ -70,6 +71,10 @@ void Client::on_frame(double seconds) {
   net.frame();
   game.frame(seconds);
   status_->show_state(net.shown_silence(), net.session.obstacle(), seconds);
+}
+
+void Client::on_early_input(InputEvent& event) {
+  if (event.pressed) net.session.touched();
 }
 
 void Client::hear(Notice notice) {

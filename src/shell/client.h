@@ -29,6 +29,7 @@ class Client : public Element, private NetScreens {
  protected:
   void on_enter() override;
   void on_frame(double seconds) override;
+  void on_early_input(InputEvent& event) override;
 
  private:
   NetStatus* status_;

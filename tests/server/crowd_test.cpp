@@ -135,8 +135,14 @@ TEST_F(Crowd, who_only_looks_on_hears_less_often_of_others) {
   const int quiet = states_in(120);
   EXPECT_GE(quiet, 3);
   EXPECT_LE(quiet, 5);
-  anna->send(R"({"t":"act","cmd":"avatar","args":{"index":2},"rid":1})");
-  EXPECT_GE(states_in(10), 3);
+  for (const char* sign_of_life : {R"({"t":"act","cmd":"avatar","args":{"index":2},"rid":1})",
+                                   R"({"t":"ping","touched":true})"}) {
+    anna->send(sign_of_life);
+    EXPECT_GE(states_in(10), 3) << sign_of_life;
+    states_in(150);
+    anna->send(R"({"t":"ping"})");
+    EXPECT_LE(states_in(10), 1);
+  }
 }
 
 // The first player lives in the middle, whoever was there before him. Those for whom no site is

@@ -356,13 +356,14 @@ CommandResult GameServer::manage_guild(Player& player, GuildOperation operation,
                       "Your application was declined."_t);
     }
     other->core.touch(ChangeTopic::ALLIANCE);
-    settle_changes(*other);
   }
   grown_.insert(&player);
   if (other) grown_.insert(other);
   world_.set("alliances", GuildRules::summary(guilds_));
   check_guild(before);
   refresh_guilds();
+  // Only now the record says who he is, and how many are left.
+  if (other && other != &player) settle_changes(*other);
   if (!before.empty() && !guilds_.has(before)) chat_.channels.forget_guild(before);
   const std::string after = guild_of(player);
   chat_.channels.sync_guild(after.empty() ? before : after);

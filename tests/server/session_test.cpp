@@ -435,10 +435,14 @@ TEST_F(OnlinePlay, alliance_is_one_record_for_its_members) {
   }));
   ASSERT_TRUE(apply());
   ASSERT_TRUE(ask(anna, "alliance_accept", {{"id", "b2"}}));
+  // What he hears first is right already: the next states may take a while.
   ASSERT_TRUE(run([&] { return guild_of(boris).dict("people").size() == 2; }));
+  EXPECT_EQ(guild_of(boris).map<GuildMember>("people")["b2"].view("name"), "Boris");
   ASSERT_TRUE(ask(anna, "alliance_kick", {{"id", "b2"}}));
-  EXPECT_TRUE(run(
-      [&] { return guild_of(anna).dict("people").size() == 1 && !guild_of(boris).has("people"); }));
+  ASSERT_TRUE(run([&] { return !guild_of(boris).has("people"); }));
+  EXPECT_EQ(boris.game.core.section<World>("world").map<AllianceRow>("alliances")["100"]["people"],
+            Value(1));
+  EXPECT_EQ(guild_of(anna).dict("people").size(), 1u);
 }
 
 }  // namespace

@@ -66,8 +66,9 @@ Vec2 FieldCamera::within(Vec2 place, double zoom) const {
   const auto axis = [](double at, double half, double from, double to) {
     return to - from < 2 * half ? (from + to) / 2 : std::clamp(at, from + half, to - half);
   };
-  return {axis(place.x, half.x, bounds_.x, bounds_.right()),
-          axis(place.y, half.y, bounds_.y, bounds_.bottom())};
+  place = {axis(place.x, half.x, bounds_.x, bounds_.right()),
+           axis(place.y, half.y, bounds_.y, bounds_.bottom())};
+  return onto_field ? onto_field(place) : place;
 }
 
 void FieldCamera::settle() {

@@ -24,6 +24,9 @@ class FieldCamera : public Camera {
   // stays within, else only its middle.
   void set_pan_bounds(const Rect& bounds, bool inside);
   const Rect& pan_bounds() const { return bounds_; }
+  // For fields that are no rectangles: from a place within the bounds to the nearest one that shows
+  // something.
+  std::function<Vec2(Vec2)> onto_field;
   bool view_inside() const { return inside_; }
   // The lowest zoom at which the view is not larger than what it must stay inside.
   double zoom_floor() const;

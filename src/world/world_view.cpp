@@ -40,6 +40,14 @@ Rect bounds() {
   return {left, -STRIP, right - left, IsoV2Math::project({SIZE, SIZE}).y + 2 * STRIP};
 }
 
+// The map is a diamond on the screen; in the corners of its bounds players would see nothing.
+Vec2 onto_map(Vec2 place) {
+  constexpr double BEYOND = 8;  // cells, for the cards of what stands at the edge
+  const Vec2 at = IsoV2Math::unproject(place);
+  const auto axis = [](double cell) { return std::clamp(cell, -BEYOND, WorldMap::SIZE + BEYOND); };
+  return IsoV2Math::project({axis(at.x), axis(at.y)});
+}
+
 WorldLevel level_at(double zoom) {
   if (zoom < MID_FROM) return WorldLevel::FAR;
   return zoom < NEAR_FROM ? WorldLevel::MID : WorldLevel::NEAR;
@@ -73,6 +81,7 @@ WorldView::WorldView() {
 }
 
 void WorldView::on_enter() {
+  camera_->onto_field = onto_map;
   camera_->set_pan_bounds(bounds(), false);
   camera_->nudge_to(on_ground(WorldRoutes::home_point(game().core)), 0);
 }

@@ -385,6 +385,28 @@ TEST_F(WorldTest, card_and_its_site_stay_between_header_and_footer) {
   }
 }
 
+TEST_F(WorldTest, whoever_taps_or_pans_beyond_the_map_still_sees_it) {
+  open(1280, 720);
+  const auto seen = [this] {
+    for (const Vec2 part : {Vec2{0.3, 0.3}, {0.7, 0.3}, {0.3, 0.7}, {0.7, 0.7}}) {
+      const Rect view = world->camera().seen_rect();
+      const Vec2 cell = IsoV2Math::unproject(view.position() + view.size() * part);
+      if (Rect{0, 0, WorldMap::SIZE, WorldMap::SIZE}.contains(cell)) return true;
+    }
+    return false;
+  };
+  for (const Vec2 way : {Vec2{1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
+    world->camera().focus_on(IsoV2Math::project({64, 64}), 0.1, 0);
+    frames(2);
+    world->camera().field_tapped(IsoV2Math::project({64, 64}) + way * Vec2{3500, 1800});
+    frames(60);
+    EXPECT_TRUE(seen()) << way.x << " " << way.y;
+    for (int i = 0; i < 40; ++i) world->camera().pan_by(way * 400);
+    frames(2);
+    EXPECT_TRUE(seen()) << way.x << " " << way.y;
+  }
+}
+
 // On an upright phone no card fits beside the open drawer.
 TEST_F(WorldTest, cards_and_the_open_drawer_do_not_cover_each_other) {
   open(720, 1280);

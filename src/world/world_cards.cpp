@@ -63,7 +63,9 @@ MessageId phase_text(MarchPhase phase) {
 }
 
 CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
-  constexpr double BADGE = 84;  // view units between the ground and the card
+  // View units between the ground and the card: at work its badge stands over the site's plate.
+  constexpr double BADGE = 84, PARKED = 140;
+  const double rise = WorldRoutes::parked(march) ? PARKED : BADGE;
   const WorldSite* site = WorldMap::site(march.view("site"));
   const Message name = WorldMap::site_name(site, double(Stats::power(core)));
   const MarchPhase phase = MarchRules::phase(march);
@@ -74,7 +76,7 @@ CardContent squad(const GameCore& core, const View<March>& march, double zoom) {
                  TEXT},
                 {I18n::fmt("Soldiers: %s"_t, {ArmyRules::size_of(march.dict("troops"))})}},
       .at =
-          on_ground(WorldRoutes::march_point(core, march)) - Vec2{0, BADGE / std::max(zoom, 0.05)}};
+          on_ground(WorldRoutes::march_point(core, march)) - Vec2{0, rise / std::max(zoom, 0.05)}};
   if (phase != "back") card.buttons = {{"recall", "Recall squad"_t}};
   return card;
 }

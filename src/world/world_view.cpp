@@ -11,6 +11,7 @@
 #include "game/rules/world_map.h"
 #include "kit/popups.h"
 #include "kit/ui_layers.h"
+#include "kit/view_shape.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
 #include "world/world_ground.h"
@@ -248,7 +249,7 @@ void WorldView::select(std::string_view key, bool move_camera) {
   }
   if (move_camera) {
     const double zoom = std::max(camera_->zoom(), LEAST_ZOOM);
-    camera_->nudge_to(card_at_ - Vec2{0, card_drop() / zoom}, 0.35);
+    camera_->nudge_to(card_at_ - Vec2{0, card_drop(zoom) / zoom}, 0.35);
   }
 }
 
@@ -264,7 +265,7 @@ void WorldView::focus(std::string_view key) {
   }
   select(key, false);
   if (card_->visible()) {
-    camera_->focus_on(card_at_ - Vec2{0, card_drop() / ZOOM}, ZOOM, 0.5);
+    camera_->focus_on(card_at_ - Vec2{0, card_drop(ZOOM) / ZOOM}, ZOOM, 0.5);
   } else if (key.empty()) {
     camera_->focus_on(on_ground(WorldRoutes::home_point(game().core)), ZOOM, 0.5);
   } else {
@@ -272,9 +273,16 @@ void WorldView::focus(std::string_view key) {
   }
 }
 
-double WorldView::card_drop() const {
-  constexpr double DROP = 170, ROOM = 1080;  // on a phone held upright
-  return DROP * std::min(1.0, WorldPopup::free_room(tree()->view_size()).h / ROOM);
+// Low views have just enough room for the card and what it tells of.
+double WorldView::card_drop(double zoom) const {
+  const Vec2 view = tree()->view_size();
+  const Rect room = WorldPopup::free_room(view);
+  if (view_shape(view) == ViewShape::UPRIGHT) {
+    constexpr double DROP = 170, ROOM = 1080;  // on a high phone
+    return DROP * std::min(1.0, room.h / ROOM);
+  }
+  const double card = card_->size().y, below = (card_foot().y - card_at_.y) * zoom;
+  return room.y + std::max(room.h - card - below, 0.0) / 2 + card - view.y / 2;
 }
 
 void WorldView::open_card() {
@@ -290,14 +298,19 @@ void WorldView::open_card() {
   stand_card();
 }
 
-// Above what is chosen, or below its mark.
-void WorldView::stand_card() {
-  constexpr double SQUAD = 140;  // view units from the card over a squad to the ground before it
+Vec2 WorldView::card_foot() const {
+  if (WorldKeys::is_march(selected_)) {
+    constexpr double BEFORE = 56;  // view units from the middle of a squad
+    const GameCore& core = game().core;
+    return on_ground(WorldRoutes::march_point(core, WorldCards::march_of(core, selected_))) +
+           Vec2{0, BEFORE / camera_->zoom()};
+  }
   const double reach = WorldSites::mark_reach(selected_);
-  const Vec2 foot = WorldKeys::is_march(selected_)
-                        ? card_at_ + Vec2{0, SQUAD / camera_->zoom()}
-                        : on_ground(point_of(selected_) + Vec2{reach, reach});
-  card_->stand_at(to_view(card_at_), to_view(foot));
+  return on_ground(point_of(selected_) + Vec2{reach, reach});
+}
+
+void WorldView::stand_card() {
+  card_->stand_at(to_view(card_at_), to_view(card_foot()));
 }
 
 // ── Actions ─────────────────────────────────────────────────────────────────────────────────────

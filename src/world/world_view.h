@@ -55,8 +55,10 @@ class WorldView : public Element, public KeepsView, public AsksHud, public Finds
   void keep_card();
   Rect home_sign() const;
   Vec2 point_of(std::string_view key) const;
+  // The lower end of what the card tells of, or of its mark. In field px.
+  Vec2 card_foot() const;
   // How far below the middle of the view the anchor of a card belongs, in view units.
-  double card_drop() const;
+  double card_drop(double zoom) const;
   void stand_card();
   void act(std::string action);
   Task<> recall(int64_t march);

@@ -377,6 +377,9 @@ TEST_F(WorldTest, card_and_its_site_stay_between_header_and_footer) {
             << where << ": " << card.y << " to " << card.bottom();
         const Vec2 middle = world->to_view(middle_of(*site));
         EXPECT_TRUE(free.contains(middle)) << where;
+        const double reach = WorldSites::mark_reach(site->id);
+        const Vec2 foot = world->to_view(on_ground(site->cell.centre() + Vec2{reach, reach}));
+        EXPECT_LT(foot.y, free.bottom() + 10) << where;
         EXPECT_FALSE(card.contains(middle)) << where;
       }
       save("world_card_" + std::string(language) + "_" + std::to_string(width));

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "core/text.h"
 #include "core/value_blocks.h"
 
 namespace kelbrin {
@@ -123,21 +124,22 @@ Dict Value::taken_dict() && {
   return taken;
 }
 
+void Value::end_loan() {
+  if (kind_ < Kind::LIST || length_ != LENT) return;
+  if (kind_ == Kind::LIST && slot_.list->references > 1) *this = list().copy();
+  if (kind_ == Kind::DICT && slot_.dict->references > 1) *this = dict().copy();
+  length_ = 0;
+}
+
 List Value::own_list() {
   if (kind_ != Kind::LIST) *this = List();
-  if (length_ == LENT) {
-    if (slot_.list->references > 1) *this = list().copy();
-    length_ = 0;
-  }
+  end_loan();
   return List(list());
 }
 
 Dict Value::own_dict() {
   if (kind_ != Kind::DICT) *this = Dict();
-  if (length_ == LENT) {
-    if (slot_.dict->references > 1) *this = dict().copy();
-    length_ = 0;
-  }
+  end_loan();
   return Dict(dict());
 }
 
@@ -167,27 +169,25 @@ Value Value::deep_copy() const {
   return *this;
 }
 
+Value* Value::inside(std::string_view step) const {
+  if (kind_ == Kind::DICT) return slot_.dict->find(step);
+  if (kind_ != Kind::LIST) return nullptr;
+  const int64_t index = read_whole(step, -1);
+  return index >= 0 && index < slot_.list->size ? &slot_.list->items[index] : nullptr;
+}
+
 const Value& Value::at_path(std::string_view path) const {
-  const Value* place = this;
-  while (true) {
-    const size_t dot = path.find('.');
-    const std::string_view step = path.substr(0, dot);
-    if (place->kind_ == Kind::DICT) {
-      place = place->slot_.dict->find(step);
-    } else if (place->kind_ == Kind::LIST) {
-      size_t index = 0;
-      const auto end = step.data() + step.size();
-      const auto read = std::from_chars(step.data(), end, index);
-      const ListBlock& list = *place->slot_.list;
-      place = read.ec == std::errc() && read.ptr == end && index < list.size ? &list.items[index]
-                                                                             : nullptr;
-    } else {
-      return NOTHING;
-    }
-    if (!place) return NOTHING;
-    if (dot == std::string_view::npos) return *place;
-    path.remove_prefix(dot + 1);
-  }
+  const size_t dot = path.find('.');
+  const Value* place = inside(path.substr(0, dot));
+  if (!place) return NOTHING;
+  return dot == std::string_view::npos ? *place : place->at_path(path.substr(dot + 1));
+}
+
+Value* Value::own_at_path(std::string_view path) {
+  end_loan();
+  const size_t dot = path.find('.');
+  Value* place = inside(path.substr(0, dot));
+  return place && dot != std::string_view::npos ? place->own_at_path(path.substr(dot + 1)) : place;
 }
 
 // ── Lists ───────────────────────────────────────────────────────────────────────────────────────

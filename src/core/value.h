@@ -165,6 +165,8 @@ class Value {
   // Follows names and list positions through containers ("jet.near", "levels.2.dps"); a missing
   // step gives nothing.
   const Value& at_path(std::string_view path) const;
+  // The same to be written; null where a step is missing.
+  Value* own_at_path(std::string_view path);
 
  private:
   template <class>
@@ -204,7 +206,11 @@ class Value {
     value.length_ = other.length_;
     return value;
   }
-  // To be written; replaced by a new one when the value is of another kind, or only lent.
+  // What is only lent to this place becomes its own copy.
+  void end_loan();
+  // One step of a path; null when it is missing.
+  Value* inside(std::string_view step) const;
+  // To be written; replaced by a new one when the value is of another kind.
   List own_list();
   Dict own_dict();
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "core/text.h"
-
 namespace kelbrin::duel_numbers {
 
 namespace {
@@ -55,20 +53,6 @@ Dict bot_rows() {
   return rows;
 }
 
-// One step of a path inside a dictionary or list; null when it leads nowhere.
-const Value* inner(const Value& value, std::string_view part) {
-  if (value.is_dict()) {
-    const View<> dict = value.dict();  // shares the container, so the pointer stays good
-    return dict.find(part);
-  }
-  if (value.is_list()) {
-    const Views<> list = value.list();
-    const int64_t index = read_whole(part, -1);
-    if (index >= 0 && index < static_cast<int64_t>(list.size())) return &list[index];
-  }
-  return nullptr;
-}
-
 }  // namespace
 
 bool is_built_in(std::string_view section) {
@@ -94,20 +78,14 @@ Dict make(const Content& content) {
 
 const Value* find(const View<>& numbers, std::string_view section, std::string_view row,
                   std::string_view key) {
-  const Value* at = numbers.dict(section).find(row);
-  while (at) {
-    const size_t point = key.find('.');
-    at = inner(*at, key.substr(0, point));
-    if (point == std::string_view::npos) break;
-    key.remove_prefix(point + 1);
-  }
-  return at && at->is_number() ? at : nullptr;
+  const Value& found = numbers.dict(section)[row].at_path(key);
+  return found.is_number() ? &found : nullptr;
 }
 
 void set(Dict& numbers, std::string_view section, std::string_view row, std::string_view key,
          double number) {
-  // The record is the caller's own; only the search is shared with reading.
-  if (Value* place = const_cast<Value*>(find(numbers, section, row, key))) *place = number;
+  if (find(numbers, section, row, key))
+    *numbers.own_dict(section).find(row)->own_at_path(key) = number;
 }
 
 void each_number(const Value& row, const std::function<void(const std::string&, double)>& call) {

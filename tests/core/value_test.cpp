@@ -57,6 +57,7 @@ TEST(Value, who_only_reads_never_writes) {
         marches[0].set("x", 9);
         for (Edit<Place> place : marches) place.set("x", 9);
       },
+      [](const View<>& state) { *Value(state).own_at_path("world.marches.0.x") = 9; },
       [](const View<>& state) { Value(state).taken_dict().own_dict("world").set("home", 9); },
   };
   const auto make = [] {
@@ -144,10 +145,15 @@ TEST(Value, numbers_compare_as_numbers) {
 }
 
 TEST(Value, paths_reach_into_lists) {
-  const Value value = Dict{{"levels", List{Dict{{"dps", 3}}, Dict{{"dps", 4}}}}};
+  Value value = Dict{{"levels", List{Dict{{"dps", 3}}, Dict{{"dps", 4}}}}};
   EXPECT_EQ(value.at_path("levels.1.dps").num(), 4);
   EXPECT_TRUE(value.at_path("levels.7.dps").is_nothing());
-  EXPECT_TRUE(value.at_path("levels.x").is_nothing());
+  for (const char* missing : {"levels.x", "levels.-1", "levels.1.dps.0", "", "."}) {
+    EXPECT_TRUE(value.at_path(missing).is_nothing()) << missing;
+    EXPECT_EQ(value.own_at_path(missing), nullptr) << missing;
+  }
+  *value.own_at_path("levels.1.dps") = 5;
+  EXPECT_EQ(value.at_path("levels.1.dps").num(), 5);
 }
 
 TEST(Json, text_survives_both_ways) {

@@ -233,7 +233,7 @@ void GameServer::push_state(Player& player) {
   }
   for (const RewardEntry& reward : std::exchange(core.rewards, {})) {
     Edit<GivenReward> record{{"items", reward.items}};
-    reward.title.write(record.handle(), I18n::TITLE_FIELDS);
+    reward.title.write(record, I18n::TITLE_FIELDS);
     rewards.add(record);
   }
   if (!player.link) return keep_news(player);

@@ -13,6 +13,7 @@
 #include "game/rules/conquest_rules.h"
 #include "game/rules/game_days.h"
 #include "game/rules/hero_rules.h"
+#include "game/rules/research_rules.h"
 #include "game/rules/stats.h"
 
 namespace kelbrin::QuestRules {
@@ -80,6 +81,12 @@ int64_t reached(const GameCore& core, const QuestGoal& goal) {
 Edit<DailyRecord> new_day(int64_t today) {
   return {
       {"day", today}, {"counters", Dict{{"login", 1}}}, {"claimed", List()}, {"chests", List()}};
+}
+
+bool can_be_done_again(const GameCore& core, const DailyMission& mission) {
+  if (mission.key == "build_started") return BaseRules::anything_to_build(core);
+  if (mission.key == "research_done") return ResearchRules::anything_to_research(core);
+  return true;
 }
 
 const DailyMission* find_mission(std::string_view id) {
@@ -150,8 +157,15 @@ int64_t daily_count(const GameCore& core, std::string_view counter) {
   return daily(core).dict("counters").whole(counter);
 }
 
+Progress daily_progress(const GameCore& core, const DailyMission& mission) {
+  const int64_t have =
+      can_be_done_again(core, mission) ? daily_count(core, mission.key) : mission.value;
+  return {std::min(have, mission.value), mission.value};
+}
+
 bool daily_done(const GameCore& core, const DailyMission& mission) {
-  return daily_count(core, mission.key) >= mission.value;
+  const auto [have, need] = daily_progress(core, mission);
+  return have >= need;
 }
 
 int64_t daily_points(const GameCore& core) {

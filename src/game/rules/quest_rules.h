@@ -37,6 +37,8 @@ View<DailyRecord> daily(const GameCore& core);
 // The same for what changes it: stored in the state.
 Edit<DailyRecord> own_daily(GameCore& core);
 int64_t daily_count(const GameCore& core, std::string_view counter);
+// What can never be done again counts as done, so that the chests stay within reach.
+Progress daily_progress(const GameCore& core, const DailyMission& mission);
 bool daily_done(const GameCore& core, const DailyMission& mission);
 int64_t daily_points(const GameCore& core);
 CommandResult claim_daily(GameCore& core, std::string_view mission);

@@ -44,18 +44,21 @@ TEST(QuestRules, the_chain_passes_over_what_is_switched_off) {
             Features::on("research") ? "Build Research Center"_t : "Build Oil Rig"_t);
 }
 
-TEST(QuestRules, the_last_headquarters_pay_once) {
-  if (Features::on("conquest")) GTEST_SKIP() << "its stages go on for ever";
+TEST(QuestRules, high_stages_block_nobody_and_the_last_headquarters_pay_once) {
   Player player;
   GameCore& core = player.core;
+  // Where games have stopped at stage 80.
+  core.section<QuestRecord>("quests").set("main", 49);
+  EXPECT_EQ(QuestRules::main_slot(core), "hq");
+  EXPECT_EQ(QuestRules::current(core)->goal.value, 17);
+
   core.map<Plot>("slots").set("hq", Dict{{"level", 30}});
-  core.section<QuestRecord>("quests").set("main", 74);
-  ASSERT_TRUE(player.run("quest_claim"));
-  ASSERT_TRUE(player.run("quest_claim"));
-  const double gold = core.res("gold");
-  for (int i = 0; i < 3; ++i) EXPECT_FALSE(player.run("quest_claim"));
-  EXPECT_EQ(core.res("gold"), gold);
+  int claimed = 0;
+  while (claimed < 100 && player.run("quest_claim")) ++claimed;
+  EXPECT_EQ(claimed, 14);
   EXPECT_EQ(QuestRules::main_slot(core), "");
+  EXPECT_FALSE(QuestRules::current(core));
+  core.section<QuestRecord>("quests").set("main", 1000);
   EXPECT_FALSE(QuestRules::current(core));
 }
 

@@ -23,9 +23,10 @@ namespace {
 constexpr int64_t MOST_SKIPPED = 64;
 constexpr std::string_view SLOT = "slot:";
 
-// From here on the chain asks again and again for the highest headquarters, with a conquest stage
-// before each. Without conquest nothing new would be asked for, so the chain ends.
-constexpr int64_t LAST_WITHOUT_CONQUEST = 76;
+// Higher stages take months, or cannot be cleared at all, and what comes behind them must not wait.
+constexpr int64_t HIGHEST_STAGE = 70;
+// Asks for the highest headquarters. Behind it the chain has nothing new that can be reached.
+constexpr int64_t LAST_QUEST = 76;
 
 // Where actions are counted.
 struct Place {
@@ -106,12 +107,13 @@ int64_t main_index(const GameCore& core) {
 
 bool enabled(const QuestGoal& goal) {
   if (goal.kind == QuestGoal::Kind::POWER && !Features::on("power")) return false;
+  if (goal.kind == QuestGoal::Kind::STAGE && goal.value > HIGHEST_STAGE) return false;
   return Features::target(goal_target(goal));
 }
 
 std::optional<Quest> current(const GameCore& core) {
   const int64_t index = main_index(core);
-  if (index > LAST_WITHOUT_CONQUEST && !Features::on("conquest")) return std::nullopt;
+  if (index > LAST_QUEST) return std::nullopt;
   return Quests::main_quest(index);
 }
 

@@ -17,7 +17,8 @@ namespace QuestRules {
 
 // Place of the current quest in the chain; quests of switched-off features are passed over.
 int64_t main_index(const GameCore& core);
-// Are the feature and the target of this goal switched on?
+// Is this goal asked for? Not while its feature or its target is switched off, nor when hardly
+// anybody would get there.
 bool enabled(const QuestGoal& goal);
 // None past the end of the chain.
 std::optional<Quest> current(const GameCore& core);

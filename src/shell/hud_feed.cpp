@@ -89,9 +89,9 @@ void HudFeed::refresh_all() {
 void HudFeed::refresh_quests() {
   const GameCore& core = game().core;
   const std::optional<QuestBoardRow> main = QuestBoard::main(core);
-  parts_.strip->set_row(QuestBoard::foremost(core));
+  parts_.strip->set_row(main);
   // It comes and goes with the rest of the HUD.
-  parts_.strip->visible(parts_.strip->has_row() && parts_.header->visible());
+  parts_.strip->visible(main && parts_.header->visible());
   const std::optional<QuestBoardRow> builder = QuestBoard::builder(core);
   const auto listed = [](const std::optional<QuestBoardRow>& row) {
     return row ? std::vector{*row} : std::vector<QuestBoardRow>();

@@ -4,7 +4,6 @@
 
 #include "core/format.h"
 #include "game/catalogue/buildings.h"
-#include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/game_core.h"
 #include "game/i18n.h"
@@ -115,21 +114,11 @@ std::vector<QuestBoardRow> daily(const GameCore& core) {
     const auto [have, need] = QuestRules::daily_progress(core, mission);
     rows.push_back({.id = std::string(DAILY) + std::string(mission.id),
                     .title = I18n::text(mission.title),
-                    .section = I18n::text("Daily missions"_t),
                     .progress = fill("%d/%d", {have, need}),
                     .done = have >= need,
                     .go = !QuestRules::goal_target(goal_of(mission)).empty()});
   }
   return rows;
-}
-
-std::optional<QuestBoardRow> foremost(const GameCore& core) {
-  if (std::optional<QuestBoardRow> quest = main(core)) return quest;
-  if (!Features::on("daily")) return std::nullopt;
-  const std::vector<QuestBoardRow> missions = daily(core);
-  if (missions.empty()) return std::nullopt;
-  const auto ready = std::ranges::find_if(missions, &QuestBoardRow::done);
-  return ready != missions.end() ? *ready : missions.front();
 }
 
 Step step(const GameCore& core, std::string_view id) {

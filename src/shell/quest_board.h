@@ -16,7 +16,7 @@ class GameCore;
 struct QuestBoardRow {
   std::string id;  // "main", "builder", or "daily:" and a mission
   std::string title;
-  std::string section = {};
+  std::string section = {};      // of the main quest
   std::string progress = "0/1";  // "✓" when the main quest is done
   bool done = false;             // can be claimed
   RewardBundle rewards = {};
@@ -31,9 +31,6 @@ std::optional<QuestBoardRow> main(const GameCore& core);
 std::optional<QuestBoardRow> builder(const GameCore& core);
 // Those not yet claimed today.
 std::vector<QuestBoardRow> daily(const GameCore& core);
-// The one line over the field: the main quest, and behind the last one a daily mission, first of
-// all one that can be claimed. None when nothing is left.
-std::optional<QuestBoardRow> foremost(const GameCore& core);
 
 // What tapping a row does: a command that claims it, or a place to go to.
 struct Step {

@@ -4,7 +4,6 @@
 #include "base/base_map.h"
 #include "core/text.h"
 #include "game/catalogue/buildings.h"
-#include "game/catalogue/features.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
@@ -220,11 +219,6 @@ TEST_F(HudTest, a_free_builder_is_not_sent_to_what_is_in_work) {
   EXPECT_EQ(leads_to(), "");
   EXPECT_FALSE(QuestBoard::builder(game().core));
   EXPECT_EQ(QuestBoard::step(game().core, "daily:build").command, CommandName("daily_claim"));
-  // Behind the last main quest the missions of the day take its place.
-  Features::reveal_all(true);
-  EXPECT_EQ(QuestBoard::foremost(game().core)->id, "daily:login");
-  game().act("daily_claim", {{"id", "login"}});
-  EXPECT_EQ(QuestBoard::foremost(game().core)->id, "daily:build");
 }
 
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {

@@ -374,11 +374,14 @@ TEST_F(HostTest, who_begins_and_leaves_fights_all_the_time_fills_no_log) {
   int lines = 0;
   const LogSink before = replace_log_sink([&lines](LogLevel, std::string_view) { ++lines; });
   for (int i = 0; i < 500; ++i) {
-    host->start("ann", "bot_1");
+    say("ann", {{"t", "duel_call"}, {"to", "bob"}});
+    say("bob", {{"t", "duel_answer"}, {"from", "ann"}, {"yes", true}});
+    say("ann", {{"t", "duel_ready"}});
+    say("bob", {{"t", "duel_ready"}});
     say("ann", {{"t", "duel_leave"}});
   }
   replace_log_sink(before);
-  EXPECT_GT(lines, 0);
+  EXPECT_EQ(count("bob", "duel_end"), 500);
   EXPECT_LT(lines, 100);
 }
 

@@ -15,7 +15,7 @@ class GameCore;
 
 namespace QuestRules {
 
-// Place of the current quest in the chain; quests of switched-off features are passed over.
+// Place of the current quest in the chain; quests that nobody is asked for are passed over.
 int64_t main_index(const GameCore& core);
 // Is this goal asked for? Not while its feature or its target is switched off, nor when hardly
 // anybody would get there.

@@ -238,7 +238,7 @@ TEST_F(HudTest, a_free_builder_is_not_sent_to_what_is_in_work) {
   game().load_state(state);
   EXPECT_EQ(leads_to(), "");
   EXPECT_FALSE(QuestBoard::builder(game().core));
-  EXPECT_EQ(QuestBoard::step(game().core, "daily:build").target, "slot:hq");
+  EXPECT_EQ(QuestBoard::step(game().core, "daily:build").command, CommandName("daily_claim"));
 }
 
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {

@@ -175,6 +175,8 @@ void DuelClient::on_duel_invite(const View<Wire::DuelInvite>& message) {
   duel_changed.raise();
 }
 void DuelClient::on_duel_declined(const View<Wire::DuelDeclined>& message) {
+  // Of two who have accepted each other's challenge one was too late, which nobody needs to know.
+  if (duel_live() && duel.record<Wire::DuelFoe>("foe")["id"] == message["by"]) return;
   const std::string name =
       others_.players[message.view("by")].text("name", I18n::text("Opponent"_t));
   show_notice(I18n::fmt("Duel cancelled: %s — %s"_t,

@@ -250,5 +250,22 @@ TEST_F(DuelPlay, the_search_brings_two_players_together) {
   EXPECT_GT(anna.net.duels.arena.record<Wire::ArenaRow>("me").num("stars"), 0);
 }
 
+TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
+  start_server();
+  OnlineClient &anna = join("a1", "Anna"), &boris = join("b2", "Boris");
+  anna.net.duels.duel_call("b2");
+  boris.net.duels.duel_call("a1");
+  ASSERT_TRUE(run(
+      [&] { return !anna.net.duels.duel_invite.empty() && !boris.net.duels.duel_invite.empty(); }));
+  for (OnlineClient* client : {&anna, &boris}) {
+    client->notices.clear();
+    client->net.duels.duel_answer(true);
+  }
+  ASSERT_TRUE(run([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }));
+  run_for(0.5);
+  for (const OnlineClient* client : {&anna, &boris})
+    EXPECT_EQ(client->notices, std::vector<std::string>());
+}
+
 }  // namespace
 }  // namespace kelbrin

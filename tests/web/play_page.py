@@ -48,7 +48,11 @@ def play_offline(site, profile):
     with Browser(profile=profile) as browser:
         browser.rest_for(2)  # a browser that has just begun is busy with itself
         browser.call('Page.addScriptToEvaluateOnNewDocument', source=COUNT_PICTURES)
+        browser.network(True, speed=1e5)
         browser.open(site.url + '?save')
+        browser.wait('Module._kelbrin_touched && !Module.calledRun')
+        browser.touch(640, 360)  # nobody minds, though the program is still on its way
+        browser.network(True)
         began = browser.wait('Module.ccall("kelbrin_place", "string", ["string"], ["Start"])', 'Start')
         bytes_sent = sum(site.sent.values())
         print('Start after %.1f s and %.1f MB' % (began, bytes_sent / 1e6))
@@ -66,8 +70,7 @@ def play_offline(site, profile):
         browser.network(True)
         x, y = browser.see('screen.troops')
         station(browser, 'base')
-        browser.call('Input.dispatchTouchEvent', type='touchStart', touchPoints=[{'x': x, 'y': y}])
-        browser.call('Input.dispatchTouchEvent', type='touchCancel', touchPoints=[])
+        browser.touch(x, y, 'touchCancel')
         browser.rest_for(1)
         expect(not browser.place('Back'), 'a finger that the system takes for its own gesture presses nothing')
         browser.tap('screen.troops')

@@ -13,6 +13,16 @@ bool is_at_hand(std::string_view packaged_path);
 // How much has come of such files, in bytes.
 double bytes_fetched();
 
+// While one of these lives browsers fetch only what the game asks for, so that a fight has the
+// network for itself.
+class OwnNetwork {
+ public:
+  OwnNetwork();
+  ~OwnNetwork();
+  OwnNetwork(const OwnNetwork&) = delete;
+  OwnNetwork& operator=(const OwnNetwork&) = delete;
+};
+
 // Does the program run in a browser whose player holds a mouse rather than a phone?
 bool page_is_for_mouse();
 

@@ -64,6 +64,7 @@ def play_offline(site, profile):
         browser.tap('Start')
         browser.tap('FieldToggle', opens=CLOUD)
         station(browser, 'no_network')
+        browser.ask('for (const path of ["fonts/part_people.ttf", "world3d/atlas.png"]) Module.pageFiles.has("assets/" + path)')
         browser.wait_gone(CLOUD)
         browser.see('ToastText')  # the old field is back, and the game says why
         expect(browser.ask('notes') == ['offline'], 'a lost network is told of once')
@@ -78,7 +79,11 @@ def play_offline(site, profile):
         station(browser, 'page')
         expect(comes_to_rest(browser), 'a page at rest is hardly ever drawn')
         browser.tap('Back')
-        browser.wait('!Module.pageFiles.queue.later.size && !Module.pageFiles.queue.running', 'what is wanted soon')
+        browser.wait('!Module.pageFiles.queue.waiting.some(files => files.size) && !Module.pageFiles.queue.running.size', 'what is wanted soon')
+        came = {address: turn for turn, address in enumerate(site.sent)}
+        letters, duel, *others = [came['/' + browser.ask('Module.pageFiles.files.get("%s").address' % path)] for path in
+                                  ('fonts/part_people.ttf', 'world3d/atlas@2x.png', 'sound/sfx/engine.wav', 'fx/fire/boom_nuke.png')]
+        expect(duel < min(others) < max(others) < letters, 'who is about to fight waits for nothing else, and letters for all')
         browser.network(False)
         browser.tap('FieldToggle', opens=CLOUD)
         browser.wait_gone(CLOUD)

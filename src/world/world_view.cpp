@@ -329,11 +329,7 @@ void WorldView::act(std::string action) {
   } else if (action == "guide") {
     page_requested("screen.guide", {{"topic", "world_fields"}});
   } else if (action == "duel" && WorldKeys::is_player(key)) {
-    const std::string player = key.substr(WorldKeys::PLAYER.size());
-    // Bots accept at once.
-    if (net().duels.duel_call(player) && !player.starts_with("bot_")) {
-      game().notice(tr("Challenge sent — waiting for the opponent"_t));
-    }
+    net().duels.duel_call(key.substr(WorldKeys::PLAYER.size()));
   }
 }
 

@@ -358,10 +358,12 @@ void BaseView::rest_unseen() {
 // ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool BaseView::tap(Vec2 point) {
-  const Plot* found = selected_.empty() ? plot_at(point) : nullptr;
-  if (selected_.empty() && !found) return false;
-  tree()->input().renew();  // the next tap would undo it
-  if (!found) {
+  const Plot* found = plot_at(point);
+  const bool closes = !selected_.empty();
+  if (!closes && !found) return false;
+  // The next tap would undo it; but whoever has only closed another building's actions means it.
+  if (!closes || (found && found->view->selected())) tree()->input().renew();
+  if (closes) {
     select({});
     return true;
   }

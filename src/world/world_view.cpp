@@ -210,15 +210,12 @@ Vec2 WorldView::point_of(std::string_view key) const {
 
 void WorldView::tap(Vec2 point) {
   constexpr double CLOSER = NEAR_FROM + 0.08;
-  const std::string before = selected_;
-  if (!selected_.empty()) {
-    select({}, false);
-  } else if (level_ == WorldLevel::FAR) {
-    camera_->focus_on(point, CLOSER, 0.45);
-  } else {
-    select(pick(point));
-  }
-  if (selected_ != before) tree()->input().renew();  // the next tap would undo it
+  const bool far = level_ == WorldLevel::FAR, closes = !selected_.empty();
+  if (far && !closes) return camera_->focus_on(point, CLOSER, 0.45);
+  const std::string found = far ? std::string() : pick(point);
+  // The next tap would undo it; but whoever has only closed the card of something else means it.
+  if (!found.empty() && (!closes || found == selected_)) tree()->input().renew();
+  closes ? select({}, false) : select(found);
 }
 
 // Plates lie above everything, and a squad hides what it stands on.

@@ -201,6 +201,28 @@ TEST_F(WorldTest, first_tap_chooses_second_closes_and_button_leads_to_the_march)
   EXPECT_EQ(world->selected(), "");
 }
 
+// Of two quick taps beside what is chosen, the first one closes its card.
+TEST_F(WorldTest, double_taps_choose_another_site_and_open_nothing_again) {
+  open();
+  const WorldSite& camp = site_of(WorldSite::Kind::CAMP);
+  const std::pair<std::string, std::string> cases[] = {
+      {"", camp.id}, {std::string(WorldKeys::HOME), camp.id}, {camp.id, ""}};
+  for (const auto& [chosen, then] : cases) {
+    SCOPED_TRACE(chosen);
+    world->focus(camp.id);
+    frames(60);
+    world->select(chosen, false);
+    frames(2);
+    const Vec2 at = world->to_view(middle_of(camp));
+    for (const bool down : {true, false, true, false}) {
+      app->tree().input().touch(0, at, down);
+      frames(5);
+    }
+    EXPECT_EQ(world->selected(), then);
+    frames(30);
+  }
+}
+
 TEST_F(WorldTest, ruins_go_where_somebody_settles) {
   open();
   const auto* things = world->find<WorldSites>("Objects");

@@ -195,6 +195,7 @@ void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
   fire_count_ = 0;
   duel_invite = Dict();
   arena_waiting = false;
+  arena_back = duel.flag("ranked");  // also when the program has begun anew
   duel_changed.raise();
 }
 

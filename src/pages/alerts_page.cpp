@@ -95,12 +95,16 @@ void AlertsPage::add_countdown(Column* rows, MessageId prefix, double end) {
 // Who comes back the next day shall not run to where everybody was wanted yesterday.
 void AlertsPage::show_call(const UrgentCall& call) {
   constexpr double FRESH = 60;
-  const double age = call.at > 0 ? game().now() - call.at : 0;
-  std::string title = I18n::text("Urgent call"_t);
-  if (age >= FRESH) title += " · " + I18n::fmt("%s ago"_t, {duration_text(age)});
-  add_card(WarAlerts::ATTACK_ICON, title, GOLD, WarAlerts::call_line(call))
-      ->add(button("OK"_t, LIGHT))
-      ->on_press(call.id, [](const auto& id) { net().chat.call_ack(id); });
+  Column* rows = add_card(WarAlerts::ATTACK_ICON, {}, GOLD, WarAlerts::call_line(call));
+  keep_current(rows->all_below<Label>().front(), [at = call.at] {
+    const double age = at > 0 ? game().now() - at : 0;
+    std::string title = I18n::text("Urgent call"_t);
+    if (age >= FRESH) title += " · " + I18n::fmt("%s ago"_t, {duration_text(age)});
+    return title;
+  });
+  rows->add(button("OK"_t, LIGHT))->on_press(call.id, [](const auto& id) {
+    net().chat.call_ack(id);
+  });
 }
 
 void AlertsPage::show_challenge() {

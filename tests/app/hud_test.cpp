@@ -3,7 +3,9 @@
 #include "allocations.h"
 #include "base/base_map.h"
 #include "core/text.h"
+#include "engine/picture.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/resources.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
@@ -181,6 +183,24 @@ TEST_F(HudTest, no_text_of_the_drawer_is_cut) {
         ++texts;
       }
       EXPECT_GT(texts, 5);
+    }
+  }
+}
+
+TEST_F(HudTest, long_amounts_stand_whole_beside_their_pictures) {
+  lang().set_locale("ru");
+  for (const double amount : {1.1e9, 99.9e9, 999.9e9, 999'999.0}) {
+    Dict state = DevStates::mid_game(), res;
+    for (const std::string_view id : Res::ALL) res.set(id, amount);
+    state.set("res", res);
+    game().load_state(state);
+    frames(2);
+    for (const std::string_view id : Res::ALL) {
+      const auto* text = seen(id)->all_below<Label>().at(0);
+      const auto* picture = seen(id)->all_below<Picture>().at(0);
+      const double width = text_size(text->text().shown(), text->text_style()).x;
+      EXPECT_GE(text->view_rect().right() - width, picture->view_rect().right())
+          << id << ' ' << text->text().shown();
     }
   }
 }

@@ -359,11 +359,12 @@ void BaseView::rest_unseen() {
 
 bool BaseView::tap(Vec2 point) {
   const Plot* found = plot_at(point);
-  const bool closes = !selected_.empty();
-  if (!closes && !found) return false;
-  // The next tap would undo it; but whoever has only closed another building's actions means it.
-  if (!closes || (found && found->view->selected())) tree()->input().renew();
-  if (closes) {
+  const Plot* chosen = plot(selected_);
+  if (!found && !chosen) return false;
+  // A quick second tap would undo it or, on open ground, send the tank. It is meant only on another
+  // building than the one whose actions the first tap has closed.
+  if (!found || !chosen || found == chosen) tree()->input().renew();
+  if (chosen) {
     select({});
     return true;
   }

@@ -213,8 +213,10 @@ void WorldView::tap(Vec2 point) {
   const bool far = level_ == WorldLevel::FAR, closes = !selected_.empty();
   if (far && !closes) return camera_->focus_on(point, CLOSER, 0.45);
   const std::string found = far ? std::string() : pick(point);
-  // The next tap would undo it; but whoever has only closed the card of something else means it.
-  if (!found.empty() && (!closes || found == selected_)) tree()->input().renew();
+  if (found.empty() && !closes) return;
+  // A quick second tap would undo it or, from far away, come closer. It is meant only on
+  // another thing than the one whose card the first tap has closed.
+  if (found.empty() || !closes || found == selected_) tree()->input().renew();
   closes ? select({}, false) : select(found);
 }
 

@@ -122,14 +122,15 @@ TEST_F(BasePlay, double_taps_choose_another_building_and_open_nothing_again) {
     EXPECT_EQ(base->selected(), then);
     frames(30);
   }
-  // On open ground the second one sends the tank.
+  // On open ground both belong to closing; only the next one sends the tank.
   base->select("hq");
   frames(60);
   const IsoV2Driver& tank = field->units()->driver();
   const Vec2 at = field->to_view(IsoV2Math::project(tank.position() + Vec2{0, 3}));
-  tap(at), frames(5);
+  for (int i = 0; i < 2; ++i) tap(at), frames(5);
   EXPECT_EQ(base->selected(), "");
   EXPECT_FALSE(tank.moving());
+  frames(30);
   tap(at);
   EXPECT_TRUE(tank.moving());
 }

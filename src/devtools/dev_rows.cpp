@@ -53,20 +53,21 @@ class RowView : public Margins {
     title_->expand_x()->fit_y(Fit::CENTRE);
     const std::string_view said = dev_hint(hint);
     if (said.empty()) return;
-    auto* sign = line_->add<Button>()->name("Hint")->look("HeaderAction");
-    sign->icon(Texture::load("ui/icons/info_circle.svg"))
+    hint_ = line_->add<Button>()->name("Hint")->look("HeaderAction");
+    hint_->icon(Texture::load("ui/icons/info_circle.svg"))
         ->icon_side(Button::Icon::MIDDLE)
         ->icon_fits()
         ->own("normal", std::make_shared<Box>())
         ->least({INFO_SIZE, INFO_SIZE})
         ->fit(Fit::CENTRE);
-    sign->on_press(said, [this, sign, said] { list_.hint_asked(sign, said); });
+    hint_->on_press(said, [this](const auto& said) { list_.hint_asked(hint_, said); });
   }
 
   DevList& list_;
   Column* column_;
   Row* line_;
   Label* title_ = nullptr;
+  Button* hint_ = nullptr;
 };
 
 template <>

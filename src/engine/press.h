@@ -4,11 +4,11 @@
 //
 // Both together are its mark: what the press does, and to whom. By that a button is known again
 // when a refresh has rebuilt it, whatever it reads now, and told from the one that has moved into
-// its place. What a call keeps for itself can't be compared, so that is nothing but `this`. A call
-// that takes no arguments (a std::function) runs without them; they only mark it.
+// its place. What a call keeps for itself can't be compared, so that is nothing but `this`.
 #pragma once
 
 #include <functional>
+#include <string>
 #include <string_view>
 #include <tuple>
 #include <type_traits>
@@ -47,10 +47,26 @@ class PressMark {
   Views<> with_;
 };
 
+// The language can't ask what a call keeps, but clang lists it for a printer: with the first two of
+// these around it, with the last one for each member. This printer takes nothing but `this`: it
+// leads to a class with a state of its own, unlike all that belongs into a mark.
+struct PrinterOfThis {
+  void operator()(const char* format) const;
+  void operator()(const char* format, const char* type) const;
+  template <class T>
+    requires(std::is_class_v<T> && !std::is_aggregate_v<T> && !std::is_const_v<T>)
+  void operator()(const char* format, const char* indent, const char* type, const char* name,
+                  T* value) const;
+};
+template <class Call>
+concept KeepsOnlyThis = sizeof(Call) <= sizeof(void*) &&
+                        requires(Call* call) { __builtin_dump_struct(call, PrinterOfThis()); };
+
 struct Press {
   template <class... All>
   explicit Press(All... all)
-      : Press(std::make_index_sequence<sizeof...(All) - 1>(), std::tuple(std::move(all)...)) {}
+      : Press(std::make_index_sequence<sizeof...(All) - 1>(), std::tuple(kept(std::move(all))...)) {
+  }
 
   PressMark mark;
   std::function<void()> run;
@@ -58,18 +74,21 @@ struct Press {
  private:
   template <size_t... WITH, class... All>
   Press(std::index_sequence<WITH...>, std::tuple<All...> all) {
-    auto& call = std::get<sizeof...(WITH)>(all);
-    using Call = std::remove_reference_t<decltype(call)>;
-    constexpr bool KEEPS_THIS = std::is_trivially_copyable_v<Call> && sizeof(Call) == sizeof(void*);
-    static_assert(sizeof...(WITH) > 0 || std::is_empty_v<Call> || KEEPS_THIS,
-                  "give the call what it needs beside `this`: on_press(id, [this](auto& id) {…})");
+    const auto& call = std::get<sizeof...(WITH)>(all);
+    static_assert(KeepsOnlyThis<std::remove_cvref_t<decltype(call)>>,
+                  "a press keeps nothing but `this`; what else it needs is given before it: "
+                  "on_press(id, [this](const auto& id) {…})");
     mark = PressMark(call, std::get<WITH>(all)...);
-    if constexpr (std::is_invocable_v<Call&>) {
-      run = std::move(call);
-    } else {
-      run = [all = std::move(all)] { std::get<sizeof...(WITH)>(all)(std::get<WITH>(all)...); };
-    }
+    run = [all = std::move(all)] { std::get<sizeof...(WITH)>(all)(std::get<WITH>(all)...); };
   }
+
+  // Texts may belong to a record that is gone by the time of the press.
+  template <class T>
+  static T kept(T one) {
+    return one;
+  }
+  static std::string kept(std::string_view text) { return std::string(text); }
+  static std::string kept(const char* text) { return text; }
 };
 
 }  // namespace kelbrin

@@ -64,17 +64,16 @@ void AdminPlayerCard::fill() {
 }
 
 void AdminPlayerCard::show_ways() {
-  const auto leave = [this](Signal<const std::string&>& wish) {
-    return [this, &wish] {
-      wish(player_.text("id"));
-      close();
-    };
-  };
   Row* ways = slot()->add(row(GAP_TIGHT));
-  ways->add(button("Write"_t, LIGHT))->expand_x()->on_press("write", leave(write_requested));
-  ways->add(button("Find base"_t))->expand_x()->on_press("find", leave(find_requested));
+  ways->add(button("Write"_t, LIGHT))->expand_x()->on_press([this] { leave(write_requested); });
+  ways->add(button("Find base"_t))->expand_x()->on_press([this] { leave(find_requested); });
   ban_ = slot()->add(button({}, RED))->on_press([this] { ask_ban(); });
   show_ban();
+}
+
+void AdminPlayerCard::leave(const Signal<const std::string&>& wish) {
+  wish(player_.text("id"));
+  close();
 }
 
 void AdminPlayerCard::show_facts() {

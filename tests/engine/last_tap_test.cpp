@@ -92,6 +92,35 @@ TEST_F(LastTap_, counts_for_what_was_in_view) {
   }
 }
 
+// What a call keeps would be missing in its mark: all rows of a list would then be one.
+TEST_F(LastTap_, knows_all_that_a_press_is_about) {
+  const auto fits = []<class Call>(const Call&) { return KeepsOnlyThis<Call>; };
+  int64_t id = 5;
+  const char* name = "a";
+  Row row;
+  const Row* there = &row;
+  EXPECT_TRUE(fits([] {}));
+  EXPECT_TRUE(fits([this] { press("a"); }));
+  EXPECT_FALSE(fits([id] { return id; }));
+  EXPECT_FALSE(fits([&id] { return id; }));
+  EXPECT_FALSE(fits([name] { return name; }));
+  EXPECT_FALSE(fits([there] { return there; }));
+  EXPECT_FALSE(fits([&row] { return &row; }));
+  EXPECT_FALSE(fits([this, id] { press(std::to_string(id)); }));
+  EXPECT_FALSE(fits(std::function<void()>()));
+
+  // A text is the button's own, whatever becomes of its record.
+  std::string whom = "somebody with a long name";
+  root.add<Button>()
+      ->place({0, 0, 80, 40})
+      ->on_press(std::string_view(whom), [this](const auto& one) { press(one); });
+  whom.assign(whom.size(), '?');
+  first = false;
+  frame();
+  tap({40, 20});
+  EXPECT_EQ(heard, "somebody with a long name");
+}
+
 TEST_F(LastTap_, lets_a_drag_move_what_has_just_come) {
   Slider* slider = nullptr;
   first = true, then = [&] { slider = root.add<Slider>()->place({100, 400, 400, 40}); };

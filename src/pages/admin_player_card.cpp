@@ -3,9 +3,11 @@
 #include "core/clock.h"
 #include "core/format.h"
 #include "core/text.h"
+#include "engine/layer.h"
 #include "engine/tree.h"
 #include "game/i18n.h"
 #include "kit/ui_kit.h"
+#include "kit/ui_layers.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -39,8 +41,9 @@ std::string gender_text(std::string_view gender) {
 }  // namespace
 
 AdminPlayerCard* AdminPlayerCard::open(Element& host, const View<Wire::PlayerCard>& player) {
-  auto* card = host.add<AdminPlayerCard>(player);
-  card->closed.connect(*card, [card] { card->free(); });
+  auto* layer = host.add<Layer>(UiLayers::ADMIN_CARD);
+  auto* card = layer->add<AdminPlayerCard>(player);
+  card->closed.connect(*card, [layer] { layer->free(); });
   card->fill();
   return card;
 }

@@ -8,7 +8,7 @@
 
 namespace kelbrin {
 
-Toast::Toast() : Layer(UiLayers::HUD_MODAL) {
+Toast::Toast() : Layer(UiLayers::TOAST) {
   constexpr int MOST_LINES = 4;
   visible(false);
   room_ = add<Container>();

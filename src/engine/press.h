@@ -4,9 +4,12 @@
 //
 // Both together are its mark: what the press does, and to whom. By that a button is known again
 // when a refresh has rebuilt it, whatever it reads now, and told from the one that has moved into
-// its place. What a call keeps for itself can't be compared, so that is nothing but `this`.
+// its place. The call keeps one plain value at most, usually `this`. Without arguments that is whom
+// it is about; with them it is not compared, for the list that it leads to may be rebuilt, too.
 #pragma once
 
+#include <bit>
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -23,8 +26,13 @@ class PressMark {
   PressMark() = default;
   // Calls differ when they are written at different places.
   template <class Call, class... With>
-  explicit PressMark(const Call&, const With&... with)
-      : call_(&PLACE<Call>), with_{value_of(with)...} {}
+  explicit PressMark(const Call& call, const With&... with) : call_(&PLACE<Call>) {
+    if constexpr (sizeof...(With) > 0) {
+      with_ = {value_of(with)...};
+    } else if constexpr (!std::is_empty_v<Call>) {
+      with_ = {static_cast<int64_t>(std::bit_cast<intptr_t>(call))};
+    }
+  }
   bool empty() const { return !call_; }
   bool operator==(const PressMark&) const = default;
 
@@ -47,21 +55,6 @@ class PressMark {
   Views<> with_;
 };
 
-// The language can't ask what a call keeps, but clang lists it for a printer: with the first two of
-// these around it, with the last one for each member. This printer takes nothing but `this`: it
-// leads to a class with a state of its own, unlike all that belongs into a mark.
-struct PrinterOfThis {
-  void operator()(const char* format) const;
-  void operator()(const char* format, const char* type) const;
-  template <class T>
-    requires(std::is_class_v<T> && !std::is_aggregate_v<T> && !std::is_const_v<T>)
-  void operator()(const char* format, const char* indent, const char* type, const char* name,
-                  T* value) const;
-};
-template <class Call>
-concept KeepsOnlyThis = sizeof(Call) <= sizeof(void*) &&
-                        requires(Call* call) { __builtin_dump_struct(call, PrinterOfThis()); };
-
 struct Press {
   template <class... All>
   explicit Press(All... all)
@@ -75,8 +68,10 @@ struct Press {
   template <size_t... WITH, class... All>
   Press(std::index_sequence<WITH...>, std::tuple<All...> all) {
     const auto& call = std::get<sizeof...(WITH)>(all);
-    static_assert(KeepsOnlyThis<std::remove_cvref_t<decltype(call)>>,
-                  "a press keeps nothing but `this`; what else it needs is given before it: "
+    using Call = std::remove_cvref_t<decltype(call)>;
+    constexpr bool KEEPS_ONE = std::is_trivially_copyable_v<Call> && sizeof(Call) == sizeof(void*);
+    static_assert(std::is_empty_v<Call> || KEEPS_ONE,
+                  "give the call what it needs beside `this`: "
                   "on_press(id, [this](const auto& id) {…})");
     mark = PressMark(call, std::get<WITH>(all)...);
     run = [all = std::move(all)] { std::get<sizeof...(WITH)>(all)(std::get<WITH>(all)...); };

@@ -34,7 +34,7 @@ TEST_F(Input_, a_button_is_pressed_by_mouse_and_finger_alike) {
   Field* field = root.add<Field>();
   int presses = 0;
   Button* button = root.add<Button>("Go")->place({100, 100, 200, 80});
-  button->pressed.connect(*button, [&] { ++presses; });
+  button->on_press([&] { ++presses; });
   frame();
   tap({150, 150});
   EXPECT_EQ(presses, 1);
@@ -157,7 +157,7 @@ TEST_F(Input_, controls_on_a_zoomed_field_are_hit_where_they_are_drawn) {
   int presses = 0;
   Element* building = field->add<Element>();
   building->position({1050, 520});
-  building->add<Button>("Open")->place({0, 0, 40, 20})->pressed.connect(root, [&] { ++presses; });
+  building->add<Button>("Open")->place({0, 0, 40, 20})->on_press([&] { ++presses; });
   frame();
   // 50 and 20 field units from the middle of the view, twice as large.
   tap({360 + 110, 640 + 45});
@@ -180,7 +180,7 @@ TEST_F(Input_, the_early_pass_sees_everything_and_may_take_it) {
   Hook* hook = root.add<Hook>();
   int presses = 0;
   Button* button = root.add<Button>("Go")->place({0, 0, 200, 80});
-  button->pressed.connect(*button, [&] { ++presses; });
+  button->on_press([&] { ++presses; });
   frame();
   tree.input().touch(0, {20, 20}, true);
   frame();
@@ -196,7 +196,7 @@ TEST_F(Input_, the_early_pass_sees_everything_and_may_take_it) {
 TEST_F(Input_, other_fingers_press_nothing_but_do_not_reach_through_controls) {
   Field* field = root.add<Field>();
   int presses = 0;
-  root.add<Button>("Go")->place({0, 0, 200, 80})->pressed.connect(root, [&] { ++presses; });
+  root.add<Button>("Go")->place({0, 0, 200, 80})->on_press([&] { ++presses; });
   frame();
   Input& input = tree.input();
   input.touch(0, {500, 500}, true);
@@ -220,10 +220,10 @@ TEST_F(Input_, the_second_tap_of_a_double_tap_misses_what_the_first_one_has_brou
     std::function<void(Control& page, Button& tapped)> then;
     bool hears;
   };
-  static int presses;
+  int presses = 0;
   const Rect place{100, 150, 200, 100};
   const auto add = [&](Element& page, const char* caption) {
-    page.add<Button>(caption)->place(place)->on_press(caption, [](const auto&) { ++presses; });
+    page.add<Button>(caption)->place(place)->on_press(caption, [&](const auto&) { ++presses; });
   };
   const Case cases[] = {
       {"nothing", [](Control&, Button&) {}, true},
@@ -285,7 +285,7 @@ TEST_F(Input_, a_tap_that_belongs_to_the_last_one_is_nobody_s) {
     if (event.left_released()) card->visible(false);
   });
   int neighbour = 0;
-  root.add<Button>("Key")->place({300, 0, 80, 80})->pressed.connect(root, [&] { ++neighbour; });
+  root.add<Button>("Key")->place({300, 0, 80, 80})->on_press([&] { ++neighbour; });
   frame();
   Input& input = tree.input();
   // Both taps in one frame, as when the program hangs.
@@ -345,11 +345,11 @@ TEST_F(Input_, a_drag_that_follows_a_tap_is_heard_from_its_start) {
   press(0, {100, 200}, false), press(1, {300, 200}, false);
   EXPECT_FALSE(input.pointer_down());
   // A button that the tap has brought is not pressed by it, however far it slips.
-  static int presses = 0;
+  int presses = 0;
   card->visible(true), frames(30);
   tap({200, 200});
   Button* brought = root.add<Button>("Buy")->place({100, 100, 300, 300});
-  brought->on_press([] { ++presses; });
+  brought->on_press([&] { ++presses; });
   frame();
   press(0, {200, 200}, true), move(0, {240, 200}), press(0, {240, 200}, false);
   EXPECT_EQ(presses, 0);
@@ -409,7 +409,7 @@ TEST_F(Input_, tooltips_show_for_a_resting_mouse_and_a_held_finger) {
   Tooltips* tips = root.add<Tooltips>();
   int presses = 0;
   Button* button = root.add<Button>("Heal")->place({0, 0, 200, 80})->tooltip("Heals the wounded");
-  button->pressed.connect(*button, [&] { ++presses; });
+  button->on_press([&] { ++presses; });
   frame();
   tree.input().motion({20, 20});
   frames(30);
@@ -491,7 +491,7 @@ TEST_F(Input_, what_is_hidden_hears_neither_keys_nor_the_end_of_a_press) {
   auto* form = root.add<Column>();
   auto* name = form->add<TextField>("Anna");
   int pressed = 0;
-  form->add<Button>("Send")->least({100, 50})->pressed.connect(root, [&] { ++pressed; });
+  form->add<Button>("Send")->on_press([&] { ++pressed; })->least({100, 50});
   frame();
   name->take_focus();
   const Vec2 send = form->children()[1]->as<Control>()->view_rect().centre();

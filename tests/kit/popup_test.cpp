@@ -67,7 +67,7 @@ TEST_F(PopupTest, outside_tap_reaches_what_lies_below_and_spares_kept_controls) 
   auto* layer = root.add<Layer>(5)->position({50, 0})->scale(2);
   auto* a = layer->add<Popup>()->place({0, 0, 100, 100});
   int pressed = 0;
-  button->pressed.connect(*button, [&] { ++pressed; });
+  button->on_press([&] { ++pressed; });
   TapOutside* rule = TapOutside::attach(a, [a] { a->close(); }, {button});
   frame();
   tap({350, 350});

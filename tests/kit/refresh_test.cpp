@@ -16,7 +16,7 @@ TEST_F(Headless, refresh_waits_for_the_finger_and_keeps_the_text_field) {
   const auto fill = [&] {
     ++builds;
     rows->clear();
-    rows->add<Button>()->least({200, 100})->pressed.connect(root, [&] { ++taps; });
+    rows->add<Button>()->least({200, 100})->on_press([&] { ++taps; });
     rows->add<TextField>()->name("Call")->least({200, 100});
     rows->add<TextField>()->least({200, 100});
   };

@@ -13,7 +13,6 @@ inline constexpr int SEARCH = 60;
 inline constexpr int DEV_TOOLS = 70;
 inline constexpr int DEV_SHEET = 80;
 inline constexpr int ADMIN_CARD = 80;
-inline constexpr int TOAST = 80;    // the newest of these three lies above
 inline constexpr int CURTAIN = 90;  // while the scene changes
 inline constexpr int SPLASH = 100;
 inline constexpr int FORM = 110;

@@ -39,7 +39,7 @@ static_assert(std::ranges::equal(ACTIONS, BUILDING_ACTIONS, {}, &Action::id));
 
 constexpr double ROW_Y = 44;
 constexpr double ITEM_WIDTH = 84, SIDE = 70, MAIN_SIDE = 80;
-constexpr Color SHADE{0.004f, 0.063f, 0.11f};
+constexpr Color SHADE = Chrome::PAGE;
 
 // Does the main quest count this action?
 bool asked_for(const GameCore& core, ActionName action) {

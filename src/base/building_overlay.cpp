@@ -23,7 +23,7 @@ constexpr double BUBBLE_SHARE = 0.08;  // of the storage, from which on it asks 
 constexpr double NAMES_ZOOM = 1.1;     // from which on all buildings show their names
 constexpr double TAG_GAP = 4;          // between the plot's south corner and the level
 constexpr Color TOO_DEAR{1, 0.72f, 0.68f};
-constexpr Color SHADE{0.004f, 0.063f, 0.11f};
+constexpr Color SHADE = Chrome::PAGE;
 
 // A round sign with the resource in it, and a point that shows what it belongs to.
 class CollectBubble : public Button {

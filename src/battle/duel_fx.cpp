@@ -82,7 +82,7 @@ DuelFx::DuelFx(World3dField& field, DuelSeat seat)
            [seat](Vec2 point) { return seat.sim->grid().shot_blocked(seat.point(point)); }),
       burn(field, *seat.sim, seat.side == 1),
       field_(field),
-      tables_(seat.sim->tables()),
+      sim_(*seat.sim),
       marks_(field.marks().add(std::make_unique<DuelMarks>(), 0)),  // below the burnt ground
       depth_(field.units()),
       gas_material_(Flames::balls(GAS_SHADER)) {
@@ -135,7 +135,7 @@ Smolder* DuelFx::wreck(Vec2 at, int fire_level) {
 }
 
 void DuelFx::cloud(Vec2 at, double radius, double seconds, int tank, std::string_view look) {
-  const TankLook& paint = DuelEffects::tank(tables_.tanks[tank].id);
+  const TankLook& paint = DuelEffects::tank(sim_.tables().tanks[tank].id);
   clouds_.push_back({.at = at,
                      .radius = radius,
                      .left = seconds,
@@ -276,13 +276,13 @@ void DuelFx::gather() {
 }
 
 const DuelWeapon& DuelFx::weapon(int star, int tank) const {
-  return tables_.weapon(std::max(tank, 0), std::max(star, 1));
+  return sim_.tables().weapon(std::max(tank, 0), std::max(star, 1));
 }
 
 // The big blast is one weapon's, whoever is named with it.
 const DuelWeapon& DuelFx::weapon(const Burst& burst) const {
-  const int big = burst.kind->name == BIG ? tables_.weapon_index(BIG) : -1;
-  return big >= 0 ? tables_.weapons[big] : weapon(burst.star, burst.tank);
+  const int big = burst.kind->name == BIG ? sim_.tables().weapon_index(BIG) : -1;
+  return big >= 0 ? sim_.tables().weapons[big] : weapon(burst.star, burst.tank);
 }
 
 // How large a weapon's explosions are.
@@ -322,7 +322,7 @@ void DuelFx::draw_shell(Canvas& canvas, const Shell& shell) const {
     canvas.disc(head, radius, {1, 0.97f, 0.8f});
     return;
   }
-  const Color color = DuelEffects::tank(tables_.tanks[shell.tank].id).shell.value_or(Color{});
+  const Color color = DuelEffects::tank(sim_.tables().tanks[shell.tank].id).shell.value_or(Color{});
   const std::array<Vec2, 2> trail{in_air(shell.at - shell.way * SHELL_TAIL), head};
   const std::array<Color, 2> fading{color.with_opacity(0), color.with_opacity(0.75f)};
   canvas.shaded_line(trail, fading, 0.8 * radius);

@@ -123,7 +123,7 @@ class DuelFx : public Element {
   void draw_big_flash(Canvas& canvas, const Burst& burst) const;
 
   World3dField& field_;
-  const DuelTables& tables_;
+  const DuelSim& sim_;
   DuelMarks* marks_;
   DuelDepth depth_;
   MaterialRef gas_material_;

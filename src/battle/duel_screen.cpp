@@ -237,6 +237,11 @@ void DuelScreen::step_demo(const DuelInput& input, double seconds) {
   std::array<DuelInput, 2> inputs;
   inputs[seat_.side] = input;
   inputs[seat_.side].fire = take_shot();
+  // What is tuned meanwhile holds at once; new content waits for the next fight.
+  if (const auto tables = DuelBalance::tables();
+      tables.get() != &sim_->tables() && content_ == Modules::content()) {
+    sim_->retune(tables);
+  }
   sim_->step(seconds, inputs);
   if (const auto state = DuelSnapshot::read(sim_->snapshot(), sim_->tables())) {
     take(*state, DuelPrediction::Source::LOCAL);

@@ -105,6 +105,7 @@ class DuelScreen : public Element {
   DuelDemo demo_;
   bool is_demo_;
   int64_t match_ = -1;
+  const std::shared_ptr<const Content> content_ = Modules::content();  // when it began
   std::unique_ptr<DuelSim> sim_;
   DuelSeat seat_;
   std::optional<DuelPrediction> own_;

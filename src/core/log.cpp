@@ -28,13 +28,21 @@ LogSink& sink() {
   static LogSink current = write_to_console;
   return current;
 }
+void write(LogLevel level, std::string_view line) {
+  const Locked locked(lock);
+  sink()(level, line);
+}
 
 }  // namespace
 
 void log_line(LogLevel level, std::string_view area, std::string_view text) {
-  const std::string line = "[" + std::string(area) + "] " + log_safe(text);
-  const Locked locked(lock);
-  sink()(level, line);
+  write(level, "[" + std::string(area) + "] " + log_safe(text));
+}
+
+void log_text(std::string_view area, std::string_view text) {
+  std::string lines = "[" + std::string(area) + "]";
+  for (const std::string& line : split(text, '\n')) lines += "\n" + log_safe(line);
+  write(LogLevel::PLAIN, lines);
 }
 
 void log_often(LogLevel level, std::string_view area, std::string_view pattern,

@@ -23,6 +23,9 @@ inline void log_error(std::string_view area, std::string_view text) {
   log_line(LogLevel::ERROR, area, text);
 }
 
+// A text of several lines, to be copied out of the log: it begins below its area.
+void log_text(std::string_view area, std::string_view text);
+
 // For what strangers can cause as often as they like: `pattern` and its values are filled in like
 // those of `fill`. After the first lines of one pattern a minute passes, and the next one says how
 // many there were.

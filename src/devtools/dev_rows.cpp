@@ -22,9 +22,12 @@ std::unique_ptr<Button> small(const char* sign, double width, double height) {
   return button;
 }
 
-std::unique_ptr<Button> reset_button() {
-  auto button = small("↺", 48, 40);
-  button->name("Reset");
+// It comes with the first change and keeps its room meanwhile: else the row would grow, and another
+// button lie under the finger.
+Button* add_reset_button(Row* line) {
+  auto* room = line->add<Centre>()->pointer(Pointer::IGNORE);
+  Button* button = room->add(small("↺", 48, 40))->name("Reset");
+  room->least(button->least_size());
   return button;
 }
 
@@ -53,20 +56,21 @@ class RowView : public Margins {
     title_->expand_x()->fit_y(Fit::CENTRE);
     const std::string_view said = dev_hint(hint);
     if (said.empty()) return;
-    auto* sign = line_->add<Button>()->name("Hint")->look("HeaderAction");
-    sign->icon(Texture::load("ui/icons/info_circle.svg"))
+    hint_ = line_->add<Button>()->name("Hint")->look("HeaderAction");
+    hint_->icon(Texture::load("ui/icons/info_circle.svg"))
         ->icon_side(Button::Icon::MIDDLE)
         ->icon_fits()
         ->own("normal", std::make_shared<Box>())
         ->least({INFO_SIZE, INFO_SIZE})
         ->fit(Fit::CENTRE);
-    sign->on_press(said, [this, sign, said] { list_.hint_asked(sign, said); });
+    hint_->on_press(said, [this](const auto& said) { list_.hint_asked(hint_, said); });
   }
 
   DevList& list_;
   Column* column_;
   Row* line_;
   Label* title_ = nullptr;
+  Button* hint_ = nullptr;
 };
 
 template <>
@@ -131,8 +135,11 @@ class Shown<DevSlider> : public RowView {
  public:
   Shown(const DevSlider& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     value_ = line_->add(UiKit::label({}, 22, TEXT));
-    value_->fit_y(Fit::CENTRE);
-    reset_ = line_->add(reset_button());
+    value_->align(TextAlign::RIGHT)->fit_y(Fit::CENTRE);
+    for (const double widest : {row.least, row.greatest}) {
+      value_->text(text_of(widest, true))->least({value_->least_width(), 0});
+    }
+    reset_ = add_reset_button(line_);
     reset_->on_press([this] { put(row_.base()); });
     Row* line = column_->add<Row>()->gap(GAP);
     const auto add_step = [&](const char* sign, double way) {
@@ -152,12 +159,15 @@ class Shown<DevSlider> : public RowView {
     const bool changed = !nearly_equal(now, row_.base());
     slider_->set_silently(now);
     slider_->redraw();
-    value_->text(fixed(now, row_.decimals) + (changed ? "  •" : ""));
+    value_->text(text_of(now, changed));
     value_->color(changed ? CHANGED : TEXT);
     reset_->visible(changed);
   }
 
  private:
+  std::string text_of(double value, bool changed) const {
+    return fixed(value, row_.decimals) + (changed ? "  •" : "");
+  }
   void apply(double value) { put(std::clamp(value, row_.least, row_.greatest)); }
   // The default may lie beyond the range.
   void put(double value) {
@@ -187,7 +197,7 @@ class Shown<DevColor> : public RowView {
   Shown(const DevColor& row, DevList& list) : RowView(list, row.title, row.hint), row_(row) {
     static constexpr std::pair<const char*, Color> TAGS[] = {
         {"R", {1, 0.55f, 0.55f}}, {"G", {0.55f, 0.9f, 0.55f}}, {"B", {0.55f, 0.72f, 1}}};
-    reset_ = line_->add(reset_button());
+    reset_ = add_reset_button(line_);
     reset_->on_press([this] { apply(row_.base()); });
     Button* swatch = line_->add(small("", row.open ? 64 : 96, 44))->name("Swatch");
     color_ = swatch->add<ColorRect>(Color())->fill({8, 8, 8, 10});

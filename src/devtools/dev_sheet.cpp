@@ -180,7 +180,7 @@ void DevSheet::build_header(Column* column) {
   Row* row = strip_->add<Row>()->gap(4);
   for (const DevTab& tab : dev_tabs()) {
     auto* button = row->add<Button>(tab.label)->name(tab.id);
-    button->font_size(21)->least({0, 48});
+    button->font_size(21)->least({0, UiKit::TOUCH});
     button->on_press(tab.id, [this](const auto& id) { select_tab(id); });
     tabs_.push_back(button);
   }
@@ -208,13 +208,8 @@ void DevSheet::build_page(const DevTab& tab, Page& page) {
       const std::string& title = page.chips[i].title;
       if (last != last_chip_.end() && last->second == title) chosen = i;
       auto* button = chips->add<Button>(title);
-      button->font_size(18)->least({0, 48});
-      button->on_press(i, [this, &tab, &page, i] {
-        last_chip_[std::string(tab.id)] = page.chips[i].title;
-        hide_hint();
-        show_chip(page, i);
-        page.area->scroll_to({});
-      });
+      button->font_size(18)->least({0, UiKit::TOUCH});
+      button->on_press(i, [this](const auto& i) { choose_chip(i); });
       page.buttons.push_back(button);
     }
   }
@@ -225,6 +220,14 @@ void DevSheet::build_page(const DevTab& tab, Page& page) {
                   ->name("Send");
   page.send->on_press([this] { ask_to_send(); });
   show_chip(page, chosen);
+}
+
+void DevSheet::choose_chip(size_t chip) {
+  Page& page = pages_[last_tab_];
+  last_chip_[last_tab_] = page.chips[chip].title;
+  hide_hint();
+  show_chip(page, chip);
+  page.area->scroll_to({});
 }
 
 void DevSheet::show_chip(Page& page, size_t chip) {

@@ -84,6 +84,7 @@ class DevSheet : public Layer {
   void build_sheet();
   void build_header(Column* column);
   void build_page(const DevTab& tab, Page& page);
+  void choose_chip(size_t chip);  // of the shown tab
   void show_chip(Page& page, size_t chip);
   DevList* add_list(const std::vector<DevRow>& rows, Element* place);
 

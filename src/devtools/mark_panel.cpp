@@ -73,14 +73,12 @@ void IsoV2MarkPanel::build_bars() {
   bottom_ = add<Panel>()->anchors({0, 1, 1, 1})->growth({0, 1})->pointer(Pointer::STOP);
   bottom_->own("panel", bar_box(0));
   Row* buttons = bottom_->add<Row>()->gap(8);
-  const auto add_button = [&](const char* text, std::string_view role, std::function<void()> act) {
-    buttons->add(UiKit::button(text, role, {0, 72}, 22))
-        ->expand_x()
-        ->on_press(text, std::move(act));
+  const auto add_button = [&](const char* text, std::string_view role) {
+    return buttons->add(UiKit::button(text, role, {0, 72}, 22))->expand_x();
   };
-  add_button("Убрать последнюю", UiKit::DARK, [this] { undo(); });
-  add_button("Отправить", UiKit::LIGHT, [this] { start(send()); });
-  add_button("Закрыть", UiKit::DARK, [this] { free(); });
+  add_button("Убрать последнюю", UiKit::DARK)->on_press([this] { undo(); });
+  add_button("Отправить", UiKit::LIGHT)->on_press([this] { start(send()); });
+  add_button("Закрыть", UiKit::DARK)->on_press([this] { free(); });
 }
 
 void IsoV2MarkPanel::on_enter() {

@@ -190,7 +190,7 @@ std::vector<DevRow> family_rows(const Family& family) {
 void copy_theme(DevSheet& sheet) {
   const std::string text = DevThemeTune::text();
   device().set_clipboard(text);
-  log_info("DevTheme", "\n" + text);
+  log_text("DevTheme", text);
   sheet.flash(fill("скопировано: %d строк (буфер и лог)", {DevThemeTune::diff_lines().size()}));
 }
 

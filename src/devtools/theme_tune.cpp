@@ -86,6 +86,30 @@ void write(Box& box, Box& before, Knob knob, const Setting& setting) {
   }
 }
 
+void put_back(Box& box, Box& before, Knob knob) {
+  if (knob == Knob::MARGIN_H) {
+    box.margin.left = before.margin.left;
+    box.margin.right = before.margin.right;
+  }
+  if (knob == Knob::MARGIN_V) {
+    box.margin.top = before.margin.top;
+    box.margin.bottom = before.margin.bottom;
+  }
+  if (FlatBox* plain = flat(box)) {
+    BoxLook& look = plain->look;
+    const BoxLook& old = flat(before)->look;
+    if (knob == Knob::TINT) {
+      look.fill = old.fill;
+      look.fill_below = old.fill_below;
+    }
+    if (knob == Knob::BORDER) look.border_color = old.border_color;
+    if (knob == Knob::BORDER_W) look.border = old.border;
+    if (knob == Knob::RADIUS) look.radius = old.radius;
+  } else if (auto* image = dynamic_cast<ImageBox*>(&skin(box))) {
+    if (knob == Knob::TINT) image->tint = dynamic_cast<ImageBox&>(skin(before)).tint;
+  }
+}
+
 bool same(const std::optional<Setting>& a, const std::optional<Setting>& b) {
   if (!a || !b || a->index() != b->index()) return a.has_value() == b.has_value();
   if (const double* number = std::get_if<double>(&*a)) {
@@ -184,11 +208,14 @@ std::optional<Setting> base(std::string_view look, Knob knob) {
 void set_value(std::string_view look, Knob knob, const Setting& value) {
   if (!DevThemeTune::value(look, knob)) return;
   knobs.emplace(look, knob);
+  // The default is that of the first box; the other states have their own.
+  const bool back = same(value, base(look, knob));
   for (const char* state : STATES) {
     const BoxRef box = theme().find(look)->box(state);
     if (!box) continue;
     if (!touched(*box)) boxes.push_back({std::string(look) + "." + state, box, box->copy()});
-    write(*box, *touched(*box)->before, knob, value);
+    Box& before = *touched(*box)->before;
+    back ? put_back(*box, before, knob) : write(*box, before, knob, value);
   }
   theme().changed();
 }
@@ -245,11 +272,10 @@ std::string text() {
 }
 
 void reset() {
+  using enum Knob;
   for (const Touched& row : boxes) {
-    row.box->margin = row.before->margin;
-    if (FlatBox* plain = flat(*row.box)) plain->look = flat(*row.before)->look;
-    if (auto* image = dynamic_cast<ImageBox*>(&skin(*row.box))) {
-      image->tint = dynamic_cast<ImageBox&>(skin(*row.before)).tint;
+    for (const Knob knob : {TINT, BORDER, BORDER_W, RADIUS, MARGIN_H, MARGIN_V}) {
+      put_back(*row.box, *row.before, knob);
     }
   }
   for (const auto& [look, before] : fonts) put_font(look, before);

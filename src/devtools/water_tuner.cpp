@@ -115,13 +115,12 @@ IsoV2WaterTuner::IsoV2WaterTuner()
   UiCover::add(panel);
   Column* column = panel->add<Column>()->gap(8);
   Row* buttons = column->add<Row>()->gap(8);
-  const auto add_button = [&](const char* text, std::function<void()> act) {
-    auto* button = buttons->add(UiKit::button(text, UiKit::DARK, {0, 64}, 22));
-    button->name(text)->expand_x()->on_press(text, std::move(act));
+  const auto add_button = [&](const char* text) {
+    return buttons->add(UiKit::button(text, UiKit::DARK, {0, 64}, 22))->name(text)->expand_x();
   };
-  add_button("Скопировать", [this] { copy(); });
-  add_button("Сбросить", [this] { reset(); });
-  add_button("Закрыть", [this] { free(); });
+  add_button("Скопировать")->on_press([this] { copy(); });
+  add_button("Сбросить")->on_press([this] { reset(); });
+  add_button("Закрыть")->on_press([this] { free(); });
   list_ = column->add<ScrollArea>()->expand_y()->add<DevList>(rows());
 }
 

@@ -1,6 +1,7 @@
 // Tuning the duel's numbers while the program runs. This program's own set is used by everything
 // that shows numbers (tank cards, demo fights, the developer sheet) and by the fights it begins;
-// each fight keeps the tables it began with.
+// each fight keeps the tables it began with, but for the one against a target, which is there to
+// try them.
 //
 // A change set is {section: {row: {key: number}}, "formulas": {"text": …, "vars": …}}, see
 // `duel_numbers`.

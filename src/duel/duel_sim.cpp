@@ -74,6 +74,14 @@ void DuelSim::step(double dt, const std::array<DuelInput, 2>& inputs) {
   if (winner >= 0) stop_fight();
 }
 
+void DuelSim::retune(std::shared_ptr<const DuelTables> tables) {
+  const std::shared_ptr<const DuelTables> before = std::exchange(tables_, std::move(tables));
+  for (DuelTankState& tank : tanks) {
+    const double share = double(tank.hp) / before->hp(tank.kind, tank.star);
+    if (tank.hp > 0) tank.hp = std::max(1, static_cast<int>(to_nearest(share * max_hp(tank))));
+  }
+}
+
 void DuelSim::step_tank(int side, const DuelInput& input, double dt) {
   DuelTankState& tank = tanks[side];
   drive(tank, tanks[1 - side].body(), input, dt);

@@ -36,6 +36,8 @@ class DuelSim {
           const std::array<std::string, 2>& kinds, uint64_t seed = 0);
 
   void step(double dt, const std::array<DuelInput, 2>& inputs);
+  // Goes on with other numbers, made from the same content. Tanks keep their share of hit points.
+  void retune(std::shared_ptr<const DuelTables> tables);
 
   // ── State; owners read it and write `start_in` and `lag` ──────────────────────────────────────
   std::array<DuelTankState, 2> tanks;

@@ -4,11 +4,14 @@
 //
 // Both together are its mark: what the press does, and to whom. By that a button is known again
 // when a refresh has rebuilt it, whatever it reads now, and told from the one that has moved into
-// its place. What a call keeps for itself can't be compared, so that is nothing but `this`. A call
-// that takes no arguments (a std::function) runs without them; they only mark it.
+// its place. The call keeps one plain value at most, usually `this`. Without arguments that is whom
+// it is about; with them it is not compared, for the list that it leads to may be rebuilt, too.
 #pragma once
 
+#include <bit>
+#include <cstdint>
 #include <functional>
+#include <string>
 #include <string_view>
 #include <tuple>
 #include <type_traits>
@@ -23,8 +26,13 @@ class PressMark {
   PressMark() = default;
   // Calls differ when they are written at different places.
   template <class Call, class... With>
-  explicit PressMark(const Call&, const With&... with)
-      : call_(&PLACE<Call>), with_{value_of(with)...} {}
+  explicit PressMark(const Call& call, const With&... with) : call_(&PLACE<Call>) {
+    if constexpr (sizeof...(With) > 0) {
+      with_ = {value_of(with)...};
+    } else if constexpr (!std::is_empty_v<Call>) {
+      with_ = {static_cast<int64_t>(std::bit_cast<intptr_t>(call))};
+    }
+  }
   bool empty() const { return !call_; }
   bool operator==(const PressMark&) const = default;
 
@@ -50,7 +58,8 @@ class PressMark {
 struct Press {
   template <class... All>
   explicit Press(All... all)
-      : Press(std::make_index_sequence<sizeof...(All) - 1>(), std::tuple(std::move(all)...)) {}
+      : Press(std::make_index_sequence<sizeof...(All) - 1>(), std::tuple(kept(std::move(all))...)) {
+  }
 
   PressMark mark;
   std::function<void()> run;
@@ -58,18 +67,23 @@ struct Press {
  private:
   template <size_t... WITH, class... All>
   Press(std::index_sequence<WITH...>, std::tuple<All...> all) {
-    auto& call = std::get<sizeof...(WITH)>(all);
-    using Call = std::remove_reference_t<decltype(call)>;
-    constexpr bool KEEPS_THIS = std::is_trivially_copyable_v<Call> && sizeof(Call) == sizeof(void*);
-    static_assert(sizeof...(WITH) > 0 || std::is_empty_v<Call> || KEEPS_THIS,
-                  "give the call what it needs beside `this`: on_press(id, [this](auto& id) {…})");
+    const auto& call = std::get<sizeof...(WITH)>(all);
+    using Call = std::remove_cvref_t<decltype(call)>;
+    constexpr bool KEEPS_ONE = std::is_trivially_copyable_v<Call> && sizeof(Call) == sizeof(void*);
+    static_assert(std::is_empty_v<Call> || KEEPS_ONE,
+                  "give the call what it needs beside `this`: "
+                  "on_press(id, [this](const auto& id) {…})");
     mark = PressMark(call, std::get<WITH>(all)...);
-    if constexpr (std::is_invocable_v<Call&>) {
-      run = std::move(call);
-    } else {
-      run = [all = std::move(all)] { std::get<sizeof...(WITH)>(all)(std::get<WITH>(all)...); };
-    }
+    run = [all = std::move(all)] { std::get<sizeof...(WITH)>(all)(std::get<WITH>(all)...); };
   }
+
+  // Texts may belong to a record that is gone by the time of the press.
+  template <class T>
+  static T kept(T one) {
+    return one;
+  }
+  static std::string kept(std::string_view text) { return std::string(text); }
+  static std::string kept(const char* text) { return text; }
 };
 
 }  // namespace kelbrin

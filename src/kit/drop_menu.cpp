@@ -25,13 +25,13 @@ void DropMenu::toggle(Control& opener, const std::vector<Entry>& entries) {
   if (again || entries.empty()) return;
   opener_ = &opener;
   entries_->clear();
+  acts_.clear();
   for (const Entry& entry : entries) {
     entries_->add(UiKit::button(entry.text, UiKit::DARK, {WIDTH, UiKit::CONTROL_H}, 22))
         ->disabled(entry.disabled)
-        ->on_press(entry.text.shown(), [this, act = entry.act] {
-          close();
-          act();
-        });
+        ->on_press(acts_.size(), entry.text.shown(),
+                   [this](const auto& place, const auto& /*text*/) { act(place); });
+    acts_.push_back(entry.act);
   }
   const auto& page = static_cast<const Control&>(*parent());
   const Rect at = opener.transform_to(page).bounds(opener.own_rect());
@@ -43,6 +43,12 @@ void DropMenu::toggle(Control& opener, const std::vector<Entry>& entries) {
     pin(BOTTOM_RIGHT, {}, {right, at.y - UiKit::GAP_TIGHT - room.y});
   }
   visible(true);
+}
+
+void DropMenu::act(size_t entry) {
+  const std::function<void()> act = acts_[entry];
+  close();
+  act();
 }
 
 }  // namespace kelbrin

@@ -1,7 +1,7 @@
 // A small menu beside the button that opens it.
 //
-//   menu_ = add<DropMenu>(std::vector<Control*>{dots});
-//   dots->on_press([this, dots] { menu_->toggle(*dots, {{"Leave"_t, [this] { leave(); }}}); });
+//   menu_ = add<DropMenu>(std::vector<Control*>{dots_});
+//   dots_->on_press([this] { menu_->toggle(*dots_, {{"Leave"_t, [this] { leave(); }}}); });
 #pragma once
 
 #include <functional>
@@ -31,9 +31,12 @@ class DropMenu : public Panel {
   void on_ready() override;
 
  private:
+  void act(size_t entry);
+
   std::vector<Control*> openers_;
   Weak<Control> opener_;
   Column* entries_;
+  std::vector<std::function<void()>> acts_;
 };
 
 }  // namespace kelbrin

@@ -3,9 +3,11 @@
 #include "core/clock.h"
 #include "core/format.h"
 #include "core/text.h"
+#include "engine/layer.h"
 #include "engine/tree.h"
 #include "game/i18n.h"
 #include "kit/ui_kit.h"
+#include "kit/ui_layers.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -39,8 +41,9 @@ std::string gender_text(std::string_view gender) {
 }  // namespace
 
 AdminPlayerCard* AdminPlayerCard::open(Element& host, const View<Wire::PlayerCard>& player) {
-  auto* card = host.add<AdminPlayerCard>(player);
-  card->closed.connect(*card, [card] { card->free(); });
+  auto* layer = host.add<Layer>(UiLayers::ADMIN_CARD);
+  auto* card = layer->add<AdminPlayerCard>(player);
+  card->closed.connect(*card, [layer] { layer->free(); });
   card->fill();
   return card;
 }
@@ -64,17 +67,16 @@ void AdminPlayerCard::fill() {
 }
 
 void AdminPlayerCard::show_ways() {
-  const auto leave = [this](Signal<const std::string&>& wish) {
-    return [this, &wish] {
-      wish(player_.text("id"));
-      close();
-    };
-  };
   Row* ways = slot()->add(row(GAP_TIGHT));
-  ways->add(button("Write"_t, LIGHT))->expand_x()->on_press("write", leave(write_requested));
-  ways->add(button("Find base"_t))->expand_x()->on_press("find", leave(find_requested));
+  ways->add(button("Write"_t, LIGHT))->expand_x()->on_press([this] { leave(write_requested); });
+  ways->add(button("Find base"_t))->expand_x()->on_press([this] { leave(find_requested); });
   ban_ = slot()->add(button({}, RED))->on_press([this] { ask_ban(); });
   show_ban();
+}
+
+void AdminPlayerCard::leave(const Signal<const std::string&>& wish) {
+  wish(player_.text("id"));
+  close();
 }
 
 void AdminPlayerCard::show_facts() {

@@ -20,6 +20,7 @@ class AdminPlayerCard : public ModalCard {
  private:
   void fill();
   void show_ways();
+  void leave(const Signal<const std::string&>& wish);
   void show_facts();
   void show_ban();
   void ask_ban();

@@ -382,7 +382,7 @@ void AlliancePage::show_tiles() {
   for (const Section& section : SECTIONS) {
     grid->add(
             wide_tile(PngTex::load_png(section.icon), section.tile, {}, 104, badge_of(section.id)))
-        ->on_press(std::string(section.id), [this](const auto& id) {
+        ->on_press(section.id, [this](const auto& id) {
           if (id == "chat") return page_requested("screen.chat", {{"tab", "alliance"}});
           if (id == "guide") return page_requested("screen.guide", {{"topic", "alliance"}});
           body_->enter(id);

@@ -45,7 +45,7 @@ const BoxRef& place_box(int64_t place) {
       row_box(Color::rgb(0x4A3A12), GROUND, Chrome::GOLD),
       row_box(Color::rgb(0x3C4A5A), GROUND, Color::rgb(0xC0CDE1)),
       row_box(Color::rgb(0x4A2E18), GROUND, Color::rgb(0xDB7F29)),
-      row_box(Chrome::CARD_TOP, Color::rgb(0x071C2E), Color::rgb(0x2B4056)),
+      row_box(Chrome::CARD_TOP, Chrome::CARD, Color::rgb(0x2B4056)),
   };
   return BOXES[place >= 1 && place <= 3 ? static_cast<size_t>(place - 1) : 3];
 }

@@ -180,12 +180,12 @@ void BattleView::finish() {
 
 void BattleView::show_result() {
   constexpr double WIDTH = 560, TILE = 88;
-  constexpr Color WON{1, 0.82f, 0.3f}, LOST{1, 0.36f, 0.3f};
+  constexpr Color WON{1, 0.82f, 0.3f};
   const bool win = report_.flag("win");
   Panel* panel = field_->add<Centre>()->fill()->add<Panel>()->look("ModalPanel");
   panel->least({WIDTH, 0})->pointer(Pointer::STOP);
   Column* rows = panel->add<Column>()->gap(GAP);
-  rows->add(label(win ? "VICTORY"_t : "DEFEAT"_t, 52, win ? WON : LOST))
+  rows->add(label(win ? "VICTORY"_t : "DEFEAT"_t, 52, win ? WON : LACK))
       ->font(Font::bold())
       ->align(TextAlign::CENTRE);
   const std::string losses = Chrome::grouped_number(sum(report_.dict("a_losses")));

@@ -137,8 +137,9 @@ void BuildingPage::show_needs() {
     const std::string name = Buildings::name_of(Buildings::type_of(need.slot));
     Row* row = rows->add(requirement(met, I18n::fmt("%s Lv. %d"_t, {name, need.level})));
     if (met) continue;
-    row->add(small_button("Go"_t, GREEN))
-        ->on_press(std::string(need.slot), [this](const auto& slot) { goto_requested(slot); });
+    row->add(small_button("Go"_t, GREEN))->on_press(need.slot, [this](const auto& slot) {
+      goto_requested(slot);
+    });
   }
 }
 
@@ -165,7 +166,7 @@ void BuildingPage::show_next_level() {
     });
     if (owned) {
       ways->add(button("Backpack"_t, GREEN, {0, CONTROL_H}, 24))
-          ->on_press(owned->id, [this, owned] { to_backpack(*owned); });
+          ->on_press(owned->id, [this](const auto& id) { to_backpack(id); });
     }
   }
   // Right above the buttons that it blocks, in view wherever the page is scrolled to.
@@ -181,8 +182,8 @@ void BuildingPage::show_next_level() {
                         : "All builders are busy. A second builder comes with VIP 2 or the "
                           "\"Second builder\" item."_t));
     if (second && lack.empty()) {
-      body_->decide("Backpack"_t, GREEN)->on_press(second->id, [this, second] {
-        to_backpack(*second);
+      body_->decide("Backpack"_t, GREEN)->on_press(second->id, [this](const auto& id) {
+        to_backpack(id);
       });
     }
   }
@@ -198,8 +199,8 @@ void BuildingPage::show_next_level() {
       ->on_press([this] { start(start_build("build")); });
 }
 
-void BuildingPage::to_backpack(const Item& item) {
-  InventoryPage::open_from(*this, item.id, {{"slot", slot_}});
+void BuildingPage::to_backpack(std::string_view item) {
+  InventoryPage::open_from(*this, item, {{"slot", slot_}});
 }
 
 Task<> BuildingPage::start_build(CommandName command) {

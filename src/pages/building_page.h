@@ -25,7 +25,7 @@ class BuildingPage : public Page {
   void show_needs();
   void show_build(const View<Job>& job);
   void show_next_level();
-  void to_backpack(const Item& item);
+  void to_backpack(std::string_view item);
   Task<> start_build(CommandName command);
 
   PageBody* body_;

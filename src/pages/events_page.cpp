@@ -157,12 +157,13 @@ void EventsPage::show_event(const EventKind& event) {
   show_scoring(event);
   show_goals(event);
   if (event.go) {
-    body_->decide(event.go->label, GREEN)->on_press(event.id, [this, to = *event.go] {
-      const PageName page = PageName::find(to.page);
-      const PlaceName place = PlaceName::find(to.page);
-      if (!page.empty()) page_requested(page, to.params);
-      if (!place.empty()) place_requested(place);
-    });
+    body_->decide(event.go->label, GREEN)
+        ->on_press(event.go->page, event.go->params, [this](const auto& to, const auto& params) {
+          const PageName page = PageName::find(to);
+          const PlaceName place = PlaceName::find(to);
+          if (!page.empty()) page_requested(page, params);
+          if (!place.empty()) place_requested(place);
+        });
   }
 }
 

@@ -36,7 +36,7 @@ bool GuidePage::go_back() {
 void GuidePage::add_topic(Element* place, std::string_view id, Text note) {
   const GuideTopic& topic = *Guide::topic(id);
   place->add(list_button(picture(topic), topic.title, std::move(note)))
-      ->on_press(std::string(id), [this](const auto& id) { body_->enter(id); });
+      ->on_press(id, [this](const auto& id) { body_->enter(id); });
 }
 
 void GuidePage::show_topics() {

@@ -290,7 +290,7 @@ void HeroesPage::show_place(Element* places, std::string_view hero, bool free_he
                      ->add<Margins>(Edges{14, 16, 14, 16})
                      ->add<Column>()
                      ->gap(8);
-  const auto pick = [this, free_heroes] {
+  const auto pick = [this](const auto& free_heroes) {
     if (free_heroes) body_->enter(std::string(PICK));
   };
   if (hero.empty()) {
@@ -312,8 +312,9 @@ void HeroesPage::show_place(Element* places, std::string_view hero, bool free_he
   const int64_t level = HeroRules::level(game().core, hero);
   rows->add(label(I18n::fmt("%s · Lv. %d"_t, {class_name(hero), level}), 18, DIM, true))
       ->align(TextAlign::CENTRE);
-  rows->add(button("Remove"_t, DARK, {0, CONTROL_H}, 22))
-      ->on_press(std::string(hero), [](const auto& id) { HeroLineup::remove(game(), id); });
+  rows->add(button("Remove"_t, DARK, {0, CONTROL_H}, 22))->on_press(hero, [](const auto& id) {
+    HeroLineup::remove(game(), id);
+  });
 }
 
 void HeroesPage::show_free_heroes() {

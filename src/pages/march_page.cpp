@@ -270,17 +270,17 @@ void MarchPage::show_troops() {
   Column* about = card(body_->column(), GAP_TIGHT);
   Row* head = about->add(row(GAP_TIGHT));
   head->add(label("Troops"_t, 26))->font(Font::bold())->expand_x();
-  const auto add_button = [&](MessageId text, std::function<void()> choose) {
-    Button* made = head->add(small_button(text))->least({84, double(page_room(shape()).button)});
-    made->on_press(made->text().shown(), [this, choose = std::move(choose)] {
-      choose();
-      body_->refresh();
-    });
+  const auto add_button = [&](MessageId text) {
+    return head->add(small_button(text))->least({84, double(page_room(shape()).button)});
   };
-  add_button("Auto"_t, [this] { pick_troops(); });
-  add_button("Clear"_t, [this] {
+  add_button("Auto"_t)->on_press([this] {
+    pick_troops();
+    body_->refresh();
+  });
+  add_button("Clear"_t)->on_press([this] {
     troops_ = Dict();
     own_troops_ = true;
+    body_->refresh();
   });
   // Beside the button six rows are to be in view on a tablet held wide.
   Column* rows = about->add<Column>()->gap(is_high() ? GAP_TIGHT : -1);

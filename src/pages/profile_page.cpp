@@ -174,18 +174,20 @@ void ProfilePage::pick_face() {
                     .role = GREEN,
                     .cancel = "Cancel"_t,
                     .slot = true});
-  card_->set_action_enabled(false);
-  const int in_use = face_ = face_in_use();
   auto* grid = card_->slot()->add<TileGrid>(LEAST);
   for (int i = 0; i < static_cast<int>(Chrome::AVATARS.size()); ++i) {
-    auto* face = grid->add<Button>()->look(i == in_use ? "CardOn" : "Card");
+    auto* face = grid->add<Button>();
     CoverFace::fill(face, Chrome::avatar({}, i + 1))->Control::fill(FRAME);
-    face->on_press(i, [this, grid, face, i, in_use] {
-      face_ = i;
-      for (Button* one : grid->all_below<Button>()) one->look(one == face ? "CardOn" : "Card");
-      card_->set_action_enabled(i != in_use);
-    });
+    face->on_press(i, [this](const auto& i) { choose_face(i); });
   }
+  choose_face(face_in_use());
+}
+
+void ProfilePage::choose_face(int face) {
+  face_ = face;
+  int i = 0;
+  for (Button* one : card_->slot()->all_below<Button>()) one->look(i++ == face ? "CardOn" : "Card");
+  card_->set_action_enabled(face != face_in_use());
 }
 
 // A new name must not bring another face with it.

@@ -26,6 +26,7 @@ class ProfilePage : public Page {
   void show_links();
   void ask_name();
   void pick_face();
+  void choose_face(int face);
   void keep_face();
   void confirm(std::string_view card);
 

@@ -84,7 +84,7 @@ void SettingsPage::show_hub() {
   for (const Section& section : SECTIONS) {
     const Text note = section.coming.empty() ? Text() : Text("Soon"_t);
     tiles->add(wide_tile(Texture::load(section.icon), section.title, note))
-        ->on_press(std::string(section.id), [this](const auto& id) { body_->enter(id); });
+        ->on_press(section.id, [this](const auto& id) { body_->enter(id); });
   }
   show_version();
 }

@@ -97,7 +97,7 @@ ViewShape TroopsPage::shape() const {
 
 void TroopsPage::show_missing(Column* about, std::string_view slot, MessageId text) {
   about->add(label(text, 22, LACK, true));
-  body_->decide("Go there"_t, GREEN)->on_press(std::string(slot), [this](const auto& slot) {
+  body_->decide("Go there"_t, GREEN)->on_press(slot, [this](const auto& slot) {
     goto_requested(slot);
   });
 }

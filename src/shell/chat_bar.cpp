@@ -1,6 +1,7 @@
 #include "shell/chat_bar.h"
 
 #include "engine/containers.h"
+#include "kit/chat_row.h"
 #include "kit/popups.h"
 #include "kit/ui_kit.h"
 #include "shell/client.h"
@@ -9,7 +10,6 @@ namespace kelbrin {
 
 ChatBar::ChatBar() {
   constexpr double ICON = 46;
-  constexpr Color NAME{0.55f, 0.72f, 0.95f};
   look("HudButton");
   icon_ = add(UiKit::icon(Texture::load("ui/hud_icons/chat.png"), ICON));
   icon_->pin(LEFT, {ICON, ICON}, {10, 0});
@@ -19,7 +19,7 @@ ChatBar::ChatBar() {
   for (Line& line : lines_) {
     Row* row = column->add<Row>()->gap(6);
     row->pointer(Pointer::IGNORE);
-    line = {row, row->add(UiKit::label({}, 19, NAME)), row->add(UiKit::label({}, 19))};
+    line = {row, row->add(UiKit::label({}, 19, ChatRow::NAME)), row->add(UiKit::label({}, 19))};
     line.head->font(Font::bold());
     line.text->ellipsis()->expand_x();
   }

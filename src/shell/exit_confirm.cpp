@@ -39,7 +39,7 @@ ExitConfirm::ExitConfirm() : Layer(UiLayers::DIALOG) {
   buttons->add(button("Cancel"_t, DARK))->name("Cancel")->expand_x()->on_press([this] {
     hide_dialog();
   });
-  buttons->add(button("Quit"_t, RED))->name("Quit")->expand_x()->on_press(leave_game);
+  buttons->add(button("Quit"_t, RED))->name("Quit")->expand_x()->on_press([] { leave_game(); });
 }
 
 void ExitConfirm::on_ready() {

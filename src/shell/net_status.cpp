@@ -108,7 +108,7 @@ void NetStatus::hold_game(bool on) {
 }
 
 void NetStatus::show_dialog(double silence) {
-  log_warning("net", fill("[net] окно «Нет связи»: сервер молчит %.0f с", {silence}));
+  log_warning("net", fill("окно «Нет связи»: сервер молчит %.0f с", {silence}));
   dialog_->visible(true)->opacity(0);
   fade_ = animate(this).to(opacity_of(dialog_), 1, Chrome::SLIDE_SEC);
 }

@@ -1,7 +1,10 @@
 #include "shell/toast.h"
 
+#include <algorithm>
+
 #include "core/text.h"
 #include "engine/tree.h"
+#include "kit/curtain.h"
 #include "kit/safe_insets.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
@@ -25,11 +28,21 @@ void Toast::show(std::string_view text, double seconds) {
   text_->text(shown);
   lift_above_keyboard();
   fade_.stop();
-  // Shown anew, it lies above whatever has opened meanwhile.
-  visible(false)->visible(true);
+  visible(false);
+  number(top_layer())->visible(true);
   card_->opacity(1);
   fade_ =
       animate(this).to(opacity_of(card_), 0, FADE).delay(seconds).then([this] { visible(false); });
+}
+
+// The uppermost one that is open now. What opens there later covers the text, and so do clouds.
+int Toast::top_layer() const {
+  int top = UiLayers::HUD_MODAL;
+  for (const Layer* one : tree()->layers()) {
+    if (!one->seen() || one->as<CloudCurtain>() || one->number() >= UiLayers::CURTAIN) continue;
+    top = std::max(top, one->number());
+  }
+  return top;
 }
 
 // Long lines are hard to read: the middle of a wide room is enough.

@@ -20,6 +20,7 @@ class Toast : public Layer {
   void fit(const Rect& room);
 
  private:
+  int top_layer() const;
   void lift_above_keyboard();
 
   Rect rest_;  // where it stands while no keyboard is up

@@ -74,7 +74,7 @@ void WorldPopup::fill_buttons(const std::vector<CardButton>& buttons) {
     row_->add(UiKit::button(button.text, button.primary ? UiKit::RED : UiKit::DARK, {0, 66}, 24))
         ->name(button.id)
         ->expand_x()
-        ->on_press(std::string(button.id), [this](const auto& id) { action(id); });
+        ->on_press(button.id, [this](const auto& id) { action(id); });
   }
 }
 

@@ -8,6 +8,7 @@
 #include "fields/tune.h"
 #include "kit/dev_mode.h"
 #include "player.h"
+#include "shell/toast.h"
 
 namespace kelbrin {
 namespace {
@@ -44,6 +45,11 @@ TEST_F(DeveloperTest, badges_open_the_sheet_and_it_leads_to_the_other_scenes) {
   save("devtools_badge");
   tap("Developer");
   ASSERT_TRUE(DevSheet::open());
+  game().act("dev_rally");
+  frames(1);
+  const Layer *sheet = DevSheet::open(), *toast = hud().all_below<Toast>().front();
+  EXPECT_LT(std::ranges::find(tree().layers(), sheet), std::ranges::find(tree().layers(), toast))
+      << "refusals are read above it";
   tap("go");
   press_text("Карта базы: v3 (нарисованная) — вернуться на v2");
   ASSERT_TRUE(until([this] { return !shell().switching(); }));

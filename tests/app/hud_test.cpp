@@ -10,6 +10,8 @@
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/world_map.h"
+#include "kit/curtain.h"
+#include "kit/ui_layers.h"
 #include "player.h"
 #include "shell/alarm_lamp.h"
 #include "shell/march_panel.h"
@@ -18,6 +20,7 @@
 #include "shell/page_window.h"
 #include "shell/quest_board.h"
 #include "shell/resource_panel.h"
+#include "shell/toast.h"
 
 namespace kelbrin {
 namespace {
@@ -58,6 +61,21 @@ TEST_F(HudTest, newest_toast_stays_for_its_own_time) {
   frames(2);
   const Rect card = seen("ToastText")->view_rect();
   EXPECT_TRUE(card.x >= 0 && card.right() <= 720 && card.h < 300);
+}
+
+TEST_F(HudTest, a_toast_lies_above_what_is_open_and_below_what_comes_later) {
+  const Layer* toast = hud().all_below<Toast>().front();
+  const auto covers = [this](const Layer* above, const Layer* below) {
+    return std::ranges::find(tree().layers(), below) < std::ranges::find(tree().layers(), above);
+  };
+  Layer* search = shell().add<Layer>(UiLayers::SEARCH);
+  hud().show_toast("first");
+  EXPECT_TRUE(covers(toast, search));
+  search->free(), frames(1);
+  Layer* clouds = shell().all_below<CloudCurtain>().front()->visible(true);
+  hud().show_toast("second");
+  EXPECT_TRUE(covers(clouds, toast));
+  EXPECT_TRUE(covers(shell().add<Layer>(UiLayers::HUD_MODAL), toast));
 }
 
 TEST_F(HudTest, rewards_wait_for_each_other) {

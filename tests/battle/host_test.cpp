@@ -83,6 +83,23 @@ TEST_F(HostedFight, a_foe_who_leaves_before_the_field_is_seen_has_lost) {
   EXPECT_TRUE(duel->hud().end()->visible());
 }
 
+TEST_F(HostedFight, what_is_tuned_meanwhile_holds_at_once_against_a_target_alone) {
+  for (const bool hosted : {true, false}) {
+    hosted ? begin(0) : show({});
+    const DuelSim& sim = duel->sim();
+    duel->sim().tanks[1].hp = sim.max_hp(sim.tanks[1]) / 2;
+    const int most = sim.max_hp(sim.tanks[1]), hp = sim.tanks[1].hp;
+    DuelBalance::set_value("tanks", sim.kind_of(sim.tanks[1]).id, "hp", 2 * most);
+    play(0.1);
+    EXPECT_EQ(sim.max_hp(sim.tanks[1]), hosted ? most : 2 * most);
+    EXPECT_EQ(sim.tanks[1].hp, hosted ? hp : 2 * hp);
+    DuelBalance::apply({});
+    play(0.1);
+    EXPECT_EQ(sim.max_hp(sim.tanks[1]), most);
+    EXPECT_EQ(sim.tanks[1].hp, hp);
+  }
+}
+
 TEST_F(HostedFight, snapshots_of_any_shape_are_survived) {
   Spoiler spoiler(3);
   for (const int side : {0, 1}) {

@@ -66,6 +66,17 @@ TEST(Log, counts_what_strangers_repeat) {
                               " more like it)");
 }
 
+TEST(Log, keeps_the_lines_of_a_text_apart) {
+  std::vector<std::string> written;
+  const LogSink before =
+      replace_log_sink([&](LogLevel, std::string_view line) { written.emplace_back(line); });
+  log_text("theme", "radius = 3\nfill = \x1b#000000");
+  log_info("theme", "a\nb");
+  replace_log_sink(before);
+  EXPECT_EQ(written,
+            (std::vector<std::string>{"[theme]\nradius = 3\nfill =  #000000", "[theme] a b"}));
+}
+
 TEST(Format, fills_safely) {
   struct Case {
     const char* pattern;

@@ -32,8 +32,9 @@ class SheetTest : public DevApp {
   }
   void move(const DevSlider& row, Element& view) {
     SCOPED_TRACE(row.title);
-    const double before = row.get();
+    const double before = row.get(), height = static_cast<Control&>(view).size().y;
     press(part(view, before < row.greatest ? "More" : "Less"));
+    EXPECT_EQ(static_cast<Control&>(view).size().y, height) << "another row comes under the finger";
     EXPECT_NE(row.get(), before);
     EXPECT_GE(row.get(), row.least);
     EXPECT_LE(row.get(), row.greatest);

@@ -49,6 +49,23 @@ TEST_F(ThemeTuneTest, boxes_change_in_place_and_come_back) {
   EXPECT_EQ(text(), "Тема как в ui/kelbrin_theme — правок нет.");
 }
 
+TEST_F(ThemeTuneTest, every_state_goes_back_to_its_own_colour) {
+  Look& look = theme().look("TuneStates");
+  constexpr Color OWN[] = {{1, 1, 1}, {1.2f, 1.2f, 1.2f}};
+  ImageBox* boxes[2];
+  for (const int i : {0, 1}) {
+    auto box = std::make_shared<ImageBox>(nullptr, Edges());
+    box->tint = OWN[i];
+    boxes[i] = box.get();
+    look.box(i == 0 ? "normal" : "hover", box);
+  }
+  set_value("TuneStates", TINT, Color{0.5f, 1, 1});
+  EXPECT_EQ(boxes[1]->tint, (Color{0.5f, 1, 1}));
+  set_value("TuneStates", TINT, *base("TuneStates", TINT));
+  for (const int i : {0, 1}) EXPECT_EQ(boxes[i]->tint, OWN[i]);
+  EXPECT_EQ(diff_lines(), std::vector<std::string>());
+}
+
 TEST_F(ThemeTuneTest, pictures_have_a_tint_and_margins_only) {
   EXPECT_FALSE(is_flat("TunePicture"));
   for (const Knob knob : {BORDER, BORDER_W, RADIUS}) EXPECT_FALSE(value("TunePicture", knob));

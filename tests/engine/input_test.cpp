@@ -223,7 +223,7 @@ TEST_F(Input_, the_second_tap_of_a_double_tap_misses_what_the_first_one_has_brou
   int presses = 0;
   const Rect place{100, 150, 200, 100};
   const auto add = [&](Element& page, const char* caption) {
-    page.add<Button>(caption)->place(place)->on_press(caption, [&](const char*) { ++presses; });
+    page.add<Button>(caption)->place(place)->on_press(caption, [&](const auto&) { ++presses; });
   };
   const Case cases[] = {
       {"nothing", [](Control&, Button&) {}, true},

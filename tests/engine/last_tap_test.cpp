@@ -1,5 +1,7 @@
 // Which second tap counts. Two taps at ordinary haste on a page over the HUD; the first one changes
 // what is in view, and the second one goes to where something lay before.
+#include <array>
+
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/range.h"
@@ -43,6 +45,7 @@ class LastTap_ : public Headless {
 
   Control* page = nullptr;
   std::string heard;
+  static inline std::array<int, 3> presses;
   bool first = true;
   std::function<void()> then;
 };
@@ -90,6 +93,35 @@ TEST_F(LastTap_, counts_for_what_was_in_view) {
       while (root.child_count() > 1) root.children().back()->free(), frame();
     }
   }
+}
+
+TEST_F(LastTap_, knows_whom_a_press_is_about_by_what_its_call_keeps) {
+  const auto list = [this](intptr_t first) {
+    root.clear();
+    for (const intptr_t id : {first, first + 1}) {
+      const auto call = [id] { ++presses[id]; };
+      root.add<Button>()->place({0, 50.0 * double(id - first), 80, 40})->on_press(call);
+    }
+    frame();
+  };
+  for (const intptr_t moved : {0, 1}) {
+    presses = {};
+    list(0), frames(30);
+    tap({40, 20}), list(moved), tap({40, 20});
+    EXPECT_EQ(presses, (std::array{moved ? 1 : 2, 0, 0}));
+  }
+}
+
+TEST_F(LastTap_, gives_a_press_its_text_whatever_becomes_of_the_record) {
+  std::string whom = "somebody with a long name";
+  root.add<Button>()
+      ->place({0, 0, 80, 40})
+      ->on_press(std::string_view(whom), [this](const auto& one) { press(one); });
+  whom.assign(whom.size(), '?');
+  first = false;
+  frame();
+  tap({40, 20});
+  EXPECT_EQ(heard, "somebody with a long name");
 }
 
 TEST_F(LastTap_, lets_a_drag_move_what_has_just_come) {

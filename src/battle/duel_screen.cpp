@@ -33,8 +33,7 @@ namespace kelbrin {
 
 namespace {
 
-constexpr double SEND_EVERY = 0.05;  // seconds
-constexpr double FOLLOW = 12;        // share of the way to a reported pose, a second
+constexpr double FOLLOW = 12;  // share of the way to a reported pose, a second
 constexpr double CAMERA_FOLLOW = 6;
 constexpr double LOOK_AHEAD = 170;  // view units: the own tank stands below the middle
 constexpr double END_DELAY = 5;     // seconds to look at a burning tank
@@ -54,15 +53,18 @@ SentPose pose_of(const DuelTankState& tank) {
   return {tank.pos, tank.heading, tank.turret};
 }
 
-double turned(double from, double to, double share) {
-  return positive_angle(from + angle_difference(from, to) * share);
+DuelTankState standing(DuelTankState tank, const SentPose& pose) {
+  tank.pos = pose.pos;
+  tank.heading = pose.heading;
+  tank.turret = pose.turret;
+  return tank;
 }
 
 // How old the foe is as this player sees it: the way of the message, half a step of the host, half
 // of our own sending, and what the shown pose lags behind.
 double view_lag(double ping) {
   if (ping < 0) return 0;
-  return ping / 1000 + 1 / FOLLOW + 0.5 / DuelHost::TICK + 0.5 * SEND_EVERY;
+  return ping / 1000 + 1 / FOLLOW + 0.5 / DuelHost::TICK + 0.5 * DuelPrediction::SEND_EVERY;
 }
 
 }  // namespace
@@ -248,7 +250,7 @@ void DuelScreen::step_demo(const DuelInput& input, double seconds) {
 
 void DuelScreen::send_pose(double seconds) {
   since_sent_ += seconds;
-  if (since_sent_ < SEND_EVERY - 1e-9) return;
+  if (since_sent_ < DuelPrediction::SEND_EVERY - 1e-9) return;
   since_sent_ = 0;
   const bool fire = take_shot();
   if (fire) show_->foresee(own_->tank, foe_as_seen().body());
@@ -304,17 +306,11 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
 }
 
 void DuelScreen::take_foe(const DuelSnapshot& state) {
-  constexpr int64_t MOST_LOST = 4;  // reports
-  const Vec2 before = foe_.pos;
-  const DuelSnapshot::Tank& foe = state.tanks[1 - seat_.side];
-  foe.apply_pose(foe_);
-  foe.apply_condition(foe_);
+  const int side = 1 - seat_.side;
+  state.tanks[side].apply_pose(foe_);
+  state.tanks[side].apply_condition(foe_);
   if (!foe_shown_) foe_shown_ = pose_of(foe_);
-  const int64_t reports = state.n - std::exchange(foe_report_, state.n);
-  foe_speed_ = {};
-  if (reports < 1 || reports > MOST_LOST) return;
-  const Vec2 speed = (foe_.pos - before) * (DuelHost::TICK / double(reports));
-  if (speed.length() < 2 * sim_->speed_of(foe_)) foe_speed_ = speed;  // else it was put elsewhere
+  foe_track_.take(state, side, 2 * sim_->speed_of(foe_));
 }
 
 void DuelScreen::take_deaths() {
@@ -327,21 +323,12 @@ void DuelScreen::take_deaths() {
 // ── Showing it ──────────────────────────────────────────────────────────────────────────────────
 
 DuelTankState DuelScreen::foe_as_seen() const {
-  DuelTankState foe = foe_;
-  if (foe_shown_) {
-    foe.pos = foe_shown_->pos;
-    foe.heading = foe_shown_->heading;
-    foe.turret = foe_shown_->turret;
-  }
-  return foe;
+  return foe_shown_ ? standing(foe_, *foe_shown_) : foe_;
 }
 
 DuelTankState DuelScreen::own_as_seen() const {
-  DuelTankState own = own_->tank;
-  own.pos = own_before_.pos.lerp(own.pos, between_);
-  own.heading = turned(own_before_.heading, own.heading, between_);
-  own.turret = turned(own_before_.turret, own.turret, between_);
-  return own;
+  const DuelTankState& own = own_->tank;
+  return standing(own, own_before_.towards(pose_of(own), between_));
 }
 
 std::array<DuelTankState, 2> DuelScreen::tanks_as_seen() const {
@@ -357,6 +344,7 @@ void DuelScreen::on_frame(double seconds) {
   // A frame that took long says nothing about the link, and a paused fight has nothing to tell.
   quiet_for_ = net().duels.duel_wait.side >= 0 ? 0 : quiet_for_ + std::min(seconds, 0.1);
   const double share = std::min(1.0, FOLLOW * seconds);
+  foe_track_.frame(seconds);
   follow_foe(share);
   glide_ = glide_ * (1 - share);
   // The host tells it only so often.
@@ -464,15 +452,11 @@ void DuelScreen::shake(double seconds) {
   field_->camera().set_draw_offset(Vec2{random_.between(-1, 1), random_.between(-1, 1)} * strength);
 }
 
-// Reports come in steps, and one may be lost. Between them the foe is taken to drive on, by half a
-// step more and less than it is reported: on average it is where the reports say.
 void DuelScreen::follow_foe(double share) {
-  constexpr double HALF = 0.5 / DuelHost::TICK;  // of a step, seconds
   if (!foe_shown_) return;
-  const Vec2 goal = foe_.pos + foe_speed_ * (std::min(quiet_for_, 4 * HALF) - HALF);
-  *foe_shown_ = {foe_shown_->pos.lerp(goal, share),
-                 turned(foe_shown_->heading, foe_.heading, share),
-                 turned(foe_shown_->turret, foe_.turret, share)};
+  // Nobody drives on where the fight stands still, though no snapshot says so.
+  const bool halted = over_ || sim_->frozen();
+  foe_shown_ = foe_shown_->towards(halted ? pose_of(foe_) : foe_track_.pose(), share);
   if (own_->tank.hp > 0) {
     foe_shown_->pos = DuelContact::out_of(sim_->tables(), own_->tank.body(), foe_as_seen().body());
   }
@@ -507,7 +491,6 @@ void DuelScreen::end(int winner, std::string_view why) {
   if (fps_) fps_->finish(why);
   const bool burnt = why == "hp" && (winner == 0 || winner == 1);
   if (burnt) (winner == seat_.side ? foe_ : own_->tank).hp = 0;
-  foe_speed_ = {};
   for (DuelTankState* tank : {&own_->tank, &foe_}) {
     for (RunningEffect& effect : tank->effects) effect = {};
   }

@@ -157,32 +157,41 @@ TEST_F(HostedFight, an_own_shell_leaves_the_gun_at_once) {
   EXPECT_LT(last.distance(muzzle + way * (speed * 3 * TRIP)), 0.5) << "where the host says";
 }
 
-// Though the host reports him only in every third frame, and one report of five is lost.
+// Though his inputs do not keep step with the host, which knows none, one or two new ones with each
+// snapshot, and one snapshot of five is lost. Bots drive with the host.
 TEST_F(HostedFight, a_foe_who_drives_evenly_is_seen_to_do_so) {
-  constexpr double FRAME = 1.0 / 60;
-  begin(0);
-  const double speed = 3;
-  const auto* foe = duel->field().units().children()[1]->as<DuelTankView>();
-  double least = 100, most = 0, behind = 0;
-  constexpr int FRAMES = 240, SETTLED = 60;
-  for (int frame = 0; frame < FRAMES; ++frame) {
-    if (frame % 3 == 0) {
-      host->tanks[1].pos = Vec2{20 + speed * frame * FRAME, 20};
-      const View<> state = report();
-      if (frame % 15 != 0) net().duels.duel_state(state);
+  constexpr double SPEED = 3;                                        // cells a second
+  constexpr double STEP = 1 / DuelHost::TICK, SETTLED = 2, END = 6;  // seconds
+  for (const double pictures : {14, 35, 60}) {
+    for (const bool bot : {true, false}) {
+      SCOPED_TRACE(testing::Message() << pictures << " a second, " << (bot ? "a bot" : "a player"));
+      begin(0);
+      const auto* foe = duel->field().units().children()[1]->as<DuelTankView>();
+      const double frame = 1 / pictures;
+      double least = 100, most = 0, behind = 0;
+      for (double now = frame; now < END; now += frame) {
+        while (number < std::floor(now / STEP)) {
+          const double sent = std::floor(double(number + 1) * STEP / frame) * frame;
+          const double input = std::floor(sent / STEP);
+          host->tanks[1].pos = {20 + SPEED * STEP * (bot ? double(number + 1) : input), 20};
+          Dict state = report();
+          if (!bot) state.set("ack", List{0, input});
+          if (number % 5 != 0) net().duels.duel_state(state);
+        }
+        const Vec2 before = foe->at();
+        app->tree().frame(frame);
+        if (now < SETTLED) continue;
+        const double way = (foe->at().x - before.x) / frame;
+        least = std::min(least, way);
+        most = std::max(most, way);
+        behind += (now - (foe->at().x - 20) / SPEED) * frame / (END - SETTLED);
+      }
+      EXPECT_GT(least, 0.9 * SPEED);
+      EXPECT_LT(most, 1.1 * SPEED);
+      // What the host is told of it, so that hits count where the foe was seen.
+      if (pictures == 60) EXPECT_NEAR(behind, 1.0 / 12 + 0.5 * STEP, bot ? 0.02 : 0.05);
     }
-    const Vec2 before = foe->at();
-    app->tree().frame(FRAME);
-    if (frame < SETTLED) continue;
-    const double way = foe->at().distance(before) / FRAME;
-    least = std::min(least, way);
-    most = std::max(most, way);
-    behind += (20 + speed * (frame + 1) * FRAME - foe->at().x) / speed / (FRAMES - SETTLED);
   }
-  EXPECT_GT(least, 0.85 * speed);
-  EXPECT_LT(most, 1.15 * speed);
-  // What the host is told of it, so that hits count where the foe was seen.
-  EXPECT_NEAR(behind, 1.0 / 12 + 0.5 / DuelHost::TICK, 0.02);
 }
 
 TEST_F(HostedFight, a_link_that_has_gone_quiet_holds_the_tank) {

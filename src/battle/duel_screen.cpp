@@ -39,7 +39,6 @@ constexpr double LOOK_AHEAD = 170;  // view units: the own tank stands below the
 constexpr double END_DELAY = 5;     // seconds to look at a burning tank
 constexpr double MENU_DELAY = 2;    // and at the result
 constexpr double NOTE_JUMP = 0.25;  // cells; larger corrections are told to the host
-constexpr double CLOCK_OFF = 0.5;   // seconds; less is the snapshots' way
 
 // Players call each other by their names, not by their rank.
 std::string nick(std::string_view name) {
@@ -268,7 +267,7 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   if (from_host) {
     sim_->start_in = state.start_in;
     running_ = state.start_in == 0;
-    if (state.time && std::abs(*state.time - clock_) > CLOCK_OFF) clock_ = *state.time;
+    if (state.time) follow_clock(*state.time);
     quiet_for_ = 0;
   }
   const SentPose before = pose_of(own_->tank);
@@ -303,6 +302,14 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   tell(events);
   if (from_host) take_deaths();
   if (!from_host && state.winner >= 0) end(state.winner, "hp");
+}
+
+// What was missed while the link was away comes back at once, the rest without a step that is seen:
+// snapshots are on their way for more and less time.
+void DuelScreen::follow_clock(double host) {
+  constexpr double FAR = 0.5;  // seconds
+  const double off = host - clock_;
+  clock_ += std::abs(off) > FAR ? off : 0.05 * off;
 }
 
 void DuelScreen::take_foe(const DuelSnapshot& state) {

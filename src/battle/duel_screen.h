@@ -77,6 +77,7 @@ class DuelScreen : public Element {
   // Each frame.
   DuelTankState own_as_seen() const;
   std::array<DuelTankState, 2> tanks_as_seen() const;  // by side
+  void follow_clock(double host);
   void take_foe(const DuelSnapshot& state);
   void follow_foe(double share);
   void place_tanks();

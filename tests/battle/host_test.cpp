@@ -226,6 +226,24 @@ TEST_F(HostedFight, a_link_that_has_gone_quiet_holds_the_tank) {
   EXPECT_GT(driven(0.5), 0.1);
 }
 
+// It stands still while nothing is heard, however short that is.
+TEST_F(HostedFight, after_a_lost_link_the_clock_is_the_hosts_again) {
+  for (const double lost : {1.0, 1.8, 5.0}) {
+    begin(0);
+    const auto fight = [&](double seconds, bool heard) {
+      for (double t = 0; t < seconds; t += 0.05) {
+        host->step(0.05, {});
+        if (heard) net().duels.duel_state(report());
+        pass(0.05);
+      }
+    };
+    fight(1, true);
+    fight(lost, false);
+    fight(2, true);
+    EXPECT_NEAR(duel->hud().bar()->seconds, host->time, 0.1) << lost;
+  }
+}
+
 // The same moment from both sides: the field is turned, so that both players drive up.
 TEST_F(HostedFight, each_side_sees_itself_below) {
   for (const int side : {0, 1}) {

@@ -226,6 +226,18 @@ TEST_F(HostedFight, a_link_that_has_gone_quiet_holds_the_tank) {
   EXPECT_GT(driven(0.5), 0.1);
 }
 
+// Which numbers its matches from the first again.
+TEST_F(HostedFight, a_duel_on_a_server_that_was_started_anew_is_seen) {
+  for (const double x : {20, 30}) {
+    match = 0;
+    begin(0);
+    host->tanks[1].pos.x = x;
+    net().duels.on_message({{"t", "duel_state"}, {"match", match}, {"state", report()}});
+    EXPECT_EQ(duel->foe().pos.x, x);
+    std::exchange(duel, nullptr)->free();
+  }
+}
+
 // It stands still while nothing is heard, however short that is.
 TEST_F(HostedFight, after_a_lost_link_the_clock_is_the_hosts_again) {
   for (const double lost : {1.0, 1.8, 5.0}) {

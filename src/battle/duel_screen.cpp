@@ -350,7 +350,8 @@ void DuelScreen::on_frame(double seconds) {
   between_ = tree()->step_share();
   // A frame that took long says nothing about the link, and a paused fight has nothing to tell.
   quiet_for_ = net().duels.duel_wait.side >= 0 ? 0 : quiet_for_ + std::min(seconds, 0.1);
-  const double share = std::min(1.0, FOLLOW * seconds);
+  // At any frame rate what is shown lags behind by the same time, which the host is told.
+  const double share = 1 - std::exp(-FOLLOW * seconds);
   foe_track_.frame(seconds);
   follow_foe(share);
   glide_ = glide_ * (1 - share);

@@ -10,8 +10,8 @@ namespace kelbrin {
 namespace {
 
 constexpr double FAR = 0.25;         // seconds; a clock that is further off is set anew
-constexpr double CORRECTION = 0.03;  // share of a smaller difference that each snapshot takes away
-constexpr double MOST_AHEAD = 0.15;  // seconds that a tank is taken to drive on without a report
+constexpr double CORRECTION = 0.08;  // share of a smaller difference that each snapshot takes away
+constexpr double MOST_AHEAD = 0.13;  // seconds that a tank is taken to drive on without a report
 
 // When the tank stood where it is reported, in seconds. Bots send no inputs and drive with the
 // host; a fight on this device does not number its snapshots.
@@ -37,7 +37,7 @@ void DuelTrack::take(const DuelSnapshot& state, int side, double most_speed) {
 SentPose DuelTrack::pose() const {
   constexpr double HALF = 0.5 / DuelHost::TICK;
   if (last_.at <= before_.at) return last_.pose;
-  const double when = std::min(now_ - HALF, last_.at + MOST_AHEAD);
+  const double when = std::clamp(now_ - HALF, before_.at, last_.at + MOST_AHEAD);
   return before_.pose.towards(last_.pose, (when - before_.at) / (last_.at - before_.at));
 }
 

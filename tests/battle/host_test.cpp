@@ -212,8 +212,10 @@ TEST_F(HostedFight, a_foe_who_drives_evenly_is_seen_to_do_so) {
       }
       EXPECT_GT(least, 0.9 * SPEED);
       EXPECT_LT(most, 1.1 * SPEED);
-      // What the host is told of it, so that hits count where the foe was seen.
-      if (pictures == 60) EXPECT_NEAR(behind, 1.0 / 12 + 0.5 * STEP, bot ? 0.02 : 0.05);
+      // Hits count where the foe was seen, as the host is told how late that is. A picture is seen
+      // until the next one, and a player's pose has waited to be sent.
+      const double told = 1.0 / 12 + 0.5 * STEP + (bot ? 0 : 0.5 * DuelPrediction::SEND_EVERY);
+      EXPECT_NEAR(behind + 0.5 * frame, told, 0.035);
     }
   }
 }

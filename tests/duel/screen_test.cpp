@@ -98,6 +98,21 @@ TEST_F(ScreenTest, a_foe_who_has_not_driven_stands_where_he_is_reported) {
   }
 }
 
+// His inputs arrive in lumps when the link stalls, so that he is known of sooner than he is shown.
+TEST_F(ScreenTest, a_foe_who_drives_off_is_not_seen_to_back_up_first) {
+  constexpr double SPEED = 3;
+  DuelTrack track;
+  DuelSnapshot state = snapshot({});
+  const double stood = state.tanks[1].pos.x;
+  for (const int64_t input : {1, 2, 3, 4, 9, 10, 11}) {
+    if (input > 4) state.tanks[1].pos.x += SPEED * STEP;
+    state.ack = {0, input};
+    track.take(state, 1, 2 * SPEED);
+    track.frame(STEP);
+    EXPECT_GE(track.pose().pos.x, stood) << input;
+  }
+}
+
 TEST_F(ScreenTest, every_event_is_given_out_once) {
   DuelEventsSeen seen;
   const auto take = [&](int64_t first, size_t count) {

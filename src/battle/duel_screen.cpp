@@ -348,11 +348,14 @@ std::array<DuelTankState, 2> DuelScreen::tanks_as_seen() const {
 void DuelScreen::on_frame(double seconds) {
   const DuelDevStats::Step step("process");
   between_ = tree()->step_share();
-  // A frame that took long says nothing about the link, and a paused fight has nothing to tell.
-  quiet_for_ = net().duels.duel_wait.side >= 0 ? 0 : quiet_for_ + std::min(seconds, 0.1);
+  // What came during a long frame has just been read: little of it has passed unheard.
+  const double unheard = std::min(seconds, 0.1);
+  // A paused fight has nothing to tell.
+  quiet_for_ = net().duels.duel_wait.side >= 0 ? 0 : quiet_for_ + unheard;
+  if (!over_ && !sim_->frozen()) clock_ += unheard;
+  foe_track_.frame(unheard);
   // At any frame rate what is shown lags behind by the same time, which the host is told.
   const double share = 1 - std::exp(-FOLLOW * seconds);
-  foe_track_.frame(seconds);
   follow_foe(share);
   glide_ = glide_ * (1 - share);
   // The host tells it only so often.
@@ -374,7 +377,6 @@ void DuelScreen::feed_hud(double seconds) {
   const double share = sim_->ready_share(own);
   if (controls()) controls()->ready_share = share;
   if (!std::exchange(ready_, share >= 1) && ready_ && !over_) device().vibrate(70);
-  if (!over_ && !sim_->frozen()) clock_ += seconds;
   DuelBar& bar = *hud_->bar();
   bar.seconds = clock_;
   if (!is_demo_) bar.me.ping = is_cut_off() ? -1 : net().session.ping_ms;

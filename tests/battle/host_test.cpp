@@ -279,6 +279,14 @@ TEST_F(HostedFight, after_a_lost_link_the_clock_is_the_hosts_again) {
     fight(lost, false);
     fight(2, true);
     EXPECT_NEAR(duel->hud().bar()->seconds, host->time, 0.1) << lost;
+
+    // A program that stood still reads first what came meanwhile.
+    for (double t = 0; t < lost; t += 0.05) {
+      host->step(0.05, {});
+      net().duels.duel_state(report());
+    }
+    app->tree().frame(lost);
+    EXPECT_NEAR(duel->hud().bar()->seconds, host->time, 0.5) << lost;
   }
 }
 

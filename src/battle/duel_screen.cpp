@@ -33,14 +33,12 @@ namespace kelbrin {
 
 namespace {
 
-constexpr double SEND_EVERY = 0.05;  // seconds
-constexpr double FOLLOW = 12;        // share of the way to a reported pose, a second
+constexpr double FOLLOW = 12;  // share of the way to a reported pose, a second
 constexpr double CAMERA_FOLLOW = 6;
 constexpr double LOOK_AHEAD = 170;  // view units: the own tank stands below the middle
 constexpr double END_DELAY = 5;     // seconds to look at a burning tank
 constexpr double MENU_DELAY = 2;    // and at the result
 constexpr double NOTE_JUMP = 0.25;  // cells; larger corrections are told to the host
-constexpr double CLOCK_OFF = 0.5;   // seconds; less is the snapshots' way
 
 // Players call each other by their names, not by their rank.
 std::string nick(std::string_view name) {
@@ -54,15 +52,18 @@ SentPose pose_of(const DuelTankState& tank) {
   return {tank.pos, tank.heading, tank.turret};
 }
 
-double turned(double from, double to, double share) {
-  return positive_angle(from + angle_difference(from, to) * share);
+DuelTankState standing(DuelTankState tank, const SentPose& pose) {
+  tank.pos = pose.pos;
+  tank.heading = pose.heading;
+  tank.turret = pose.turret;
+  return tank;
 }
 
 // How old the foe is as this player sees it: the way of the message, half a step of the host, half
 // of our own sending, and what the shown pose lags behind.
 double view_lag(double ping) {
   if (ping < 0) return 0;
-  return ping / 1000 + 1 / FOLLOW + 0.5 / DuelHost::TICK + 0.5 * SEND_EVERY;
+  return ping / 1000 + 1 / FOLLOW + 0.5 / DuelHost::TICK + 0.5 * DuelPrediction::SEND_EVERY;
 }
 
 }  // namespace
@@ -253,7 +254,7 @@ void DuelScreen::step_demo(const DuelInput& input, double seconds) {
 
 void DuelScreen::send_pose(double seconds) {
   since_sent_ += seconds;
-  if (since_sent_ < SEND_EVERY - 1e-9) return;
+  if (since_sent_ < DuelPrediction::SEND_EVERY - 1e-9) return;
   since_sent_ = 0;
   const bool fire = take_shot();
   if (fire) show_->foresee(own_->tank, foe_as_seen().body());
@@ -271,7 +272,7 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   if (from_host) {
     sim_->start_in = state.start_in;
     running_ = state.start_in == 0;
-    if (state.time && std::abs(*state.time - clock_) > CLOCK_OFF) clock_ = *state.time;
+    if (state.time) follow_clock(*state.time);
     quiet_for_ = 0;
   }
   const SentPose before = pose_of(own_->tank);
@@ -308,18 +309,20 @@ void DuelScreen::take(const DuelSnapshot& state, DuelPrediction::Source source) 
   if (!from_host && state.winner >= 0) end(state.winner, "hp");
 }
 
+// What was missed while the link was away comes back at once, the rest without a step that is seen:
+// snapshots are on their way for more and less time.
+void DuelScreen::follow_clock(double host) {
+  constexpr double FAR = 0.5;  // seconds
+  const double off = host - clock_;
+  clock_ += std::abs(off) > FAR ? off : 0.05 * off;
+}
+
 void DuelScreen::take_foe(const DuelSnapshot& state) {
-  constexpr int64_t MOST_LOST = 4;  // reports
-  const Vec2 before = foe_.pos;
-  const DuelSnapshot::Tank& foe = state.tanks[1 - seat_.side];
-  foe.apply_pose(foe_);
-  foe.apply_condition(foe_);
+  const int side = 1 - seat_.side;
+  state.tanks[side].apply_pose(foe_);
+  state.tanks[side].apply_condition(foe_);
   if (!foe_shown_) foe_shown_ = pose_of(foe_);
-  const int64_t reports = state.n - std::exchange(foe_report_, state.n);
-  foe_speed_ = {};
-  if (reports < 1 || reports > MOST_LOST) return;
-  const Vec2 speed = (foe_.pos - before) * (DuelHost::TICK / double(reports));
-  if (speed.length() < 2 * sim_->speed_of(foe_)) foe_speed_ = speed;  // else it was put elsewhere
+  foe_track_.take(state, side, 2 * sim_->speed_of(foe_));
 }
 
 void DuelScreen::take_deaths() {
@@ -332,21 +335,12 @@ void DuelScreen::take_deaths() {
 // ── Showing it ──────────────────────────────────────────────────────────────────────────────────
 
 DuelTankState DuelScreen::foe_as_seen() const {
-  DuelTankState foe = foe_;
-  if (foe_shown_) {
-    foe.pos = foe_shown_->pos;
-    foe.heading = foe_shown_->heading;
-    foe.turret = foe_shown_->turret;
-  }
-  return foe;
+  return foe_shown_ ? standing(foe_, *foe_shown_) : foe_;
 }
 
 DuelTankState DuelScreen::own_as_seen() const {
-  DuelTankState own = own_->tank;
-  own.pos = own_before_.pos.lerp(own.pos, between_);
-  own.heading = turned(own_before_.heading, own.heading, between_);
-  own.turret = turned(own_before_.turret, own.turret, between_);
-  return own;
+  const DuelTankState& own = own_->tank;
+  return standing(own, own_before_.towards(pose_of(own), between_));
 }
 
 std::array<DuelTankState, 2> DuelScreen::tanks_as_seen() const {
@@ -359,9 +353,14 @@ std::array<DuelTankState, 2> DuelScreen::tanks_as_seen() const {
 void DuelScreen::on_frame(double seconds) {
   const DuelDevStats::Step step("process");
   between_ = tree()->step_share();
-  // A frame that took long says nothing about the link, and a paused fight has nothing to tell.
-  quiet_for_ = net().duels.duel_wait.side >= 0 ? 0 : quiet_for_ + std::min(seconds, 0.1);
-  const double share = std::min(1.0, FOLLOW * seconds);
+  // What came during a long frame has just been read: little of it has passed unheard.
+  const double unheard = std::min(seconds, 0.1);
+  // A paused fight has nothing to tell.
+  quiet_for_ = net().duels.duel_wait.side >= 0 ? 0 : quiet_for_ + unheard;
+  if (!over_ && !sim_->frozen()) clock_ += unheard;
+  foe_track_.frame(unheard);
+  // At any frame rate what is shown lags behind by the same time, which the host is told.
+  const double share = 1 - std::exp(-FOLLOW * seconds);
   follow_foe(share);
   glide_ = glide_ * (1 - share);
   // The host tells it only so often.
@@ -383,7 +382,6 @@ void DuelScreen::feed_hud(double seconds) {
   const double share = sim_->ready_share(own);
   if (controls()) controls()->ready_share = share;
   if (!std::exchange(ready_, share >= 1) && ready_ && !over_) device().vibrate(70);
-  if (!over_ && !sim_->frozen()) clock_ += seconds;
   DuelBar& bar = *hud_->bar();
   bar.seconds = clock_;
   if (!is_demo_) bar.me.ping = is_cut_off() ? -1 : net().session.ping_ms;
@@ -469,15 +467,11 @@ void DuelScreen::shake(double seconds) {
   field_->camera().set_draw_offset(Vec2{random_.between(-1, 1), random_.between(-1, 1)} * strength);
 }
 
-// Reports come in steps, and one may be lost. Between them the foe is taken to drive on, by half a
-// step more and less than it is reported: on average it is where the reports say.
 void DuelScreen::follow_foe(double share) {
-  constexpr double HALF = 0.5 / DuelHost::TICK;  // of a step, seconds
   if (!foe_shown_) return;
-  const Vec2 goal = foe_.pos + foe_speed_ * (std::min(quiet_for_, 4 * HALF) - HALF);
-  *foe_shown_ = {foe_shown_->pos.lerp(goal, share),
-                 turned(foe_shown_->heading, foe_.heading, share),
-                 turned(foe_shown_->turret, foe_.turret, share)};
+  // Nobody drives on where the fight stands still, though no snapshot says so.
+  const bool halted = over_ || sim_->frozen();
+  foe_shown_ = foe_shown_->towards(halted ? pose_of(foe_) : foe_track_.pose(), share);
   if (own_->tank.hp > 0) {
     foe_shown_->pos = DuelContact::out_of(sim_->tables(), own_->tank.body(), foe_as_seen().body());
   }
@@ -512,7 +506,6 @@ void DuelScreen::end(int winner, std::string_view why) {
   if (fps_) fps_->finish(why);
   const bool burnt = why == "hp" && (winner == 0 || winner == 1);
   if (burnt) (winner == seat_.side ? foe_ : own_->tank).hp = 0;
-  foe_speed_ = {};
   for (DuelTankState* tank : {&own_->tank, &foe_}) {
     for (RunningEffect& effect : tank->effects) effect = {};
   }

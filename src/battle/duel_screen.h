@@ -20,6 +20,7 @@
 #include "duel/duel_prediction.h"
 #include "duel/duel_sim.h"
 #include "duel/duel_snapshot.h"
+#include "duel/duel_track.h"
 #include "online/net.h"
 
 namespace kelbrin {
@@ -77,6 +78,7 @@ class DuelScreen : public Element {
   // Each frame.
   DuelTankState own_as_seen() const;
   std::array<DuelTankState, 2> tanks_as_seen() const;  // by side
+  void follow_clock(double host);
   void take_foe(const DuelSnapshot& state);
   void follow_foe(double share);
   void place_tanks();
@@ -113,9 +115,8 @@ class DuelScreen : public Element {
   double between_ = 1;      // how far the frame lies between that pose and the tank's
   double host_turret_ = 0;  // of the own tank
   DuelTankState foe_;
-  Vec2 foe_speed_;                     // by the last two reports, cells a second
-  int64_t foe_report_ = 0;             // number of the last one
-  std::optional<SentPose> foe_shown_;  // on its way there
+  DuelTrack foe_track_;
+  std::optional<SentPose> foe_shown_;  // on its way to where the track has it
 
   World3dField* field_ = nullptr;
   std::array<DuelTankView*, 2> views_ = {};  // by side

@@ -8,7 +8,16 @@ double snap_angle(double angle) {
   return std::floor(angle * 10000 + 0.5) / 10000;
 }
 
+double turned(double from, double to, double share) {
+  return positive_angle(from + angle_difference(from, to) * share);
+}
+
 }  // namespace
+
+SentPose SentPose::towards(const SentPose& to, double share) const {
+  return {pos.lerp(to.pos, share), turned(heading, to.heading, share),
+          turned(turret, to.turret, share)};
+}
 
 DuelPrediction::Input DuelPrediction::send(const DuelSim& sim, bool fire) {
   tank.pos = sim.quantize(tank.pos, tank);

@@ -14,10 +14,14 @@ namespace kelbrin {
 struct SentPose {
   Vec2 pos;
   double heading = 0, turret = 0;
+  // A share of the way there; above 1 beyond it.
+  SentPose towards(const SentPose& to, double share) const;
 };
 
 class DuelPrediction {
  public:
+  // Seconds from one input to the next.
+  static constexpr double SEND_EVERY = 0.05;
   static constexpr int64_t MOST_SENT = 100;  // poses remembered
   static constexpr double FIX = 0.01;        // differences up to this are nobody's business
   // How far the own tank may differ from a snapshot that does not say which input it knows.

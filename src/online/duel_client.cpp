@@ -272,6 +272,7 @@ void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
   duel_result = {};
   away_left_ = DuelHost::AWAY_WAIT;
   fire_count_ = 0;
+  snap_match_ = -1;  // a server started anew numbers its matches from the first
   duel_invite = Dict();
   arena_waiting = false;
   asked_ = {};

@@ -198,32 +198,43 @@ TEST_F(HostedFight, an_own_shell_leaves_the_gun_at_once) {
   EXPECT_LT(last.distance(muzzle + way * (speed * 3 * TRIP)), 0.5) << "where the host says";
 }
 
-// Though the host reports him only in every third frame, and one report of five is lost.
+// Though his inputs do not keep step with the host, which knows none, one or two new ones with each
+// snapshot, and one snapshot of five is lost. Bots drive with the host.
 TEST_F(HostedFight, a_foe_who_drives_evenly_is_seen_to_do_so) {
-  constexpr double FRAME = 1.0 / 60;
-  begin(0);
-  const double speed = 3;
-  const auto* foe = duel->field().units().children()[1]->as<DuelTankView>();
-  double least = 100, most = 0, behind = 0;
-  constexpr int FRAMES = 240, SETTLED = 60;
-  for (int frame = 0; frame < FRAMES; ++frame) {
-    if (frame % 3 == 0) {
-      host->tanks[1].pos = Vec2{20 + speed * frame * FRAME, 20};
-      const View<> state = report();
-      if (frame % 15 != 0) net().duels.duel_state(state);
+  constexpr double SPEED = 3;                                        // cells a second
+  constexpr double STEP = 1 / DuelHost::TICK, SETTLED = 2, END = 6;  // seconds
+  for (const double pictures : {14, 35, 60}) {
+    for (const bool bot : {true, false}) {
+      SCOPED_TRACE(testing::Message() << pictures << " a second, " << (bot ? "a bot" : "a player"));
+      begin(0);
+      const auto* foe = duel->field().units().children()[1]->as<DuelTankView>();
+      const double frame = 1 / pictures;
+      double least = 100, most = 0, behind = 0;
+      for (double now = frame; now < END; now += frame) {
+        while (number < std::floor(now / STEP)) {
+          const double sent = std::floor(double(number + 1) * STEP / frame) * frame;
+          const double input = std::floor(sent / STEP);
+          host->tanks[1].pos = {20 + SPEED * STEP * (bot ? double(number + 1) : input), 20};
+          Dict state = report();
+          if (!bot) state.set("ack", List{0, input});
+          if (number % 5 != 0) net().duels.duel_state(state);
+        }
+        const Vec2 before = foe->at();
+        app->tree().frame(frame);
+        if (now < SETTLED) continue;
+        const double way = (foe->at().x - before.x) / frame;
+        least = std::min(least, way);
+        most = std::max(most, way);
+        behind += (now - (foe->at().x - 20) / SPEED) * frame / (END - SETTLED);
+      }
+      EXPECT_GT(least, 0.9 * SPEED);
+      EXPECT_LT(most, 1.1 * SPEED);
+      // Hits count where the foe was seen, as the host is told how late that is. A picture is seen
+      // until the next one, and a player's pose has waited to be sent.
+      const double told = 1.0 / 12 + 0.5 * STEP + (bot ? 0 : 0.5 * DuelPrediction::SEND_EVERY);
+      EXPECT_NEAR(behind + 0.5 * frame, told, 0.035);
     }
-    const Vec2 before = foe->at();
-    app->tree().frame(FRAME);
-    if (frame < SETTLED) continue;
-    const double way = foe->at().distance(before) / FRAME;
-    least = std::min(least, way);
-    most = std::max(most, way);
-    behind += (20 + speed * (frame + 1) * FRAME - foe->at().x) / speed / (FRAMES - SETTLED);
   }
-  EXPECT_GT(least, 0.85 * speed);
-  EXPECT_LT(most, 1.15 * speed);
-  // What the host is told of it, so that hits count where the foe was seen.
-  EXPECT_NEAR(behind, 1.0 / 12 + 0.5 / DuelHost::TICK, 0.02);
 }
 
 TEST_F(HostedFight, a_link_that_has_gone_quiet_holds_the_tank) {
@@ -256,6 +267,44 @@ TEST_F(HostedFight, a_link_that_has_gone_quiet_holds_the_tank) {
   net().duels.on_message({{"t", "duel_wait"}, {"match", match}, {"side", -1}, {"left", 0}});
   hear();
   EXPECT_GT(driven(0.5), 0.1);
+}
+
+// Which numbers its matches from the first again.
+TEST_F(HostedFight, a_duel_on_a_server_that_was_started_anew_is_seen) {
+  for (const double x : {20, 30}) {
+    match = 0;
+    begin(0);
+    host->tanks[1].pos.x = x;
+    net().duels.on_message({{"t", "duel_state"}, {"match", match}, {"state", report()}});
+    EXPECT_EQ(duel->foe().pos.x, x);
+    std::exchange(duel, nullptr)->free();
+  }
+}
+
+// It stands still while nothing is heard, however short that is.
+TEST_F(HostedFight, after_a_lost_link_the_clock_is_the_hosts_again) {
+  for (const double lost : {1.0, 1.8, 5.0}) {
+    begin(0);
+    const auto fight = [&](double seconds, bool heard) {
+      for (double t = 0; t < seconds; t += 0.05) {
+        host->step(0.05, {});
+        if (heard) net().duels.duel_state(report());
+        pass(0.05);
+      }
+    };
+    fight(1, true);
+    fight(lost, false);
+    fight(2, true);
+    EXPECT_NEAR(duel->hud().bar()->seconds, host->time, 0.1) << lost;
+
+    // A program that stood still reads first what came meanwhile.
+    for (double t = 0; t < lost; t += 0.05) {
+      host->step(0.05, {});
+      net().duels.duel_state(report());
+    }
+    app->tree().frame(lost);
+    EXPECT_NEAR(duel->hud().bar()->seconds, host->time, 0.5) << lost;
+  }
 }
 
 // The same moment from both sides: the field is turned, so that both players drive up.

@@ -1,6 +1,7 @@
 // What a duel's screen takes over from snapshots: the own tank, events, running effects.
 #include "duel/duel_effects.h"
 #include "duel/duel_prediction.h"
+#include "duel/duel_track.h"
 #include "duel_fixture.h"
 
 namespace kelbrin {
@@ -66,6 +67,50 @@ TEST_F(ScreenTest, stars_and_effects_are_announced_once) {
   ASSERT_EQ(running.size(), 1u);
   EXPECT_EQ(running[0].id, "boost");
   EXPECT_GT(running[0].left, 1);
+}
+
+// He is taken to drive on, but only as he drove, and not for long.
+TEST_F(ScreenTest, a_foe_who_has_not_driven_stands_where_he_is_reported) {
+  constexpr double SPEED = 3, MOST = 2 * SPEED;
+  struct Case {
+    const char* name;
+    int64_t input;  // his newest one
+    double way;     // cells since the last report
+  };
+  for (const Case& now : {Case{"put elsewhere", 21, 5}, Case{"away for a while", 200, 4},
+                          Case{"his program began anew", 1, 0}, Case{"a bot from now on", 0, 0}}) {
+    DuelTrack track;
+    DuelSnapshot state = snapshot({});
+    const auto report = [&](int64_t input, double way) {
+      state.ack = {0, input};
+      state.tanks[1].pos.x += way;
+      ++state.n;
+      track.take(state, 1, MOST);
+      track.frame(STEP);
+    };
+    for (int64_t input = 1; input <= 20; ++input) report(input, SPEED * STEP);
+    report(now.input, now.way);
+    EXPECT_EQ(track.pose().pos, state.tanks[1].pos) << now.name;
+    report(now.input + 1, SPEED * STEP);
+    track.frame(10);
+    EXPECT_NEAR(track.pose().pos.x, state.tanks[1].pos.x, SPEED / 4)
+        << now.name << ", then silence";
+  }
+}
+
+// His inputs arrive in lumps when the link stalls, so that he is known of sooner than he is shown.
+TEST_F(ScreenTest, a_foe_who_drives_off_is_not_seen_to_back_up_first) {
+  constexpr double SPEED = 3;
+  DuelTrack track;
+  DuelSnapshot state = snapshot({});
+  const double stood = state.tanks[1].pos.x;
+  for (const int64_t input : {1, 2, 3, 4, 9, 10, 11}) {
+    if (input > 4) state.tanks[1].pos.x += SPEED * STEP;
+    state.ack = {0, input};
+    track.take(state, 1, 2 * SPEED);
+    track.frame(STEP);
+    EXPECT_GE(track.pose().pos.x, stood) << input;
+  }
 }
 
 TEST_F(ScreenTest, every_event_is_given_out_once) {

@@ -2,11 +2,32 @@
 
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "core/projection.h"
 #include "draw/canvas.h"
+#include "world/world_look.h"
 
 namespace kelbrin::Pontoon {
+
+std::vector<Stretch> needed(Vec2 from, Vec2 to) {
+  constexpr double STEP = 0.1, SHORTEST = 1.2;  // cells
+  const double length = from.distance(to);
+  std::vector<Stretch> found;
+  bool ended = true;
+  for (double along = 0; along < length; along += STEP) {
+    const WorldLook::Footing footing = WorldLook::now().footing(from.lerp(to, along / length));
+    if (footing.afloat) {
+      if (std::exchange(ended, false)) found.push_back({along, along});
+      found.back().to = along + STEP;
+    } else if (!ended) {
+      const bool on_bridge = footing.lift > 0;
+      ended = on_bridge || along - found.back().to > SHORTEST;
+    }
+  }
+  std::erase_if(found, [](const Stretch& one) { return one.to - one.from < SHORTEST; });
+  return found;
+}
 
 void draw(Canvas& canvas, Vec2 at, Vec2 way, double time) {
   constexpr Color FOAM{0.88f, 0.96f, 0.94f, 0.75f}, NONE = FOAM.with_opacity(0);
@@ -32,9 +53,9 @@ void draw(Canvas& canvas, Vec2 at, Vec2 way, double time) {
                             point(-3.6 + beat, -0.35)},
                  std::array{FOAM, FOAM, NONE, NONE});
   canvas.polygon(plate(1.70 + beat / 3, 1.12 + beat / 4, 0), FOAM);
-  canvas.polygon(plate(1.55, 0.96, 0.02), LINE);
-  canvas.polygon(plate(1.55, 0.96, 0.10), SIDE);
-  canvas.polygon(plate(1.55, 0.96, DECK), RIM);
+  canvas.polygon(plate(HALF_LENGTH, 0.96, 0.02), LINE);
+  canvas.polygon(plate(HALF_LENGTH, 0.96, 0.10), SIDE);
+  canvas.polygon(plate(HALF_LENGTH, 0.96, DECK), RIM);
   canvas.polygon(plate(1.43, 0.86, DECK), FLOOR);
 }
 

@@ -1,10 +1,12 @@
 #include "world/relief_look.h"
 
+#include <algorithm>
 #include <array>
 
 #include "game/rules/world_map.h"
 #include "game/rules/world_relief.h"
 #include "world/ground_mesh.h"
+#include "world/pontoon.h"
 #include "world/relief_things.h"
 
 namespace kelbrin {
@@ -77,7 +79,9 @@ GroundLook ReliefLook::make_ground() const {
 
 WorldLook::Footing ReliefLook::footing(Vec2 point) const {
   const double deck = roads_.deck_over(point);
-  return {.lift = deck, .afloat = deck == 0 && land_.shore(point) > 0.1};
+  const bool wet = land_.shore(point) > 0.1;
+  if (deck == 0) return {.afloat = wet, .near_bridge = roads_.is_near_deck(point)};
+  return {.lift = wet ? std::max(deck, Pontoon::DECK) : deck};  // it climbs from its raft
 }
 
 Resources ReliefLook::resources() {

@@ -1,6 +1,6 @@
 // The ground of the world map, the board that it lies on and the table around. Each part has a
 // shader of its own: weak cards pay for all that a shader could do, not for what it does. From afar
-// a small picture takes the map's place.
+// a small picture takes the map's place. Children put first lie below the bridges.
 #pragma once
 
 #include <vector>
@@ -32,6 +32,7 @@ class WorldGround : public Element {
   void on_draw(Canvas& canvas) override;
 
  private:
+  class Bridges;
   struct Part {
     MaterialRef material;
     MeshRef mesh, distant;
@@ -42,6 +43,7 @@ class WorldGround : public Element {
 
   std::vector<Part> below_, above_, around_;
   Part sites_, afar_;
+  Bridges* bridges_;
   std::vector<Cell> homes_, hidden_;
   WorldLevel level_ = WorldLevel::NEAR;
 };

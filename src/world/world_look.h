@@ -43,6 +43,7 @@ class WorldLook {
   struct Footing {
     double lift = 0;  // levels over the ground, on a bridge
     bool afloat = false;
+    bool near_bridge = false;  // whose deck hides what lies below it
   };
   virtual Footing footing(Vec2 point) const = 0;
 };

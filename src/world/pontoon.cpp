@@ -2,34 +2,13 @@
 
 #include <array>
 #include <cmath>
-#include <utility>
 
 #include "core/projection.h"
 #include "draw/canvas.h"
-#include "world/world_look.h"
 
-namespace kelbrin::Pontoon {
+namespace kelbrin {
 
-std::vector<Stretch> needed(Vec2 from, Vec2 to) {
-  constexpr double STEP = 0.1, SHORTEST = 1.2;  // cells
-  const double length = from.distance(to);
-  std::vector<Stretch> found;
-  bool ended = true;
-  for (double along = 0; along < length; along += STEP) {
-    const WorldLook::Footing footing = WorldLook::now().footing(from.lerp(to, along / length));
-    if (footing.afloat) {
-      if (std::exchange(ended, false)) found.push_back({along, along});
-      found.back().to = along + STEP;
-    } else if (!ended) {
-      const bool on_bridge = footing.lift > 0;
-      ended = on_bridge || along - found.back().to > SHORTEST;
-    }
-  }
-  std::erase_if(found, [](const Stretch& one) { return one.to - one.from < SHORTEST; });
-  return found;
-}
-
-void draw(Canvas& canvas, Vec2 at, Vec2 way, double time) {
+void Pontoon::draw(Canvas& canvas) const {
   constexpr Color FOAM{0.88f, 0.96f, 0.94f, 0.75f}, NONE = FOAM.with_opacity(0);
   constexpr Color LINE{0.07f, 0.11f, 0.16f}, SIDE{0.36f, 0.41f, 0.47f}, RIM{0.64f, 0.72f, 0.78f},
       FLOOR{0.385f, 0.42f, 0.46f};
@@ -59,4 +38,4 @@ void draw(Canvas& canvas, Vec2 at, Vec2 way, double time) {
   canvas.polygon(plate(1.43, 0.86, DECK), FLOOR);
 }
 
-}  // namespace kelbrin::Pontoon
+}  // namespace kelbrin

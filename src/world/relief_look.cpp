@@ -78,10 +78,10 @@ GroundLook ReliefLook::make_ground() const {
 }
 
 WorldLook::Footing ReliefLook::footing(Vec2 point) const {
+  constexpr double BOARDED = 0.3;  // levels up to a bridge's deck, close beside it
   const double deck = roads_.deck_over(point);
-  const bool wet = land_.shore(point) > 0.1;
-  if (deck == 0) return {.afloat = wet, .near_bridge = roads_.is_near_deck(point)};
-  return {.lift = wet ? std::max(deck, Pontoon::DECK) : deck};  // it climbs from its raft
+  const bool afloat = land_.shore(point) > 0.1 && deck < BOARDED;
+  return {.lift = afloat ? std::max(deck, Pontoon::DECK) : deck, .afloat = afloat};
 }
 
 Resources ReliefLook::resources() {

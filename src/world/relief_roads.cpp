@@ -14,7 +14,6 @@ namespace {
 constexpr double STEP = 0.5;     // cells from point to point
 constexpr double MOST_AWAY = 2;  // cells from a road that the map tells
 constexpr double DECK_RISE = 0.62, DECK_THICK = 0.26, RAMP = 1.5;
-constexpr double BESIDE_DECK = 2.5;  // cells around decks that their grids know, too
 
 // Bends softly through all points of a course.
 std::vector<Vec2> bent_way(const std::vector<Vec2>& course) {
@@ -125,7 +124,7 @@ ReliefRoads::ReliefRoads(const WorldRelief& relief, const ReliefLand& land) {
       bridge.last = std::min(bridge.last + ASHORE, road.points.size() - 1);
     }
   }
-  find_decks();
+  raise_decks();
   paint_map();
 }
 
@@ -233,32 +232,23 @@ void ReliefRoads::paint_map() {
   for (const Bridge& bridge : bridges_) stamp(*bridge.road, bridge.first, bridge.last, &Texel::g);
 }
 
-void ReliefRoads::find_decks() {
-  constexpr double REACH = BRIDGE_HALF + BESIDE_DECK + STEP;
+void ReliefRoads::raise_decks() {
+  constexpr double CLIMB = 0.35;  // cells beside the deck on which a vehicle gets up there
+  constexpr double REACH = BRIDGE_HALF + CLIMB;
   for (const Bridge& bridge : bridges_) {
-    for (size_t i = bridge.first; i < bridge.last; ++i) {
-      const Vec2 here = bridge.road->points[i], next = bridge.road->points[i + 1];
-      const Cell from = Cell::of((here - Vec2{REACH, REACH}) * LandGrid::STEPS);
+    for (size_t i = bridge.first; i <= bridge.last; ++i) {
+      const Vec2 middle = bridge.road->points[i];
+      const Cell from = Cell::of((middle - Vec2{REACH, REACH}) * LandGrid::STEPS);
       const int side = int(2 * REACH * LandGrid::STEPS) + 2;
       CellRect{from.x, from.y, side, side}
           .clipped({0, 0, LandGrid::SIDE, LandGrid::SIDE})
           .each([&](Cell at) {
-            const Vec2 point = LandGrid::point(at.x, at.y);
-            const Vec2 middle = nearest_on_segment(point, here, next);
-            const double near = BRIDGE_HALF + BESIDE_DECK - middle.distance(point);
-            if (near <= decks_near_(at.x, at.y)) return;
-            decks_near_(at.x, at.y) = float(near);
-            const double share = middle.distance(here) / std::max(next.distance(here), 1e-9);
-            decks_(at.x, at.y) = float(lerp(bridge.rise(i), bridge.rise(i + 1), share));
+            const double beside = middle.distance(LandGrid::point(at.x, at.y)) - BRIDGE_HALF;
+            const double deck = bridge.rise(i) * clamp01(1 - beside / CLIMB);
+            decks_(at.x, at.y) = std::max(decks_(at.x, at.y), float(deck));
           });
     }
   }
-}
-
-double ReliefRoads::deck_over(Vec2 point) const {
-  constexpr double CLIMB = 0.15;  // cells of the deck's edge on which a vehicle gets up there
-  const double inside = decks_near_.at(point) - BESIDE_DECK;
-  return inside <= 0 ? 0 : decks_.at(point) * soft_step(std::min(inside / CLIMB, 1.0));
 }
 
 }  // namespace kelbrin

@@ -33,10 +33,8 @@ class ReliefRoads {
   const Pixels& map() const { return map_; }
   // Cells to the middle of a road, 2 at most.
   double away(Vec2 point) const;
-  // Levels from the ground to whoever drives over a bridge; 0 beside its deck.
-  double deck_over(Vec2 point) const;
-  // So near that a raft may be seen below the deck.
-  bool is_near_deck(Vec2 point) const { return decks_near_.at(point) > 0; }
+  // Levels from the ground to a bridge's deck; 0 where there is none.
+  double deck_over(Vec2 point) const { return decks_.at(point); }
 
  private:
   struct Road {
@@ -48,16 +46,14 @@ class ReliefRoads {
     size_t first, last;           // points of the road
     double rise(size_t i) const;  // of the deck over the ground, in levels
   };
-  void find_decks();
+  void raise_decks();
   void paint_map();
   static void add_bridge(Triangles& mesh, const Bridge& bridge);
 
   std::vector<Road> roads_;
   std::vector<Bridge> bridges_;
   Pixels map_;
-  // Every way on the map asks for them in every frame: how high decks lie, and how many cells
-  // inside of a strip around them a point lies.
-  LandGrid decks_, decks_near_;
+  LandGrid decks_;  // every way on the map asks for them in every frame
 };
 
 }  // namespace kelbrin

@@ -15,6 +15,7 @@
 #include "game/time_text.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
+#include "world/world_ground.h"
 #include "world/world_look.h"
 
 namespace kelbrin {
@@ -196,57 +197,26 @@ class RouteLayer::Badges : public Element {
   std::vector<Rect> taken_;
 };
 
-// Those near bridges. The decks are drawn over them.
-class RouteLayer::Rafts : public Element {
- public:
-  explicit Rafts(const RouteLayer& routes) : routes_(routes) { name("Rafts"); }
-  void clear() {
-    if (!rafts_.empty()) redraw();
-    rafts_.clear();
-  }
-  void add_raft(Vec2 point, Vec2 way) {
-    rafts_.emplace_back(point, way);
-    redraw();
-  }
-
- protected:
-  void on_draw(Canvas& canvas) override {
-    for (const auto& [point, way] : rafts_) Pontoon::draw(canvas, point, way, routes_.clock_);
-  }
-
- private:
-  const RouteLayer& routes_;  // goes with the same field
-  std::vector<std::pair<Vec2, Vec2>> rafts_;
-};
-
 // Counts in field px, from the place by which it is sorted.
 class RouteLayer::Vehicle : public Element {
  public:
   explicit Vehicle(const RouteLayer& routes) : routes_(routes) {}
-  // On a raft, which others may draw.
-  void stand(size_t column, Vec2 point, bool afloat, bool with_raft) {
+  void stand(size_t column, Vec2 point) {
     column_ = column;
     point_ = point;
-    afloat_ = afloat;
-    with_raft_ = with_raft;
     visible(true)->position(IsoV2Math::project(point))->redraw();
   }
 
  protected:
   void on_draw(Canvas& canvas) override {
     canvas.set_transform(Transform::move(-position()));
-    const RouteColumn& column = routes_.columns_[column_];
-    if (with_raft_) {
-      Pontoon::draw(canvas, point_, (column.to - column.from).normalized(), routes_.clock_);
-    }
-    routes_.draw_vehicle(canvas, column, point_, afloat_);
+    routes_.draw_vehicle(canvas, routes_.columns_[column_], point_);
   }
 
  private:
   const RouteLayer& routes_;
   size_t column_ = 0;
   Vec2 point_;
-  bool afloat_ = false, with_raft_ = false;
 };
 
 RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {
@@ -257,9 +227,9 @@ RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {
   frame_steps(true);
 }
 
-void RouteLayer::drive_among(Element& things, Element& ground) {
+void RouteLayer::drive_among(Element& things, WorldGround& ground) {
   things_ = &things;
-  rafts_ = ground.add(std::make_unique<Rafts>(*this), 0);
+  ground_ = &ground;
 }
 
 void RouteLayer::on_frame(double seconds) {
@@ -285,10 +255,8 @@ void RouteLayer::lay_ways() {
   ways_.resize(columns_.size());
   for (size_t i = 0; i < columns_.size(); ++i) {
     const Vec2 from = columns_[i].from, to = columns_[i].to;
-    // Where a squad of others has turned round is worked out anew, and never quite the same.
-    if (ways_[i].from.distance(from) < 0.01 && ways_[i].to == to) continue;
+    if (ways_[i].from == from && ways_[i].to == to) continue;
     ways_[i] = {from, to, way_on_ground(from, to, over_bridges)};
-    if (things_) ways_[i].afloat = Pontoon::needed(from, to);
   }
 }
 
@@ -296,30 +264,19 @@ void RouteLayer::place_vehicles() {
   constexpr double REACH = 200;  // field px that a vehicle, its dust and the hill below it take
   const Rect near = camera_.seen_rect().grown(REACH);
   size_t count = 0;
-  rafts_->clear();
-  for (Way& way : ways_) way.hidden = {};
+  rafts_.clear();
   for (size_t i = 0; i < columns_.size() && level_ != WorldLevel::FAR; ++i) {
     if (columns_[i].parked) continue;
     for (const Vec2 point : WorldRoutes::convoy_points(columns_[i])) {
       if (!near.contains(IsoV2Math::project(point))) continue;
-      Way& way = ways_[i];
-      const double along = way.from.distance(point);
-      const bool afloat = std::ranges::any_of(
-          way.afloat, [along](const Pontoon::Stretch& water) { return water.holds(along); });
-      const bool below_deck = afloat && WorldLook::now().footing(point).near_bridge;
-      if (below_deck) {
-        rafts_->add_raft(point, (way.to - way.from).normalized());
-        const Pontoon::Stretch raft{along - Pontoon::HALF_LENGTH, along + Pontoon::HALF_LENGTH};
-        const bool first = way.hidden.from == way.hidden.to;
-        way.hidden = first ? raft
-                           : Pontoon::Stretch{std::min(way.hidden.from, raft.from),
-                                              std::max(way.hidden.to, raft.to)};
-      }
       if (count == among_things_.size()) among_things_.push_back(things_->add<Vehicle>(*this));
-      among_things_[count++]->stand(i, point, afloat, afloat && !below_deck);
+      among_things_[count++]->stand(i, point);
+      if (!WorldLook::now().footing(point).afloat) continue;
+      rafts_.push_back({point, (columns_[i].to - columns_[i].from).normalized(), clock_});
     }
   }
   for (size_t i = count; i < among_things_.size(); ++i) among_things_[i]->visible(false);
+  ground_->set_rafts(rafts_);
 }
 
 // From afar everything lies on the level of the small picture.
@@ -339,7 +296,7 @@ void RouteLayer::on_draw(Canvas& canvas) {
     if (column.parked) continue;
     std::vector<Vec2> points = WorldRoutes::convoy_points(column);
     std::ranges::sort(points, {}, [](Vec2 point) { return point.x + point.y; });
-    for (const Vec2 point : points) draw_vehicle(canvas, column, point, false);
+    for (const Vec2 point : points) draw_vehicle(canvas, column, point);
   }
 }
 
@@ -376,12 +333,19 @@ void RouteLayer::draw_way(Canvas& canvas, size_t number) const {
   const double quietest = level_ == WorldLevel::NEAR ? 0.5 : 0.2;
   const Color color =
       column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);
-  const std::array colors{color, color, color, color};
+  // It fades out before rafts, which lie below it.
+  const auto color_at = [&](size_t i) {
+    const Vec2 point = column.from.lerp(column.to, double(i) / double(way.size() - 1));
+    double shown = 1;
+    for (const Pontoon& raft : rafts_) {
+      shown = std::min(shown, clamp01(point.distance(raft.at) - Pontoon::HALF_LENGTH));
+    }
+    return color.with_opacity(color.a * float(shown));
+  };
   const auto side = [&](size_t i) {
     const Vec2 along = way[std::min(i + 1, way.size() - 1)] - way[i > 0 ? i - 1 : 0];
     return Vec2{-along.y, along.x}.normalized() * (WAY_WIDTH / 2 / zoom);
   };
-  const double cells = column.from.distance(column.to) / double(way.size() - 1);  // each piece's
   canvas.set_sampling({.edge = Sampling::Edge::REPEAT});
   const double first = -clock_ * CRAWL / DASH_STEP;
   double end = first - std::floor(first);
@@ -391,28 +355,21 @@ void RouteLayer::draw_way(Canvas& canvas, size_t number) const {
     end += from.distance(to) * zoom / DASH_STEP;
     if (!seen.overlaps(Rect::between(from, to).grown(1))) continue;
     const Vec2 left = side(i - 1), right = side(i);
-    const auto draw_part = [&](double s, double t) {
-      if (s >= t) return;
-      const Vec2 a = from.lerp(to, s), b = from.lerp(to, t);
-      const Vec2 a_side = left.lerp(right, s), b_side = left.lerp(right, t);
-      const double u = lerp(begin, end, s), v = lerp(begin, end, t);
-      canvas.polygon(std::array{a - a_side, b - b_side, b + b_side, a + a_side}, colors,
-                     std::array{Vec2{u, 0}, Vec2{v, 0}, Vec2{v, 1}, Vec2{u, 1}}, dash_picture());
-    };
-    const auto share = [&](double along) { return clamp01(along / cells - double(i - 1)); };
-    draw_part(0, share(ways_[number].hidden.from));
-    draw_part(share(ways_[number].hidden.to), 1);
+    const Color first_color = color_at(i - 1), last_color = color_at(i);
+    canvas.polygon(std::array{from - left, to - right, to + right, from + left},
+                   std::array{first_color, last_color, last_color, first_color},
+                   std::array{Vec2{begin, 0}, Vec2{end, 0}, Vec2{end, 1}, Vec2{begin, 1}},
+                   dash_picture());
   }
   canvas.set_sampling({});
 }
 
-void RouteLayer::draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 point,
-                              bool afloat) const {
+void RouteLayer::draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 point) const {
   constexpr double REACH = 120;  // field px around a vehicle that it and its dust may cover
   const MarchSkin& skin = MarchSkins::of(column.skin);
   const auto& art = vehicles_.at(skin.vehicle);
   if (!art || !art->is_ready()) return;
-  const double lift = afloat ? Pontoon::DECK : WorldLook::now().footing(point).lift;
+  const auto [lift, afloat] = WorldLook::now().footing(point);
   const Vec2 ground = on_ground(point, lift);
   if (!camera_.seen_rect().grown(REACH).contains(ground)) return;
   const Vec2 way = column.to - column.from;

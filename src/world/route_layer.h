@@ -16,6 +16,7 @@ namespace kelbrin {
 
 class Camera;
 class IsoV2VehicleArt;
+class WorldGround;
 
 class RouteLayer : public Element {
  public:
@@ -23,9 +24,9 @@ class RouteLayer : public Element {
   RouteLayer(const Camera& camera, Element& above);
   std::string_view kind() const override { return "RouteLayer"; }
 
-  // Vehicles are sorted among these things from now on, and rafts near bridges lie on that ground,
-  // below the decks. Else vehicles lie beneath all things.
-  void drive_among(Element& things, Element& ground);
+  // Vehicles are sorted among these things from now on, and their rafts lie on that ground. Else
+  // vehicles lie beneath all things.
+  void drive_among(Element& things, WorldGround& ground);
   void set_level(WorldLevel level) { level_ = level; }
   // The sign of the player's base, in view units from the canvas's origin: badges stand beside it.
   void keep_clear(const Rect& sign) { home_sign_ = sign; }
@@ -36,29 +37,27 @@ class RouteLayer : public Element {
 
  private:
   class Badges;
-  class Rafts;
   class Vehicle;
   void lay_ways();
   void place_vehicles();
   Vec2 seen_at(Vec2 point, double lift = 0) const;
   void draw_dome(Canvas& canvas, Vec2 centre) const;
   void draw_way(Canvas& canvas, size_t column) const;
-  void draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 point, bool afloat) const;
+  void draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 point) const;
 
   const Camera& camera_;
   Badges* badges_;
   Element* things_ = nullptr;
+  WorldGround* ground_ = nullptr;
   std::vector<Vehicle*> among_things_;
-  Rafts* rafts_ = nullptr;
   std::map<std::string_view, std::shared_ptr<const IsoV2VehicleArt>> vehicles_;
   std::vector<RouteColumn> columns_;
   struct Way {
     Vec2 from, to;             // map points
     std::vector<Vec2> points;  // in field px
-    std::vector<Pontoon::Stretch> afloat = {};
-    Pontoon::Stretch hidden = {};  // by the squad's own rafts near a bridge
   };
   std::vector<Way> ways_;  // of the columns, as they lie on the ground
+  std::vector<Pontoon> rafts_;
   std::vector<Vec2> shields_;
   Rect home_sign_;
   WorldLevel level_ = WorldLevel::NEAR;

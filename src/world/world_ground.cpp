@@ -17,23 +17,6 @@ constexpr std::string_view SITES = "world/sites";
 
 }  // namespace
 
-// What lies over the ground of the sites, and the table around.
-class WorldGround::Bridges : public Element {
- public:
-  explicit Bridges(const WorldGround& ground) : ground_(ground) { name("Bridges"); }
-
- protected:
-  void on_draw(Canvas& canvas) override {
-    if (ground_.level_ != WorldLevel::FAR) {
-      for (const Part& part : ground_.above_) ground_.draw(canvas, part);
-    }
-    for (const Part& part : ground_.around_) ground_.draw(canvas, part);
-  }
-
- private:
-  const WorldGround& ground_;  // its parent
-};
-
 Resources WorldGround::resources() {
   Resources files = WorldLook::prepare();
   files.emplace_back(DETAIL, PictureUse::SCALED_DATA);
@@ -48,7 +31,6 @@ WorldGround::WorldGround() : sites_(make_part({SITES, nullptr})) {
   for (const GroundLook::Part& part : look.above) above_.push_back(make_part(part));
   for (const GroundLook::Part& part : look.around) around_.push_back(make_part(part));
   afar_ = make_part(look.afar);
-  bridges_ = add<Bridges>(*this);
 }
 
 WorldGround::Part WorldGround::make_part(const GroundLook::Part& look) const {
@@ -101,11 +83,16 @@ bool WorldGround::pave(std::vector<Cell> homes, const std::vector<Cell>& hidden)
 void WorldGround::set_level(WorldLevel level) {
   level_ = level;
   redraw();
-  bridges_->redraw();
 }
 
 void WorldGround::set_home(Vec2 cell) {
   if (sites_.material) sites_.material->set("home", cell);
+}
+
+void WorldGround::set_rafts(std::vector<Pontoon> rafts) {
+  if (rafts.empty() && rafts_.empty()) return;
+  rafts_ = std::move(rafts);
+  redraw();
 }
 
 void WorldGround::draw(Canvas& canvas, const Part& part) const {
@@ -115,9 +102,16 @@ void WorldGround::draw(Canvas& canvas, const Part& part) const {
 }
 
 void WorldGround::on_draw(Canvas& canvas) {
-  if (level_ == WorldLevel::FAR) return draw(canvas, afar_);
-  for (const Part& part : below_) draw(canvas, part);
-  draw(canvas, sites_);
+  if (level_ == WorldLevel::FAR) {
+    draw(canvas, afar_);
+  } else {
+    for (const Part& part : below_) draw(canvas, part);
+    draw(canvas, sites_);
+    if (!rafts_.empty()) canvas.set_material(nullptr);
+    for (const Pontoon& raft : rafts_) raft.draw(canvas);
+    for (const Part& part : above_) draw(canvas, part);
+  }
+  for (const Part& part : around_) draw(canvas, part);
 }
 
 }  // namespace kelbrin

@@ -1,6 +1,6 @@
 // The ground of the world map, the board that it lies on and the table around. Each part has a
 // shader of its own: weak cards pay for all that a shader could do, not for what it does. From afar
-// a small picture takes the map's place. Children put first lie below the bridges.
+// a small picture takes the map's place.
 #pragma once
 
 #include <vector>
@@ -9,6 +9,7 @@
 #include "draw/mesh.h"
 #include "engine/element.h"
 #include "engine/loader.h"
+#include "world/pontoon.h"
 #include "world/world_level.h"
 #include "world/world_look.h"
 
@@ -27,12 +28,13 @@ class WorldGround : public Element {
   void set_level(WorldLevel level);
   // The player's own base, whose kerb has a colour of its own.
   void set_home(Vec2 cell);
+  // They lie on the water, below the bridges.
+  void set_rafts(std::vector<Pontoon> rafts);
 
  protected:
   void on_draw(Canvas& canvas) override;
 
  private:
-  class Bridges;
   struct Part {
     MaterialRef material;
     MeshRef mesh, distant;
@@ -43,7 +45,7 @@ class WorldGround : public Element {
 
   std::vector<Part> below_, above_, around_;
   Part sites_, afar_;
-  Bridges* bridges_;
+  std::vector<Pontoon> rafts_;
   std::vector<Cell> homes_, hidden_;
   WorldLevel level_ = WorldLevel::NEAR;
 };

@@ -41,9 +41,8 @@ class WorldLook {
   // Do squads drive between the things on the map? Else they lie beneath all of them.
   virtual bool drives_among_things() const = 0;
   struct Footing {
-    double lift = 0;  // levels over the ground, on a bridge
+    double lift = 0;  // levels over the ground, on a bridge or a raft
     bool afloat = false;
-    bool near_bridge = false;  // whose deck hides what lies below it
   };
   virtual Footing footing(Vec2 point) const = 0;
 };

@@ -13,7 +13,6 @@
 #include "relief_world.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
-#include "world/pontoon.h"
 #include "world/relief_land.h"
 #include "world/relief_roads.h"
 #include "world/world_look.h"
@@ -129,8 +128,8 @@ TEST_F(ReliefMap, squads_drive_between_the_crags) {
   EXPECT_GT(changes({0.7, 0.7}), 0.5);
 }
 
-// A raft lies beside a bridge, but neither on it nor where it would be gone again at once.
-TEST_F(ReliefMap, squads_need_rafts_on_water_and_none_on_bridges) {
+// They get up there close beside the deck.
+TEST_F(ReliefMap, squads_have_rafts_beside_bridges_and_none_on_them) {
   open(200, 200);
   const ReliefLand land(WorldMap::relief());
   const ReliefRoads roads(WorldMap::relief(), land);
@@ -138,7 +137,7 @@ TEST_F(ReliefMap, squads_need_rafts_on_water_and_none_on_bridges) {
   for (double y = 10; y < WorldMap::SIZE - 10; y += 0.3) {
     for (double x = 10; x < WorldMap::SIZE - 10; x += 0.3) {
       const double from_edge = roads.away({x, y}) - ReliefRoads::BRIDGE_HALF;
-      if (land.shore({x, y}) < 2 || std::abs(from_edge) < 0.2) continue;
+      if (land.shore({x, y}) < 2 || (from_edge > -0.1 && from_edge < 0.35)) continue;
       const WorldLook::Footing footing = WorldLook::now().footing({x, y});
       ASSERT_EQ(footing.afloat, from_edge > 0) << x << " " << y;
       ASSERT_EQ(footing.lift > 0.5, from_edge < 0) << x << " " << y;
@@ -146,21 +145,6 @@ TEST_F(ReliefMap, squads_need_rafts_on_water_and_none_on_bridges) {
     }
   }
   EXPECT_GT(on_decks, 50);
-  for (const WorldSite& site : WorldMap::sites()) {
-    const Vec2 from = WorldMap::HOME.centre(), to = site.cell.centre();
-    const std::vector<Pontoon::Stretch> stretches = Pontoon::needed(from, to);
-    double without = 0;  // cells on water
-    for (double along = 0; along < from.distance(to); along += 0.1) {
-      const WorldLook::Footing footing =
-          WorldLook::now().footing(from.lerp(to, along / from.distance(to)));
-      const bool raft = std::ranges::any_of(
-          stretches, [along](const Pontoon::Stretch& one) { return one.holds(along); });
-      EXPECT_FALSE(raft && footing.lift > 0) << site.id << " " << along;
-      without = footing.afloat && !raft ? without + 0.1 : 0;
-      EXPECT_LT(without, 1.3) << site.id << " " << along;
-    }
-    for (const auto& [begin, end] : stretches) EXPECT_GT(end - begin, 1) << site.id;
-  }
 }
 
 TEST_F(ReliefMap, woods_make_room_for_a_base_and_come_back) {

@@ -1,16 +1,19 @@
 // Keys, touchpad and history, shared between the game and its browser: the game takes only what it uses.
 'use strict';
 
+// The names of the program's functions are there before the program itself: calling them then is an error.
+const game = () => window.Module?.calledRun ? Module : {};
+
 // After the program's own listener on the canvas.
-addEventListener('touchend', () => Module._kelbrin_touched?.(false));
+addEventListener('touchend', () => game()._kelbrin_touched?.(false));
 
 // What the system takes away for a gesture of its own, such as Back from the edge, is no tap. What came before it was
 // meant.
 addEventListener('touchcancel', e => {
-  Module._kelbrin_touched?.(false);
+  game()._kelbrin_touched?.(false);
   e.preventDefault = () => {};  // the program's listener calls it, and browsers complain: nothing can be prevented
 }, true);
-addEventListener('touchcancel', () => Module._kelbrin_touched?.(true));
+addEventListener('touchcancel', () => game()._kelbrin_touched?.(true));
 
 // With Ctrl the game knows the keys of text fields only. What is pasted comes from the browser.
 const EDITING = /^(Key[ACX]|Arrow\w+|Home|End|Backspace|Delete)$/;
@@ -23,18 +26,18 @@ addEventListener('keydown', e => {
 
 // Whatever takes the keyboard away hears the release of held keys in the game's place. Macs tell of none while Command is
 // down. A window that loses the keyboard is seen by the program itself.
-addEventListener('focusin', e => { if (e.target != canvas) Module._kelbrin_keys_gone?.(); });
-addEventListener('keyup', e => { if (e.key == 'Meta') Module._kelbrin_keys_gone?.(); });
+addEventListener('focusin', e => { if (e.target != canvas) game()._kelbrin_keys_gone?.(); });
+addEventListener('keyup', e => { if (e.key == 'Meta') game()._kelbrin_keys_gone?.(); });
 
 // The browser's menu is of use over text fields only, and only if they are its own: the page's field goes there first.
 addEventListener('mousedown', e => {
-  if (e.button != 2 || !Module._kelbrin_writes_at?.(e.clientX / innerWidth, e.clientY / innerHeight)) return;
+  if (e.button != 2 || !game()._kelbrin_writes_at?.(e.clientX / innerWidth, e.clientY / innerHeight)) return;
   Object.assign(document.activeElement.style, { left: e.clientX - 1 + 'px', top: e.clientY - 1 + 'px', width: '3px', height: '3px' });
 }, true);
 addEventListener('contextmenu', e => { if (e.target.tagName != 'INPUT') e.preventDefault(); });
 
 addEventListener('paste', e => {
-  if (e.target.tagName != 'INPUT') Module.ccall('kelbrin_pasted', null, ['string'], [e.clipboardData.getData('text')]);
+  if (e.target.tagName != 'INPUT') game().ccall?.('kelbrin_pasted', null, ['string'], [e.clipboardData.getData('text')]);
 });
 
 // Two fingers on a touchpad come as a wheel with Ctrl; a mouse wheel with Ctrl looks the same, only its steps are large.
@@ -43,7 +46,7 @@ addEventListener('wheel', e => {
   e.preventDefault();
   e.stopImmediatePropagation();
   const way = Math.max(-10, Math.min(10, e.deltaY * (e.deltaMode ? 3 : 1)));
-  Module._kelbrin_magnify?.(e.clientX / innerWidth, e.clientY / innerHeight, Math.exp(-way / 100));
+  game()._kelbrin_magnify?.(e.clientX / innerWidth, e.clientY / innerHeight, Math.exp(-way / 100));
 }, { capture: true, passive: false });
 
 // The browser's back key goes to the game: spare entries of the history catch it. Browsers pass over entries that were

@@ -30,6 +30,12 @@ class PictureDecoder {
   }
 }
 
+// In which order files come. What is small holds up nobody. A duel is called off when one side takes too long to load, so
+// what it needs goes ahead of the rest once somebody is about to fight. Letters and emoji that only players write can wait.
+const SMALL = 0, DUEL = 1, ASKED = 2, SOON = 3, LETTERS = 4;
+const AT_ONCE = [6, 4, 6, 2, 1];  // downloads; beside a duel's there is room for small ones
+const MOST_OF_SMALL = 32000;      // bytes
+
 // What the game asks for comes first, then what it will soon want. While the network is gone one request tries again and
 // again; nothing is given up.
 class FileQueue {
@@ -37,40 +43,52 @@ class FileQueue {
   constructor(bring, troubled) {
     this.bring = bring;
     this.troubled = troubled;
-    this.asked = new Set();
-    this.later = new Set();
-    this.running = 0;
+    this.waiting = AT_ONCE.map(() => new Set());
+    this.running = new Set();
     this.failures = 0;  // since something last came
     this.told = false;  // that the network is lost
+    this.kept = 0;      // by how many it is kept for what the game asks for
   }
 
-  add(file, asked) {
-    if (asked) this.later.delete(file);
-    (asked ? this.asked : this.later).add(file);
+  keep(change) {
+    this.kept += change;
+    this.work();
+  }
+
+  add(file, rank) {
+    if (rank < file.rank) {
+      this.waiting[file.rank]?.delete(file);
+      file.rank = rank;
+    }
+    this.waiting[file.rank].add(file);
     this.look();
     this.work();
   }
 
   work() {
-    while (this.running < (this.failures ? 1 : this.asked.size ? 6 : 2)) {
-      const from = this.asked.size ? this.asked : this.later, [file] = from;
-      if (!file) return;
-      from.delete(file);
-      ++this.running;
-      this.run(file, from).then(() => {
-        --this.running;
+    for (;;) {
+      const rank = this.waiting.findIndex(files => files.size);
+      if (rank < 0 || this.running.size >= (this.failures ? 1 : AT_ONCE[rank])) return;
+      if (rank > ASKED && this.kept) return;
+      // The last files of a duel do not share the network either.
+      if (rank > DUEL && [...this.running].some(file => file.rank == DUEL)) return;
+      const [file] = this.waiting[rank];
+      this.waiting[rank].delete(file);
+      this.running.add(file);
+      this.run(file).then(() => {
+        this.running.delete(file);
         this.work();
       });
     }
   }
 
-  async run(file, from) {
+  async run(file) {
     try {
       await this.bring(file);
       this.failures = 0;
       this.tell(false);
     } catch (error) {
-      from.add(file);
+      this.waiting[file.rank].add(file);
       ++this.failures;
       this.look();
       const online = new Promise(done => addEventListener('online', done, { once: true }));
@@ -79,7 +97,7 @@ class FileQueue {
   }
 
   look() {
-    if (this.failures > 2 && this.asked.size) this.tell(true);
+    if (this.failures > 2 && this.waiting.findIndex(files => files.size) <= ASKED) this.tell(true);
   }
 
   tell(lost) {
@@ -88,7 +106,8 @@ class FileQueue {
 }
 
 class PageFiles {
-  // {tables: [paths], pictures: [paths], soon: [paths], files: {path: [address, bytes, width, height]}}
+  // {tables: [paths], pictures: [paths], soon: [paths], duel: [paths], letters: [paths],
+  //  files: {path: [address, bytes, width, height]}}
   // `progress` hears which share of what the start needs has come, `troubled` whether the game waits for a lost network,
   // `missing` that the host no longer has a file.
   constructor(index, decoder, { progress, troubled, missing }) {
@@ -101,9 +120,13 @@ class PageFiles {
     this.files = new Map();
     for (const [path, [address, bytes, width, height]] of Object.entries(index.files)) {
       const file = { path, address, bytes, size: width ? [width, height] : null };
+      file.rank = Infinity;
+      file.rankAsked = bytes < MOST_OF_SMALL ? SMALL : ASKED;
       file.settled = new Promise(done => { file.settle = done; });  // it is here, or lost for this visit
       this.files.set(path, file);
     }
+    for (const path of index.duel) this.files.get(path).rankAsked = DUEL;
+    for (const path of index.letters) this.files.get(path).rankAsked = LETTERS;
     this.wanted = [...index.tables, ...index.pictures].reduce((sum, path) => sum + index.files[path][1], 0);
     this.taken = 0;
     this.fetched = 0;  // bytes of files that came one by one
@@ -214,7 +237,7 @@ class PageFiles {
   }
 
   want(file, asked) {
-    if (!file.contents && !file.lost && !file.travels && !file.runs) this.queue.add(file, asked);
+    if (!file.contents && !file.lost && !file.travels && !file.runs) this.queue.add(file, asked ? file.rankAsked : SOON);
   }
 
   async bring(file) {

@@ -24,10 +24,12 @@ LETTERS = '0020-024F,0400-045F,2000-2BFF'
 JOINED = ',1F3FB-1F3FF,200D,FE0F,2640,2642'
 # Nobody asks for these before a world with hills is shown.
 LATER = ['world/relief/*']
+# The host of a duel waits only a moment for whoever still loads these.
+DUEL = ['units/tanks/*/model.glb', 'world3d/*', 'fx/*']
 # Fetched after the start, in this order, so that the world map and the pages open with their pictures, also when the
-# network has gone meanwhile.
+# network has gone meanwhile, and duels without a delay.
 SOON = ['world/art/*', 'base/art/buildings/*', 'base/art/harvester*.png', 'ui/*', 'units/troops/*', 'units/tanks/*/icon*',
-        'items/*', 'heroes/*', 'sound/*', 'world3d/shadows.png']
+        'items/*', 'heroes/*', 'sound/*', *DUEL]
 
 assets, start_list, program, out = map(pathlib.Path, sys.argv[1:5])
 store = out / 'files'
@@ -112,8 +114,10 @@ paths = sorted(pathlib.Path(folder, name) for folder, _, names in os.walk(assets
 with concurrent.futures.ThreadPoolExecutor(int(os.environ.get('JOBS', 3))) as pool:
     contents = dict(zip((p.relative_to(assets).as_posix() for p in paths), pool.map(packed, paths)))
 contents.pop('fonts/emoji.ttf')
+letters = []  # that only players write
 for part, whole, first, last in re.findall(r'{"(fonts/\w+\.ttf)", "(\w+\.ttf)", 0x(\w+), 0x(\w+)}', font_code):
     contents[part] = cut(assets / 'fonts' / whole, first + '-' + last + (JOINED if whole == 'emoji.ttf' else ''))
+    letters.append(part)
 # Tables and shaders are small and read in one go: all of them are there from the start.
 start = [name for name in contents
          if name.endswith(('.json', '.glsl', '.cfg', '.txt', '_theme')) and not matches(name, LATER)]
@@ -121,14 +125,20 @@ for line in start_list.read_text().split('\n'):
     start += [name for name in fnmatch.filter(contents, line) if name not in start]
 pictures = [name for name in start if is_picture(contents[name]) and not matches(name, NUMBERS)]
 tables = [name for name in start if name not in pictures]
-soon = [name for name in dict.fromkeys(name for pattern in SOON for name in fnmatch.filter(contents, pattern)) if name not in start]
+
+
+def later(patterns):
+    return [name for name in dict.fromkeys(name for pattern in patterns for name in fnmatch.filter(contents, pattern)) if name not in start]
+
+
+soon = later(SOON)
 
 
 def joined(names):
     return b''.join(contents[name] for name in names)
 
 
-index = {'tables': tables, 'pictures': pictures, 'soon': soon,
+index = {'tables': tables, 'pictures': pictures, 'soon': soon, 'duel': later(DUEL), 'letters': letters,
          'files': {name: [keep(data), len(data), *size_of(data)] for name, data in contents.items()}}
 made_here = {'tables.pack': gzip.compress(joined(tables), 9, mtime=0), 'pictures.pack': joined(pictures),
              'files.json': json.dumps(index, ensure_ascii=False, separators=(',', ':')).encode()}

@@ -176,6 +176,8 @@ mergeInto(LibraryManager.library, {
 
   page_fetched: function () { return Module.pageFiles.fetched; },
 
+  page_keep_network: function (change) { Module.pageFiles.queue.keep(change); },
+
   page_picture_size: function (path, into) {
     var size = Module.pageFiles.sizeOfPicture(UTF8ToString(path));
     if (!size) return 0;

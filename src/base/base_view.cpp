@@ -358,10 +358,13 @@ void BaseView::rest_unseen() {
 // ── Taps ────────────────────────────────────────────────────────────────────────────────────────
 
 bool BaseView::tap(Vec2 point) {
-  const Plot* found = selected_.empty() ? plot_at(point) : nullptr;
-  if (selected_.empty() && !found) return false;
-  tree()->input().renew();  // the next tap would undo it
-  if (!found) {
+  const Plot* found = plot_at(point);
+  const Plot* chosen = plot(selected_);
+  if (!found && !chosen) return false;
+  // A quick second tap would undo it or, on open ground, send the tank. It is meant only on another
+  // building than the one whose actions the first tap has closed.
+  if (!found || !chosen || found == chosen) tree()->input().renew();
+  if (chosen) {
     select({});
     return true;
   }

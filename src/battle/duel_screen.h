@@ -16,6 +16,7 @@
 #include "battle/duel_tank_view.h"
 #include "battle/fight_fps.h"
 #include "battle/world3d_field.h"
+#include "core/page.h"
 #include "duel/duel_prediction.h"
 #include "duel/duel_sim.h"
 #include "duel/duel_snapshot.h"
@@ -100,6 +101,7 @@ class DuelScreen : public Element {
 
   // Held for the whole fight: the first blast must not wait for its picture.
   const LoadingRef files_ = Loader::load(resources());
+  const OwnNetwork network_;
   DuelDemo demo_;
   bool is_demo_;
   int64_t match_ = -1;

@@ -26,6 +26,8 @@ int page_origin(char* into, int room);
 // Is this packaged file here? If not, the page fetches it now.
 int page_has_file(const char* path);
 double page_fetched();  // bytes of packaged files that have come one by one
+// 1: from now on only for files that the game asks for; -1 takes that back.
+void page_keep_network(int change);
 
 // Packaged pictures, decoded beside the program. The size is known before the file has come; a
 // width above 0 asks for another one.

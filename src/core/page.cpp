@@ -10,6 +10,9 @@ double bytes_fetched() {
   return 0;
 }
 
+OwnNetwork::OwnNetwork() = default;
+OwnNetwork::~OwnNetwork() = default;
+
 bool page_is_for_mouse() {
   return false;
 }

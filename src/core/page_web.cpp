@@ -12,6 +12,13 @@ double bytes_fetched() {
   return page_fetched();
 }
 
+OwnNetwork::OwnNetwork() {
+  page_keep_network(1);
+}
+OwnNetwork::~OwnNetwork() {
+  page_keep_network(-1);
+}
+
 bool page_is_for_mouse() {
   return page_has_mouse();
 }

@@ -5,7 +5,6 @@
 
 #include "core/build_facts.h"
 #include "core/log.h"
-#include "core/page.h"
 #include "engine/waits.h"
 #include "kit/ui_layers.h"
 
@@ -55,7 +54,7 @@ Task<LoadingRef> CloudCurtain::close_for(Resources files, bool way_back) {
   co_await close();
   {
     const Loader::Rush rush;
-    silent_for_ = 0;
+    fetches_.begin();
     co_await until([this, way_back] { return coming_->done() || (!arrives() && way_back); });
   }
   if (!coming_->done()) co_return nullptr;
@@ -64,11 +63,7 @@ Task<LoadingRef> CloudCurtain::close_for(Resources files, bool way_back) {
 
 // Asked once a frame.
 bool CloudCurtain::arrives() {
-  constexpr double LONGEST_SILENCE = 10, LONGEST_FRAME = 0.25;  // seconds
-  silent_for_ += std::min(tree()->time().real, LONGEST_FRAME);
-  const double fetched = bytes_fetched();
-  if (std::exchange(fetched_, fetched) != fetched) silent_for_ = 0;
-  if (silent_for_ < LONGEST_SILENCE) return true;
+  if (!fetches_.in_vain(tree()->time().real)) return true;
   // Where all is at hand it only takes its time.
   return std::ranges::all_of(wanted_, [](const Resource& file) { return is_at_hand(file.path); });
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/message_id.h"
+#include "core/page.h"
 #include "engine/animation.h"
 #include "engine/layer.h"
 #include "engine/loader.h"
@@ -43,9 +44,8 @@ class CloudCurtain : public Layer {
   double closed_ = 0;  // share of the way
 
   Resources wanted_;
-  LoadingRef coming_;      // of the wanted ones, until they have come
-  double fetched_ = 0;     // bytes
-  double silent_for_ = 0;  // seconds
+  LoadingRef coming_;  // of the wanted ones, until they have come
+  FetchWatch fetches_;
 };
 
 // The service that changes the whole scene. It stays when scenes go.

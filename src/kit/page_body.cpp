@@ -9,6 +9,7 @@
 #include "kit/page_room.h"
 #include "kit/platform_variant.h"
 #include "kit/safe_insets.h"
+#include "kit/ui_rules.h"
 
 namespace kelbrin {
 
@@ -131,7 +132,13 @@ PageBody::PageBody(std::function<void()> fill) : fill_(std::move(fill)) {
   fade_ = foot_->add<Plate>()->look("PageFade")->pointer(Pointer::IGNORE)->laid_out(false);
   fade_->anchors({0, 0, 1, 0})->offsets({-2, -ABOVE - FADE, 2, -ABOVE});
 
-  refresh_ = add<Refresh>([this] { hold_rows(*area_, [this] { this->fill(); }); });
+  refresh_ = add<Refresh>([this] {
+    hold_rows(*area_, [this] {
+      this->fill();
+      // Measured next: a note above the rows is higher with the plate that the rules give it.
+      if (UiRules* rules = UiRules::find()) rules->style_added();
+    });
+  });
   for (Element* part : parts()) {
     part->children_changed.connect(*this, [this] {
       if (!filling_) fit();

@@ -121,6 +121,10 @@ UiRules::UiRules() {
   name("UiRules");
 }
 
+UiRules* UiRules::find() {
+  return Tree::running() ? Tree::current().root().child<UiRules>("UiRules") : nullptr;
+}
+
 void UiRules::on_enter() {
   UiKit::apply_tokens(theme());
   UiKit::apply_page_room(theme(), view_shape(tree()->view_size()));
@@ -160,11 +164,11 @@ void UiRules::added(Element& element) {
 
 // Whoever adds an element goes on setting it up; the rules look at it when that is done.
 void UiRules::wait(Control& control, Rule rule) {
-  if (waiting_.empty()) later([this] { run_waiting(); });
+  if (waiting_.empty()) later([this] { style_added(); });
   waiting_.push_back({&control, rule});
 }
 
-void UiRules::run_waiting() {
+void UiRules::style_added() {
   const std::vector<Waiting> waiting = std::exchange(waiting_, {});
   for (const Waiting& entry : waiting) {
     Control* control = entry.control.get();

@@ -34,6 +34,12 @@ class UiRules : public Element {
  public:
   UiRules();
   std::string_view kind() const override { return "UiRules"; }
+  // The one of the running tree; null when there is none.
+  static UiRules* find();
+
+  // Styles all that has been added. By itself at the end of each frame; whoever measures new
+  // controls before that asks for it.
+  void style_added();
 
  protected:
   void on_enter() override;
@@ -46,7 +52,6 @@ class UiRules : public Element {
   };
   void added(Element& element);
   void wait(Control& control, Rule rule);
-  void run_waiting();
 
   void touch(Control& button);
   void glass(Control& plate);

@@ -41,9 +41,10 @@ void DuelClient::arena_request() {
   say<Wire::ArenaAsk>({});
 }
 void DuelClient::arena_find() {
-  if (deliver<Wire::ArenaFind>({{"tank", arena_tank()}})) duel_likely.raise();
+  ask(Wish::BATTLE);
 }
 void DuelClient::arena_cancel() {
+  if (asked_.wish == Wish::BATTLE) return hold({});
   deliver<Wire::ArenaCancel>({});
 }
 // Tuned numbers can make fights against the arena's bots unranked.
@@ -60,19 +61,89 @@ std::string DuelClient::arena_tank() const {
   return Tanks::find(chosen) ? chosen : Tanks::first();
 }
 
-bool DuelClient::duel_call(std::string_view player) {
-  if (!deliver<Wire::DuelCall>({{"to", player}, {"tank", arena_tank()}})) return false;
-  duel_likely.raise();
-  return true;
+void DuelClient::duel_call(std::string_view player) {
+  ask(Wish::CALL, player);
 }
 void DuelClient::duel_answer(bool yes) {
   if (duel_invite.empty()) return;
-  const bool sent = deliver<Wire::DuelAnswer>(
-      {{"from", duel_invite["from"]}, {"yes", yes}, {"tank", arena_tank()}});
-  if (!sent) return;
+  if (yes) return ask(Wish::ANSWER);
+  if (!deliver(answer(false))) return;
   duel_invite = Dict();
+  if (asked_.wish == Wish::ANSWER) hold({});
   duel_changed.raise();
 }
+View<> DuelClient::answer(bool yes) const {
+  return Wire::make<Wire::DuelAnswer>(
+      {{"from", duel_invite["from"]}, {"yes", yes}, {"tank", arena_tank()}});
+}
+
+// ── What the player asks for ────────────────────────────────────────────────────────────────────
+
+void DuelClient::ask(Wish wish, std::string_view player) {
+  Asked asked{wish, std::string(player), session_.my_id()};
+  if (session_.connected() && !at_hand()) {
+    duel_likely.raise();
+    fetches_.begin();
+    hold(std::move(asked));
+    if (wish == Wish::CALL) show_notice(I18n::text("Loading"_t));  // pages tell of the others
+    return;
+  }
+  hold({});
+  if (deliver(message_for(asked))) on_sent(asked);
+}
+
+// The newest wish takes the place of the one before.
+void DuelClient::hold(Asked asked) {
+  const Wish before = std::exchange(asked_, std::move(asked)).wish;
+  if (before == asked_.wish) return;
+  arena_changed.raise();
+  duel_changed.raise();
+}
+
+void DuelClient::look_after_asked(double seconds) {
+  if (asked_.wish == Wish::NONE) return;
+  if (asked_.by != session_.my_id()) return hold({});  // he has signed out
+  // Over a link that is being renewed it goes a moment later.
+  if (at_hand() && session_.deliver(message_for(asked_))) {
+    const Asked sent = asked_;
+    hold({});
+    on_sent(sent);
+  } else if (fetches_.in_vain(seconds)) {
+    hold({});
+    show_notice(I18n::text(GameLink::LOST));
+  }
+}
+
+// Made when it is sent: the tank may have been changed meanwhile.
+View<> DuelClient::message_for(const Asked& asked) const {
+  if (asked.wish == Wish::ANSWER) return answer(true);
+  if (asked.wish == Wish::CALL)
+    return Wire::make<Wire::DuelCall>({{"to", asked.player}, {"tank", arena_tank()}});
+  return Wire::make<Wire::ArenaFind>({{"tank", arena_tank()}});
+}
+
+void DuelClient::on_sent(const Asked& asked) {
+  duel_likely.raise();
+  if (asked.wish == Wish::ANSWER) {
+    duel_invite = Dict();
+    duel_changed.raise();
+  } else if (asked.wish == Wish::CALL &&
+             !asked.player.starts_with("bot_")) {  // bots accept at once
+    show_notice(I18n::text("Challenge sent — waiting for the opponent"_t));
+  }
+}
+
+// Nobody would hear the answer any more.
+void DuelClient::drop_invite() {
+  const std::string from = duel_invite.text("from");
+  duel_invite = Dict();
+  if (asked_.wish != Wish::ANSWER) return;
+  hold({});
+  on_duel_declined(
+      Wire::make<Wire::DuelDeclined>({{"by", from}, {"why", "challenge expired"_t.id()}}));
+}
+
+// ── The duel ────────────────────────────────────────────────────────────────────────────────────
 
 DuelClient::SentPose DuelClient::duel_input(int64_t number, Vec2 position, double heading,
                                             double turret, bool fire, double lag,
@@ -126,9 +197,10 @@ void DuelClient::on_lost() {
 
 void DuelClient::frame(double seconds) {
   if (!duel_invite.empty() && clock().awake() - invited_at_ > DuelHost::INVITE_TTL) {
-    duel_invite = Dict();  // nobody would hear the answer any more
+    drop_invite();
     duel_changed.raise();
   }
+  look_after_asked(seconds);
   // Who has slept first reads what came meanwhile.
   if (duel_live() && seconds < Session::WAKE_GAP && session_.silence() >= SILENT_LINK)
     session_.retry();
@@ -172,6 +244,7 @@ void DuelClient::on_arena_cancelled(const View<Wire::ArenaCancelled>&) {
 }
 
 void DuelClient::on_duel_invite(const View<Wire::DuelInvite>& message) {
+  if (duel_invite.view("from") != message.view("from")) drop_invite();
   duel_invite = Edit<Wire::DuelInvite>{{"from", message.text("from")},
                                        {"name", message.text("name", I18n::text("Player"_t))}};
   invited_at_ = clock().awake();
@@ -179,6 +252,8 @@ void DuelClient::on_duel_invite(const View<Wire::DuelInvite>& message) {
   duel_changed.raise();
 }
 void DuelClient::on_duel_declined(const View<Wire::DuelDeclined>& message) {
+  // Of two who have accepted each other's challenge one was too late, which nobody needs to know.
+  if (duel_live() && duel.record<Wire::DuelFoe>("foe")["id"] == message["by"]) return;
   const std::string name =
       others_.players[message.view("by")].text("name", I18n::text("Opponent"_t));
   show_notice(I18n::fmt("Duel cancelled: %s — %s"_t,
@@ -199,6 +274,7 @@ void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
   fire_count_ = 0;
   duel_invite = Dict();
   arena_waiting = false;
+  asked_ = {};
   duel_changed.raise();
 }
 

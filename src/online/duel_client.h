@@ -4,11 +4,13 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "core/geometry.h"
+#include "core/page.h"
 #include "core/signal.h"
 #include "online/net_part.h"
 
@@ -22,9 +24,15 @@ class DuelClient : public NetPart {
 
   DuelClient(Session& session, const OtherPlayers& others) : NetPart(session), others_(others) {}
 
+  // Has all come that a duel shows? The host calls a duel off when one side takes too long to load,
+  // so what the player asks for waits until then.
+  std::function<bool()> at_hand = [] { return true; };
+  enum class Wish : uint8_t { NONE, BATTLE, CALL, ANSWER };
+  Wish waiting_wish() const { return asked_.wish; }
+
   // ── Arena ─────────────────────────────────────────────────────────────────────────────────────
   View<Wire::ArenaTop> arena;  // the last ranking
-  bool arena_waiting = false;  // the search for an opponent runs
+  bool arena_waiting = false;  // the server looks for an opponent
   void arena_request();
   void arena_find();
   void arena_cancel();
@@ -34,8 +42,7 @@ class DuelClient : public NetPart {
 
   // ── Challenges ────────────────────────────────────────────────────────────────────────────────
   View<Wire::DuelInvite> duel_invite;  // empty when there is none
-  // False, and the player is told, when it cannot be sent now.
-  bool duel_call(std::string_view player);
+  void duel_call(std::string_view player);
   void duel_answer(bool yes);
 
   // ── The duel ──────────────────────────────────────────────────────────────────────────────────
@@ -99,9 +106,23 @@ class DuelClient : public NetPart {
   void on_duel_again(const View<Wire::DuelAgain>& message);
   void on_welcome(const View<Wire::Welcome>& message);
   void give_up();
+  struct Asked {
+    Wish wish = Wish::NONE;
+    std::string player;  // who is called
+    std::string by;      // the account that asked
+  };
+  void ask(Wish wish, std::string_view player = {});
+  void hold(Asked asked);
+  void look_after_asked(double seconds);
+  View<> message_for(const Asked& asked) const;
+  View<> answer(bool yes) const;
+  void on_sent(const Asked& asked);
+  void drop_invite();
   bool is_fresh(int64_t match, int64_t number);
 
   const OtherPlayers& others_;
+  Asked asked_;
+  FetchWatch fetches_;
   bool over_ = true;
   bool left_ = false;     // by the player, or by a link that was away for too long
   double away_left_ = 0;  // seconds that the player may still be away in this duel

@@ -112,9 +112,11 @@ void AlertsPage::show_challenge() {
   Row* answers = add_card(WarAlerts::ATTACK_ICON, "Duel challenge"_t, GOLD,
                           I18n::fmt("%s challenges you to a tank duel, just for fun."_t, {name}))
                      ->add(row());
-  answers->add(button("Accept"_t, LIGHT))->expand_x()->on_press([] {
-    net().duels.duel_answer(true);
-  });
+  const bool accepted = net().duels.waiting_wish() == DuelClient::Wish::ANSWER;
+  answers->add(button(accepted ? "Loading"_t : "Accept"_t, LIGHT))
+      ->disabled(accepted)
+      ->expand_x()
+      ->on_press([] { net().duels.duel_answer(true); });
   answers->add(button("Decline"_t, DARK))->expand_x()->on_press([] {
     net().duels.duel_answer(false);
   });

@@ -207,14 +207,16 @@ void ArenaPage::show_own_place() {
 void ArenaPage::show_challenge() {
   using ArenaRules::TRIES_PER_DAY;
   const DuelClient& duels = net().duels;
-  const bool ladder = duels.arena.flag("ladder", true), searching = duels.arena_waiting;
+  const bool ladder = duels.arena.flag("ladder", true);
+  const bool loading = duels.waiting_wish() == DuelClient::Wish::BATTLE;
+  const bool searching = duels.arena_waiting || loading;
   const int64_t tries = duels.arena.whole("tries", TRIES_PER_DAY);
   const bool used_up = !ladder && tries <= 0;
 
   if (!online_) {
     body_->foot()->add(remark("The arena is closed while the connection is lost."_t));
   } else if (searching) {
-    body_->foot()->add(remark("Finding an opponent…"_t, GOLD));
+    body_->foot()->add(remark(loading ? "Loading"_t : "Finding an opponent…"_t, GOLD));
   } else if (used_up) {
     body_->foot()->add(remark("No challenges left today — new ones tomorrow."_t));
   }

@@ -1,5 +1,8 @@
 #include "shell/client.h"
 
+#include <algorithm>
+
+#include "core/page.h"
 #include "core/side_files.h"
 #include "engine/tree.h"
 #include "kit/curtain.h"
@@ -51,10 +54,16 @@ void Client::on_enter() {
   }
   // A duel is called off when one side takes too long to load, so what it shows comes ahead, and
   // stays for a minute.
-  net.duels.duel_likely.connect(*this, [this] {
+  const auto duel_files = [] {
     const Scene* duel = scenes().find(Net::DUEL_SCENE);
-    if (duel && duel->resources) after(60, [held = Loader::load(duel->resources())] {});
-  });
+    return duel && duel->resources ? duel->resources() : Resources();
+  };
+  net.duels.duel_likely.connect(
+      *this, [this, duel_files] { after(60, [held = Loader::load(duel_files())] {}); });
+  net.duels.at_hand = [duel_files] {
+    return std::ranges::all_of(duel_files(),
+                               [](const Resource& file) { return is_at_hand(file.path); });
+  };
   // The server tells of a duel that still runs once more when the link is back.
   if (auto* curtain = Curtain::find()) {
     curtain->given_up.connect(*this, [this](const std::string& scene) {

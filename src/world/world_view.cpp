@@ -210,15 +210,14 @@ Vec2 WorldView::point_of(std::string_view key) const {
 
 void WorldView::tap(Vec2 point) {
   constexpr double CLOSER = NEAR_FROM + 0.08;
-  const std::string before = selected_;
-  if (!selected_.empty()) {
-    select({}, false);
-  } else if (level_ == WorldLevel::FAR) {
-    camera_->focus_on(point, CLOSER, 0.45);
-  } else {
-    select(pick(point));
-  }
-  if (selected_ != before) tree()->input().renew();  // the next tap would undo it
+  const bool far = level_ == WorldLevel::FAR, closes = !selected_.empty();
+  if (far && !closes) return camera_->focus_on(point, CLOSER, 0.45);
+  const std::string found = far ? std::string() : pick(point);
+  if (found.empty() && !closes) return;
+  // A quick second tap would undo it or, from far away, come closer. It is meant only on
+  // another thing than the one whose card the first tap has closed.
+  if (found.empty() || !closes || found == selected_) tree()->input().renew();
+  closes ? select({}, false) : select(found);
 }
 
 // Plates lie above everything, and a squad hides what it stands on.
@@ -329,11 +328,7 @@ void WorldView::act(std::string action) {
   } else if (action == "guide") {
     page_requested("screen.guide", {{"topic", "world_fields"}});
   } else if (action == "duel" && WorldKeys::is_player(key)) {
-    const std::string player = key.substr(WorldKeys::PLAYER.size());
-    // Bots accept at once.
-    if (net().duels.duel_call(player) && !player.starts_with("bot_")) {
-      game().notice(tr("Challenge sent — waiting for the opponent"_t));
-    }
+    net().duels.duel_call(key.substr(WorldKeys::PLAYER.size()));
   }
 }
 

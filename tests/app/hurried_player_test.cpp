@@ -338,10 +338,13 @@ class Hurried : public Player {
     return now;
   }
 
-  // One step back more, the way into the archive and out of it, single items, and donations.
+  // One step back more, the way into the archive and out of it, single items, and donations. On a
+  // field the first tap closes what is chosen, and the second one chooses.
   static bool is_meant_again(const View& view, const std::string& name, const Outcome& twice) {
+    constexpr std::string_view FIELD = "field at ";
     const bool out = twice.place.empty() || view.screen == "screen.updates";  // over the settings
-    return (name.starts_with("Back ") && out) ||
+    const bool chosen = !view.way.empty() && view.way.back().starts_with(FIELD);
+    return (name.starts_with("Back ") && out) || (name.starts_with(FIELD) && chosen) ||
            (name.starts_with("Info ") && view.screen == "screen.mail") || name == "\"×1\"" ||
            (name.ends_with(" gold\"") && view.with.text("tab") == "tech");
   }

@@ -109,6 +109,32 @@ TEST_F(BasePlay, taps_select_deselect_and_collect) {
   EXPECT_EQ(base->selected(), "refinery_1");
 }
 
+// Of two quick taps beside the chosen building, the first one closes its actions.
+TEST_F(BasePlay, double_taps_choose_another_building_and_open_nothing_again) {
+  constexpr std::string_view CASES[][3] = {
+      {"", "barracks", "barracks"}, {"barracks", "factory", "factory"}, {"factory", "factory", ""}};
+  for (const auto& [chosen, tapped, then] : CASES) {
+    SCOPED_TRACE(tapped);
+    base->select(chosen);
+    frames(60);  // the camera comes to rest
+    const Vec2 at = field->to_view(middle(tapped));
+    for (int i = 0; i < 2; ++i) tap(at), frames(5);
+    EXPECT_EQ(base->selected(), then);
+    frames(30);
+  }
+  // On open ground both belong to closing; only the next one sends the tank.
+  base->select("hq");
+  frames(60);
+  const IsoV2Driver& tank = field->units()->driver();
+  const Vec2 at = field->to_view(IsoV2Math::project(tank.position() + Vec2{0, 3}));
+  for (int i = 0; i < 2; ++i) tap(at), frames(5);
+  EXPECT_EQ(base->selected(), "");
+  EXPECT_FALSE(tank.moving());
+  frames(30);
+  tap(at);
+  EXPECT_TRUE(tank.moving());
+}
+
 TEST_F(BasePlay, actions_lead_to_their_pages) {
   auto* bar = field->at<BaseActionBar>("Overlays/ActionBar");
   const std::pair<ActionName, const char*> expected[] = {

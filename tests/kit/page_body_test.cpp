@@ -48,6 +48,8 @@ TEST_F(PageBodyTest, rows_stand_still_when_something_new_comes_above_them) {
   std::vector<int> letters;
   for (int i = 0; i < 40; ++i) letters.push_back(i);
   body = static_cast<Panel*>(body->parent())->add<PageBody>([&] {
+    // The kit's rules give it a plate, and so more height, only when it has been added.
+    body->side()->add(UiKit::label("Letters", 22, UiKit::DIM, true));
     for (const int letter : letters) {
       body->column()
           ->add(UiKit::button(std::to_string(letter), UiKit::DARK))

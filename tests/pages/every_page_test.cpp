@@ -3,6 +3,7 @@
 #include "engine/scenes.h"
 #include "game/catalogue/pages.h"
 #include "game/rules/world_map.h"
+#include "kit/page_body.h"
 #include "page_test.h"
 
 namespace kelbrin {
@@ -35,6 +36,10 @@ class EveryPage : public PageTest {
     frames(3);
     EXPECT_TRUE(window->page());
   }
+  static void each(const std::function<void(PageName screen, std::string_view tab)>& check) {
+    for (const HudScreen& screen : HUD_SCREENS) check(PageName::find(screen), "");
+    for (const auto& [screen, tab] : INNER_VIEWS) check(screen, tab);
+  }
 };
 
 TEST_F(EveryPage, is_whole_in_every_shape) {
@@ -43,13 +48,36 @@ TEST_F(EveryPage, is_whole_in_every_shape) {
     state.own_dict("items").set(item, 90);
   game().load_state(state);
   const std::string camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id;
-  const auto check = [&](PageName screen, std::string_view tab) {
+  each([&](PageName screen, std::string_view tab) {
     const std::string name(screen->id.substr(screen->id.find('.') + 1));
     check_shapes(name + " " + std::string(tab), screen,
                  {{"tab", tab}, {"timer", "build:hq"}, {"site", camp}});
+  });
+}
+
+// Whoever taps at one spot again and again goes on meeting the same row.
+TEST_F(EveryPage, stands_still_when_it_is_filled_again) {
+  Features::reveal_all(true);
+  const auto places = [this] {
+    std::vector<double> all;
+    for (const Button* one : window->all_below<Button>()) all.push_back(one->view_rect().y);
+    return all;
   };
-  for (const HudScreen& screen : HUD_SCREENS) check(PageName::find(screen), "");
-  for (const auto& [screen, tab] : INNER_VIEWS) check(screen, tab);
+  each([&](PageName screen, std::string_view tab) {
+    for (const Vec2 view : {Vec2{720, 720}, Vec2{720, 1280}, Vec2{1280, 720}}) {
+      app->tree().view(view, 1);
+      open(screen, {{"tab", tab}, {"timer", "build:hq"}});
+      for (const PageBody* body : window->all_below<PageBody>()) {
+        ScrollBar& bar = body->area()->y_bar();
+        bar.set_value(bar.room() / 2);
+      }
+      const std::vector<double> before = places();
+      game().changed(std::string(ChangeTopic::ALL));
+      frames(2);
+      EXPECT_TRUE(std::ranges::equal(before, places(), nearly_equal))
+          << std::string_view(screen) << " " << tab << " " << view.x << " x " << view.y;
+    }
+  });
 }
 
 // Old saves lack sections, damaged ones hold something else there.

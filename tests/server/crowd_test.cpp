@@ -277,8 +277,9 @@ TEST_F(Crowd, challenges_do_not_rain) {
   int challenged = 0;
   anna.net.duels.duel_changed.connect(anna.watcher, [&] { ++challenged; });
   for (int i = 0; i < 100; ++i) eve.net.duels.duel_call("a1");
-  ASSERT_TRUE(run([&] { return eve.notices.size() > 90; }));
-  EXPECT_EQ(eve.notices[0], "Duel cancelled: Anna — too many challenges");
+  ASSERT_TRUE(run([&] {
+    return std::ranges::count(eve.notices, "Duel cancelled: Anna — too many challenges") > 90;
+  }));
   EXPECT_GT(challenged, 0);
   EXPECT_LE(challenged, 10);
   // Nor do commands that differ; each is answered all the same.

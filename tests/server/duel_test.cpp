@@ -250,5 +250,125 @@ TEST_F(DuelPlay, the_search_brings_two_players_together) {
   EXPECT_GT(anna.net.duels.arena.record<Wire::ArenaRow>("me").num("stars"), 0);
 }
 
+TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
+  start_server();
+  OnlineClient &anna = join("a1", "Anna"), &boris = join("b2", "Boris");
+  anna.net.duels.duel_call("b2");
+  boris.net.duels.duel_call("a1");
+  ASSERT_TRUE(run(
+      [&] { return !anna.net.duels.duel_invite.empty() && !boris.net.duels.duel_invite.empty(); }));
+  for (OnlineClient* client : {&anna, &boris}) {
+    client->notices.clear();
+    client->net.duels.duel_answer(true);
+  }
+  ASSERT_TRUE(run([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }));
+  run_for(0.5);
+  for (const OnlineClient* client : {&anna, &boris})
+    EXPECT_EQ(client->notices, std::vector<std::string>());
+}
+
+// In browsers, where what a duel shows comes over the network.
+class SlowDuel : public DuelPlay {
+ protected:
+  void SetUp() override {
+    start_server();
+    anna = &join("a1", "Anna");
+    boris = &join("b2", "Boris");
+    anna->net.duels.at_hand = [this] { return here; };
+  }
+  // What Anna has read since the last question.
+  std::vector<std::string> read() { return std::exchange(anna->notices, {}); }
+  void sleep_lightly(double seconds) {
+    constexpr double STEP = 0.25;
+    for (double slept = 0; slept < seconds; slept += STEP) {
+      time.sleep(STEP);
+      frame();
+    }
+  }
+  void expect_no_duel() {
+    run_for(0.3);
+    EXPECT_FALSE(anna->net.duels.duel_live());
+    EXPECT_TRUE(boris->net.duels.duel_invite.empty());
+  }
+
+  using Wish = DuelClient::Wish;
+  using Lines = std::vector<std::string>;
+  bool here = false;
+  OnlineClient *anna = nullptr, *boris = nullptr;
+};
+
+TEST_F(SlowDuel, who_asks_for_one_first_loads_it) {
+  DuelClient& duels = anna->net.duels;
+  duels.duel_call("b2");
+  expect_no_duel();
+  EXPECT_EQ(read(), Lines{"Loading"});
+  duels.arena_cancel();
+  EXPECT_EQ(duels.waiting_wish(), Wish::CALL) << "that is no search";
+  here = true;
+  ASSERT_TRUE(run([&] { return !boris->net.duels.duel_invite.empty(); }));
+  EXPECT_EQ(read(), Lines{"Challenge sent — waiting for the opponent"});
+
+  here = false;
+  boris->net.duels.duel_answer(false);
+  boris->net.duels.duel_call("a1");
+  ASSERT_TRUE(run([&] { return !duels.duel_invite.empty(); }));
+  read();
+  duels.duel_answer(true);
+  expect_no_duel();
+  EXPECT_EQ(duels.waiting_wish(), Wish::ANSWER);
+  here = true;
+  EXPECT_TRUE(run([&] { return duels.duel_live() && boris->net.duels.duel_live(); }));
+  EXPECT_EQ(duels.waiting_wish(), Wish::NONE);
+}
+
+TEST_F(SlowDuel, the_tank_is_the_one_chosen_last) {
+  const std::string other = Tanks::kinds().back().id;
+  anna->net.duels.arena_find();
+  ASSERT_TRUE(ask(*anna, "arena_tank", {{"tank", other}}).ok());
+  ASSERT_TRUE(run([&] { return anna->net.duels.arena_tank() == other; }));
+  here = true;
+  ASSERT_TRUE(run([&] { return anna->net.duels.duel_live(); }));
+  EXPECT_EQ(anna->net.duels.duel.list("tanks")[0], Value(other));
+}
+
+TEST_F(SlowDuel, what_waits_may_also_end) {
+  DuelClient& duels = anna->net.duels;
+  const auto challenged = [&] {
+    boris->net.duels.duel_call("a1");
+    EXPECT_TRUE(run([&] { return !duels.duel_invite.empty(); }));
+    duels.duel_answer(true);
+  };
+  const struct {
+    const char* what;
+    std::function<void()> begin, end;
+    Lines read;
+  } cases[] = {
+      {"cancelled", [&] { duels.arena_find(); }, [&] { duels.arena_cancel(); }, {}},
+      {"nothing comes",
+       [&] { duels.arena_find(); },
+       [&] { sleep_lightly(11); },
+       {I18n::text(GameLink::LOST)}},
+      {"declined after all", challenged, [&] { duels.duel_answer(false); }, {}},
+      {"run out",
+       challenged,
+       [&] { time.sleep(DuelHost::INVITE_TTL); },
+       {"Duel cancelled: Boris — challenge expired"}},
+      {"signed out", [&] { duels.duel_call("b2"); }, [&] { anna->net.session.sign_out(); }, {}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.what);
+    here = false;
+    test.begin();
+    EXPECT_NE(duels.waiting_wish(), Wish::NONE);
+    read();
+    test.end();
+    run_for(0.5);
+    EXPECT_EQ(duels.waiting_wish(), Wish::NONE);
+    EXPECT_EQ(read(), test.read);
+    here = true;
+    expect_no_duel();
+  }
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -113,9 +113,10 @@ class Browser:
         if 'exceptionDetails' in answer: raise RuntimeError(answer['exceptionDetails'].get('exception', {}).get('description'))
         return answer['result'].get('value')
 
-    def network(self, on):
+    def network(self, on, speed=-1):
+        """Without a speed, in bytes a second, as fast as the machine is."""
         self.call('Network.enable')
-        self.call('Network.emulateNetworkConditions', offline=not on, latency=0, downloadThroughput=-1, uploadThroughput=-1)
+        self.call('Network.emulateNetworkConditions', offline=not on, latency=0, downloadThroughput=speed, uploadThroughput=speed)
 
     # ── What a player does ──
 
@@ -184,11 +185,14 @@ class Browser:
                 self.rest_for(0.2)
         raise TimeoutError('%s does not open %s' % (name, opens))
 
+    def touch(self, x, y, ends='touchEnd', after=0):
+        self.call('Input.dispatchTouchEvent', type='touchStart', touchPoints=[{'x': x, 'y': y}])
+        if after: self.breathe(after)
+        self.call('Input.dispatchTouchEvent', type=ends, touchPoints=[])
+
     def click(self, x, y):
         if self.phone:
-            self.call('Input.dispatchTouchEvent', type='touchStart', touchPoints=[{'x': x, 'y': y}])
-            self.breathe(0.1)
-            self.call('Input.dispatchTouchEvent', type='touchEnd', touchPoints=[])
+            self.touch(x, y, after=0.1)
         else:
             self.call('Input.dispatchMouseEvent', type='mouseMoved', x=x, y=y)
             self.breathe(0.1)

@@ -48,7 +48,11 @@ def play_offline(site, profile):
     with Browser(profile=profile) as browser:
         browser.rest_for(2)  # a browser that has just begun is busy with itself
         browser.call('Page.addScriptToEvaluateOnNewDocument', source=COUNT_PICTURES)
+        browser.network(True, speed=1e5)
         browser.open(site.url + '?save')
+        browser.wait('Module._kelbrin_touched && !Module.calledRun')
+        browser.touch(640, 360)  # nobody minds, though the program is still on its way
+        browser.network(True)
         began = browser.wait('Module.ccall("kelbrin_place", "string", ["string"], ["Start"])', 'Start')
         bytes_sent = sum(site.sent.values())
         print('Start after %.1f s and %.1f MB' % (began, bytes_sent / 1e6))
@@ -60,14 +64,14 @@ def play_offline(site, profile):
         browser.tap('Start')
         browser.tap('FieldToggle', opens=CLOUD)
         station(browser, 'no_network')
+        browser.ask('for (const path of ["fonts/part_people.ttf", "world3d/atlas.png"]) Module.pageFiles.has("assets/" + path)')
         browser.wait_gone(CLOUD)
         browser.see('ToastText')  # the old field is back, and the game says why
         expect(browser.ask('notes') == ['offline'], 'a lost network is told of once')
         browser.network(True)
         x, y = browser.see('screen.troops')
         station(browser, 'base')
-        browser.call('Input.dispatchTouchEvent', type='touchStart', touchPoints=[{'x': x, 'y': y}])
-        browser.call('Input.dispatchTouchEvent', type='touchCancel', touchPoints=[])
+        browser.touch(x, y, 'touchCancel')
         browser.rest_for(1)
         expect(not browser.place('Back'), 'a finger that the system takes for its own gesture presses nothing')
         browser.tap('screen.troops')
@@ -75,7 +79,11 @@ def play_offline(site, profile):
         station(browser, 'page')
         expect(comes_to_rest(browser), 'a page at rest is hardly ever drawn')
         browser.tap('Back')
-        browser.wait('!Module.pageFiles.queue.later.size && !Module.pageFiles.queue.running', 'what is wanted soon')
+        browser.wait('!Module.pageFiles.queue.waiting.some(files => files.size) && !Module.pageFiles.queue.running.size', 'what is wanted soon')
+        came = {address: turn for turn, address in enumerate(site.sent)}
+        letters, duel, *others = [came['/' + browser.ask('Module.pageFiles.files.get("%s").address' % path)] for path in
+                                  ('fonts/part_people.ttf', 'world3d/atlas@2x.png', 'sound/sfx/engine.wav', 'fx/fire/boom_nuke.png')]
+        expect(duel < min(others) < max(others) < letters, 'who is about to fight waits for nothing else, and letters for all')
         browser.network(False)
         browser.tap('FieldToggle', opens=CLOUD)
         browser.wait_gone(CLOUD)

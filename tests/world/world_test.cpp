@@ -100,6 +100,12 @@ class WorldTest : public testing::Test {
     world->camera().field_tapped(field_point);
     frames(40);
   }
+  void double_tap(Vec2 view_point) {
+    for (int i = 0; i < 4; ++i) {
+      app->tree().input().touch(0, view_point, i % 2 == 0);
+      frames(5);
+    }
+  }
   std::string card_text() const {
     std::string text;
     if (!world->card().visible()) return text;
@@ -199,6 +205,37 @@ TEST_F(WorldTest, first_tap_chooses_second_closes_and_button_leads_to_the_march)
   EXPECT_EQ(asked, "screen.march");
   EXPECT_EQ(asked_with.view("site"), camp.id);
   EXPECT_EQ(world->selected(), "");
+}
+
+// Of two quick taps beside what is chosen, the first one closes its card.
+TEST_F(WorldTest, double_taps_choose_another_site_and_open_nothing_again) {
+  open();
+  const WorldSite& camp = site_of(WorldSite::Kind::CAMP);
+  const std::pair<std::string, std::string> cases[] = {
+      {"", camp.id}, {std::string(WorldKeys::HOME), camp.id}, {camp.id, ""}};
+  for (const auto& [chosen, then] : cases) {
+    SCOPED_TRACE(chosen);
+    world->focus(camp.id);
+    frames(60);
+    world->select(chosen, false);
+    frames(2);
+    double_tap(world->to_view(middle_of(camp)));
+    EXPECT_EQ(world->selected(), then);
+    frames(30);
+  }
+  // From far away a tap comes closer, but not the second one of those that close a card.
+  constexpr double FAR = 0.1;
+  zoom(FAR);
+  world->select(WorldKeys::HOME, false);
+  frames(2);
+  const Vec2 at = app->tree().view_size() * Vec2{0.5, 0.8};
+  double_tap(at);
+  EXPECT_EQ(world->selected(), "");
+  frames(30);
+  EXPECT_DOUBLE_EQ(world->camera().zoom(), FAR);
+  double_tap(at);
+  frames(30);
+  EXPECT_GT(world->camera().zoom(), FAR);
 }
 
 TEST_F(WorldTest, ruins_go_where_somebody_settles) {

@@ -3,7 +3,6 @@
 #include "base/iso_warmup.h"
 #include "base/iso_world.h"
 #include "base/ore_field.h"
-#include "core/files.h"
 #include "core/projection.h"
 #include "engine/app.h"
 #include "engine/sprite.h"
@@ -103,7 +102,7 @@ int save_picture(std::string_view path) {
     app->frame(1.0 / 60);
   } while (world->scenery()->lake().baking);
   app->frame(1.0 / 60);
-  return app->save_picture(user_files().full_path(path)) ? 0 : 1;
+  return app->save_picture(path) ? 0 : 1;
 }
 
 }  // namespace kelbrin::BaseEditorPreview

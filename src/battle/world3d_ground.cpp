@@ -42,17 +42,21 @@ constexpr Look SHORE{Kind::LAND, true}, LAKE{Kind::WATER, true}, MEADOW{Kind::PL
 
 class GroundBuilder {
  public:
-  GroundBuilder(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet)
-      : map_(map), atlas_(atlas), sheet_(sheet), fillets_(World3dShore::fillets(map)) {}
+  GroundBuilder(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet, GroundStage stage)
+      : map_(map),
+        atlas_(atlas),
+        sheet_(sheet),
+        stage_(stage),
+        fillets_(World3dShore::fillets(map)) {}
 
   // The order of building is the order of drawing.
-  std::vector<GroundPart> build(GroundStage stage) {
+  std::vector<GroundPart> build() {
     add_water_and_land();
     add_bays();
-    if (stage >= GroundStage::PLATEAUS) add_walls_under_decks();
-    if (stage >= GroundStage::ALL) add_parts(false);
-    if (stage >= GroundStage::PLATEAUS) add_plateaus();
-    if (stage >= GroundStage::ALL) add_parts(true);
+    if (stage_ >= GroundStage::PLATEAUS) add_walls_under_decks();
+    if (stage_ >= GroundStage::ALL) add_parts(false);
+    if (stage_ >= GroundStage::PLATEAUS) add_plateaus();
+    if (stage_ >= GroundStage::ALL) add_parts(true);
     return std::move(parts_);
   }
 
@@ -218,10 +222,12 @@ class GroundBuilder {
     };
     const Vec2 behind = Vec2{-1, -1} * map_.level;  // seen at the same place as what is up there
     for (const Rect& top : map_.tops) {
+      if (stage_ < GroundStage::PLATEAUS) break;
       hide(top.moved(behind).grown(-1));  // by its grass
       hide(top.grown(-0.5));              // by its rounded cliffs
     }
     for (const PlacedObject& row : map_.placed) {
+      if (stage_ < GroundStage::ALL) break;
       const AtlasFrame* frame = atlas_.find(row.id);
       if (!frame || !frame->surface) continue;
       const Rect deck{double(row.x), double(row.y), double(frame->width()),
@@ -309,6 +315,7 @@ class GroundBuilder {
   const DuelMap& map_;
   const DuelAtlas& atlas_;
   Vec2 sheet_;
+  GroundStage stage_;
   GradientNoise noise_{7};
   std::vector<World3dShore::Fillet> fillets_;
   std::vector<GroundPart> parts_;
@@ -340,7 +347,7 @@ GroundStage wanted_stage() {
 
 std::vector<GroundPart> ground_parts(const DuelMap& map, const DuelAtlas& atlas, Vec2 sheet,
                                      GroundStage stage) {
-  return GroundBuilder(map, atlas, sheet).build(stage);
+  return GroundBuilder(map, atlas, sheet, stage).build();
 }
 
 Resources World3dGround::resources() {

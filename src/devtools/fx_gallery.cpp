@@ -388,6 +388,7 @@ Vec2 FxGallery::ground(const Spot& spot) const {
 
 void FxGallery::look(int view) {
   view_ = view;
+  if (view == 0) duel_->field().camera().set_zoom(duel_->demo().zoom);
   view_name_->text(view == 0          ? "Камера: за своим танком"
                    : view == OVERVIEW ? "Камера: вся витрина"
                                       : "Смотреть: " + spots_[view - FIRST_SPOT].label);

@@ -53,12 +53,13 @@ const auto* find(const auto& named, std::string_view key) {
 
 std::string IsoV2MapData::file_path() {
   const std::string chosen = command_line().first_value("map-file");
-  return chosen.empty() ? std::string(PATH) : chosen;
+  return chosen.empty() ? packaged_files().full_path(PATH) : chosen;
 }
 
 IsoV2MapData IsoV2MapData::read(const std::string& path) {
-  if (!packaged_files().exists(path)) return IsoV2MapData(Dict());
-  const Result<std::string> text = packaged_files().read(path);
+  const Folder here(".");
+  if (!here.exists(path)) return IsoV2MapData(Dict());
+  const Result<std::string> text = here.read(path);
   Result<Dict> entries = text ? parse_json_dict(*text) : Result<Dict>(text.failure());
   if (!entries) log_warning("terrain", entries.failure().about(path).reason());
   return IsoV2MapData(std::move(entries).value_or(Dict()));
@@ -182,7 +183,7 @@ Failure IsoV2MapData::save(const View<>& entries, const std::string& path) {
   for (const std::string& key : sorted_keys(map)) {
     written.push_back(in_quotes(key) + ": " + entry(key, map[key]));
   }
-  return packaged_files().write(path, "{\n" + lines(written, "  ") + "}\n");
+  return Folder(".").write(path, "{\n" + lines(written, "  ") + "}\n");
 }
 
 }  // namespace kelbrin

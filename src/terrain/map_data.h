@@ -47,7 +47,8 @@ struct GridLayer {
 class IsoV2MapData {
  public:
   static constexpr std::string_view PATH = "iso_v2/map/base_world.json";
-  // What "--map-file=" names, else the packaged file.
+  // What "--map-file=" names, else the packaged file. Paths are full, or relative to the folder
+  // that the program was started in.
   static std::string file_path();
   // A missing or broken file makes a map without entries.
   static IsoV2MapData read(const std::string& path = file_path());

@@ -6,9 +6,9 @@
 #include "core/projection.h"
 #include "draw/canvas.h"
 
-namespace kelbrin::Pontoon {
+namespace kelbrin {
 
-void draw(Canvas& canvas, Vec2 at, Vec2 way, double time) {
+void Pontoon::draw(Canvas& canvas) const {
   constexpr Color FOAM{0.88f, 0.96f, 0.94f, 0.75f}, NONE = FOAM.with_opacity(0);
   constexpr Color LINE{0.07f, 0.11f, 0.16f}, SIDE{0.36f, 0.41f, 0.47f}, RIM{0.64f, 0.72f, 0.78f},
       FLOOR{0.385f, 0.42f, 0.46f};
@@ -32,10 +32,10 @@ void draw(Canvas& canvas, Vec2 at, Vec2 way, double time) {
                             point(-3.6 + beat, -0.35)},
                  std::array{FOAM, FOAM, NONE, NONE});
   canvas.polygon(plate(1.70 + beat / 3, 1.12 + beat / 4, 0), FOAM);
-  canvas.polygon(plate(1.55, 0.96, 0.02), LINE);
-  canvas.polygon(plate(1.55, 0.96, 0.10), SIDE);
-  canvas.polygon(plate(1.55, 0.96, DECK), RIM);
+  canvas.polygon(plate(HALF_LENGTH, 0.96, 0.02), LINE);
+  canvas.polygon(plate(HALF_LENGTH, 0.96, 0.10), SIDE);
+  canvas.polygon(plate(HALF_LENGTH, 0.96, DECK), RIM);
   canvas.polygon(plate(1.43, 0.86, DECK), FLOOR);
 }
 
-}  // namespace kelbrin::Pontoon
+}  // namespace kelbrin

@@ -7,12 +7,14 @@ namespace kelbrin {
 
 class Canvas;
 
-namespace Pontoon {
+struct Pontoon {
+  static constexpr double DECK = 0.22;         // levels from the water to what stands on it
+  static constexpr double HALF_LENGTH = 1.55;  // cells
 
-inline constexpr double DECK = 0.22;  // levels from the water to what stands on it
+  Vec2 at, way;  // map point, and where it is heading
+  double time;   // seconds that make its foam play
 
-// At a map point, heading that way; seconds make its foam play.
-void draw(Canvas& canvas, Vec2 at, Vec2 way, double time);
+  void draw(Canvas& canvas) const;
+};
 
-}  // namespace Pontoon
 }  // namespace kelbrin

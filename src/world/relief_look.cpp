@@ -1,10 +1,12 @@
 #include "world/relief_look.h"
 
+#include <algorithm>
 #include <array>
 
 #include "game/rules/world_map.h"
 #include "game/rules/world_relief.h"
 #include "world/ground_mesh.h"
+#include "world/pontoon.h"
 #include "world/relief_things.h"
 
 namespace kelbrin {
@@ -76,8 +78,10 @@ GroundLook ReliefLook::make_ground() const {
 }
 
 WorldLook::Footing ReliefLook::footing(Vec2 point) const {
+  constexpr double BOARDED = 0.3;  // levels up to a bridge's deck, close beside it
   const double deck = roads_.deck_over(point);
-  return {.lift = deck, .afloat = deck == 0 && land_.shore(point) > 0.1};
+  const bool afloat = land_.shore(point) > 0.1 && deck < BOARDED;
+  return {.lift = afloat ? std::max(deck, Pontoon::DECK) : deck, .afloat = afloat};
 }
 
 Resources ReliefLook::resources() {

@@ -15,7 +15,7 @@
 #include "game/time_text.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
-#include "world/pontoon.h"
+#include "world/world_ground.h"
 #include "world/world_look.h"
 
 namespace kelbrin {
@@ -227,8 +227,9 @@ RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {
   frame_steps(true);
 }
 
-void RouteLayer::drive_among(Element& things) {
+void RouteLayer::drive_among(Element& things, WorldGround& ground) {
   things_ = &things;
+  ground_ = &ground;
 }
 
 void RouteLayer::on_frame(double seconds) {
@@ -263,15 +264,19 @@ void RouteLayer::place_vehicles() {
   constexpr double REACH = 200;  // field px that a vehicle, its dust and the hill below it take
   const Rect near = camera_.seen_rect().grown(REACH);
   size_t count = 0;
+  rafts_.clear();
   for (size_t i = 0; i < columns_.size() && level_ != WorldLevel::FAR; ++i) {
     if (columns_[i].parked) continue;
     for (const Vec2 point : WorldRoutes::convoy_points(columns_[i])) {
       if (!near.contains(IsoV2Math::project(point))) continue;
       if (count == among_things_.size()) among_things_.push_back(things_->add<Vehicle>(*this));
       among_things_[count++]->stand(i, point);
+      if (!WorldLook::now().footing(point).afloat) continue;
+      rafts_.push_back({point, (columns_[i].to - columns_[i].from).normalized(), clock_});
     }
   }
   for (size_t i = count; i < among_things_.size(); ++i) among_things_[i]->visible(false);
+  ground_->set_rafts(rafts_);
 }
 
 // From afar everything lies on the level of the small picture.
@@ -328,7 +333,15 @@ void RouteLayer::draw_way(Canvas& canvas, size_t number) const {
   const double quietest = level_ == WorldLevel::NEAR ? 0.5 : 0.2;
   const Color color =
       column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);
-  const std::array colors{color, color, color, color};
+  // It fades out before rafts, which lie below it.
+  const auto color_at = [&](size_t i) {
+    const Vec2 point = column.from.lerp(column.to, double(i) / double(way.size() - 1));
+    double shown = 1;
+    for (const Pontoon& raft : rafts_) {
+      shown = std::min(shown, clamp01(point.distance(raft.at) - Pontoon::HALF_LENGTH));
+    }
+    return color.with_opacity(color.a * float(shown));
+  };
   const auto side = [&](size_t i) {
     const Vec2 along = way[std::min(i + 1, way.size() - 1)] - way[i > 0 ? i - 1 : 0];
     return Vec2{-along.y, along.x}.normalized() * (WAY_WIDTH / 2 / zoom);
@@ -342,7 +355,9 @@ void RouteLayer::draw_way(Canvas& canvas, size_t number) const {
     end += from.distance(to) * zoom / DASH_STEP;
     if (!seen.overlaps(Rect::between(from, to).grown(1))) continue;
     const Vec2 left = side(i - 1), right = side(i);
-    canvas.polygon(std::array{from - left, to - right, to + right, from + left}, colors,
+    const Color first_color = color_at(i - 1), last_color = color_at(i);
+    canvas.polygon(std::array{from - left, to - right, to + right, from + left},
+                   std::array{first_color, last_color, last_color, first_color},
                    std::array{Vec2{begin, 0}, Vec2{end, 0}, Vec2{end, 1}, Vec2{begin, 1}},
                    dash_picture());
   }
@@ -358,9 +373,7 @@ void RouteLayer::draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 po
   const Vec2 ground = on_ground(point, lift);
   if (!camera_.seen_rect().grown(REACH).contains(ground)) return;
   const Vec2 way = column.to - column.from;
-  if (afloat) {
-    Pontoon::draw(canvas, point, way.normalized(), clock_);
-  } else if (column.moving && skin.dust) {
+  if (!afloat && column.moving && skin.dust) {
     // Each puff falls behind, grows and fades.
     constexpr int PUFFS = 9;
     const Vec2 back = IsoV2Math::project(-way.normalized());
@@ -372,8 +385,7 @@ void RouteLayer::draw_vehicle(Canvas& canvas, const RouteColumn& column, Vec2 po
                    26 + 34 * age, Color{0.85f, 0.78f, 0.62f, float(opacity)});
     }
   }
-  const double deck = afloat ? Pontoon::DECK * IsoV2Math::LEVEL_HEIGHT : 0;
-  art->draw_whole(canvas, art->yaw_step(way.angle()), ground - Vec2{0, deck}, 1, skin.tint);
+  art->draw_whole(canvas, art->yaw_step(way.angle()), ground, 1, skin.tint);
 }
 
 }  // namespace kelbrin

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/element.h"
+#include "world/pontoon.h"
 #include "world/world_columns.h"
 #include "world/world_level.h"
 
@@ -15,6 +16,7 @@ namespace kelbrin {
 
 class Camera;
 class IsoV2VehicleArt;
+class WorldGround;
 
 class RouteLayer : public Element {
  public:
@@ -22,8 +24,9 @@ class RouteLayer : public Element {
   RouteLayer(const Camera& camera, Element& above);
   std::string_view kind() const override { return "RouteLayer"; }
 
-  // Vehicles are sorted among the children of this from now on. Else they lie beneath all of them.
-  void drive_among(Element& things);
+  // Vehicles are sorted among these things from now on, and their rafts lie on that ground. Else
+  // vehicles lie beneath all things.
+  void drive_among(Element& things, WorldGround& ground);
   void set_level(WorldLevel level) { level_ = level; }
   // The sign of the player's base, in view units from the canvas's origin: badges stand beside it.
   void keep_clear(const Rect& sign) { home_sign_ = sign; }
@@ -45,6 +48,7 @@ class RouteLayer : public Element {
   const Camera& camera_;
   Badges* badges_;
   Element* things_ = nullptr;
+  WorldGround* ground_ = nullptr;
   std::vector<Vehicle*> among_things_;
   std::map<std::string_view, std::shared_ptr<const IsoV2VehicleArt>> vehicles_;
   std::vector<RouteColumn> columns_;
@@ -53,6 +57,7 @@ class RouteLayer : public Element {
     std::vector<Vec2> points;  // in field px
   };
   std::vector<Way> ways_;  // of the columns, as they lie on the ground
+  std::vector<Pontoon> rafts_;
   std::vector<Vec2> shields_;
   Rect home_sign_;
   WorldLevel level_ = WorldLevel::NEAR;

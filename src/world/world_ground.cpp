@@ -89,6 +89,12 @@ void WorldGround::set_home(Vec2 cell) {
   if (sites_.material) sites_.material->set("home", cell);
 }
 
+void WorldGround::set_rafts(std::vector<Pontoon> rafts) {
+  if (rafts.empty() && rafts_.empty()) return;
+  rafts_ = std::move(rafts);
+  redraw();
+}
+
 void WorldGround::draw(Canvas& canvas, const Part& part) const {
   if (!part.mesh) return;
   canvas.set_material(part.material);
@@ -101,6 +107,8 @@ void WorldGround::on_draw(Canvas& canvas) {
   } else {
     for (const Part& part : below_) draw(canvas, part);
     draw(canvas, sites_);
+    if (!rafts_.empty()) canvas.set_material(nullptr);
+    for (const Pontoon& raft : rafts_) raft.draw(canvas);
     for (const Part& part : above_) draw(canvas, part);
   }
   for (const Part& part : around_) draw(canvas, part);

@@ -9,6 +9,7 @@
 #include "draw/mesh.h"
 #include "engine/element.h"
 #include "engine/loader.h"
+#include "world/pontoon.h"
 #include "world/world_level.h"
 #include "world/world_look.h"
 
@@ -27,6 +28,8 @@ class WorldGround : public Element {
   void set_level(WorldLevel level);
   // The player's own base, whose kerb has a colour of its own.
   void set_home(Vec2 cell);
+  // They lie on the water, below the bridges.
+  void set_rafts(std::vector<Pontoon> rafts);
 
  protected:
   void on_draw(Canvas& canvas) override;
@@ -42,6 +45,7 @@ class WorldGround : public Element {
 
   std::vector<Part> below_, above_, around_;
   Part sites_, afar_;
+  std::vector<Pontoon> rafts_;
   std::vector<Cell> homes_, hidden_;
   WorldLevel level_ = WorldLevel::NEAR;
 };

@@ -41,7 +41,7 @@ class WorldLook {
   // Do squads drive between the things on the map? Else they lie beneath all of them.
   virtual bool drives_among_things() const = 0;
   struct Footing {
-    double lift = 0;  // levels over the ground, on a bridge
+    double lift = 0;  // levels over the ground, on a bridge or a raft
     bool afloat = false;
   };
   virtual Footing footing(Vec2 point) const = 0;

@@ -76,7 +76,7 @@ WorldView::WorldView() {
   icons_->name("Icons")->visible(false);
   sites_ = add<WorldSites>(*plates);
   sites_->name("Objects");
-  if (WorldLook::now().drives_among_things()) routes_->drive_among(*sites_);
+  if (WorldLook::now().drives_among_things()) routes_->drive_among(*sites_, *ground_);
   add(std::move(above));
   card_ = add<Layer>(UiLayers::FIELD_CARD)->add<WorldPopup>();
 }

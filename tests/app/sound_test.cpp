@@ -49,6 +49,18 @@ TEST_F(SoundTest, distant_sounds_are_softer_and_bursts_do_not_pile_up) {
   EXPECT_LT(one, 0.7);
 }
 
+// The gun with the greatest shell is ready before the last one has rolled away.
+TEST_F(SoundTest, every_great_shell_is_heard) {
+  frames(1);
+  sound->play("duel.nuke");
+  for (int i = 0; i < 32; ++i) heard(), frames(6);
+  const double rest = heard();
+  EXPECT_GT(rest, 0);
+  frames(6);
+  sound->play("duel.nuke");
+  EXPECT_GT(heard(), 10 * rest);
+}
+
 TEST_F(SoundTest, unknown_names_and_the_wrong_kind_are_silent) {
   frames(1);
   sound->play("duel");

@@ -328,7 +328,8 @@ TEST_F(World, shows_any_map) {
 TEST_F(World, map_authors_see_it_without_a_game) {
   const std::string path = std::string(TEST_PICTURES) + "/map_preview.png";
   std::filesystem::remove(path);
-  EXPECT_EQ(BaseEditorPreview::save_picture(path), 0);
+  // A relative name counts from where the program was started.
+  EXPECT_EQ(BaseEditorPreview::save_picture(std::filesystem::relative(path).string()), 0);
   EXPECT_TRUE(std::filesystem::exists(path));
 }
 

@@ -1,6 +1,9 @@
 // The battlefield: what it is made of, and how it looks.
+#include "battle/world3d_ground.h"
 #include "battle/world3d_shore.h"
 #include "battle_screen.h"
+#include "core/projection.h"
+#include "duel/world3d_layer.h"
 #include "game/lang.h"
 
 namespace kelbrin {
@@ -43,6 +46,43 @@ TEST(Shore, depth_grows_from_the_shore) {
   EXPECT_EQ(at(0, 0), 0) << "the bay's corner is land";
   EXPECT_EQ(at(40, 40), 251);  // half a px less than the greatest depth
   EXPECT_EQ(at(9, 40), at(40, 9));
+}
+
+TEST_F(Battle, what_is_not_built_leaves_no_hole_in_the_ground) {
+  open(180, 80);
+  const DuelMap& map = duel->field().map();
+  std::vector<Vec2> plateaus, bridges;  // where they are seen
+  for (const Rect& top : map.tops) {
+    plateaus.push_back(IsoV2Math::project(top.centre(), map.level));
+  }
+  for (const PlacedObject& row : map.placed) {
+    const AtlasFrame* frame = World3dLayer::atlas().find(row.id);
+    if (!frame || !frame->surface) continue;
+    const Vec2 size{double(frame->width()), double(frame->height())};
+    bridges.push_back(IsoV2Math::project(Vec2{double(row.x), double(row.y)} + size / 2, map.level));
+  }
+  ASSERT_FALSE(plateaus.empty() || bridges.empty());
+  const auto holes = [&map](const std::vector<Vec2>& places, GroundStage stage) {
+    const auto parts = ground_parts(map, World3dLayer::atlas(), {1, 1}, stage);
+    const auto covers = [](const Triangles& mesh, Vec2 place) {
+      for (size_t i = 0; i < mesh.indices.size(); i += 3) {
+        std::vector<Vec2> corners;
+        for (size_t k = i; k < i + 3; ++k) {
+          const Vertex& vertex = mesh.vertices[mesh.indices[k]];
+          corners.emplace_back(vertex.x, vertex.y);
+        }
+        if (point_in_polygon(place, corners)) return true;
+      }
+      return false;
+    };
+    return std::ranges::count_if(places, [&](Vec2 place) {
+      return std::ranges::none_of(parts,
+                                  [&](const GroundPart& part) { return covers(part.mesh, place); });
+    });
+  };
+  EXPECT_EQ(holes(plateaus, GroundStage::SHORES), 0);
+  EXPECT_EQ(holes(bridges, GroundStage::SHORES), 0);
+  EXPECT_EQ(holes(bridges, GroundStage::PLATEAUS), 0);
 }
 
 TEST_F(Battle, a_demo_fight_is_driven_and_looked_at) {

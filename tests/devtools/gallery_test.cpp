@@ -22,6 +22,10 @@ TEST_F(Battle, the_gallery_shows_every_effect) {
   }
   play(0.01);
   save("fx_gallery_spot");
+  gallery->look(0);
+  pass(0.1);
+  duel = gallery->all_below<DuelScreen>().front();
+  EXPECT_EQ(duel->field().camera().zoom(), duel->demo().zoom) << "the own tank as in a fight";
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 // The map file: what is read from good and bad ones, and how it is written.
+#include <filesystem>
+
 #include <gtest/gtest.h>
 
+#include "core/command_line.h"
 #include "core/files.h"
 #include "core/json.h"
 #include "terrain/maps.h"
@@ -53,6 +56,19 @@ TEST(MapData, takes_any_file) {
   ask_everything(terrain);
   EXPECT_TRUE(terrain->in_water({101.5, 91.5})) << "a map without water has the built-in lake";
   EXPECT_EQ(terrain->plateau.tiers().size(), 1u);
+}
+
+TEST(MapData, a_chosen_file_is_looked_for_where_the_program_was_started) {
+  ASSERT_FALSE(user_files().write("own.json", R"({"water": {"mask": ["W"]}})"));
+  EXPECT_GT(IsoV2MapData::read().grid("water")->size().x, 1);
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(user_files().root());
+  set_command_line(CommandLine({"--map-file=own.json"}));
+  const IsoV2MapData chosen = IsoV2MapData::read();
+  set_command_line({});
+  std::filesystem::current_path(before);
+  ASSERT_TRUE(chosen.grid("water"));
+  EXPECT_EQ(chosen.grid("water")->size().x, 1);
 }
 
 TEST(MapData, layers_as_large_as_the_world_cost_no_more) {

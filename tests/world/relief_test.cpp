@@ -13,6 +13,8 @@
 #include "relief_world.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
+#include "world/relief_land.h"
+#include "world/relief_roads.h"
 #include "world/world_look.h"
 #include "world/world_scenery.h"
 #include "world/world_view.h"
@@ -124,6 +126,25 @@ TEST_F(ReliefMap, squads_drive_between_the_crags) {
   };
   EXPECT_EQ(changes({-0.8, -0.8}), 0);
   EXPECT_GT(changes({0.7, 0.7}), 0.5);
+}
+
+// They get up there close beside the deck.
+TEST_F(ReliefMap, squads_have_rafts_beside_bridges_and_none_on_them) {
+  open(200, 200);
+  const ReliefLand land(WorldMap::relief());
+  const ReliefRoads roads(WorldMap::relief(), land);
+  int on_decks = 0;
+  for (double y = 10; y < WorldMap::SIZE - 10; y += 0.3) {
+    for (double x = 10; x < WorldMap::SIZE - 10; x += 0.3) {
+      const double from_edge = roads.away({x, y}) - ReliefRoads::BRIDGE_HALF;
+      if (land.shore({x, y}) < 2 || (from_edge > -0.1 && from_edge < 0.35)) continue;
+      const WorldLook::Footing footing = WorldLook::now().footing({x, y});
+      ASSERT_EQ(footing.afloat, from_edge > 0) << x << " " << y;
+      ASSERT_EQ(footing.lift > 0.5, from_edge < 0) << x << " " << y;
+      on_decks += !footing.afloat;
+    }
+  }
+  EXPECT_GT(on_decks, 50);
 }
 
 TEST_F(ReliefMap, woods_make_room_for_a_base_and_come_back) {

@@ -82,6 +82,10 @@ class GameServer {
   int web_port() const { return links_.web_port(); }
   size_t online() const;
 
+  // The duels' numbers from now on, for as long as the server runs; answers what is wrong with
+  // them.
+  std::string tune_duels(const View<>& changes);
+
   // One player's game, for tests and checks.
   const GameCore* game_of(const std::string& id) const;
   std::vector<std::string> player_ids() const;

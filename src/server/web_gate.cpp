@@ -76,7 +76,7 @@ Failure WebGate::listen() {
 
 void WebGate::rtc_invite(WebSocket& socket) {
   const double now = clock().steady();
-  std::erase_if(out_of_reach_, [now](const auto& entry) { return now - entry.second > RTC_REST; });
+  std::erase_if(out_of_reach_, [now](const auto& entry) { return now >= entry.second; });
   if (out_of_reach_.contains(household(client_address(socket)))) return;
   if (rtc_.port() == 0) {
     if (const Failure failure = rtc_.open(rtc_port, rtc_ip))
@@ -138,7 +138,12 @@ bool WebGate::check(WebSocket& socket, Upgrade& upgrade) {
 void WebGate::forget_upgrade(WebSocket& socket) {
   const auto upgrade = upgrades_.find(&socket);
   if (upgrade == upgrades_.end()) return;
-  if (!upgrade->second.live) out_of_reach_[household(client_address(socket))] = clock().steady();
+  if (!upgrade->second.live) {
+    const double now = clock().steady();
+    double& until = out_of_reach_[household(client_address(socket))];
+    until = std::max(until,
+                     now + (now - upgrade->second.invited < RTC_TRY ? RTC_SHORT_REST : RTC_REST));
+  }
   upgrades_.erase(upgrade);
 }
 

@@ -183,6 +183,12 @@ void GameServer::send_to_all(const View<>& message) {
 }
 
 void GameServer::on_message(LinkId link, const std::string& text) {
+  if (text.size() > MOST_OF_STRANGERS && !sessions_.contains(link)) {
+    log_often(LogLevel::WARNING, "server", "link %d says too much before signing in and is dropped",
+              {link});
+    links_.close(link);
+    return;
+  }
   const Result<Dict> message = parse_json_dict(text);
   if (!message) {
     log_often(LogLevel::WARNING, "server", "link %d sent no message (%s) and is dropped",
@@ -372,8 +378,11 @@ void GameServer::drop_older_tries(LinkId link, const std::string& id) {
 }
 
 void GameServer::on_login(LinkId link, const View<Wire::Login>& message) {
+  // Nobody has a longer name, and all that wait for their check are compared by it.
+  constexpr size_t LONGEST_NAME = 100;
   if (begin_check(link, MessageKind::LOGIN))
-    tasks_.start(sign_in(link, message.text("name"), message.text("password")));
+    tasks_.start(sign_in(link, first_characters(message.view("name"), LONGEST_NAME),
+                         message.text("password")));
 }
 
 Task<> GameServer::sign_in(LinkId link, std::string name, std::string password) {

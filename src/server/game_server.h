@@ -63,6 +63,8 @@ class GameServer {
   static constexpr int MANY_GAMES = 25;     // that have changed are saved at once: all take a while
   static constexpr double SIGN_IN_SECONDS = 600;  // a link may stay this long without a player
   static constexpr size_t MOST_BYTES = 3 << 20;   // of one message
+  // Of one from somebody who has not signed in: he has little to say, and reading much takes time.
+  static constexpr size_t MOST_OF_STRANGERS = 8 << 10;
   // Other players in a welcome; the rest of the world follows it.
   static constexpr size_t NEIGHBOURS = 200;
 

@@ -15,7 +15,8 @@ namespace {
 
 // For the messages of one frame, so that a flood does not hold it up; the others wait their turn.
 constexpr double DATA_SECONDS = 0.005, ACCEPT_SECONDS = 0.002;
-constexpr double LOOK_SECONDS = 1;  // between two looks at those who are silent
+constexpr double LOOK_SECONDS = 1;       // between two looks at those who are silent
+constexpr size_t MOST_SIGNAL = 8 << 10;  // bytes; browsers' offers have one or two thousand
 
 std::string decoded(std::string_view text) {
   std::string out;
@@ -174,7 +175,7 @@ void WebGate::take_one(WebSocket& socket) {
   if (upgrade != upgrades_.end() && take_from_channels(socket, upgrade->second)) return;
   if (socket.waiting() == 0) return;
   const std::string message = socket.next();
-  const View<> signal = rtc_parse(message);
+  const View<> signal = message.size() <= MOST_SIGNAL ? rtc_parse(message) : Dict();
   if (signal.empty()) {
     on_data(socket, message);
   } else if (upgrade != upgrades_.end()) {

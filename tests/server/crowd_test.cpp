@@ -216,6 +216,26 @@ TEST_F(Crowd, idle_links_make_room_for_each_other) {
   EXPECT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
 }
 
+TEST_F(Crowd, who_has_not_signed_in_says_little) {
+  start_server();
+  const std::string much(2 * GameServer::MOST_OF_STRANGERS, 'x');
+  const auto says = [&](WebSocket& socket, const std::string& text) {
+    ASSERT_TRUE(run([&] { return socket.poll(), socket.state() == WebSocket::State::OPEN; }));
+    socket.send(text + much + "\"}");
+  };
+  for (const char* text : {R"({"t":"ping","x":")", R"(rtc:{"type":")"}) {
+    const auto eve = browser("203.0.113.7");
+    says(*eve, text);
+    EXPECT_TRUE(run([&] { return eve->poll(), eve->state() == WebSocket::State::CLOSED; }, 20));
+  }
+  const auto anna = browser("203.0.113.7");
+  ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
+  anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
+  ASSERT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
+  says(*anna, R"({"t":"ping","x":")");
+  EXPECT_FALSE(hear(*anna, MessageKind::PONG).empty());
+}
+
 TEST_F(Crowd, who_greets_too_often_waits_a_moment) {
   start_server();
   const std::string key = join("a1", "Anna").net.session.player_key();

@@ -272,7 +272,7 @@ void GameServer::refuse(LinkId link, std::string_view kind, const View<>& error)
 // One password a link at a time.
 bool GameServer::begin_check(LinkId link, std::string_view kind) {
   Guest& guest = guests_[link];
-  if (guest.checking || accounts_.checks.crowded(links_.address(link))) {
+  if (guest.checking) {
     refuse(link, kind, {{"error", "Too fast — wait a couple of seconds"_t.id()}});
     return false;
   }

@@ -227,15 +227,11 @@ void GameServer::on_ping(LinkId link, const View<Wire::Ping>& message) {
 }
 
 void GameServer::on_open(LinkId link) {
-  const std::string address = links_.address(link);
   guests_[link].since = clock().awake();
-  lobby_.add(link, address);
-  if (const LinkId oldest = lobby_.too_many(address)) links_.close(oldest);
 }
 
 void GameServer::on_close(LinkId link) {
   guests_.erase(link);
-  lobby_.remove(link);
   accounts_.checks.forget(link);
   leave(link);
 }
@@ -276,8 +272,9 @@ bool GameServer::begin_check(LinkId link, std::string_view kind) {
     refuse(link, kind, {{"error", "Too fast — wait a couple of seconds"_t.id()}});
     return false;
   }
-  lobby_.remove(link);  // it stays, whoever else comes
-  return guest.checking = true;
+  guest.checking = true;
+  tell_standing(link);
+  return true;
 }
 
 // False when the link has gone meanwhile.
@@ -286,8 +283,14 @@ bool GameServer::end_check(LinkId link) {
   if (guest == guests_.end()) return false;
   guest->second.checking = false;
   guest->second.signs_up.clear();
-  if (!sessions_.contains(link)) lobby_.add(link, links_.address(link));
+  tell_standing(link);
   return true;
+}
+
+void GameServer::tell_standing(LinkId link) {
+  links_.set_standing(link, sessions_.contains(link) ? Standing::PLAYER
+                            : guests_[link].checking ? Standing::SIGNS_IN
+                                                     : Standing::STRANGER);
 }
 
 void GameServer::deny(LinkId link, std::string_view why) {
@@ -439,7 +442,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   step(player);
   settle_changes(player);
   sessions_[link] = &player;
-  lobby_.remove(link);
+  tell_standing(link);
   player.link = link;
   player.asked = clock().steady();
   grown_.insert(&player);

@@ -29,7 +29,6 @@
 #include "game/wire.h"
 #include "server/accounts.h"
 #include "server/allowance.h"
-#include "server/lobby.h"
 #include "server/server_arena.h"
 #include "server/server_chat.h"
 #include "server/server_clock.h"
@@ -144,6 +143,7 @@ class GameServer {
   PasswordChecks::Asker asker(LinkId link) const { return {links_.address(link), link}; }
   bool begin_check(LinkId link, std::string_view kind);
   bool end_check(LinkId link);
+  void tell_standing(LinkId link);
   void drop_older_tries(LinkId link, const std::string& id);
   Task<> sign_up(LinkId link, View<Wire::Hello> hello);
   Task<> sign_in(LinkId link, std::string name, std::string password);
@@ -238,7 +238,6 @@ class GameServer {
     std::string signs_up{};  // as this player, meanwhile
   };
   std::unordered_map<LinkId, Guest> guests_;
-  Lobby lobby_;
   struct Greeting {
     LinkId link = 0;
     View<Wire::Hello> hello{};

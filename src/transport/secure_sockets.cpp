@@ -34,15 +34,13 @@ namespace kelbrin {
 
 namespace {
 
-constexpr long LINK_MTU = 1280;            // every IPv6 path carries this much
-constexpr size_t MOST_EARLY = 64;          // datagrams kept until the handshake is done
-constexpr double HANDSHAKE_TIME = 10;      // seconds
-constexpr double TIMER_PAUSE = 0.01;       // between two looks at the handshakes' timers
-constexpr double IDLE_TIME = 60;           // a session without datagrams is over after this time
-constexpr size_t MOST_SESSIONS = 4096;     // of one server
-constexpr size_t MOST_SESSIONS_EACH = 64;  // from one household, except this machine
-constexpr double READING_TIME = 0.01;      // seconds for datagrams that bring nothing
-constexpr double STRANGERS_TIME = 60;      // between two log lines about plain datagrams
+constexpr long LINK_MTU = 1280;        // every IPv6 path carries this much
+constexpr size_t MOST_EARLY = 64;      // datagrams kept until the handshake is done
+constexpr double HANDSHAKE_TIME = 10;  // seconds
+constexpr double TIMER_PAUSE = 0.01;   // between two looks at the handshakes' timers
+constexpr double IDLE_TIME = 60;       // a session without datagrams is over after this time
+constexpr double READING_TIME = 0.01;  // seconds for datagrams that bring nothing
+constexpr double STRANGERS_TIME = 60;  // between two log lines about plain datagrams
 
 // ── Addresses ───────────────────────────────────────────────────────────────────────────────────
 
@@ -58,14 +56,6 @@ struct RemoteHash {
 };
 RemoteKey key_of(const sockaddr_in6& address) {
   return {bytes_of(address), address.sin6_port};
-}
-// One IPv4 address, or the whole network that a household has of IPv6.
-Address6 household(const RemoteKey& key) {
-  Address6 shared = key.address;
-  sockaddr_in6 address{};
-  std::memcpy(&address.sin6_addr, shared.data(), 16);
-  if (!is_mapped(address)) std::fill(shared.begin() + 8, shared.end(), 0);
-  return shared;
 }
 
 // ── Sessions ────────────────────────────────────────────────────────────────────────────────────
@@ -88,6 +78,7 @@ struct Session {
   Held<SSL> ssl;
   ENetAddress address{};  // held while the session lives
   bool open = false;
+  int64_t number = 0;
   double last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
 
@@ -109,6 +100,13 @@ struct Session {
       early.emplace_back(datagram);
     }
   }
+  // Whoever still shakes hands would go on for half a minute.
+  void turn_away() {
+    // A fatal alert, "internal error", with a number that no other record has.
+    static constexpr char ALERT[] = {21, '\xFE', '\xFD', 0, 0, 0, 0, 0,
+                                     0,  '\xFF', '\xFF', 0, 2, 2, 80};
+    if (!open) wire.send({ALERT, sizeof(ALERT)});
+  }
   void opened() {
     open = true;
     for (const std::string& datagram : std::exchange(early, {})) send(datagram);
@@ -129,7 +127,10 @@ struct SecureSocket {
 
   // Of a server socket.
   std::unordered_map<RemoteKey, std::unique_ptr<Session>, RemoteHash> sessions;
-  std::unordered_map<Address6, size_t, Address6Hash> from_household;
+  size_t most_sessions = 0;
+  int64_t last_number = 0;
+  Lobby lobby;                         // of sessions without a player
+  std::vector<ENetAddress> ended;      // sessions that were open
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
@@ -184,11 +185,22 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
   const auto place = socket.sessions.find(key);
   if (place == socket.sessions.end()) return;
   if (socket.more == place->second.get()) socket.more = nullptr;
+  if (place->second->open) socket.ended.push_back(place->second->address);
+  socket.lobby.remove(place->second->number);
   socket.sessions.erase(place);
   std::erase(socket.handshaking, key);
-  const auto count = socket.from_household.find(household(key));
-  if (count != socket.from_household.end() && --count->second == 0)
-    socket.from_household.erase(count);
+}
+
+// False when all places belong to players.
+bool make_room(SecureSocket& socket, const std::string& household) {
+  const bool full = socket.sessions.size() >= socket.most_sessions;
+  const int64_t goes = socket.lobby.makes_room(household, full);
+  if (goes == 0) return !full;
+  const auto place = std::ranges::find(socket.sessions, goes,
+                                       [](const auto& entry) { return entry.second->number; });
+  place->second->turn_away();
+  end_session(socket, RemoteKey(place->first));
+  return true;
 }
 
 // A first greeting: type handshake, epoch 0, message kind "client hello".
@@ -227,17 +239,16 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   const sockaddr_in6& remote = route.remote;
   const RemoteKey key = key_of(remote);
   end_session(socket, key);  // a client that starts anew from the same port
-  size_t& from_there = socket.from_household[household(key)];
-  const bool crowded = from_there >= MOST_SESSIONS_EACH && !is_loopback(address_text(remote));
-  if (socket.sessions.size() >= MOST_SESSIONS || crowded) {
-    if (from_there == 0) socket.from_household.erase(household(key));
+  const std::string from = household(address_text(remote));
+  if (!make_room(socket, from)) {
     socket.listener.reset();
     return;
   }
-  ++from_there;
   auto session = std::move(socket.listener);
   session->address = hold_address(remote);
   session->last_heard = now;
+  session->number = ++socket.last_number;
+  socket.lobby.set(session->number, from, Standing::STRANGER);
   SSL_accept(session->ssl.get());
   ERR_clear_error();
   socket.handshaking.push_back(key);
@@ -428,10 +439,12 @@ Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
   return {};
 }
 
-Failure secure_server(ENetSocket socket, const ServerCertificate& certificate) {
+Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
+                      size_t most_sessions) {
   auto made = std::make_unique<SecureSocket>();
   made->socket = socket;
   made->server = true;
+  made->most_sessions = most_sessions;
   made->context.reset(SSL_CTX_new(DTLS_server_method()));
   SSL_CTX* context = made->context.get();
   SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
@@ -443,6 +456,27 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate) {
   SSL_CTX_set_cookie_verify_cb(context, check_cookie);
   sockets()[socket] = std::move(made);
   return {};
+}
+
+void set_standing(ENetSocket socket, const ENetAddress& address, Standing standing) {
+  SecureSocket* found = find_socket(socket);
+  if (!found) return;
+  const sockaddr_in6 remote = socket_address(address);
+  const auto place = found->sessions.find(key_of(remote));
+  if (place != found->sessions.end())
+    found->lobby.set(place->second->number, household(address_text(remote)), standing);
+}
+
+std::vector<ENetAddress> ended_sessions(ENetSocket socket) {
+  SecureSocket* found = find_socket(socket);
+  if (!found) return {};
+  std::vector<ENetAddress> ended = std::exchange(found->ended, {});
+  // Whoever is back from the same port has a new peer already.
+  std::erase_if(ended, [found](const ENetAddress& address) {
+    const auto place = found->sessions.find(key_of(socket_address(address)));
+    return place != found->sessions.end() && place->second->open;
+  });
+  return ended;
 }
 
 std::string security_failure(ENetSocket socket) {

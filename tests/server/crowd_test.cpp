@@ -8,6 +8,7 @@
 #include "game/rules/world_relief.h"
 #include "relief_world.h"
 #include "server/chat_lines.h"
+#include "server/relay.h"
 
 namespace kelbrin {
 namespace {
@@ -214,6 +215,43 @@ TEST_F(Crowd, idle_links_make_room_for_each_other) {
   ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
   anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
   EXPECT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
+}
+
+TEST_F(Crowd, idle_links_keep_no_desktop_player_out) {
+  setup.links.most_clients = 2 * Lobby::MOST_OF_ONE + 12;
+  start_server();
+  join("a1", "Anna");
+  std::vector<std::unique_ptr<Relay>> relays;
+  std::vector<std::unique_ptr<NetLink>> links;
+  const auto come_from = [&](const char* address) {
+    Relay& relay = *relays.emplace_back(std::make_unique<Relay>(server->port(), 1, address));
+    relay.delay = relay.loss = relay.doubled = relay.late = 0;
+    links.push_back(std::make_unique<NetLink>(false));
+    ASSERT_TRUE(links.back()->connect_to(relay.address()));
+  };
+  const auto run_all = [&](const std::function<bool()>& done) {
+    return run(
+        [&] {
+          for (auto& relay : relays) relay->poll();
+          for (auto& link : links) link->poll();
+          return done();
+        },
+        20);
+  };
+  const auto opens = [](const auto& link) { return link->state() == NetLink::State::CONNECTING; };
+  // At first one address is full, in the end the whole server. Who plays stays.
+  size_t players = 1;
+  for (const auto& [address, id] :
+       {std::pair("127.0.0.2", "Boris"), {"127.0.0.3", "Clara"}, {"127.0.0.4", "Dora"}}) {
+    for (size_t i = 0; i < Lobby::MOST_OF_ONE; ++i) come_from(address);
+    ASSERT_TRUE(run_all([&] { return std::ranges::none_of(links, opens); })) << address;
+    come_from(address);
+    ASSERT_TRUE(run_all([&] { return links.back()->state() == NetLink::State::OPEN; })) << id;
+    links.back()->send_text(to_json(Wire::make<Wire::Hello>(
+        {{"id", id}, {"reg", Edit<Wire::SignUp>{{"name", id}, {"password", "secret1"}}}})));
+    ++players;
+    EXPECT_TRUE(run_all([&] { return server->online() == players; })) << id;
+  }
 }
 
 TEST_F(Crowd, who_has_not_signed_in_says_little) {

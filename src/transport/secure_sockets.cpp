@@ -331,14 +331,14 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
   }
   run_timers(socket, now);
   // Senseless datagrams and handshakes bring no data; a flood of them holds up neither the frame
-  // nor those who wait behind it. Nothing comes of looking at the time for each one.
+  // nor those who wait behind it.
   if (socket.reading_since < 0) socket.reading_since = now;
   const auto rest = [&socket](int result) {
     socket.reading_since = -1;
     return result;
   };
-  for (int count = 1;; ++count) {
-    if (count % 64 == 0 && clock().steady() - socket.reading_since > READING_TIME) return rest(0);
+  for (bool again = false;; again = true) {
+    if (again && clock().steady() - socket.reading_since > READING_TIME) return rest(0);
     char datagram[2048];
     DatagramRoute route;
     const sockaddr_in6& remote = route.remote;

@@ -583,7 +583,7 @@ Task<> DuelScreen::go_back() {
   Curtain* curtain = Curtain::find();
   if (curtain && curtain->busy()) co_await until([curtain] { return !curtain->busy(); });
   GameShell::start_field = HudChrome::MODE_WORLD;
-  if (std::exchange(net().duels.arena_back, false)) GameShell::start_page = "screen.arena";
+  if (net().duels.arena_back()) GameShell::start_page = "screen.arena";
   if (!curtain) co_return;
   curtain->change_scene(std::string(GameShell::SCENE));
   co_await until([curtain] { return !curtain->busy(); });

@@ -19,6 +19,7 @@ namespace {
 constexpr double STEP = 1 / DuelHost::TICK;
 constexpr double MOST_ACC = 0.25;  // a stalled server slows its matches down instead of racing
 constexpr int64_t EV_KEEP = 4;     // steps whose events a snapshot repeats
+constexpr size_t MOST_ID = 100;    // of whoever is challenged; no bot or player has a longer one
 
 bool is_bot(std::string_view id) {
   return id.starts_with("bot_");
@@ -41,8 +42,9 @@ void DuelHost::decline(const std::string& to, const std::string& by, std::string
 
 void DuelHost::on_call(const std::string& id, const View<Wire::DuelCall>& message) {
   const std::string other = message.text("to");
-  if (other.empty() || other == id || !map_ || newest_tables()->tanks.empty()) {
-    if (!map_) log_error("duel", "no map to fight on");
+  if (other.empty() || other.size() > MOST_ID || other == id || !map_ ||
+      newest_tables()->tanks.empty()) {
+    if (!map_) log_often(LogLevel::ERROR, "duel", "no map to fight on", {});
     return decline(id, other, "not allowed");
   }
   if (in_match(id) || in_match(other)) return decline(id, other, "already in battle");
@@ -51,7 +53,7 @@ void DuelHost::on_call(const std::string& id, const View<Wire::DuelCall>& messag
     return decline(id, other, "offline");
   drop_invite(other, "challenge expired", id);
   invites_[other] = {id, now()};
-  log_info("duel", fill("%s challenges %s", {id, other}));
+  log_often(LogLevel::PLAIN, "duel", "%s challenges %s", {id, other});
 }
 
 void DuelHost::on_answer(const std::string& id, const View<Wire::DuelAnswer>& message) {
@@ -111,7 +113,8 @@ std::string DuelHost::kind_for(const std::string& id, const DuelTables& tables) 
 
 void DuelHost::start(const std::string& first, const std::string& second, bool ranked) {
   const auto tables = newest_tables();
-  if (!map_ || tables->tanks.empty()) return log_error("duel", "no map or no tank to fight with");
+  if (!map_ || tables->tanks.empty())
+    return log_often(LogLevel::ERROR, "duel", "no map or no tank to fight with", {});
   const std::array<std::string, 2> ids = {first, second};
   drop_invite(first, "already in battle", second);
   drop_invite(second, "already in battle", first);
@@ -140,7 +143,7 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
   }
 
   for (int side = 0; side < 2; ++side) tell_start(match, side);
-  log_info("duel", fill("battle %d: %s vs %s", {match.key, first, second}));
+  log_often(LogLevel::PLAIN, "duel", "battle %d: %s vs %s", {match.key, first, second});
   count_down(match);  // two bots need nobody's word
 }
 
@@ -181,7 +184,7 @@ void DuelHost::on_ready(const std::string& id, const View<Wire::DuelReady>& mess
 void DuelHost::count_down(Match& match) {
   if (match.sim.start_in >= 0 || !match.ready[0] || !match.ready[1]) return;
   match.sim.start_in = DuelSim::COUNTDOWN;
-  log_info("duel", fill("battle %d: both ready, countdown", {match.key}));
+  log_often(LogLevel::PLAIN, "duel", "battle %d: both ready, countdown", {match.key});
 }
 
 std::vector<DuelHost::MatchInfo> DuelHost::matches() const {
@@ -290,7 +293,7 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
                                    {"arena", changes[side]},
                                    {"again", again}});
   }
-  log_info("duel", fill("battle %d over: side %d won (%s)", {key, winner, why}));
+  log_often(LogLevel::PLAIN, "duel", "battle %d over: side %d won (%s)", {key, winner, why});
   if (noshow || !again) return;
   rematches_[key] = std::move(offer);
   settle(key);

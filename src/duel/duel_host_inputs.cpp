@@ -144,8 +144,8 @@ void DuelHost::pause(Match& match, int side) {
   if (match.is_away(side)) return;
   match.away.push_back(side);
   match.inputs[side] = {};
-  log_info("duel",
-           fill("battle %d: side %d away, %.1f s left", {match.key, side, match.left[side]}));
+  log_often(LogLevel::PLAIN, "duel", "battle %d: side %d away, %.1f s left",
+            {match.key, side, match.left[side]});
   tell_wait(match);
 }
 
@@ -153,7 +153,7 @@ void DuelHost::come_back(Match& match, int side) {
   std::erase(match.away, side);
   match.heard[side] = now();
   match.acc = 0;
-  log_info("duel", fill("battle %d: side %d back", {match.key, side}));
+  log_often(LogLevel::PLAIN, "duel", "battle %d: side %d back", {match.key, side});
   tell_wait(match);
 }
 
@@ -224,7 +224,7 @@ void DuelHost::write_desync(const std::string& id, std::string_view text) {
                            match == playing_.end() ? Key{0} : match->second, log_safe(id), text});
   if (last.skipped > 0) line += fill(" (+%d похожих)", {last.skipped});
   last = {now(), 0};
-  log_info("duel", fill("рассинхрон %s", {line}));
+  log_often(LogLevel::PLAIN, "duel", "рассинхрон %s", {line});
   Failure failure;
   if (user_files().size_of(DESYNC_LOG) > MOST_LOG)
     failure = user_files().rename(DESYNC_LOG, FULL_LOG);

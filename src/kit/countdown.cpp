@@ -7,24 +7,18 @@
 
 namespace kelbrin::UiKit {
 
-namespace {
-constexpr double POLL = 0.25;  // seconds
-}
-
 void count_down(Label* label, const GameCore& core, double end,
                 std::function<std::string(double)> text) {
-  const auto show = [&core, label, end, text = std::move(text)] {
-    label->text(text(std::max(end - core.now(), 0.0)));
-  };
-  show();
-  label->every(POLL, show);
+  keep_current(label, [&core, end, text = std::move(text)] {
+    return text(std::max(end - core.now(), 0.0));
+  });
   fill_again_at(label, core, end);
 }
 
 // What is over already waits for the game's new state, which fills the page by itself.
 void fill_again_at(Element* shown, const GameCore& core, double end) {
   if (core.now() >= end) return;
-  shown->every(POLL, [&core, shown, end, told = false]() mutable {
+  shown->every(CLOCK_POLL, [&core, shown, end, told = false]() mutable {
     if (core.now() >= end && !std::exchange(told, true)) fill_page_around(*shown);
   });
 }

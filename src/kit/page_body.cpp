@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/tree.h"
+#include "kit/page_parts.h"
 #include "kit/page_room.h"
 #include "kit/platform_variant.h"
 #include "kit/safe_insets.h"
@@ -164,6 +165,10 @@ PageBody* PageBody::with_foot(bool on) {
 
 Button* PageBody::decide(Text text, std::string_view role) {
   return foot_->buttons()->add(UiKit::button(std::move(text), role))->expand_x();
+}
+
+void PageBody::decided(Text text) {
+  foot_->buttons()->add(UiKit::remark(std::move(text), UiKit::OK))->expand_x();
 }
 
 // ── Filling ─────────────────────────────────────────────────────────────────────────────────────

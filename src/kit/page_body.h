@@ -66,6 +66,8 @@ class PageBody : public Column {
   Column* foot() const { return foot_->numbers(); }
   // Adds a decisive button; several share the width.
   Button* decide(Text text, std::string_view role);
+  // In place of such a button whose deed is done: the others stay where they are.
+  void decided(Text text);
 
   // Puts an element into its place: the one of that key from the last filling, or a new one. For
   // what moves by itself and must not begin anew whenever something else has changed:

@@ -127,7 +127,7 @@ void UiBack::add(Element* shown, std::function<void()> close) {
   update();
 }
 
-bool UiBack::back() {
+bool UiBack::back(int least_layer) {
   if (!Tree::running()) return false;
   Tree& tree = Tree::current();
   BackStack& stack = kelbrin::stack();
@@ -136,9 +136,13 @@ bool UiBack::back() {
   stack.tree = root;
   stack.frame = tree.time().number;
   const Closable* top = nullptr;
+  int top_layer = least_layer;
   for (const Closable& entry : stack.entries) {
     if (!entry.thing || !entry.thing->seen()) continue;
-    if (!top || layer_of(*entry.thing.get()) >= layer_of(*top->thing.get())) top = &entry;
+    const int layer = layer_of(*entry.thing.get());
+    if (layer < top_layer) continue;
+    top = &entry;
+    top_layer = layer;
   }
   stack.answer = top;
   if (!stack.answer) return false;

@@ -46,9 +46,9 @@ namespace UiBack {
 // From now on the thing can be closed by the back action whenever it is on screen. How it closes is
 // its own matter: it may hide, free itself or step back a page.
 void add(Element* shown, std::function<void()> close);
-// Closes the topmost thing on screen; false when there is none. At most once a frame: later calls
-// get the same answer.
-bool back();
+// Closes the topmost thing on screen, in that layer or above; false when there is none. At most
+// once a frame: later calls get the same answer.
+bool back(int least_layer = 0);
 // How many things could be closed now.
 int depth();
 }  // namespace UiBack

@@ -23,7 +23,7 @@ TileIcon::TileIcon(const TileRow& row, double least_side) {
   letters_ = add<Label>()->name(LETTERS_PATH)->align(TextAlign::CENTRE)->font(Font::bold())->fill();
   letters_->outline(3, Chrome::PAGE.with_opacity(0.6f));
   count_ = add<Label>()->name(COUNT_PATH)->align(TextAlign::RIGHT, Fit::END)->font(Font::bold());
-  count_->outline(3, Chrome::PAGE)->fill({0, 0, 6, 2});
+  count_->ellipsis()->shrinks()->outline(3, Chrome::PAGE)->fill({0, 0, 6, 2});
   cover_art(false);
   set_item(row);
 }

@@ -11,6 +11,7 @@
 #include "duel/duel_host.h"
 #include "game/game.h"
 #include "game/i18n.h"
+#include "game/rules/arena_rules.h"
 #include "online/other_players.h"
 #include "online/session.h"
 
@@ -40,12 +41,15 @@ void DuelClient::arena_request() {
   say<Wire::ArenaAsk>({});
 }
 void DuelClient::arena_find() {
-  if (!deliver<Wire::ArenaFind>({{"tank", arena_tank()}})) return;
-  arena_back = true;
-  duel_likely.raise();
+  if (deliver<Wire::ArenaFind>({{"tank", arena_tank()}})) duel_likely.raise();
 }
 void DuelClient::arena_cancel() {
-  if (deliver<Wire::ArenaCancel>({})) arena_back = false;
+  deliver<Wire::ArenaCancel>({});
+}
+// Tuned numbers can make fights against the arena's bots unranked.
+bool DuelClient::arena_back() const {
+  return duel.flag("ranked") ||
+         ArenaRules::bot_number(duel.record<Wire::DuelFoe>("foe").view("id")) > 0;
 }
 std::string DuelClient::arena_tank() const {
   if (!game_) return Tanks::first();

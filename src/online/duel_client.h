@@ -25,10 +25,10 @@ class DuelClient : public NetPart {
   // ── Arena ─────────────────────────────────────────────────────────────────────────────────────
   View<Wire::ArenaTop> arena;  // the last ranking
   bool arena_waiting = false;  // the search for an opponent runs
-  bool arena_back = false;     // the duel came from the arena page, which opens again afterwards
   void arena_request();
   void arena_find();
   void arena_cancel();
+  bool arena_back() const;  // the duel came from the arena page, which opens again afterwards
   std::string arena_tank() const;
   Signal<> arena_changed;
 

@@ -95,12 +95,16 @@ void AlertsPage::add_countdown(Column* rows, MessageId prefix, double end) {
 // Who comes back the next day shall not run to where everybody was wanted yesterday.
 void AlertsPage::show_call(const UrgentCall& call) {
   constexpr double FRESH = 60;
-  const double age = call.at > 0 ? game().now() - call.at : 0;
-  std::string title = I18n::text("Urgent call"_t);
-  if (age >= FRESH) title += " · " + I18n::fmt("%s ago"_t, {duration_text(age)});
-  add_card(WarAlerts::ATTACK_ICON, title, GOLD, WarAlerts::call_line(call))
-      ->add(button("OK"_t, LIGHT))
-      ->on_press(call.id, [](const auto& id) { net().chat.call_ack(id); });
+  Column* rows = add_card(WarAlerts::ATTACK_ICON, {}, GOLD, WarAlerts::call_line(call));
+  keep_current(rows->all_below<Label>().front(), [at = call.at] {
+    const double age = at > 0 ? game().now() - at : 0;
+    std::string title = I18n::text("Urgent call"_t);
+    if (age >= FRESH) title += " · " + I18n::fmt("%s ago"_t, {duration_text(age)});
+    return title;
+  });
+  rows->add(button("OK"_t, LIGHT))->on_press(call.id, [](const auto& id) {
+    net().chat.call_ack(id);
+  });
 }
 
 void AlertsPage::show_challenge() {
@@ -167,9 +171,9 @@ void AlertsPage::show_raid(const WarAlert& alert) {
   for (const View<Raid> raid : WarRules::attacks(core)) {
     if (raid.whole("id") != alert.id) continue;
     const int64_t power = Battle::army_power(raid.dict("troops"));
+    const int64_t defense = WarRules::defense_power(core, raid);
     rows->add(pair("Raid power"_t, grouped_number(power), LACK));
-    rows->add(pair("Your defense"_t, grouped_number(WarRules::defense_power(core)),
-                   WarRules::holds(core, raid) ? OK : LACK));
+    rows->add(pair("Your defense"_t, grouped_number(defense), defense >= power ? OK : LACK));
   }
   const auto away = static_cast<int64_t>(squads_away().size());
   Row* ways = rows->add(row());

@@ -234,7 +234,7 @@ void BuildingPage::show_build(const View<Job>& job) {
       game().act("alliance_help_request", {{"timer", timer}});
     });
   } else if (AllianceRules::requested(core, timer)) {
-    rows->add(remark("Allies are helping"_t, OK));
+    body_->decided("Allies are helping"_t);
   }
 }
 

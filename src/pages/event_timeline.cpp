@@ -42,6 +42,7 @@ EventTimeline::EventTimeline(const std::vector<std::string>& events) {
     rows_.push_back({event, ModuleArt::texture("events", event, Events::get(event).icon)});
   }
   least({0, HEAD + ROW * static_cast<double>(rows_.size()) + 4});
+  every(1, [this] { redraw(); });  // it tells how long events still last
 }
 
 void EventTimeline::on_input(InputEvent& event) {

@@ -6,6 +6,7 @@
 #include "game/i18n.h"
 #include "game/rules/mail_rules.h"
 #include "kit/content_button.h"
+#include "kit/countdown.h"
 #include "kit/modal_card.h"
 #include "kit/page_parts.h"
 #include "kit/selectors.h"
@@ -31,7 +32,14 @@ bool claimed(const View<Letter>& letter) {
   return letter.flag("claimed");
 }
 
-std::unique_ptr<ContentButton> letter_row(const View<Letter>& letter, double now) {
+std::string note_of(const View<Letter>& letter) {
+  const double age = std::max(game().now() - letter.num("time"), 0.0);
+  std::string note = I18n::fmt("%s ago"_t, {duration_text(age)});
+  if (!claimed(letter)) note += I18n::text(" · has attachment"_t);
+  return note;
+}
+
+std::unique_ptr<ContentButton> letter_row(const View<Letter>& letter) {
   constexpr double ICON = 44, GIFT = 52;
   const bool unread = !letter.flag("read"), battle = letter.view("kind") == "report";
   auto row = std::make_unique<ContentButton>();
@@ -44,10 +52,7 @@ std::unique_ptr<ContentButton> letter_row(const View<Letter>& letter, double now
   Column* texts = line->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
   texts->add(label(I18n::show(letter, I18n::TITLE_FIELDS), 24, unread ? GOLD : TEXT, true))
       ->font(Font::bold());
-  std::string note =
-      I18n::fmt("%s ago"_t, {duration_text(std::max(now - letter.num("time"), 0.0))});
-  if (!claimed(letter)) note += I18n::text(" · has attachment"_t);
-  texts->add(label(note, 20, DIM, true));
+  keep_current(texts->add(label({}, 20, DIM, true)), [letter] { return note_of(letter); });
   if (!claimed(letter)) {
     line->add(icon(Texture::load("items/chest_common/icon.png"), GIFT))->fit_y(Fit::CENTRE);
   }
@@ -122,8 +127,9 @@ void MailPage::show_list() {
     if (!lies_in(letter, list_)) continue;
     any = true;
     (claimed(letter) ? deletable : claimable) = true;
-    rows->add(letter_row(letter, game().now()))
-        ->on_press(letter.whole("id"), [this](const auto& id) { open_letter(id); });
+    rows->add(letter_row(letter))->on_press(letter.whole("id"), [this](const auto& id) {
+      open_letter(id);
+    });
   }
   if (!any) rows->add(empty("No mail."_t));
 

@@ -50,7 +50,7 @@ void ProfilePage::on_ready() {
   card_->confirmed.connect(*this, [this](const std::string& id) { confirm(id); });
   lang().changed.connect(*body_, [this](const std::string&) { body_->refresh(); });
   body_->refresh_on(game().changed, {ChangeTopic::PROFILE, ChangeTopic::POWER, ChangeTopic::BOOSTS,
-                                     ChangeTopic::ALL});
+                                     ChangeTopic::MAIL, ChangeTopic::ALL});
   body_->open();
 }
 

@@ -1,6 +1,7 @@
 #include "pages/rewards_page.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "content/events.h"
 #include "game/catalogue/quests.h"
@@ -164,17 +165,21 @@ void RewardsPage::show_vip(Element* place) {
   }
   rows->add(label("In the chest today:"_t, 22, DIM));
   rows->add(tiles_flow(Shop::vip_chest(level)));
-  const std::string later = duration_text(GameDays::day_left(core));
-  take(rows, ready ? I18n::text("Open VIP chest"_t) : I18n::fmt("Next in %s"_t, {later}), ready,
-       "vip_chest");
+  Button* chest = take(rows, "Open VIP chest"_t, ready, "vip_chest");
+  if (ready) return;
+  keep_current(chest, [&core] {
+    return I18n::fmt("Next in %s"_t, {duration_text(GameDays::day_left(core))});
+  });
 }
 
 // ── By the hour ─────────────────────────────────────────────────────────────────────────────────
 
 void RewardsPage::show_trophies(Element* place) {
   constexpr double LEAST_HOURS = 1, MOST = ConquestRules::LOOT_HOURS;
-  const double hours = ConquestRules::loot_hours(game().core);
-  const bool begun = ConquestRules::cleared(game().core) > 0;
+  constexpr double STEP = 360;  // seconds in which the number of hours grows
+  const GameCore& core = game().core;
+  const double hours = ConquestRules::loot_hours(core);
+  const bool begun = ConquestRules::cleared(core) > 0;
   const bool ready = begun && hours >= LEAST_HOURS;
   Column* rows = section(place, "Conquest trophies"_t, ready);
   if (!begun) {
@@ -185,6 +190,7 @@ void RewardsPage::show_trophies(Element* place) {
                   22, DIM, true));
   rows->add(progress(hours, MOST, I18n::fmt("Gathered over %.1f h of %d"_t, {hours, MOST})));
   take(rows, "Collect trophies"_t, ready, "conquest_collect");
+  fill_again_at(rows, core, core.now() + STEP - std::fmod(hours * 3600, STEP));
 }
 
 void RewardsPage::show_gifts(Element* place) {

@@ -20,20 +20,22 @@ namespace {
 
 // Letters, and the width that the longest numbers have, in view units.
 constexpr int AMOUNT_SIZE = 23, POWER_SIZE = 20;
-constexpr double DIAMONDS_ROOM = 58, POWER_ROOM = 67;
+constexpr double AMOUNT_ROOM = 78, DIAMONDS_ROOM = 54, POWER_ROOM = 67;
 
-// A fortune keeps all its digits: they get smaller. One that could no longer be read is rounded.
-void write_number(Label* label, int64_t number, int size, double room) {
-  constexpr int LEAST_SIZE = 14;
-  std::string text = Chrome::grouped_number(number);
+// In smaller letters where the room asks for them; answers their size.
+int write_in(double room, Label* label, const std::string& text, int size) {
   TextStyle style = label->text_style();
   style.size = static_cast<float>(size);
   size = fitting_size(size, text_size(text, style).x, room);
-  if (size < LEAST_SIZE) {
-    text = Res::short_text(double(number));
-    size = LEAST_SIZE + 4;
-  }
   label->font_size(size)->text(text);
+  return size;
+}
+
+// A fortune keeps all its digits. One that could no longer be read is rounded.
+void write_number(Label* label, int64_t number, int size, double room) {
+  constexpr int LEAST_SIZE = 14;
+  if (write_in(room, label, Chrome::grouped_number(number), size) >= LEAST_SIZE) return;
+  write_in(room, label, Res::short_text(double(number)), LEAST_SIZE + 4);
 }
 
 // Light ground would swallow what stands on it.
@@ -116,7 +118,7 @@ void HudHeader::refresh() {
     if (Res::ALL[i] == Res::DIAMONDS) {
       write_number(amounts_[i], to_whole(amount), AMOUNT_SIZE, DIAMONDS_ROOM);
     } else {
-      amounts_[i]->text(Res::short_text(amount));
+      write_in(AMOUNT_ROOM, amounts_[i], Res::short_text(amount), AMOUNT_SIZE);
     }
   }
   face_->texture(Chrome::my_avatar(game().profile()));

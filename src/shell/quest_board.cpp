@@ -111,11 +111,11 @@ std::vector<QuestBoardRow> daily(const GameCore& core) {
     if (std::ranges::any_of(claimed, [&](const Value& id) { return id.view() == mission.id; })) {
       continue;
     }
-    const int64_t count = QuestRules::daily_count(core, mission.key);
+    const auto [have, need] = QuestRules::daily_progress(core, mission);
     rows.push_back({.id = std::string(DAILY) + std::string(mission.id),
                     .title = I18n::text(mission.title),
-                    .progress = fill("%d/%d", {std::min(count, mission.value), mission.value}),
-                    .done = count >= mission.value,
+                    .progress = fill("%d/%d", {have, need}),
+                    .done = have >= need,
                     .go = !QuestRules::goal_target(goal_of(mission)).empty()});
   }
   return rows;

@@ -39,6 +39,8 @@ std::unique_ptr<Plate> reward_tile(const TileRow& row, const std::string& amount
   }
   constexpr float BAND = 26;
   tile->add(label(amount, 22))
+      ->ellipsis()
+      ->shrinks()
       ->outline(5, Chrome::PAGE)
       ->align(TextAlign::CENTRE)
       ->anchors({0, 1, 1, 1})

@@ -187,6 +187,7 @@ void RegisterDialog::on_ready() {
     wheel->changed.connect(*this, [this](int) { date_changed(); });
   }
   TapOutside::attach(drop_, [this] { drop_->visible(false); }, {date_});
+  UiBack::add(drop_, [this] { drop_->visible(false); });
   send_->on_press([this] { submit(); });
   switch_->on_press([this] { set_mode(!sign_in_); });
 

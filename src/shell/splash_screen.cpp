@@ -16,6 +16,7 @@
 #include "engine/painter.h"
 #include "engine/waits.h"
 #include "game/lang.h"
+#include "kit/popups.h"
 #include "kit/safe_insets.h"
 #include "kit/selectors.h"
 #include "kit/ui_kit.h"
@@ -347,7 +348,8 @@ void SplashScreen::on_unhandled_input(InputEvent& event) {
 
 void SplashScreen::back() {
   if (leaving_) return;
-  exit_->toggle();
+  // What is open in the game below is out of reach.
+  if (!UiBack::back(UiLayers::SPLASH)) exit_->toggle();
 }
 
 }  // namespace kelbrin

@@ -13,6 +13,7 @@
 #include "kit/curtain.h"
 #include "player.h"
 #include "server/relay.h"
+#include "shell/page_window.h"
 
 namespace kelbrin {
 namespace {
@@ -238,6 +239,8 @@ TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
   net().session.retry();
   duel()->hud().surrendered.raise();
   EXPECT_TRUE(live([this] { return !duel() && net().duels.duel_result.why == "left"; }));
+  ASSERT_TRUE(live([this] { return scene()->as<GameShell>() != nullptr; }));
+  EXPECT_EQ(hud().pages().screen(), PageName("screen.arena")) << "where he came from";
 }
 
 // Two programs and a server, each a process of its own, over links of 200 ms that lose, double and

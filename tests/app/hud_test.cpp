@@ -3,7 +3,9 @@
 #include "allocations.h"
 #include "base/base_map.h"
 #include "core/text.h"
+#include "engine/picture.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/resources.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
@@ -185,6 +187,24 @@ TEST_F(HudTest, no_text_of_the_drawer_is_cut) {
   }
 }
 
+TEST_F(HudTest, long_amounts_stand_whole_beside_their_pictures) {
+  lang().set_locale("ru");
+  for (const double amount : {1.1e9, 99.9e9, 999.9e9, 999'999.0}) {
+    Dict state = DevStates::mid_game(), res;
+    for (const std::string_view id : Res::ALL) res.set(id, amount);
+    state.set("res", res);
+    game().load_state(state);
+    frames(2);
+    for (const std::string_view id : Res::ALL) {
+      const auto* text = seen(id)->all_below<Label>().at(0);
+      const auto* picture = seen(id)->all_below<Picture>().at(0);
+      const double width = text_size(text->text().shown(), text->text_style()).x;
+      EXPECT_GE(text->view_rect().right() - width, picture->view_rect().right())
+          << id << ' ' << text->text().shown();
+    }
+  }
+}
+
 TEST_F(HudTest, a_free_builder_is_not_sent_to_what_is_in_work) {
   const auto leads_to = [] {
     const std::vector<DrawerRow> rows = DrawerRows::base(game().core);
@@ -218,7 +238,7 @@ TEST_F(HudTest, a_free_builder_is_not_sent_to_what_is_in_work) {
   game().load_state(state);
   EXPECT_EQ(leads_to(), "");
   EXPECT_FALSE(QuestBoard::builder(game().core));
-  EXPECT_EQ(QuestBoard::step(game().core, "daily:build").target, "slot:hq");
+  EXPECT_EQ(QuestBoard::step(game().core, "daily:build").command, CommandName("daily_claim"));
 }
 
 TEST_F(HudTest, drawer_opens_when_a_squad_sets_out) {

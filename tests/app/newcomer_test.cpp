@@ -2,6 +2,7 @@
 // leave pictures: pictures/newcomer_*.png.
 #include "engine/device.h"
 #include "kit/safe_insets.h"
+#include "kit/wheel_picker.h"
 #include "player.h"
 #include "shell/register_dialog.h"
 
@@ -58,7 +59,13 @@ TEST_P(Newcomer, signs_up_plays_loses_the_link_and_is_back) {
   EXPECT_EQ(error(), "") << "a hint goes when its matter is settled";
   EXPECT_FALSE(seen("Consent")) << "there is no site where the rules could be read";
   station("birth_date");
-  tap("BirthDate");
+  press(Key::ESCAPE);
+  EXPECT_FALSE(seen("Quit"));
+  EXPECT_TRUE(std::ranges::none_of(root().all_below<WheelPicker>(), &WheelPicker::seen));
+  press(Key::ESCAPE);
+  EXPECT_TRUE(seen("Quit")) << "nothing else is open";
+  press(Key::ESCAPE);
+  frames(30);
   write("NameField", "Kestrel");
   frames(2);
   station("sign_up");

@@ -4,6 +4,7 @@
 #include "duel/duel_bot.h"
 #include "duel/duel_host.h"
 #include "duel/world3d_objects.h"
+#include "shell/game_shell.h"
 #include "spoiler.h"
 
 namespace kelbrin {
@@ -23,7 +24,8 @@ class HostedFight : public Battle {
                             {"side", side},
                             {"map", "isles"},
                             {"grid", host->grid().sign()},
-                            {"foe", Dict{{"name", "General Ivar"}}},
+                            {"foe", Dict{{"id", foe}, {"name", "General Ivar"}}},
+                            {"ranked", ranked},
                             {"tanks", List{"heavy", "flame"}},
                             {"state", host->snapshot()}});
     if (!left_early) return show({}, false);
@@ -48,8 +50,30 @@ class HostedFight : public Battle {
   std::unique_ptr<DuelSim> host;
   std::array<std::optional<DuelBot>, 2> bots;
   int64_t match = 0, number = 0;
+  std::string foe = "ivar";
+  bool ranked = false;
   bool left_early = false;  // the foe leaves while the clouds are closed
 };
+
+TEST_F(HostedFight, only_fights_of_the_arena_lead_back_to_it) {
+  const struct {
+    const char* foe;
+    bool ranked, from_arena;
+  } fights[] = {{"ivar", true, true},
+                {"ivar", false, false},
+                {"bot_a7", true, true},
+                {"bot_a7", false, true},   // the numbers were tuned
+                {"bot_7", false, false}};  // a neighbour on the world map
+  for (const auto& fight : fights) {
+    foe = fight.foe;
+    ranked = fight.ranked;
+    begin(0);
+    duel->hud().surrendered.raise();
+    EXPECT_EQ(std::exchange(GameShell::start_page, {}),
+              fight.from_arena ? PageName("screen.arena") : PageName())
+        << foe << ' ' << ranked;
+  }
+}
 
 TEST_F(HostedFight, a_foe_who_leaves_before_the_field_is_seen_has_lost) {
   left_early = true;

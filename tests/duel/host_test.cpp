@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/clock.h"
+#include "core/log.h"
 #include "duel/duel_host.h"
 #include "duel_fixture.h"
 
@@ -76,7 +77,8 @@ class HostTest : public DuelTest {
 
 TEST_F(HostTest, refused_challenges_tell_why) {
   const auto why = [&] { return last("ann", "duel_declined").text("why"); };
-  for (const char* to : {"", "ann"}) {
+  for (const std::string& to :
+       {std::string(), std::string("ann"), "bot_" + std::string(999, 'x')}) {
     say("ann", {{"t", "duel_call"}, {"to", to}});
     EXPECT_EQ(why(), "not allowed");
   }
@@ -366,6 +368,21 @@ TEST_F(HostTest, running_matches_keep_their_numbers) {
   EXPECT_EQ(hp("cat"), 100);
   EXPECT_EQ(last("cat", "duel_start").dict("balance"), weaker);
   EXPECT_TRUE(last("ann", "duel_start").dict("balance").empty());
+}
+
+TEST_F(HostTest, who_begins_and_leaves_fights_all_the_time_fills_no_log) {
+  int lines = 0;
+  const LogSink before = replace_log_sink([&lines](LogLevel, std::string_view) { ++lines; });
+  for (int i = 0; i < 500; ++i) {
+    say("ann", {{"t", "duel_call"}, {"to", "bob"}});
+    say("bob", {{"t", "duel_answer"}, {"from", "ann"}, {"yes", true}});
+    say("ann", {{"t", "duel_ready"}});
+    say("bob", {{"t", "duel_ready"}});
+    say("ann", {{"t", "duel_leave"}});
+  }
+  replace_log_sink(before);
+  EXPECT_EQ(count("bob", "duel_end"), 500);
+  EXPECT_LT(lines, 100);
 }
 
 TEST_F(HostTest, notes_cannot_forge_log_lines) {

@@ -140,7 +140,7 @@ void ask_world(const GameCore& core) {
   MarchRules::load_of(core, Dict{{"inf_1", 5}});
   WarRules::next_attack(core);
   WarRules::defenders(core);
-  WarRules::defense_power(core);
+  WarRules::defense_power(core, Edit<Raid>{{"troops", Dict{{"inf_1", 5}}}});
   WarAlerts::list(core);
   WarAlerts::blinking(core, {}, {});
   WarAlerts::urgent(core);

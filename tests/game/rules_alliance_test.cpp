@@ -293,10 +293,13 @@ TEST_P(Rallies, share_losses_and_loot) {
 
 TEST_P(Rallies, can_be_left) {
   const View<Rally> rally = announce();
-  ASSERT_TRUE(join(rally, 1000));
-  player.run("march_recall", {{"id", 1}});
-  player.wait(0);
-  EXPECT_EQ(rally.whole("in"), 0);
+  for (const int march : {1, 2, 3}) {
+    ASSERT_TRUE(join(rally, 1000));
+    player.run("march_recall", {{"id", march}});
+    player.wait(0);
+    EXPECT_EQ(rally.whole("in"), 0);
+  }
+  EXPECT_EQ(rally.list("with").size(), 1u);  // all members hold and store that record
 
   const View<Rally> second = announce();
   ASSERT_TRUE(join(second, 500));

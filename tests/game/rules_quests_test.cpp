@@ -7,7 +7,9 @@
 #include "content/modules.h"
 #include "core/files.h"
 #include "core/json.h"
+#include "game/catalogue/buildings.h"
 #include "game/catalogue/features.h"
+#include "game/catalogue/research.h"
 #include "game/rules/arena_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/event_rules.h"
@@ -42,18 +44,21 @@ TEST(QuestRules, the_chain_passes_over_what_is_switched_off) {
             Features::on("research") ? "Build Research Center"_t : "Build Oil Rig"_t);
 }
 
-TEST(QuestRules, the_last_headquarters_pay_once) {
-  if (Features::on("conquest")) GTEST_SKIP() << "its stages go on for ever";
+TEST(QuestRules, high_stages_block_nobody_and_the_last_headquarters_pay_once) {
   Player player;
   GameCore& core = player.core;
+  // Where games have stopped at stage 80.
+  core.section<QuestRecord>("quests").set("main", 49);
+  EXPECT_EQ(QuestRules::main_slot(core), "hq");
+  EXPECT_EQ(QuestRules::current(core)->goal.value, 17);
+
   core.map<Plot>("slots").set("hq", Dict{{"level", 30}});
-  core.section<QuestRecord>("quests").set("main", 74);
-  ASSERT_TRUE(player.run("quest_claim"));
-  ASSERT_TRUE(player.run("quest_claim"));
-  const double gold = core.res("gold");
-  for (int i = 0; i < 3; ++i) EXPECT_FALSE(player.run("quest_claim"));
-  EXPECT_EQ(core.res("gold"), gold);
+  int claimed = 0;
+  while (claimed < 100 && player.run("quest_claim")) ++claimed;
+  EXPECT_EQ(claimed, 14);
   EXPECT_EQ(QuestRules::main_slot(core), "");
+  EXPECT_FALSE(QuestRules::current(core));
+  core.section<QuestRecord>("quests").set("main", 1000);
   EXPECT_FALSE(QuestRules::current(core));
 }
 
@@ -79,6 +84,34 @@ TEST(QuestRules, missions_open_chests_until_midnight) {
   EXPECT_EQ(QuestRules::daily_points(core), 0);
   EXPECT_EQ(QuestRules::daily_count(core, "trained"), 0);
   EXPECT_TRUE(player.run("daily_claim", {{"id", "login"}}));
+}
+
+// Else the best chests would stay shut for good.
+TEST(QuestRules, missions_that_nobody_can_do_again_count_as_done) {
+  Player player;
+  GameCore& core = player.core;
+  const auto claim = [&player](const char* id) { return player.run("daily_claim", {{"id", id}}); };
+  for (const BuildingSlot& slot : Buildings::SLOTS)
+    core.map<Plot>("slots").set(slot.id, Dict{{"level", Buildings::MAX_LEVEL}});
+  Dict levels = core.section<ResearchRecord>("research").own_dict("levels");
+  for (const ResearchNode& node : Research::NODES) levels.set(node.id, node.max);
+
+  // One level is left of each.
+  core.map<Plot>("slots").own("depot").set("level", Buildings::MAX_LEVEL - 1);
+  levels.set("build_speed", 9);
+  EXPECT_FALSE(claim("build"));
+  EXPECT_FALSE(claim("research"));
+  core.state.set("res", Dict{{"gold", 1e12}, {"steel", 1e12}, {"oil", 1e12}});
+  ASSERT_TRUE(player.run("build", {{"slot", "depot"}}));
+  ASSERT_TRUE(player.run("research", {{"node", "build_speed"}}));
+  EXPECT_TRUE(claim("build"));  // nothing more can be started
+  EXPECT_FALSE(claim("research"));
+
+  player.wait(1000 * DAY);
+  player.wait(DAY);
+  EXPECT_TRUE(claim("build"));
+  EXPECT_TRUE(claim("research"));
+  EXPECT_FALSE(claim("train"));
 }
 
 TEST(MailRules, letters_are_read_claimed_and_put_away) {

@@ -542,9 +542,14 @@ TEST_P(Raids, end_as_foretold) {
     ASSERT_TRUE(WarRules::launch(core, 60));
     core.state.set("troops",
                    Dict{{"inf_4", to_whole(400 * share)}, {"tank_4", to_whole(300 * share)}});
-    const bool holds = WarRules::holds(core, WarRules::attacks(core)[0]);
+    const View<Raid> raid = WarRules::attacks(core)[0];
+    const int64_t defense = WarRules::defense_power(core, raid);
+    const bool holds = WarRules::holds(core, raid);
+    EXPECT_EQ(defense >= Battle::army_power(raid.dict("troops")), holds) << share;
     player.wait(60);
     EXPECT_EQ(latest_letter().view("title").starts_with("Defense held: "), holds) << share;
+    // With nobody at home there is only what the towers stop.
+    if (share == 0) EXPECT_EQ(defense, Battle::army_power(latest_report().dict("zapped")));
     ++(holds ? held : fallen);
   }
   EXPECT_GT(held, 0);

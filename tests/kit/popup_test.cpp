@@ -120,6 +120,8 @@ TEST_F(PopupTest, what_is_shown_later_below_another_layer_is_not_on_top) {
   TapOutside::attach(above, [above] { above->close(); });
   Popup* below = popup({0, 0, 100, 100});
   frame();
+  EXPECT_FALSE(UiBack::back(6)) << "nothing lies that high";
+  frame();
   EXPECT_TRUE(UiBack::back());
   EXPECT_FALSE(above->visible());
   EXPECT_TRUE(below->visible());

@@ -75,6 +75,22 @@ TEST_F(Alliance, every_tile_leads_on_and_back) {
   EXPECT_FALSE(window->page()->as<Page>()->go_back());
 }
 
+TEST_F(Alliance, nobody_is_called_to_a_rally_that_has_marched) {
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
+  const double now = state.num("clock");
+  const std::string camp = WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id;
+  const Dict rally{{"id", 3}, {"site", camp}, {"launch", now + 5}, {"arrive", now + 600}};
+  state.set("guild", Dict{{"rallies", List{rally}}, {"rally_next", now + 3600}});
+  const auto badge = [this] { return entry("Rallies")->all_below<Label>().size() > 1; };
+  open("screen.alliance");
+  EXPECT_TRUE(badge());
+  time.advance(6);
+  frames(30);
+  EXPECT_FALSE(badge());
+  EXPECT_EQ(RallyRules::list(game().core).size(), 1) << "it is on its way";
+}
+
 TEST_F(Alliance, donations_cost_gold_and_the_shop_takes_points) {
   state.own_dict("res").set("gold", 1'000'000);
   state.own_dict("alliance").set("points", 100'000);

@@ -55,7 +55,6 @@ TEST_F(ArenaTest, searches_and_cancels) {
   tell({{"ladder", false}, {"tries", 3}});
   press("Challenge (3/5)");
   EXPECT_EQ(notice, "Connection lost: you can only look around for now");
-  EXPECT_FALSE(net().duels.arena_back);
   net().duels.arena_waiting = true;
   tell({});
   EXPECT_TRUE(reads("Finding an opponent…"));

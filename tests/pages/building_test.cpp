@@ -134,14 +134,20 @@ TEST_F(BuildingPages, speedups_end_the_timer_and_close_the_page) {
 // Who taps on quickly would miss what has moved.
 TEST_F(BuildingPages, asking_for_help_moves_nothing_on_the_page) {
   lang().set_locale("ru");
-  for (const int width : {720, 960, 1280}) {
-    app->resize(width, 720);
+  const std::tuple<PageName, View<PageParams>, std::string> pages[] = {
+      {"screen.speedup", {{"timer", "build:hq"}}, "×1"},
+      {"screen.building", {{"slot", "hq"}}, tr("Speed up"_t)}};
+  for (const Vec2 view : SHAPES) {
+    app->resize(int(view.x), int(view.y));
     set_build(4000);
-    open("screen.speedup", {{"timer", "build:hq"}});
-    const Rect before = button("×1")->view_rect();
-    press(tr("Alliance help"_t));
-    EXPECT_TRUE(reads(tr("Allies are helping"_t)));
-    EXPECT_EQ(button("×1")->view_rect(), before) << width;
+    for (const auto& [page, with, neighbour] : pages) {
+      SCOPED_TRACE(neighbour + " " + std::to_string(view.x));
+      open(page, with);
+      const Rect before = button(neighbour)->view_rect();
+      press(tr("Alliance help"_t));
+      EXPECT_TRUE(reads(tr("Allies are helping"_t)));
+      EXPECT_EQ(button(neighbour)->view_rect(), before);
+    }
   }
 }
 

@@ -52,6 +52,15 @@ TEST_F(EventsPages, the_calendar_opens_events_and_back_returns) {
   EXPECT_FALSE(window->page()->go_back());
 }
 
+TEST_F(EventsPages, the_list_counts_down) {
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
+  open("screen.events");
+  time.advance(3600);
+  frames(30);
+  EXPECT_TRUE(reads("Points: 350 · 2d 13h left")) << written();
+}
+
 TEST_F(EventsPages, reached_goals_are_claimed_once_and_only_while_the_event_runs) {
   open("screen.events", {{"tab", "marauders"}});
   EXPECT_EQ(EventRules::claimable(game().core, "marauders"), 2);

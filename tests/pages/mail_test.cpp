@@ -85,6 +85,16 @@ TEST_F(MailPages, archive_has_a_list_of_its_own) {
   EXPECT_FALSE(window->page()->go_back());
 }
 
+TEST_F(MailPages, letters_grow_old_while_the_list_is_open) {
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
+  add_letter({{"time", state.num("clock")}});
+  open("screen.mail");
+  time.advance(3 * 3600 + 30);
+  frames(30);
+  EXPECT_TRUE(reads("3h ago")) << written();
+}
+
 TEST_F(MailPages, letters_may_go_or_be_nonsense) {
   add_letter({{"kind", 7}, {"title", List{1}}, {"time", "soon"}, {"attach", 3}, {"report", 1}});
   state.own_list("mail").add("no letter");

@@ -292,11 +292,16 @@ TEST_F(MarchTest, the_handbook_leads_back_to_the_squad_as_it_was_picked) {
 }
 
 TEST_F(MarchTest, an_old_call_tells_its_age) {
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
   open("screen.hunt");
-  net().chat.calls = List{Dict{{"id", 1}, {"text", "To the fort"}, {"at", game().now() - 90'000}}};
+  net().chat.calls = List{Dict{{"id", 1}, {"text", "To the fort"}, {"at", game().now() - 3700}}};
   net().chat.calls_changed();
   frames();
-  EXPECT_TRUE(reads("Urgent call · 1d 1h ago"));
+  EXPECT_TRUE(reads("Urgent call · 1h 1m ago"));
+  time.advance(60);
+  frames(30);
+  EXPECT_TRUE(reads("Urgent call · 1h 2m ago"));
 }
 
 TEST_F(MarchTest, an_army_in_the_hospital_is_not_to_be_trained_anew) {

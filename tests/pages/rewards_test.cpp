@@ -1,5 +1,6 @@
 // What waits to be taken, and the backpack.
 #include "game/rules/event_rules.h"
+#include "game/rules/game_days.h"
 #include "game/rules/quest_rules.h"
 #include "page_test.h"
 
@@ -42,6 +43,23 @@ TEST_F(RewardsPages, what_is_ready_can_be_taken_once) {
   EXPECT_TRUE(button("Claim all")->disabled());
   press("To daily quests");
   EXPECT_EQ(asked_place, "screen.quests:daily");
+}
+
+TEST_F(RewardsPages, what_comes_with_time_comes_to_the_open_page) {
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
+  const int64_t today = to_whole(state.num("clock") / GameDays::DAY) + 1;
+  const double noon = (static_cast<double>(today) + 0.5) * GameDays::DAY;
+  state.set("clock", noon);
+  state.own_dict("profile").set("vip_day", today);
+  state.set("conquest", Dict{{"stage", 5}, {"loot_since", noon - 3598}});
+  open("screen.rewards");
+  EXPECT_TRUE(button("Next in 12h"));
+  EXPECT_TRUE(button("Collect trophies")->disabled());
+  time.advance(3);
+  frames(30);
+  EXPECT_TRUE(button("Next in 11h 59m")) << written();
+  EXPECT_FALSE(button("Collect trophies")->disabled());
 }
 
 TEST_F(RewardsPages, items_are_used_one_ten_or_all_at_once) {

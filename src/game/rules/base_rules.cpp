@@ -139,6 +139,13 @@ std::string_view plot_to_build(const GameCore& core, std::string_view asked) {
   return found;
 }
 
+bool anything_to_build(const GameCore& core) {
+  return std::ranges::any_of(Buildings::SLOTS, [&core](const BuildingSlot& slot) {
+    const int64_t begun = level(core, slot.id) + (job_index(core, slot.id) < 0 ? 0 : 1);
+    return begun < Buildings::MAX_LEVEL && Features::slot(slot.id);
+  });
+}
+
 double build_seconds(const GameCore& core, Buildings::PlotId slot, int64_t level) {
   return Bonus::duration(core, "build_speed",
                          Buildings::build_seconds(Buildings::type_of(slot), level));

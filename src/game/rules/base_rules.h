@@ -35,6 +35,8 @@ std::string block_reason(const GameCore& core, Buildings::PlotId slot);
 // Where a free builder finds work: at the plot asked for, unless that is in work or finished, else
 // at the lowest one that can rise. Empty when there is none.
 std::string_view plot_to_build(const GameCore& core, std::string_view asked = "hq");
+// Can anything still be begun, now or some day?
+bool anything_to_build(const GameCore& core);
 double build_seconds(const GameCore& core, Buildings::PlotId slot, int64_t level);
 double remaining(const GameCore& core, const View<Job>& job);
 // Price in diamonds of finishing that much time.

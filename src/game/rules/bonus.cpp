@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/catalogue/buildings.h"
 #include "game/catalogue/heroes.h"
 #include "game/catalogue/research.h"
 #include "game/catalogue/shop.h"
@@ -28,7 +29,7 @@ double value(const GameCore& core, BonusId bonus) {
       sum += Heroes::special_pct(id, HeroRules::stars(core, id));
   }
   sum += AllianceRules::tech_bonus(core, key);
-  if (bonus == "prod_all") sum += 0.01 * static_cast<double>(BaseRules::level(core, "power"));
+  if (bonus == "prod_all") sum += Buildings::power_bonus(BaseRules::level(core, "power"));
   if (bonus == "research_speed") sum += 0.01 * static_cast<double>(BaseRules::level(core, "lab"));
   return sum;
 }

@@ -13,6 +13,7 @@
 #include "game/rules/conquest_rules.h"
 #include "game/rules/game_days.h"
 #include "game/rules/hero_rules.h"
+#include "game/rules/research_rules.h"
 #include "game/rules/stats.h"
 
 namespace kelbrin::QuestRules {
@@ -22,9 +23,10 @@ namespace {
 constexpr int64_t MOST_SKIPPED = 64;
 constexpr std::string_view SLOT = "slot:";
 
-// From here on the chain asks again and again for the highest headquarters, with a conquest stage
-// before each. Without conquest nothing new would be asked for, so the chain ends.
-constexpr int64_t LAST_WITHOUT_CONQUEST = 76;
+// Higher stages take months, or cannot be cleared at all, and what comes behind them must not wait.
+constexpr int64_t HIGHEST_STAGE = 70;
+// Asks for the highest headquarters. Behind it the chain has nothing new that can be reached.
+constexpr int64_t LAST_QUEST = 76;
 
 // Where actions are counted.
 struct Place {
@@ -82,6 +84,12 @@ Edit<DailyRecord> new_day(int64_t today) {
       {"day", today}, {"counters", Dict{{"login", 1}}}, {"claimed", List()}, {"chests", List()}};
 }
 
+bool can_be_done_again(const GameCore& core, const DailyMission& mission) {
+  if (mission.key == "build_started") return BaseRules::anything_to_build(core);
+  if (mission.key == "research_done") return ResearchRules::anything_to_research(core);
+  return true;
+}
+
 const DailyMission* find_mission(std::string_view id) {
   for (const DailyMission& mission : Quests::DAILY) {
     if (mission.id == id) return &mission;
@@ -99,12 +107,13 @@ int64_t main_index(const GameCore& core) {
 
 bool enabled(const QuestGoal& goal) {
   if (goal.kind == QuestGoal::Kind::POWER && !Features::on("power")) return false;
+  if (goal.kind == QuestGoal::Kind::STAGE && goal.value > HIGHEST_STAGE) return false;
   return Features::target(goal_target(goal));
 }
 
 std::optional<Quest> current(const GameCore& core) {
   const int64_t index = main_index(core);
-  if (index > LAST_WITHOUT_CONQUEST && !Features::on("conquest")) return std::nullopt;
+  if (index > LAST_QUEST) return std::nullopt;
   return Quests::main_quest(index);
 }
 
@@ -150,8 +159,15 @@ int64_t daily_count(const GameCore& core, std::string_view counter) {
   return daily(core).dict("counters").whole(counter);
 }
 
+Progress daily_progress(const GameCore& core, const DailyMission& mission) {
+  const int64_t have =
+      can_be_done_again(core, mission) ? daily_count(core, mission.key) : mission.value;
+  return {std::min(have, mission.value), mission.value};
+}
+
 bool daily_done(const GameCore& core, const DailyMission& mission) {
-  return daily_count(core, mission.key) >= mission.value;
+  const auto [have, need] = daily_progress(core, mission);
+  return have >= need;
 }
 
 int64_t daily_points(const GameCore& core) {

@@ -15,9 +15,10 @@ class GameCore;
 
 namespace QuestRules {
 
-// Place of the current quest in the chain; quests of switched-off features are passed over.
+// Place of the current quest in the chain; quests that nobody is asked for are passed over.
 int64_t main_index(const GameCore& core);
-// Are the feature and the target of this goal switched on?
+// Is this goal asked for? Not while its feature or its target is switched off, nor when hardly
+// anybody would get there.
 bool enabled(const QuestGoal& goal);
 // None past the end of the chain.
 std::optional<Quest> current(const GameCore& core);
@@ -37,6 +38,8 @@ View<DailyRecord> daily(const GameCore& core);
 // The same for what changes it: stored in the state.
 Edit<DailyRecord> own_daily(GameCore& core);
 int64_t daily_count(const GameCore& core, std::string_view counter);
+// What can never be done again counts as done, so that the chests stay within reach.
+Progress daily_progress(const GameCore& core, const DailyMission& mission);
 bool daily_done(const GameCore& core, const DailyMission& mission);
 int64_t daily_points(const GameCore& core);
 CommandResult claim_daily(GameCore& core, std::string_view mission);

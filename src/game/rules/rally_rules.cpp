@@ -272,8 +272,9 @@ void on_join(GameCore& core, int64_t id, int64_t march) {
   if (rally.empty()) return;
   own_links(core).set(std::to_string(id), march);
   rally.set("in", rally.whole("in") + 1);
-  rally.own_list("with").add(
-      core.section<Profile>("profile").text("name", I18n::text("General"_t)));
+  // Who left and comes back stands there already.
+  const std::string name = core.section<Profile>("profile").text("name", I18n::text("General"_t));
+  if (!rally.list("with").contains(name)) rally.own_list("with").add(name);
   core.count("rally_join");
   core.touch(ChangeTopic::ALLIANCE);
 }

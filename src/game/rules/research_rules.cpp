@@ -60,6 +60,12 @@ double seconds(const GameCore& core, std::string_view node, int64_t level) {
                          static_cast<double>(Research::seconds(node, level)));
 }
 
+bool anything_to_research(const GameCore& core) {
+  return std::ranges::any_of(Research::NODES, [&core](const ResearchNode& node) {
+    return level(core, node.id) < node.max;
+  });
+}
+
 CommandResult start(GameCore& core, std::string_view node) {
   if (CommandResult allowed = check(core, node); !allowed) return allowed;
   const int64_t target = level(core, node) + 1;

@@ -24,6 +24,8 @@ bool can_start(const GameCore& core);
 // The same as a finished text, empty when it can.
 std::string block_reason(const GameCore& core, std::string_view node);
 double seconds(const GameCore& core, std::string_view node, int64_t level);
+// Can anything still be researched to its end, now or some day?
+bool anything_to_research(const GameCore& core);
 
 CommandResult start(GameCore& core, std::string_view node);
 bool speed(GameCore& core, double seconds);

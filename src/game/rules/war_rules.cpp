@@ -232,12 +232,16 @@ Dict defenders(const GameCore& core) {
   return core.map("troops").copy();
 }
 
-int64_t defense_power(const GameCore& core) {
-  return Battle::army_power(core.map("troops")) + tesla_power(core);
-}
-
 bool holds(const GameCore& core, const View<Raid>& raid) {
   return meets_shield(core, raid) || fight(core, raid).flag("win");
+}
+
+int64_t defense_power(const GameCore& core, const View<Raid>& raid) {
+  const View<> raiders = raid.dict("troops");
+  const int64_t needed = Battle::army_power(raiders);
+  const int64_t power =
+      Battle::army_power(core.map("troops")) + Battle::army_power(zap(core, raiders.copy()));
+  return holds(core, raid) ? std::max(power, needed) : std::min(power, needed - 1);
 }
 
 Message attacker_name(const GameCore& core, const View<Raid>& raid) {

@@ -9,7 +9,6 @@
 #include "core/clock.h"
 #include "core/log.h"
 #include "transport/address.h"
-#include "transport/enet_address.h"
 #include "transport/enet_link.h"
 #include "transport/ip_socket.h"
 #include "transport/secure_sockets.h"
@@ -51,7 +50,7 @@ Failure ServerLinks::listen(const Setup& setup) {
   set_up_host(host_);
   host_->maximumPacketSize = MOST_BYTES_IN;
   host_->maximumWaitingData = 4 * MOST_BYTES_IN;
-  host_->duplicatePeers = setup.most_clients / 2;  // no single address can lock out all others
+  host_->duplicatePeers = 1;  // of one session
   if (Failure failure = secure_server(host_->socket, setup.certificate, host_->peerCount))
     return failure;
   gate_.watch.add(host_->socket);
@@ -104,14 +103,14 @@ void ServerLinks::remove(LinkId id) {
 }
 
 void ServerLinks::greet(ENetPeer* peer) {
-  const std::string address = address_text(socket_address(peer->address));
-  const LinkId link = add({peer, nullptr, household(address)});
+  const LinkId link = add({peer, nullptr, session_household(host_->socket, peer->address)});
   peer->data = reinterpret_cast<void*>(static_cast<intptr_t>(link));
   on_open(link);
 }
 
-// ENet would keep them for some more seconds, and nobody could have their places.
-void ServerLinks::drop_peers(const ENetAddress& address) {
+// Whose session has ended: ENet would keep him for some more seconds, and nobody could have his
+// place.
+void ServerLinks::drop_peer(const ENetAddress& address) {
   for (ENetPeer& peer : std::span(host_->peers, host_->peerCount)) {
     if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.address.host != address.host ||
         peer.address.port != address.port)
@@ -151,7 +150,7 @@ void ServerLinks::poll() {
     enet_host_service(host_, nullptr, 0);
     break;
   }
-  for (const ENetAddress& address : ended_sessions(host_->socket)) drop_peers(address);
+  for (const ENetAddress& address : ended_sessions(host_->socket)) drop_peer(address);
   gate_.process();
 }
 

@@ -77,7 +77,7 @@ class ServerLinks {
   LinkId add(Link link);
   void remove(LinkId link);
   void greet(_ENetPeer* peer);
-  void drop_peers(const _ENetAddress& address);
+  void drop_peer(const _ENetAddress& address);
 
   _ENetHost* host_ = nullptr;
   WebGate gate_;

@@ -40,14 +40,15 @@ class Lobby {
   }
   size_t size() const { return addresses_.size(); }
 
-  // Who has to go before somebody comes from this address; 0: nobody. Where there is no room at
-  // all, it is somebody from the address that takes most of it.
-  int64_t makes_room(const std::string& address, bool full) const {
+  // Who has to go before somebody comes from this address; 0: nobody, or nobody can. Where too many
+  // come from there it is one of them; where there is no room at all, somebody from the address
+  // that takes most of it.
+  int64_t makes_room(const std::string& address, bool full, bool crowded = false) const {
     const auto there = households_.find(address);
-    if (there != households_.end() && there->second.strangers.size() >= MOST_OF_ONE &&
-        !is_loopback(address))
+    if (there != households_.end() &&
+        (crowded || (there->second.strangers.size() >= MOST_OF_ONE && !is_loopback(address))))
       return there->second.first();
-    if (!full) return 0;
+    if (!full || crowded) return 0;
     const Household* most = nullptr;
     for (const auto& [other, household] : households_) {
       if (!most || household.size() > most->size() ||

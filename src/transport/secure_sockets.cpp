@@ -76,9 +76,10 @@ struct SocketWire : DatagramWire {
 struct Session {
   SocketWire wire;
   Held<SSL> ssl;
-  ENetAddress address{};  // held while the session lives
+  ENetAddress address{};  // of the server, held while the session lives
   bool open = false;
-  int64_t number = 0;
+  int64_t number = 0;     // of a server's session
+  std::string household;  // where it comes from
   double last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
 
@@ -127,6 +128,7 @@ struct SecureSocket {
 
   // Of a server socket.
   std::unordered_map<RemoteKey, std::unique_ptr<Session>, RemoteHash> sessions;
+  std::unordered_map<int64_t, Session*> by_number;
   size_t most_sessions = 0;
   int64_t last_number = 0;
   Lobby lobby;                         // of sessions without a player
@@ -151,6 +153,16 @@ SecureSocket* find_socket(int socket) {
 }
 
 bool we_were_called = false;
+
+// ENet tells peers apart by their addresses. For a server each session is one of its own, so that
+// nobody has several peers, nor meets the one that he had before from the same port.
+ENetAddress enet_address(int64_t number) {
+  return {static_cast<enet_uint32>(number), static_cast<enet_uint16>(number >> 32)};
+}
+Session* find_session(const SecureSocket& socket, const ENetAddress& address) {
+  const auto place = socket.by_number.find(int64_t{address.port} << 32 | address.host);
+  return place == socket.by_number.end() ? nullptr : place->second;
+}
 
 // ── Server ──────────────────────────────────────────────────────────────────────────────────────
 
@@ -185,21 +197,26 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
   const auto place = socket.sessions.find(key);
   if (place == socket.sessions.end()) return;
   if (socket.more == place->second.get()) socket.more = nullptr;
-  if (place->second->open) socket.ended.push_back(place->second->address);
-  socket.lobby.remove(place->second->number);
+  const int64_t number = place->second->number;
+  if (place->second->open) socket.ended.push_back(enet_address(number));
+  socket.lobby.remove(number);
+  socket.by_number.erase(number);
   socket.sessions.erase(place);
   std::erase(socket.handshaking, key);
 }
 
-// False when all places belong to players.
+// False when all places belong to players. Half of them are the most for one household, so that
+// its players lock out nobody else.
 bool make_room(SecureSocket& socket, const std::string& household) {
+  const auto from_there = std::ranges::count_if(
+      socket.sessions, [&](const auto& entry) { return entry.second->household == household; });
   const bool full = socket.sessions.size() >= socket.most_sessions;
-  const int64_t goes = socket.lobby.makes_room(household, full);
-  if (goes == 0) return !full;
-  const auto place = std::ranges::find(socket.sessions, goes,
-                                       [](const auto& entry) { return entry.second->number; });
-  place->second->turn_away();
-  end_session(socket, RemoteKey(place->first));
+  const bool crowded = static_cast<size_t>(from_there) >= socket.most_sessions / 2;
+  const int64_t goes = socket.lobby.makes_room(household, full, crowded);
+  if (goes == 0) return !full && !crowded;
+  Session& stranger = *socket.by_number.at(goes);
+  stranger.turn_away();
+  end_session(socket, key_of(stranger.wire.route.remote));
   return true;
 }
 
@@ -239,16 +256,17 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   const sockaddr_in6& remote = route.remote;
   const RemoteKey key = key_of(remote);
   end_session(socket, key);  // a client that starts anew from the same port
-  const std::string from = household(address_text(remote));
+  std::string from = household(address_text(remote));
   if (!make_room(socket, from)) {
     socket.listener.reset();
     return;
   }
   auto session = std::move(socket.listener);
-  session->address = hold_address(remote);
   session->last_heard = now;
   session->number = ++socket.last_number;
   socket.lobby.set(session->number, from, Standing::STRANGER);
+  session->household = std::move(from);
+  socket.by_number[session->number] = session.get();
   SSL_accept(session->ssl.get());
   ERR_clear_error();
   socket.handshaking.push_back(key);
@@ -320,7 +338,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
   std::string failure;
   size_t length = 0;
   const auto answer = [&](Session& session) {
-    if (address) *address = session.address;
+    if (address) *address = socket.server ? enet_address(session.number) : session.address;
     return static_cast<int>(length);
   };
   if (Session* more = std::exchange(socket.more, nullptr)) {
@@ -458,25 +476,21 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
   return {};
 }
 
+std::string session_household(ENetSocket socket, const ENetAddress& address) {
+  const SecureSocket* found = find_socket(socket);
+  const Session* session = found ? find_session(*found, address) : nullptr;
+  return session ? session->household : std::string();
+}
+
 void set_standing(ENetSocket socket, const ENetAddress& address, Standing standing) {
   SecureSocket* found = find_socket(socket);
-  if (!found) return;
-  const sockaddr_in6 remote = socket_address(address);
-  const auto place = found->sessions.find(key_of(remote));
-  if (place != found->sessions.end())
-    found->lobby.set(place->second->number, household(address_text(remote)), standing);
+  if (const Session* session = found ? find_session(*found, address) : nullptr)
+    found->lobby.set(session->number, session->household, standing);
 }
 
 std::vector<ENetAddress> ended_sessions(ENetSocket socket) {
   SecureSocket* found = find_socket(socket);
-  if (!found) return {};
-  std::vector<ENetAddress> ended = std::exchange(found->ended, {});
-  // Whoever is back from the same port has a new peer already.
-  std::erase_if(ended, [found](const ENetAddress& address) {
-    const auto place = found->sessions.find(key_of(socket_address(address)));
-    return place != found->sessions.end() && place->second->open;
-  });
-  return ended;
+  return found ? std::exchange(found->ended, {}) : std::vector<ENetAddress>();
 }
 
 std::string security_failure(ENetSocket socket) {
@@ -558,9 +572,8 @@ int enet_socket_send(ENetSocket socket, const ENetAddress* address, const ENetBu
   if (!secure || !address) return -1;
   const std::string_view bytes(datagram, length);
   if (secure->server) {
-    const auto place = secure->sessions.find(key_of(socket_address(*address)));
-    // Without a session the peer is gone; ENet notices by its own time-out.
-    if (place != secure->sessions.end()) place->second->send(bytes);
+    // Without a session the peer is gone.
+    if (Session* session = find_session(*secure, *address)) session->send(bytes);
     return static_cast<int>(length);
   }
   Session* session = secure->client.get();

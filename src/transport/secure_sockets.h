@@ -22,12 +22,15 @@ struct ServerTrust {
 };
 
 Failure secure_client(ENetSocket socket, const ServerTrust& trust);
-// A host has no more sessions than peers, so that whoever gets one finds a peer as well.
+// A host has no more sessions than peers, so that whoever gets one finds a peer as well. Its peers'
+// addresses are numbers, and stand for one session each.
 Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
                       size_t most_sessions = ENET_PROTOCOL_MAXIMUM_PEER_ID);
-// Of the server's session with this address, which begins as a stranger's.
+// Where a session comes from; empty when it has ended.
+std::string session_household(ENetSocket socket, const ENetAddress& address);
+// Sessions begin as strangers'.
 void set_standing(ENetSocket socket, const ENetAddress& address, Standing standing);
-// Where sessions of the server have ended since the last call: nothing goes there any more.
+// Sessions that have ended since the last call: nothing goes there any more.
 std::vector<ENetAddress> ended_sessions(ENetSocket socket);
 
 // Why a client's handshake failed; empty while it has not.

@@ -9,6 +9,8 @@
 #include "relief_world.h"
 #include "server/chat_lines.h"
 #include "server/relay.h"
+#include "transport/enet_link.h"
+#include "transport/secure_sockets.h"
 
 namespace kelbrin {
 namespace {
@@ -252,6 +254,26 @@ TEST_F(Crowd, idle_links_keep_no_desktop_player_out) {
     ++players;
     EXPECT_TRUE(run_all([&] { return server->online() == players; })) << id;
   }
+}
+
+TEST_F(Crowd, one_desktop_link_takes_one_place) {
+  start_server();
+  const std::unique_ptr<ENetHost, decltype(&enet_host_destroy)> eve(
+      enet_host_create(nullptr, 8, ENET_CHANNELS, 0, 0), enet_host_destroy);
+  set_up_host(eve.get());
+  ASSERT_FALSE(secure_client(eve->socket, {TLS_NAME, certificate.certificate, {}}));
+  const ENetAddress address{htonl(INADDR_LOOPBACK), static_cast<enet_uint16>(server->port())};
+  for (size_t i = 0; i < eve->peerCount; ++i)
+    enet_host_connect(eve.get(), &address, ENET_CHANNELS, 0);
+  const auto places = [&] {
+    ENetEvent event;
+    while (enet_host_service(eve.get(), &event, 0) > 0) {
+    }
+    return eve->connectedPeers;
+  };
+  ASSERT_TRUE(run([&] { return places() > 0; }));
+  run_for(1, places);
+  EXPECT_EQ(places(), 1u);
 }
 
 TEST_F(Crowd, who_has_not_signed_in_says_little) {

@@ -1,4 +1,4 @@
-// Links without a player, from which there may be only so many. Whoever comes takes the place of
+// Links without a player, of which there may be only so many. Whoever comes takes the place of
 // somebody else, so that strangers are in nobody's way: not at their address, nor anywhere else.
 #pragma once
 

@@ -276,6 +276,28 @@ TEST_F(Crowd, one_desktop_link_takes_one_place) {
   EXPECT_EQ(places(), 1u);
 }
 
+TEST_F(Crowd, players_of_one_address_leave_half_of_the_places_to_others) {
+  setup.links.most_clients = 4;
+  start_server();
+  join("a1", "Anna");
+  join("b2", "Boris");
+  Relay elsewhere(server->port(), 1, "127.0.0.2");
+  elsewhere.delay = elsewhere.loss = elsewhere.doubled = elsewhere.late = 0;
+  for (const auto& [address, name] :
+       {std::pair("127.0.0.1:" + std::to_string(server->port()), "Clara"),
+        {elsewhere.address(), "Dora"}}) {
+    clients.push_back(std::make_unique<OnlineClient>(address, name));
+    clients.back()->net.session.register_player({.name = name, .password = "secret1"});
+  }
+  const auto is_here = [&](size_t client) {
+    return run([&] { return elsewhere.poll(), clients[client]->net.connected(); });
+  };
+  EXPECT_TRUE(is_here(3));
+  EXPECT_FALSE(clients[2]->net.connected());
+  clients.erase(clients.begin());
+  EXPECT_TRUE(is_here(1)) << "somebody has left";
+}
+
 TEST_F(Crowd, who_has_not_signed_in_says_little) {
   start_server();
   const std::string much(2 * GameServer::MOST_OF_STRANGERS, 'x');

@@ -37,6 +37,7 @@ namespace {
 constexpr long LINK_MTU = 1280;        // every IPv6 path carries this much
 constexpr size_t MOST_EARLY = 64;      // datagrams kept until the handshake is done
 constexpr double HANDSHAKE_TIME = 10;  // seconds
+constexpr double SHORTEST_STAY = 0.5;  // seconds before a stranger makes room for others
 constexpr double TIMER_PAUSE = 0.01;   // between two looks at the handshakes' timers
 constexpr double IDLE_TIME = 60;       // a session without datagrams is over after this time
 constexpr double READING_TIME = 0.01;  // seconds for datagrams that bring nothing
@@ -80,7 +81,7 @@ struct Session {
   bool open = false;
   int64_t number = 0;     // of a server's session
   std::string household;  // where it comes from
-  double last_heard = 0;
+  double since = 0, last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
 
   Session(SSL_CTX* context, int socket) : ssl(SSL_new(context)) {
@@ -206,8 +207,10 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
 }
 
 // False when all places belong to players. Half of them are the most for one household, so that
-// its players lock out nobody else.
-bool make_room(SecureSocket& socket, const std::string& household) {
+// its players lock out nobody else. Nor does anybody take the place of a stranger who has just
+// come: he has time to sign in, and those who come by the thousand do not keep the server busy with
+// their handshakes.
+bool make_room(SecureSocket& socket, const std::string& household, double now) {
   const auto from_there = std::ranges::count_if(
       socket.sessions, [&](const auto& entry) { return entry.second->household == household; });
   const bool full = socket.sessions.size() >= socket.most_sessions;
@@ -215,6 +218,7 @@ bool make_room(SecureSocket& socket, const std::string& household) {
   const int64_t goes = socket.lobby.makes_room(household, full, crowded);
   if (goes == 0) return !full && !crowded;
   Session& stranger = *socket.by_number.at(goes);
+  if (now - stranger.since < SHORTEST_STAY) return false;
   stranger.turn_away();
   end_session(socket, key_of(stranger.wire.route.remote));
   return true;
@@ -257,12 +261,12 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   const RemoteKey key = key_of(remote);
   end_session(socket, key);  // a client that starts anew from the same port
   std::string from = household(address_text(remote));
-  if (!make_room(socket, from)) {
+  if (!make_room(socket, from, now)) {
     socket.listener.reset();
     return;
   }
   auto session = std::move(socket.listener);
-  session->last_heard = now;
+  session->since = session->last_heard = now;
   session->number = ++socket.last_number;
   socket.lobby.set(session->number, from, Standing::STRANGER);
   session->household = std::move(from);

@@ -42,6 +42,9 @@ std::string name_key(std::string_view name) {
 Accounts::Answer refuse(MessageId text) {
   return {.error = Dict{{"error", text.id()}}};
 }
+Accounts::Answer refuse_unchecked() {
+  return refuse("Too fast — wait a couple of seconds"_t);
+}
 
 }  // namespace
 
@@ -132,9 +135,10 @@ Task<Accounts::Answer> Accounts::sign_up(std::string id, View<Wire::SignUp> form
   if (records_.has(id)) {
     Edit<Account> known = records_.own(id);
     // The welcome of the first try was lost: the same form signs in.
-    if (!known.flag("banned") && name_key(known.view("name")) == name_key(name) &&
-        co_await right_password(known, password, asker)) {
-      co_return Answer{known, new_key(known)};
+    if (!known.flag("banned") && name_key(known.view("name")) == name_key(name)) {
+      const Verdict verdict = co_await judge_password(known, password, asker);
+      if (verdict == Verdict::RIGHT) co_return Answer{known, new_key(known)};
+      if (verdict == Verdict::UNCHECKED) co_return refuse_unchecked();
     }
     co_return refuse("This name is taken"_t);
   }
@@ -150,7 +154,7 @@ Task<Accounts::Answer> Accounts::sign_up(std::string id, View<Wire::SignUp> form
                         {"day", form.whole("day")},
                         {"gender", gender == "m" || gender == "f" ? gender : "-"},
                         {"joined", now}};
-  if (!co_await store_password(account, password, asker)) co_return refuse("Failed"_t);
+  if (!co_await store_password(account, password, asker)) co_return refuse_unchecked();
   // An earlier try with the same form may have been faster, or somebody else.
   if (records_.has(id)) co_return co_await sign_up(id, form, asker, now);
   if (!name_problem(name).empty()) co_return refuse("This name is taken"_t);
@@ -164,8 +168,10 @@ Task<Accounts::Answer> Accounts::sign_in(std::string name, std::string password,
   // An unknown name takes as long as a wrong password, and hears the same.
   const View<Account> account = find_name(name);
   const View<Account> unknown = Edit<Account>{{"name", name}};
-  if (!co_await right_password(account.empty() ? unknown : account, password, asker))
-    co_return refuse("Wrong name or password"_t);
+  const Verdict verdict =
+      co_await judge_password(account.empty() ? unknown : account, password, asker);
+  if (verdict == Verdict::UNCHECKED) co_return refuse_unchecked();
+  if (verdict == Verdict::WRONG) co_return refuse("Wrong name or password"_t);
   if (account.flag("banned")) co_return refuse("This account is banned"_t);
   Edit<Account> own = records_.own(account.view("id"));
   co_return Answer{own, new_key(own)};
@@ -175,7 +181,7 @@ Task<View<>> Accounts::set_password(Edit<Account> account, std::string password,
                                     std::string key_digest, PasswordChecks::Asker asker) {
   const View<> problem = Passwords::problem_msg(password);
   if (!problem.empty()) co_return problem;
-  if (!co_await store_password(account, password, asker)) co_return refuse("Failed"_t).error;
+  if (!co_await store_password(account, password, asker)) co_return refuse_unchecked().error;
   account.set("keys", List{key_digest});
   co_return View<>();
 }
@@ -199,8 +205,8 @@ Task<bool> Accounts::store_password(Edit<Account> account, std::string password,
   co_return true;
 }
 
-Task<bool> Accounts::right_password(View<Account> account, std::string password,
-                                    PasswordChecks::Asker asker) {
+Task<Accounts::Verdict> Accounts::judge_password(View<Account> account, std::string password,
+                                                 PasswordChecks::Asker asker) {
   asker.name = name_key(account.view("name"));
   // Strangers' guesses do not keep the owner waiting where he was last: there only those from there
   // count.
@@ -209,10 +215,10 @@ Task<bool> Accounts::right_password(View<Account> account, std::string password,
   const auto cost =
       static_cast<uint64_t>(account.whole("cost", static_cast<int64_t>(password_cost)));
   const std::string hash = co_await checks.hash(asker, password, account.text("salt"), cost);
-  if (hash.empty()) co_return false;  // nobody waits for it any more
-  const bool right = same_secret(hash, account.view("hash"));
-  if (!right) checks.note_wrong(asker);
-  co_return right;
+  if (hash.empty()) co_return Verdict::UNCHECKED;
+  if (same_secret(hash, account.view("hash"))) co_return Verdict::RIGHT;
+  checks.note_wrong(asker);
+  co_return Verdict::WRONG;
 }
 
 }  // namespace kelbrin

@@ -41,7 +41,7 @@ class Accounts {
     View<> error{};           // a message record for the player
   };
   // Signs up under an id that the client has made. All three wait for the password's hash, and are
-  // refused when the link has gone meanwhile.
+  // refused when there is none, as too many wait.
   Task<Answer> sign_up(std::string id, View<Wire::SignUp> form, PasswordChecks::Asker asker,
                        double now);
   Task<Answer> sign_in(std::string name, std::string password, PasswordChecks::Asker asker);
@@ -65,8 +65,9 @@ class Accounts {
   static std::string new_key(Edit<Account> account);
   Task<bool> store_password(Edit<Account> account, std::string password,
                             PasswordChecks::Asker asker);
-  Task<bool> right_password(View<Account> account, std::string password,
-                            PasswordChecks::Asker asker);
+  enum class Verdict { WRONG, RIGHT, UNCHECKED };
+  Task<Verdict> judge_password(View<Account> account, std::string password,
+                               PasswordChecks::Asker asker);
 
   EditMap<Account> records_{Dict()};
   std::unordered_map<std::string, std::string> owners_;           // name in lower case → id

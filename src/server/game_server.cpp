@@ -183,6 +183,12 @@ void GameServer::send_to_all(const View<>& message) {
 }
 
 void GameServer::on_message(LinkId link, const std::string& text) {
+  if (text.size() > MOST_OF_STRANGERS && !sessions_.contains(link)) {
+    log_often(LogLevel::WARNING, "server", "link %d says too much before signing in and is dropped",
+              {link});
+    links_.close(link);
+    return;
+  }
   const Result<Dict> message = parse_json_dict(text);
   if (!message) {
     log_often(LogLevel::WARNING, "server", "link %d sent no message (%s) and is dropped",
@@ -221,15 +227,11 @@ void GameServer::on_ping(LinkId link, const View<Wire::Ping>& message) {
 }
 
 void GameServer::on_open(LinkId link) {
-  const std::string address = links_.address(link);
   guests_[link].since = clock().awake();
-  lobby_.add(link, address);
-  if (const LinkId oldest = lobby_.too_many(address)) links_.close(oldest);
 }
 
 void GameServer::on_close(LinkId link) {
   guests_.erase(link);
-  lobby_.remove(link);
   accounts_.checks.forget(link);
   leave(link);
 }
@@ -266,12 +268,13 @@ void GameServer::refuse(LinkId link, std::string_view kind, const View<>& error)
 // One password a link at a time.
 bool GameServer::begin_check(LinkId link, std::string_view kind) {
   Guest& guest = guests_[link];
-  if (guest.checking || accounts_.checks.crowded(links_.address(link))) {
+  if (guest.checking) {
     refuse(link, kind, {{"error", "Too fast — wait a couple of seconds"_t.id()}});
     return false;
   }
-  lobby_.remove(link);  // it stays, whoever else comes
-  return guest.checking = true;
+  guest.checking = true;
+  tell_standing(link);
+  return true;
 }
 
 // False when the link has gone meanwhile.
@@ -280,8 +283,14 @@ bool GameServer::end_check(LinkId link) {
   if (guest == guests_.end()) return false;
   guest->second.checking = false;
   guest->second.signs_up.clear();
-  if (!sessions_.contains(link)) lobby_.add(link, links_.address(link));
+  tell_standing(link);
   return true;
+}
+
+void GameServer::tell_standing(LinkId link) {
+  links_.set_standing(link, sessions_.contains(link) ? Standing::PLAYER
+                            : guests_[link].checking ? Standing::SIGNS_IN
+                                                     : Standing::STRANGER);
 }
 
 void GameServer::deny(LinkId link, std::string_view why) {
@@ -372,8 +381,11 @@ void GameServer::drop_older_tries(LinkId link, const std::string& id) {
 }
 
 void GameServer::on_login(LinkId link, const View<Wire::Login>& message) {
+  // Nobody has a longer name, and all that wait for their check are compared by it.
+  constexpr size_t LONGEST_NAME = 100;
   if (begin_check(link, MessageKind::LOGIN))
-    tasks_.start(sign_in(link, message.text("name"), message.text("password")));
+    tasks_.start(sign_in(link, first_characters(message.view("name"), LONGEST_NAME),
+                         message.text("password")));
 }
 
 Task<> GameServer::sign_in(LinkId link, std::string name, std::string password) {
@@ -430,7 +442,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
   step(player);
   settle_changes(player);
   sessions_[link] = &player;
-  lobby_.remove(link);
+  tell_standing(link);
   player.link = link;
   player.asked = clock().steady();
   grown_.insert(&player);

@@ -29,7 +29,6 @@
 #include "game/wire.h"
 #include "server/accounts.h"
 #include "server/allowance.h"
-#include "server/lobby.h"
 #include "server/server_arena.h"
 #include "server/server_chat.h"
 #include "server/server_clock.h"
@@ -63,6 +62,8 @@ class GameServer {
   static constexpr int MANY_GAMES = 25;     // that have changed are saved at once: all take a while
   static constexpr double SIGN_IN_SECONDS = 600;  // a link may stay this long without a player
   static constexpr size_t MOST_BYTES = 3 << 20;   // of one message
+  // Of one from somebody who has not signed in: he has little to say, and reading much takes time.
+  static constexpr size_t MOST_OF_STRANGERS = 8 << 10;
   // Other players in a welcome; the rest of the world follows it.
   static constexpr size_t NEIGHBOURS = 200;
 
@@ -81,6 +82,10 @@ class GameServer {
   int port() const { return links_.port(); }
   int web_port() const { return links_.web_port(); }
   size_t online() const;
+
+  // The duels' numbers from now on, for as long as the server runs; answers what is wrong with
+  // them.
+  std::string tune_duels(const View<>& changes);
 
   // One player's game, for tests and checks.
   const GameCore* game_of(const std::string& id) const;
@@ -138,6 +143,7 @@ class GameServer {
   PasswordChecks::Asker asker(LinkId link) const { return {links_.address(link), link}; }
   bool begin_check(LinkId link, std::string_view kind);
   bool end_check(LinkId link);
+  void tell_standing(LinkId link);
   void drop_older_tries(LinkId link, const std::string& id);
   Task<> sign_up(LinkId link, View<Wire::Hello> hello);
   Task<> sign_in(LinkId link, std::string name, std::string password);
@@ -232,7 +238,6 @@ class GameServer {
     std::string signs_up{};  // as this player, meanwhile
   };
   std::unordered_map<LinkId, Guest> guests_;
-  Lobby lobby_;
   struct Greeting {
     LinkId link = 0;
     View<Wire::Hello> hello{};

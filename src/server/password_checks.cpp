@@ -27,15 +27,31 @@ PasswordChecks::~PasswordChecks() {
   for (const Running& check : running_) check.hash.wait();
 }
 
-bool PasswordChecks::crowded(const std::string& address) const {
-  const auto same = [&](const Check& check) { return check.asker.address == address; };
-  return static_cast<size_t>(std::count_if(waiting_.begin(), waiting_.end(), same)) >= MOST_WAITING;
-}
-
 Answer<std::string> PasswordChecks::hash(const Asker& asker, std::string password, std::string salt,
                                          uint64_t cost) {
-  waiting_.push_back({asker, std::move(password), std::move(salt), cost, {}});
-  return waiting_.back().answer;
+  const Answer<std::string> answer;
+  waiting_.push_back({asker, std::move(password), std::move(salt), cost, answer});
+  make_room(asker.address);
+  return answer;
+}
+
+// Of too many who wait there, whoever has guessed most goes, and last of all somebody with a new
+// password. Among equals it is the one who came last: nobody is driven out by others like him.
+void PasswordChecks::make_room(const std::string& address) {
+  const auto guesses = [this](const Check& check) {
+    return check.asker.name.empty() ? -1 : wrong_of(names_, check.asker.name);
+  };
+  size_t count = 0;
+  auto goes = waiting_.end();
+  for (auto check = waiting_.begin(); check != waiting_.end(); ++check) {
+    if (check->asker.address != address) continue;
+    ++count;
+    if (goes == waiting_.end() || guesses(*check) >= guesses(*goes)) goes = check;
+  }
+  if (count <= MOST_WAITING) return;
+  const Answer<std::string> dropped = goes->answer;
+  waiting_.erase(goes);
+  dropped.give({});
 }
 
 void PasswordChecks::note_wrong(const Asker& asker) {

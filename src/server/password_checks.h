@@ -27,7 +27,7 @@ class PasswordChecks {
   static constexpr Patience WITH_NAME{5, 1, 30};
   static constexpr Patience WITH_ADDRESS{20, 0.5, 4};  // a school has one
   static constexpr double FORGET_SECONDS = 900;        // after the last wrong guess
-  static constexpr size_t MOST_WAITING = 64;           // from one address
+  static constexpr size_t MOST_WAITING = 64;           // from one address; who guesses makes room
 
   // Checks at a time; the rest of the machine is for the games.
   size_t workers = std::clamp(std::thread::hardware_concurrency() / 4, 1u, 4u);
@@ -38,9 +38,8 @@ class PasswordChecks {
     std::string name{};  // under which guesses are counted; empty for a new password
   };
   ~PasswordChecks();
-  // Too many from there wait already.
-  bool crowded(const std::string& address) const;
-  // scrypt, in hexadecimal digits; empty when the link has gone.
+  // scrypt, in hexadecimal digits; empty when it was not made, as the link has gone or too many
+  // wait.
   Answer<std::string> hash(const Asker& asker, std::string password, std::string salt,
                            uint64_t cost);
   void note_wrong(const Asker& asker);
@@ -67,6 +66,7 @@ class PasswordChecks {
   using Record = std::unordered_map<std::string, Guesses>;
   static double pause(const Record& record, const std::string& key, const Patience& patience);
   static int wrong_of(const Record& record, const std::string& key);
+  void make_room(const std::string& address);
   bool goes_before(const Check& check, const Check& other) const;
   bool waits_for_running(const Asker& asker) const;
   bool begin_next();

@@ -2,13 +2,13 @@
 #include "server/server_links.h"
 
 #include <algorithm>
+#include <span>
 
 #include <sys/resource.h>
 
 #include "core/clock.h"
 #include "core/log.h"
 #include "transport/address.h"
-#include "transport/enet_address.h"
 #include "transport/enet_link.h"
 #include "transport/ip_socket.h"
 #include "transport/secure_sockets.h"
@@ -25,6 +25,7 @@ constexpr size_t MOST_PIECES_OUT = 8192;
 constexpr double EVENT_SECONDS = 0.005;
 // Each browser is an open file.
 constexpr rlim_t OPEN_FILES = 16384;
+constexpr size_t MOST_STRANGERS = 1024;  // among them
 
 LinkId id_of(const ENetPeer* peer) {
   return static_cast<LinkId>(reinterpret_cast<intptr_t>(peer->data));
@@ -49,16 +50,20 @@ Failure ServerLinks::listen(const Setup& setup) {
   set_up_host(host_);
   host_->maximumPacketSize = MOST_BYTES_IN;
   host_->maximumWaitingData = 4 * MOST_BYTES_IN;
-  host_->duplicatePeers = setup.most_clients / 2;  // no single address can lock out all others
-  if (Failure failure = secure_server(host_->socket, setup.certificate)) return failure;
+  host_->duplicatePeers = 1;  // of one session
+  if (Failure failure = secure_server(host_->socket, setup.certificate, host_->peerCount))
+    return failure;
   gate_.watch.add(host_->socket);
 
   gate_.port = setup.web_port;
   gate_.rtc_port = setup.rtc_port;
   gate_.rtc_ip = setup.rtc_ip;
   gate_.on_open = [this](WebSocket& socket, const std::string& address) {
-    const LinkId link = add({nullptr, &socket, household(address)});
+    const std::string from = household(address);
+    if (const LinkId goes = lobby_.makes_room(from, lobby_.size() >= MOST_STRANGERS)) close(goes);
+    const LinkId link = add({nullptr, &socket, from});
     web_links_[&socket] = link;
+    set_standing(link, Standing::STRANGER);
     on_open(link);
     if (!gate_.rtc_ip.empty()) gate_.rtc_invite(socket);
   };
@@ -88,6 +93,9 @@ LinkId ServerLinks::add(Link link) {
 void ServerLinks::remove(LinkId id) {
   const auto place = links_.find(id);
   if (place == links_.end()) return;
+  // Whoever does not hang up is in nobody's way.
+  set_standing(id, Standing::STRANGER);
+  lobby_.remove(id);
   if (place->second.peer) place->second.peer->data = nullptr;
   if (place->second.web) web_links_.erase(place->second.web);
   links_.erase(place);
@@ -95,10 +103,22 @@ void ServerLinks::remove(LinkId id) {
 }
 
 void ServerLinks::greet(ENetPeer* peer) {
-  const std::string address = address_text(socket_address(peer->address));
-  const LinkId link = add({peer, nullptr, household(address)});
+  const LinkId link = add({peer, nullptr, session_household(host_->socket, peer->address)});
   peer->data = reinterpret_cast<void*>(static_cast<intptr_t>(link));
   on_open(link);
+}
+
+// Whose session has ended: ENet would keep him for some more seconds, and nobody could have his
+// place.
+void ServerLinks::drop_peer(const ENetAddress& address) {
+  for (ENetPeer& peer : std::span(host_->peers, host_->peerCount)) {
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.address.host != address.host ||
+        peer.address.port != address.port)
+      continue;
+    const LinkId link = id_of(&peer);
+    enet_peer_reset(&peer);
+    if (link) remove(link);
+  }
 }
 
 void ServerLinks::poll() {
@@ -130,6 +150,7 @@ void ServerLinks::poll() {
     enet_host_service(host_, nullptr, 0);
     break;
   }
+  for (const ENetAddress& address : ended_sessions(host_->socket)) drop_peer(address);
   gate_.process();
 }
 
@@ -162,6 +183,14 @@ void ServerLinks::close(LinkId id) {
   remove(id);
   if (link.peer) enet_peer_disconnect_later(link.peer, 0);
   if (link.web) link.web->close();
+}
+
+void ServerLinks::set_standing(LinkId id, Standing standing) {
+  const auto place = links_.find(id);
+  if (place == links_.end()) return;
+  const Link& link = place->second;
+  if (link.peer) kelbrin::set_standing(host_->socket, link.peer->address, standing);
+  if (link.web) lobby_.set(id, link.address, standing);
 }
 
 std::string ServerLinks::address(LinkId id) const {

@@ -11,8 +11,10 @@
 #include "core/failure.h"
 #include "server/web_gate.h"
 #include "transport/certificate.h"
+#include "transport/lobby.h"
 
 // ENet's host and peer.
+struct _ENetAddress;
 struct _ENetHost;
 struct _ENetPeer;
 
@@ -52,6 +54,8 @@ class ServerLinks {
   void flush();
   // Ends a link after what was sent to it has left.
   void close(LinkId link);
+  // Whether it makes room for others; new links are strangers'.
+  void set_standing(LinkId link, Standing standing);
   // Where it comes from: one IPv4 address, or the whole network that a household has of IPv6.
   std::string address(LinkId link) const;
   // Does it come from a game on this very machine?
@@ -73,11 +77,13 @@ class ServerLinks {
   LinkId add(Link link);
   void remove(LinkId link);
   void greet(_ENetPeer* peer);
+  void drop_peer(const _ENetAddress& address);
 
   _ENetHost* host_ = nullptr;
   WebGate gate_;
   std::unordered_map<LinkId, Link> links_;
   std::unordered_map<WebSocket*, LinkId> web_links_;
+  Lobby lobby_;  // of browsers; the encrypted sockets keep that of all others
   LinkId last_ = 0;
   bool busy_ = false;  // more events of ENet wait
 };

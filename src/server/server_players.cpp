@@ -299,12 +299,8 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
   }
   if (command == "dev_balance") {
     if (!DEBUG_BUILD || !core.admin) return {};
-    const View<> changes = args["balance"].dict();
-    const std::string problem = DuelBalance::problem(changes);
+    const std::string problem = tune_duels(args["balance"].dict());
     if (!problem.empty()) return CommandResult(Dict{{"ok", false}, {"error", problem}});
-    arena_->set_numbers(changes);
-    world_.set("balance", arena_->numbers());
-    check_world();
     return CommandResult::done({{"count", DuelBalance::count_of(arena_->numbers())}});
   }
   if (command == "rename") {
@@ -329,6 +325,15 @@ CommandResult GameServer::run_command(Player& player, const std::string& command
     }
   }
   return result;
+}
+
+std::string GameServer::tune_duels(const View<>& changes) {
+  std::string problem = DuelBalance::problem(changes);
+  if (!problem.empty()) return problem;
+  arena_->set_numbers(changes);
+  world_.set("balance", arena_->numbers());
+  check_world();
+  return {};
 }
 
 CommandResult GameServer::manage_guild(Player& player, GuildOperation operation,

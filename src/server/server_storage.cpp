@@ -15,7 +15,14 @@ namespace kelbrin {
 namespace {
 constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild",
                            CHANNEL = "channel", SUPPORT = "support", SHARED = "shared";
+
+// Duels are tuned while a server runs. Older ones have stored it, and nobody could take it back.
+Edit<World> lasting(const View<World>& world) {
+  Edit<World> copy = world.copy();
+  copy.remove("balance");
+  return copy;
 }
+}  // namespace
 
 Failure GameServer::load() {
   Failure fault;
@@ -29,7 +36,7 @@ Failure GameServer::load() {
     });
   };
   read(SHARED, [this](const std::string& id, Dict record) {
-    if (id == "world") world_ = record;
+    if (id == "world") world_ = lasting(record);
     if (id == "chat") chat_.load(record);
   });
   read(CHANNEL, [this](const std::string& id, Dict record) { chat_.channels.load(id, record); });
@@ -64,14 +71,13 @@ Failure GameServer::load() {
     player->account.remove("site");
   }
   if (other) {
-    world_ = Edit<World>{{"balance", world_["balance"]}};
+    world_ = Dict();
     for (auto [key, guild] : guilds_) RallyRules::forget(guild);
   }
   for (const auto& [id, player] : players_) {
     place_home(*player);
     attach_shared(*player);
   }
-  if (world_.has("balance")) arena_->set_numbers(world_["balance"].dict());
   return {};
 }
 
@@ -97,7 +103,7 @@ std::vector<Storage::Record> GameServer::changes() {
     if (!guilds_.has(key)) check_guild(key);  // dissolved
   }
   if (std::exchange(shared_world_.unsaved, false))
-    records.push_back({SHARED, "world", shared_world_.text});
+    records.push_back({SHARED, "world", to_json(lasting(world_))});
   for (auto& [key, guild] : shared_guilds_) {
     if (std::exchange(guild.unsaved, false)) records.push_back({GUILD, key, guild.text});
   }

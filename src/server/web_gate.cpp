@@ -15,7 +15,8 @@ namespace {
 
 // For the messages of one frame, so that a flood does not hold it up; the others wait their turn.
 constexpr double DATA_SECONDS = 0.005, ACCEPT_SECONDS = 0.002;
-constexpr double LOOK_SECONDS = 1;  // between two looks at those who are silent
+constexpr double LOOK_SECONDS = 1;       // between two looks at those who are silent
+constexpr size_t MOST_SIGNAL = 8 << 10;  // bytes; browsers' offers have one or two thousand
 
 std::string decoded(std::string_view text) {
   std::string out;
@@ -76,7 +77,7 @@ Failure WebGate::listen() {
 
 void WebGate::rtc_invite(WebSocket& socket) {
   const double now = clock().steady();
-  std::erase_if(out_of_reach_, [now](const auto& entry) { return now - entry.second > RTC_REST; });
+  std::erase_if(out_of_reach_, [now](const auto& entry) { return now >= entry.second; });
   if (out_of_reach_.contains(household(client_address(socket)))) return;
   if (rtc_.port() == 0) {
     if (const Failure failure = rtc_.open(rtc_port, rtc_ip))
@@ -138,7 +139,12 @@ bool WebGate::check(WebSocket& socket, Upgrade& upgrade) {
 void WebGate::forget_upgrade(WebSocket& socket) {
   const auto upgrade = upgrades_.find(&socket);
   if (upgrade == upgrades_.end()) return;
-  if (!upgrade->second.live) out_of_reach_[household(client_address(socket))] = clock().steady();
+  if (!upgrade->second.live) {
+    const double now = clock().steady();
+    double& until = out_of_reach_[household(client_address(socket))];
+    until = std::max(until,
+                     now + (now - upgrade->second.invited < RTC_TRY ? RTC_SHORT_REST : RTC_REST));
+  }
   upgrades_.erase(upgrade);
 }
 
@@ -169,7 +175,7 @@ void WebGate::take_one(WebSocket& socket) {
   if (upgrade != upgrades_.end() && take_from_channels(socket, upgrade->second)) return;
   if (socket.waiting() == 0) return;
   const std::string message = socket.next();
-  const View<> signal = rtc_parse(message);
+  const View<> signal = message.size() <= MOST_SIGNAL ? rtc_parse(message) : Dict();
   if (signal.empty()) {
     on_data(socket, message);
   } else if (upgrade != upgrades_.end()) {

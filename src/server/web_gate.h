@@ -31,7 +31,11 @@ class WebGate {
   static constexpr double HANDSHAKE = 5;        // seconds
   static constexpr size_t MOST_PENDING = 2048;  // shake hands at a time; the proxy does it at once
   static constexpr double RTC_WAIT = 15;        // for an invited browser to go live
-  static constexpr double RTC_REST = 600;       // before a household that did not is invited again
+  // Browsers give up after ten seconds; who leaves before this time may only have left the page.
+  static constexpr double RTC_TRY = 9;
+  // Before a household that did not go live is invited again. One without data channels leaves at
+  // once, and comes back.
+  static constexpr double RTC_REST = 600, RTC_SHORT_REST = 60;
   static constexpr WebSocketLimits LIMITS{.inbound_bytes = 64 << 10,
                                           .outbound_bytes = 4 << 20,
                                           .queued = 4096,
@@ -99,7 +103,7 @@ class WebGate {
 
   RtcPort rtc_;
   std::unordered_map<WebSocket*, Upgrade> upgrades_;
-  std::unordered_map<std::string, double> out_of_reach_;  // households, and since when
+  std::unordered_map<std::string, double> out_of_reach_;  // households, and until when
   std::unique_ptr<WebSocketListener> listener_;
   std::unordered_map<WebSocket*, Guest> guests_;
   std::set<std::pair<double, WebSocket*>> shaking_;  // hands, since when

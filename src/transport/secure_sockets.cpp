@@ -34,15 +34,14 @@ namespace kelbrin {
 
 namespace {
 
-constexpr long LINK_MTU = 1280;            // every IPv6 path carries this much
-constexpr size_t MOST_EARLY = 64;          // datagrams kept until the handshake is done
-constexpr double HANDSHAKE_TIME = 10;      // seconds
-constexpr double TIMER_PAUSE = 0.01;       // between two looks at the handshakes' timers
-constexpr double IDLE_TIME = 60;           // a session without datagrams is over after this time
-constexpr size_t MOST_SESSIONS = 4096;     // of one server
-constexpr size_t MOST_SESSIONS_EACH = 64;  // from one household, except this machine
-constexpr double READING_TIME = 0.01;      // seconds for datagrams that bring nothing
-constexpr double STRANGERS_TIME = 60;      // between two log lines about plain datagrams
+constexpr long LINK_MTU = 1280;        // every IPv6 path carries this much
+constexpr size_t MOST_EARLY = 64;      // datagrams kept until the handshake is done
+constexpr double HANDSHAKE_TIME = 10;  // seconds
+constexpr double SHORTEST_STAY = 0.5;  // seconds before a stranger makes room for others
+constexpr double TIMER_PAUSE = 0.01;   // between two looks at the handshakes' timers
+constexpr double IDLE_TIME = 60;       // a session without datagrams is over after this time
+constexpr double READING_TIME = 0.01;  // seconds for datagrams that bring nothing
+constexpr double STRANGERS_TIME = 60;  // between two log lines about plain datagrams
 
 // ── Addresses ───────────────────────────────────────────────────────────────────────────────────
 
@@ -58,14 +57,6 @@ struct RemoteHash {
 };
 RemoteKey key_of(const sockaddr_in6& address) {
   return {bytes_of(address), address.sin6_port};
-}
-// One IPv4 address, or the whole network that a household has of IPv6.
-Address6 household(const RemoteKey& key) {
-  Address6 shared = key.address;
-  sockaddr_in6 address{};
-  std::memcpy(&address.sin6_addr, shared.data(), 16);
-  if (!is_mapped(address)) std::fill(shared.begin() + 8, shared.end(), 0);
-  return shared;
 }
 
 // ── Sessions ────────────────────────────────────────────────────────────────────────────────────
@@ -86,9 +77,11 @@ struct SocketWire : DatagramWire {
 struct Session {
   SocketWire wire;
   Held<SSL> ssl;
-  ENetAddress address{};  // held while the session lives
+  ENetAddress address{};  // of the server, held while the session lives
   bool open = false;
-  double last_heard = 0;
+  int64_t number = 0;     // of a server's session
+  std::string household;  // where it comes from
+  double since = 0, last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
 
   Session(SSL_CTX* context, int socket) : ssl(SSL_new(context)) {
@@ -108,6 +101,13 @@ struct Session {
     } else if (early.size() < MOST_EARLY) {
       early.emplace_back(datagram);
     }
+  }
+  // Whoever still shakes hands would go on for half a minute.
+  void turn_away() {
+    // A fatal alert, "internal error", with a number that no other record has.
+    static constexpr char ALERT[] = {21, '\xFE', '\xFD', 0, 0, 0, 0, 0,
+                                     0,  '\xFF', '\xFF', 0, 2, 2, 80};
+    if (!open) wire.send({ALERT, sizeof(ALERT)});
   }
   void opened() {
     open = true;
@@ -129,7 +129,11 @@ struct SecureSocket {
 
   // Of a server socket.
   std::unordered_map<RemoteKey, std::unique_ptr<Session>, RemoteHash> sessions;
-  std::unordered_map<Address6, size_t, Address6Hash> from_household;
+  std::unordered_map<int64_t, Session*> by_number;
+  size_t most_sessions = 0;
+  int64_t last_number = 0;
+  Lobby lobby;                         // of sessions without a player
+  std::vector<ENetAddress> ended;      // sessions that were open
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
@@ -150,6 +154,16 @@ SecureSocket* find_socket(int socket) {
 }
 
 bool we_were_called = false;
+
+// ENet tells peers apart by their addresses. For a server each session is one of its own, so that
+// nobody has several peers, nor meets the one that he had before from the same port.
+ENetAddress enet_address(int64_t number) {
+  return {static_cast<enet_uint32>(number), static_cast<enet_uint16>(number >> 32)};
+}
+Session* find_session(const SecureSocket& socket, const ENetAddress& address) {
+  const auto place = socket.by_number.find(int64_t{address.port} << 32 | address.host);
+  return place == socket.by_number.end() ? nullptr : place->second;
+}
 
 // ── Server ──────────────────────────────────────────────────────────────────────────────────────
 
@@ -184,11 +198,30 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
   const auto place = socket.sessions.find(key);
   if (place == socket.sessions.end()) return;
   if (socket.more == place->second.get()) socket.more = nullptr;
+  const int64_t number = place->second->number;
+  if (place->second->open) socket.ended.push_back(enet_address(number));
+  socket.lobby.remove(number);
+  socket.by_number.erase(number);
   socket.sessions.erase(place);
   std::erase(socket.handshaking, key);
-  const auto count = socket.from_household.find(household(key));
-  if (count != socket.from_household.end() && --count->second == 0)
-    socket.from_household.erase(count);
+}
+
+// False when all places belong to players. Half of them are the most for one household, so that
+// its players lock out nobody else. Nor does anybody take the place of a stranger who has just
+// come: he has time to sign in, and those who come by the thousand do not keep the server busy with
+// their handshakes.
+bool make_room(SecureSocket& socket, const std::string& household, double now) {
+  const auto from_there = std::ranges::count_if(
+      socket.sessions, [&](const auto& entry) { return entry.second->household == household; });
+  const bool full = socket.sessions.size() >= socket.most_sessions;
+  const bool crowded = static_cast<size_t>(from_there) >= socket.most_sessions / 2;
+  const int64_t goes = socket.lobby.makes_room(household, full, crowded);
+  if (goes == 0) return !full && !crowded;
+  Session& stranger = *socket.by_number.at(goes);
+  if (now - stranger.since < SHORTEST_STAY) return false;
+  stranger.turn_away();
+  end_session(socket, key_of(stranger.wire.route.remote));
+  return true;
 }
 
 // A first greeting: type handshake, epoch 0, message kind "client hello".
@@ -227,17 +260,17 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   const sockaddr_in6& remote = route.remote;
   const RemoteKey key = key_of(remote);
   end_session(socket, key);  // a client that starts anew from the same port
-  size_t& from_there = socket.from_household[household(key)];
-  const bool crowded = from_there >= MOST_SESSIONS_EACH && !is_loopback(address_text(remote));
-  if (socket.sessions.size() >= MOST_SESSIONS || crowded) {
-    if (from_there == 0) socket.from_household.erase(household(key));
+  std::string from = household(address_text(remote));
+  if (!make_room(socket, from, now)) {
     socket.listener.reset();
     return;
   }
-  ++from_there;
   auto session = std::move(socket.listener);
-  session->address = hold_address(remote);
-  session->last_heard = now;
+  session->since = session->last_heard = now;
+  session->number = ++socket.last_number;
+  socket.lobby.set(session->number, from, Standing::STRANGER);
+  session->household = std::move(from);
+  socket.by_number[session->number] = session.get();
   SSL_accept(session->ssl.get());
   ERR_clear_error();
   socket.handshaking.push_back(key);
@@ -309,7 +342,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
   std::string failure;
   size_t length = 0;
   const auto answer = [&](Session& session) {
-    if (address) *address = session.address;
+    if (address) *address = socket.server ? enet_address(session.number) : session.address;
     return static_cast<int>(length);
   };
   if (Session* more = std::exchange(socket.more, nullptr)) {
@@ -320,14 +353,14 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
   }
   run_timers(socket, now);
   // Senseless datagrams and handshakes bring no data; a flood of them holds up neither the frame
-  // nor those who wait behind it. Nothing comes of looking at the time for each one.
+  // nor those who wait behind it.
   if (socket.reading_since < 0) socket.reading_since = now;
   const auto rest = [&socket](int result) {
     socket.reading_since = -1;
     return result;
   };
-  for (int count = 1;; ++count) {
-    if (count % 64 == 0 && clock().steady() - socket.reading_since > READING_TIME) return rest(0);
+  for (bool again = false;; again = true) {
+    if (again && clock().steady() - socket.reading_since > READING_TIME) return rest(0);
     char datagram[2048];
     DatagramRoute route;
     const sockaddr_in6& remote = route.remote;
@@ -428,10 +461,12 @@ Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
   return {};
 }
 
-Failure secure_server(ENetSocket socket, const ServerCertificate& certificate) {
+Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
+                      size_t most_sessions) {
   auto made = std::make_unique<SecureSocket>();
   made->socket = socket;
   made->server = true;
+  made->most_sessions = most_sessions;
   made->context.reset(SSL_CTX_new(DTLS_server_method()));
   SSL_CTX* context = made->context.get();
   SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
@@ -443,6 +478,23 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate) {
   SSL_CTX_set_cookie_verify_cb(context, check_cookie);
   sockets()[socket] = std::move(made);
   return {};
+}
+
+std::string session_household(ENetSocket socket, const ENetAddress& address) {
+  const SecureSocket* found = find_socket(socket);
+  const Session* session = found ? find_session(*found, address) : nullptr;
+  return session ? session->household : std::string();
+}
+
+void set_standing(ENetSocket socket, const ENetAddress& address, Standing standing) {
+  SecureSocket* found = find_socket(socket);
+  if (const Session* session = found ? find_session(*found, address) : nullptr)
+    found->lobby.set(session->number, session->household, standing);
+}
+
+std::vector<ENetAddress> ended_sessions(ENetSocket socket) {
+  SecureSocket* found = find_socket(socket);
+  return found ? std::exchange(found->ended, {}) : std::vector<ENetAddress>();
 }
 
 std::string security_failure(ENetSocket socket) {
@@ -524,9 +576,8 @@ int enet_socket_send(ENetSocket socket, const ENetAddress* address, const ENetBu
   if (!secure || !address) return -1;
   const std::string_view bytes(datagram, length);
   if (secure->server) {
-    const auto place = secure->sessions.find(key_of(socket_address(*address)));
-    // Without a session the peer is gone; ENet notices by its own time-out.
-    if (place != secure->sessions.end()) place->second->send(bytes);
+    // Without a session the peer is gone.
+    if (Session* session = find_session(*secure, *address)) session->send(bytes);
     return static_cast<int>(length);
   }
   Session* session = secure->client.get();

@@ -5,11 +5,13 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include <enet/enet.h>
 
 #include "core/failure.h"
 #include "transport/certificate.h"
+#include "transport/lobby.h"
 
 namespace kelbrin {
 
@@ -20,7 +22,16 @@ struct ServerTrust {
 };
 
 Failure secure_client(ENetSocket socket, const ServerTrust& trust);
-Failure secure_server(ENetSocket socket, const ServerCertificate& certificate);
+// A host has no more sessions than peers, so that whoever gets one finds a peer as well. Its peers'
+// addresses are numbers, and stand for one session each.
+Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
+                      size_t most_sessions = ENET_PROTOCOL_MAXIMUM_PEER_ID);
+// Where a session comes from; empty when it has ended.
+std::string session_household(ENetSocket socket, const ENetAddress& address);
+// Sessions begin as strangers'.
+void set_standing(ENetSocket socket, const ENetAddress& address, Standing standing);
+// Sessions that have ended since the last call: nothing goes there any more.
+std::vector<ENetAddress> ended_sessions(ENetSocket socket);
 
 // Why a client's handshake failed; empty while it has not.
 std::string security_failure(ENetSocket socket);

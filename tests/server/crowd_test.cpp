@@ -8,6 +8,9 @@
 #include "game/rules/world_relief.h"
 #include "relief_world.h"
 #include "server/chat_lines.h"
+#include "server/relay.h"
+#include "transport/enet_link.h"
+#include "transport/secure_sockets.h"
 
 namespace kelbrin {
 namespace {
@@ -214,6 +217,105 @@ TEST_F(Crowd, idle_links_make_room_for_each_other) {
   ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
   anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
   EXPECT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
+}
+
+TEST_F(Crowd, idle_links_keep_no_desktop_player_out) {
+  setup.links.most_clients = 2 * Lobby::MOST_OF_ONE + 12;
+  start_server();
+  join("a1", "Anna");
+  std::vector<std::unique_ptr<Relay>> relays;
+  std::vector<std::unique_ptr<NetLink>> links;
+  const auto come_from = [&](const char* address) {
+    Relay& relay = *relays.emplace_back(std::make_unique<Relay>(server->port(), 1, address));
+    relay.delay = relay.loss = relay.doubled = relay.late = 0;
+    links.push_back(std::make_unique<NetLink>(false));
+    ASSERT_TRUE(links.back()->connect_to(relay.address()));
+  };
+  const auto run_all = [&](const std::function<bool()>& done) {
+    return run(
+        [&] {
+          for (auto& relay : relays) relay->poll();
+          for (auto& link : links) link->poll();
+          return done();
+        },
+        20);
+  };
+  const auto opens = [](const auto& link) { return link->state() == NetLink::State::CONNECTING; };
+  // At first one address is full, in the end the whole server. Who plays stays.
+  size_t players = 1;
+  for (const auto& [address, id] :
+       {std::pair("127.0.0.2", "Boris"), {"127.0.0.3", "Clara"}, {"127.0.0.4", "Dora"}}) {
+    for (size_t i = 0; i < Lobby::MOST_OF_ONE; ++i) come_from(address);
+    ASSERT_TRUE(run_all([&] { return std::ranges::none_of(links, opens); })) << address;
+    come_from(address);
+    ASSERT_TRUE(run_all([&] { return links.back()->state() == NetLink::State::OPEN; })) << id;
+    links.back()->send_text(to_json(Wire::make<Wire::Hello>(
+        {{"id", id}, {"reg", Edit<Wire::SignUp>{{"name", id}, {"password", "secret1"}}}})));
+    ++players;
+    EXPECT_TRUE(run_all([&] { return server->online() == players; })) << id;
+  }
+}
+
+TEST_F(Crowd, one_desktop_link_takes_one_place) {
+  start_server();
+  const std::unique_ptr<ENetHost, decltype(&enet_host_destroy)> eve(
+      enet_host_create(nullptr, 8, ENET_CHANNELS, 0, 0), enet_host_destroy);
+  set_up_host(eve.get());
+  ASSERT_FALSE(secure_client(eve->socket, {TLS_NAME, certificate.certificate, {}}));
+  const ENetAddress address{htonl(INADDR_LOOPBACK), static_cast<enet_uint16>(server->port())};
+  for (size_t i = 0; i < eve->peerCount; ++i)
+    enet_host_connect(eve.get(), &address, ENET_CHANNELS, 0);
+  const auto places = [&] {
+    ENetEvent event;
+    while (enet_host_service(eve.get(), &event, 0) > 0) {
+    }
+    return eve->connectedPeers;
+  };
+  ASSERT_TRUE(run([&] { return places() > 0; }));
+  run_for(1, places);
+  EXPECT_EQ(places(), 1u);
+}
+
+TEST_F(Crowd, players_of_one_address_leave_half_of_the_places_to_others) {
+  setup.links.most_clients = 4;
+  start_server();
+  join("a1", "Anna");
+  join("b2", "Boris");
+  Relay elsewhere(server->port(), 1, "127.0.0.2");
+  elsewhere.delay = elsewhere.loss = elsewhere.doubled = elsewhere.late = 0;
+  for (const auto& [address, name] :
+       {std::pair("127.0.0.1:" + std::to_string(server->port()), "Clara"),
+        {elsewhere.address(), "Dora"}}) {
+    clients.push_back(std::make_unique<OnlineClient>(address, name));
+    clients.back()->net.session.register_player({.name = name, .password = "secret1"});
+  }
+  const auto is_here = [&](size_t client) {
+    return run([&] { return elsewhere.poll(), clients[client]->net.connected(); });
+  };
+  EXPECT_TRUE(is_here(3));
+  EXPECT_FALSE(clients[2]->net.connected());
+  clients.erase(clients.begin());
+  EXPECT_TRUE(is_here(1)) << "somebody has left";
+}
+
+TEST_F(Crowd, who_has_not_signed_in_says_little) {
+  start_server();
+  const std::string much(2 * GameServer::MOST_OF_STRANGERS, 'x');
+  const auto says = [&](WebSocket& socket, const std::string& text) {
+    ASSERT_TRUE(run([&] { return socket.poll(), socket.state() == WebSocket::State::OPEN; }));
+    socket.send(text + much + "\"}");
+  };
+  for (const char* text : {R"({"t":"ping","x":")", R"(rtc:{"type":")"}) {
+    const auto eve = browser("203.0.113.7");
+    says(*eve, text);
+    EXPECT_TRUE(run([&] { return eve->poll(), eve->state() == WebSocket::State::CLOSED; }, 20));
+  }
+  const auto anna = browser("203.0.113.7");
+  ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
+  anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
+  ASSERT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
+  says(*anna, R"({"t":"ping","x":")");
+  EXPECT_FALSE(hear(*anna, MessageKind::PONG).empty());
 }
 
 TEST_F(Crowd, who_greets_too_often_waits_a_moment) {

@@ -130,14 +130,8 @@ TEST_F(DuelPlay, a_whole_duel_over_a_bad_network) {
   const View<> balance{
       {"tanks",
        Dict{{tank, Dict{{"hp", std::floor(DuelBalance::base("tanks", tank, "hp") / 10)}}}}}};
-  ASSERT_EQ(DuelBalance::problem(balance), "");
-  setup.storage = user_files().full_path("server.sqlite");
-  {
-    Storage storage;
-    ASSERT_FALSE(storage.open(setup.storage));
-    ASSERT_FALSE(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}));
-  }
   start_server();
+  ASSERT_EQ(server->tune_duels(balance), "");
   OnlineClient& anna = join_over_relay("a1", "Anna");
   OnlineClient& boris = join_over_relay("b2", "Boris");
   for (OnlineClient* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));

@@ -1,6 +1,7 @@
-// How the gate shares its time between browsers.
+// How the gate shares its time between browsers, and whom it asks for data channels.
 #include <algorithm>
 
+#include "core/clock.h"
 #include "server/web_gate.h"
 #include "wait.h"
 
@@ -40,6 +41,43 @@ TEST(WebGate, nobody_waits_for_those_who_send_the_most) {
   EXPECT_EQ(std::ranges::count(heard, "hello"), 1);
   for (int frame = 0; frame < 8; ++frame) gate.process();
   EXPECT_EQ(std::ranges::count(heard, "from there, too"), 1);
+}
+
+TEST(WebGate, who_leaves_a_page_early_takes_the_data_channels_from_nobody_for_long) {
+  ManualClock time;
+  const ClockInUse in_use(time);
+  WebGate gate;
+  gate.port = 0;
+  gate.rtc_ip = "127.0.0.1";
+  int here = 0;
+  gate.on_open = [&](WebSocket& socket, const std::string&) {
+    ++here;
+    gate.rtc_invite(socket);
+    gate.send_game(socket, "hello");
+  };
+  gate.on_close = [&](WebSocket&) { --here; };
+  gate.on_data = [](WebSocket&, const std::string&) {};
+  ASSERT_EQ(gate.listen().reason(), "");
+  // Stays for so many seconds; answers whether he was asked for data channels.
+  const auto visit = [&](double seconds) {
+    const auto guest = WebSocket::connect(
+        "ws://127.0.0.1:" + std::to_string(gate.listening_port()) + "/ws?ip=203.0.113.7");
+    const auto frame = [&] { gate.process(), gate.flush(), guest->poll(); };
+    std::string first;
+    EXPECT_TRUE(wait_until([&] { return !(first = guest->next()).empty(); }, frame));
+    time.advance(seconds);
+    guest->close();
+    EXPECT_TRUE(wait_until([&] { return here == 0; }, frame));
+    return first != "hello";
+  };
+  EXPECT_TRUE(visit(2));
+  EXPECT_FALSE(visit(2)) << "a browser without data channels comes back at once";
+  time.advance(WebGate::RTC_SHORT_REST);
+  EXPECT_TRUE(visit(10)) << "he may only have left the page";
+  time.advance(WebGate::RTC_SHORT_REST);
+  EXPECT_FALSE(visit(2)) << "he has tried it";
+  time.advance(WebGate::RTC_REST);
+  EXPECT_TRUE(visit(2));
 }
 
 }  // namespace

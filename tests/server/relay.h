@@ -20,13 +20,16 @@ class Relay {
   double delay = 0.1;  // seconds each way
   double loss = 0.05, doubled = 0.02, late = 0.1;
 
-  explicit Relay(int server_port, uint64_t seed = 1) : random_(seed) {
+  // The server sees the client at this address.
+  explicit Relay(int server_port, uint64_t seed = 1, const char* seen_at = "127.0.0.1")
+      : random_(seed) {
     to_server_.sin_family = AF_INET;
     to_server_.sin_port = htons(static_cast<uint16_t>(server_port));
     to_server_.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     sockaddr_in own = to_server_;
     own.sin_port = 0;
-    for (int* socket : {&client_side_, &server_side_}) {
+    for (int* socket : {&server_side_, &client_side_}) {
+      inet_pton(AF_INET, socket == &server_side_ ? seen_at : "127.0.0.1", &own.sin_addr);
       *socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
       bind(*socket, reinterpret_cast<sockaddr*>(&own), sizeof(own));
     }

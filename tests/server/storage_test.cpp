@@ -63,6 +63,41 @@ TEST_F(StoragePlay, a_damaged_file_is_refused_and_left_alone) {
   EXPECT_TRUE(GameServer().start(setup)) << "an account without its game would begin a new one";
 }
 
+TEST_F(StoragePlay, tuned_duels_end_with_the_server) {
+  const View<> numbers{{"shot", Dict{{"bot", Dict{{"idle", 1}}}}}};
+  const auto stored_world = [this] {
+    std::string world;
+    Storage storage;
+    EXPECT_FALSE(storage.open(setup.storage));
+    EXPECT_FALSE(storage.load("shared", [&](const std::string& id, std::string_view text) {
+      if (id == "world") world = text;
+      return Failure();
+    }));
+    return world;
+  };
+  setup.bots = 1;
+  start_server();
+  ASSERT_EQ(server->tune_duels(numbers), "");
+  EXPECT_EQ(server->world()["balance"], Value(numbers));
+  ASSERT_TRUE(server->stop());
+  server.reset();
+  const std::string world = stored_world();
+  EXPECT_TRUE(parse_json_dict(world));
+  EXPECT_EQ(world.find("balance"), std::string::npos);
+
+  // Once it was stored.
+  {
+    Storage storage;
+    ASSERT_FALSE(storage.open(setup.storage));
+    ASSERT_FALSE(storage.save({{"shared", "world", to_json(Dict{{"balance", numbers}})}}));
+  }
+  start_server();
+  EXPECT_FALSE(server->world().has("balance"));
+  ASSERT_TRUE(server->stop());
+  server.reset();
+  EXPECT_EQ(stored_world(), world);
+}
+
 TEST_F(StoragePlay, a_copy_of_the_running_file_is_a_whole_one) {
   ManualClock time;
   const ClockInUse in_use(time);

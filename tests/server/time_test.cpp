@@ -1,4 +1,6 @@
 // Clocks that are set wrong, and passwords that are guessed.
+#include <algorithm>
+
 #include "core/clock.h"
 #include "server/online_play.h"
 #include "server/password_checks.h"
@@ -81,14 +83,32 @@ TEST(PasswordChecks, guessing_gets_slow_and_holds_up_nobody_else) {
   // another name; he waits a few seconds at most.
   ASSERT_TRUE(answered(checks.hash({"203.0.113.7", 4}, "secret1", "salt", 16)));
   EXPECT_LE(checks.pause({"203.0.113.7", 5, "boris"}), PasswordChecks::WITH_ADDRESS.longest_pause);
-  while (!checks.crowded(guesser.address)) guess();
-  EXPECT_FALSE(checks.crowded("203.0.113.8"));
-  // What nobody waits for any more is not checked.
-  const auto dropped = guess();
-  checks.forget(guesser.link);
-  EXPECT_FALSE(checks.crowded(guesser.address));
-  ASSERT_TRUE(dropped.given());
-  EXPECT_EQ(*dropped.peek(), "");
+
+  // However many guesses wait there, others get their turn; only whoever tries ever new names is
+  // not told from somebody who signs in.
+  const auto waits = [](const Answer<std::string>& answer) { return !answer.given(); };
+  for (const bool new_names : {false, true}) {
+    std::vector<Answer<std::string>> crowd;
+    for (size_t i = 0; i < 2 * PasswordChecks::MOST_WAITING; ++i) {
+      crowd.push_back(new_names ? checks.hash({guesser.address, 1, "name" + std::to_string(i)},
+                                              "guessed", "salt", 16)
+                                : guess());
+    }
+    EXPECT_EQ(std::ranges::count_if(crowd, waits), int64_t(PasswordChecks::MOST_WAITING));
+    const auto signs_up = checks.hash({guesser.address, 6}, "secret1", "salt", 16),
+               signs_in = checks.hash({guesser.address, 7, "boris"}, "secret1", "salt", 16);
+    ASSERT_TRUE(answered(signs_up));
+    EXPECT_EQ(signs_up.peek()->size(), 64u);
+    if (!new_names) {
+      machine.passed += PasswordChecks::WITH_ADDRESS.longest_pause;
+      ASSERT_TRUE(answered(signs_in));
+      EXPECT_EQ(signs_in.peek()->size(), 64u);
+    }
+    // What nobody waits for any more is not checked.
+    checks.forget(guesser.link);
+    EXPECT_EQ(std::ranges::count_if(crowd, waits), 0);
+    EXPECT_EQ(*crowd.front().peek(), "");
+  }
   const auto begun = checks.hash({"203.0.113.9", 6}, "secret1", "salt", 16);
   checks.frame();
   checks.forget(6);

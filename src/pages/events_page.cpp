@@ -130,8 +130,8 @@ void EventsPage::add_entry(Element* place, const std::string& id, bool runs) {
   const auto claimable = static_cast<int>(EventRules::claimable(game().core, id));
   Button* entry = place->add(list_button(icon_of(event), event.name, note_of(event), claimable));
   entry->tint(runs ? Color() : LATER)->on_press(id, [this](const auto& id) { body_->enter(id); });
-  if (note_of(event).empty()) return;
-  keep_current(entry->all_below<Label>().at(1), [id] { return note_of(Events::get(id)); });
+  if (auto* note = entry->find<Label>("Note"))
+    keep_current(note, [id] { return note_of(Events::get(id)); });
 }
 
 // ── One event ────────────────────────────────────────────────────────────────────────────────────

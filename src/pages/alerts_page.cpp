@@ -10,7 +10,6 @@
 #include "game/rules/war_rules.h"
 #include "game/rules/world_map.h"
 #include "kit/countdown.h"
-#include "kit/page_parts.h"
 #include "kit/spread.h"
 #include "shell/client.h"
 

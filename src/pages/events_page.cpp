@@ -9,8 +9,6 @@
 #include "kit/countdown.h"
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
-#include "kit/spread.h"
-#include "kit/tiles.h"
 #include "kit/view_shape.h"
 #include "pages/event_timeline.h"
 #include "shell/client.h"

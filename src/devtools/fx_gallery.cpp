@@ -6,7 +6,6 @@
 
 #include "content/elements.h"
 #include "core/format.h"
-#include "core/log.h"
 #include "core/projection.h"
 #include "engine/app.h"
 #include "engine/containers.h"

@@ -10,7 +10,6 @@
 #include "core/text.h"
 #include "devtools/map_point.h"
 #include "devtools/mark_reports.h"
-#include "engine/camera.h"
 #include "engine/waits.h"
 #include "fields/field_camera.h"
 #include "kit/safe_insets.h"

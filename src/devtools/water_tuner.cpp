@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/json.h"
-#include "engine/button.h"
 #include "engine/device.h"
 #include "engine/scroll_area.h"
 #include "engine/tree.h"

@@ -7,7 +7,6 @@
 
 #include "core/clock.h"
 #include "core/digest.h"
-#include "core/format.h"
 #include "core/log.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_match.h"

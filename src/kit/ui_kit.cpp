@@ -172,7 +172,8 @@ std::unique_ptr<Button> wide_button(const WideParts& parts, TextureRef picture, 
   Column* texts = row->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
   texts->least({TITLE_WIDTH, 0});
   texts->add(bold(std::move(title), parts.title_size))->wrap();
-  if (!note.empty()) texts->add(label(std::move(note), parts.note_size, parts.note_color, true));
+  if (!note.empty())
+    texts->add(label(std::move(note), parts.note_size, parts.note_color, true))->name("Note");
   if (badge != 0 && *arrow) {  // in the corner it would lie on the arrow
     row->add(badge_dot(badge))->laid_out(true)->least(badge_size(badge))->fit_y(Fit::CENTRE);
   } else if (badge != 0) {

@@ -10,7 +10,6 @@
 #include "game/rules/war_rules.h"
 #include "game/rules/world_map.h"
 #include "kit/countdown.h"
-#include "kit/page_parts.h"
 #include "kit/spread.h"
 #include "shell/client.h"
 
@@ -82,7 +81,7 @@ Column* AlertsPage::add_card(std::string_view icon, Text title, const Color& col
   Row* head = rows->add(row());
   if (!icon.empty()) head->add(UiKit::icon(Texture::load(icon), ICON))->fit_y(Fit::CENTRE);
   Column* texts = head->add<Column>()->gap(4)->align(Fit::CENTRE)->expand_x();
-  texts->add(label(std::move(title), 26, color, true))->font(Font::bold());
+  texts->add(label(std::move(title), 26, color, true))->font(Font::bold())->name("Heading");
   texts->add(label(std::move(text), 22, TEXT, true));
   return rows;
 }
@@ -96,7 +95,7 @@ void AlertsPage::add_countdown(Column* rows, MessageId prefix, double end) {
 void AlertsPage::show_call(const UrgentCall& call) {
   constexpr double FRESH = 60;
   Column* rows = add_card(WarAlerts::ATTACK_ICON, {}, GOLD, WarAlerts::call_line(call));
-  keep_current(rows->all_below<Label>().front(), [at = call.at] {
+  keep_current(rows->find<Label>("Heading"), [at = call.at] {
     const double age = at > 0 ? game().now() - at : 0;
     std::string title = I18n::text("Urgent call"_t);
     if (age >= FRESH) title += " · " + I18n::fmt("%s ago"_t, {duration_text(age)});

@@ -1,6 +1,5 @@
 #include "pages/arena_page.h"
 
-#include <algorithm>
 #include <array>
 
 #include "content/tanks.h"

@@ -10,7 +10,6 @@
 #include "game/catalogue/troops.h"
 #include "game/i18n.h"
 #include "kit/safe_insets.h"
-#include "kit/tiles.h"
 #include "kit/ui_kit.h"
 #include "kit/ui_layers.h"
 #include "kit/view_shape.h"

@@ -5,6 +5,7 @@
 
 #include "fields/building_part.h"
 #include "game/catalogue/buildings.h"
+#include "game/catalogue/items.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"

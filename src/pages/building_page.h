@@ -2,7 +2,6 @@
 // far a running build is.
 #pragma once
 
-#include "game/catalogue/items.h"
 #include "game/command_names.h"
 #include "game/records.h"
 #include "kit/page_body.h"

@@ -9,8 +9,6 @@
 #include "kit/countdown.h"
 #include "kit/module_art.h"
 #include "kit/page_parts.h"
-#include "kit/spread.h"
-#include "kit/tiles.h"
 #include "kit/view_shape.h"
 #include "pages/event_timeline.h"
 #include "shell/client.h"
@@ -130,8 +128,8 @@ void EventsPage::add_entry(Element* place, const std::string& id, bool runs) {
   const auto claimable = static_cast<int>(EventRules::claimable(game().core, id));
   Button* entry = place->add(list_button(icon_of(event), event.name, note_of(event), claimable));
   entry->tint(runs ? Color() : LATER)->on_press(id, [this](const auto& id) { body_->enter(id); });
-  if (note_of(event).empty()) return;
-  keep_current(entry->all_below<Label>().at(1), [id] { return note_of(Events::get(id)); });
+  if (auto* note = entry->find<Label>("Note"))
+    keep_current(note, [id] { return note_of(Events::get(id)); });
 }
 
 // ── One event ────────────────────────────────────────────────────────────────────────────────────

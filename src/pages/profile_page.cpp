@@ -1,6 +1,5 @@
 #include "pages/profile_page.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "game/catalogue/features.h"

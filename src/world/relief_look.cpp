@@ -1,7 +1,6 @@
 #include "world/relief_look.h"
 
 #include <algorithm>
-#include <array>
 
 #include "game/rules/world_map.h"
 #include "game/rules/world_relief.h"

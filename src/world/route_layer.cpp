@@ -251,7 +251,10 @@ void RouteLayer::on_frame(double seconds) {
 
 // A way stays where it is as long as its squad drives.
 void RouteLayer::lay_ways() {
-  const auto over_bridges = [](Vec2 point) { return WorldLook::now().footing(point).lift; };
+  const auto over_bridges = [](Vec2 point) {
+    const auto [lift, afloat] = WorldLook::now().footing(point);
+    return afloat ? 0 : lift;
+  };
   ways_.resize(columns_.size());
   for (size_t i = 0; i < columns_.size(); ++i) {
     const Vec2 from = columns_[i].from, to = columns_[i].to;

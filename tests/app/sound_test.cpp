@@ -1,10 +1,8 @@
 // The sound service, heard through the mixer: what sounds, how loud, and when it stops.
 #include <cmath>
-#include <filesystem>
 #include <numeric>
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include "core/files.h"
 #include "engine/tree.h"

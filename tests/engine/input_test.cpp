@@ -1,5 +1,4 @@
 // The way of presses, touches and keys.
-#include "core/message_id.h"
 #include "engine/button.h"
 #include "engine/camera.h"
 #include "engine/containers.h"

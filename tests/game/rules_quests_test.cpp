@@ -1,6 +1,5 @@
 // What the player works towards: quests, missions, events; and what comes by mail and from the
 // store.
-#include <filesystem>
 
 #include <gtest/gtest.h>
 
@@ -47,7 +46,7 @@ TEST(QuestRules, the_chain_passes_over_what_is_switched_off) {
 TEST(QuestRules, high_stages_block_nobody_and_the_last_headquarters_pay_once) {
   Player player;
   GameCore& core = player.core;
-  // Where games have stopped at stage 80.
+  // Stage 80 would come next.
   core.section<QuestRecord>("quests").set("main", 49);
   EXPECT_EQ(QuestRules::main_slot(core), "hq");
   EXPECT_EQ(QuestRules::current(core)->goal.value, 17);

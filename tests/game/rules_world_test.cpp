@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
-#include "core/json.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"

@@ -4,7 +4,6 @@
 #include "engine/device.h"
 #include "engine/headless.h"
 #include "engine/layer.h"
-#include "engine/scenes.h"
 #include "kit/keyboard_chain.h"
 #include "kit/platform_variant.h"
 #include "kit/popups.h"

@@ -1,6 +1,5 @@
 // The world map with pictures, without a display: what a tap means, what cards say, and how all of
 // it looks from near and far.
-#include <filesystem>
 #include <optional>
 
 #include <gtest/gtest.h>

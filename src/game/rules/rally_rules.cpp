@@ -6,7 +6,6 @@
 #include "core/message_id.h"
 #include "core/text.h"
 #include "game/catalogue/bots.h"
-#include "game/catalogue/resources.h"
 #include "game/game_core.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"

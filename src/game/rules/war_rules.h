@@ -2,8 +2,6 @@
 // always arrives.
 #pragma once
 
-#include <string>
-
 #include "core/value.h"
 #include "game/i18n.h"
 #include "game/records.h"

@@ -67,9 +67,9 @@ class FileQueue {
 
   work() {
     for (;;) {
-      const rank = this.waiting.findIndex(files => files.size);
-      if (rank < 0 || this.running.size >= (this.failures ? 1 : AT_ONCE[rank])) return;
-      if (rank > ASKED && this.kept) return;
+      const ranks = [...AT_ONCE.keys()].filter(rank => this.waiting[rank].size && (rank <= ASKED || !this.kept));
+      const rank = ranks[this.failures % ranks.length];  // a file that fails again and again holds up nobody else
+      if (rank == null || this.running.size >= (this.failures ? 1 : AT_ONCE[rank])) return;
       // The last files of a duel do not share the network either.
       if (rank > DUEL && [...this.running].some(file => file.rank == DUEL)) return;
       const [file] = this.waiting[rank];

@@ -34,7 +34,7 @@ class PictureDecoder {
 // what it needs goes ahead of the rest once somebody is about to fight. Letters and emoji that only players write can wait.
 const SMALL = 0, DUEL = 1, ASKED = 2, SOON = 3, LETTERS = 4;
 const AT_ONCE = [6, 4, 6, 2, 1];  // downloads; beside a duel's there is room for small ones
-const MOST_OF_SMALL = 32000;      // bytes
+const MOST_OF_SMALL = 64000;      // bytes; nearly all that pages, the base and the world map show
 
 // What the game asks for comes first, then what it will soon want. While the network is gone one request tries again and
 // again; nothing is given up.
@@ -67,9 +67,9 @@ class FileQueue {
 
   work() {
     for (;;) {
-      const rank = this.waiting.findIndex(files => files.size);
-      if (rank < 0 || this.running.size >= (this.failures ? 1 : AT_ONCE[rank])) return;
-      if (rank > ASKED && this.kept) return;
+      const ranks = [...AT_ONCE.keys()].filter(rank => this.waiting[rank].size && (rank <= ASKED || !this.kept));
+      const rank = ranks[this.failures % ranks.length];  // a file that fails again and again holds up nobody else
+      if (rank == null || this.running.size >= (this.failures ? 1 : AT_ONCE[rank])) return;
       // The last files of a duel do not share the network either.
       if (rank > DUEL && [...this.running].some(file => file.rank == DUEL)) return;
       const [file] = this.waiting[rank];

@@ -84,6 +84,12 @@ def play_offline(site, profile):
         letters, duel, *others = [came['/' + browser.ask('Module.pageFiles.files.get("%s").address' % path)] for path in
                                   ('fonts/part_people.ttf', 'world3d/atlas@2x.png', 'sound/sfx/engine.wav', 'fx/fire/boom_nuke.png')]
         expect(duel < min(others) < max(others) < letters, 'who is about to fight waits for nothing else, and letters for all')
+        # A file that the host cannot send holds up no others.
+        browser.ask('''new Promise(came => {
+            const queue = new FileQueue(async file => { if (file.broken) throw 'error 500'; came(); }, () => {});
+            queue.add({ rank: Infinity, broken: true }, DUEL);
+            queue.add({ rank: Infinity }, ASKED);
+        })''')
         browser.network(False)
         browser.tap('FieldToggle', opens=CLOUD)
         browser.wait_gone(CLOUD)

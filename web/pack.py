@@ -23,7 +23,7 @@ LETTERS = '0020-024F,0400-045F,2000-2BFF'
 # What makes one emoji of two: skin tones, joiners, looks, woman and man.
 JOINED = ',1F3FB-1F3FF,200D,FE0F,2640,2642'
 # Nobody asks for these before a world with hills is shown.
-LATER = ['world/relief/*']
+HILLS = ['world/relief/*']
 # The host of a duel waits only a moment for whoever still loads these.
 DUEL = ['units/tanks/*/model.glb', 'world3d/*', 'fx/*']
 # Fetched after the start, in this order, so that the world map and the pages open with their pictures, also when the
@@ -120,7 +120,7 @@ for part, whole, first, last in re.findall(r'{"(fonts/\w+\.ttf)", "(\w+\.ttf)", 
     letters.append(part)
 # Tables and shaders are small and read in one go: all of them are there from the start.
 start = [name for name in contents
-         if name.endswith(('.json', '.glsl', '.cfg', '.txt', '_theme')) and not matches(name, LATER)]
+         if name.endswith(('.json', '.glsl', '.cfg', '.txt', '_theme')) and not matches(name, HILLS)]
 for line in start_list.read_text().split('\n'):
     start += [name for name in fnmatch.filter(contents, line) if name not in start]
 pictures = [name for name in start if is_picture(contents[name]) and not matches(name, NUMBERS)]

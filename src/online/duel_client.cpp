@@ -124,7 +124,10 @@ View<> DuelClient::message_for(const Asked& asked) const {
 
 void DuelClient::on_sent(const Asked& asked) {
   duel_likely.raise();
-  if (asked.wish == Wish::ANSWER) {
+  if (asked.wish == Wish::BATTLE) {
+    arena_waiting = true;  // unless the server says otherwise
+    arena_changed.raise();
+  } else if (asked.wish == Wish::ANSWER) {
     duel_invite = Dict();
     duel_changed.raise();
   } else if (asked.wish == Wish::CALL &&

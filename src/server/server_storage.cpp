@@ -16,7 +16,7 @@ namespace {
 constexpr std::string_view ACCOUNT = "account", STATE = "state", GUILD = "guild",
                            CHANNEL = "channel", SUPPORT = "support", SHARED = "shared";
 
-// Duels are tuned while a server runs. Older ones have stored it, and nobody could take it back.
+// Without the duels' tuned numbers, which end with the server. Files of older servers hold some.
 Edit<World> lasting(const View<World>& world) {
   Edit<World> copy = world.copy();
   copy.remove("balance");

@@ -156,12 +156,13 @@ SecureSocket* find_socket(int socket) {
 bool we_were_called = false;
 
 // ENet tells peers apart by their addresses. For a server each session is one of its own, so that
-// nobody has several peers, nor meets the one that he had before from the same port.
+// nobody has several peers, nor meets the one that he had before from the same port. The host has
+// 31 bits: a peer at ENET_HOST_BROADCAST would hear everybody.
 ENetAddress enet_address(int64_t number) {
-  return {static_cast<enet_uint32>(number), static_cast<enet_uint16>(number >> 32)};
+  return {static_cast<enet_uint32>(number & 0x7FFF'FFFF), static_cast<enet_uint16>(number >> 31)};
 }
 Session* find_session(const SecureSocket& socket, const ENetAddress& address) {
-  const auto place = socket.by_number.find(int64_t{address.port} << 32 | address.host);
+  const auto place = socket.by_number.find(int64_t{address.port} << 31 | address.host);
   return place == socket.by_number.end() ? nullptr : place->second;
 }
 

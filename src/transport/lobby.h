@@ -14,7 +14,7 @@ namespace kelbrin {
 
 enum class Standing : uint8_t {
   STRANGER,
-  SIGNS_IN,  // his password is being checked: nobody else from his address takes his place
+  SIGNS_IN,  // his password is being checked: strangers from his address go first
   PLAYER,    // nobody does
 };
 

@@ -14,7 +14,7 @@ namespace kelbrin {
 
 enum class Standing : uint8_t {
   STRANGER,
-  SIGNS_IN,  // his password is being checked: strangers from his address make room before him
+  SIGNS_IN,  // his password is being checked: strangers from his address go first
   PLAYER,    // nobody does
 };
 

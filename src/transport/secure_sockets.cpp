@@ -130,6 +130,7 @@ struct SecureSocket {
   // Of a server socket.
   std::unordered_map<RemoteKey, std::unique_ptr<Session>, RemoteHash> sessions;
   std::unordered_map<int64_t, Session*> by_number;
+  std::unordered_map<std::string, size_t> from_household;
   size_t most_sessions = 0;
   int64_t last_number = 0;
   Lobby lobby;                         // of sessions without a player
@@ -156,12 +157,13 @@ SecureSocket* find_socket(int socket) {
 bool we_were_called = false;
 
 // ENet tells peers apart by their addresses. For a server each session is one of its own, so that
-// nobody has several peers, nor meets the one that he had before from the same port.
+// nobody has several peers, nor meets the one that he had before from the same port. The host has
+// 31 bits: a peer at ENET_HOST_BROADCAST would hear everybody.
 ENetAddress enet_address(int64_t number) {
-  return {static_cast<enet_uint32>(number), static_cast<enet_uint16>(number >> 32)};
+  return {static_cast<enet_uint32>(number & 0x7FFF'FFFF), static_cast<enet_uint16>(number >> 31)};
 }
 Session* find_session(const SecureSocket& socket, const ENetAddress& address) {
-  const auto place = socket.by_number.find(int64_t{address.port} << 32 | address.host);
+  const auto place = socket.by_number.find(int64_t{address.port} << 31 | address.host);
   return place == socket.by_number.end() ? nullptr : place->second;
 }
 
@@ -202,6 +204,8 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
   if (place->second->open) socket.ended.push_back(enet_address(number));
   socket.lobby.remove(number);
   socket.by_number.erase(number);
+  const auto from_there = socket.from_household.find(place->second->household);
+  if (--from_there->second == 0) socket.from_household.erase(from_there);
   socket.sessions.erase(place);
   std::erase(socket.handshaking, key);
 }
@@ -211,10 +215,10 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
 // come: he has time to sign in, and those who come by the thousand do not keep the server busy with
 // their handshakes.
 bool make_room(SecureSocket& socket, const std::string& household, double now) {
-  const auto from_there = std::ranges::count_if(
-      socket.sessions, [&](const auto& entry) { return entry.second->household == household; });
+  const auto from_there = socket.from_household.find(household);
   const bool full = socket.sessions.size() >= socket.most_sessions;
-  const bool crowded = static_cast<size_t>(from_there) >= socket.most_sessions / 2;
+  const bool crowded =
+      from_there != socket.from_household.end() && from_there->second >= socket.most_sessions / 2;
   const int64_t goes = socket.lobby.makes_room(household, full, crowded);
   if (goes == 0) return !full && !crowded;
   Session& stranger = *socket.by_number.at(goes);
@@ -269,6 +273,7 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   session->since = session->last_heard = now;
   session->number = ++socket.last_number;
   socket.lobby.set(session->number, from, Standing::STRANGER);
+  ++socket.from_household[from];
   session->household = std::move(from);
   socket.by_number[session->number] = session.get();
   SSL_accept(session->ssl.get());

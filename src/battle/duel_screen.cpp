@@ -502,6 +502,8 @@ Vec2 DuelScreen::on_map(Vec2 way) const {
 void DuelScreen::end(int winner, std::string_view why) {
   if (std::exchange(over_, true)) return;
   if (fps_) fps_->finish(why);
+  // The end comes without a last snapshot.
+  if (const double fought = net().duels.duel_result.time; !is_demo_ && fought > 0) clock_ = fought;
   const bool burnt = why == "hp" && (winner == 0 || winner == 1);
   if (burnt) (winner == seat_.side ? foe_ : own_->tank).hp = 0;
   for (DuelTankState* tank : {&own_->tank, &foe_}) {
@@ -544,7 +546,6 @@ DuelEndPanel::Menu DuelScreen::end_menu(std::string_view why) const {
       const Value& row = result.stats[i == 0 ? me : 1 - me];
       if (row.is_dict()) menu.stats[i] = row.dict();
     }
-    if (result.time > 0) menu.seconds = result.time;
     if (result.ranked) menu.arena = to_nearest(result.arena);
     menu.again = result.again;
   }

@@ -307,6 +307,16 @@ TEST_F(HostedFight, after_a_lost_link_the_clock_is_the_hosts_again) {
   }
 }
 
+TEST_F(HostedFight, the_clock_stops_at_the_time_that_the_result_tells) {
+  begin(0);
+  net().duels.duel_state(report());
+  pass(0.1);
+  net().duels.on_message(
+      {{"t", "duel_end"}, {"winner", 0}, {"why", "left"}, {"time", host->time + 1}});
+  pass(0.1);
+  EXPECT_EQ(duel->hud().bar()->seconds, host->time + 1);
+}
+
 // The same moment from both sides: the field is turned, so that both players drive up.
 TEST_F(HostedFight, each_side_sees_itself_below) {
   for (const int side : {0, 1}) {

@@ -4,8 +4,8 @@
 //
 // Both together are its mark: what the press does, and to whom. By that a button is known again
 // when a refresh has rebuilt it, whatever it reads now, and told from the one that has moved into
-// its place. The call keeps one plain value at most, usually `this`. Without arguments that is whom
-// it is about; with them it is not compared, for the list that it leads to may be rebuilt, too.
+// its place. What a call keeps for itself is not compared, so that is nothing but `this`, which is
+// another one when a row has been rebuilt with its button.
 #pragma once
 
 #include <bit>
@@ -26,13 +26,8 @@ class PressMark {
   PressMark() = default;
   // Calls differ when they are written at different places.
   template <class Call, class... With>
-  explicit PressMark(const Call& call, const With&... with) : call_(&PLACE<Call>) {
-    if constexpr (sizeof...(With) > 0) {
-      with_ = {value_of(with)...};
-    } else if constexpr (!std::is_empty_v<Call>) {
-      with_ = {static_cast<int64_t>(std::bit_cast<intptr_t>(call))};
-    }
-  }
+  explicit PressMark(const Call&, const With&... with)
+      : call_(&PLACE<Call>), with_{value_of(with)...} {}
   bool empty() const { return !call_; }
   bool operator==(const PressMark&) const = default;
 
@@ -55,6 +50,12 @@ class PressMark {
   Views<> with_;
 };
 
+// Calls that keep `this` alone. The compiler can make numbers out of bits, but no pointers.
+template <class Call>
+concept KeepsPointer =
+    sizeof(Call) == sizeof(void*) && std::is_trivially_copyable_v<Call> &&
+    !requires { typename std::bool_constant<(std::bit_cast<Call>(uintptr_t()), true)>; };
+
 struct Press {
   template <class... All>
   explicit Press(All... all)
@@ -69,8 +70,7 @@ struct Press {
   Press(std::index_sequence<WITH...>, std::tuple<All...> all) {
     const auto& call = std::get<sizeof...(WITH)>(all);
     using Call = std::remove_cvref_t<decltype(call)>;
-    constexpr bool KEEPS_ONE = std::is_trivially_copyable_v<Call> && sizeof(Call) == sizeof(void*);
-    static_assert(std::is_empty_v<Call> || KEEPS_ONE,
+    static_assert(std::is_empty_v<Call> || KeepsPointer<Call>,
                   "give the call what it needs beside `this`: "
                   "on_press(id, [this](const auto& id) {…})");
     mark = PressMark(call, std::get<WITH>(all)...);

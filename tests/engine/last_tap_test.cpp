@@ -1,7 +1,5 @@
 // Which second tap counts. Two taps at ordinary haste on a page over the HUD; the first one changes
 // what is in view, and the second one goes to where something lay before.
-#include <array>
-
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/range.h"
@@ -45,7 +43,6 @@ class LastTap_ : public Headless {
 
   Control* page = nullptr;
   std::string heard;
-  static inline std::array<int, 3> presses;
   bool first = true;
   std::function<void()> then;
 };
@@ -95,21 +92,37 @@ TEST_F(LastTap_, counts_for_what_was_in_view) {
   }
 }
 
-TEST_F(LastTap_, knows_whom_a_press_is_about_by_what_its_call_keeps) {
-  const auto list = [this](intptr_t first) {
-    root.clear();
-    for (const intptr_t id : {first, first + 1}) {
-      const auto call = [id] { ++presses[id]; };
-      root.add<Button>()->place({0, 50.0 * double(id - first), 80, 40})->on_press(call);
+// What a call keeps is missing in its mark: with a number of its own all rows of a list would be
+// one.
+TEST_F(LastTap_, lets_calls_keep_nothing_but_their_owner) {
+  const auto fits = []<class Call>(const Call&) { return KeepsPointer<Call>; };
+  int64_t id = 5;
+  EXPECT_TRUE(fits([this] { press("a"); }));
+  EXPECT_FALSE(fits([id] { return id; }));
+  EXPECT_FALSE(fits([this, id] { press(std::to_string(id)); }));
+  EXPECT_FALSE(fits(std::function<void()>()));
+}
+
+// A row that listens to its own button is rebuilt with it.
+TEST_F(LastTap_, knows_the_button_of_an_owner_that_was_rebuilt) {
+  struct Row : Control {
+    int* presses = nullptr;
+    void fill() {
+      add<Button>()->place({0, 0, 80, 40})->on_press([this] { ++*presses; });
     }
-    frame();
   };
-  for (const intptr_t moved : {0, 1}) {
-    presses = {};
-    list(0), frames(30);
-    tap({40, 20}), list(moved), tap({40, 20});
-    EXPECT_EQ(presses, (std::array{moved ? 1 : 2, 0, 0}));
-  }
+  int presses = 0;
+  const auto build = [&] {
+    auto* row = root.add<Row>();
+    row->presses = &presses;
+    row->fill();
+    return row;
+  };
+  Row* before = build();
+  frames(30);
+  tap({40, 20}), build(), before->free(), frame();
+  tap({40, 20});
+  EXPECT_EQ(presses, 2);
 }
 
 TEST_F(LastTap_, gives_a_press_its_text_whatever_becomes_of_the_record) {

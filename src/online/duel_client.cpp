@@ -214,6 +214,7 @@ void DuelClient::frame(double seconds) {
 }
 
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
+  if (arena_waiting) arena_request();  // the search may have ended with the link
   if (!welcome.flag("duel")) {
     if (duel_live()) give_up();  // the server has ended it meanwhile
   } else if (left_) {

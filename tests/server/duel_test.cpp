@@ -244,6 +244,20 @@ TEST_F(DuelPlay, the_search_brings_two_players_together) {
   EXPECT_GT(anna.net.duels.arena.record<Wire::ArenaRow>("me").num("stars"), 0);
 }
 
+TEST_F(DuelPlay, a_search_ends_with_its_link_and_the_player_reads_it) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  const_cast<GameCore&>(*server->game_of("a1")).section<Arena>("arena").set("open", true);
+  DuelClient& duels = anna.net.duels;
+  duels.arena_find();
+  run_for(0.5);
+  ASSERT_TRUE(duels.arena_waiting);
+  anna.net.session.retry();
+  ASSERT_TRUE(run([&] { return anna.net.connected(); }));
+  EXPECT_TRUE(run([&] { return !duels.arena_waiting; }, 5));
+  EXPECT_TRUE(duels.duel.empty());
+}
+
 TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
   start_server();
   OnlineClient &anna = join("a1", "Anna"), &boris = join("b2", "Boris");

@@ -56,7 +56,7 @@ void AdminPlayerCard::fill() {
              .slot = true});
   // Where the card must scroll, the buttons come first, to be in view.
   const Vec2 view = tree()->view_size();
-  const bool low = view.y < view.x;
+  const bool low = view.y <= view.x;
   if (low) show_ways();
   show_facts();
   if (!low) show_ways();

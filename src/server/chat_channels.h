@@ -10,8 +10,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/allowance.h"
 #include "game/message_table.h"
-#include "server/allowance.h"
 #include "server/chat_world.h"
 #include "server/records.h"
 

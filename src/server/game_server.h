@@ -20,6 +20,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/allowance.h"
 #include "core/failure.h"
 #include "game/command_result.h"
 #include "game/game_core.h"
@@ -28,7 +29,6 @@
 #include "game/rules/guild_rules.h"
 #include "game/wire.h"
 #include "server/accounts.h"
-#include "server/allowance.h"
 #include "server/server_arena.h"
 #include "server/server_chat.h"
 #include "server/server_clock.h"

@@ -8,11 +8,11 @@
 #include <string_view>
 #include <vector>
 
+#include "core/allowance.h"
 #include "core/value.h"
 #include "duel/duel_host.h"
 #include "game/message_table.h"
 #include "game/wire.h"
-#include "server/allowance.h"
 
 namespace kelbrin {
 

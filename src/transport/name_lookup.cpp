@@ -60,7 +60,9 @@ std::string household(const std::string& address) {
   sockaddr_in6 whole{};
   if (is_loopback(address) || inet_pton(AF_INET6, address.c_str(), &whole.sin6_addr) != 1)
     return address;
-  std::memset(whole.sin6_addr.s6_addr + 8, 0, 8);
+  // Homes have 256 networks of 64 bits, and would else count as often.
+  constexpr size_t HOME = 7;
+  std::memset(whole.sin6_addr.s6_addr + HOME, 0, sizeof(whole.sin6_addr) - HOME);
   return address_text(whole);
 }
 

@@ -33,6 +33,7 @@ constexpr uint16_t STREAMS = 16;
 constexpr size_t MOST_MESSAGE = 256 << 10;
 constexpr size_t MOST_WAITING = 4 << 20;  // bytes to a peer that does not read
 constexpr size_t MOST_UNREAD = 4096;      // messages from one that sends too much
+constexpr size_t MOST_WAYS = 16;          // to one browser; it tries some and changes them rarely
 constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
 constexpr double HANDSHAKE = 15;
 constexpr double POLL_TIME = 0.02;  // for the datagrams of one frame
@@ -81,6 +82,7 @@ struct RtcPeer::Inner final : DatagramWire {
   std::string failure;
   std::string name, password, digest, mid;  // ours, ours, the browser's, of the offer
   std::optional<DatagramRoute> remote;
+  std::deque<Remote> ways;  // on which its checks have come
   double began = clock().steady(), heard = began;
 
   Held<SSL> ssl;
@@ -102,6 +104,8 @@ struct RtcPeer::Inner final : DatagramWire {
   void send(std::string_view datagram) override;
   void end(std::string reason);
   void take_datagram(std::string_view bytes);
+  void note_way(const Remote& from);
+  void forget_way();
   void shake_hands();
   void start_sctp();
   void take_message(uint16_t stream, uint32_t kind, std::string bytes);
@@ -181,7 +185,19 @@ RtcPeer::Inner::~Inner() {
   if (secure) SSL_shutdown(ssl.get());  // says goodbye without waiting
   if (!port) return;
   port->names.erase(name);
-  std::erase_if(port->remotes, [this](const auto& entry) { return entry.second == this; });
+  while (!ways.empty()) forget_way();
+}
+
+void RtcPeer::Inner::note_way(const Remote& from) {
+  RtcPeer::Inner*& owner = port->remotes[from];
+  if (std::exchange(owner, this) == this) return;
+  ways.push_back(from);
+  if (ways.size() > MOST_WAYS) forget_way();
+}
+void RtcPeer::Inner::forget_way() {
+  const auto way = port->remotes.find(ways.front());
+  if (way != port->remotes.end() && way->second == this) port->remotes.erase(way);
+  ways.pop_front();
 }
 
 void RtcPeer::Inner::send(std::string_view datagram) {
@@ -440,9 +456,8 @@ Failure RtcPort::open(int port, const std::string& public_address) {
   }
   own.port = ntohs(own_address(own.socket).sin6_port);
 
-  own.context.reset(SSL_CTX_new(DTLS_server_method()));
+  own.context = make_context(DTLS_server_method());
   SSL_CTX* context = own.context.get();
-  SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
   const ServerCertificate made = make_certificate("kelbrin");
   own.digest = digest_of(read_certificate(made.certificate).get());
   // Browsers' certificates are made on the spot: their digests are compared instead.
@@ -487,7 +502,7 @@ void RtcPort::Inner::take(std::string_view bytes, const DatagramRoute& from) {
     RtcPeer::Inner& peer = *found->second;
     if (!is_signed(*check, peer.password)) return;
     send(from, answer_ice_check(*check, from.remote, peer.password));
-    remotes[key_of(from.remote)] = &peer;
+    peer.note_way(key_of(from.remote));
     if (!peer.remote) peer.remote = from;
     peer.heard = clock().steady();
   } else if (first >= 20 && first < 64) {

@@ -21,6 +21,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include "core/allowance.h"
 #include "core/clock.h"
 #include "core/digest.h"
 #include "core/log.h"
@@ -81,6 +82,7 @@ struct Session {
   bool open = false;
   int64_t number = 0;     // of a server's session
   std::string household;  // where it comes from
+  std::string greeting;   // random bytes of its first one
   double since = 0, last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
 
@@ -138,6 +140,7 @@ struct SecureSocket {
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
+  Allowance rare{4, 2}, from_one{128, 0.008}, from_all{500, 0.002};  // of handshakes
   double next_timers = 0, next_sweep = 0, next_stranger = 0;
   double reading_since = -1;  // until everything is read
 
@@ -210,10 +213,17 @@ void end_session(SecureSocket& socket, const RemoteKey& key) {
   std::erase(socket.handshaking, key);
 }
 
+// Handshakes are dear. Those who come by the thousand neither keep the server busy nor are in the
+// way of a household that has not asked for a while.
+bool may_shake_hands(SecureSocket& socket, const std::string& household) {
+  return is_loopback(household) ||
+         (socket.from_one.take(household) &&
+          socket.from_all.take(socket.rare.take(household) ? "newcomers" : "crowds"));
+}
+
 // False when all places belong to players. Half of them are the most for one household, so that
 // its players lock out nobody else. Nor does anybody take the place of a stranger who has just
-// come: he has time to sign in, and those who come by the thousand do not keep the server busy with
-// their handshakes.
+// come: he has time to sign in.
 bool make_room(SecureSocket& socket, const std::string& household, double now) {
   const auto from_there = socket.from_household.find(household);
   const bool full = socket.sessions.size() >= socket.most_sessions;
@@ -230,8 +240,12 @@ bool make_room(SecureSocket& socket, const std::string& household, double now) {
 
 // A first greeting: type handshake, epoch 0, message kind "client hello".
 bool is_greeting(std::string_view datagram) {
-  return datagram.size() > 13 && datagram[0] == 22 && datagram[3] == 0 && datagram[4] == 0 &&
+  return datagram.size() >= 59 && datagram[0] == 22 && datagram[3] == 0 && datagram[4] == 0 &&
          datagram[13] == 1;
+}
+// Its random bytes: the same ones when it comes once more, or late.
+std::string_view random_part(std::string_view greeting) {
+  return greeting.substr(27, 32);
 }
 
 // Records begin with their kind: 20 to 26.
@@ -263,18 +277,17 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   // The cookie was right: the sender really has this address.
   const sockaddr_in6& remote = route.remote;
   const RemoteKey key = key_of(remote);
-  end_session(socket, key);  // a client that starts anew from the same port
   std::string from = household(address_text(remote));
-  if (!make_room(socket, from, now)) {
-    socket.listener.reset();
-    return;
-  }
+  if (!may_shake_hands(socket, from)) return;
+  end_session(socket, key);  // a client that starts anew from the same port
+  if (!make_room(socket, from, now)) return;
   auto session = std::move(socket.listener);
   session->since = session->last_heard = now;
   session->number = ++socket.last_number;
   socket.lobby.set(session->number, from, Standing::STRANGER);
   ++socket.from_household[from];
   session->household = std::move(from);
+  session->greeting = random_part(datagram);
   socket.by_number[session->number] = session.get();
   SSL_accept(session->ssl.get());
   ERR_clear_error();
@@ -385,7 +398,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
       }
       if (is_greeting(bytes)) {
         const auto known = socket.sessions.find(key_of(remote));
-        if (known == socket.sessions.end() || known->second->open) {
+        if (known == socket.sessions.end() || known->second->greeting != random_part(bytes)) {
           greet(socket, route, bytes, now);
           continue;
         }
@@ -439,9 +452,8 @@ int is_trusted(X509_STORE_CTX* store, void* trusted) {
 Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
   auto made = std::make_unique<SecureSocket>();
   made->socket = socket;
-  made->context.reset(SSL_CTX_new(DTLS_client_method()));
+  made->context = make_context(DTLS_client_method());
   SSL_CTX* context = made->context.get();
-  SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
   SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
   if (!trust.fingerprint.empty()) {
     made->trusted = trust.fingerprint;
@@ -472,9 +484,8 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
   made->socket = socket;
   made->server = true;
   made->most_sessions = most_sessions;
-  made->context.reset(SSL_CTX_new(DTLS_server_method()));
+  made->context = make_context(DTLS_server_method());
   SSL_CTX* context = made->context.get();
-  SSL_CTX_set_min_proto_version(context, DTLS1_2_VERSION);
   if (!use_certificate(context, certificate))
     return "the certificate or its key cannot be used: " + tls_error();
   SSL_CTX_set_session_cache_mode(context, SSL_SESS_CACHE_OFF);  // every link begins anew

@@ -12,6 +12,21 @@ namespace {
 
 constexpr long HEADERS = 48;  // bytes of IPv6 and UDP before each datagram
 
+// OpenSSL ends a session at an encrypted record that is too short to be one, whoever sent it.
+bool has_stub(std::string_view datagram) {
+  constexpr size_t HEAD = 13, LEAST = 8 + 16;  // of AES-GCM: nonce and seal
+  const auto number = [&datagram](size_t at) {
+    return static_cast<size_t>(static_cast<uint8_t>(datagram[at]) << 8 |
+                               static_cast<uint8_t>(datagram[at + 1]));
+  };
+  while (datagram.size() >= HEAD) {
+    const size_t epoch = number(3), length = number(11);
+    if (epoch > 0 && length < LEAST) return true;
+    datagram.remove_prefix(std::min(datagram.size(), HEAD + length));
+  }
+  return false;
+}
+
 int write_datagram(BIO* bio, const char* data, int length) {
   BIO_clear_retry_flags(bio);
   static_cast<DatagramWire*>(BIO_get_data(bio))->send({data, static_cast<size_t>(length)});
@@ -21,7 +36,8 @@ int write_datagram(BIO* bio, const char* data, int length) {
 int read_datagram(BIO* bio, char* into, int room) {
   auto& wire = *static_cast<DatagramWire*>(BIO_get_data(bio));
   BIO_clear_retry_flags(bio);
-  if (wire.incoming.empty()) {
+  if (wire.incoming.empty() || has_stub(wire.incoming)) {
+    wire.incoming = {};
     BIO_set_retry_read(bio);
     return -1;
   }
@@ -64,10 +80,19 @@ Held<X509> read_certificate(std::string_view pem) {
   return Held<X509>(PEM_read_bio_X509(text_of(pem).get(), nullptr, nullptr, nullptr));
 }
 
+Held<SSL_CTX> make_context(const SSL_METHOD* method) {
+  Held<SSL_CTX> context(SSL_CTX_new(method));
+  SSL_CTX_set_min_proto_version(context.get(), DTLS1_2_VERSION);
+  SSL_CTX_set_cipher_list(context.get(), "ECDHE+AESGCM");
+  return context;
+}
+
 bool use_certificate(SSL_CTX* context, const ServerCertificate& own) {
   const Held<X509> certificate = read_certificate(own.certificate);
   const Held<EVP_PKEY> key(
       PEM_read_bio_PrivateKey(text_of(own.key).get(), nullptr, nullptr, nullptr));
+  // A stranger chooses among these: others take the server up to twenty times as long.
+  SSL_CTX_set1_groups_list(context, "X25519:P-256");
   return certificate && key && SSL_CTX_use_certificate(context, certificate.get()) == 1 &&
          SSL_CTX_use_PrivateKey(context, key.get()) == 1 && SSL_CTX_check_private_key(context) == 1;
 }

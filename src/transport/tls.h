@@ -24,6 +24,8 @@ using Held = std::unique_ptr<T, FreeTls>;
 
 // Null when the text is none.
 Held<X509> read_certificate(std::string_view pem);
+// Of DTLS sessions, with the one kind of cipher that every browser has.
+Held<SSL_CTX> make_context(const SSL_METHOD* method);
 // The certificate that a server shows; false when it or its key cannot be used.
 bool use_certificate(SSL_CTX* context, const ServerCertificate& own);
 

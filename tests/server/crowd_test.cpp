@@ -256,6 +256,34 @@ TEST_F(Crowd, idle_links_keep_no_desktop_player_out) {
   }
 }
 
+// Whoever is sent away comes back after some seconds only; who is not heard yet asks again at once.
+TEST_F(Crowd, a_whole_school_that_comes_at_once_gets_in_one_after_the_other) {
+  start_server();
+  ManualClock hours;
+  const ClockInUse in_use(hours);
+  std::vector<std::unique_ptr<Relay>> relays;
+  std::vector<std::unique_ptr<NetLink>> links;
+  for (size_t i = 0; i < Lobby::MOST_OF_ONE + 20; ++i) {
+    relays.push_back(std::make_unique<Relay>(server->port(), 1, "127.0.0.2"));
+    relays[i]->delay = relays[i]->loss = relays[i]->doubled = relays[i]->late = 0;
+    links.push_back(std::make_unique<NetLink>(false));
+    ASSERT_TRUE(links[i]->connect_to(relays[i]->address()));
+  }
+  const auto count = [&](NetLink::State state) {
+    return static_cast<size_t>(
+        std::ranges::count(links, state, [](auto& link) { return link->state(); }));
+  };
+  const auto frame = [&] {
+    for (auto& relay : relays) relay->poll();
+    for (auto& link : links) link->poll();
+  };
+  EXPECT_TRUE(run([&] { return frame(), count(NetLink::State::OPEN) == Lobby::MOST_OF_ONE; }));
+  run_for(1, frame);
+  EXPECT_EQ(count(NetLink::State::CLOSED), 0u) << "they have time to sign in";
+  hours.advance(1);
+  EXPECT_TRUE(run([&] { return frame(), count(NetLink::State::CONNECTING) == 0; }));
+}
+
 TEST_F(Crowd, one_desktop_link_takes_one_place) {
   start_server();
   const std::unique_ptr<ENetHost, decltype(&enet_host_destroy)> eve(

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include <arpa/inet.h>
 #include <fcntl.h>
@@ -45,6 +46,14 @@ class Relay {
 
   std::string address() const { return "127.0.0.1:" + std::to_string(port_); }
   int passed = 0, lost = 0;
+  std::vector<std::string> first_words;  // of the client
+
+  // Comes from the other end's address, whoever has written it.
+  void pass(bool to_server, const std::string& bytes) {
+    const sockaddr_in& target = to_server ? to_server_ : client_;
+    sendto(to_server ? server_side_ : client_side_, bytes.data(), bytes.size(), 0,
+           reinterpret_cast<const sockaddr*>(&target), sizeof(target));
+  }
 
   void poll() {
     sockaddr_in from{};
@@ -54,9 +63,7 @@ class Relay {
     while (!under_way_.empty() && under_way_.begin()->first <= now) {
       const auto node = under_way_.extract(under_way_.begin());
       const auto& [to_server, bytes] = node.mapped();
-      const sockaddr_in& target = to_server ? to_server_ : client_;
-      sendto(to_server ? server_side_ : client_side_, bytes.data(), bytes.size(), 0,
-             reinterpret_cast<const sockaddr*>(&target), sizeof(target));
+      pass(to_server, bytes);
     }
   }
 
@@ -74,6 +81,8 @@ class Relay {
         continue;
       }
       ++passed;
+      if (to_server && first_words.size() < 8)
+        first_words.emplace_back(bytes, static_cast<size_t>(got));
       for (int copies = random_.unit() < doubled ? 2 : 1; copies > 0; --copies) {
         const double more = random_.unit() < late ? 0.06 * random_.unit() : 0;
         under_way_.emplace(clock().steady() + delay + more,

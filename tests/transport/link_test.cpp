@@ -8,9 +8,11 @@
 #include <unistd.h>
 
 #include "core/build_facts.h"
+#include "core/clock.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/random.h"
+#include "server/relay.h"
 #include "transport/address.h"
 #include "transport/certificate.h"
 #include "transport/enet_address.h"
@@ -237,6 +239,74 @@ TEST_F(LinkTest, forged_datagrams_do_not_disturb_others) {
   close(socket);
 }
 
+// Through a relay that changes nothing.
+class RelayedLinkTest : public LinkTest {
+ protected:
+  RelayedLinkTest() { trust(certificate); }
+  // From one port; false when there is no answer.
+  static bool opens(NetLink& link, Server& server, Relay& relay, double limit = 120) {
+    relay.delay = relay.loss = relay.doubled = relay.late = 0;
+    EXPECT_TRUE(link.connect_to(relay.address()));
+    return wait_until([&] { return link.state() != NetLink::State::CONNECTING; },
+                      [&] { relay.poll(), server.poll(), link.poll(); }, limit) &&
+           link.state() == NetLink::State::OPEN;
+  }
+  const ServerCertificate certificate = make_certificate(TLS_NAME);
+};
+
+TEST_F(RelayedLinkTest, no_forged_or_late_datagram_ends_it) {
+  Server server(certificate);
+  Relay relay(server.host->address.port);
+  NetLink link;
+  ASSERT_TRUE(opens(link, server, relay));
+  for (const std::string& late : relay.first_words) relay.pass(true, late);
+  for (char length = 0; length < 60; ++length) {
+    for (const char kind : {20, 21, 22, 23}) {
+      std::string record{kind, '\xFE', '\xFD', 0, 1, 0, 0, 0, 0, 1, length, 0, length};
+      record.resize(record.size() + static_cast<size_t>(length), '\2');
+      for (const bool to_server : {false, true}) relay.pass(to_server, record);
+    }
+  }
+  link.send_text("hello");
+  EXPECT_TRUE(run([&] { relay.poll(), server.poll(), link.poll(); },
+                  [&] { return link.waiting() || link.state() == NetLink::State::CLOSED; }));
+  EXPECT_EQ(link.next_message(), "hello");
+  EXPECT_EQ(server.connected, 1);
+}
+
+TEST_F(RelayedLinkTest, who_breaks_off_begins_anew_from_the_same_port) {
+  Server server(certificate);
+  Relay relay(server.host->address.port);
+  {
+    NetLink gone;
+    ASSERT_TRUE(gone.connect_to(relay.address()));
+    relay.delay = relay.loss = relay.doubled = relay.late = 0;
+    ASSERT_TRUE(run([&] { relay.poll(), server.poll(), gone.poll(); },
+                    [&] { return relay.first_words.size() == 2; }));
+    server.poll();
+  }
+  NetLink link;
+  EXPECT_TRUE(opens(link, server, relay)) << link.failure();
+}
+
+TEST_F(RelayedLinkTest, nobody_waits_for_those_who_begin_all_the_time) {
+  ManualClock still;
+  const ClockInUse in_use(still);
+  Server server(certificate);
+  int begun = 0;
+  for (const char* address : {"127.0.0.2", "127.0.0.3", "127.0.0.4", "127.0.0.5", "127.0.0.6"}) {
+    Relay relay(server.host->address.port, 1, address);
+    for (bool heard = true; heard && begun < 1000; begun += heard) {
+      NetLink link;
+      heard = opens(link, server, relay, 0.5);
+    }
+  }
+  EXPECT_LT(begun, 1000);
+  Relay elsewhere(server.host->address.port, 1, "127.0.0.7");
+  NetLink link;
+  EXPECT_TRUE(opens(link, server, elsewhere)) << link.failure();
+}
+
 TEST_F(LinkTest, addresses_that_cannot_be_used) {
   NetLink link;
   EXPECT_FALSE(link.connect_to("somewhere"));
@@ -246,6 +316,12 @@ TEST_F(LinkTest, addresses_that_cannot_be_used) {
   EXPECT_EQ(split_address("host:99999").port, 0);
   EXPECT_EQ(NetLink::web_url("ws://example.org/ws"), "") << "keys never travel in the clear";
   EXPECT_EQ(NetLink::web_url("ws://127.0.0.1:8770/ws"), "ws://127.0.0.1:8770/ws");
+}
+
+TEST_F(LinkTest, all_networks_of_a_home_count_as_one) {
+  EXPECT_EQ(household("2001:db8:1:2ff:1:2:3:4"), household("2001:db8:1:200::5"));
+  EXPECT_NE(household("2001:db8:1:2ff:1:2:3:4"), household("2001:db8:1:300::5"));
+  EXPECT_NE(household("203.0.113.7"), household("203.0.113.8"));
 }
 
 TEST_F(LinkTest, web_sockets_carry_messages_of_all_sizes) {

@@ -24,6 +24,7 @@
 #include "core/allowance.h"
 #include "core/clock.h"
 #include "core/digest.h"
+#include "core/format.h"
 #include "core/log.h"
 #include "core/text.h"
 #include "transport/address.h"
@@ -42,7 +43,7 @@ constexpr double SHORTEST_STAY = 0.5;  // seconds before a stranger makes room f
 constexpr double TIMER_PAUSE = 0.01;   // between two looks at the handshakes' timers
 constexpr double IDLE_TIME = 60;       // a session without datagrams is over after this time
 constexpr double READING_TIME = 0.01;  // seconds for datagrams that bring nothing
-constexpr double STRANGERS_TIME = 60;  // between two log lines about plain datagrams
+constexpr double REMINDER = 60;        // between two log lines about the same
 
 // ── Addresses ───────────────────────────────────────────────────────────────────────────────────
 
@@ -141,7 +142,7 @@ struct SecureSocket {
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
   Allowance rare{4, 2}, from_one{128, 0.008}, from_all{500, 0.002};  // of handshakes
-  double next_timers = 0, next_sweep = 0, next_stranger = 0;
+  double next_timers = 0, next_sweep = 0, next_stranger = 0, next_full = 0;
   double reading_since = -1;  // until everything is read
 
   // A datagram may hold several records: the rest is read at the next calls.
@@ -221,6 +222,16 @@ bool may_shake_hands(SecureSocket& socket, const std::string& household) {
           socket.from_all.take(socket.rare.take(household) ? "newcomers" : "crowds"));
 }
 
+// Only the owner can tell whether they are guests or there to keep others out.
+void tell_full(SecureSocket& socket, double now) {
+  if (now < socket.next_full) return;
+  socket.next_full = now + REMINDER;
+  const auto& [address, most] = *std::ranges::max_element(
+      socket.from_household, {}, [](const auto& entry) { return entry.second; });
+  log_warning("net", fill("no place is left for others: %d players are here, %d of them from %s",
+                          {socket.sessions.size(), most, address}));
+}
+
 // False when all places belong to players. Half of them are the most for one household, so that
 // its players lock out nobody else. Nor does anybody take the place of a stranger who has just
 // come: he has time to sign in.
@@ -230,6 +241,7 @@ bool make_room(SecureSocket& socket, const std::string& household, double now) {
   const bool crowded =
       from_there != socket.from_household.end() && from_there->second >= socket.most_sessions / 2;
   const int64_t goes = socket.lobby.makes_room(household, full, crowded);
+  if (goes == 0 && full) tell_full(socket, now);
   if (goes == 0) return !full && !crowded;
   Session& stranger = *socket.by_number.at(goes);
   if (now - stranger.since < SHORTEST_STAY) return false;
@@ -255,7 +267,7 @@ bool is_record(std::string_view datagram) {
 
 void refuse_stranger(SecureSocket& socket, const sockaddr_in6& remote, double now) {
   if (now < socket.next_stranger) return;
-  socket.next_stranger = now + STRANGERS_TIME;
+  socket.next_stranger = now + REMINDER;
   log_warning("net", address_text(remote) + " does not speak DTLS and is ignored");
 }
 

@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "core/log.h"
 #include "core/projection.h"
 #include "game/rules/world_map.h"
 #include "game/rules/world_relief.h"
@@ -324,6 +325,18 @@ TEST_F(Crowd, players_of_one_address_leave_half_of_the_places_to_others) {
   EXPECT_FALSE(clients[2]->net.connected());
   clients.erase(clients.begin());
   EXPECT_TRUE(is_here(1)) << "somebody has left";
+}
+
+TEST_F(Crowd, the_owner_hears_who_has_all_the_places) {
+  setup.links.most_clients = 1;
+  start_server();
+  join("a1", "Anna");
+  std::string heard;
+  const LogSink before = replace_log_sink([&](LogLevel, std::string_view line) { heard += line; });
+  NetLink late(false);
+  ASSERT_TRUE(late.connect_to("127.0.0.1:" + std::to_string(server->port())));
+  EXPECT_TRUE(run([&] { return late.poll(), heard.contains("1 of them from 127.0.0.1"); }, 20));
+  replace_log_sink(before);
 }
 
 TEST_F(Crowd, who_has_not_signed_in_says_little) {

@@ -3,6 +3,7 @@
 #include <csignal>
 #include <optional>
 
+#include <arpa/inet.h>
 #include <malloc.h>
 
 #include "core/build_facts.h"
@@ -60,11 +61,13 @@ std::optional<int> number(const CommandLine& line, const char* name, int otherwi
 
 void say_how_to_join(const GameServer& server, const ServerCertificate& certificate) {
   const char* world = WorldMap::flat() ? "" : " --relief";
-  log_info("server",
-           fill("join on this machine:  ./play --net=127.0.0.1:%d%s", {server.port(), world}));
+  const std::string trust = fingerprint(certificate.certificate);
+  // The server may have a user of its own, whose certificate others on this machine do not see.
+  log_info("server", fill("join on this machine:  ./play --net=127.0.0.1:%d --trust=%s%s",
+                          {server.port(), trust, world}));
   for (const std::string& address : machine_addresses()) {
     log_info("server", fill("join from elsewhere:   ./play --net=%s:%d --trust=%s%s",
-                            {address, server.port(), fingerprint(certificate.certificate), world}));
+                            {address, server.port(), trust, world}));
   }
 }
 
@@ -81,6 +84,16 @@ int main(int count, char** words) {
              rtc_port = number(line, "rtc-port", WebGate::PORT, 65535),
              bots = number(line, "bots", 8, 1000);
   if (!port || !web_port || !rtc_port || !bots) return 1;
+  // An empty name would be a file that ends with the server.
+  if (line.has("storage") && line.value("storage").empty()) {
+    log_error("server", "--storage= takes a file");
+    return 1;
+  }
+  if (in_addr address;
+      line.has("rtc-ip") && inet_pton(AF_INET, line.value("rtc-ip").c_str(), &address) != 1) {
+    log_error("server", "--rtc-ip= takes an IPv4 address, no name");
+    return 1;
+  }
   if (line.has("relief")) WorldMap::set_flat(false);
   ServerSetup setup;
   setup.storage =

@@ -7,6 +7,7 @@
 #include <dirent.h>
 #include <errno.h>
 #include <fcntl.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -71,6 +72,8 @@ std::string default_user() {
   if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data)
     return std::string(data) + "/kelbrin";
   const char* home = std::getenv("HOME");
+  // Services of the system have none.
+  if (const passwd* own = home ? nullptr : getpwuid(getuid())) home = own->pw_dir;
   return std::string(home ? home : ".") + "/.local/share/kelbrin";
 }
 

@@ -141,9 +141,15 @@ void WebGate::forget_upgrade(WebSocket& socket) {
   if (upgrade == upgrades_.end()) return;
   if (!upgrade->second.live) {
     const double now = clock().steady();
+    const bool tried = now - upgrade->second.invited >= RTC_TRY;
     double& until = out_of_reach_[household(client_address(socket))];
-    until = std::max(until,
-                     now + (now - upgrade->second.invited < RTC_TRY ? RTC_SHORT_REST : RTC_REST));
+    until = std::max(until, now + (tried ? RTC_REST : RTC_SHORT_REST));
+    if (tried) {
+      log_often(
+          LogLevel::WARNING, "web",
+          "%s has no data channels; if nobody has, UDP port %d is closed or --rtc-ip=%s wrong",
+          {client_address(socket), rtc_.port(), rtc_ip});
+    }
   }
   upgrades_.erase(upgrade);
 }

@@ -478,8 +478,10 @@ Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
     if (!authority || X509_STORE_add_cert(SSL_CTX_get_cert_store(context), authority.get()) != 1) {
       return "the trusted certificate cannot be read: " + tls_error();
     }
-    // The development certificate may be trusted by itself, without an authority above it.
-    X509_STORE_set_flags(SSL_CTX_get_cert_store(context), X509_V_FLAG_PARTIAL_CHAIN);
+    // The development certificate may be trusted by itself, without an authority above it, and also
+    // when the clock was wrong as it was made.
+    X509_STORE_set_flags(SSL_CTX_get_cert_store(context),
+                         X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME);
   }
   made->client = std::make_unique<Session>(context, socket);
   SSL* ssl = made->client->ssl.get();

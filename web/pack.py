@@ -139,6 +139,7 @@ def joined(names):
 
 
 index = {'tables': tables, 'pictures': pictures, 'soon': soon, 'duel': later(DUEL), 'letters': letters,
+         'code': (program / 'kelbrin.wasm').stat().st_size,
          'files': {name: [keep(data), len(data), *size_of(data)] for name, data in contents.items()}}
 made_here = {'tables.pack': gzip.compress(joined(tables), 9, mtime=0), 'pictures.pack': joined(pictures),
              'files.json': json.dumps(index, ensure_ascii=False, separators=(',', ':')).encode()}

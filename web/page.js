@@ -27,6 +27,23 @@ function stopped(word, button) {
 // What index.html names comes from the beginning, all at once.
 const address = name => document.getElementById(name).href;
 
+// Both move the bar, as hosts that send one file after the other begin with the program.
+const come = { program: 0, files: 0 };  // bytes, and a share
+function moved() {
+  const files = Module.pageFiles;
+  if (files) shown(0.9 * (come.program / files.index.code + come.files) / 2);
+}
+// Counts a copy: browsers know what they have compiled before by the answer itself.
+async function count({ body }) {
+  const reader = body.getReader();
+  for (come.program = 0;;) {
+    const { done, value } = await reader.read();
+    if (done) return;
+    come.program += value.length;
+    moved();
+  }
+}
+
 var Module = {
   canvas,
   noInitialRun: true,
@@ -39,6 +56,7 @@ var Module = {
   instantiateWasm(imports, made) {
     const load = async again => {
       const answer = await fetch(address('code'));
+      count(answer.clone()).catch(() => {});
       // Some hosts name its kind wrongly, and then browsers do not compile it on the way.
       const program = again ? WebAssembly.instantiate(await answer.arrayBuffer(), imports)
                             : WebAssembly.instantiateStreaming(answer, imports);
@@ -121,8 +139,9 @@ async function start() {
   if (!canvas.getContext('webgl2', { alpha: false, depth: false, antialias: false })) return stopped('webgl', 'again');
   shown(0);
   const index = await patiently(async () => (await fetch(address('index'))).json());
+  await fetch(address('decoder')).catch(() => {});  // so that its worker need not wait behind the program
   const files = Module.pageFiles = new PageFiles(index, new PictureDecoder(address('decoder')), {
-    progress: share => shown(0.9 * share),
+    progress: share => { come.files = share; moved(); },
     troubled: on => { on ? PageWords.note('offline') : PageWords.hush('offline'); },
     missing: lookForUpdate,
   });

@@ -41,14 +41,14 @@ BUILDINGS = {
         towers.radar, 2, 1.8, motions={"scanner": Motion(towers.radar_scanner, 24, 10)}
     ),
     "derrick": Building(
-        industry.derrick, 2, 2.2, motions={"pump": Motion(industry.pump, 10, 8, pingpong=True)}
+        industry.derrick, 2, 2.2, motions={"pump": Motion(industry.pump, 10, pingpong=True)}
     ),
     "comms": Building(towers.comms, 2, 2.6),
     "tesla": Building(towers.tesla, 2, 2.6),
     "recruit": Building(army.recruit, 2, 1.1),
 }
 for side in (2, 3, 4, 5):  # one site for every size of building
-    hook = Motion(partial(sites.crane_hook, cells=side), 16, 8, pingpong=True)
+    hook = Motion(partial(sites.crane_hook, cells=side), 16, pingpong=True)
     draw = partial(sites.construction_site, cells=side)
     BUILDINGS[f"site_{side}"] = Building(draw, side, 1.6, tiers=1, motions={"hook": hook})
 

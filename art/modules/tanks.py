@@ -63,7 +63,7 @@ TANKS = {
             beam("laser_double", "Double pulse", 14, 2.55, 0.3, charge="pierce", charges=2),
             beam("laser_lance", "Light lance", 24, 2.5, 0.5, length=7.0),
             beam("laser_sweep", "Wide beam", 28, 2.45, 0.9, length=7.0),
-            beam("laser_nova", "Nova emitter", 42, 2.5, 1.2, charge="pierce", length=9.0, range=18.0),
+            beam("laser_nova", "Nova emitter", 43, 2.5, 1.2, charge="pierce", length=9.0, range=18.0),
         ],
         look=dict(shell=[0.7, 0.9, 1.0], ultimate=BLUE, color=BLUE, tint=[0.75, 0.9, 1.0]),
         expedition=dict(march_speed=0.15),

@@ -57,9 +57,7 @@ std::string IsoV2MapData::file_path() {
 }
 
 IsoV2MapData IsoV2MapData::read(const std::string& path) {
-  const Folder here(".");
-  if (!here.exists(path)) return IsoV2MapData(Dict());
-  const Result<std::string> text = here.read(path);
+  const Result<std::string> text = Folder(".").read(path);
   Result<Dict> entries = text ? parse_json_dict(*text) : Result<Dict>(text.failure());
   if (!entries) log_warning("terrain", entries.failure().about(path).reason());
   return IsoV2MapData(std::move(entries).value_or(Dict()));

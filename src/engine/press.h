@@ -50,10 +50,11 @@ class PressMark {
   Views<> with_;
 };
 
-// Calls that keep `this` alone. The compiler can make numbers out of bits, but no pointers.
+// Calls that keep `this` alone. The compiler can make numbers out of bits, but no pointers. A plain
+// function is a pointer itself, and all of them would have one mark.
 template <class Call>
 concept KeepsPointer =
-    sizeof(Call) == sizeof(void*) && std::is_trivially_copyable_v<Call> &&
+    std::is_class_v<Call> && sizeof(Call) == sizeof(void*) && std::is_trivially_copyable_v<Call> &&
     !requires { typename std::bool_constant<(std::bit_cast<Call>(uintptr_t()), true)>; };
 
 struct Press {

@@ -101,6 +101,7 @@ TEST_F(LastTap_, lets_calls_keep_nothing_but_their_owner) {
   EXPECT_FALSE(fits([id] { return id; }));
   EXPECT_FALSE(fits([this, id] { press(std::to_string(id)); }));
   EXPECT_FALSE(fits(std::function<void()>()));
+  EXPECT_FALSE(fits(+[] {})) << "all plain functions are of one kind";
 }
 
 // A row that listens to its own button is rebuilt with it.

@@ -30,6 +30,11 @@ constexpr double PARKED_LIFT = 1.2;  // levels
 constexpr double DASH = 16, DASH_STEP = 27, CRAWL = 36, WAY_WIDTH = 9;
 constexpr Color DARK{0.01f, 0.04f, 0.08f, 0.95f};
 
+// Rafts lie in this order, so that the near ones of many are found at once.
+double depth_of(const Pontoon& raft) {
+  return raft.at.x + raft.at.y;
+}
+
 // A dash on its dark band, to be repeated.
 const TextureRef& dash_picture() {
   static const TextureRef made = [] {
@@ -279,6 +284,7 @@ void RouteLayer::place_vehicles() {
     }
   }
   for (size_t i = count; i < among_things_.size(); ++i) among_things_[i]->visible(false);
+  std::ranges::sort(rafts_, {}, depth_of);
   ground_->set_rafts(rafts_);
 }
 
@@ -338,10 +344,13 @@ void RouteLayer::draw_way(Canvas& canvas, size_t number) const {
       column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);
   // It fades out before rafts, which lie below it.
   const auto color_at = [&](size_t i) {
+    constexpr double REACH = 1.5 * (Pontoon::HALF_LENGTH + 1);  // in depth, of all that are near
     const Vec2 point = column.from.lerp(column.to, double(i) / double(way.size() - 1));
+    const double depth = point.x + point.y;
     double shown = 1;
-    for (const Pontoon& raft : rafts_) {
-      shown = std::min(shown, clamp01(point.distance(raft.at) - Pontoon::HALF_LENGTH));
+    for (auto raft = std::ranges::lower_bound(rafts_, depth - REACH, {}, depth_of);
+         raft != rafts_.end() && depth_of(*raft) < depth + REACH; ++raft) {
+      shown = std::min(shown, clamp01(point.distance(raft->at) - Pontoon::HALF_LENGTH));
     }
     return color.with_opacity(color.a * float(shown));
   };

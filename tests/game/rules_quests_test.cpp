@@ -46,15 +46,15 @@ TEST(QuestRules, the_chain_passes_over_what_is_switched_off) {
 TEST(QuestRules, high_stages_block_nobody_and_the_last_headquarters_pay_once) {
   Player player;
   GameCore& core = player.core;
-  // Stage 80 would come next.
-  core.section<QuestRecord>("quests").set("main", 49);
+  // Stage 40 would come next.
+  core.section<QuestRecord>("quests").set("main", 41);
   EXPECT_EQ(QuestRules::main_slot(core), "hq");
-  EXPECT_EQ(QuestRules::current(core)->goal.value, 17);
+  EXPECT_EQ(QuestRules::current(core)->goal.value, 13);
 
   core.map<Plot>("slots").set("hq", Dict{{"level", 30}});
   int claimed = 0;
   while (claimed < 100 && player.run("quest_claim")) ++claimed;
-  EXPECT_EQ(claimed, 14);
+  EXPECT_EQ(claimed, 18);
   EXPECT_EQ(QuestRules::main_slot(core), "");
   EXPECT_FALSE(QuestRules::current(core));
   core.section<QuestRecord>("quests").set("main", 1000);

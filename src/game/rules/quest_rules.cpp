@@ -24,7 +24,7 @@ constexpr int64_t MOST_SKIPPED = 64;
 constexpr std::string_view SLOT = "slot:";
 
 // Higher stages take months, or cannot be cleared at all, and what comes behind them must not wait.
-constexpr int64_t HIGHEST_STAGE = 70;
+constexpr int64_t HIGHEST_STAGE = 30;
 // Asks for the highest headquarters. Behind it the chain has nothing new that can be reached.
 constexpr int64_t LAST_QUEST = 76;
 

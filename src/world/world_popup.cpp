@@ -101,16 +101,23 @@ void WorldPopup::stand_at(Vec2 top, Vec2 foot) {
     place.x = right ? top.x + SIDE_GAP : top.x - SIDE_GAP - width;
   }
   place = clear_of_hud(place, {width, height}, room);
-  // Upright phones have no room beside the open drawer, which begins at the edge of the view.
+  // Narrow views have no room beside the open drawer, which begins at the edge of the view.
   const auto under_drawer = [height](Vec2 place) {
     for (double y = place.y; y <= place.y + height; y += COVER_STEP) {
       if (UiCover::at({0, y}) && UiCover::at({place.x, y})) return true;
     }
     return false;
   };
-  if (upright && under_drawer(place)) {
+  if (under_drawer(place)) {
     const Vec2 other = clear_of_hud(below, {width, height}, room);
-    if (!under_drawer(other)) place = other;  // under a reward or a question it stays
+    const Vec2 aside{room.right() - width, other.y};
+    // Under a reward or a question it stays. Nearly square views have room beside all but the
+    // drawer's handle.
+    if (!under_drawer(other)) {
+      place = other;
+    } else if (!UiCover::at(aside + Vec2{width, height} / 2)) {
+      place = aside;
+    }
   }
   this->place({std::round(place.x), std::round(place.y), width, height});
 }

@@ -18,7 +18,7 @@ void DuelKeys::on_enter() {
 }
 
 Text DuelKeys::hint() const {
-  return "Drive with W A S D, aim with the mouse.\nHold the mouse button to shoot."_t;
+  return "Drive with W and S, turn with A and D.\nAim with the mouse, hold its button to shoot."_t;
 }
 
 Vec2 DuelKeys::drive() {

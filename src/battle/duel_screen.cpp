@@ -206,9 +206,9 @@ void DuelScreen::on_fixed_step(double seconds) {
   }
 }
 
-// Long before the link counts as lost nothing may arrive any more.
+// Long before the link counts as lost nothing may arrive any more. After a fight nothing has to.
 bool DuelScreen::is_cut_off() const {
-  return running_ && quiet_for_ > DuelPrediction::longest_quiet(net().session.ping_ms);
+  return running_ && !over_ && quiet_for_ > DuelPrediction::longest_quiet(net().session.ping_ms);
 }
 
 DuelInput DuelScreen::read_input() {
@@ -521,7 +521,13 @@ Task<> DuelScreen::show_end(bool won, std::string why) {
   co_await seconds(MENU_DELAY);
   co_await until([this] { return !leaving_; });
   hud_->end()->show_menu(end_menu(why), sim_->tables());
-  if (why == "hp") co_return;
+  if (why == "hp") {
+    if (is_demo_) co_return;
+    // The offer of a rematch ends with the link.
+    co_await until([] { return !net().connected(); });
+    hud_->end()->no_rematch("Connection lost"_t);
+    co_return;
+  }
   // Who has left, or was too slow to load, has his link still.
   hud_->end()->no_rematch(won             ? "Opponent left the arena"_t
                           : why == "gone" ? "Connection lost"_t

@@ -215,6 +215,18 @@ TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
   }
 }
 
+TEST_F(DuelTest, a_rematch_is_offered_as_long_as_the_link_lasts) {
+  start_server();
+  open(360, 640);
+  ASSERT_NO_FATAL_FAILURE(sign_up("Anna"));
+  ASSERT_TRUE(fights([this] { return !duel()->sim().frozen(); }));
+  net().duels.duel_ended.raise(duel()->seat().side, "hp");
+  ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }));
+  stop_server();
+  EXPECT_TRUE(live([this] { return shows("Connection lost"); }));
+  EXPECT_FALSE(button_called("Again"));
+}
+
 TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {
   start_server();
   open(360, 640);

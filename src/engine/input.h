@@ -120,6 +120,8 @@ class Input {
   // the next purchase, a building whose menu is open. Who goes on tapping there has not seen that.
   void renew(Vec2 at) { last_tap_.renew(at); }
   void renew() { renew(pointer_); }
+  // What is shown is about to change by itself: whoever taps now means what is there still.
+  void surprise() { last_tap_.surprise(); }
 
   // Is a button or finger down? Lists that a refresh would free wait until it is not.
   bool pointer_down() const { return left_down_ || !fingers_.empty(); }

@@ -48,6 +48,15 @@ void LastTap::renew(Vec2 at) {
   renewed_ |= is_near(at);
 }
 
+// Nobody stops a finger that is already on its way.
+void LastTap::surprise() {
+  constexpr double ON_ITS_WAY = 0.25;  // seconds
+  if (age_ < SECONDS) return;
+  look();
+  renewed_ = false;
+  age_ = SECONDS - ON_ITS_WAY;
+}
+
 void LastTap::look() {
   seen_.clear();
   for (Control* one : input_.controls_in_reach()) {

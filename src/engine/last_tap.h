@@ -33,6 +33,7 @@ class LastTap {
   // See `Input`.
   void answer(Vec2 at);
   void renew(Vec2 at);
+  void surprise();
 
  private:
   // What was in view, and how its twin is known.

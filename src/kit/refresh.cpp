@@ -26,6 +26,7 @@ void Refresh::run() {
   frame_steps(busy);
   if (busy) return;
   asked_ = false;
+  input.surprise();
 
   Element& page = *parent();
   const Weak<Control> focus = input.focus();

@@ -58,5 +58,38 @@ TEST_F(Headless, refresh_waits_for_the_finger_and_keeps_the_text_field) {
   EXPECT_EQ(rows->all_below<TextField>()[1]->text(), "Kara!");
 }
 
+// Nobody stops a finger that is already on its way to what goes.
+TEST_F(Headless, a_refresh_does_not_put_another_button_under_the_finger) {
+  auto* page = root.add<Control>()->fill();
+  auto* rows = page->add<Column>();
+  std::vector<std::string> names = {"a", "b", "c"};
+  std::string heard;
+  auto* refresh = page->add<Refresh>([&] {
+    rows->clear();
+    for (const std::string& name : names) {
+      rows->add<Button>()->least({200, 100})->on_press(name, [&heard](const auto& name) {
+        heard += name;
+      });
+    }
+  });
+  const auto fill = [&] {
+    refresh->ask();
+    frame();
+  };
+  fill();
+  frames(30);
+  fill();
+  tap({50, 50});
+  EXPECT_EQ(heard, "a") << "it is the same";
+  frames(30);
+  names.erase(names.begin());
+  fill();
+  tap({50, 50});
+  EXPECT_EQ(heard, "a");
+  frames(30);
+  tap({50, 50});
+  EXPECT_EQ(heard, "ab") << "it has been seen";
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -172,9 +172,11 @@ void AlertsPage::show_raid(const WarAlert& alert) {
   for (const View<Raid> raid : WarRules::attacks(core)) {
     if (raid.whole("id") != alert.id) continue;
     const int64_t power = Battle::army_power(raid.dict("troops"));
-    const int64_t defense = WarRules::defense_power(core, raid);
+    const bool holds = WarRules::holds(core, raid);
+    const std::string defense = grouped_number(WarRules::defense_power(core, raid));
     rows->add(pair("Raid power"_t, grouped_number(power), LACK));
-    rows->add(pair("Your defense"_t, grouped_number(defense), defense >= power ? OK : LACK));
+    rows->add(pair("Your defense"_t, defense + " · " + tr(holds ? "will hold"_t : "will fall"_t),
+                   holds ? OK : LACK));
   }
   const auto away = static_cast<int64_t>(squads_away().size());
   Row* ways = rows->add(row());

@@ -542,13 +542,12 @@ TEST_P(Raids, end_as_foretold) {
     core.state.set("troops",
                    Dict{{"inf_4", to_whole(400 * share)}, {"tank_4", to_whole(300 * share)}});
     const View<Raid> raid = WarRules::attacks(core)[0];
+    const int64_t at_home = Battle::army_power(core.map("troops"));
     const int64_t defense = WarRules::defense_power(core, raid);
     const bool holds = WarRules::holds(core, raid);
-    EXPECT_EQ(defense >= Battle::army_power(raid.dict("troops")), holds) << share;
     player.wait(60);
     EXPECT_EQ(latest_letter().view("title").starts_with("Defense held: "), holds) << share;
-    // With nobody at home there is only what the towers stop.
-    if (share == 0) EXPECT_EQ(defense, Battle::army_power(latest_report().dict("zapped")));
+    EXPECT_EQ(defense, at_home + Battle::army_power(latest_report().dict("zapped"))) << share;
     ++(holds ? held : fallen);
   }
   EXPECT_GT(held, 0);

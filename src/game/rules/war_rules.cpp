@@ -237,11 +237,8 @@ bool holds(const GameCore& core, const View<Raid>& raid) {
 }
 
 int64_t defense_power(const GameCore& core, const View<Raid>& raid) {
-  const View<> raiders = raid.dict("troops");
-  const int64_t needed = Battle::army_power(raiders);
-  const int64_t power =
-      Battle::army_power(core.map("troops")) + Battle::army_power(zap(core, raiders.copy()));
-  return holds(core, raid) ? std::max(power, needed) : std::min(power, needed - 1);
+  return Battle::army_power(core.map("troops")) +
+         Battle::army_power(zap(core, raid.dict("troops").copy()));
 }
 
 Message attacker_name(const GameCore& core, const View<Raid>& raid) {

@@ -27,8 +27,7 @@ Dict defenders(const GameCore& core);
 // Would the base hold with the troops that are at home now?
 bool holds(const GameCore& core, const View<Raid>& raid);
 // What meets this raid: the troops at home, and what the towers take off it. Classes and bonuses
-// decide a fight, too, so it reaches the power of the raid only when the base holds, and always
-// then.
+// decide a fight, too: only `holds` tells how it ends.
 int64_t defense_power(const GameCore& core, const View<Raid>& raid);
 Message attacker_name(const GameCore& core, const View<Raid>& raid);
 

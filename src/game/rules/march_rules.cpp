@@ -163,7 +163,7 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
     return false;
   }
 
-  const View<BattleReport> report = fight(core, march, holder.record<BattleSide>("side"), title);
+  Edit<BattleReport> report = fight(core, march, holder.record<BattleSide>("side"), title);
   if (report.flag("win")) {
     own_world(core).own_map<Eviction>("evicted").set(
         eviction_key(holder.view("who"), holder.whole("id")),
@@ -178,6 +178,7 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
               MailRules::link(letter));
     return true;
   }
+  report.set("b_losses", Dict());  // whoever holds his field keeps everybody
   const int64_t letter = send_report(
       core, "Field not taken: "_t + title,
       ArmyRules::has_hospital(core)

@@ -345,6 +345,7 @@ struct Rally : Record {
       {"power", NUMBER},   // of the simulated allies
       {"in", NUMBER},      // squads of players
       {"with", LIST},      // their names
+      {"win", FLAG},       // once one of them has fought: whether any has won
   };
 };
 

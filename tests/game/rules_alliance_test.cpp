@@ -222,6 +222,37 @@ TEST_F(Guilds, ranks_decide_who_may_do_what) {
   EXPECT_EQ(run(ann, "alliance_join", {{"index", "100"}}).error(), "No such alliance");
 }
 
+// Each squad fights beside the simulated allies, and the log is everybody's.
+TEST(AllianceRules, a_rally_that_one_member_wins_is_logged_as_won) {
+  for (const bool weak_one_fights : {true, false}) {
+    Member strong("a"), weak("b");
+    Dict guild{{"info", Dict{{"name", "Union"}, {"tag", "UNI"}}}};
+    for (Member* member : {&strong, &weak}) {
+      member->core.state.set("guild", guild);
+      AllianceRules::enter(member->core, 100);
+      member->core.map<Plot>("slots").set("command", Dict{{"level", 30}});
+      member->core.state.set("troops", Dict{{"inf_1", 1}, {"inf_9", 4000}});
+    }
+    View<Rally> rally;
+    const auto garrison = [&rally] {
+      return static_cast<double>(WorldMap::army_power(RallyRules::target_army(rally)));
+    };
+    do {  // the allies alone would lose it
+      rally = RallyRules::find(strong.core, RallyRules::announce(strong.core)["id"].whole());
+    } while (rally.num("power") >= 0.9 * garrison() ||
+             RallyRules::fight(weak.core, rally, Dict{{"inf_1", 1}}, {}, "").flag("win"));
+    ASSERT_TRUE(strong.run("march", {{"rally", rally["id"]}, {"troops", Dict{{"inf_9", 4000}}}}));
+    ASSERT_TRUE(weak.run("march", {{"rally", rally["id"]}, {"troops", Dict{{"inf_1", 1}}}}));
+    const double left = rally.num("arrive") - strong.core.now();
+    strong.wait(left);
+    ASSERT_TRUE(MarchRules::marches(strong.core)[0].flag("win"));
+    if (!weak_one_fights) weak.run("march_recall", {{"id", 1}});
+    weak.wait(left);
+    ASSERT_FALSE(MarchRules::marches(weak.core)[0].flag("win"));
+    EXPECT_TRUE(RallyRules::log_list(weak.core)[0].flag("win"));
+  }
+}
+
 class Rallies : public InBothWorlds, public testing::Test {
  protected:
   Rallies() {

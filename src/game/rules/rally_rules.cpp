@@ -106,7 +106,12 @@ void settle_due(GameCore& core) {
     const View<Rally> rally = rallies[i];
     if (rally.whole("in") > 0 || rally.num("arrive") > core.now()) continue;
     rallies.remove(i);
-    settle_alone(core, rally);
+    // Who came later has turned back: what the others have fought out stands.
+    if (rally.has("win")) {
+      log_outcome(core, rally, rally.flag("win"));
+    } else {
+      settle_alone(core, rally);
+    }
     core.touch(ChangeTopic::ALLIANCE);
   }
 }
@@ -213,10 +218,11 @@ void finish_part(GameCore& core, Edit<Rally> rally, bool win) {
   const int64_t id = rally.whole("id");
   own_links(core).remove(std::to_string(id));
   leave_rally(rally);
+  rally.set("win", win || rally.flag("win"));
   Edits<Rally> rallies = own_list(core);
   const int64_t place = position(rallies, id);
   if (place < 0 || rally.whole("in") > 0) return;
-  log_outcome(core, rally, win);
+  log_outcome(core, rally, rally.flag("win"));
   rallies.remove(place);
 }
 

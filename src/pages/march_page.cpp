@@ -341,11 +341,17 @@ void MarchPage::update() {
        size > 0 ? GOLD : LACK},
       {"Squad power"_t, grouped_number(Battle::army_power(troops_))}};
   bool loses = false;
+  int64_t wounded = 0;
   if (target_->kind == WorldSite::Kind::FIELD) add_gathering(items);
-  if (size > 0 && !foe().empty()) items.push_back(forecast(loses));
+  if (size > 0 && !foe().empty()) items.push_back(forecast(loses, wounded));
   summary_->show(items);
   const MessageId way = loses ? way_to_win() : MessageId();
-  advice_->text(way)->visible(loses);
+  const int64_t beds = std::max<int64_t>(0, ArmyRules::beds_left(core));
+  const bool some_die = ArmyRules::has_hospital(core) && !loses && wounded > beds;
+  const Text advice = some_die
+                          ? I18n::fmt("Free hospital beds: %s. Whoever finds none dies."_t, {beds})
+                          : Text(way);
+  advice_->text(advice)->visible(loses || some_die);
   const bool needs_soldiers =
       way == TRAIN_FIRST || way == HEAL_FIRST || ArmyRules::total(core) == 0;
   train_->text(hospital_has_soldiers() ? "Hospital"_t : "Train"_t)->visible(needs_soldiers);
@@ -376,7 +382,7 @@ View<BattleSide> MarchPage::foe() const {
 }
 
 // Battles know no chance: a march by itself will end just so.
-PairItem MarchPage::forecast(bool& loses) const {
+PairItem MarchPage::forecast(bool& loses, int64_t& wounded) const {
   const GameCore& core = game().core;
   List heroes;
   for (const std::string& hero : heroes_) heroes.add(hero);
@@ -384,9 +390,9 @@ PairItem MarchPage::forecast(bool& loses) const {
       joins_rally() ? RallyRules::fight(core, rally_, troops_, heroes, tank_)
                     : Battle::fight(Battle::player_side(core, troops_, heroes, tank_), foe());
   loses = !report.flag("win");
+  wounded = ArmyRules::size_of(report.dict("a_losses"));
   if (loses) return {"Battle forecast"_t, "defeat"_t, LACK};
-  const int64_t lost = ArmyRules::size_of(report.dict("a_losses"));
-  return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {lost}), OK};
+  return {"Battle forecast"_t, I18n::fmt("victory, ~%s wounded"_t, {wounded}), OK};
 }
 
 MessageId MarchPage::way_to_win() const {

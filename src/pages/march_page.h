@@ -43,7 +43,7 @@ class MarchPage : public Page {
   void add_gathering(std::vector<UiKit::PairItem>& items) const;
   std::string holder() const;
   View<BattleSide> foe() const;
-  UiKit::PairItem forecast(bool& loses) const;
+  UiKit::PairItem forecast(bool& loses, int64_t& wounded) const;
   MessageId way_to_win() const;
   Text blocker() const;
   void look_again();
@@ -60,7 +60,7 @@ class MarchPage : public Page {
 
   PageBody* body_;
   Figures* summary_ = nullptr;
-  Label* advice_ = nullptr;  // for a battle that would be lost
+  Label* advice_ = nullptr;  // for a battle that would be lost, or cost lives
   Button* train_ = nullptr;  // leads to where soldiers come from, when that would help
   Button* send_ = nullptr;
 };

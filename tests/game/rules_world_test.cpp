@@ -353,6 +353,38 @@ TEST_P(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
   }
 }
 
+// Until the squad is home beds are taken and come free.
+TEST_P(Marches, letters_tell_who_finds_no_bed) {
+  core.map<Plot>("slots").set("hospital", Dict{{"level", 1}});
+  const int64_t beds = ArmyRules::hospital_capacity(core);
+  const auto letter = [this] { return core.list<Letter>("mail")[0].text("body"); };
+  const auto lose = [&](const View<>& wounded, const View<>& others_hurt) {
+    core.state.set("wounded", wounded);
+    core.state.set("troops", Dict{{"inf_1", 5}});
+    ASSERT_TRUE(send(nearest(Kind::CAMP), {{"inf_1", 5}}));
+    core.list<March>("marches").add(
+        Dict{{"id", 99}, {"phase", "back"}, {"back", 1e12}, {"hurt", others_hurt}});
+    arrive();
+    ASSERT_EQ(march().dict("hurt"), (Dict{{"inf_1", 5}}));
+  };
+  const auto others_come_home = [&] { core.list<March>("marches").remove(1); };
+
+  lose({{"inf_1", 10}}, {{"inf_2", beds - 12}});
+  EXPECT_TRUE(letter().ends_with("whoever finds none dies."));
+  others_come_home();
+  const std::string before = letter();
+  return_home();
+  EXPECT_EQ(ArmyRules::wounded_total(core), 15);
+  EXPECT_EQ(letter(), before) << "nobody died";
+
+  lose({{"inf_1", 10}}, {{"inf_2", beds - 15}});
+  EXPECT_TRUE(letter().ends_with("The wounded wait in the hospital."));
+  others_come_home();
+  core.state.set("wounded", Dict{{"inf_1", beds - 2}});
+  return_home();
+  EXPECT_TRUE(letter().starts_with("3 of the squad's wounded died"));
+}
+
 TEST_P(Marches, wrong_squads_stay_at_home) {
   const WorldSite& camp = nearest(Kind::CAMP);
   core.map<Plot>("slots").set("command", Dict{{"level", 10}});
@@ -375,10 +407,16 @@ TEST_P(Marches, wrong_squads_stay_at_home) {
 }
 
 TEST_P(Marches, another_world_sends_everybody_home) {
+  core.map<Plot>("slots").set("hospital", Dict{{"level", 1}});
   ASSERT_TRUE(send(nearest(Kind::CAMP), {{"inf_1", 20}}));
+  core.list<March>("marches")[0].set("hurt", Dict{{"inf_1", 7}});
+  core.list<March>("marches")[0].set("loot", Dict{{"steel", 50}});
+  const double steel = core.res("steel");
   core.state.set("world_v", 2);
   EXPECT_TRUE(MarchRules::migrate_world(core));
   EXPECT_EQ(ArmyRules::total(core), 60);
+  EXPECT_EQ(ArmyRules::wounded_total(core), 7);
+  EXPECT_EQ(core.res("steel"), steel + 50);
   EXPECT_TRUE(MarchRules::marches(core).empty());
   EXPECT_FALSE(MarchRules::migrate_world(core));
 }
@@ -410,6 +448,8 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   EXPECT_EQ(beaten.view("phase"), "back");
   EXPECT_EQ(beaten.dict("hurt").whole("inf_1") + beaten.dict("troops").whole("inf_1"), 100);
   EXPECT_EQ(weak.core.news.back().view("title"), "Squad driven off a field");
+  EXPECT_TRUE(weak.core.list<Letter>("mail")[0].view("body").ends_with(
+      "Wounded: " + std::to_string(beaten.dict("hurt").whole("inf_1")) + "."));
   EXPECT_TRUE(world.dict("evicted").empty());
   EXPECT_EQ(world.dict("holders").dict(field.id).view("who"), "strong");
 
@@ -421,6 +461,27 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   ASSERT_TRUE(weak.run("march", {{"site", field.id}, {"troops", Dict{{"inf_1", 10}}}}));
   weak.wait(60);
   EXPECT_TRUE(weak.core.news.back().view("title").starts_with("Field not taken: "));
+}
+
+TEST(FieldContest, whoever_was_hurt_taking_a_field_comes_home_when_it_is_lost_again) {
+  Player first, second, third;
+  Dict world;
+  const std::string field = WorldMap::nearest(first.core, {Kind::FIELD})[0]->id;
+  for (const auto& [player, name, soldiers] :
+       {std::tuple{&first, "first", 100}, {&second, "second", 140}, {&third, "third", 130}}) {
+    player->core.shared_world = true;
+    player->core.who = name;
+    player->core.state.set("world", world);
+    player->core.state.set("troops", Dict{{"inf_1", soldiers}});
+    player->core.map<Plot>("slots").set("hospital", Dict{{"level", 1}});
+    ASSERT_TRUE(player->run("march", {{"site", field}, {"troops", Dict{{"inf_1", soldiers}}}}));
+    for (Player* one : {&first, &second, &third}) one->wait(60);
+  }
+  GameCore& core = second.core;
+  second.wait(0);
+  ASSERT_EQ(MarchRules::marches(core)[0].view("phase"), "back");
+  second.wait(60);
+  EXPECT_EQ(ArmyRules::total(core) + ArmyRules::wounded_total(core), 140);
 }
 
 TEST(FieldContest, who_joins_an_alliance_while_gathering_is_no_rival_to_it) {

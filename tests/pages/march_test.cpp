@@ -238,6 +238,20 @@ TEST_F(MarchTest, whoever_has_no_hospital_is_warned) {
   }
 }
 
+TEST_F(MarchTest, whoever_wins_reads_how_many_wounded_find_beds) {
+  state.own_dict("slots").set("hospital", Edit<Plot>{{"level", 1}});
+  const std::string warning = "Free hospital beds: 0.";
+  for (const int64_t wounded : {0, 100'000}) {
+    state.set("wounded", Dict{{"inf_1", wounded}});
+    open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+    press("Clear");
+    troop("inf_4")->slider()->set_value(100);
+    frames();
+    ASSERT_TRUE(reads("victory, ~")) << written();
+    EXPECT_EQ(reads(warning), wounded > 0) << written();
+  }
+}
+
 TEST_F(MarchTest, raids_can_be_met) {
   state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
   state.set("items", Dict());

@@ -102,6 +102,12 @@ bool has_hospital(const GameCore& core) {
   return hospital_capacity(core) > 0;
 }
 
+int64_t beds_left(const GameCore& core) {
+  int64_t left = hospital_capacity(core) - wounded_total(core);
+  for (const View<March> march : core.list<March>("marches")) left -= size_of(march.dict("hurt"));
+  return left;
+}
+
 Casualties take_losses(GameCore& core, const View<>& losses) {
   Casualties casualties;
   int64_t room = std::max<int64_t>(0, hospital_capacity(core) - wounded_total(core));

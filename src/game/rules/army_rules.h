@@ -25,6 +25,8 @@ int64_t wounded_total(const GameCore& core);
 int64_t hospital_capacity(const GameCore& core);
 // Whoever comes home wounded dies where there is no hospital.
 bool has_hospital(const GameCore& core);
+// Free beds once all wounded of the squads under way are there; below 0 when some will find none.
+int64_t beds_left(const GameCore& core);
 
 struct Casualties {
   int64_t wounded = 0;

@@ -101,9 +101,13 @@ Edit<BattleReport> fight(GameCore& core, Edit<March> march, const View<BattleSid
   return report;
 }
 
-int64_t send_report(GameCore& core, const Message& title, MessageId body,
+int64_t send_report(GameCore& core, const Message& title, const Message& body,
                     const View<BattleReport>& report) {
   return MailRules::send(core, title, body, {}, "report", report);
+}
+
+Value number_of(const View<>& troops) {
+  return MessageArg::number(static_cast<double>(ArmyRules::size_of(troops)));
 }
 
 void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
@@ -112,20 +116,21 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
   const View<BattleReport> report = fight(core, march, WorldMap::site_army(site), title);
   const bool win = report.flag("win");
   march.set("win", win);
-  const Value hurt =
-      MessageArg::number(static_cast<double>(ArmyRules::size_of(march.dict("hurt"))));
+  const Value hurt = number_of(march.dict("hurt"));
 
   if (!win) {
-    constexpr MessageId UNTREATED =
-        "The squad retreated. Its wounded need a hospital, and there is none."_t;
-    const bool treated = ArmyRules::has_hospital(core);
-    const int64_t letter = send_report(
-        core, "Defeat: "_t + title,
-        treated ? "The squad retreated. The wounded wait in the hospital."_t : UNTREATED, report);
+    constexpr MessageId TREATED = "The squad retreated. The wounded wait in the hospital."_t;
+    const MessageId text =
+        by_beds(core, TREATED,
+                "The squad retreated. The hospital has too few beds for all its wounded: whoever "
+                "finds none dies."_t,
+                "The squad retreated. Its wounded need a hospital, and there is none."_t);
+    const int64_t letter = send_report(core, "Defeat: "_t + title, text, report);
     core.tell(
         "loss", "Defeat: "_t + title,
-        treated ? Message("The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt})
-                : Message(UNTREATED),
+        text == TREATED
+            ? Message("The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt})
+            : Message(text),
         MailRules::link(letter));
   } else {
     const RewardBundle loot =
@@ -181,9 +186,11 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
   report.set("b_losses", Dict());  // whoever holds his field keeps everybody
   const int64_t letter = send_report(
       core, "Field not taken: "_t + title,
-      ArmyRules::has_hospital(core)
-          ? "The rival held the field. The wounded wait in the hospital."_t
-          : "The rival held the field. The wounded need a hospital, and there is none."_t,
+      by_beds(
+          core, "The rival held the field. The wounded wait in the hospital."_t,
+          "The rival held the field. The hospital has too few beds for all the wounded: whoever "
+          "finds none dies."_t,
+          "The rival held the field. The wounded need a hospital, and there is none."_t),
       report);
   core.tell("loss", "Field not taken: "_t + title, "The rival held the field; the squad returns."_t,
             MailRules::link(letter));
@@ -237,10 +244,14 @@ void drive_off(GameCore& core, Edit<March> march, const View<Eviction>& eviction
   take_casualties(march, eviction.dict("losses"));
   stop_gathering(core, march);
   const WorldSite* site = WorldMap::site(march.view("site"));
-  core.tell("loss", "Squad driven off a field"_t,
-            {"%s drove your squad off %s Lv. %d."_t,
-             {eviction.text("by", I18n::text("Opponent"_t)), WorldMap::site_name(site),
-              site ? site->level : 1}});
+  constexpr MessageId TITLE = "Squad driven off a field"_t;
+  const Message text{"%s drove your squad off %s Lv. %d."_t,
+                     {eviction.text("by", I18n::text("Opponent"_t)), WorldMap::site_name(site),
+                      site ? site->level : 1}};
+  const Message losses{"Wounded: %s."_t, {number_of(eviction.dict("losses"))}};
+  const int64_t letter =
+      send_report(core, TITLE, {MessageId::from_data("%s %s"), {text, losses}}, {});
+  core.tell("loss", TITLE, text, MailRules::link(letter));
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
 }
 
@@ -258,20 +269,31 @@ void work(GameCore& core, Edit<March> march) {
   turn_home(core, march, march.num("travel"));
 }
 
-void come_home(GameCore& core, const View<March>& march) {
-  for (auto [id, count] : march.dict("troops")) ArmyRules::add(core, id, count.whole());
-  const View<> hurt = march.dict("hurt");
-  if (!hurt.empty()) {
-    for (auto [id, count] : hurt) ArmyRules::add(core, id, count.whole());
-    ArmyRules::take_losses(core, hurt);
-  }
+// Beds may have been taken since the fight, and whoever was away reads it later.
+void tell_dead(GameCore& core, int64_t dead) {
+  constexpr MessageId TITLE = "No beds for the wounded"_t;
+  const Message text{"%s of the squad's wounded died: there was no hospital bed for them."_t,
+                     {MessageArg::number(static_cast<double>(dead))}};
+  core.tell("loss", TITLE, text, MailRules::link(send_report(core, TITLE, text, {})));
+}
 
+// The squad, its wounded and its loot.
+void take_in(GameCore& core, const View<March>& march) {
+  for (auto [id, count] : march.dict("troops")) ArmyRules::add(core, id, count.whole());
+  core.grant(march.dict("loot"), {}, false);
+  const View<> hurt = march.dict("hurt");
+  if (hurt.empty()) return;
+  for (auto [id, count] : hurt) ArmyRules::add(core, id, count.whole());
+  if (const int64_t dead = ArmyRules::take_losses(core, hurt).dead; dead > 0) tell_dead(core, dead);
+}
+
+void come_home(GameCore& core, const View<March>& march) {
+  take_in(core, march);
   const Message title = site_title(core, WorldMap::site(march.view("site")));
   const View<> loot = march.dict("loot");
   if (loot.empty()) {
     core.tell("home", "Squad returned"_t, {"From %s, no loot."_t, {title}});
   } else {
-    core.grant(loot, "Squad returned"_t, false);
     if (kind(march) == "field") core.count("gathered");
     core.tell("home", "Squad returned"_t, {"From %s: loot is in the warehouse."_t, {title}},
               Edit<NewsItem>{{"loot", loot.copy()}});
@@ -513,9 +535,7 @@ void tick(GameCore& core) {
 
 bool migrate_world(GameCore& core) {
   if (core.state.whole("world_v", 1) == WorldMap::version()) return false;
-  for (const View<March> march : marches(core)) {
-    for (auto [id, count] : march.dict("troops")) ArmyRules::add(core, id, count.whole());
-  }
+  for (const View<March> march : marches(core)) take_in(core, march);
   core.state.set("marches", List());
   core.state.set("world", Dict());
   core.section<War>("war").set("attacks", List());
@@ -533,7 +553,15 @@ void take_casualties(Edit<March> march, const View<>& losses) {
     left.set(id, std::max<int64_t>(0, count.whole() - losses.whole(id)));
   }
   march.set("troops", left);
-  march.set("hurt", losses);
+  // Whoever has taken a field by force may be driven off it.
+  Dict hurt = march.dict("hurt").copy();
+  for (auto [id, count] : losses) hurt.set(id, hurt.whole(id) + count.whole());
+  march.set("hurt", hurt);
+}
+
+MessageId by_beds(const GameCore& core, MessageId enough, MessageId too_few, MessageId none) {
+  if (!ArmyRules::has_hospital(core)) return none;
+  return ArmyRules::beds_left(core) < 0 ? too_few : enough;
 }
 
 void site_beaten(GameCore& core, std::string_view site, bool is_base) {

@@ -55,6 +55,8 @@ bool migrate_world(GameCore& core);
 
 // After a fight: the survivors stay the squad, the losses wait for the hospital at home.
 void take_casualties(Edit<March> march, const View<>& losses);
+// The text about a lost fight that is true of the wounded on their way to the hospital.
+MessageId by_beds(const GameCore& core, MessageId enough, MessageId too_few, MessageId none);
 // A site's absence after a victory: a camp leaves for a while, a base gets its shield.
 void site_beaten(GameCore& core, std::string_view site, bool is_base);
 // "%d h %d min" from an hour on, else "%d min"; minutes rounded up, at least 1.

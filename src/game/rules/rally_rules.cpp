@@ -331,10 +331,12 @@ void battle(GameCore& core, Edit<March> march) {
     core.count("rally_win");
   }
 
-  const bool treated = ArmyRules::has_hospital(core);
-  const MessageId retreat =
-      treated ? "The rally retreated. The wounded wait in the hospital."_t
-              : "The rally retreated. Its wounded need a hospital, and there is none."_t;
+  constexpr MessageId TREATED = "The rally retreated. The wounded wait in the hospital."_t;
+  const MessageId retreat = MarchRules::by_beds(
+      core, TREATED,
+      "The rally retreated. The hospital has too few beds for all your wounded: whoever finds none "
+      "dies."_t,
+      "The rally retreated. Its wounded need a hospital, and there is none."_t);
   const Message body =
       win ? Message(
                 "The rally destroyed the target. Your loot share is %d %% by power contributed."_t,
@@ -353,7 +355,7 @@ void battle(GameCore& core, Edit<March> march) {
     core.tell("win", "Rally victory! "_t + target, "Your loot share is heading to base."_t, extra);
   } else {
     core.tell("loss", "Rally retreated: "_t + target,
-              {treated ? "Wounded: %s — they wait in the hospital."_t : "Wounded: %s."_t,
+              {retreat == TREATED ? "Wounded: %s — they wait in the hospital."_t : "Wounded: %s."_t,
                {MessageArg::number(real(ArmyRules::size_of(losses)))}},
               extra);
   }

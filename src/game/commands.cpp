@@ -392,7 +392,8 @@ CommandResult GameCommands::rename(GameCore& core, std::string_view name) {
   if (!PlayerNames::fits(wanted))
     return CommandResult::refused("Name must be 3 to 16 characters"_t);
   Edit<Profile> profile = core.section<Profile>("profile");
-  if (profile.flag("renamed")) {  // the first change is free
+  if (profile.view("name") == wanted) return CommandResult::done();  // costs nothing
+  if (profile.flag("renamed")) {                                     // the first change is free
     if (core.item_count("rename") < 1)
       return CommandResult::refused("Requires the \"Name change\" item"_t);
     core.add_item("rename", -1);

@@ -202,10 +202,11 @@ void AlliancePage::show_leaving(size_t members, int64_t my_rank) {
                "last one, the alliance disbands."_t,
                DIM));
   }
-  const std::string last =
-      members == 1 ? I18n::text("Nobody else is left in it: the alliance disbands."_t) : "";
-  column->add(button("Leave alliance"_t, OUTLINE))->on_press(last, [this](const auto& last) {
-    ask("Leave the alliance?"_t, "Leave alliance"_t, "alliance_leave", {}, last);
+  const std::string lost = I18n::text(
+      members == 1 ? "Nobody else is left in it: the alliance disbands."_t
+                   : "You lose what its technologies bring you, and gifts you have not opened."_t);
+  column->add(button("Leave alliance"_t, OUTLINE))->on_press(lost, [this](const auto& lost) {
+    ask("Leave the alliance?"_t, "Leave alliance"_t, "alliance_leave", {}, lost);
   });
   column->add(
       remark("You keep your alliance points; squads in alliance rallies return home."_t, DIM));

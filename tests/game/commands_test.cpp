@@ -219,6 +219,8 @@ TEST(Commands, renaming_is_free_once) {
   EXPECT_EQ(player.core.section<Profile>("profile").text("name"), "Шестнадцать букв");
   EXPECT_EQ(player.run("rename", {{"name", "Ivan"}}).error(), "Requires the \"Name change\" item");
   player.core.add_item("rename", 1);
+  EXPECT_TRUE(player.run("rename", {{"name", " Шестнадцать букв "}}).ok());
+  EXPECT_EQ(player.core.item_count("rename"), 1) << "it is the same name";
   EXPECT_TRUE(player.run("rename", {{"name", "Ivan"}}).ok());
   EXPECT_EQ(player.core.item_count("rename"), 0);
 }

@@ -1,6 +1,8 @@
 // links: server
 // The development server. It makes its certificate and storage by itself.
+#include <climits>
 #include <csignal>
+#include <cstdlib>
 #include <optional>
 
 #include <arpa/inet.h>
@@ -24,6 +26,9 @@ using namespace kelbrin;
 namespace {
 
 volatile std::sig_atomic_t stopped = 0;
+void stop(int) {
+  stopped = 1;
+}
 constexpr double FRAME = 1.0 / 40;
 constexpr KnownSwitch SWITCHES[] = {
     {"port", "--port=10567       for players' games"},
@@ -38,15 +43,19 @@ constexpr KnownSwitch SWITCHES[] = {
 };
 
 // The certificate of the last run, or a new one. Clients on this machine trust it through the
-// user's folder.
-ServerCertificate certificate() {
-  const auto written = user_files().read(NetLink::DEV_CERT),
-             key = user_files().read(NetLink::DEV_KEY);
-  if (written && key) return {*written, *key};
+// user's folder, all others know its fingerprint: it is never replaced.
+Result<ServerCertificate> certificate() {
+  const Folder& files = user_files();
+  const auto written = files.read(NetLink::DEV_CERT), key = files.read(NetLink::DEV_KEY);
+  if (written && key) return ServerCertificate{*written, *key};
+  if (!written && files.exists(NetLink::DEV_CERT))
+    return written.failure().about(files.full_path(NetLink::DEV_CERT));
+  if (!key && files.exists(NetLink::DEV_KEY))
+    return key.failure().about(files.full_path(NetLink::DEV_KEY));
   const ServerCertificate made = make_certificate(TLS_NAME);
-  Failure failure = user_files().write_private(NetLink::DEV_KEY, made.key);
-  if (!failure) failure = user_files().write(NetLink::DEV_CERT, made.certificate);
-  if (failure) log_error("server", "the certificate cannot be kept: " + failure.reason());
+  Failure failure = files.write_private(NetLink::DEV_KEY, made.key);
+  if (!failure) failure = files.write(NetLink::DEV_CERT, made.certificate);
+  if (failure) return failure.about("the certificate cannot be kept");
   return made;
 }
 
@@ -57,6 +66,12 @@ std::optional<int> number(const CommandLine& line, const char* name, int otherwi
   if (value >= 0 && value <= most) return static_cast<int>(value);
   log_error("server", fill("--%s= takes a number from 0 to %d", {name, most}));
   return std::nullopt;
+}
+
+// Of a file that may have been named from the folder in which the program was started.
+std::string whole_path(const std::string& file) {
+  char path[PATH_MAX];
+  return realpath(file.c_str(), path) ? path : file;
 }
 
 void say_how_to_join(const GameServer& server, const ServerCertificate& certificate) {
@@ -78,6 +93,7 @@ int main(int count, char** words) {
   mallopt(M_MMAP_THRESHOLD, 32 << 10);
   const CommandLine line(count, words);
   set_command_line(line);
+  std::signal(SIGPIPE, SIG_IGN);  // who reads the log may be gone first
   if (const auto code = answer_help(line, SWITCHES)) return *code;
   const auto port = number(line, "port", 10567, 65535),
              web_port = number(line, "ws-port", WebGate::PORT, 65535),
@@ -89,9 +105,10 @@ int main(int count, char** words) {
     log_error("server", "--storage= takes a file");
     return 1;
   }
-  if (in_addr address;
-      line.has("rtc-ip") && inet_pton(AF_INET, line.value("rtc-ip").c_str(), &address) != 1) {
-    log_error("server", "--rtc-ip= takes an IPv4 address, no name");
+  if (in_addr address{};
+      line.has("rtc-ip") && (inet_pton(AF_INET, line.value("rtc-ip").c_str(), &address) != 1 ||
+                             address.s_addr == INADDR_ANY)) {
+    log_error("server", "--rtc-ip= takes the IPv4 address at which browsers reach this server");
     return 1;
   }
   if (line.has("relief")) WorldMap::set_flat(false);
@@ -106,7 +123,12 @@ int main(int count, char** words) {
   if (*web_port) setup.links.web_port = *web_port;
   setup.links.rtc_port = *rtc_port;
   setup.links.rtc_ip = line.value("rtc-ip");
-  setup.links.certificate = certificate();
+  const Result<ServerCertificate> own = certificate();
+  if (!own) {
+    log_error("server", own.failure().reason());
+    return 1;
+  }
+  setup.links.certificate = *own;
   setup.bots = *bots;
   setup.admins = line.values("admin");
 
@@ -116,10 +138,11 @@ int main(int count, char** words) {
     return 1;
   }
   log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
-                          {server.port(), server.web_port(), setup.storage}));
+                          {server.port(), server.web_port(), whole_path(setup.storage)}));
   say_how_to_join(server, setup.links.certificate);
-  // A terminal that is closed ends the server like a stop by hand.
-  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { stopped = 1; });
+  for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, stop);
+  // A terminal that is closed ends the server like a stop by hand, unless "nohup" has started it.
+  if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
   while (!stopped) {
     const double start = kelbrin::clock().steady();
     server.frame();

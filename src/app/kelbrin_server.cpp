@@ -43,7 +43,8 @@ constexpr KnownSwitch SWITCHES[] = {
 };
 
 // The certificate of the last run, or a new one. Clients on this machine trust it through the
-// user's folder, all others know its fingerprint: it is never replaced.
+// user's folder, all others know its fingerprint: no other one takes its place only because it
+// cannot be read.
 Result<ServerCertificate> certificate() {
   const Folder& files = user_files();
   const auto written = files.read(NetLink::DEV_CERT), key = files.read(NetLink::DEV_KEY);

@@ -1,6 +1,8 @@
 // links: server
 // The development server. It makes its certificate and storage by itself.
+#include <climits>
 #include <csignal>
+#include <cstdlib>
 #include <optional>
 
 #include <arpa/inet.h>
@@ -24,6 +26,9 @@ using namespace kelbrin;
 namespace {
 
 volatile std::sig_atomic_t stopped = 0;
+void stop(int) {
+  stopped = 1;
+}
 constexpr double FRAME = 1.0 / 40;
 constexpr KnownSwitch SWITCHES[] = {
     {"port", "--port=10567       for players' games"},
@@ -38,25 +43,27 @@ constexpr KnownSwitch SWITCHES[] = {
 };
 
 // The certificate of the last run, or a new one. Clients on this machine trust it through the
-// user's folder.
-ServerCertificate certificate() {
-  const auto written = user_files().read(NetLink::DEV_CERT),
-             key = user_files().read(NetLink::DEV_KEY);
-  if (written && key) return {*written, *key};
+// user's folder, all others know its fingerprint: no other one takes its place only because it
+// cannot be read.
+Result<ServerCertificate> certificate() {
+  const Folder& files = user_files();
+  const auto written = files.read(NetLink::DEV_CERT), key = files.read(NetLink::DEV_KEY);
+  if (written && key) return ServerCertificate{*written, *key};
+  if (!written && files.exists(NetLink::DEV_CERT))
+    return written.failure().about(files.full_path(NetLink::DEV_CERT));
+  if (!key && files.exists(NetLink::DEV_KEY))
+    return key.failure().about(files.full_path(NetLink::DEV_KEY));
   const ServerCertificate made = make_certificate(TLS_NAME);
-  Failure failure = user_files().write_private(NetLink::DEV_KEY, made.key);
-  if (!failure) failure = user_files().write(NetLink::DEV_CERT, made.certificate);
-  if (failure) log_error("server", "the certificate cannot be kept: " + failure.reason());
+  Failure failure = files.write_private(NetLink::DEV_KEY, made.key);
+  if (!failure) failure = files.write(NetLink::DEV_CERT, made.certificate);
+  if (failure) return failure.about("the certificate cannot be kept");
   return made;
 }
 
-// A whole number within limits; nothing, with a line about it, when the switch says anything else.
-std::optional<int> number(const CommandLine& line, const char* name, int otherwise, int most) {
-  if (!line.has(name)) return otherwise;
-  const int64_t value = read_whole(line.value(name), -1);
-  if (value >= 0 && value <= most) return static_cast<int>(value);
-  log_error("server", fill("--%s= takes a number from 0 to %d", {name, most}));
-  return std::nullopt;
+// Of a file that may have been named from the folder in which the program was started.
+std::string whole_path(const std::string& file) {
+  char path[PATH_MAX];
+  return realpath(file.c_str(), path) ? path : file;
 }
 
 void say_how_to_join(const GameServer& server, const ServerCertificate& certificate) {
@@ -71,55 +78,71 @@ void say_how_to_join(const GameServer& server, const ServerCertificate& certific
   }
 }
 
+// What the switches and the folders around say; or what about them loses the world, or never works.
+Result<ServerSetup> read_setup(const CommandLine& line) {
+  ServerSetup setup{.bots = 8, .admins = line.values("admin")};
+  int web_port = setup.links.rtc_port = WebGate::PORT;
+  const struct {
+    const char* name;
+    int most;
+    int& value;
+  } numbers[] = {{"port", 65535, setup.links.port},
+                 {"ws-port", 65535, web_port},
+                 {"rtc-port", 65535, setup.links.rtc_port},
+                 {"bots", 1000, setup.bots}};
+  for (const auto& [name, most, value] : numbers) {
+    if (!line.has(name)) continue;
+    const int64_t given = read_whole(line.value(name), -1);
+    if (given < 0 || given > most)
+      return Failure(fill("--%s= takes a number from 0 to %d", {name, most}));
+    value = static_cast<int>(given);
+  }
+  if (web_port) setup.links.web_port = web_port;
+
+  setup.links.rtc_ip = line.value("rtc-ip");
+  in_addr address{};
+  if (line.has("rtc-ip") && (inet_pton(AF_INET, setup.links.rtc_ip.c_str(), &address) != 1 ||
+                             address.s_addr == INADDR_ANY))
+    return Failure("--rtc-ip= takes the IPv4 address at which browsers reach this server");
+
+  // An empty name would be a file that ends with the server.
+  if (line.has("storage") && line.value("storage").empty())
+    return Failure("--storage= takes a file");
+
+  if (!packaged_files().exists("maps"))
+    return Failure("the folder \"assets\" is missing beside this program");
+  if (const Failure failure = user_files().make_folder(""))
+    return failure.about(user_files().root());
+  setup.storage =
+      line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");
+  Result<ServerCertificate> own = certificate();
+  if (!own) return own.failure();
+  setup.links.certificate = *std::move(own);
+  return setup;
+}
+
 }  // namespace
 
 int main(int count, char** words) {
   // Long messages come and go: their memory returns to the system with them.
   mallopt(M_MMAP_THRESHOLD, 32 << 10);
+  std::signal(SIGPIPE, SIG_IGN);  // who reads the log may be gone first
   const CommandLine line(count, words);
   set_command_line(line);
   if (const auto code = answer_help(line, SWITCHES)) return *code;
-  const auto port = number(line, "port", 10567, 65535),
-             web_port = number(line, "ws-port", WebGate::PORT, 65535),
-             rtc_port = number(line, "rtc-port", WebGate::PORT, 65535),
-             bots = number(line, "bots", 8, 1000);
-  if (!port || !web_port || !rtc_port || !bots) return 1;
-  // An empty name would be a file that ends with the server.
-  if (line.has("storage") && line.value("storage").empty()) {
-    log_error("server", "--storage= takes a file");
-    return 1;
-  }
-  if (in_addr address;
-      line.has("rtc-ip") && inet_pton(AF_INET, line.value("rtc-ip").c_str(), &address) != 1) {
-    log_error("server", "--rtc-ip= takes an IPv4 address, no name");
-    return 1;
-  }
   if (line.has("relief")) WorldMap::set_flat(false);
-  ServerSetup setup;
-  setup.storage =
-      line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");
-  if (const Failure failure = user_files().make_folder("")) {
-    log_error("server", failure.about(user_files().root()).reason());
-    return 1;
-  }
-  setup.links.port = *port;
-  if (*web_port) setup.links.web_port = *web_port;
-  setup.links.rtc_port = *rtc_port;
-  setup.links.rtc_ip = line.value("rtc-ip");
-  setup.links.certificate = certificate();
-  setup.bots = *bots;
-  setup.admins = line.values("admin");
-
+  const Result<ServerSetup> setup = read_setup(line);
   GameServer server;
-  if (const Failure failure = server.start(setup)) {
+  if (const Failure failure = setup ? server.start(*setup) : setup.failure()) {
     log_error("server", failure.reason());
     return 1;
   }
   log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
-                          {server.port(), server.web_port(), setup.storage}));
-  say_how_to_join(server, setup.links.certificate);
-  // A terminal that is closed ends the server like a stop by hand.
-  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { stopped = 1; });
+                          {server.port(), server.web_port(), whole_path(setup->storage)}));
+  say_how_to_join(server, setup->links.certificate);
+  for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, stop);
+  // A terminal that is closed ends the server like a stop by hand, unless "nohup" has started it.
+  if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
   while (!stopped) {
     const double start = kelbrin::clock().steady();
     server.frame();

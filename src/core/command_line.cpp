@@ -17,7 +17,10 @@ CommandLine::CommandLine(int count, const char* const* words)
 
 CommandLine::CommandLine(const std::vector<std::string>& words) {
   for (const std::string& word : words) {
-    if (!word.starts_with("--") || word.size() == 2) continue;
+    if (!word.starts_with("--") || word.size() == 2) {
+      strays_.push_back(word);
+      continue;
+    }
     const size_t equals = word.find('=');
     const bool valued = equals != std::string::npos;
     switches_.emplace_back(word.substr(2, valued ? equals - 2 : equals),
@@ -59,6 +62,10 @@ std::optional<int> answer_help(const CommandLine& line, std::span<const KnownSwi
       line.all(), is_known, [](const auto& entry) -> const std::string& { return entry.first; });
   if (unknown != line.all().end()) {
     log_error("start", "there is no --" + unknown->first + ", see --help");
+    return 1;
+  }
+  if (!line.strays().empty()) {
+    log_error("start", "\"" + line.strays().front() + "\" means nothing here, see --help");
     return 1;
   }
   if (!line.has("help")) return std::nullopt;

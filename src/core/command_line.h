@@ -23,10 +23,13 @@ class CommandLine {
   std::vector<std::string> values(std::string_view name) const;
   // All switches in order, names without "--".
   const std::vector<std::pair<std::string, std::string>>& all() const { return switches_; }
+  // Words that are no switches.
+  const std::vector<std::string>& strays() const { return strays_; }
 
  private:
   const std::pair<std::string, std::string>* find(std::string_view name) const;
   std::vector<std::pair<std::string, std::string>> switches_;
+  std::vector<std::string> strays_;
 };
 
 // A switch that a program understands; a name that ends with "-" stands for all that begin so.
@@ -35,7 +38,7 @@ struct KnownSwitch {
   std::string_view use;  // a line of "--help"; empty: for developers, not listed
   bool debug = false;    // there is no such switch in release builds
 };
-// Answers "--help" and names a switch that the program does not know. With a code as answer the
+// Answers "--help" and names a word that the program does not know. With a code as answer the
 // program is to end.
 std::optional<int> answer_help(const CommandLine& line, std::span<const KnownSwitch> known);
 

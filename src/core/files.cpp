@@ -2,6 +2,8 @@
 #include "core/files.h"
 
 #include <algorithm>
+#include <climits>
+#include <cstdlib>
 #include <cstring>
 
 #include <dirent.h>
@@ -68,18 +70,9 @@ std::string default_packaged() {
   return "assets";
 }
 
-std::string default_user() {
-  if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data)
-    return std::string(data) + "/kelbrin";
-  const char* home = std::getenv("HOME");
-  // Services of the system have none.
-  if (const passwd* own = home ? nullptr : getpwuid(getuid())) home = own->pw_dir;
-  return std::string(home ? home : ".") + "/.local/share/kelbrin";
-}
-
 struct Roots {
   Folder packaged{default_packaged()};
-  Folder user{default_user()};
+  Folder user{own_data_folder()};
 };
 Roots& roots() {
   static Roots current;
@@ -203,6 +196,21 @@ Failure Folder::rename(std::string_view from, std::string_view to) const {
   const std::string target = full_path(to);
   if (Failure error = make_folders(parent_of(target))) return error;
   return ::rename(full_path(from).c_str(), target.c_str()) == 0 ? Failure() : failure();
+}
+
+std::string own_data_folder() {
+  constexpr const char* BELOW_HOME = "/.local/share/kelbrin";
+  if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data)
+    return std::string(data) + "/kelbrin";
+  const char* home = std::getenv("HOME");
+  if (home && *home) return std::string(home) + BELOW_HOME;
+  // Services of the system have none. What such a one has left below the root, or where it was
+  // started, stays in use.
+  const char* old = home ? BELOW_HOME : BELOW_HOME + 1;
+  char path[PATH_MAX];
+  if (realpath(old, path) && !Folder(path).list("").empty()) return path;
+  const passwd* own = getpwuid(getuid());
+  return own ? std::string(own->pw_dir) + BELOW_HOME : old;
 }
 
 const Folder& packaged_files() {

@@ -49,10 +49,13 @@ class Folder {
   std::string root_;
 };
 
+// Where the system has this user keep data, whether or not the environment says so.
+std::string own_data_folder();
+
 const Folder& packaged_files();
 const Folder& user_files();
-// Set once at start (and by tests); the defaults are the folder "assets" near the program and the
-// user's data folder of the system.
+// Set once at start (and by tests); the defaults are the folder "assets" near the program and
+// `own_data_folder`.
 void set_file_roots(std::string packaged, std::string user);
 
 }  // namespace kelbrin

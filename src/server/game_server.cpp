@@ -132,6 +132,10 @@ void GameServer::wait(double seconds) {
 
 bool GameServer::stop() {
   note_saved(storage_.finish_save());
+  for (const auto& [link, player] : sessions_) {
+    player->account.set("seen", time());
+    player->account_unsaved = true;
+  }
   storage_.begin_save(changes());
   const bool saved = note_saved(storage_.finish_save());
   std::vector<LinkId> open;

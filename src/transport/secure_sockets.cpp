@@ -459,6 +459,11 @@ int is_trusted(X509_STORE_CTX* store, void* trusted) {
   return same;
 }
 
+// As game servers make their certificates: no authority has signed it, and it is none.
+bool vouches_for_itself_only(X509* certificate) {
+  return (X509_get_extension_flags(certificate) & EXFLAG_SS) && !X509_check_ca(certificate);
+}
+
 }  // namespace
 
 Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
@@ -478,10 +483,11 @@ Failure secure_client(ENetSocket socket, const ServerTrust& trust) {
     if (!authority || X509_STORE_add_cert(SSL_CTX_get_cert_store(context), authority.get()) != 1) {
       return "the trusted certificate cannot be read: " + tls_error();
     }
-    // The development certificate may be trusted by itself, without an authority above it, and also
-    // when the clock was wrong as it was made.
-    X509_STORE_set_flags(SSL_CTX_get_cert_store(context),
-                         X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME);
+    // The development certificate may be trusted by itself, without an authority above it. It is
+    // known byte for byte then, and may come from a time when the clock was wrong.
+    unsigned long how = X509_V_FLAG_PARTIAL_CHAIN;
+    if (vouches_for_itself_only(authority.get())) how |= X509_V_FLAG_NO_CHECK_TIME;
+    X509_STORE_set_flags(SSL_CTX_get_cert_store(context), how);
   }
   made->client = std::make_unique<Session>(context, socket);
   SSL* ssl = made->client->ssl.get();

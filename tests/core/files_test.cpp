@@ -4,6 +4,7 @@
 #include <csignal>
 
 #include <gtest/gtest.h>
+#include <pwd.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -58,6 +59,27 @@ TEST_F(FilesTest, private_files_are_for_the_owner_only) {
   struct stat info{};
   ASSERT_EQ(stat((root + "/key").c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0600u);
+}
+
+TEST_F(FilesTest, services_without_a_home_keep_their_world) {
+  const std::string place = "/.local/share/kelbrin", own = getpwuid(getuid())->pw_dir + place;
+  const auto expect = [&](const char* home, const std::string& folder) {
+    const auto answer = [&] {
+      unsetenv("XDG_DATA_HOME");
+      home ? setenv("HOME", home, 1) : unsetenv("HOME");
+      std::fputs(chdir(root.c_str()) == 0 ? own_data_folder().c_str() : "", stderr);
+      _exit(0);
+    };
+    EXPECT_EXIT(answer(), testing::ExitedWithCode(0), "^" + folder + "$");
+  };
+  expect("/home/boar", "/home/boar" + place);
+  expect("", own);
+  expect(nullptr, own);
+  ASSERT_FALSE(Folder(root + place).make_folder(""));
+  expect(nullptr, own);
+  ASSERT_FALSE(Folder(root + place).write("server.sqlite", "a world"));
+  expect(nullptr, root + place);
+  expect("/home/boar", "/home/boar" + place);
 }
 
 TEST_F(FilesTest, removing_a_tree_never_leaves_it_or_follows_links) {

@@ -155,11 +155,11 @@ TEST(Clock, calendar) {
   }
 }
 
-TEST(CommandLineTest, a_switch_nobody_knows_ends_the_program) {
+TEST(CommandLineTest, a_word_nobody_knows_ends_the_program) {
   constexpr KnownSwitch KNOWN[] = {{"save", "--save=FILE"}, {"duel-", ""}};
   const auto answer = [&](const char* word) { return answer_help(CommandLine({word}), KNOWN); };
   EXPECT_EQ(answer("--help"), 0);
-  EXPECT_EQ(answer("--sav=x"), 1);
+  for (const char* wrong : {"--sav=x", "help", "-save", "--", ""}) EXPECT_EQ(answer(wrong), 1);
   EXPECT_EQ(answer("--save=x"), std::nullopt);
   EXPECT_EQ(answer("--duel-win"), std::nullopt);
 }

@@ -89,6 +89,16 @@ TEST_F(AccountPlay, each_device_comes_back_by_itself_until_there_is_a_new_passwo
   EXPECT_NE(sign_in("Anna", "secret2"), "");
 }
 
+TEST_F(AccountPlay, who_plays_as_the_server_stops_was_last_seen_then) {
+  start_server();
+  join("a1", "Anna");
+  double seen = 0;
+  rewrite([&](const std::string& id, const Dict& account) {
+    if (id == "a1") seen = account.num("seen");
+  });
+  EXPECT_GT(seen, 0);
+}
+
 TEST_F(AccountPlay, a_new_password_outlives_a_crash_right_after_its_answer) {
   setup.save_seconds = 1000;
   start_server();

@@ -4,6 +4,8 @@
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <openssl/pem.h>
+#include <openssl/x509v3.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -21,6 +23,7 @@
 #include "transport/message_pack.h"
 #include "transport/net_link.h"
 #include "transport/secure_sockets.h"
+#include "transport/tls.h"
 #include "transport/web_socket.h"
 #include "wait.h"
 
@@ -117,6 +120,61 @@ TEST_F(LinkTest, wrong_certificates_are_refused_with_a_reason) {
     EXPECT_NE(link.failure().find(test.reason), std::string::npos) << link.failure();
     EXPECT_TRUE(link.untrusted());
     EXPECT_EQ(server.connected, 0);
+  }
+}
+
+// A new certificate for other days than today's, counted from now; an authority, or signed by one.
+ServerCertificate dated(const char* name, long first_day, long last_day, bool is_authority = false,
+                        const ServerCertificate* authority = nullptr) {
+  ServerCertificate made = make_certificate(name);
+  const Held<X509> certificate = read_certificate(made.certificate);
+  const std::string& signs = authority ? authority->key : made.key;
+  const Held<BIO> key_text(BIO_new_mem_buf(signs.data(), int(signs.size()))),
+      written(BIO_new(BIO_s_mem()));
+  const Held<EVP_PKEY> key(PEM_read_bio_PrivateKey(key_text.get(), nullptr, nullptr, nullptr));
+  X509_gmtime_adj(X509_getm_notBefore(certificate.get()), first_day * 86400);
+  X509_gmtime_adj(X509_getm_notAfter(certificate.get()), last_day * 86400);
+  if (is_authority) {
+    X509_EXTENSION* rights =
+        X509V3_EXT_conf_nid(nullptr, nullptr, NID_basic_constraints, "critical,CA:TRUE");
+    X509_add_ext(certificate.get(), rights, -1);
+    X509_EXTENSION_free(rights);
+  }
+  if (authority) {
+    X509_set_issuer_name(certificate.get(),
+                         X509_get_subject_name(read_certificate(authority->certificate).get()));
+  }
+  X509_sign(certificate.get(), key.get(), EVP_sha256());
+  PEM_write_bio_X509(written.get(), certificate.get());
+  char* text = nullptr;
+  const long length = BIO_get_mem_data(written.get(), &text);
+  made.certificate.assign(text, size_t(length));
+  return made;
+}
+
+TEST_F(LinkTest, a_wrong_clock_locks_nobody_out_of_his_own_server) {
+  const ServerCertificate future = dated(TLS_NAME, 300, 4000), past = dated(TLS_NAME, -4000, -300),
+                          authority = dated("authority", -9, 9, true),
+                          expired = dated("authority", -9, -1, true);
+  struct Case {
+    const ServerCertificate& trusted;
+    ServerCertificate shown;
+    bool opens;
+  } cases[] = {{future, future, true},
+               {past, past, true},
+               {authority, dated(TLS_NAME, -1, 1, false, &authority), true},
+               {authority, dated(TLS_NAME, -2, -1, false, &authority), false},
+               {expired, dated(TLS_NAME, -1, 1, false, &expired), false}};
+  for (const Case& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    trust(test.trusted);
+    Server server(test.shown);
+    NetLink link;
+    ASSERT_TRUE(link.connect_to(server.address("127.0.0.1")));
+    ASSERT_TRUE(run([&] { server.poll(), link.poll(); },
+                    [&] { return link.state() != NetLink::State::CONNECTING; }));
+    EXPECT_EQ(link.state() == NetLink::State::OPEN, test.opens) << link.failure();
+    EXPECT_EQ(link.untrusted(), !test.opens);
   }
 }
 

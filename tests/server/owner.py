@@ -1,0 +1,53 @@
+#!/usr/bin/env python3
+"""Starts and ends the server as those who keep one do: owner.py SERVER. Settings that would lose the world or never
+work are named, and nothing starts; what was kept is there the next time."""
+import pathlib, re, signal, subprocess, sys, tempfile, time
+
+REFUSED = ['-p 31180', 'help', '--storge=world.sqlite', '--storage=', '--storage', '--storage=/nowhere/server.sqlite',
+           '--port=', '--ws-port=99999', '--rtc-ip=', '--rtc-ip=game.example', '--rtc-ip=::1', '--rtc-ip=0.0.0.0', '--admin=']
+PATIENCE = 300  # seconds, on a busy machine
+
+
+def expect(true, what):
+    if not true: sys.exit('not so: ' + what)
+
+
+def start(home, words=''):
+    """As "nohup" does, with a log that somebody reads."""
+    return subprocess.Popen([pathlib.Path(sys.argv[1]).resolve(), '--port=0', '--ws-port=0', *words.split()], cwd=home, env={'HOME': home}, text=True,
+                            stdout=subprocess.PIPE, stderr=subprocess.PIPE,
+                            preexec_fn=lambda: signal.signal(signal.SIGHUP, signal.SIG_IGN))
+
+
+def is_refused(home, words, *names):
+    server = start(home, words)
+    try:
+        _, said = server.communicate(timeout=PATIENCE)
+    finally:
+        server.kill()
+    expect(server.returncode == 1 and any(name and name in said for name in names), '%s is refused by name: %s' % (words, said))
+
+
+def trusted_in_a_run(home):
+    server = start(home)
+    try:
+        trusted = next(filter(None, (re.search('--trust=[0-9a-f]+', line) for line in server.stdout)))[0]
+        server.stdout.close()  # who reads the log is gone first
+        server.send_signal(signal.SIGHUP)
+        time.sleep(1)
+        expect(server.poll() is None, 'it outlives its terminal')
+        server.terminate()
+        expect(server.wait(PATIENCE) == 0, 'it stops and has saved all: ' + server.stderr.read())
+        return trusted
+    finally:
+        server.kill()
+
+
+with tempfile.TemporaryDirectory() as home:
+    for words in REFUSED: is_refused(home, words, *words.split()[0].split('='))
+    trusted = trusted_in_a_run(home)
+    expect(trusted_in_a_run(home) == trusted, 'friends know the server again')
+    key = next(pathlib.Path(home).rglob('dev.key'))
+    key.rename(key.with_name('copy'))
+    key.mkdir()  # there, and cannot be read
+    is_refused(home, '', 'dev.key')

@@ -264,7 +264,12 @@ TEST_F(RelayedLinkTest, no_forged_or_late_datagram_ends_it) {
     for (const char kind : {20, 21, 22, 23}) {
       std::string record{kind, '\xFE', '\xFD', 0, 1, 0, 0, 0, 0, 1, length, 0, length};
       record.resize(record.size() + static_cast<size_t>(length), '\2');
-      for (const bool to_server : {false, true}) relay.pass(to_server, record);
+      // Also inside another one that is not for this session, or longer than it can be.
+      const std::string other_version{22, '\xFE', '\xFF', 0, 0, 0, 0, 0, 0, 0, 9, 0, 60},
+          too_long{23, '\xFE', '\xFD', 0, 0, 0, 0, 0, 0, 0, 9, '\x7F', 0};
+      for (const std::string& before : {std::string(), other_version, too_long}) {
+        for (const bool to_server : {false, true}) relay.pass(to_server, before + record);
+      }
     }
   }
   link.send_text("hello");

@@ -88,11 +88,11 @@ void WebGate::rtc_invite(WebSocket& socket) {
   send(socket, rtc_signal({{"start", true}}));
 }
 
-// Candidates of browsers need no look: their checks show where they are.
+// Candidates of browsers need no look: their checks show where they are. One offer each, as every
+// handshake keeps the server busy.
 void WebGate::take_signal(WebSocket& socket, Upgrade& upgrade, const View<>& signal) {
-  if (signal.view("type") != "offer") return;
+  if (upgrade.peer || signal.view("type") != "offer") return;
   upgrade.peer = rtc_.answer(signal);
-  upgrade.live = false;
   if (!upgrade.peer) return;
   send(socket, rtc_signal(upgrade.peer->description()));
   send(socket, rtc_signal(upgrade.peer->candidate()));

@@ -34,6 +34,7 @@ constexpr size_t MOST_MESSAGE = 256 << 10;
 constexpr size_t MOST_WAITING = 4 << 20;  // bytes to a peer that does not read
 constexpr size_t MOST_UNREAD = 4096;      // messages from one that sends too much
 constexpr size_t MOST_WAYS = 16;          // to one browser; it tries some and changes them rarely
+constexpr double CHECKS = 10;             // more seconds than browsers leave between two checks
 constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
 constexpr double HANDSHAKE = 15;
 constexpr double POLL_TIME = 0.02;  // for the datagrams of one frame
@@ -190,8 +191,11 @@ RtcPeer::Inner::~Inner() {
 
 void RtcPeer::Inner::note_way(const Remote& from) {
   RtcPeer::Inner*& owner = port->remotes[from];
-  if (std::exchange(owner, this) == this) return;
-  ways.push_back(from);
+  // Anybody can ask as if he were where another browser is, whose words would then be lost.
+  if (owner && owner != this && heard - owner->heard < CHECKS) return;
+  owner = this;
+  std::erase(ways, from);
+  ways.push_back(from);  // the one that is in use is asked for again and again
   if (ways.size() > MOST_WAYS) forget_way();
 }
 void RtcPeer::Inner::forget_way() {
@@ -502,9 +506,9 @@ void RtcPort::Inner::take(std::string_view bytes, const DatagramRoute& from) {
     RtcPeer::Inner& peer = *found->second;
     if (!is_signed(*check, peer.password)) return;
     send(from, answer_ice_check(*check, from.remote, peer.password));
+    peer.heard = clock().steady();
     peer.note_way(key_of(from.remote));
     if (!peer.remote) peer.remote = from;
-    peer.heard = clock().steady();
   } else if (first >= 20 && first < 64) {
     const auto found = remotes.find(key_of(from.remote));
     if (found == remotes.end()) return;

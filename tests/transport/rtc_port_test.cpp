@@ -99,7 +99,7 @@ TEST(RtcPort, datagrams_of_any_shape_do_no_harm) {
 // A browser as far as encryption goes, with one socket for each of its ways.
 class Browser : public DatagramWire {
  public:
-  explicit Browser(RtcPort& port) : port_(port) {
+  explicit Browser(RtcPort& port, int more_certificates = 0) : port_(port) {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned size = 0;
     X509_digest(read_certificate(own_.certificate).get(), EVP_sha256(), digest, &size);
@@ -108,6 +108,8 @@ class Browser : public DatagramWire {
     peer = port.answer(
         {{"type", "offer"}, {"sdp", "a=mid:0\r\na=fingerprint:sha-256 " + hex + "\r\n"}});
     use_certificate(context_.get(), own_);
+    for (; more_certificates > 0; --more_certificates)
+      SSL_CTX_add_extra_chain_cert(context_.get(), read_certificate(own_.certificate).release());
     ssl_.reset(SSL_new(context_.get()));
     connect_wire(ssl_.get(), *this);
     SSL_set_mtu(ssl_.get(), 1200);
@@ -181,6 +183,15 @@ TEST(RtcPort, no_forged_datagram_ends_or_diverts_a_session) {
   anna.ask(*eve.peer);  // as if Eve were there
   port.poll();
   EXPECT_TRUE(anna.says_goodbye());
+}
+
+TEST(RtcPort, nobody_is_heard_who_sends_a_hundred_certificates) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser eve(port, 100);
+  eve.ask(*eve.peer);
+  EXPECT_FALSE(eve.shake_hands(0.2)) << "each may take the server some milliseconds";
+  EXPECT_EQ(eve.peer->failure(), "no encryption");
 }
 
 TEST(RtcPort, only_ways_that_a_browser_still_asks_for_are_kept) {

@@ -199,7 +199,7 @@ void WebGate::accept() {
     watch.add(socket->number(), socket);
     guests_[socket] = {std::move(made), now};
     shaking_.emplace(now, socket);
-    if (shaking_.size() <= MOST_PENDING) continue;
+    if (shaking_.size() <= most_pending) continue;
     shaking_.begin()->second->close();
     ended_.push_back(shaking_.begin()->second);
     shaking_.erase(shaking_.begin());

@@ -24,7 +24,6 @@
 #include "core/allowance.h"
 #include "core/clock.h"
 #include "core/digest.h"
-#include "core/format.h"
 #include "core/log.h"
 #include "core/text.h"
 #include "transport/address.h"
@@ -142,7 +141,8 @@ struct SecureSocket {
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
   Allowance rare{4, 2}, from_one{128, 0.008}, from_all{500, 0.002};  // of handshakes
-  double next_timers = 0, next_sweep = 0, next_stranger = 0, next_full = 0;
+  Allowance told_full{1, REMINDER};
+  double next_timers = 0, next_sweep = 0, next_stranger = 0;
   double reading_since = -1;  // until everything is read
 
   // A datagram may hold several records: the rest is read at the next calls.
@@ -222,16 +222,6 @@ bool may_shake_hands(SecureSocket& socket, const std::string& household) {
           socket.from_all.take(socket.rare.take(household) ? "newcomers" : "crowds"));
 }
 
-// Only the owner can tell whether they are guests or there to keep others out.
-void tell_full(SecureSocket& socket, double now) {
-  if (now < socket.next_full) return;
-  socket.next_full = now + REMINDER;
-  const auto& [address, most] = *std::ranges::max_element(
-      socket.from_household, {}, [](const auto& entry) { return entry.second; });
-  log_warning("net", fill("no place is left for others: %d players are here, %d of them from %s",
-                          {socket.sessions.size(), most, address}));
-}
-
 // False when all places belong to players. Half of them are the most for one household, so that
 // its players lock out nobody else. Nor does anybody take the place of a stranger who has just
 // come: he has time to sign in.
@@ -241,8 +231,11 @@ bool make_room(SecureSocket& socket, const std::string& household, double now) {
   const bool crowded =
       from_there != socket.from_household.end() && from_there->second >= socket.most_sessions / 2;
   const int64_t goes = socket.lobby.makes_room(household, full, crowded);
-  if (goes == 0 && full) tell_full(socket, now);
-  if (goes == 0) return !full && !crowded;
+  if (goes == 0) {
+    if (!full && !crowded) return true;
+    if (socket.told_full.take("")) tell_full(socket.most_sessions, socket.from_household);
+    return false;
+  }
   Session& stranger = *socket.by_number.at(goes);
   if (now - stranger.since < SHORTEST_STAY) return false;
   stranger.turn_away();

@@ -327,6 +327,7 @@ TEST_F(LinkTest, all_networks_of_a_home_count_as_one) {
   EXPECT_EQ(household("2001:db8:1:2ff:1:2:3:4"), household("2001:db8:1:200::5"));
   EXPECT_NE(household("2001:db8:1:2ff:1:2:3:4"), household("2001:db8:1:300::5"));
   EXPECT_NE(household("203.0.113.7"), household("203.0.113.8"));
+  EXPECT_EQ(household("::ffff:203.0.113.7"), household("203.0.113.7"));
 }
 
 TEST_F(LinkTest, web_sockets_carry_messages_of_all_sizes) {

@@ -72,6 +72,7 @@ unsigned next_repetition(SSL*, unsigned last) {
 struct SocketWire : DatagramWire {
   int socket = -1;
   DatagramRoute route;
+  std::string greeting;  // random bytes of a client's first one
   void send(std::string_view datagram) override { send_datagram(socket, route, datagram); }
 };
 
@@ -82,7 +83,6 @@ struct Session {
   bool open = false;
   int64_t number = 0;     // of a server's session
   std::string household;  // where it comes from
-  std::string greeting;   // random bytes of its first one
   double since = 0, last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
 
@@ -178,16 +178,19 @@ int cookie_index() {
   return index;
 }
 
-// The cookie is a keyed digest of the sender's address, so the server need not remember it.
+// The cookie is a keyed digest of the sender's address, so the server need not remember it, and of
+// his greeting's random bytes: nobody can use it for another one.
 bool make_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
   const auto* socket =
       static_cast<SecureSocket*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(ssl), cookie_index()));
-  const RemoteKey key = key_of(static_cast<const SocketWire&>(wire_of(ssl)).route.remote);
-  unsigned char input[18];
-  std::memcpy(input, key.address.data(), 16);
-  std::memcpy(input + 16, &key.port, 2);
+  const auto& wire = static_cast<const SocketWire&>(wire_of(ssl));
+  const RemoteKey key = key_of(wire.route.remote);
+  std::string input = wire.greeting;
+  input.append(reinterpret_cast<const char*>(key.address.data()), key.address.size());
+  input.append(reinterpret_cast<const char*>(&key.port), sizeof(key.port));
   return HMAC(EVP_sha256(), socket->cookie_secret.data(),
-              static_cast<int>(socket->cookie_secret.size()), input, sizeof(input), cookie,
+              static_cast<int>(socket->cookie_secret.size()),
+              reinterpret_cast<const unsigned char*>(input.data()), input.size(), cookie,
               length) != nullptr;
 }
 int write_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
@@ -270,6 +273,7 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
     socket.listener = std::make_unique<Session>(socket.context.get(), socket.socket);
   Session& listener = *socket.listener;
   listener.wire.route = route;
+  listener.wire.greeting = random_part(datagram);
   listener.wire.incoming = datagram;
   static BIO_ADDR* unused = BIO_ADDR_new();
   const int result = DTLSv1_listen(listener.ssl.get(), unused);
@@ -292,7 +296,6 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   socket.lobby.set(session->number, from, Standing::STRANGER);
   ++socket.from_household[from];
   session->household = std::move(from);
-  session->greeting = random_part(datagram);
   socket.by_number[session->number] = session.get();
   SSL_accept(session->ssl.get());
   ERR_clear_error();
@@ -403,7 +406,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
       }
       if (is_greeting(bytes)) {
         const auto known = socket.sessions.find(key_of(remote));
-        if (known == socket.sessions.end() || known->second->greeting != random_part(bytes)) {
+        if (known == socket.sessions.end() || known->second->wire.greeting != random_part(bytes)) {
           greet(socket, route, bytes, now);
           continue;
         }

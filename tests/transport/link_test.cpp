@@ -259,7 +259,11 @@ TEST_F(RelayedLinkTest, no_forged_or_late_datagram_ends_it) {
   Relay relay(server.host->address.port);
   NetLink link;
   ASSERT_TRUE(opens(link, server, relay));
-  for (const std::string& late : relay.first_words) relay.pass(true, late);
+  for (std::string late : relay.first_words) {
+    relay.pass(true, late);
+    late[30] ^= 1;  // another greeting with the same cookie
+    relay.pass(true, late);
+  }
   for (char length = 0; length < 60; ++length) {
     for (const char kind : {20, 21, 22, 23}) {
       std::string record{kind, '\xFE', '\xFD', 0, 1, 0, 0, 0, 0, 1, length, 0, length};

@@ -45,7 +45,7 @@ Failure ServerLinks::listen(const Setup& setup) {
   setrlimit(RLIMIT_NOFILE, &files);
   const size_t places = files.rlim_cur - std::min(files.rlim_cur, OTHER_FILES);
   gate_.most_pending = std::min(gate_.most_pending, places / 4);
-  most_browsers_ = std::min(setup.most_browsers, places - gate_.most_pending);
+  most_browsers_ = std::clamp<size_t>(places - gate_.most_pending, 1, setup.most_browsers);
   if (!start_enet()) return "the network library cannot be used";
   const ENetAddress any{ENET_HOST_ANY, static_cast<enet_uint16>(setup.port)};
   host_ = enet_host_create(&any, setup.most_clients, ENET_CHANNELS, 0, 0);
@@ -99,6 +99,7 @@ void ServerLinks::remove(LinkId id) {
   on_close(id);
 }
 
+// Strangers make room; when all places belong to players, he has to go again.
 void ServerLinks::welcome(WebSocket& socket, const std::string& address) {
   const bool full = web_links_.size() >= most_browsers_;
   if (const LinkId goes = lobby_.makes_room(address, full || lobby_.size() >= MOST_STRANGERS)) {

@@ -321,8 +321,13 @@ TEST_F(Crowd, players_of_one_address_leave_half_of_the_places_to_others) {
   const auto is_here = [&](size_t client) {
     return run([&] { return elsewhere.poll(), clients[client]->net.connected(); });
   };
+  std::string heard;
+  const LogSink before = replace_log_sink([&](LogLevel, std::string_view line) { heard += line; });
   EXPECT_TRUE(is_here(3));
   EXPECT_FALSE(clients[2]->net.connected());
+  EXPECT_TRUE(heard.contains("2 of them from 127.0.0.1"))
+      << "the owner knows whether it is a relay";
+  replace_log_sink(before);
   clients.erase(clients.begin());
   EXPECT_TRUE(is_here(1)) << "somebody has left";
 }

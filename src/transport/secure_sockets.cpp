@@ -37,6 +37,7 @@ namespace {
 
 constexpr long LINK_MTU = 1280;        // every IPv6 path carries this much
 constexpr size_t MOST_EARLY = 64;      // datagrams kept until the handshake is done
+constexpr size_t MOST_ASKED = 24;      // in a handshake: OpenSSL keeps early ones, 16 KB for each
 constexpr double HANDSHAKE_TIME = 10;  // seconds
 constexpr double SHORTEST_STAY = 0.5;  // seconds before a stranger makes room for others
 constexpr double TIMER_PAUSE = 0.01;   // between two looks at the handshakes' timers
@@ -82,6 +83,7 @@ struct Session {
   ENetAddress address{};  // of the server, held while the session lives
   bool open = false;
   int64_t number = 0;     // of a server's session
+  size_t asked = 0;       // datagrams of its handshake
   std::string household;  // where it comes from
   double since = 0, last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
@@ -414,6 +416,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
       const auto place = socket.sessions.find(key_of(remote));
       if (place == socket.sessions.end()) continue;
       session = place->second.get();
+      if (!session->open && ++session->asked > MOST_ASKED) continue;
       session->wire.route.local = route.local;
     } else {
       if (!socket.client || !(key_of(remote) == key_of(socket.client->wire.route.remote))) continue;

@@ -4,6 +4,7 @@
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -296,6 +297,25 @@ TEST_F(RelayedLinkTest, who_breaks_off_begins_anew_from_the_same_port) {
   }
   NetLink link;
   EXPECT_TRUE(opens(link, server, relay)) << link.failure();
+}
+
+TEST_F(RelayedLinkTest, who_never_finishes_a_handshake_takes_up_little_memory) {
+  Server server(certificate);
+  Relay relay(server.host->address.port);
+  relay.delay = relay.loss = relay.doubled = relay.late = 0;
+  NetLink eve;
+  ASSERT_TRUE(eve.connect_to(relay.address()));
+  ASSERT_TRUE(run([&] { relay.poll(), server.poll(), eve.poll(); },
+                  [&] { return relay.first_words.size() == 2; }));
+  server.poll();
+  const size_t before = mallinfo2().uordblks;
+  for (char number = 0; number < 100; ++number) {
+    // Encrypted, before there is a key.
+    relay.pass(true, std::string("\x16\xFE\xFD\0\1\0\0\0\0\0", 10) + std::string{number, 0, 24} +
+                         std::string(24, '\2'));
+    server.poll();
+  }
+  EXPECT_LT(mallinfo2().uordblks, before + (1 << 19));
 }
 
 TEST_F(RelayedLinkTest, nobody_waits_for_those_who_begin_all_the_time) {

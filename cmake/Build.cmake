@@ -43,7 +43,7 @@ endif()
 add_compile_definitions(KELBRIN_VERSION="${PROJECT_VERSION}")
 
 # In browsers name_web.cpp takes the place of name.cpp, and these have no place at all.
-set(NATIVE_ONLY "/(certificate|enet_address|enet_link|ice_check|ip_socket|name_lookup|rtc_port|secure_sockets|tls)\\.cpp$")
+set(NATIVE_ONLY "/(certificate|enet_address|enet_link|ice_check|ip_socket|lobby|name_lookup|rtc_port|secure_sockets|tls)\\.cpp$")
 function(choose_sources list)
   set(sources ${${list}})
   set(web ${sources})

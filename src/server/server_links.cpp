@@ -23,9 +23,9 @@ constexpr size_t MOST_BYTES_IN = 64 << 10, MOST_BYTES_OUT = 4 << 20;
 constexpr size_t MOST_PIECES_OUT = 8192;
 // For the events of one frame, so that a flood does not hold it up.
 constexpr double EVENT_SECONDS = 0.005;
-// Each browser is an open file.
-constexpr rlim_t OPEN_FILES = 16384;
-constexpr size_t MOST_STRANGERS = 1024;  // among them
+// Each browser is an open file; some are needed for other things.
+constexpr rlim_t OPEN_FILES = 16384, OTHER_FILES = 64;
+constexpr size_t MOST_STRANGERS = 1024;  // among browsers
 
 LinkId id_of(const ENetPeer* peer) {
   return static_cast<LinkId>(reinterpret_cast<intptr_t>(peer->data));
@@ -43,6 +43,9 @@ Failure ServerLinks::listen(const Setup& setup) {
   getrlimit(RLIMIT_NOFILE, &files);
   files.rlim_cur = std::max(files.rlim_cur, std::min(files.rlim_max, OPEN_FILES));
   setrlimit(RLIMIT_NOFILE, &files);
+  const size_t places = files.rlim_cur - std::min(files.rlim_cur, OTHER_FILES);
+  gate_.most_pending = std::min(gate_.most_pending, places / 4);
+  most_browsers_ = std::clamp<size_t>(places - gate_.most_pending, 1, setup.most_browsers);
   if (!start_enet()) return "the network library cannot be used";
   const ENetAddress any{ENET_HOST_ANY, static_cast<enet_uint16>(setup.port)};
   host_ = enet_host_create(&any, setup.most_clients, ENET_CHANNELS, 0, 0);
@@ -59,13 +62,7 @@ Failure ServerLinks::listen(const Setup& setup) {
   gate_.rtc_port = setup.rtc_port;
   gate_.rtc_ip = setup.rtc_ip;
   gate_.on_open = [this](WebSocket& socket, const std::string& address) {
-    const std::string from = household(address);
-    if (const LinkId goes = lobby_.makes_room(from, lobby_.size() >= MOST_STRANGERS)) close(goes);
-    const LinkId link = add({nullptr, &socket, from});
-    web_links_[&socket] = link;
-    set_standing(link, Standing::STRANGER);
-    on_open(link);
-    if (!gate_.rtc_ip.empty()) gate_.rtc_invite(socket);
+    welcome(socket, household(address));
   };
   gate_.on_live = [this](WebSocket& socket) {
     if (const auto link = web_links_.find(&socket); link != web_links_.end()) on_live(link->second);
@@ -100,6 +97,26 @@ void ServerLinks::remove(LinkId id) {
   if (place->second.web) web_links_.erase(place->second.web);
   links_.erase(place);
   on_close(id);
+}
+
+// Strangers make room; when all places belong to players, he has to go again.
+void ServerLinks::welcome(WebSocket& socket, const std::string& address) {
+  const bool full = web_links_.size() >= most_browsers_;
+  if (const LinkId goes = lobby_.makes_room(address, full || lobby_.size() >= MOST_STRANGERS)) {
+    close(goes);
+  } else if (full) {
+    if (told_full_.take("")) {
+      std::unordered_map<std::string, size_t> players;
+      for (const auto& [other, link] : web_links_) ++players[links_.at(link).address];
+      tell_full(most_browsers_, players);
+    }
+    return socket.close();
+  }
+  const LinkId link = add({nullptr, &socket, address});
+  web_links_[&socket] = link;
+  set_standing(link, Standing::STRANGER);
+  on_open(link);
+  if (!gate_.rtc_ip.empty()) gate_.rtc_invite(socket);
 }
 
 void ServerLinks::greet(ENetPeer* peer) {

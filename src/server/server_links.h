@@ -8,6 +8,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "core/allowance.h"
 #include "core/failure.h"
 #include "server/web_gate.h"
 #include "transport/certificate.h"
@@ -29,7 +30,8 @@ class ServerLinks {
     std::optional<int> web_port;  // for browsers, who may not come without it
     int rtc_port = 0;             // of their data channels
     std::string rtc_ip;  // the public IPv4 address that browsers are told; empty: no data channels
-    size_t most_clients = 1024;  // over ENet
+    size_t most_clients = 1024;     // over ENet
+    size_t most_browsers = 14'000;  // fewer where the system allows fewer open files
     ServerCertificate certificate;
   };
 
@@ -75,6 +77,7 @@ class ServerLinks {
     double told_rtt = -1;
   };
   LinkId add(Link link);
+  void welcome(WebSocket& socket, const std::string& address);
   void remove(LinkId link);
   void greet(_ENetPeer* peer);
   void drop_peer(const _ENetAddress& address);
@@ -83,7 +86,9 @@ class ServerLinks {
   WebGate gate_;
   std::unordered_map<LinkId, Link> links_;
   std::unordered_map<WebSocket*, LinkId> web_links_;
-  Lobby lobby_;  // of browsers; the encrypted sockets keep that of all others
+  size_t most_browsers_ = 0;
+  Allowance told_full_{1, 60};  // to the owner
+  Lobby lobby_;                 // of browsers; the encrypted sockets keep that of all others
   LinkId last_ = 0;
   bool busy_ = false;  // more events of ENet wait
 };

@@ -88,11 +88,11 @@ void WebGate::rtc_invite(WebSocket& socket) {
   send(socket, rtc_signal({{"start", true}}));
 }
 
-// Candidates of browsers need no look: their checks show where they are.
+// Candidates of browsers need no look: their checks show where they are. One offer each, as every
+// handshake keeps the server busy.
 void WebGate::take_signal(WebSocket& socket, Upgrade& upgrade, const View<>& signal) {
-  if (signal.view("type") != "offer") return;
+  if (upgrade.peer || signal.view("type") != "offer") return;
   upgrade.peer = rtc_.answer(signal);
-  upgrade.live = false;
   if (!upgrade.peer) return;
   send(socket, rtc_signal(upgrade.peer->description()));
   send(socket, rtc_signal(upgrade.peer->candidate()));
@@ -199,7 +199,7 @@ void WebGate::accept() {
     watch.add(socket->number(), socket);
     guests_[socket] = {std::move(made), now};
     shaking_.emplace(now, socket);
-    if (shaking_.size() <= MOST_PENDING) continue;
+    if (shaking_.size() <= most_pending) continue;
     shaking_.begin()->second->close();
     ended_.push_back(shaking_.begin()->second);
     shaking_.erase(shaking_.begin());

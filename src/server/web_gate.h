@@ -28,9 +28,8 @@ struct MessageWay {
 class WebGate {
  public:
   static constexpr int PORT = 8770;
-  static constexpr double HANDSHAKE = 5;        // seconds
-  static constexpr size_t MOST_PENDING = 2048;  // shake hands at a time; the proxy does it at once
-  static constexpr double RTC_WAIT = 15;        // for an invited browser to go live
+  static constexpr double HANDSHAKE = 5;  // seconds
+  static constexpr double RTC_WAIT = 15;  // for an invited browser to go live
   // Browsers give up after ten seconds; who leaves before this time may only have left the page.
   static constexpr double RTC_TRY = 9;
   // Before a household that did not go live is invited again. One without data channels leaves at
@@ -41,8 +40,9 @@ class WebGate {
                                           .queued = 4096,
                                           .handshake_time = HANDSHAKE};
 
-  std::optional<int> port;  // nobody comes in without it; 0 takes a free one, here and below
-  int rtc_port = 0;         // the UDP port of all data channels
+  size_t most_pending = 2048;  // shake hands at a time; the proxy does it at once
+  std::optional<int> port;     // nobody comes in without it; 0 takes a free one, here and below
+  int rtc_port = 0;            // the UDP port of all data channels
   std::string rtc_ip;  // this server's public IPv4 address; empty: only this machine gets through
   std::function<void(WebSocket&, const std::string& address)> on_open;
   std::function<void(WebSocket&, const std::string& message)> on_data;

@@ -68,4 +68,8 @@ class Lobby {
   std::unordered_map<std::string, Household> households_;
 };
 
+// Only the owner can tell whether the players who are here are guests, or there to keep others out.
+// `players` counts them by address.
+void tell_full(size_t places, const std::unordered_map<std::string, size_t>& players);
+
 }  // namespace kelbrin

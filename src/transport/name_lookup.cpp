@@ -60,9 +60,11 @@ std::string household(const std::string& address) {
   sockaddr_in6 whole{};
   if (is_loopback(address) || inet_pton(AF_INET6, address.c_str(), &whole.sin6_addr) != 1)
     return address;
-  // Homes have 256 networks of 64 bits, and would else count as often.
+  // Homes have 256 networks of 64 bits, and would else count as often. Some proxies write IPv4 in
+  // this form, too: all of it would be one home.
   constexpr size_t HOME = 7;
-  std::memset(whole.sin6_addr.s6_addr + HOME, 0, sizeof(whole.sin6_addr) - HOME);
+  if (!IN6_IS_ADDR_V4MAPPED(&whole.sin6_addr))
+    std::memset(whole.sin6_addr.s6_addr + HOME, 0, sizeof(whole.sin6_addr) - HOME);
   return address_text(whole);
 }
 

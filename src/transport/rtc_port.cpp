@@ -33,7 +33,9 @@ constexpr uint16_t STREAMS = 16;
 constexpr size_t MOST_MESSAGE = 256 << 10;
 constexpr size_t MOST_WAITING = 4 << 20;  // bytes to a peer that does not read
 constexpr size_t MOST_UNREAD = 4096;      // messages from one that sends too much
+constexpr long MOST_CERTIFICATE = 4096;   // bytes
 constexpr size_t MOST_WAYS = 16;          // to one browser; it tries some and changes them rarely
+constexpr double CHECKS = 10;             // more seconds than browsers leave between two checks
 constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
 constexpr double HANDSHAKE = 15;
 constexpr double POLL_TIME = 0.02;  // for the datagrams of one frame
@@ -190,8 +192,11 @@ RtcPeer::Inner::~Inner() {
 
 void RtcPeer::Inner::note_way(const Remote& from) {
   RtcPeer::Inner*& owner = port->remotes[from];
-  if (std::exchange(owner, this) == this) return;
-  ways.push_back(from);
+  // Anybody can ask as if he were where another browser is, whose words would then be lost.
+  if (owner && owner != this && heard - owner->heard < CHECKS) return;
+  owner = this;
+  std::erase(ways, from);
+  ways.push_back(from);  // the one that is in use is asked for again and again
   if (ways.size() > MOST_WAYS) forget_way();
 }
 void RtcPeer::Inner::forget_way() {
@@ -460,9 +465,12 @@ Failure RtcPort::open(int port, const std::string& public_address) {
   SSL_CTX* context = own.context.get();
   const ServerCertificate made = make_certificate("kelbrin");
   own.digest = digest_of(read_certificate(made.certificate).get());
-  // Browsers' certificates are made on the spot: their digests are compared instead.
-  SSL_CTX_set_verify(context, SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
-                     [](int, X509_STORE_CTX*) { return 1; });
+  // Browsers' certificates are small and made on the spot: their digests are compared instead of
+  // signatures. A stranger's could come with a hundred others, and take the server a second.
+  SSL_CTX_set_verify(context, SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT, nullptr);
+  SSL_CTX_set_cert_verify_callback(context, [](X509_STORE_CTX*, void*) { return 1; }, nullptr);
+  SSL_CTX_set1_client_sigalgs_list(context, "ECDSA+SHA256");
+  SSL_CTX_set_max_cert_list(context, MOST_CERTIFICATE);
   SSL_CTX_set_session_cache_mode(context, SSL_SESS_CACHE_OFF);
   return use_certificate(context, made) ? Failure() : "no certificate";
 }
@@ -502,9 +510,9 @@ void RtcPort::Inner::take(std::string_view bytes, const DatagramRoute& from) {
     RtcPeer::Inner& peer = *found->second;
     if (!is_signed(*check, peer.password)) return;
     send(from, answer_ice_check(*check, from.remote, peer.password));
+    peer.heard = clock().steady();
     peer.note_way(key_of(from.remote));
     if (!peer.remote) peer.remote = from;
-    peer.heard = clock().steady();
   } else if (first >= 20 && first < 64) {
     const auto found = remotes.find(key_of(from.remote));
     if (found == remotes.end()) return;

@@ -24,7 +24,6 @@
 #include "core/allowance.h"
 #include "core/clock.h"
 #include "core/digest.h"
-#include "core/format.h"
 #include "core/log.h"
 #include "core/text.h"
 #include "transport/address.h"
@@ -38,6 +37,7 @@ namespace {
 
 constexpr long LINK_MTU = 1280;        // every IPv6 path carries this much
 constexpr size_t MOST_EARLY = 64;      // datagrams kept until the handshake is done
+constexpr size_t MOST_ASKED = 24;      // in a handshake: OpenSSL keeps early ones, 16 KB for each
 constexpr double HANDSHAKE_TIME = 10;  // seconds
 constexpr double SHORTEST_STAY = 0.5;  // seconds before a stranger makes room for others
 constexpr double TIMER_PAUSE = 0.01;   // between two looks at the handshakes' timers
@@ -73,6 +73,7 @@ unsigned next_repetition(SSL*, unsigned last) {
 struct SocketWire : DatagramWire {
   int socket = -1;
   DatagramRoute route;
+  std::string greeting;  // random bytes of a client's first one
   void send(std::string_view datagram) override { send_datagram(socket, route, datagram); }
 };
 
@@ -82,8 +83,8 @@ struct Session {
   ENetAddress address{};  // of the server, held while the session lives
   bool open = false;
   int64_t number = 0;     // of a server's session
+  size_t asked = 0;       // datagrams of its handshake
   std::string household;  // where it comes from
-  std::string greeting;   // random bytes of its first one
   double since = 0, last_heard = 0;
   std::deque<std::string> early;  // written before the handshake was done
 
@@ -142,7 +143,8 @@ struct SecureSocket {
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
   std::string cookie_secret = random_bytes(32);
   Allowance rare{4, 2}, from_one{128, 0.008}, from_all{500, 0.002};  // of handshakes
-  double next_timers = 0, next_sweep = 0, next_stranger = 0, next_full = 0;
+  Allowance told_full{1, REMINDER};
+  double next_timers = 0, next_sweep = 0, next_stranger = 0;
   double reading_since = -1;  // until everything is read
 
   // A datagram may hold several records: the rest is read at the next calls.
@@ -178,16 +180,19 @@ int cookie_index() {
   return index;
 }
 
-// The cookie is a keyed digest of the sender's address, so the server need not remember it.
+// The cookie is a keyed digest of the sender's address, so the server need not remember it, and of
+// his greeting's random bytes: nobody can use it for another one.
 bool make_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
   const auto* socket =
       static_cast<SecureSocket*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(ssl), cookie_index()));
-  const RemoteKey key = key_of(static_cast<const SocketWire&>(wire_of(ssl)).route.remote);
-  unsigned char input[18];
-  std::memcpy(input, key.address.data(), 16);
-  std::memcpy(input + 16, &key.port, 2);
+  const auto& wire = static_cast<const SocketWire&>(wire_of(ssl));
+  const RemoteKey key = key_of(wire.route.remote);
+  std::string input = wire.greeting;
+  input.append(reinterpret_cast<const char*>(key.address.data()), key.address.size());
+  input.append(reinterpret_cast<const char*>(&key.port), sizeof(key.port));
   return HMAC(EVP_sha256(), socket->cookie_secret.data(),
-              static_cast<int>(socket->cookie_secret.size()), input, sizeof(input), cookie,
+              static_cast<int>(socket->cookie_secret.size()),
+              reinterpret_cast<const unsigned char*>(input.data()), input.size(), cookie,
               length) != nullptr;
 }
 int write_cookie(SSL* ssl, unsigned char* cookie, unsigned* length) {
@@ -222,16 +227,6 @@ bool may_shake_hands(SecureSocket& socket, const std::string& household) {
           socket.from_all.take(socket.rare.take(household) ? "newcomers" : "crowds"));
 }
 
-// Only the owner can tell whether they are guests or there to keep others out.
-void tell_full(SecureSocket& socket, double now) {
-  if (now < socket.next_full) return;
-  socket.next_full = now + REMINDER;
-  const auto& [address, most] = *std::ranges::max_element(
-      socket.from_household, {}, [](const auto& entry) { return entry.second; });
-  log_warning("net", fill("no place is left for others: %d players are here, %d of them from %s",
-                          {socket.sessions.size(), most, address}));
-}
-
 // False when all places belong to players. Half of them are the most for one household, so that
 // its players lock out nobody else. Nor does anybody take the place of a stranger who has just
 // come: he has time to sign in.
@@ -241,8 +236,11 @@ bool make_room(SecureSocket& socket, const std::string& household, double now) {
   const bool crowded =
       from_there != socket.from_household.end() && from_there->second >= socket.most_sessions / 2;
   const int64_t goes = socket.lobby.makes_room(household, full, crowded);
-  if (goes == 0 && full) tell_full(socket, now);
-  if (goes == 0) return !full && !crowded;
+  if (goes == 0) {
+    if (!full && !crowded) return true;
+    if (socket.told_full.take("")) tell_full(socket.most_sessions, socket.from_household);
+    return false;
+  }
   Session& stranger = *socket.by_number.at(goes);
   if (now - stranger.since < SHORTEST_STAY) return false;
   stranger.turn_away();
@@ -277,6 +275,7 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
     socket.listener = std::make_unique<Session>(socket.context.get(), socket.socket);
   Session& listener = *socket.listener;
   listener.wire.route = route;
+  listener.wire.greeting = random_part(datagram);
   listener.wire.incoming = datagram;
   static BIO_ADDR* unused = BIO_ADDR_new();
   const int result = DTLSv1_listen(listener.ssl.get(), unused);
@@ -299,7 +298,6 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   socket.lobby.set(session->number, from, Standing::STRANGER);
   ++socket.from_household[from];
   session->household = std::move(from);
-  session->greeting = random_part(datagram);
   socket.by_number[session->number] = session.get();
   SSL_accept(session->ssl.get());
   ERR_clear_error();
@@ -410,7 +408,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
       }
       if (is_greeting(bytes)) {
         const auto known = socket.sessions.find(key_of(remote));
-        if (known == socket.sessions.end() || known->second->greeting != random_part(bytes)) {
+        if (known == socket.sessions.end() || known->second->wire.greeting != random_part(bytes)) {
           greet(socket, route, bytes, now);
           continue;
         }
@@ -418,6 +416,7 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
       const auto place = socket.sessions.find(key_of(remote));
       if (place == socket.sessions.end()) continue;
       session = place->second.get();
+      if (!session->open && ++session->asked > MOST_ASKED) continue;
       session->wire.route.local = route.local;
     } else {
       if (!socket.client || !(key_of(remote) == key_of(socket.client->wire.route.remote))) continue;

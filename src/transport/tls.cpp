@@ -12,17 +12,20 @@ namespace {
 
 constexpr long HEADERS = 48;  // bytes of IPv6 and UDP before each datagram
 
-// OpenSSL ends a session at an encrypted record that is too short to be one, whoever sent it.
+// OpenSSL ends a session at an encrypted record that is too short to be one, whoever sent it. Of a
+// record that is not for it, it skips the head alone and reads on in what that one holds, so a
+// short one may begin anywhere.
 bool has_stub(std::string_view datagram) {
   constexpr size_t HEAD = 13, LEAST = 8 + 16;  // of AES-GCM: nonce and seal
   const auto number = [&datagram](size_t at) {
     return static_cast<size_t>(static_cast<uint8_t>(datagram[at]) << 8 |
                                static_cast<uint8_t>(datagram[at + 1]));
   };
-  while (datagram.size() >= HEAD) {
-    const size_t epoch = number(3), length = number(11);
-    if (epoch > 0 && length < LEAST) return true;
-    datagram.remove_prefix(std::min(datagram.size(), HEAD + length));
+  // The second byte of each head; encrypted records are all of epoch 1.
+  for (size_t at = datagram.find('\xFE', 1);
+       at < datagram.size() && at - 1 + HEAD <= datagram.size();
+       at = datagram.find('\xFE', at + 1)) {
+    if (number(at + 2) == 1 && number(at + 10) < LEAST) return true;
   }
   return false;
 }

@@ -321,21 +321,38 @@ TEST_F(Crowd, players_of_one_address_leave_half_of_the_places_to_others) {
   const auto is_here = [&](size_t client) {
     return run([&] { return elsewhere.poll(), clients[client]->net.connected(); });
   };
+  std::string heard;
+  const LogSink before = replace_log_sink([&](LogLevel, std::string_view line) { heard += line; });
   EXPECT_TRUE(is_here(3));
   EXPECT_FALSE(clients[2]->net.connected());
+  EXPECT_TRUE(heard.contains("2 of them from 127.0.0.1"))
+      << "the owner knows whether it is a relay";
+  replace_log_sink(before);
   clients.erase(clients.begin());
   EXPECT_TRUE(is_here(1)) << "somebody has left";
 }
 
 TEST_F(Crowd, the_owner_hears_who_has_all_the_places) {
-  setup.links.most_clients = 1;
+  setup.links.most_clients = setup.links.most_browsers = 1;
   start_server();
-  join("a1", "Anna");
+  const std::string key = join("a1", "Anna").net.session.player_key();
   std::string heard;
   const LogSink before = replace_log_sink([&](LogLevel, std::string_view line) { heard += line; });
   NetLink late(false);
   ASSERT_TRUE(late.connect_to("127.0.0.1:" + std::to_string(server->port())));
   EXPECT_TRUE(run([&] { return late.poll(), heard.contains("1 of them from 127.0.0.1"); }, 20));
+
+  // A browser that has not signed in makes room, one that has does not.
+  const auto stranger = browser("203.0.113.7"), anna = browser("203.0.113.8");
+  EXPECT_TRUE(run([&] {
+    stranger->poll(), anna->poll();
+    return stranger->state() == WebSocket::State::CLOSED && anna->state() == WebSocket::State::OPEN;
+  }));
+  anna->send(to_json(Wire::make<Wire::Hello>({{"id", "a1"}, {"key", key}})));
+  EXPECT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
+  const auto comer = browser("203.0.113.9");
+  EXPECT_TRUE(run([&] { return comer->poll(), comer->state() == WebSocket::State::CLOSED; }, 20));
+  EXPECT_TRUE(heard.contains("1 of them from 203.0.113.8")) << heard;
   replace_log_sink(before);
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/clock.h"
 #include "server/web_gate.h"
+#include "transport/rtc_frames.h"
 #include "wait.h"
 
 namespace kelbrin {
@@ -78,6 +79,29 @@ TEST(WebGate, who_leaves_a_page_early_takes_the_data_channels_from_nobody_for_lo
   EXPECT_FALSE(visit(2)) << "he has tried it";
   time.advance(WebGate::RTC_REST);
   EXPECT_TRUE(visit(2));
+}
+
+TEST(WebGate, an_invitation_is_good_for_one_handshake) {
+  WebGate gate;
+  gate.port = 0;
+  gate.on_open = [&gate](WebSocket& socket, const std::string&) { gate.rtc_invite(socket); };
+  gate.on_close = [](WebSocket&) {};
+  gate.on_data = [](WebSocket&, const std::string&) {};
+  ASSERT_EQ(gate.listen().reason(), "");
+  const auto guest =
+      WebSocket::connect("ws://127.0.0.1:" + std::to_string(gate.listening_port()) + "/ws");
+  const auto hear = [&](const char* what) {
+    return wait_until([&] { return rtc_parse(guest->next()).has(what); },
+                      [&] { gate.process(), gate.flush(), guest->poll(); }, 1);
+  };
+  ASSERT_TRUE(hear("start"));
+  const std::string offer =
+      rtc_signal({{"type", "offer"},
+                  {"sdp", "a=mid:0\r\na=fingerprint:sha-256 " + std::string(95, 'A') + "\r\n"}});
+  guest->send(offer);
+  EXPECT_TRUE(hear("sdp"));
+  guest->send(offer);
+  EXPECT_FALSE(hear("sdp")) << "each one keeps the server busy";
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
 #include <sys/socket.h>
@@ -317,12 +318,21 @@ TEST_F(RelayedLinkTest, no_forged_or_late_datagram_ends_it) {
   Relay relay(server.host->address.port);
   NetLink link;
   ASSERT_TRUE(opens(link, server, relay));
-  for (const std::string& late : relay.first_words) relay.pass(true, late);
+  for (std::string late : relay.first_words) {
+    relay.pass(true, late);
+    late[30] ^= 1;  // another greeting with the same cookie
+    relay.pass(true, late);
+  }
   for (char length = 0; length < 60; ++length) {
     for (const char kind : {20, 21, 22, 23}) {
       std::string record{kind, '\xFE', '\xFD', 0, 1, 0, 0, 0, 0, 1, length, 0, length};
       record.resize(record.size() + static_cast<size_t>(length), '\2');
-      for (const bool to_server : {false, true}) relay.pass(to_server, record);
+      // Also inside another one that is not for this session, or longer than it can be.
+      const std::string other_version{22, '\xFE', '\xFF', 0, 0, 0, 0, 0, 0, 0, 9, 0, 60},
+          too_long{23, '\xFE', '\xFD', 0, 0, 0, 0, 0, 0, 0, 9, '\x7F', 0};
+      for (const std::string& before : {std::string(), other_version, too_long}) {
+        for (const bool to_server : {false, true}) relay.pass(to_server, before + record);
+      }
     }
   }
   link.send_text("hello");
@@ -345,6 +355,25 @@ TEST_F(RelayedLinkTest, who_breaks_off_begins_anew_from_the_same_port) {
   }
   NetLink link;
   EXPECT_TRUE(opens(link, server, relay)) << link.failure();
+}
+
+TEST_F(RelayedLinkTest, who_never_finishes_a_handshake_takes_up_little_memory) {
+  Server server(certificate);
+  Relay relay(server.host->address.port);
+  relay.delay = relay.loss = relay.doubled = relay.late = 0;
+  NetLink eve;
+  ASSERT_TRUE(eve.connect_to(relay.address()));
+  ASSERT_TRUE(run([&] { relay.poll(), server.poll(), eve.poll(); },
+                  [&] { return relay.first_words.size() == 2; }));
+  server.poll();
+  const size_t before = mallinfo2().uordblks;
+  for (char number = 0; number < 100; ++number) {
+    // Encrypted, before there is a key.
+    relay.pass(true, std::string("\x16\xFE\xFD\0\1\0\0\0\0\0", 10) + std::string{number, 0, 24} +
+                         std::string(24, '\2'));
+    server.poll();
+  }
+  EXPECT_LT(mallinfo2().uordblks, before + (1 << 19));
 }
 
 TEST_F(RelayedLinkTest, nobody_waits_for_those_who_begin_all_the_time) {
@@ -380,6 +409,7 @@ TEST_F(LinkTest, all_networks_of_a_home_count_as_one) {
   EXPECT_EQ(household("2001:db8:1:2ff:1:2:3:4"), household("2001:db8:1:200::5"));
   EXPECT_NE(household("2001:db8:1:2ff:1:2:3:4"), household("2001:db8:1:300::5"));
   EXPECT_NE(household("203.0.113.7"), household("203.0.113.8"));
+  EXPECT_EQ(household("::ffff:203.0.113.7"), household("203.0.113.7"));
 }
 
 TEST_F(LinkTest, web_sockets_carry_messages_of_all_sizes) {

@@ -5,11 +5,15 @@
 #include <random>
 
 #include <gtest/gtest.h>
+#include <openssl/hmac.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include "core/digest.h"
 #include "transport/ice_check.h"
 #include "transport/ip_socket.h"
+#include "transport/tls.h"
+#include "wait.h"
 
 namespace kelbrin {
 namespace {
@@ -57,17 +61,22 @@ TEST(RtcPort, offers_that_make_no_sense_get_no_answer) {
   }
 }
 
+sockaddr_in6 address_of(const RtcPort& port) {
+  sockaddr_in6 to{};
+  to.sin6_family = AF_INET6;
+  to.sin6_port = htons(static_cast<uint16_t>(port.port()));
+  to.sin6_addr.s6_addr[10] = to.sin6_addr.s6_addr[11] = 0xFF;
+  to.sin6_addr.s6_addr[12] = 127, to.sin6_addr.s6_addr[15] = 1;
+  return to;
+}
+
 TEST(RtcPort, datagrams_of_any_shape_do_no_harm) {
   RtcPort port;
   ASSERT_EQ(port.open(0).reason(), "");
   const auto peer = port.answer({{"type", "offer"}, {"sdp", OFFER}});
   ASSERT_TRUE(peer);
   const int stranger = open_socket(SOCK_DGRAM | SOCK_NONBLOCK);
-  sockaddr_in6 to{};
-  to.sin6_family = AF_INET6;
-  to.sin6_port = htons(static_cast<uint16_t>(port.port()));
-  to.sin6_addr.s6_addr[10] = to.sin6_addr.s6_addr[11] = 0xFF;
-  to.sin6_addr.s6_addr[12] = 127, to.sin6_addr.s6_addr[15] = 1;
+  const sockaddr_in6 to = address_of(port);
   std::minstd_rand dice(1);
   for (int i = 0; i < 5000; ++i) {
     std::string bytes = REQUEST.substr(0, dice() % (REQUEST.size() + 1));
@@ -85,6 +94,120 @@ TEST(RtcPort, datagrams_of_any_shape_do_no_harm) {
   EXPECT_LT(receive_datagram(stranger, from, answer, sizeof(answer)), 0) << "nobody was answered";
   EXPECT_EQ(peer->state(), RtcPeer::State::CONNECTING);
   close(stranger);
+}
+
+// A browser as far as encryption goes, with one socket for each of its ways.
+class Browser : public DatagramWire {
+ public:
+  explicit Browser(RtcPort& port, int more_certificates = 0) : port_(port) {
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned size = 0;
+    X509_digest(read_certificate(own_.certificate).get(), EVP_sha256(), digest, &size);
+    std::string hex = to_hex({reinterpret_cast<char*>(digest), size});
+    for (size_t at = 2; at < hex.size(); at += 3) hex.insert(at, 1, ':');
+    peer = port.answer(
+        {{"type", "offer"}, {"sdp", "a=mid:0\r\na=fingerprint:sha-256 " + hex + "\r\n"}});
+    use_certificate(context_.get(), own_);
+    for (; more_certificates > 0; --more_certificates)
+      SSL_CTX_add_extra_chain_cert(context_.get(), read_certificate(own_.certificate).release());
+    ssl_.reset(SSL_new(context_.get()));
+    connect_wire(ssl_.get(), *this);
+    SSL_set_mtu(ssl_.get(), 1200);
+    SSL_set_connect_state(ssl_.get());
+    take_way(0);
+  }
+  ~Browser() {
+    for (const int socket : sockets_) close(socket);
+  }
+  void take_way(size_t way) {
+    while (sockets_.size() <= way) sockets_.push_back(open_socket(SOCK_DGRAM | SOCK_NONBLOCK));
+    way_ = way;
+  }
+  // Does this way work? In the name of the peer that the server knows.
+  void ask(const RtcPeer& name) {
+    const std::string sdp = name.description().text("sdp");
+    const auto value = [&sdp](std::string_view key) {
+      const size_t from = sdp.find(key) + key.size();
+      return sdp.substr(from, sdp.find('\r', from) - from);
+    };
+    const std::string user = value("ice-ufrag:"), password = value("ice-pwd:");
+    std::string check("\0\1\0\x2C\x21\x12\xA4\x42twelve bytes\0\6\0\x10", 24);
+    check += user;
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    HMAC(EVP_sha1(), password.data(), static_cast<int>(password.size()),
+         reinterpret_cast<const unsigned char*>(check.data()), check.size(), digest, nullptr);
+    send(check + std::string("\0\x08\0\x14", 4) + std::string(digest, digest + 20));
+  }
+  void send(std::string_view datagram) override {
+    send_datagram(sockets_[way_], {address_of(port_)}, datagram);
+  }
+  // True when the handshake is done before the time is over.
+  bool shake_hands(double limit = 20) {
+    return wait_until([&] { return SSL_do_handshake(ssl_.get()) == 1; },
+                      [&] {
+                        port_.poll();
+                        char bytes[2048];
+                        DatagramRoute from;
+                        const ssize_t got =
+                            receive_datagram(sockets_[way_], from, bytes, sizeof(bytes));
+                        incoming = {bytes, got > 0 ? static_cast<size_t>(got) : 0};
+                        SSL_do_handshake(ssl_.get());
+                        incoming = {};
+                      },
+                      limit);
+  }
+  // The server hears it only when their session is whole.
+  bool says_goodbye() {
+    SSL_shutdown(ssl_.get());
+    port_.poll();
+    return peer->state() == RtcPeer::State::CLOSED;
+  }
+  std::unique_ptr<RtcPeer> peer;
+
+ private:
+  RtcPort& port_;
+  const ServerCertificate own_ = make_certificate("browser");
+  const Held<SSL_CTX> context_ = make_context(DTLS_client_method());
+  Held<SSL> ssl_;
+  std::vector<int> sockets_;
+  size_t way_ = 0;
+};
+
+TEST(RtcPort, no_forged_datagram_ends_or_diverts_a_session) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser anna(port), eve(port);
+  anna.ask(*anna.peer);
+  ASSERT_TRUE(anna.shake_hands());
+  anna.send({"\x17\xFE\xFD\0\1\0\0\0\0\0\7\0\2\1\1", 15});
+  anna.ask(*eve.peer);  // as if Eve were there
+  port.poll();
+  EXPECT_TRUE(anna.says_goodbye());
+}
+
+TEST(RtcPort, nobody_is_heard_who_sends_a_hundred_certificates) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser eve(port, 100);
+  eve.ask(*eve.peer);
+  EXPECT_FALSE(eve.shake_hands(0.2)) << "each may take the server some milliseconds";
+  EXPECT_EQ(eve.peer->failure(), "no encryption");
+}
+
+TEST(RtcPort, only_ways_that_a_browser_still_asks_for_are_kept) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser anna(port), eve(port);
+  for (size_t way = 0; way < 33; ++way) {
+    for (const size_t asked : {size_t(0), way}) {
+      anna.take_way(asked), anna.ask(*anna.peer);
+      eve.take_way(way), eve.ask(*eve.peer);
+    }
+  }
+  port.poll();
+  anna.take_way(0), eve.take_way(0);
+  EXPECT_TRUE(anna.shake_hands());
+  EXPECT_FALSE(eve.shake_hands(0.2)) << "all of them take up memory";
 }
 
 }  // namespace

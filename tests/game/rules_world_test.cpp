@@ -348,8 +348,10 @@ TEST_P(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
     ASSERT_FALSE(march().flag("win"));
     const std::string_view promise = "The squad retreated. The wounded wait in the hospital.";
     EXPECT_EQ(core.list<Letter>("mail")[0].view("body") == promise, level > 0);
+    const int64_t letters = core.state.whole("mail_seq");
     return_home();
     EXPECT_EQ(ArmyRules::wounded_total(core), level);
+    EXPECT_EQ(core.state.whole("mail_seq"), letters) << "all is said";
   }
 }
 
@@ -448,7 +450,7 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   EXPECT_EQ(beaten.view("phase"), "back");
   EXPECT_EQ(beaten.dict("hurt").whole("inf_1") + beaten.dict("troops").whole("inf_1"), 100);
   EXPECT_EQ(weak.core.news.back().view("title"), "Squad driven off a field");
-  EXPECT_TRUE(weak.core.list<Letter>("mail")[0].view("body").ends_with(
+  EXPECT_TRUE(weak.core.news.back().view("text").ends_with(
       "Wounded: " + std::to_string(beaten.dict("hurt").whole("inf_1")) + "."));
   EXPECT_TRUE(world.dict("evicted").empty());
   EXPECT_EQ(world.dict("holders").dict(field.id).view("who"), "strong");

@@ -126,12 +126,11 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
         "dies."_t,
         "The squad retreated. Its wounded need a hospital, and there is none."_t);
     const int64_t letter = send_report(core, "Defeat: "_t + title, text, report);
-    core.tell(
-        "loss", "Defeat: "_t + title,
-        text == TREATED
-            ? Message("The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt})
-            : Message(text),
-        MailRules::link(letter));
+    core.tell("loss", "Defeat: "_t + title,
+              {text == TREATED ? "The squad retreated. Wounded: %s — they wait in the hospital."_t
+                               : "Wounded: %s."_t,
+               {hurt}},
+              MailRules::link(letter));
   } else {
     const RewardBundle loot =
         is_base ? WorldMap::base_loot(site.level) : WorldMap::camp_reward(site.level);
@@ -275,7 +274,7 @@ bool knows_of_no_hospital(const GameCore& core, const View<March>& march) {
 // Beds may have been taken since the fight, and whoever was away reads it later.
 void tell_dead(GameCore& core, int64_t dead) {
   constexpr MessageId TITLE = "No beds for the wounded"_t;
-  const Message text{"%s of the squad's wounded died: there was no hospital bed for them."_t,
+  const Message text{"%s of the squad's wounded died."_t,
                      {MessageArg::number(static_cast<double>(dead))}};
   core.tell("loss", TITLE, text, MailRules::link(send_report(core, TITLE, text, {})));
 }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
+#include "core/random.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
@@ -484,6 +485,50 @@ TEST(FieldContest, whoever_was_hurt_taking_a_field_comes_home_when_it_is_lost_ag
   ASSERT_EQ(MarchRules::marches(core)[0].view("phase"), "back");
   second.wait(60);
   EXPECT_EQ(ArmyRules::total(core) + ArmyRules::wounded_total(core), 140);
+}
+
+// Whoever is neither at home nor under way nor in the hospital has been reported dead.
+TEST(FieldContest, nobody_disappears_without_a_word) {
+  constexpr int64_t SOLDIERS = 600;
+  Player players[4];
+  int64_t reported[4] = {};
+  Dict world;
+  const std::string field = WorldMap::nearest(players[0].core, {Kind::FIELD})[0]->id;
+  for (Player& player : players) {
+    player.core.shared_world = true;
+    player.core.who = std::to_string(&player - players);
+    player.core.state.set("world", world);
+    player.core.state.set("troops", Dict{{"inf_1", SOLDIERS}});
+    player.core.map<Plot>("slots").set("hospital", Dict{{"level", 1}});
+    player.core.state.set("res", Dict{{"gold", 1e9}, {"steel", 1e9}, {"oil", 1e9}});
+  }
+  Random random(1);
+  for (int step = 0; step < 1000; ++step) {
+    const auto seconds = static_cast<double>(random.below(20));
+    for (Player& player : players) {
+      GameCore& core = player.core;
+      if (const Views<March> marches = MarchRules::marches(core); marches.empty()) {
+        const int64_t squad = 1 + random.below(std::max<int64_t>(1, ArmyRules::total(core)));
+        player.run("march", {{"site", field}, {"troops", Dict{{"inf_1", squad}}}});
+      } else if (random.below(10) == 0) {
+        player.run("march_recall", {{"id", marches[0]["id"]}});
+      }
+      if (random.below(20) == 0) player.run("heal");
+      player.wait(seconds);
+      for (const View<Letter> letter : core.list<Letter>("mail")) {
+        if (letter.view("title") == "No beds for the wounded")
+          reported[&player - players] += std::stoll(letter.text("body"));
+      }
+      core.state.set("mail", List());
+      int64_t alive = ArmyRules::total(core) + ArmyRules::wounded_total(core) +
+                      ArmyRules::size_of(core.section<Job>("healing").dict("troops"));
+      for (const View<March> march : MarchRules::marches(core))
+        alive += ArmyRules::size_of(march.dict("troops")) + ArmyRules::size_of(march.dict("hurt"));
+      ASSERT_EQ(alive + reported[&player - players], SOLDIERS) << "step " << step;
+    }
+  }
+  for (Player& player : players) player.wait(0);
+  EXPECT_TRUE(world.dict("evicted").empty()) << "a recall comes too late for whoever is beaten";
 }
 
 TEST(FieldContest, who_joins_an_alliance_while_gathering_is_no_rival_to_it) {

@@ -142,7 +142,9 @@ void MarchPage::show_foot() {
   }
   // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
   const auto state = [this] {
-    return std::tuple(std::string(blocker().shown()), holder(), ArmyRules::total(game().core));
+    const GameCore& core = game().core;
+    return std::tuple(std::string(blocker().shown()), holder(), ArmyRules::total(core),
+                      ArmyRules::beds_left(core));
   };
   summary_->every(1, [this, state, seen = state()] {
     if (!sending_ && state() != seen) look_again();
@@ -348,9 +350,10 @@ void MarchPage::update() {
   const MessageId way = loses ? way_to_win() : MessageId();
   const int64_t beds = std::max<int64_t>(0, ArmyRules::beds_left(core));
   const bool some_die = ArmyRules::has_hospital(core) && !loses && wounded > beds;
-  const Text advice = some_die
-                          ? I18n::fmt("Free hospital beds: %s. Whoever finds none dies."_t, {beds})
-                          : Text(way);
+  const Text advice =
+      some_die
+          ? I18n::fmt("Hospital beds left for this squad: %s. Whoever finds none dies."_t, {beds})
+          : Text(way);
   advice_->text(advice)->visible(loses || some_die);
   const bool needs_soldiers =
       way == TRAIN_FIRST || way == HEAL_FIRST || ArmyRules::total(core) == 0;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/files.h"
+#include "core/random.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
@@ -348,8 +349,10 @@ TEST_P(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
     ASSERT_FALSE(march().flag("win"));
     const std::string_view promise = "The squad retreated. The wounded wait in the hospital.";
     EXPECT_EQ(core.list<Letter>("mail")[0].view("body") == promise, level > 0);
+    const int64_t letters = core.state.whole("mail_seq");
     return_home();
     EXPECT_EQ(ArmyRules::wounded_total(core), level);
+    EXPECT_EQ(core.state.whole("mail_seq"), letters) << "all is said";
   }
 }
 
@@ -448,7 +451,7 @@ TEST(FieldContest, the_stronger_squad_takes_the_field) {
   EXPECT_EQ(beaten.view("phase"), "back");
   EXPECT_EQ(beaten.dict("hurt").whole("inf_1") + beaten.dict("troops").whole("inf_1"), 100);
   EXPECT_EQ(weak.core.news.back().view("title"), "Squad driven off a field");
-  EXPECT_TRUE(weak.core.list<Letter>("mail")[0].view("body").ends_with(
+  EXPECT_TRUE(weak.core.news.back().view("text").ends_with(
       "Wounded: " + std::to_string(beaten.dict("hurt").whole("inf_1")) + "."));
   EXPECT_TRUE(world.dict("evicted").empty());
   EXPECT_EQ(world.dict("holders").dict(field.id).view("who"), "strong");
@@ -482,6 +485,50 @@ TEST(FieldContest, whoever_was_hurt_taking_a_field_comes_home_when_it_is_lost_ag
   ASSERT_EQ(MarchRules::marches(core)[0].view("phase"), "back");
   second.wait(60);
   EXPECT_EQ(ArmyRules::total(core) + ArmyRules::wounded_total(core), 140);
+}
+
+// Whoever is neither at home nor under way nor in the hospital has been reported dead.
+TEST(FieldContest, nobody_disappears_without_a_word) {
+  constexpr int64_t SOLDIERS = 600;
+  Player players[4];
+  int64_t reported[4] = {};
+  Dict world;
+  const std::string field = WorldMap::nearest(players[0].core, {Kind::FIELD})[0]->id;
+  for (Player& player : players) {
+    player.core.shared_world = true;
+    player.core.who = std::to_string(&player - players);
+    player.core.state.set("world", world);
+    player.core.state.set("troops", Dict{{"inf_1", SOLDIERS}});
+    player.core.map<Plot>("slots").set("hospital", Dict{{"level", 1}});
+    player.core.state.set("res", Dict{{"gold", 1e9}, {"steel", 1e9}, {"oil", 1e9}});
+  }
+  Random random(1);
+  for (int step = 0; step < 1000; ++step) {
+    const auto seconds = static_cast<double>(random.below(20));
+    for (Player& player : players) {
+      GameCore& core = player.core;
+      if (const Views<March> marches = MarchRules::marches(core); marches.empty()) {
+        const int64_t squad = 1 + random.below(std::max<int64_t>(1, ArmyRules::total(core)));
+        player.run("march", {{"site", field}, {"troops", Dict{{"inf_1", squad}}}});
+      } else if (random.below(10) == 0) {
+        player.run("march_recall", {{"id", marches[0]["id"]}});
+      }
+      if (random.below(20) == 0) player.run("heal");
+      player.wait(seconds);
+      for (const View<Letter> letter : core.list<Letter>("mail")) {
+        if (letter.view("title") == "No beds for the wounded")
+          reported[&player - players] += std::stoll(letter.text("body"));
+      }
+      core.state.set("mail", List());
+      int64_t alive = ArmyRules::total(core) + ArmyRules::wounded_total(core) +
+                      ArmyRules::size_of(core.section<Job>("healing").dict("troops"));
+      for (const View<March> march : MarchRules::marches(core))
+        alive += ArmyRules::size_of(march.dict("troops")) + ArmyRules::size_of(march.dict("hurt"));
+      ASSERT_EQ(alive + reported[&player - players], SOLDIERS) << "step " << step;
+    }
+  }
+  for (Player& player : players) player.wait(0);
+  EXPECT_TRUE(world.dict("evicted").empty()) << "a recall comes too late for whoever is beaten";
 }
 
 TEST(FieldContest, who_joins_an_alliance_while_gathering_is_no_rival_to_it) {

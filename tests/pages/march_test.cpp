@@ -61,6 +61,10 @@ TEST_F(MarchTest, pictures) {
   hold_field(90000);
   save("march_held_field", "screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
   save("march_nowhere", "screen.march", {{"site", "?"}});
+  const View<> healthy = state.copy();
+  state.set("wounded", Dict{{"inf_1", 100'000}});
+  save("march_no_beds", "screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+  state = healthy.copy();
   save("alerts_quiet", "screen.hunt");
   state.own_dict("guild").set("rallies", List{rally()});
   state.set("war", Dict{{"attacks", List{raid()}}, {"seq", 5}, {"next", 1e12}});
@@ -240,7 +244,7 @@ TEST_F(MarchTest, whoever_has_no_hospital_is_warned) {
 
 TEST_F(MarchTest, whoever_wins_reads_how_many_wounded_find_beds) {
   state.own_dict("slots").set("hospital", Edit<Plot>{{"level", 1}});
-  const std::string warning = "Free hospital beds: 0.";
+  const std::string warning = "Hospital beds left for this squad: 0.";
   for (const int64_t wounded : {0, 100'000}) {
     state.set("wounded", Dict{{"inf_1", wounded}});
     open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});

@@ -120,18 +120,17 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
 
   if (!win) {
     constexpr MessageId TREATED = "The squad retreated. The wounded wait in the hospital."_t;
-    const MessageId text =
-        by_beds(core, TREATED,
-                "The squad retreated. The hospital has too few beds for all its wounded: whoever "
-                "finds none dies."_t,
-                "The squad retreated. Its wounded need a hospital, and there is none."_t);
+    const MessageId text = by_beds(
+        core, TREATED,
+        "The squad retreated. There are more wounded than hospital beds: whoever finds none "
+        "dies."_t,
+        "The squad retreated. Its wounded need a hospital, and there is none."_t);
     const int64_t letter = send_report(core, "Defeat: "_t + title, text, report);
-    core.tell(
-        "loss", "Defeat: "_t + title,
-        text == TREATED
-            ? Message("The squad retreated. Wounded: %s — they wait in the hospital."_t, {hurt})
-            : Message(text),
-        MailRules::link(letter));
+    core.tell("loss", "Defeat: "_t + title,
+              {text == TREATED ? "The squad retreated. Wounded: %s — they wait in the hospital."_t
+                               : "Wounded: %s."_t,
+               {hurt}},
+              MailRules::link(letter));
   } else {
     const RewardBundle loot =
         is_base ? WorldMap::base_loot(site.level) : WorldMap::camp_reward(site.level);
@@ -169,6 +168,7 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
   }
 
   Edit<BattleReport> report = fight(core, march, holder.record<BattleSide>("side"), title);
+  march.set("win", report["win"]);
   if (report.flag("win")) {
     own_world(core).own_map<Eviction>("evicted").set(
         eviction_key(holder.view("who"), holder.whole("id")),
@@ -188,8 +188,8 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
       core, "Field not taken: "_t + title,
       by_beds(
           core, "The rival held the field. The wounded wait in the hospital."_t,
-          "The rival held the field. The hospital has too few beds for all the wounded: whoever "
-          "finds none dies."_t,
+          "The rival held the field. There are more wounded than hospital beds: whoever finds none "
+          "dies."_t,
           "The rival held the field. The wounded need a hospital, and there is none."_t),
       report);
   core.tell("loss", "Field not taken: "_t + title, "The rival held the field; the squad returns."_t,
@@ -244,14 +244,11 @@ void drive_off(GameCore& core, Edit<March> march, const View<Eviction>& eviction
   take_casualties(march, eviction.dict("losses"));
   stop_gathering(core, march);
   const WorldSite* site = WorldMap::site(march.view("site"));
-  constexpr MessageId TITLE = "Squad driven off a field"_t;
   const Message text{"%s drove your squad off %s Lv. %d."_t,
                      {eviction.text("by", I18n::text("Opponent"_t)), WorldMap::site_name(site),
                       site ? site->level : 1}};
   const Message losses{"Wounded: %s."_t, {number_of(eviction.dict("losses"))}};
-  const int64_t letter =
-      send_report(core, TITLE, {MessageId::from_data("%s %s"), {text, losses}}, {});
-  core.tell("loss", TITLE, text, MailRules::link(letter));
+  core.tell("loss", "Squad driven off a field"_t, {MessageId::from_data("%s %s"), {text, losses}});
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
 }
 
@@ -269,10 +266,15 @@ void work(GameCore& core, Edit<March> march) {
   turn_home(core, march, march.num("travel"));
 }
 
+// The letter about a lost fight says so where there is no hospital.
+bool knows_of_no_hospital(const GameCore& core, const View<March>& march) {
+  return !ArmyRules::has_hospital(core) && march.has("win") && !march.flag("win");
+}
+
 // Beds may have been taken since the fight, and whoever was away reads it later.
 void tell_dead(GameCore& core, int64_t dead) {
   constexpr MessageId TITLE = "No beds for the wounded"_t;
-  const Message text{"%s of the squad's wounded died: there was no hospital bed for them."_t,
+  const Message text{"%s of the squad's wounded died."_t,
                      {MessageArg::number(static_cast<double>(dead))}};
   core.tell("loss", TITLE, text, MailRules::link(send_report(core, TITLE, text, {})));
 }
@@ -284,7 +286,8 @@ void take_in(GameCore& core, const View<March>& march) {
   const View<> hurt = march.dict("hurt");
   if (hurt.empty()) return;
   for (auto [id, count] : hurt) ArmyRules::add(core, id, count.whole());
-  if (const int64_t dead = ArmyRules::take_losses(core, hurt).dead; dead > 0) tell_dead(core, dead);
+  const int64_t dead = ArmyRules::take_losses(core, hurt).dead;
+  if (dead > 0 && !knows_of_no_hospital(core, march)) tell_dead(core, dead);
 }
 
 void come_home(GameCore& core, const View<March>& march) {
@@ -549,13 +552,14 @@ bool migrate_world(GameCore& core) {
 
 void take_casualties(Edit<March> march, const View<>& losses) {
   Dict left;
+  // Whoever has taken a field by force may be driven off it: the wounded of both fights come home.
+  Dict hurt = march.dict("hurt").copy();
   for (auto [id, count] : march.dict("troops")) {
-    left.set(id, std::max<int64_t>(0, count.whole() - losses.whole(id)));
+    const int64_t lost = std::min(count.whole(), losses.whole(id));
+    left.set(id, count.whole() - lost);
+    if (lost > 0) hurt.set(id, hurt.whole(id) + lost);
   }
   march.set("troops", left);
-  // Whoever has taken a field by force may be driven off it.
-  Dict hurt = march.dict("hurt").copy();
-  for (auto [id, count] : losses) hurt.set(id, hurt.whole(id) + count.whole());
   march.set("hurt", hurt);
 }
 

@@ -334,8 +334,7 @@ void battle(GameCore& core, Edit<March> march) {
   constexpr MessageId TREATED = "The rally retreated. The wounded wait in the hospital."_t;
   const MessageId retreat = MarchRules::by_beds(
       core, TREATED,
-      "The rally retreated. The hospital has too few beds for all your wounded: whoever finds none "
-      "dies."_t,
+      "The rally retreated. You have more wounded than hospital beds: whoever finds none dies."_t,
       "The rally retreated. Its wounded need a hospital, and there is none."_t);
   const Message body =
       win ? Message(

@@ -179,8 +179,11 @@ void resolve(GameCore& core, const View<Raid>& raid) {
     const int64_t letter = send_letter(
         core, "Defense held: "_t + title,
         {"%sRaid repelled. Wounded: %s, killed: %s."_t, {towers, wounded, dead}}, report);
-    core.tell("win", "Defense held!"_t, {"%s repelled. Wounded: %s."_t, {who, wounded}},
-              MailRules::link(letter));
+    const Message text =
+        casualties.dead == 0
+            ? Message("%s repelled. Wounded: %s."_t, {who, wounded})
+            : Message("%s repelled. Wounded: %s, killed: %s."_t, {who, wounded, dead});
+    core.tell("win", "Defense held!"_t, text, MailRules::link(letter));
     return;
   }
 

@@ -225,6 +225,7 @@ void DuelEndPanel::note(Text text) {
 }
 
 void DuelEndPanel::no_rematch(Text why) {
+  if (!std::exchange(offered_, false)) return;
   again_->disabled(true);
   spinner_->visible(false);
   note(std::move(why));
@@ -234,6 +235,10 @@ void DuelEndPanel::wait_for_foe() {
   again_->disabled(true);
   spinner_->visible(true);
   note("Waiting for opponent…"_t);  // the button has no room for it beside the spinner
+}
+
+void DuelEndPanel::foe_is_ready() {
+  if (offered_) note("Opponent is ready for a rematch"_t);
 }
 
 }  // namespace kelbrin

@@ -296,6 +296,7 @@ TEST_F(DuelPlay, nobody_waits_for_a_rematch_with_a_lost_link) {
   const auto new_link = [&] {
     relays[0]->loss = 1;
     anna.net.session.retry();
+    relays[0]->move();
     relays[0]->loss = 0;
     ASSERT_TRUE(fight([&] { return anna.net.connected(); }));
   };
@@ -388,6 +389,7 @@ TEST_F(SlowDuel, who_challenges_somebody_reads_what_he_waits_for) {
        {"Duel cancelled: Boris — challenge expired"}},
       {"the server has forgotten it",
        [&] {
+         server->stop();
          server.reset();
          start_server();
          EXPECT_TRUE(run([&] { return anna->net.connected() && boris->net.connected(); }));
@@ -399,6 +401,8 @@ TEST_F(SlowDuel, who_challenges_somebody_reads_what_he_waits_for) {
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.what);
+    run_for(0.3);  // both have slept
+    ASSERT_TRUE(run([&] { return anna->net.connected() && boris->net.connected(); }));
     duels.duel_call("b2");
     ASSERT_TRUE(run([&] { return !others.duel_invite.empty(); }));
     run_for(0.1);

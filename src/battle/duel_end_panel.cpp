@@ -151,7 +151,11 @@ void DuelEndPanel::show_menu(const Menu& menu, const DuelTables& tables) {
 // for both; the rest can be scrolled to.
 void DuelEndPanel::fit() {
   constexpr double LEAST_RESULT = 360, MOST_RESULT = 480, LEAST_TABLE = 460, MOST_TABLE = 560;
-  const Vec2 room = size() - Vec2{2 * PADDING, 2 * PADDING};
+  if (!tree()) return;
+  // Its own size would keep a table for which a turned device has no room any more.
+  const Edges& at = offsets();
+  const Vec2 room = tree()->view_size() -
+                    Vec2{at.left - at.right + 2 * PADDING, at.top - at.bottom + 2 * PADDING};
   const bool beside = room.x >= LEAST_RESULT + GAPS.x + LEAST_TABLE;
   const double result = beside ? std::clamp(room.x - GAPS.x - MOST_TABLE, LEAST_RESULT, MOST_RESULT)
                                : std::min(room.x, MOST_RESULT);
@@ -225,6 +229,7 @@ void DuelEndPanel::note(Text text) {
 }
 
 void DuelEndPanel::no_rematch(Text why) {
+  if (!std::exchange(offered_, false)) return;
   again_->disabled(true);
   spinner_->visible(false);
   note(std::move(why));
@@ -234,6 +239,10 @@ void DuelEndPanel::wait_for_foe() {
   again_->disabled(true);
   spinner_->visible(true);
   note("Waiting for opponent…"_t);  // the button has no room for it beside the spinner
+}
+
+void DuelEndPanel::foe_is_ready() {
+  if (offered_) note("Opponent is ready for a rematch"_t);
 }
 
 }  // namespace kelbrin

@@ -33,9 +33,10 @@ class DuelEndPanel : public Centre {
   };
   void show_menu(const Menu& menu, const DuelTables& tables);
   void note(Text text);
-  // Nobody is left for a rematch.
+  // Nobody is left for a rematch. The first reason stays.
   void no_rematch(Text why);
   void wait_for_foe();
+  void foe_is_ready();
   // Can the player leave yet?
   bool has_buttons() const { return buttons_->seen(); }
 
@@ -53,6 +54,7 @@ class DuelEndPanel : public Centre {
   ScrollArea* scroll_ = nullptr;  // with the numbers, when there are some
   Column* table_ = nullptr;
   Button* again_;
+  bool offered_ = true;  // as far as is known, there may be a rematch
   ButtonSpinner* spinner_;
 };
 

@@ -516,22 +516,23 @@ void DuelScreen::end(int winner, std::string_view why) {
 }
 
 Task<> DuelScreen::show_end(bool won, std::string why) {
+  if (why == "hp" && !is_demo_ && net().duels.duel_result.again) start(watch_link());
   if (why == "hp") co_await seconds(END_DELAY);
   hud_->end()->show_result(won, why);
   co_await seconds(MENU_DELAY);
   co_await until([this] { return !leaving_; });
   hud_->end()->show_menu(end_menu(why), sim_->tables());
-  if (why == "hp") {
-    if (is_demo_) co_return;
-    // The offer of a rematch ends with the link.
-    co_await until([] { return !net().connected(); });
-    hud_->end()->no_rematch("Connection lost"_t);
-    co_return;
-  }
+  if (why == "hp") co_return;
   // Who has left, or was too slow to load, has his link still.
   hud_->end()->no_rematch(won             ? "Opponent left the arena"_t
                           : why == "gone" ? "Connection lost"_t
                                           : Text());
+}
+
+// The server takes its end for a no to the rematch, even if the player soon comes back.
+Task<> DuelScreen::watch_link() {
+  co_await until([] { return !net().connected(); });
+  hud_->end()->no_rematch("Connection lost"_t);
 }
 
 DuelEndPanel::Menu DuelScreen::end_menu(std::string_view why) const {
@@ -571,7 +572,7 @@ void DuelScreen::fight_again() {
 
 void DuelScreen::take_vote(bool yes) {
   if (yes) {
-    hud_->end()->note("Opponent is ready for a rematch"_t);
+    hud_->end()->foe_is_ready();
   } else {
     hud_->end()->no_rematch("Opponent left the arena"_t);
   }

@@ -92,6 +92,7 @@ class DuelScreen : public Element {
   Vec2 on_map(Vec2 way) const;
 
   Task<> show_end(bool won, std::string why);
+  Task<> watch_link();
   DuelEndPanel::Menu end_menu(std::string_view why) const;
   void fight_again();
   void take_vote(bool yes);

@@ -22,6 +22,9 @@ namespace {
 double rounded(double number, double parts) {
   return std::floor(number * parts + 0.5) / parts;
 }
+bool is_bot(std::string_view player) {
+  return player.starts_with("bot_");
+}
 }  // namespace
 
 const MessageRow<DuelClient> DuelClient::MESSAGES[] = {
@@ -66,7 +69,7 @@ void DuelClient::duel_call(std::string_view player) {
 }
 void DuelClient::duel_answer(bool yes) {
   if (duel_invite.empty()) return;
-  if (yes) return ask(Wish::ANSWER);
+  if (yes) return ask(Wish::ANSWER, duel_invite.view("from"));
   if (!deliver(answer(false))) return;
   duel_invite = Dict();
   if (asked_.wish == Wish::ANSWER) hold({});
@@ -84,9 +87,7 @@ void DuelClient::ask(Wish wish, std::string_view player) {
   if (session_.connected() && !at_hand()) {
     duel_likely.raise();
     fetches_.begin();
-    hold(std::move(asked));
-    if (wish == Wish::CALL) show_notice(I18n::text("Loading"_t));  // pages tell of the others
-    return;
+    return hold(std::move(asked));
   }
   hold({});
   if (deliver(message_for(asked))) on_sent(asked);
@@ -105,9 +106,7 @@ void DuelClient::look_after_asked(double seconds) {
   if (asked_.by != session_.my_id()) return hold({});  // he has signed out
   // Over a link that is being renewed it goes a moment later.
   if (at_hand() && session_.deliver(message_for(asked_))) {
-    const Asked sent = asked_;
-    hold({});
-    on_sent(sent);
+    on_sent(std::exchange(asked_, {}));
   } else if (fetches_.in_vain(seconds)) {
     hold({});
     show_notice(I18n::text(GameLink::LOST));
@@ -126,14 +125,38 @@ void DuelClient::on_sent(const Asked& asked) {
   duel_likely.raise();
   if (asked.wish == Wish::BATTLE) {
     arena_waiting = true;  // unless the server says otherwise
-    arena_changed.raise();
-  } else if (asked.wish == Wish::ANSWER) {
+    return arena_changed.raise();
+  }
+  sent_ = asked;
+  sent_at_ = clock().awake();
+  if (asked.wish == Wish::ANSWER) {
     duel_invite = Dict();
-    duel_changed.raise();
-  } else if (asked.wish == Wish::CALL &&
-             !asked.player.starts_with("bot_")) {  // bots accept at once
+  } else if (!is_bot(asked.player)) {  // bots accept at once
     show_notice(I18n::text("Challenge sent — waiting for the opponent"_t));
   }
+  duel_changed.raise();
+}
+
+std::string DuelClient::awaited() const {
+  if (asked_.wish == Wish::NONE && arena_waiting) return I18n::text("Finding an opponent…"_t);
+  if (asked_.wish == Wish::NONE && sent_.wish == Wish::CALL && !is_bot(sent_.player))
+    return I18n::fmt("Waiting for %s to accept the duel"_t, {name_of(sent_.player)});
+  const bool waits = asked_.wish != Wish::NONE || sent_.wish != Wish::NONE;
+  return waits ? I18n::text("Loading"_t) : std::string();
+}
+
+// The server tells when a challenge has run out, unless it has been started anew meanwhile.
+void DuelClient::look_after_sent() {
+  constexpr double LATE = 5;  // seconds
+  if (sent_.wish == Wish::NONE) return;
+  if (sent_.by != session_.my_id()) return forget_sent();
+  if (clock().awake() - sent_at_ < DuelHost::INVITE_TTL + LATE) return;
+  tell_declined(std::exchange(sent_, {}).player, "challenge expired"_t.id());
+  duel_changed.raise();
+}
+
+void DuelClient::forget_sent() {
+  if (std::exchange(sent_, {}).wish != Wish::NONE) duel_changed.raise();
 }
 
 // Nobody would hear the answer any more.
@@ -142,8 +165,7 @@ void DuelClient::drop_invite() {
   duel_invite = Dict();
   if (asked_.wish != Wish::ANSWER) return;
   hold({});
-  on_duel_declined(
-      Wire::make<Wire::DuelDeclined>({{"by", from}, {"why", "challenge expired"_t.id()}}));
+  tell_declined(from, "challenge expired"_t.id());
 }
 
 // ── The duel ────────────────────────────────────────────────────────────────────────────────────
@@ -171,7 +193,7 @@ DuelClient::SentPose DuelClient::duel_input(int64_t number, Vec2 position, doubl
 }
 
 void DuelClient::duel_ready() {
-  say<Wire::DuelReady>({{"match", duel.whole("match", -1)}});
+  say<Wire::DuelReady>({{"match", duel_live() ? duel.whole("match", -1) : -1}});
 }
 void DuelClient::duel_note(std::string_view text) {
   say<Wire::DuelNote>({{"text", text}});
@@ -190,6 +212,7 @@ DuelClient::SnapStats DuelClient::snap_stats() {
 // ── Being away ──────────────────────────────────────────────────────────────────────────────────
 
 void DuelClient::on_lost() {
+  if (session_.unheard()) forget_sent();  // it may not have arrived, as the player is told
   if (!duel_live()) return;
   const int own = static_cast<int>(duel.whole("side"));
   // The host has missed the player for as long as nothing came from there.
@@ -204,6 +227,7 @@ void DuelClient::frame(double seconds) {
     duel_changed.raise();
   }
   look_after_asked(seconds);
+  look_after_sent();
   // Who has slept first reads what came meanwhile.
   if (duel_live() && seconds < Session::WAKE_GAP && session_.silence() >= SILENT_LINK)
     session_.retry();
@@ -216,11 +240,14 @@ void DuelClient::frame(double seconds) {
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
   if (arena_waiting) arena_request();  // the search may have ended with the link
   if (!welcome.flag("duel")) {
+    // The offer of a rematch has ended with the link, which the server need not have missed.
+    duel_again(false);
     if (duel_live()) give_up();  // the server has ended it meanwhile
   } else if (left_) {
     duel_leave();  // nobody heard it without a link
-  } else if (duel.empty()) {
-    duel_ready();  // the program has begun anew: the server tells of the duel once more
+  } else if (!duel_live()) {
+    // The program has begun anew, or a rematch has: the server tells of the duel once more.
+    duel_ready();
   }
 }
 
@@ -258,10 +285,15 @@ void DuelClient::on_duel_invite(const View<Wire::DuelInvite>& message) {
 void DuelClient::on_duel_declined(const View<Wire::DuelDeclined>& message) {
   // Of two who have accepted each other's challenge one was too late, which nobody needs to know.
   if (duel_live() && duel.record<Wire::DuelFoe>("foe")["id"] == message["by"]) return;
-  const std::string name =
-      others_.players[message.view("by")].text("name", I18n::text("Opponent"_t));
-  show_notice(I18n::fmt("Duel cancelled: %s — %s"_t,
-                        {name, I18n::text(MessageId::from_data(message.view("why")))}));
+  if (sent_.player == message.view("by")) forget_sent();
+  tell_declined(message.view("by"), message.view("why"));
+}
+void DuelClient::tell_declined(std::string_view by, std::string_view why) {
+  show_notice(
+      I18n::fmt("Duel cancelled: %s — %s"_t, {name_of(by), I18n::text(MessageId::from_data(why))}));
+}
+std::string DuelClient::name_of(std::string_view player) const {
+  return others_.players[player].text("name", I18n::text("Opponent"_t));
 }
 
 void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
@@ -279,7 +311,7 @@ void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
   snap_match_ = -1;  // a server started anew numbers its matches from the first
   duel_invite = Dict();
   arena_waiting = false;
-  asked_ = {};
+  asked_ = sent_ = {};
   duel_changed.raise();
 }
 

@@ -29,6 +29,9 @@ class DuelClient : public NetPart {
   std::function<bool()> at_hand = [] { return true; };
   enum class Wish : uint8_t { NONE, BATTLE, CALL, ANSWER };
   Wish waiting_wish() const { return asked_.wish; }
+  // What has to happen before the duel that the player has asked for begins, in his language; empty
+  // when he has asked for none. `duel_changed` and `arena_changed` tell of a new one.
+  std::string awaited() const;
 
   // ── Arena ─────────────────────────────────────────────────────────────────────────────────────
   View<Wire::ArenaTop> arena;  // the last ranking
@@ -108,12 +111,16 @@ class DuelClient : public NetPart {
   void give_up();
   struct Asked {
     Wish wish = Wish::NONE;
-    std::string player;  // who is called
+    std::string player;  // who is called or answered
     std::string by;      // the account that asked
   };
   void ask(Wish wish, std::string_view player = {});
   void hold(Asked asked);
   void look_after_asked(double seconds);
+  void look_after_sent();
+  void forget_sent();
+  void tell_declined(std::string_view by, std::string_view why);
+  std::string name_of(std::string_view player) const;
   View<> message_for(const Asked& asked) const;
   View<> answer(bool yes) const;
   void on_sent(const Asked& asked);
@@ -122,6 +129,8 @@ class DuelClient : public NetPart {
 
   const OtherPlayers& others_;
   Asked asked_;
+  Asked sent_;  // a challenge or a yes to one, until the server has decided
+  double sent_at_ = 0;
   FetchWatch fetches_;
   bool over_ = true;
   bool left_ = false;     // by the player, or by a link that was away for too long

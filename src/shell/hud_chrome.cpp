@@ -307,6 +307,11 @@ void HudChrome::show_toast(const Text& text, double seconds) {
   toast_->show(text.shown(), seconds);
 }
 
+void HudChrome::keep_toast(std::string_view text) {
+  place_messages();
+  toast_->keep(text);
+}
+
 void HudChrome::show_reward(const Text& title, const RewardBundle& items) {
   rewards_->show_reward(title, items);
 }

@@ -72,6 +72,7 @@ class HudChrome : public Control {
 
   // ── What the game tells ───────────────────────────────────────────────────────────────────────
   void show_toast(const Text& text, double seconds = 5);
+  void keep_toast(std::string_view text);
   void show_reward(const Text& title, const RewardBundle& items);
   void fly_resource(std::string_view resource, int64_t amount, Vec2 from);
   // The player meets something for the first time, perhaps: see `Tips` for the names.

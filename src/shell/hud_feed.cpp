@@ -59,6 +59,10 @@ void HudFeed::on_ready() {
   }
   chat.calls_changed.connect(this, &HudFeed::refresh_notices);
   net().duels.duel_changed.connect(this, &HudFeed::refresh_notices);
+  for (Signal<>* signal : {&net().duels.duel_changed, &net().duels.arena_changed}) {
+    signal->connect(this, &HudFeed::show_awaited);
+  }
+  hud_.overlay_changed.connect(*this, [this](bool) { show_awaited(); });
   refresh_all();
   start(tick());
 }
@@ -84,6 +88,7 @@ void HudFeed::hear(std::string_view topic) {
 void HudFeed::refresh_all() {
   hear(ALL);
   refresh_chat();
+  show_awaited();
 }
 
 void HudFeed::refresh_quests() {
@@ -118,6 +123,11 @@ void HudFeed::refresh_alarms() {
   } else if (WarAlerts::urgent(game().core)) {
     hud_.show_hint("rally");
   }
+}
+
+// Pages say it themselves or have no room for it.
+void HudFeed::show_awaited() {
+  hud_.keep_toast(hud_.is_overlay_open() ? std::string() : net().duels.awaited());
 }
 
 void HudFeed::refresh_chat() {

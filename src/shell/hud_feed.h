@@ -44,6 +44,7 @@ class HudFeed : public Element {
   void refresh_notices();
   void refresh_alarms();
   void refresh_chat();
+  void show_awaited();
 
   HudChrome& hud_;
   const Parts parts_;

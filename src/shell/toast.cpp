@@ -11,6 +11,10 @@
 
 namespace kelbrin {
 
+namespace {
+constexpr size_t MOST_TEXT = 300;
+}
+
 Toast::Toast() : Layer(UiLayers::HUD_MODAL) {
   constexpr int MOST_LINES = 4;
   visible(false);
@@ -22,7 +26,6 @@ Toast::Toast() : Layer(UiLayers::HUD_MODAL) {
 }
 
 void Toast::show(std::string_view text, double seconds) {
-  constexpr size_t MOST_TEXT = 300;
   const std::string shown = harmless(text, MOST_TEXT);
   if (shown.empty()) return;
   text_->text(shown);
@@ -31,8 +34,33 @@ void Toast::show(std::string_view text, double seconds) {
   visible(false);
   number(top_layer())->visible(true);
   card_->opacity(1);
-  fade_ =
-      animate(this).to(opacity_of(card_), 0, FADE).delay(seconds).then([this] { visible(false); });
+  passing_ = true;
+  fade_ = animate(this).to(opacity_of(card_), 0, FADE).delay(seconds).then([this] {
+    passing_ = false;
+    visible(false);
+    stand();
+  });
+}
+
+void Toast::keep(std::string_view text) {
+  std::string shown = harmless(text, MOST_TEXT);
+  if (shown == kept_) return;
+  kept_ = std::move(shown);
+  if (!passing_) stand();
+}
+
+// It comes softly: what is over at once is never read.
+void Toast::stand() {
+  fade_.stop();
+  if (kept_.empty()) {
+    fade_ = animate(this).to(opacity_of(card_), 0, FADE).then([this] { visible(false); });
+    return;
+  }
+  text_->text(kept_);
+  lift_above_keyboard();
+  if (!visible()) card_->opacity(0);
+  number(UiLayers::HUD)->visible(true);
+  fade_ = animate(this).to(opacity_of(card_), 1, FADE);
 }
 
 // The uppermost one that is open now. What opens there later covers the text, and so do clouds.

@@ -222,9 +222,25 @@ TEST_F(DuelTest, a_rematch_is_offered_as_long_as_the_link_lasts) {
   ASSERT_TRUE(fights([this] { return !duel()->sim().frozen(); }));
   net().duels.duel_ended.raise(duel()->seat().side, "hp");
   ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }));
-  stop_server();
-  EXPECT_TRUE(live([this] { return shows("Connection lost"); }));
+  const auto lose_link = [this] {
+    stop_server();
+    ASSERT_TRUE(live([] { return !net().connected(); }));
+    frames(2);
+  };
+  ASSERT_NO_FATAL_FAILURE(lose_link());
+  EXPECT_TRUE(shows("Connection lost"));
   EXPECT_FALSE(button_called("Again"));
+  press_on(button_called("Retreat"));
+  ASSERT_TRUE(live([this] { return duel() == nullptr; }));
+
+  start_server();
+  ASSERT_TRUE(live([this] { return net().connected() && scene()->as<GameShell>(); }));
+  ASSERT_TRUE(fights([this] { return !duel()->sim().frozen(); }));
+  net().duels.duel_ended.raise(duel()->seat().side, "hp");
+  ASSERT_TRUE(live([this] { return button_called("Again") != nullptr; }));
+  net().duels.duel_again_vote.raise(false);
+  ASSERT_NO_FATAL_FAILURE(lose_link());
+  EXPECT_TRUE(shows("Opponent left the arena")) << "the first reason stays";
 }
 
 TEST_F(DuelTest, whoever_starts_the_program_again_fights_on) {

@@ -63,6 +63,29 @@ TEST_F(HudTest, newest_toast_stays_for_its_own_time) {
   EXPECT_TRUE(card.x >= 0 && card.right() <= 720 && card.h < 300);
 }
 
+TEST_F(HudTest, what_is_awaited_stands_between_the_notices) {
+  const auto search = [](bool on) {
+    net().duels.arena_waiting = on;
+    net().duels.arena_changed.raise();
+  };
+  search(true);
+  frames(600);
+  EXPECT_EQ(shown("ToastText"), "Finding an opponent…");
+  game().notice("news");
+  EXPECT_EQ(shown("ToastText"), "news");
+  frames(240);
+  EXPECT_EQ(shown("ToastText"), "Finding an opponent…");
+  hud().open_page("screen.arena");
+  frames(60);
+  EXPECT_EQ(shown("ToastText"), "") << "pages have their own place for it";
+  hud().close_overlay();
+  frames(60);
+  EXPECT_EQ(shown("ToastText"), "Finding an opponent…");
+  search(false);
+  frames(60);
+  EXPECT_EQ(shown("ToastText"), "");
+}
+
 TEST_F(HudTest, a_toast_lies_above_what_is_open_and_below_what_comes_later) {
   const Layer* toast = hud().all_below<Toast>().front();
   const auto covers = [this](const Layer* above, const Layer* below) {

@@ -226,7 +226,8 @@ TEST_F(Battle, the_end_is_told_with_numbers) {
       app->resize(int(view.x), int(view.y));
       pass(0.05);
       const DuelEndPanel& end = *duel->hud().end();
-      EXPECT_TRUE(end.view_rect().encloses(end.all_below<Panel>()[0]->view_rect())) << view.x;
+      const Rect screen = Rect::between({}, view);
+      EXPECT_TRUE(screen.encloses(end.all_below<Panel>()[0]->view_rect())) << view.x;
     }
   }
 }

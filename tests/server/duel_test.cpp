@@ -275,10 +275,56 @@ TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
     EXPECT_EQ(client->notices, std::vector<std::string>());
 }
 
+// The link of one of two who have fought breaks unseen by the server, which still has the offer.
+TEST_F(DuelPlay, nobody_waits_for_a_rematch_with_a_lost_link) {
+  start_server();
+  const std::string tank = Tanks::first();
+  ASSERT_EQ(server->tune_duels({{"tanks", Dict{{tank, Dict{{"hp", 1}}}}}}), "");
+  OnlineClient& anna = join_over_relay("a1", "Anna");
+  OnlineClient& boris = join("b2", "Boris");
+  for (OnlineClient* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));
+  std::vector<bool> votes;
+  boris.net.duels.duel_again_vote.connect(boris.watcher, [&](bool yes) { votes.push_back(yes); });
+  const auto fight_it_out = [&] {
+    const int before = pilots[0]->ends;
+    boris.net.duels.duel_call("a1");
+    ASSERT_TRUE(fight([&] { return !anna.net.duels.duel_invite.empty(); }));
+    anna.net.duels.duel_answer(true);
+    ASSERT_TRUE(fight([&] { return pilots[0]->ends > before && pilots[1]->ends > before; }));
+    ASSERT_EQ(pilots[0]->why, "hp");
+  };
+  const auto new_link = [&] {
+    relays[0]->loss = 1;
+    anna.net.session.retry();
+    relays[0]->move();
+    relays[0]->loss = 0;
+    ASSERT_TRUE(fight([&] { return anna.net.connected(); }));
+  };
+
+  ASSERT_NO_FATAL_FAILURE(fight_it_out());
+  ASSERT_NO_FATAL_FAILURE(new_link());
+  EXPECT_TRUE(fight([&] { return !votes.empty(); }, 5));
+  EXPECT_EQ(votes, std::vector{false});
+
+  // Both wanted it, and the link broke just then.
+  ASSERT_NO_FATAL_FAILURE(fight_it_out());
+  const int64_t last = anna.net.duels.duel.whole("match");
+  anna.net.duels.duel_again(true);
+  ASSERT_TRUE(fight([&] { return votes.size() > 1; }));
+  relays[0]->loss = 1;
+  boris.net.duels.duel_again(true);
+  ASSERT_TRUE(fight([&] { return boris.net.duels.duel_live(); }));
+  ASSERT_NO_FATAL_FAILURE(new_link());
+  EXPECT_TRUE(fight([&] { return anna.net.duels.duel_live(); }, 5));
+  EXPECT_GT(anna.net.duels.duel.whole("match"), last);
+  DuelBalance::apply({});
+}
+
 // In browsers, where what a duel shows comes over the network.
 class SlowDuel : public DuelPlay {
  protected:
   void SetUp() override {
+    setup.storage = user_files().full_path("server.sqlite");
     start_server();
     anna = &join("a1", "Anna");
     boris = &join("b2", "Boris");
@@ -309,7 +355,7 @@ TEST_F(SlowDuel, who_asks_for_one_first_loads_it) {
   DuelClient& duels = anna->net.duels;
   duels.duel_call("b2");
   expect_no_duel();
-  EXPECT_EQ(read(), Lines{"Loading"});
+  EXPECT_EQ(duels.awaited(), "Loading");
   duels.arena_cancel();
   EXPECT_EQ(duels.waiting_wish(), Wish::CALL) << "that is no search";
   here = true;
@@ -327,6 +373,46 @@ TEST_F(SlowDuel, who_asks_for_one_first_loads_it) {
   here = true;
   EXPECT_TRUE(run([&] { return duels.duel_live() && boris->net.duels.duel_live(); }));
   EXPECT_EQ(duels.waiting_wish(), Wish::NONE);
+}
+
+TEST_F(SlowDuel, who_challenges_somebody_reads_what_he_waits_for) {
+  here = true;
+  DuelClient &duels = anna->net.duels, &others = boris->net.duels;
+  const struct {
+    const char* what;
+    std::function<void()> end;
+    Lines read;
+  } cases[] = {
+      {"declined", [&] { others.duel_answer(false); }, {"Duel cancelled: Boris — declined"}},
+      {"no answer",
+       [&] { time.sleep(DuelHost::INVITE_TTL + 1); },
+       {"Duel cancelled: Boris — challenge expired"}},
+      {"the server has forgotten it",
+       [&] {
+         server->stop();
+         server.reset();
+         start_server();
+         EXPECT_TRUE(run([&] { return anna->net.connected() && boris->net.connected(); }));
+         EXPECT_NE(duels.awaited(), "");
+         time.sleep(DuelHost::INVITE_TTL + 10);
+       },
+       {"Duel cancelled: Boris — challenge expired"}},
+      {"accepted", [&] { others.duel_answer(true); }, {}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.what);
+    run_for(0.3);  // both have slept
+    ASSERT_TRUE(run([&] { return anna->net.connected() && boris->net.connected(); }));
+    duels.duel_call("b2");
+    ASSERT_TRUE(run([&] { return !others.duel_invite.empty(); }));
+    run_for(0.1);
+    EXPECT_EQ(duels.awaited(), "Waiting for Boris to accept the duel");
+    read();
+    test.end();
+    EXPECT_TRUE(run([&] { return duels.awaited().empty(); }, 5));
+    EXPECT_EQ(read(), test.read);
+  }
+  EXPECT_TRUE(duels.duel_live());
 }
 
 TEST_F(SlowDuel, the_tank_is_the_one_chosen_last) {

@@ -27,13 +27,9 @@ class Relay {
     to_server_.sin_family = AF_INET;
     to_server_.sin_port = htons(static_cast<uint16_t>(server_port));
     to_server_.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    sockaddr_in own = to_server_;
-    own.sin_port = 0;
-    for (int* socket : {&server_side_, &client_side_}) {
-      inet_pton(AF_INET, socket == &server_side_ ? seen_at : "127.0.0.1", &own.sin_addr);
-      *socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-      bind(*socket, reinterpret_cast<sockaddr*>(&own), sizeof(own));
-    }
+    server_side_ = open_socket(seen_at);
+    client_side_ = open_socket("127.0.0.1");
+    sockaddr_in own{};
     socklen_t size = sizeof(own);
     getsockname(client_side_, reinterpret_cast<sockaddr*>(&own), &size);
     port_ = ntohs(own.sin_port);
@@ -42,6 +38,12 @@ class Relay {
   ~Relay() {
     close(client_side_);
     close(server_side_);
+  }
+
+  // From now on the server sees the client elsewhere, as when a phone leaves its Wi-Fi.
+  void move() {
+    close(server_side_);
+    server_side_ = open_socket("127.0.0.1");
   }
 
   std::string address() const { return "127.0.0.1:" + std::to_string(port_); }
@@ -68,6 +70,14 @@ class Relay {
   }
 
  private:
+  static int open_socket(const char* at) {
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    inet_pton(AF_INET, at, &own.sin_addr);
+    const int made = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    bind(made, reinterpret_cast<sockaddr*>(&own), sizeof(own));
+    return made;
+  }
   void take(int socket, bool to_server, sockaddr_in* from) {
     char bytes[2048];
     socklen_t size = sizeof(sockaddr_in);

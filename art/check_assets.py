@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Checks the pictures and manifests of the packaged data tree. Needs nothing but Python.
+"""Checks the pictures, manifests and tables of the packaged data tree. Needs nothing but Python.
 
     python3 check_assets.py [ASSETS]
 
@@ -11,7 +11,9 @@ import json
 import math
 import re
 import struct
+import subprocess
 import sys
+import tempfile
 from collections import deque
 from functools import lru_cache
 from pathlib import Path
@@ -41,6 +43,8 @@ FROM_BUILD = ("data/", "fonts/")  # the build fills them, and the check may run 
 MAY_MISS = {
     "modules/state.json",  # the player's own file
 }
+
+WRITERS = ("modules/write.py", "duel/write.py")  # whose tables are the source of what they write
 
 OPEN_TYPES = "gzbd"
 SAMPLES = ((0.5, 0.5), (0.2, 0.2), (0.8, 0.2), (0.8, 0.8), (0.2, 0.8))
@@ -337,6 +341,21 @@ def check_named_files(root):
                 fault(path, f"is missing, {source.name} reads it")
 
 
+def check_written(root):
+    """Tables say what is packaged: running a writer changes only what is meant."""
+    made = set()
+    for writer in WRITERS:
+        with tempfile.TemporaryDirectory() as folder:
+            subprocess.run([sys.executable, Path(__file__).parent / writer, folder], check=True)
+            for path in sorted(Path(folder).rglob("*.json")):
+                name = path.relative_to(folder)
+                made.add(root / name)
+                if not (root / name).exists() or path.read_bytes() != (root / name).read_bytes():
+                    fault(root / name, f"is not what art/{writer} writes")
+    for path in sorted(set(root.rglob("module.json")) - made):
+        fault(path, f"is in no table of art/{WRITERS[0]}")
+
+
 def check_files(root):
     """Every picture is one and fits on every graphics card; returns the bytes of all art."""
     total = 0
@@ -361,6 +380,7 @@ def main():
     buildings, base = root / "base/art/buildings", root / "iso_v2/base_map"
     art_bytes = check_files(root)
     check_named_files(root)
+    check_written(root)
     check_buildings(buildings / "manifest.json")
     check_sheet(root / "base/art/harvester.json")
     for path in sorted((root / "iso_v2/art/vehicles").glob("*.json")):

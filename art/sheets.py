@@ -165,8 +165,8 @@ def prop_frame(prop):
 
 
 def write_props(out):
-    """props.json: file, anchor and footprint of every prop."""
-    entries = {}
+    """props.json: file, anchor and footprint of every prop; what terrain/props.py adds stays."""
+    path, entries = Path(out) / PROP_FOLDER / "props.json", {}
     for prop in PROPS.values():
         anchor = list(prop_frame(prop).anchor)
         for name in prop.pictures:
@@ -177,4 +177,10 @@ def write_props(out):
                 "footprint": [prop.cells, prop.cells],
                 "group": prop.group,
             }
-    return save_json(Path(out) / PROP_FOLDER / "props.json", entries)
+    if path.exists():
+        others = json.loads(path.read_text()).items()
+        entries |= {name: row for name, row in others if row["file"].startswith("props/")}
+    lines = ",\n ".join(f'"{name}": {json.dumps(row)}' for name, row in entries.items())
+    path.parent.mkdir(parents=True, exist_ok=True)
+    path.write_text("{\n " + lines + "\n}\n", encoding="utf-8")
+    return path

@@ -9,8 +9,6 @@ import json
 import math
 from pathlib import Path
 
-import numpy as np
-
 from objects import (DECKS, EDGE_BANDS, FLAT, GROVE_HEIGHT, GROVE_REACH, GROVES, LEVEL, OBJECTS, RAILING,
                      RUIN_HEIGHT, STANDING)
 
@@ -77,19 +75,19 @@ def edges():
 def pack():
     """Name → {"region", "offset", maybe "outline"}: tallest first, each as high up as it fits. Answers the sheet's height too."""
     boxes, seen = pictures(), json.loads(SEEN.read_text())
-    frames, filled = {}, np.zeros(SHEET_WIDTH + GAP, int)  # how far down each column is taken
+    frames, filled = {}, [0] * (SHEET_WIDTH + GAP)  # how far down each column is taken
     for name, (left, top, w, h, *outline) in sorted(seen.items(), key=lambda item: (-item[1][3], -item[1][2], item[0])):
-        steps = np.flatnonzero(np.diff(filled)) + 1
-        starts = [x for x in {0, *steps, *(steps - w - GAP)} if 0 <= x <= SHEET_WIDTH - w]
+        steps = [x for x in range(1, len(filled)) if filled[x] != filled[x - 1]]
+        starts = [x for x in {0, *steps, *(x - w - GAP for x in steps)} if 0 <= x <= SHEET_WIDTH - w]
 
         def place(x):
             below = filled[x : x + w + GAP]
-            return below.max(), (below.max() - below).sum(), x
+            return max(below), max(below) * len(below) - sum(below), x
 
-        y, _, x = map(int, min(map(place, starts)))
-        filled[x : x + w + GAP] = y + h + GAP
+        y, _, x = min(map(place, starts))
+        filled[x : x + w + GAP] = [y + h + GAP] * (w + GAP)
         offset = boxes[name][0]
         frames[name] = dict(region=[x, y, w, h], offset=[offset[0] + left, offset[1] + top])
         if outline:
             frames[name]["outline"] = outline[0]
-    return frames, int(filled.max()) - GAP
+    return frames, max(filled) - GAP

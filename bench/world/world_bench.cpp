@@ -183,6 +183,46 @@ BENCHMARK(crowd)
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 
+// Every player of the crowd has a squad on its way across the map.
+void squads(benchmark::State& state) {
+  App& app = kelbrin::app();
+  const auto leave = [] {
+    net().others.players.clear();
+    net().others.marches = Dict();
+    game().forget_claims();
+  };
+  choose_world(state.range(1), false);
+  leave();
+  const LoadingRef pictures = load_pictures();
+  settle_crowd();
+  const double now = game().now();
+  const auto& sites = WorldMap::sites();
+  size_t number = 0;
+  for (const auto& [id, player] : net().others.players) {
+    net().others.marches.set(id, List{Dict{{"id", 1},
+                                           {"kind", "camp"},
+                                           {"site", sites[++number * 37 % sites.size()].id},
+                                           {"phase", "go"},
+                                           {"depart", now - 1000},
+                                           {"arrive", now + 1000},
+                                           {"travel", 2000},
+                                           {"units", 500}}});
+  }
+  auto* world = app.tree().root().add<WorldView>();
+  world->restore_state({{"zoom", double(state.range(0)) / 100}});
+  for (int i = 0; i < 10; ++i) app.tree().frame(1.0 / 60);
+  for (auto _ : state) state.SetIterationTime(draw_frame(app));
+  world->free();
+  app.frame(1.0 / 60);
+  leave();
+}
+BENCHMARK(squads)
+    ->ArgsProduct({{160, 62, 25, 10}, {0, 1}})
+    ->ArgNames({"zoom", "relief"})
+    ->Iterations(60)
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
+
 void entering(benchmark::State& state) {
   App& app = kelbrin::app();
   choose_world(state.range(0), false);

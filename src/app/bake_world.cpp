@@ -10,8 +10,11 @@
 
 using namespace kelbrin;
 
+constexpr KnownSwitch SWITCHES[] = {{"relief", "--relief    the world with hills and lakes"}};
+
 int main(int count, char** words) {
   const CommandLine line(count, words);
+  if (const auto code = answer_help(line, SWITCHES)) return *code;
   if (line.has("relief")) WorldMap::set_flat(false);
   const std::string file = WorldBake::to_file(bake_world());
   const Failure failure = packaged_files().write(WorldBake::FILE, file);

@@ -58,7 +58,7 @@ constexpr KnownSwitch SWITCHES[] = {
     {"iso-v2", ""},
     {"lowpoly-demo", "", true},
     {"map-file", ""},
-    {"map-preview", ""},
+    {"map-preview", "", true},
     {"mark-host", "", true},
     {"net-", ""},
     {"plateau-showcase", "", true},

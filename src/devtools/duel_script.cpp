@@ -195,13 +195,14 @@ Task<> DuelScript::film() {
   co_await real_seconds(0.5);
   strike(at);
   double age = 0;
-  for (size_t i = 0; i < std::size(MOMENTS); ++i) {
+  bool saved = true;
+  for (size_t i = 0; i < std::size(MOMENTS) && saved; ++i) {
     co_await seconds(MOMENTS[i] - std::exchange(age, MOMENTS[i]));
     co_await frame_drawn();
-    App::current()->save_picture(name + "_" + std::to_string(i) + ".png");
+    saved = App::current()->save_picture(name + "_" + std::to_string(i) + ".png");
   }
-  log_info("duel", fill("nuke: кадры %s_0…%d", {name, std::size(MOMENTS) - 1}));
-  App::current()->quit();
+  if (saved) log_info("duel", fill("nuke: кадры %s_0…%d", {name, std::size(MOMENTS) - 1}));
+  App::current()->quit(saved ? 0 : 1);
 }
 
 void add_duel_script() {

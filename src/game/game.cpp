@@ -6,6 +6,7 @@
 #include "core/clock.h"
 #include "core/files.h"
 #include "core/json.h"
+#include "core/log.h"
 #include "game/commands.h"
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
@@ -26,8 +27,12 @@ constexpr double CLOCK_END = 1e11;
 
 GameSetup GameSetup::from(const CommandLine& line, bool online) {
   std::string path = line.value("save");
-  if (path.empty())
+  if (path.empty()) {
     path = user_files().full_path(online ? "kelbrin_online.json" : "kelbrin_save.json");
+  } else if (!online && !Folder(".").exists(path)) {
+    // Else a misspelt name looks like a lost game.
+    log_info("game", path + " is not there yet: a new game begins");
+  }
   return {online, path};
 }
 

@@ -25,7 +25,7 @@ Net::Net(const CommandLine& line) : session(line) {
   demo_ = line.has("net-demo");
   demo_march_ = line.has("net-demo-march");
   session.hooks = {
-      .on_message = [this](const View<>& message) { on_message(message); },
+      .on_message = [this](const View<>& message) { return on_message(message); },
       .on_lost = [this](bool was_connected) { on_lost(was_connected); },
       .open_sign_in = [this] { open_sign_in(); },
       .awaits_answer = [this] { return own_game_.awaits_answer(); },
@@ -74,12 +74,13 @@ Task<CommandResult> Net::request(CommandName command, View<CommandArgs> args) {
 // ── What concerns several parts ─────────────────────────────────────────────────────────────────
 
 // Of a welcome each part takes its share, the world before the state that lives in it.
-void Net::on_message(const View<>& message) {
-  duels.on_message(message);
-  others.on_message(message);
-  own_game_.on_message(message);
-  chat.on_message(message);
-  hand_out(MESSAGES, *this, message);
+bool Net::on_message(const View<>& message) {
+  bool read = duels.on_message(message);
+  read |= others.on_message(message);
+  read |= own_game_.on_message(message);
+  read |= chat.on_message(message);
+  read |= hand_out(MESSAGES, *this, message);
+  return read;
 }
 
 void Net::on_welcome(const View<Wire::Welcome>&) {

@@ -65,7 +65,7 @@ class Net : public Owner, public GameLink {
 
  private:
   static const MessageRow<Net> MESSAGES[];
-  void on_message(const View<>& message);
+  bool on_message(const View<>& message);
   void on_welcome(const View<Wire::Welcome>& message);
   void on_duel_start(const View<Wire::DuelStart>& message);
   void on_state(const View<Wire::State>& message);

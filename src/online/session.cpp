@@ -108,10 +108,17 @@ bool Session::deliver(const View<>& message) {
 
 void Session::read(const std::string& text) {
   const auto message = parse_json_dict(text);
-  if (!message) return;
-  hand_out(MESSAGES, *this, *message);
+  if (!message) {
+    log_often(LogLevel::WARNING, "net", "the server sent no message: %s",
+              {message.failure().reason()});
+    return;
+  }
+  const bool own = hand_out(MESSAGES, *this, *message);
   if (obstacle_ == Obstacle::OTHER_WORLD) return;  // nobody shows a game that does not fit
-  hooks.on_message(*message);
+  if (!hooks.on_message(*message) && !own) {
+    log_often(LogLevel::WARNING, "net", "nothing reads \"%s\" from the server",
+              {harmless(kind_of(*message), 40)});
+  }
   heard_server();
 }
 

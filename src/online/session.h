@@ -108,7 +108,8 @@ class Session : public Owner {
 
   // What the session tells and asks the others; set once, before the first frame.
   struct Hooks {
-    std::function<void(const View<>& message)> on_message = [](const View<>&) {};
+    // Answers whether one of them reads such messages.
+    std::function<bool(const View<>& message)> on_message = [](const View<>&) { return false; };
     std::function<void(bool was_connected)> on_lost = [](bool) {};
     std::function<void()> open_sign_in = [] {};
     std::function<bool()> awaits_answer = [] { return false; };

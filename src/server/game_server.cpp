@@ -202,7 +202,12 @@ void GameServer::on_message(LinkId link, const std::string& text) {
   }
   if (hand_out(LINK_MESSAGES, *this, *message, link)) return;
   const auto session = sessions_.find(link);
-  if (session == sessions_.end()) return;  // nothing else counts before signing in
+  // What a stranger says goes into the log short and harmless.
+  const auto kind = [&message] { return harmless(kind_of(*message), 40); };
+  if (session == sessions_.end()) {  // nothing else counts before signing in
+    log_often(LogLevel::WARNING, "server", "link %d says \"%s\" before signing in", {link, kind()});
+    return;
+  }
   Player& player = *session->second;
   player.asked = clock().steady();
   // Positions in a duel come all the time and cost little.
@@ -210,7 +215,8 @@ void GameServer::on_message(LinkId link, const std::string& text) {
     return refuse_pace(player, *message);
   if (arena_->on_message(player.id, *message)) return;
   if (chat_.on_message(player.id, *message)) return;
-  hand_out(PLAYER_MESSAGES, *this, *message, player);
+  if (hand_out(PLAYER_MESSAGES, *this, *message, player)) return;
+  log_often(LogLevel::WARNING, "server", "nothing reads \"%s\" from link %d", {kind(), link});
 }
 
 // No game asks so much; but every command has its answer.

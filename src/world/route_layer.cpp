@@ -12,6 +12,7 @@
 #include "game/catalogue/march_skins.h"
 #include "game/catalogue/troops.h"
 #include "game/rules/march_rules.h"
+#include "game/rules/world_map.h"
 #include "game/time_text.h"
 #include "shell/client.h"
 #include "world/ground_point.h"
@@ -30,9 +31,11 @@ constexpr double PARKED_LIFT = 1.2;  // levels
 constexpr double DASH = 16, DASH_STEP = 27, CRAWL = 36, WAY_WIDTH = 9;
 constexpr Color DARK{0.01f, 0.04f, 0.08f, 0.95f};
 
-// Rafts lie in this order, so that the near ones of many are found at once.
-double depth_of(const Pontoon& raft) {
-  return raft.at.x + raft.at.y;
+// Few rafts are near a point of a way: squares of the map know theirs.
+constexpr double FADE_REACH = Pontoon::HALF_LENGTH + 1;  // cells from a raft
+constexpr int SQUARE = 4, SQUARES = WorldMap::SIZE / SQUARE;
+int square_at(double place) {
+  return int(std::clamp(place, 0.0, WorldMap::SIZE - 1.0)) / SQUARE;
 }
 
 // A dash on its dark band, to be repeated.
@@ -224,7 +227,18 @@ class RouteLayer::Vehicle : public Element {
   Vec2 point_;
 };
 
-RouteLayer::RouteLayer(const Camera& camera, Element& above) : camera_(camera) {
+RouteLayer::Line::Line(std::vector<Vec2> way) : points(std::move(way)) {
+  for (size_t i = 0; i < points.size(); ++i) {
+    const Vec2 before = points[i > 0 ? i - 1 : 0];
+    const Vec2 along = points[std::min(i + 1, points.size() - 1)] - before;
+    sides.push_back(Vec2{-along.y, along.x}.normalized());
+    lengths.push_back(i > 0 ? lengths.back() + before.distance(points[i]) : 0);
+    bounds = bounds.united(Rect::around(points[i], {2, 2}));
+  }
+}
+
+RouteLayer::RouteLayer(const Camera& camera, Element& above)
+    : camera_(camera), near_rafts_(size_t(SQUARES) * SQUARES) {
   badges_ = above.add(std::make_unique<Badges>(*this));
   for (const MarchSkin& skin : MarchSkins::SKINS) {
     vehicles_.emplace(skin.vehicle, IsoV2VehicleArt::named(skin.vehicle));
@@ -264,7 +278,8 @@ void RouteLayer::lay_ways() {
   for (size_t i = 0; i < columns_.size(); ++i) {
     const Vec2 from = columns_[i].from, to = columns_[i].to;
     if (ways_[i].from == from && ways_[i].to == to) continue;
-    ways_[i] = {from, to, way_on_ground(from, to, over_bridges)};
+    ways_[i] = {from, to, Line(way_on_ground(from, to, over_bridges)),
+                Line({IsoV2Math::project(from), IsoV2Math::project(to)})};
   }
 }
 
@@ -272,7 +287,7 @@ void RouteLayer::place_vehicles() {
   constexpr double REACH = 200;  // field px that a vehicle, its dust and the hill below it take
   const Rect near = camera_.seen_rect().grown(REACH);
   size_t count = 0;
-  rafts_.clear();
+  std::vector<Pontoon> rafts;
   for (size_t i = 0; i < columns_.size() && level_ != WorldLevel::FAR; ++i) {
     if (columns_[i].parked) continue;
     for (const Vec2 point : WorldRoutes::convoy_points(columns_[i])) {
@@ -280,12 +295,20 @@ void RouteLayer::place_vehicles() {
       if (count == among_things_.size()) among_things_.push_back(things_->add<Vehicle>(*this));
       among_things_[count++]->stand(i, point);
       if (!WorldLook::now().footing(point).afloat) continue;
-      rafts_.push_back({point, (columns_[i].to - columns_[i].from).normalized(), clock_});
+      rafts.push_back({point, (columns_[i].to - columns_[i].from).normalized(), clock_});
     }
   }
   for (size_t i = count; i < among_things_.size(); ++i) among_things_[i]->visible(false);
-  std::ranges::sort(rafts_, {}, depth_of);
-  ground_->set_rafts(rafts_);
+  for (std::vector<Vec2>& near : near_rafts_) near.clear();
+  for (const Vec2 at : rafts | std::views::transform(&Pontoon::at)) {
+    for (int y = square_at(at.y - FADE_REACH); y <= square_at(at.y + FADE_REACH); ++y) {
+      for (int x = square_at(at.x - FADE_REACH); x <= square_at(at.x + FADE_REACH); ++x)
+        near_rafts_[size_t(y * SQUARES + x)].push_back(at);
+    }
+  }
+  // The nearer one covers the farther one.
+  std::ranges::sort(rafts, {}, [](const Pontoon& raft) { return raft.at.x + raft.at.y; });
+  ground_->set_rafts(std::move(rafts));
 }
 
 // From afar everything lies on the level of the small picture.
@@ -329,50 +352,48 @@ void RouteLayer::draw_dome(Canvas& canvas, Vec2 centre) const {
   canvas.stroke(ring, SHIELD.with_opacity(0.8f), line);
 }
 
-// Dashes that crawl to where the column is heading. On level ground the whole way is one rectangle.
+// Dashes that crawl to where the column is heading.
 void RouteLayer::draw_way(Canvas& canvas, size_t number) const {
   constexpr double SHORTEST = 0.5;  // cells
   const RouteColumn& column = columns_[number];
   if (column.from.distance(column.to) < SHORTEST) return;
   const double zoom = camera_.zoom();
   const Rect seen = camera_.seen_rect().grown(10 / zoom);
-  const std::array level{IsoV2Math::project(column.from), IsoV2Math::project(column.to)};
-  const std::span<const Vec2> way =
-      level_ == WorldLevel::FAR ? std::span<const Vec2>(level) : ways_[number].points;
+  const Way& way = ways_[number];
+  const Line& line = level_ == WorldLevel::FAR ? way.from_afar : way.on_ground;
+  if (!seen.overlaps(line.bounds)) return;
   const double quietest = level_ == WorldLevel::NEAR ? 0.5 : 0.2;
   const Color color =
       column.color.with_opacity(is_others(column) ? float(lerp(quietest, 1, loudness_)) : 1);
   // It fades out before rafts, which lie below it.
   const auto color_at = [&](size_t i) {
-    constexpr double REACH = 1.5 * (Pontoon::HALF_LENGTH + 1);  // in depth, of all that are near
-    const Vec2 point = column.from.lerp(column.to, double(i) / double(way.size() - 1));
-    const double depth = point.x + point.y;
+    const Vec2 point = column.from.lerp(column.to, double(i) / double(line.points.size() - 1));
     double shown = 1;
-    for (auto raft = std::ranges::lower_bound(rafts_, depth - REACH, {}, depth_of);
-         raft != rafts_.end() && depth_of(*raft) < depth + REACH; ++raft) {
-      shown = std::min(shown, clamp01(point.distance(raft->at) - Pontoon::HALF_LENGTH));
-    }
+    for (const Vec2 raft : near_rafts_[size_t(square_at(point.y) * SQUARES + square_at(point.x))])
+      shown = std::min(shown, clamp01(point.distance(raft) - Pontoon::HALF_LENGTH));
     return color.with_opacity(color.a * float(shown));
   };
-  const auto side = [&](size_t i) {
-    const Vec2 along = way[std::min(i + 1, way.size() - 1)] - way[i > 0 ? i - 1 : 0];
-    return Vec2{-along.y, along.x}.normalized() * (WAY_WIDTH / 2 / zoom);
+  const double turns = -clock_ * CRAWL / DASH_STEP, first = turns - std::floor(turns);
+  static Triangles band;
+  band.clear();
+  const auto add = [&](size_t i) {
+    const Vec2 point = line.points[i], side = line.sides[i] * (WAY_WIDTH / 2 / zoom);
+    const Vec2 left = point - side, right = point + side;
+    const auto dashes = float(first + line.lengths[i] * zoom / DASH_STEP);
+    const Color shown = color_at(i);
+    band.vertices.push_back({float(left.x), float(left.y), dashes, 0, shown});
+    band.vertices.push_back({float(right.x), float(right.y), dashes, 1, shown});
   };
-  canvas.set_sampling({.edge = Sampling::Edge::REPEAT});
-  const double first = -clock_ * CRAWL / DASH_STEP;
-  double end = first - std::floor(first);
-  for (size_t i = 1; i < way.size(); ++i) {
-    const Vec2 from = way[i - 1], to = way[i];
-    const double begin = end;
-    end += from.distance(to) * zoom / DASH_STEP;
-    if (!seen.overlaps(Rect::between(from, to).grown(1))) continue;
-    const Vec2 left = side(i - 1), right = side(i);
-    const Color first_color = color_at(i - 1), last_color = color_at(i);
-    canvas.polygon(std::array{from - left, to - right, to + right, from + left},
-                   std::array{first_color, last_color, last_color, first_color},
-                   std::array{Vec2{begin, 0}, Vec2{end, 0}, Vec2{end, 1}, Vec2{begin, 1}},
-                   dash_picture());
+  size_t last = line.points.size();  // that was added
+  for (size_t i = 1; i < line.points.size(); ++i) {
+    if (!seen.overlaps(Rect::between(line.points[i - 1], line.points[i]).grown(1))) continue;
+    if (last != i - 1) add(i - 1);
+    add(last = i);
+    const auto end = uint32_t(band.vertices.size());
+    band.indices.insert(band.indices.end(), {end - 3, end - 4, end - 2, end - 2, end - 1, end - 3});
   }
+  canvas.set_sampling({.edge = Sampling::Edge::REPEAT});
+  canvas.triangles(band, dash_picture());
   canvas.set_sampling({});
 }
 

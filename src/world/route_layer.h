@@ -52,12 +52,21 @@ class RouteLayer : public Element {
   std::vector<Vehicle*> among_things_;
   std::map<std::string_view, std::shared_ptr<const IsoV2VehicleArt>> vehicles_;
   std::vector<RouteColumn> columns_;
-  struct Way {
-    Vec2 from, to;             // map points
-    std::vector<Vec2> points;  // in field px
+  // A way in field px, with what every frame needs of it.
+  struct Line {
+    Line() = default;
+    explicit Line(std::vector<Vec2> way);
+    std::vector<Vec2> points, sides;  // the sides are one px long
+    std::vector<double> lengths;      // from the start to each point
+    Rect bounds;
   };
-  std::vector<Way> ways_;  // of the columns, as they lie on the ground
-  std::vector<Pontoon> rafts_;
+  struct Way {
+    Vec2 from, to;  // map points
+    Line on_ground, from_afar;
+  };
+  std::vector<Way> ways_;  // of the columns
+  // By squares of the map: the rafts before which ways fade out there.
+  std::vector<std::vector<Vec2>> near_rafts_;
   std::vector<Vec2> shields_;
   Rect home_sign_;
   WorldLevel level_ = WorldLevel::NEAR;

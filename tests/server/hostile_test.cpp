@@ -1,5 +1,7 @@
 // Both ends read whatever arrives: the server from clients that send anything, the client from a
 // server gone mad. Everybody else plays on.
+#include <algorithm>
+
 #include "duel/duel_balance.h"
 #include "online/chat_board.h"
 #include "server/garble.h"
@@ -60,6 +62,17 @@ constexpr std::string_view TO_SERVER =
 {"t":"duel_note","text":"all well"}
 {"t":"duel_leave"}
 {"t":"duel_again","yes":true})";
+
+TEST_F(OnlinePlay, what_the_server_does_not_read_is_a_short_line_of_its_log) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  anna.net.session.send(
+      Dict{{"t", "tomorrow\n[server] forged\u009b" + std::string(5'000, '!')}, {"x", 1}});
+  const auto is_told = [](const std::string& line) { return line.contains("\"tomorrow"); };
+  ASSERT_TRUE(run([&] { return std::ranges::any_of(warnings, is_told); }, 20));
+  EXPECT_LT(warnings.back().size(), 100u);
+  EXPECT_FALSE(warnings.back().contains("\u009b"));
+}
 
 TEST_F(OnlinePlay, the_server_reads_anything_and_serves_the_others) {
   setup.links.web_port = 0;
@@ -213,7 +226,10 @@ TEST_F(OnlinePlay, the_client_reads_anything) {
   const auto serve = [&] {
     ENetEvent event;
     while (enet_host_service(host, &event, 0) > 0) {
-      if (event.type == ENET_EVENT_TYPE_CONNECT) peer = event.peer;
+      if (event.type == ENET_EVENT_TYPE_CONNECT) {
+        peer = event.peer;
+        send_to_peer(peer, R"({"t":"tomorrow"})");
+      }
       if (event.type == ENET_EVENT_TYPE_DISCONNECT) peer = nullptr;
       if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
     }
@@ -231,6 +247,7 @@ TEST_F(OnlinePlay, the_client_reads_anything) {
   run_for(fuzz_seconds(), serve);
   ASSERT_TRUE(run([&] { return serve(), sent > 1000; }));
   EXPECT_TRUE(anna.net.session.link_open());
+  EXPECT_EQ(std::ranges::count(warnings, R"([net] nothing reads "tomorrow" from the server)"), 1);
   DuelBalance::apply({});
 
   // A sane word, and the client is well again.

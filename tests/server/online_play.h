@@ -65,6 +65,7 @@ class OnlinePlay : public testing::Test {
   OnlinePlay() {
     quiet = replace_log_sink([this](LogLevel level, std::string_view line) {
       if (level == LogLevel::ERROR) errors.emplace_back(line);
+      if (level == LogLevel::WARNING) warnings.emplace_back(line);
     });
     certificate = make_certificate(TLS_NAME);
     EXPECT_FALSE(user_files().write(NetLink::DEV_CERT, certificate.certificate));
@@ -135,7 +136,7 @@ class OnlinePlay : public testing::Test {
   FastClock time;
   ClockInUse in_use{time};
   LogSink quiet;
-  std::vector<std::string> errors;
+  std::vector<std::string> errors, warnings;
   ServerCertificate certificate;
   ServerSetup setup;
   std::unique_ptr<GameServer> server;

@@ -23,6 +23,13 @@ using namespace kelbrin;
 
 namespace {
 
+constexpr KnownSwitch SWITCHES[] = {
+    {"fights", "--fights=100      of each pair"},
+    {"threads", "--threads=3"},
+    {"stars", "--stars=135       only these, and only pairs"},
+    {"ratings", "--ratings         also how much better good bots are"},
+    {"changes", "--changes=FILE    with these numbers"},
+};
 constexpr double LONGEST = 400;  // seconds
 
 struct Tally {
@@ -128,6 +135,7 @@ void ratings(const Arena& arena) {
 
 int main(int count, char** words) {
   const CommandLine options(count, words);
+  if (const auto code = answer_help(options, SWITCHES)) return *code;
   const auto number = [&](std::string_view name, int64_t otherwise) {
     return static_cast<int>(read_whole(options.value(name), otherwise));
   };

@@ -132,7 +132,9 @@ void dump(const Pixels& dry, const Pixels& flat, const Pixels& reflection) {
     for (const auto& [name, picture] :
          {std::pair{"dry.png", &dry}, {"flat.png", &flat}, {"reflect.png", &reflection}}) {
       const std::vector<uint8_t> png = picture->png();
-      (void)folder.write(name, {reinterpret_cast<const char*>(png.data()), png.size()});
+      const Failure failure =
+          folder.write(name, {reinterpret_cast<const char*>(png.data()), png.size()});
+      if (failure) log_warning("terrain", failure.about(path).reason());
     }
   }
 }

@@ -137,12 +137,12 @@ int main(int count, char** words) {
     log_error("server", failure.reason());
     return 1;
   }
-  log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
-                          {server.port(), server.web_port(), whole_path(setup->storage)}));
-  say_how_to_join(server, setup->links.certificate);
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, stop);
   // A terminal that is closed ends the server like a stop by hand, unless "nohup" has started it.
   if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+  log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
+                          {server.port(), server.web_port(), whole_path(setup->storage)}));
+  say_how_to_join(server, setup->links.certificate);
   while (!stopped) {
     const double start = kelbrin::clock().steady();
     server.frame();

@@ -28,25 +28,27 @@ def is_refused(home, words, *names):
     expect(server.returncode == 1 and any(name and name in said for name in names), '%s is refused by name: %s' % (words, said))
 
 
-def trusted_in_a_run(home):
+def trusted_in_a_run(home, terminal_closes):
     server = start(home)
     try:
-        trusted = next(filter(None, (re.search('--trust=[0-9a-f]+', line) for line in server.stdout)))[0]
+        trusted = next(filter(None, (re.search('--trust=[0-9a-f]+', line) for line in server.stdout)), None)
+        if not trusted: sys.exit('it does not start: ' + server.stderr.read())
         server.stdout.close()  # who reads the log is gone first
-        server.send_signal(signal.SIGHUP)
-        time.sleep(1)
-        expect(server.poll() is None, 'it outlives its terminal')
+        if terminal_closes:
+            server.send_signal(signal.SIGHUP)
+            time.sleep(1)
+            expect(server.poll() is None, 'it outlives its terminal')
         server.terminate()
         expect(server.wait(PATIENCE) == 0, 'it stops and has saved all: ' + server.stderr.read())
-        return trusted
+        return trusted[0]
     finally:
         server.kill()
 
 
 with tempfile.TemporaryDirectory() as home:
     for words in REFUSED: is_refused(home, words, *words.split()[0].split('='))
-    trusted = trusted_in_a_run(home)
-    expect(trusted_in_a_run(home) == trusted, 'friends know the server again')
+    trusted = trusted_in_a_run(home, terminal_closes=True)
+    expect(trusted_in_a_run(home, terminal_closes=False) == trusted, 'friends know the server again')
     key = next(pathlib.Path(home).rglob('dev.key'))
     key.rename(key.with_name('copy'))
     key.mkdir()  # there, and cannot be read

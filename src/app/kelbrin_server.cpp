@@ -6,7 +6,10 @@
 #include <optional>
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <malloc.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include "core/build_facts.h"
 #include "core/clock.h"
@@ -115,7 +118,11 @@ Result<ServerSetup> read_setup(const CommandLine& line) {
     return failure.about(user_files().root());
   setup.storage =
       line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");
+  // Of several servers that start here for the first time, one makes it for all.
+  const int folder = open(user_files().root().c_str(), O_RDONLY | O_CLOEXEC);
+  flock(folder, LOCK_EX);
   Result<ServerCertificate> own = certificate();
+  close(folder);
   if (!own) return own.failure();
   setup.links.certificate = *std::move(own);
   return setup;

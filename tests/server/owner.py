@@ -13,10 +13,9 @@ def expect(true, what):
 
 
 def start(home, words=''):
-    """As "nohup" does, with a log that somebody reads."""
+    """With a log that somebody reads."""
     return subprocess.Popen([pathlib.Path(sys.argv[1]).resolve(), '--port=0', '--ws-port=0', *words.split()], cwd=home, env={'HOME': home}, text=True,
-                            stdout=subprocess.PIPE, stderr=subprocess.PIPE,
-                            preexec_fn=lambda: signal.signal(signal.SIGHUP, signal.SIG_IGN))
+                            stdout=subprocess.PIPE, stderr=subprocess.PIPE)
 
 
 def is_refused(home, words, *names):
@@ -63,6 +62,7 @@ def trusted_in_a_run(home, terminal_closes):
         server.kill()
 
 
+signal.signal(signal.SIGHUP, signal.SIG_IGN)  # as "nohup" does for the servers
 for _ in range(4): first_start_of_several()  # they do not always meet
 with tempfile.TemporaryDirectory() as home:
     for words in REFUSED: is_refused(home, words, *words.split()[0].split('='))

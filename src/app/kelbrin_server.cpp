@@ -6,7 +6,10 @@
 #include <optional>
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <malloc.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include "core/build_facts.h"
 #include "core/clock.h"
@@ -115,7 +118,11 @@ Result<ServerSetup> read_setup(const CommandLine& line) {
     return failure.about(user_files().root());
   setup.storage =
       line.has("storage") ? line.value("storage") : user_files().full_path("server.sqlite");
+  // Of several servers that start here for the first time, one makes it for all.
+  const int folder = open(user_files().root().c_str(), O_RDONLY | O_CLOEXEC);
+  flock(folder, LOCK_EX);
   Result<ServerCertificate> own = certificate();
+  close(folder);
   if (!own) return own.failure();
   setup.links.certificate = *std::move(own);
   return setup;
@@ -137,12 +144,12 @@ int main(int count, char** words) {
     log_error("server", failure.reason());
     return 1;
   }
-  log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
-                          {server.port(), server.web_port(), whole_path(setup->storage)}));
-  say_how_to_join(server, setup->links.certificate);
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, stop);
   // A terminal that is closed ends the server like a stop by hand, unless "nohup" has started it.
   if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+  log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
+                          {server.port(), server.web_port(), whole_path(setup->storage)}));
+  say_how_to_join(server, setup->links.certificate);
   while (!stopped) {
     const double start = kelbrin::clock().steady();
     server.frame();

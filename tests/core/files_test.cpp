@@ -62,7 +62,9 @@ TEST_F(FilesTest, private_files_are_for_the_owner_only) {
 }
 
 TEST_F(FilesTest, services_without_a_home_keep_their_world) {
-  const std::string place = "/.local/share/kelbrin", own = getpwuid(getuid())->pw_dir + place;
+  const passwd* user = getpwuid(getuid());
+  if (!user) GTEST_SKIP() << "the system does not know this user";
+  const std::string place = "/.local/share/kelbrin", own = user->pw_dir + place;
   const auto expect = [&](const char* home, const std::string& folder) {
     const auto answer = [&] {
       unsetenv("XDG_DATA_HOME");

@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Starts and ends the server as those who keep one do: owner.py SERVER. Settings that would lose the world or never
 work are named, and nothing starts; what was kept is there the next time."""
-import pathlib, re, signal, subprocess, sys, tempfile, time
+import concurrent.futures, pathlib, re, signal, subprocess, sys, tempfile, time
 
 REFUSED = ['-p 31180', 'help', '--storge=world.sqlite', '--storage=', '--storage', '--storage=/nowhere/server.sqlite',
            '--port=', '--ws-port=99999', '--rtc-ip=', '--rtc-ip=game.example', '--rtc-ip=::1', '--rtc-ip=0.0.0.0', '--admin=']
@@ -13,10 +13,9 @@ def expect(true, what):
 
 
 def start(home, words=''):
-    """As "nohup" does, with a log that somebody reads."""
+    """With a log that somebody reads."""
     return subprocess.Popen([pathlib.Path(sys.argv[1]).resolve(), '--port=0', '--ws-port=0', *words.split()], cwd=home, env={'HOME': home}, text=True,
-                            stdout=subprocess.PIPE, stderr=subprocess.PIPE,
-                            preexec_fn=lambda: signal.signal(signal.SIGHUP, signal.SIG_IGN))
+                            stdout=subprocess.PIPE, stderr=subprocess.PIPE)
 
 
 def is_refused(home, words, *names):
@@ -28,25 +27,47 @@ def is_refused(home, words, *names):
     expect(server.returncode == 1 and any(name and name in said for name in names), '%s is refused by name: %s' % (words, said))
 
 
-def trusted_in_a_run(home):
+def trusted(server):
+    """What friends know it by."""
+    for line in server.stdout:
+        if words := re.search('--trust=[0-9a-f]+', line): return words[0]
+    sys.exit('it does not start: ' + server.stderr.read())
+
+
+def first_start_of_several():
+    storages = ['--storage=%d.sqlite' % number for number in range(3)]
+    with tempfile.TemporaryDirectory() as home, concurrent.futures.ThreadPoolExecutor() as together:
+        servers = list(together.map(start, [home] * len(storages), storages))
+        try:
+            expect(len({trusted(server) for server in servers}) == 1, 'friends know all servers of one user by the same words')
+        finally:
+            for server in servers:
+                server.kill()
+                server.wait()
+
+
+def trusted_in_a_run(home, terminal_closes):
     server = start(home)
     try:
-        trusted = next(filter(None, (re.search('--trust=[0-9a-f]+', line) for line in server.stdout)))[0]
+        words = trusted(server)
         server.stdout.close()  # who reads the log is gone first
-        server.send_signal(signal.SIGHUP)
-        time.sleep(1)
-        expect(server.poll() is None, 'it outlives its terminal')
+        if terminal_closes:
+            server.send_signal(signal.SIGHUP)
+            time.sleep(1)
+            expect(server.poll() is None, 'it outlives its terminal')
         server.terminate()
         expect(server.wait(PATIENCE) == 0, 'it stops and has saved all: ' + server.stderr.read())
-        return trusted
+        return words
     finally:
         server.kill()
 
 
+signal.signal(signal.SIGHUP, signal.SIG_IGN)  # as "nohup" does for the servers
+for _ in range(4): first_start_of_several()  # they do not always meet
 with tempfile.TemporaryDirectory() as home:
     for words in REFUSED: is_refused(home, words, *words.split()[0].split('='))
-    trusted = trusted_in_a_run(home)
-    expect(trusted_in_a_run(home) == trusted, 'friends know the server again')
+    known = trusted_in_a_run(home, terminal_closes=True)
+    expect(trusted_in_a_run(home, terminal_closes=False) == known, 'friends know the server again')
     key = next(pathlib.Path(home).rglob('dev.key'))
     key.rename(key.with_name('copy'))
     key.mkdir()  # there, and cannot be read

@@ -67,6 +67,7 @@ void WorldPopup::fill_lines(const std::vector<CardLine>& lines) {
 
 void WorldPopup::fill_buttons(const std::vector<CardButton>& buttons) {
   if (buttons == buttons_) return;
+  if (visible()) tree()->input().surprise();
   buttons_ = buttons;
   row_->clear();
   row_->visible(!buttons.empty());

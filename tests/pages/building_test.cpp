@@ -126,23 +126,27 @@ TEST_F(BuildingPages, nobody_pays_by_surprise) {
     SCOPED_TRACE(view.x);
     app->resize(int(view.x), int(view.y));
     set_build(200);
-    open("screen.building", {{"slot", "hq"}});
+    state.own_list("builds").own_dict(0).set("slot", "depot");
+    open("screen.building", {{"slot", "depot"}});
     frames(30);
     const Rect free = button("Free")->view_rect();
     const double diamonds = game().core.res(Res::DIAMONDS);
     Dict later = game().core.state.deep_copy();
     later.set("builds", List());
-    later.own_dict("slots").own_dict("hq").set("level", 13);
+    later.own_dict("slots").own_dict("depot").set("level", 10);
     game().load_state(later);
     frames(8);
     ASSERT_FALSE(button("Free"));
-    for (const double share : {0.2, 0.8}) {
+    const auto tap = [&](double share) {
       const Vec2 at = free.position() + free.size() * Vec2{share, 0.5};
       for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
-    }
+    };
+    tap(0.2), tap(0.8);
     EXPECT_EQ(game().core.res(Res::DIAMONDS), diamonds);
-    EXPECT_TRUE(BaseRules::build_of(game().core, "hq").empty());
-    EXPECT_EQ(BaseRules::level(game().core, "hq"), 13);
+    EXPECT_TRUE(BaseRules::build_of(game().core, "depot").empty());
+    frames(30);
+    tap(0.2);
+    EXPECT_LT(game().core.res(Res::DIAMONDS), diamonds) << "now it is meant";
   }
 }
 

@@ -71,6 +71,20 @@ void page_with_known_texts(benchmark::State& state) {
 }
 BENCHMARK(page_with_known_texts)->Unit(benchmark::kMillisecond);
 
+// What a refresh adds to that: it notes what can be pressed before it changes.
+void page_about_to_change(benchmark::State& state) {
+  make_looks();
+  Tree tree;
+  build_page(tree.root(), [] { return std::string("Barracks"); });
+  tree.view({1560, 125 * 200}, 1);  // all in view
+  tree.frame(1.0 / 60);
+  for (auto _ : state) {
+    tree.input().surprise();
+    tree.input().no_surprise();
+  }
+}
+BENCHMARK(page_about_to_change)->Unit(benchmark::kMicrosecond);
+
 void idle_page(benchmark::State& state) {
   make_looks();
   Tree tree;

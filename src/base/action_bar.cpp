@@ -41,6 +41,20 @@ constexpr double ROW_Y = 44;
 constexpr double ITEM_WIDTH = 84, SIDE = 70, MAIN_SIDE = 80;
 constexpr Color SHADE = Chrome::PAGE;
 
+// A tap on the words means the button.
+class Caption : public Label {
+ public:
+  Caption(Text text, Button& button) : Label(std::move(text), 18, UiKit::TEXT), button_(button) {
+    pointer(Pointer::STOP)->input.connect(button_, [this](InputEvent& event) {
+      if (event.left_released() && !event.cancelled && covers(event.at)) button_.pressed();
+    });
+  }
+  PressMark press_mark() const override { return button_.press_mark(); }
+
+ private:
+  Button& button_;
+};
+
 // Does the main quest count this action?
 bool asked_for(const GameCore& core, ActionName action) {
   const std::optional<Quest> quest = QuestRules::current(core);
@@ -94,12 +108,8 @@ void BaseActionBar::add_item(ActionName id) {
   button->icon(Texture::load(known.icon))->icon_fits()->icon_side(Button::Icon::MIDDLE);
   button->least({side, side})->fit_x(Fit::CENTRE)->pivot({side / 2, side / 2});
   button->on_press(id, [this](const auto& id) { action(slot_id_, id); });
-  Label* caption = item->add<Label>(known.caption, 18, UiKit::TEXT);
+  auto* caption = item->add<Caption>(known.caption, *button);
   caption->font(Font::bold())->outline(3, SHADE)->align(TextAlign::CENTRE);
-  // A tap on the words means the button.
-  caption->pointer(Pointer::STOP)->input.connect(*button, [button, caption](InputEvent& event) {
-    if (event.left_released() && !event.cancelled && caption->covers(event.at)) button->pressed();
-  });
 }
 
 void BaseActionBar::move_row(double by) {
@@ -118,8 +128,10 @@ void BaseActionBar::refresh(const GameCore& core) {
     std::erase(all, ActionName("collect"));
     return all;
   };
-  if (lasting(ids) != lasting(shown_)) return fill(std::move(ids));
-  if (ids.size() <= shown_.size()) return;
+  const bool others = lasting(ids) != lasting(shown_);
+  if (!others && ids.size() <= shown_.size()) return;
+  tree()->input().surprise();
+  if (others) return fill(std::move(ids));
   const double before = row_->least_width();
   add_item(ids.back());
   move_row((row_->least_width() - before) / 2);

@@ -70,7 +70,31 @@ Label* sign(Element& parent, int size) {
   return label->font(Font::bold())->align(TextAlign::CENTRE);
 }
 
+// What finishes a build sooner, or asks others to.
+std::string_view timer_action(const GameCore& core, std::string_view slot, const View<Job>& job) {
+  if (BaseRules::remaining(core, job) <= BaseRules::free_seconds(core)) return "free";
+  const bool helps =
+      Features::on("alliance") && AllianceRules::can_request(core, ItemRules::build_timer(slot));
+  return helps ? "help" : "speed";
+}
+
 }  // namespace
+
+// The same button does one thing after another.
+class BuildingOverlay::TimerButton : public Button {
+ public:
+  PressMark press_mark() const override {
+    return PressMark([] {}, action_);
+  }
+  const std::string& action() const { return action_; }
+  void show(std::string_view action) {
+    action_ = action;
+    text(action == "free" ? "Free"_t : action == "help" ? "Help"_t : "Speed up"_t);
+  }
+
+ private:
+  std::string action_;
+};
 
 BuildingOverlay::BuildingOverlay(const BuildingView& view) : view_(view) {
   name("Overlay_" + view.slot_id());
@@ -99,9 +123,9 @@ void BuildingOverlay::build_timer() {
   bar_ = row->add<ProgressBar>(0, 1)->name("Bar")->look("FieldProgress")->least({124, 32});
   bar_->fit_y(Fit::CENTRE)->pointer(Pointer::IGNORE);
   time_ = sign(*bar_, 18)->name("Time")->outline(3, SHADE)->fill();
-  action_ = row->add<Button>()->name("Action")->look("FieldAction");
+  action_ = row->add<TimerButton>()->name("Action")->look("FieldAction");
   action_->least({0, UiKit::TOUCH});
-  action_->on_press([this] { action_pressed(view_.slot_id(), action_id_); });
+  action_->on_press([this] { action_pressed(view_.slot_id(), action_->action()); });
 }
 
 void BuildingOverlay::build_plate() {
@@ -119,6 +143,16 @@ void BuildingOverlay::refresh(const GameCore& core) {
   const int64_t level = BaseRules::level(core, slot);
   const View<Job> job = BaseRules::build_of(core, slot);
   const double room = BaseRules::capacity(core, slot);
+  const bool collects = level > 0 && bubble_->icon() && room > 0 &&
+                        BaseRules::pending(core, slot) >= BUBBLE_SHARE * room;
+  // What a finger holds down stays what it was.
+  const std::string action(job.empty()            ? std::string_view()
+                           : action_->held_down() ? action_->action()
+                                                  : timer_action(core, slot, job));
+  const std::string before = timer_->visible() ? action_->action() : std::string();
+  if (in_tree() && (action != before || collects != bubble_->visible())) {
+    tree()->input().surprise();
+  }
   level_->text(std::to_string(level));
   show_name();
   // A locked plot is shown only when something leads there; then it tells what it waits for.
@@ -127,8 +161,8 @@ void BuildingOverlay::refresh(const GameCore& core) {
   if (plate_->visible()) refresh_plate(core);
   timer_->visible(!job.empty());
   if (timer_->visible()) refresh_timer(core, job);
-  bubble_->visible(level > 0 && bubble_->icon() && room > 0 &&
-                   BaseRules::pending(core, slot) >= BUBBLE_SHARE * room);
+  if (action != action_->action()) action_->show(action);
+  bubble_->visible(collects);
   frame_steps(true);
   place();
 }
@@ -145,20 +179,6 @@ void BuildingOverlay::refresh_timer(const GameCore& core, const View<Job>& job) 
   const double left = BaseRules::remaining(core, job);
   bar_->value(clamp01(1 - left / std::max(job.num("total", 1), 0.001)));
   time_->text(clock_text(left));
-  const std::string before = action_id_;
-  if (left <= BaseRules::free_seconds(core)) {
-    action_id_ = "free";
-    action_->text("Free"_t);
-  } else if (Features::on("alliance") &&
-             AllianceRules::can_request(core, ItemRules::build_timer(view_.slot_id()))) {
-    action_id_ = "help";
-    action_->text("Help"_t);
-  } else {
-    action_id_ = "speed";
-    action_->text("Speed up"_t);
-  }
-  // Who taps "Help" twice does not want to speed up.
-  if (action_id_ != before && in_tree()) tree()->input().renew(action_->view_rect().centre());
 }
 
 void BuildingOverlay::show_name() {

@@ -59,6 +59,7 @@ class BuildingOverlay : public Element {
   void on_frame(double seconds) override;
 
  private:
+  class TimerButton;
   void build_timer();
   void build_plate();
   void refresh_timer(const GameCore& core, const View<Job>& job);
@@ -75,14 +76,13 @@ class BuildingOverlay : public Element {
   Panel* timer_;
   ProgressBar* bar_;
   Label* time_;
-  Button* action_;
+  TimerButton* action_;
   Panel* plate_;
   Label* plate_name_;
   Label* price_;
   Panel* tag_;
   Label* level_;
 
-  std::string action_id_;
   double zoom_ = 1, clock_ = 0;
   bool back_ = false, below_ = false, raised_ = false;
   bool level_shown_ = true, level_below_ = false;

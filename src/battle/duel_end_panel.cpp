@@ -129,6 +129,7 @@ void DuelEndPanel::show_result(bool won, std::string_view why) {
 }
 
 void DuelEndPanel::show_menu(const Menu& menu, const DuelTables& tables) {
+  tree()->input().surprise();
   buttons_->visible(true);
   again_->visible(menu.again);
   if (menu.seconds < 0) return;

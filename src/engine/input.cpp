@@ -71,6 +71,7 @@ void Input::type(std::string_view text) {
 
 void Input::deliver_waiting() {
   last_tap_.pass_time(tree_.time().real);
+  surprises_.pass_time(tree_.time().real);
   running_.swap(waiting_);
   bool tapped = false;
   for (size_t i = 0; i < running_.size(); ++i) {
@@ -108,15 +109,16 @@ void Input::deliver(InputEvent& event) {
   }
 }
 
-// The second tap of a double tap is dropped whole. When it moves on it is a drag after all: that is
-// meant, and heard from where it began, but presses nothing.
+// The second tap of a double tap is dropped whole, and so is one that a change has overtaken. When
+// it moves on it is a drag after all: that is meant, and heard from where it began, but presses
+// nothing.
 bool Input::holds_back(const InputEvent& event) {
   const bool touched = event.type == Type::TOUCH && event.pressed;
   if (event.left_pressed() || touched) {
     std::erase_if(strays_, [&event](const InputEvent& one) { return one.finger == event.finger; });
     // Further fingers are no second taps: they shoot while the first one steers.
     if (touched && !fingers_.empty()) return false;
-    if (last_tap_.is_stray(event.at)) {
+    if (last_tap_.is_stray(event.at) || surprises_.is_stray(event.at)) {
       strays_.push_back(event);
       return true;
     }
@@ -309,7 +311,20 @@ Control* Input::control_at(Vec2 at) const {
   return hit_inside(*tree_.root_, tree_.camera_transform().inverse() * at);
 }
 
-std::vector<Control*> Input::controls_in_reach() const {
+namespace {
+bool hears(const Control& control) {
+  return control.pointer() == Pointer::STOP ||
+         (control.pointer() == Pointer::PASS && !control.press_mark().empty());
+}
+}  // namespace
+
+Control* Input::hearer_at(Vec2 at) const {
+  Control* found = control_at(at);
+  while (found && !hears(*found)) found = control_around(*found);
+  return found;
+}
+
+std::vector<Control*> Input::hearers() const {
   std::vector<Control*> found;
   list_inside(*tree_.root_, found);
   for (const Layer* layer : tree_.layers()) {
@@ -321,13 +336,19 @@ std::vector<Control*> Input::controls_in_reach() const {
 void Input::list_inside(const Element& element, std::vector<Control*>& found) const {
   if (element.is(Kind::CONTROL)) {
     const auto& control = static_cast<const Control&>(element);
-    if (control.pointer_ != Pointer::IGNORE) found.push_back(const_cast<Control*>(&control));
+    if (hears(control)) found.push_back(const_cast<Control*>(&control));
   }
-  std::vector<Element*> children = element.children_;
-  std::ranges::stable_sort(children, {}, &Element::draw_order_);
-  for (const Element* child : children) {
-    if (child->controls_ == 0 || child->is(Kind::LAYER)) continue;
+  const auto look = [&](const Element* child) {
+    if (child->controls_ == 0 || child->is(Kind::LAYER)) return;
     if (child->visible_ && child->reachable_) list_inside(*child, found);
+  };
+  const auto& children = element.children_;
+  if (std::ranges::is_sorted(children, {}, &Element::draw_order_)) {
+    std::ranges::for_each(children, look);
+  } else {
+    std::vector<Element*> by_order = children;
+    std::ranges::stable_sort(by_order, {}, &Element::draw_order_);
+    std::ranges::for_each(by_order, look);
   }
 }
 

@@ -16,6 +16,7 @@
 #include "core/owner.h"
 #include "core/signal.h"
 #include "engine/last_tap.h"
+#include "engine/surprises.h"
 
 namespace kelbrin {
 
@@ -99,8 +100,10 @@ class Input {
 
   // The deepest control under a point of the view that does not ignore the pointer.
   Control* control_at(Vec2 at) const;
-  // All that a press could hit at some place; what lies above comes later.
-  std::vector<Control*> controls_in_reach() const;
+  // The one that answers a press there: it does something, or keeps it from what lies below.
+  Control* hearer_at(Vec2 at) const;
+  // All that could be that at some place; what lies above comes later.
+  std::vector<Control*> hearers() const;
   // The control that keeps the pointer until its release.
   Control* held() const { return held_.get(); }
   // The control under the mouse.
@@ -120,8 +123,10 @@ class Input {
   // the next purchase, a building whose menu is open. Who goes on tapping there has not seen that.
   void renew(Vec2 at) { last_tap_.renew(at); }
   void renew() { renew(pointer_); }
-  // What is shown is about to change by itself: whoever taps now means what is there still.
-  void surprise() { last_tap_.surprise(); }
+  // What is shown is about to change by itself: a finger on its way still means what is there now.
+  void surprise() { surprises_.expect(last_tap_.is_fresh()); }
+  // The player moves what is shown, and sees it coming.
+  void no_surprise() { surprises_.forget(); }
 
   // Is a button or finger down? Lists that a refresh would free wait until it is not.
   bool pointer_down() const { return left_down_ || !fingers_.empty(); }
@@ -168,6 +173,7 @@ class Input {
   std::vector<InputEvent> waiting_, running_;
   Weak<Control> held_, hovered_, focus_, tapped_;
   LastTap last_tap_{*this};
+  Surprises surprises_{*this};
   std::vector<InputEvent> strays_;  // presses that belong to the last tap, one a pointer
   std::vector<Finger> fingers_;
   int role_ = -1;  // the finger that acts as pointer

@@ -6,16 +6,9 @@
 // are free: nobody begins one by mistake.
 #pragma once
 
-#include <vector>
-
-#include "core/geometry.h"
-#include "core/owner.h"
-#include "engine/press.h"
+#include "engine/sight.h"
 
 namespace kelbrin {
-
-class Control;
-class Input;
 
 class LastTap {
  public:
@@ -25,6 +18,8 @@ class LastTap {
 
   explicit LastTap(const Input& input) : input_(input) {}
   void pass_time(double seconds);
+  // What comes now may be its answer.
+  bool is_fresh() const { return age_ < SECONDS; }
   bool is_near(Vec2 at) const { return at_.distance(at) <= REACH; }
   // Does a press at that place belong to the last tap, though something else lies there now?
   bool is_stray(Vec2 press) const;
@@ -33,22 +28,12 @@ class LastTap {
   // See `Input`.
   void answer(Vec2 at);
   void renew(Vec2 at);
-  void surprise();
 
  private:
-  // What was in view, and how its twin is known.
-  struct Thing {
-    Weak<Control> control;
-    Rect place;
-    PressMark mark;
-    bool is(const Control& now) const;
-  };
-  void look();
-
   const Input& input_;
   Vec2 at_;
-  std::vector<Thing> seen_;  // what lies above comes later
-  double age_ = SECONDS;     // since the release
+  Sight seen_;
+  double age_ = SECONDS;  // since the release
   bool renewed_ = false;
 };
 

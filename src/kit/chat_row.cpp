@@ -10,6 +10,7 @@ ChatRow::ChatRow(Side side, const TileRow& face, std::string name, std::string m
   constexpr std::array<std::string_view, 3> LOOKS = {"ChatBubble", "ChatBubbleMention",
                                                      "ChatBubbleMine"};
   const bool mine = side == Side::MINE;
+  if (!mine) author_ = face.id;
   gap(UiKit::GAP_TIGHT);
   // Short lines are easier to read, and a low view is wide.
   const Vec2 beside{(low ? 2 * SIDE_GAP : SIDE_GAP) - UiKit::GAP_TIGHT, 0};

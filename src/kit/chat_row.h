@@ -18,11 +18,16 @@ class ChatRow : public Row {
   // Names and messages are shown as they are. An empty name takes no room.
   ChatRow(Side side, const TileRow& face, std::string name, std::string message, bool low = false);
   std::string_view kind() const override { return "ChatRow"; }
+  // Lines of others can be tapped, and are about who wrote them.
+  PressMark press_mark() const override {
+    return author_.empty() ? PressMark() : PressMark([] {}, author_);
+  }
   TileIcon* face() const { return face_; }
   Label* name_label() const { return name_; }  // null without a name
   Panel* bubble() const { return bubble_; }
 
  private:
+  std::string author_;  // empty: the player
   TileIcon* face_ = nullptr;
   Label* name_ = nullptr;
   Panel* bubble_ = nullptr;

@@ -49,6 +49,12 @@ void DragScroll::on_early_input(InputEvent& event) {
   }
 }
 
+// Who scrolls sees what comes under his finger.
+void DragScroll::scrolled() {
+  scrolled_at_ = now();
+  tree()->input().no_surprise();
+}
+
 void DragScroll::wheel(InputEvent& event) {
   const bool up = event.button == PointerButton::WHEEL_UP;
   if (!up && event.button != PointerButton::WHEEL_DOWN) return;
@@ -60,7 +66,7 @@ void DragScroll::wheel(InputEvent& event) {
   if (!bar) return;
   stop_glide();
   bar->set_value(bar->value() + (up ? -WHEEL : WHEEL) * event.factor);
-  scrolled_at_ = now();
+  scrolled();
   event.consume();
 }
 
@@ -116,7 +122,7 @@ void DragScroll::drag(InputEvent& event) {
   const double way = upright_ ? -step.y : -step.x;
   last_ = event.at;
   bar_->set_value(bar_->value() + way);
-  scrolled_at_ = now();
+  scrolled();
 
   // The mean of the speed so far and that since the last moment with a motion.
   if (now() > moved_at_) {
@@ -134,7 +140,7 @@ void DragScroll::on_frame(double) {
   const double seconds = tree()->time().real;
   const double before = bar_->value();
   bar_->set_value(before + speed_ * seconds);
-  scrolled_at_ = now();
+  scrolled();
   speed_ *= std::exp(-FRICTION * seconds);
   if (std::abs(speed_) < MIN_SPEED || !bar_ || bar_->value() == before) stop_glide();
 }

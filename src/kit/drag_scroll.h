@@ -44,6 +44,7 @@ class DragScroll : public Element {
   void move(InputEvent& event);
   void begin_drag(InputEvent& event);
   void drag(InputEvent& event);
+  void scrolled();
   void stop_glide() { frame_steps(false); }
   double now() const;
 

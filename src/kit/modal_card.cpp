@@ -122,6 +122,10 @@ void ModalCard::show_card(const ModalCardData& data) {
 
 void ModalCard::appear() {
   constexpr double SECONDS = 0.16, SMALLER = 0.94;
+  // A hint may come by itself, or in the place of the one that a tap has closed.
+  Input& input = tree()->input();
+  input.surprise();
+  if (input.tapped()) input.renew();
   visible(true);
   animate(this)
       .to(opacity_of(shade_), 1, SECONDS, Curve::CUBIC_OUT)

@@ -29,6 +29,7 @@ TileIcon::TileIcon(const TileRow& row, double least_side) {
 }
 
 void TileIcon::set_item(const TileRow& row) {
+  id_ = row.id;
   TextureRef picture = row.texture;
   if (!picture && !row.icon.empty()) picture = PngTex::load_png(row.icon);
   tint_ = row.tint.value_or(picture ? Chrome::TILE_NEUTRAL : Chrome::tile_tint(row.id));

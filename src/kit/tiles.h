@@ -24,6 +24,10 @@ class TileIcon : public Control {
   TileIcon* framed(bool on);
   // Lets the picture fill the whole tile.
   TileIcon* cover_art(bool on);
+  // A tile that can be tapped is about what it shows.
+  PressMark press_mark() const override {
+    return pointer() == Pointer::IGNORE ? PressMark() : PressMark([] {}, id_);
+  }
 
  protected:
   void on_resized() override;
@@ -35,6 +39,7 @@ class TileIcon : public Control {
   Label* letters_;
   Label* count_;
   Label* tag_ = nullptr;
+  std::string id_;
   Color tint_;
   bool framed_ = true;
 };

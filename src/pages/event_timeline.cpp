@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "content/events.h"
+#include "engine/button.h"
 #include "game/rules/event_rules.h"
 #include "game/rules/game_days.h"
 #include "game/time_text.h"
@@ -38,19 +39,18 @@ std::string when(const EventKind& event) {
 }  // namespace
 
 EventTimeline::EventTimeline(const std::vector<std::string>& events) {
+  double top = HEAD;
   for (const std::string& event : events) {
     rows_.push_back({event, ModuleArt::texture("events", event, Events::get(event).icon)});
+    // Hears the taps on what is drawn here.
+    Link* row = add<Link>()->anchors({0, 0, 1, 0});
+    row->offsets({0, float(top), 0, float(top + ROW)})->on_press(event, [this](const auto& event) {
+      selected(event);
+    });
+    top += ROW;
   }
-  least({0, HEAD + ROW * static_cast<double>(rows_.size()) + 4});
+  least({0, top + 4});
   every(1, [this] { redraw(); });  // it tells how long events still last
-}
-
-void EventTimeline::on_input(InputEvent& event) {
-  if (!UiKit::tapped(event) || event.local.y < HEAD) return;
-  const auto row = static_cast<size_t>((event.local.y - HEAD) / ROW);
-  if (row >= rows_.size()) return;
-  event.consume();
-  selected(rows_[row].event);
 }
 
 void EventTimeline::on_draw(Canvas& canvas) {

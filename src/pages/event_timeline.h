@@ -21,7 +21,6 @@ class EventTimeline : public Control {
 
  protected:
   void on_draw(Canvas& canvas) override;
-  void on_input(InputEvent& event) override;
 
  private:
   struct Row {

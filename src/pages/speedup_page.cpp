@@ -34,7 +34,10 @@ void SpeedupPage::fill() {
   const ItemRules::TimerState state = ItemRules::timer_state(game().core, timer_);
   if (state.left <= 0) {
     body_->column()->add(remark("Done"_t, OK));
-    after(TimerBar::POLL, [this] { leave(); });
+    after(TimerBar::POLL, [this] {
+      tree()->input().surprise();
+      leave();
+    });
     return;
   }
   Column* about = head_card(body_->side(), {.title = what_runs()});

@@ -101,6 +101,7 @@ void NewsBanner::next() {
   shown_ = 0;
   fill_card();
   changed();
+  tree()->input().surprise();
   constexpr float FROM = -40;
   card_->visible(true)->opacity(0)->offsets({0, FROM, 0, FROM});
   slide(1, 0, Curve::CUBIC_OUT);

@@ -108,6 +108,7 @@ void RewardPopup::fill_tiles(const RewardBundle& items) {
 
 void RewardPopup::appear() {
   rise_.stop();
+  tree()->input().surprise();
   tree()->input().renew();
   visible(true)->opacity(0);
   frame_->pivot(frame_->size() / 2);

@@ -15,6 +15,7 @@ namespace {
 constexpr double PAD = 18, GAP = 18;  // inside the card; between card and anchor
 constexpr double SIDE_GAP = 110;      // beside a site, from its middle
 constexpr double SCREEN_MARGIN = 16;
+constexpr double LEAST_BUTTON = 150;  // width; longer words than that are rare
 constexpr double COVER_STEP = 30;  // between the points that are looked at; every control is higher
 
 // Heights that the HUD takes above and below, by shape of the view.
@@ -67,11 +68,14 @@ void WorldPopup::fill_lines(const std::vector<CardLine>& lines) {
 
 void WorldPopup::fill_buttons(const std::vector<CardButton>& buttons) {
   if (buttons == buttons_) return;
+  if (visible()) tree()->input().surprise();
   buttons_ = buttons;
   row_->clear();
   row_->visible(!buttons.empty());
   for (const CardButton& button : buttons) {
-    row_->add(UiKit::button(button.text, button.primary ? UiKit::RED : UiKit::DARK, {0, 66}, 24))
+    row_->add(UiKit::button(button.text, button.primary ? UiKit::RED : UiKit::DARK,
+                            {LEAST_BUTTON, 66}, 24))
+        ->wrap()
         ->name(button.id)
         ->expand_x()
         ->on_press(button.id, [this](const auto& id) { action(id); });
@@ -108,18 +112,38 @@ void WorldPopup::stand_at(Vec2 top, Vec2 foot) {
     }
     return false;
   };
+  Rect card{place.x, place.y, width, height};
   if (under_drawer(place)) {
     const Vec2 other = clear_of_hud(below, {width, height}, room);
-    const Vec2 aside{room.right() - width, other.y};
-    // Under a reward or a question it stays. Nearly square views have room beside all but the
-    // drawer's handle.
+    const Rect slim = under_drawer(other) ? beside_drawer(below.y, room) : Rect();
+    // Under a reward or a question it stays.
     if (!under_drawer(other)) {
-      place = other;
-    } else if (!UiCover::at(aside + Vec2{width, height} / 2)) {
-      place = aside;
+      card = {other.x, other.y, width, height};
+    } else if (!slim.empty()) {
+      card = slim;
     }
   }
-  this->place({std::round(place.x), std::round(place.y), width, height});
+  this->place({std::round(card.x), std::round(card.y), card.w, card.h});
+}
+
+// Nearly square views have room for a slim card between drawer and rail. Empty where there is none.
+Rect WorldPopup::beside_drawer(double top, const Rect& room) const {
+  constexpr double STEP = 6;
+  const double least = least_width(), highest = least_height(least);
+  const auto place = [&](double height) { return std::min(top, room.bottom() - height); };
+  const auto covered = [&](double x) {
+    const double y = place(highest);
+    for (double down = 0; down < highest + COVER_STEP; down += COVER_STEP) {
+      if (UiCover::at({x, y + std::min(down, highest)})) return true;
+    }
+    return false;
+  };
+  double left = room.x, right = room.right();
+  while (left + least < right && covered(left)) left += STEP;
+  while (left + least < right && covered(right)) right -= STEP;
+  if (covered(left) || covered(right)) return {};
+  const double width = std::min(right - left, WIDTH), height = least_height(width);
+  return {left, place(height), width, height};
 }
 
 // The drawer and the rail stick out from the sides of the view.

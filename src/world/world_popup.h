@@ -51,6 +51,7 @@ class WorldPopup : public Panel {
 
  private:
   static Vec2 clear_of_hud(Vec2 place, Vec2 size, const Rect& room);
+  Rect beside_drawer(double top, const Rect& room) const;
   void fill_lines(const std::vector<CardLine>& lines);
   void fill_buttons(const std::vector<CardButton>& buttons);
 

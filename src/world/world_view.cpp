@@ -122,6 +122,7 @@ void WorldView::refresh() {
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();
   if (WorldKeys::is_march(selected_) && WorldCards::march_of(game().core, selected_).empty()) {
+    tree()->input().surprise();
     select({}, false);
   } else if (!selected_.empty()) {
     open_card();

@@ -147,20 +147,35 @@ TEST_F(HudPlaces, nothing_covers_another) {
 }
 
 TEST_F(HudPlaces, cards_on_the_world_map_stand_beside_the_drawer) {
+  constexpr Vec2 VIEWS[] = {{720, 720}, {768, 720},  {792, 720},  {720, 792}, {720, 960},
+                            {960, 720}, {720, 1040}, {1280, 720}, {1560, 720}};
   tap("FieldToggle");
   ASSERT_TRUE(until([this] { return !shell().switching(); }));
   auto& world = *shell().field()->as<WorldView>();
-  for (const Vec2 view : {Vec2{960, 720}, {1280, 720}, {1560, 720}}) {
-    hold(view);
-    hud().drawer().set_open(false);
-    world.focus(WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(0)->id);
-    frames(60);
-    hud().drawer().set_open(true);
-    frames(30);
-    const Rect card = world.card().view_rect();
-    EXPECT_FALSE(card.empty());
-    for (const char* part : {"DrawerBody", "DrawerHandle", "QuestStrip", "screen.hunt"}) {
-      EXPECT_FALSE(card.overlaps(seen(part)->view_rect())) << view.x << ' ' << part;
+  for (const char* language : {"en", "ru"}) {
+    lang().set_locale(language);
+    for (const Vec2 view : VIEWS) {
+      hold(view);
+      open_everything();
+      for (const std::string& key :
+           {WorldMap::nearest(game().core, {WorldSite::Kind::CAMP}).at(9)->id, std::string("m1")}) {
+        for (const bool open : {false, true}) {
+          const std::string name =
+              fill("world_%s_%dx%d_%s%s", {language, int(view.x), int(view.y),
+                                           key == "m1" ? "squad" : "camp", open ? "_drawer" : ""});
+          SCOPED_TRACE(name);
+          hud().drawer().set_open(open);
+          world.focus(key);
+          frames(60);
+          const Rect card = world.card().view_rect();
+          EXPECT_FALSE(card.empty());
+          for (const char* part : {"DrawerBody", "DrawerHandle", "QuestStrip", "screen.hunt"}) {
+            const Control* other = seen(part);
+            EXPECT_FALSE(other && card.overlaps(other->view_rect())) << part;
+          }
+          if (key == "m1") save(name);
+        }
+      }
     }
   }
 }

@@ -143,7 +143,10 @@ class Player : public testing::Test {
     press_on(control, finger);
   }
   void press_on(Control* control, bool finger = false) {
-    const Vec2 at = control->view_rect().centre();
+    Vec2 at = control->view_rect().centre();
+    const Weak<Control> there(control);
+    frames(16);  // nobody taps what he has not seen yet
+    if (there) at = control->view_rect().centre();
     for (const bool down : {true, false}) {
       if (finger) {
         tree().input().touch(0, at, down);

@@ -7,6 +7,7 @@
 #include "core/clock.h"
 #include "core/projection.h"
 #include "core/random.h"
+#include "engine/button.h"
 #include "engine/headless.h"
 #include "engine/label.h"
 #include "engine/layer.h"
@@ -169,6 +170,34 @@ TEST_F(BasePlay, open_actions_follow_the_game) {
   game().load_state(with(DevStates::mid_game(), "depot", 30, 0));
   frames(2);
   EXPECT_EQ(bar->find("Row")->child_count(), before - 1);  // nothing is left to upgrade
+}
+
+// An upgrade ends by itself while a finger is on its way to the actions, or to its timer.
+TEST_F(BasePlay, taps_mean_what_was_there_a_moment_ago) {
+  Dict ended = DevStates::mid_game();
+  ended.set("builds", List());
+  const auto place_of = [this](bool timer) {
+    if (timer) return field->at("Overlays/Overlay_hq")->find<Button>("Action");
+    return field->at("Overlays/ActionBar")->find("Row")->children()[1]->all_below<Button>().at(0);
+  };
+  for (const bool timer : {true, false}) {
+    SCOPED_TRACE(timer);
+    game().load_state(DevStates::mid_game());
+    base->select("hq");
+    frames(60);
+    const Button* aim = place_of(timer);
+    ASSERT_TRUE(aim && aim->seen());
+    const Vec2 at = aim->view_rect().centre();
+    asked.clear();
+    game().load_state(ended);
+    frames(6);
+    tap(at);
+    EXPECT_EQ(asked, "");
+    EXPECT_EQ(base->selected(), "hq") << "nor is it a tap on the field";
+    frames(20);
+    tap(place_of(false)->view_rect().centre());
+    EXPECT_EQ(asked, "screen.building slot=hq tab=upgrade ");
+  }
 }
 
 // The others stay where the player may be about to tap.

@@ -28,24 +28,48 @@ class CardTest : public KitApp {
     }
   }
   void press(std::string_view name) {
-    frames();
+    frames(SEEN);
     tap(card->find<Control>(name)->view_rect().centre());
   }
   double height() {
     frames();
     return card->find<Control>("CardPanel")->size().y;
   }
+  static constexpr int SEEN = 30;  // after so many frames a card is answered
   Column* host;
   ModalCard* card;
   std::string told;
 };
+
+// A hint opens by itself, and the next one when it closes: a finger on its way answers neither.
+TEST_F(CardTest, card_is_seen_before_it_is_answered) {
+  const auto show = [this] { card->show_card({.title = "Hint", .body = "Something to read"}); };
+  const auto tap_all = [this] {
+    told.clear();
+    const Vec2 button = card->find<Control>("CardAction")->view_rect().centre();
+    for (const Vec2 at : {button, Vec2{5, 5}}) tap(at);
+    return told;
+  };
+  show();
+  frames();
+  EXPECT_EQ(tap_all(), "");
+  bool next = true;
+  card->closed.connect(*card, [&] {
+    if (std::exchange(next, false)) show();
+  });
+  press("CardAction");
+  EXPECT_EQ(tap_all(), "");
+  EXPECT_TRUE(card->is_open());
+  press("CardAction");
+  EXPECT_FALSE(card->is_open());
+}
 
 TEST_F(CardTest, card_has_five_ways_out_and_one_answer) {
   const auto data = ModalCard::confirm_card("ban", "Ban?", "For a day", "Ban");
   const auto outcome = [&](const std::function<void()>& act) {
     told.clear();
     card->show_card(data);
-    frames();
+    frames(SEEN);
     EXPECT_TRUE(UiCover::at({10, 10}));
     EXPECT_EQ(UiBack::depth(), 1);
     act();
@@ -127,14 +151,14 @@ TEST_F(CardTest, card_for_one_question_frees_itself) {
   for (const char* way : {"CardAction", "CardCancel"}) {
     Weak<ModalCard> question =
         ModalCard::ask(host, "Sign out?", "Really?", "Sign out", [&] { ++answers; });
-    frames();
+    frames(SEEN);
     tap(question->find<Control>(way)->view_rect().centre());
     EXPECT_FALSE(question);
   }
   EXPECT_EQ(answers, 1);
   // The action may take the host with it.
   ModalCard::ask(host, "Leave?", "", "Leave", [&] { host->free(); });
-  frames();
+  frames(SEEN);
   tap(root().all_below<Button>().back()->view_rect().centre());
   EXPECT_TRUE(root().all_below<ModalCard>().empty());
 }

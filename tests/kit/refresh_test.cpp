@@ -4,7 +4,10 @@
 #include "engine/button.h"
 #include "engine/containers.h"
 #include "engine/headless.h"
+#include "engine/scroll_area.h"
 #include "engine/text_field.h"
+#include "kit/drag_scroll.h"
+#include "kit/popups.h"
 
 namespace kelbrin {
 namespace {
@@ -58,37 +61,99 @@ TEST_F(Headless, refresh_waits_for_the_finger_and_keeps_the_text_field) {
   EXPECT_EQ(rows->all_below<TextField>()[1]->text(), "Kara!");
 }
 
-// Nobody stops a finger that is already on its way to what goes.
-TEST_F(Headless, a_refresh_does_not_put_another_button_under_the_finger) {
-  auto* page = root.add<Control>()->fill();
-  auto* rows = page->add<Column>();
-  std::vector<std::string> names = {"a", "b", "c"};
-  std::string heard;
-  auto* refresh = page->add<Refresh>([&] {
-    rows->clear();
-    for (const std::string& name : names) {
-      rows->add<Button>()->least({200, 100})->on_press(name, [&heard](const auto& name) {
-        heard += name;
-      });
-    }
-  });
-  const auto fill = [&] {
+// A list that is made anew whenever something changes by itself, and a player's taps on it.
+class Overtaken : public Headless {
+ protected:
+  void SetUp() override {
+    root.add<DragScroll>();
+    area = root.add<Control>()->fill()->add<ScrollArea>()->place({0, 0, 300, 300});
+    rows = area->add<Column>()->gap(0);
+    refresh = root.add<Refresh>([this] {
+      rows->clear();
+      for (const std::string& name : names) {
+        rows->add<Button>()->least({200, ROW})->on_press(name, [this](const auto& name) {
+          heard += name;
+        });
+      }
+      rows->add<Plate>()->least({200, 900});
+    });
+    show({"a", "b", "c", "d"});
+    frames(30);
+  }
+  void show(std::vector<std::string> now) {
+    names = std::move(now);
     refresh->ask();
     frame();
+  }
+  static constexpr double ROW = 100;
+  static constexpr Vec2 FIRST{50, 50}, SECOND{50, 150};
+
+  ScrollArea* area = nullptr;
+  Column* rows = nullptr;
+  Refresh* refresh = nullptr;
+  std::vector<std::string> names;
+  std::string heard;
+};
+
+// Nobody stops a finger that is already on its way to what goes.
+TEST_F(Overtaken, taps_press_nothing_that_has_just_come_there) {
+  const struct {
+    const char* what;
+    std::function<void()> then;
+    const char* heard;
+  } cases[] = {
+      {"everything is the same", [&] { show({"a", "b", "c", "d"}); }, "b"},
+      {"only others have changed", [&] { show({"x", "b"}); }, "b"},
+      {"another one comes there", [&] { show({"b", "c", "d"}); }, ""},
+      {"it has been seen", [&] { show({"b", "c", "d"}), frames(16); }, "c"},
+      {"soon after a tap elsewhere", [&] { tap(FIRST), frames(20), show({"b", "c"}), frames(6); },
+       "a"},
+      {"in two steps", [&] { show({"x", "b"}), frames(12), show({"b", "c"}), frames(6); }, ""},
+      {"and back", [&] { show({"b", "c"}), frames(5), show({"a", "b"}); }, "b"},
   };
-  fill();
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    show({"a", "b", "c", "d"});
+    frames(60);
+    heard.clear();
+    one.then();
+    tap(SECOND);
+    EXPECT_EQ(heard, one.heard);
+  }
+}
+
+TEST_F(Overtaken, no_tap_of_a_quick_player_gets_lost) {
+  // The list is made anew each second, each fifth frame, each frame.
+  for (const int pause : {60, 5, 1}) {
+    heard.clear();
+    for (int i = 0; i < 120; ++i) {
+      if (i % pause == 0) show(names);
+      if (i % 6 == 0) tap(i % 12 ? FIRST : SECOND);
+      frame();
+    }
+    EXPECT_EQ(heard.size(), 20) << pause;
+  }
+}
+
+// Whoever scrolls sees what comes under his finger, whatever else happens.
+TEST_F(Overtaken, scrolled_lists_answer_at_once) {
+  show(names);
+  tree.input().wheel(FIRST, -2);
+  frame();
+  ASSERT_EQ(area->offset().y, 120);
+  tap({50, 30});
+  EXPECT_EQ(heard, "b");
+}
+
+// There is nothing to press on the ground of a page, but a tap there closes what lies over it.
+TEST_F(Overtaken, menus_close_over_a_ground_that_was_made_anew) {
+  auto* menu = root.add<Control>()->place({400, 400, 100, 100});
+  TapOutside::attach(menu, [menu] { menu->visible(false); });
+  show({});
   frames(30);
-  fill();
-  tap({50, 50});
-  EXPECT_EQ(heard, "a") << "it is the same";
-  frames(30);
-  names.erase(names.begin());
-  fill();
-  tap({50, 50});
-  EXPECT_EQ(heard, "a");
-  frames(30);
-  tap({50, 50});
-  EXPECT_EQ(heard, "ab") << "it has been seen";
+  show({});
+  tap(SECOND);
+  EXPECT_FALSE(menu->visible());
 }
 
 }  // namespace

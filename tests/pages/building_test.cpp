@@ -1,4 +1,5 @@
 // The building page and the speed-up page.
+#include "game/catalogue/resources.h"
 #include "game/rules/base_rules.h"
 #include "page_test.h"
 
@@ -116,6 +117,37 @@ TEST_F(BuildingPages, last_minutes_are_free_and_the_page_goes_on_to_the_next_lev
   press("Free");
   frames(40);
   EXPECT_TRUE(reads("Lv. 13 → 14"));
+}
+
+// The upgrade ends by itself while a finger is on its way to "Free". There, the next one can be
+// paid for now.
+TEST_F(BuildingPages, nobody_pays_by_surprise) {
+  for (const Vec2 view : SHAPES) {
+    SCOPED_TRACE(view.x);
+    app->resize(int(view.x), int(view.y));
+    set_build(200);
+    state.own_list("builds").own_dict(0).set("slot", "depot");
+    open("screen.building", {{"slot", "depot"}});
+    frames(30);
+    const Rect free = button("Free")->view_rect();
+    const double diamonds = game().core.res(Res::DIAMONDS);
+    Dict later = game().core.state.deep_copy();
+    later.set("builds", List());
+    later.own_dict("slots").own_dict("depot").set("level", 10);
+    game().load_state(later);
+    frames(8);
+    ASSERT_FALSE(button("Free"));
+    const auto tap = [&](double share) {
+      const Vec2 at = free.position() + free.size() * Vec2{share, 0.5};
+      for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
+    };
+    tap(0.2), tap(0.8);
+    EXPECT_EQ(game().core.res(Res::DIAMONDS), diamonds);
+    EXPECT_TRUE(BaseRules::build_of(game().core, "depot").empty());
+    frames(30);
+    tap(0.2);
+    EXPECT_LT(game().core.res(Res::DIAMONDS), diamonds) << "now it is meant";
+  }
 }
 
 TEST_F(BuildingPages, speedups_end_the_timer_and_close_the_page) {

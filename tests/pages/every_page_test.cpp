@@ -80,6 +80,42 @@ TEST_F(EveryPage, stands_still_when_it_is_filled_again) {
   });
 }
 
+// A second passes and something is earned: whatever looks the same hears the same tap at once.
+TEST_F(EveryPage, knows_its_buttons_again_when_it_is_filled_by_itself) {
+  Features::reveal_all(true);
+  state.own_dict("res").set("steel", 0);
+  struct Known {
+    std::string looks;
+    PressMark mark;
+  };
+  const auto look = [this] {
+    std::vector<Known> all;
+    for (Control* one : window->all_below<Control>()) {
+      if (one->press_mark().empty() || !one->seen()) continue;
+      const Rect place = one->view_rect();
+      std::string looks = std::to_string(int(place.x)) + ", " + std::to_string(int(place.y)) + ": ";
+      if (auto* button = one->as<Button>()) looks += button->text().shown();
+      for (const Label* label : one->all_below<Label>()) looks += label->text().shown();
+      all.push_back({looks, one->press_mark()});
+    }
+    return all;
+  };
+  each([&](PageName screen, std::string_view tab) {
+    open(screen, {{"tab", tab}, {"timer", "build:hq"}});
+    const std::vector<Known> before = look();
+    Dict later = state.deep_copy();
+    later.set("clock", state.num("clock") + 1);
+    later.own_dict("res").set("steel", 1);
+    game().load_state(later);
+    frames(2);
+    for (const Known& now : look()) {
+      const auto same = std::ranges::find(before, now.looks, &Known::looks);
+      if (same == before.end()) continue;
+      EXPECT_EQ(same->mark, now.mark) << std::string_view(screen) << " " << tab << now.looks;
+    }
+  });
+}
+
 // Old saves lack sections, damaged ones hold something else there.
 TEST_F(EveryPage, opens_over_a_state_with_missing_or_absurd_sections) {
   Features::reveal_all(true);

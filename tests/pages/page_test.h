@@ -102,8 +102,10 @@ class PageTest : public testing::Test {
   void press_control(Control* control) {
     ASSERT_TRUE(control);
     if (auto* area = control->above<ScrollArea>()) area->show(*control), frames();
+    Vec2 at = control->view_rect().centre();
+    const Weak<Control> there(control);
     frames(16);  // nobody taps what he has not seen yet
-    const Vec2 at = control->view_rect().centre();
+    if (there) at = control->view_rect().centre();
     for (const bool down : {true, false}) app->tree().input().button(at, down), frames(1);
     frames(25);  // what comes next is no second tap of a double tap
   }

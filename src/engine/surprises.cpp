@@ -1,0 +1,28 @@
+#include "engine/surprises.h"
+
+#include <algorithm>
+
+namespace kelbrin {
+
+// A frame that hangs shows nothing new.
+void Surprises::pass_time(double seconds) {
+  constexpr double LONGEST_FRAME = 0.1;
+  for (Before& one : before_) one.age += std::min(seconds, LONGEST_FRAME);
+  std::erase_if(before_, [](const Before& one) { return one.age >= SECONDS; });
+}
+
+// All that changes in one frame comes into view together.
+void Surprises::expect(bool answer) {
+  if (!before_.empty() && before_.back().age == 0) return;
+  before_.push_back({{}, 0, answer});
+  before_.back().seen.take(input_);
+}
+
+bool Surprises::is_stray(Vec2 press) const {
+  if (before_.empty()) return false;
+  const Before& first = before_.front();
+  const Sight::Found found = first.seen.find(input_, press);
+  return found == Sight::Found::NOT || (found == Sight::Found::COVERED && !first.answer);
+}
+
+}  // namespace kelbrin

@@ -1,0 +1,34 @@
+// What changes by itself, when an upgrade ends or the server tells something, may put another
+// button under a finger that is already on its way: "Instant · 2 ◆" in the place of "Free". For a
+// moment after that a tap is heard only by what lay there before, too, or by its twin.
+#pragma once
+
+#include <vector>
+
+#include "engine/sight.h"
+
+namespace kelbrin {
+
+class Surprises {
+ public:
+  static constexpr double SECONDS = 0.25;  // that a finger is on its way
+
+  explicit Surprises(const Input& input) : input_(input) {}
+  void pass_time(double seconds);
+  // Something is about to change. An answer to the player's last tap may also uncover what he knows
+  // to lie there.
+  void expect(bool answer);
+  void forget() { before_.clear(); }
+  bool is_stray(Vec2 press) const;
+
+ private:
+  struct Before {
+    Sight seen;
+    double age;
+    bool answer;
+  };
+  const Input& input_;
+  std::vector<Before> before_;  // the oldest one is what the finger was sent to
+};
+
+}  // namespace kelbrin

@@ -464,18 +464,27 @@ const std::vector<Vertex>& Canvas::letters(const Text& text, float scale) const 
     if (slot.width == 0) return;
     const float x0 = left + slot.left * stretch, x1 = x0 + slot.width * stretch;
     const float y0 = y + slot.top * stretch, y1 = y0 + slot.height * stretch;
-    const Color seen = glyph.face->colored() && !text.shadow ? Color{1, 1, 1, color.a} : color;
-    text.quads.insert(text.quads.end(), {Vertex{x0, y0, slot.u0, slot.v0, seen},
-                                         {x1, y0, slot.u1, slot.v0, seen},
-                                         {x1, y1, slot.u1, slot.v1, seen},
-                                         {x0, y1, slot.u0, slot.v1, seen}});
+    text.quads.insert(text.quads.end(), {Vertex{x0, y0, slot.u0, slot.v0, color},
+                                         {x1, y0, slot.u1, slot.v0, color},
+                                         {x1, y1, slot.u1, slot.v1, color},
+                                         {x0, y1, slot.u0, slot.v1, color}});
   };
   const std::span glyphs(glyphs_.data() + text.first_glyph, text.glyph_count);
   if (text.outline > 0) {
     for (const Glyph& glyph : glyphs)
       add(glyph, text.outline * scale / stretch, text.outline_color);
   }
-  for (const Glyph& glyph : glyphs) add(glyph, 0, text.color);
+  const auto has_own_colors = [&text](const Glyph& glyph) {
+    return glyph.face->colored() && !text.shadow;
+  };
+  text.outlines_end = text.quads.size();
+  for (const Glyph& glyph : glyphs) {
+    if (!has_own_colors(glyph)) add(glyph, 0, text.color);
+  }
+  text.letters_end = text.quads.size();
+  for (const Glyph& glyph : glyphs) {
+    if (has_own_colors(glyph)) add(glyph, 0, {1, 1, 1, text.color.a});
+  }
   return text.quads;
 }
 

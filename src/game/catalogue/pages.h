@@ -48,19 +48,15 @@ using PageName = Name<HUD_SCREENS>;
 // What a page is opened for; each takes what concerns it.
 struct PageParams : Record {
   static constexpr Member MEMBERS[] = {
-      {"tab", TEXT},
-      {"section", TEXT},  // of the settings
-      {"topic", TEXT},    // of the handbook
-      {"slot", TEXT},     // a plot of the base
-      {"cls", TEXT},      // a class of troops
-      {"tank", TEXT},
-      {"timer", TEXT},   // to be shortened; ItemRules has their names
-      {"troops", TEXT},  // the tab of the troops' page that asked for it
-      {"site", TEXT},    // where a march goes
-      {"rally", NUMBER},
-      {"id", NUMBER},  // of a letter
-      {"item", TEXT},
-      {"from", TEXT},  // the page that asked for the item, and with what it was opened
+      {"tab", TEXT},     {"section", TEXT},  // of the settings
+      {"topic", TEXT},                       // of the handbook
+      {"slot", TEXT},                        // a plot of the base
+      {"cls", TEXT},                         // a class of troops
+      {"tank", TEXT},    {"timer", TEXT},    // to be shortened; ItemRules has their names
+      {"node", TEXT},                        // of the research tree
+      {"site", TEXT},                        // where a march goes
+      {"rally", NUMBER}, {"id", NUMBER},     // of a letter
+      {"item", TEXT},    {"from", TEXT},     // the page to return to, and with what it is opened
       {"with", ANY},
   };
 };

@@ -187,24 +187,27 @@ void Renderer::draw_text(const Canvas& canvas, const Canvas::Text& text, const T
   const std::vector<Vertex>& letters = canvas.letters(text, float(scale));
   key.texture = GlyphAtlas::get().texture().get();
   key.sampling = {Sampling::Filter::LINEAR, Sampling::Edge::CLAMP};
-  CardVertex* const first = stream_->quads(key, letters.size());
-  CardVertex* out = first;
+  CardVertex* out = stream_->quads(key, letters.size());
   // Upright texts start on whole pixels, so that every letter shows as it was drawn.
   const Vec2 start =
       upright ? Vec2{std::round(place.origin.x), std::round(place.origin.y)} : place.origin;
   const Vec2 right = upright ? Vec2{1, 0} : place.x / scale,
              down = upright ? Vec2{0, 1} : place.y / scale;
-  for (const Vertex& letter : letters) {
-    const Vec2 point = start + right * letter.x + down * letter.y;
-    *out++ = {float(point.x), float(point.y), letter.u, letter.v, letter.color, tint};
-  }
-
+  const auto add = [&](size_t from, size_t end, const Color& color) {
+    for (size_t i = from; i < end; ++i) {
+      const Vertex& letter = letters[i];
+      const Vec2 point = start + right * letter.x + down * letter.y;
+      *out++ = {float(point.x), float(point.y), letter.u, letter.v, color, tint};
+    }
+  };
   const float opacity = float(tint.a) / 4096;
-  const bool fades = opacity * std::max(text.color.a, text.outline_color.a) < 1;
-  if (text.outlines_end == 0 || !fades || opacity <= 0) return;
-  const OutlinedText colors = faded(text.color, text.outline_color, opacity);
-  for (size_t i = 0; i < text.outlines_end; ++i) first[i].color = colors.outline;
-  for (size_t i = text.outlines_end; i < text.letters_end; ++i) first[i].color = colors.letters;
+  const bool fades = text.outlines_end > 0 && opacity > 0 &&
+                     opacity * std::max(text.color.a, text.outline_color.a) < 1;
+  const OutlinedText colors = fades ? faded(text.color, text.outline_color, opacity)
+                                    : OutlinedText{text.outline_color, text.color};
+  add(0, text.outlines_end, colors.outline);
+  add(text.outlines_end, text.letters_end, colors.letters);
+  add(text.letters_end, letters.size(), {1, 1, 1, text.color.a});
 }
 
 void Renderer::begin_sorted() {

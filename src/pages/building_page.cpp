@@ -15,6 +15,7 @@
 #include "kit/timer_bar.h"
 #include "kit/view_shape.h"
 #include "pages/inventory_page.h"
+#include "pages/speedup_page.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -228,7 +229,7 @@ void BuildingPage::show_build(const View<Job>& job) {
     });
   } else {
     body_->decide("Speed up"_t, GREEN)->on_press(timer, [this](const auto& timer) {
-      page_requested("screen.speedup", {{"timer", timer}});
+      SpeedupPage::open_from(*this, timer, {{"slot", slot_}});
     });
   }
   if (AllianceRules::can_request(core, timer)) {

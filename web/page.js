@@ -36,10 +36,11 @@ function moved() {
 // Counts a copy: browsers know what they have compiled before by the answer itself.
 async function count({ body }) {
   const reader = body.getReader();
-  for (come.program = 0;;) {
+  for (let bytes = 0;;) {
     const { done, value } = await reader.read();
     if (done) return;
-    come.program += value.length;
+    heard = performance.now();
+    come.program = bytes += value.length;
     moved();
   }
 }
@@ -54,12 +55,13 @@ var Module = {
   postMainLoop() { Module.inFrame = false; },
   onAbort() { stopped('stop', 'again'); },
   instantiateWasm(imports, made) {
-    const load = async again => {
+    const load = async () => {
       const answer = await fetch(address('code'));
       count(answer.clone()).catch(() => {});
       // Some hosts name its kind wrongly, and then browsers do not compile it on the way.
-      const program = again ? WebAssembly.instantiate(await answer.arrayBuffer(), imports)
-                            : WebAssembly.instantiateStreaming(answer, imports);
+      const named = answer.headers.get('Content-Type') == 'application/wasm';
+      const program = named ? WebAssembly.instantiateStreaming(answer, imports)
+                            : WebAssembly.instantiate(await answer.arrayBuffer(), imports);
       const { instance, module } = await program;
       made(instance, module);
     };
@@ -85,12 +87,10 @@ function argumentsOf(query, hasServer) {
   return hasServer ? words : ['--save=' + HOME + '/kelbrin_save.json', ...words];
 }
 
-// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it. One that
-// says nothing at all may still wake up: the game tells then that it has no connection.
+// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it.
 async function findServer() {
-  const LONGEST = 5;  // seconds
   if (new URLSearchParams(location.search).has('save')) return false;
-  const answer = await Promise.race([fetch('ws', { cache: 'no-store' }).catch(() => null), after(LONGEST)]);
+  const answer = await fetch('ws', { cache: 'no-store' }).catch(() => null);
   return answer?.status != 404 && answer?.status != 200;
 }
 
@@ -133,13 +133,16 @@ async function lookForUpdate(file) {
 async function start() {
   const ready = new Promise(done => { Module.onRuntimeInitialized = done; });
   const asked = findServer(), alone = onlyPage(), program = loadProgram();
+  const LONGEST = 5;  // seconds that a server has for its answer; it has more while all else is still on its way
+  const waited = after(LONGEST);
   // The player sees the splash picture first. Then the graphics card wakes up while everything travels; the program finds
   // this very context.
   await Promise.race([new Promise(done => requestAnimationFrame(() => setTimeout(done))), after(1)]);
   if (!canvas.getContext('webgl2', { alpha: false, depth: false, antialias: false })) return stopped('webgl', 'again');
   shown(0);
   const index = await patiently(async () => (await fetch(address('index'))).json());
-  await fetch(address('decoder')).catch(() => {});  // so that its worker need not wait behind the program
+  // Its worker finds it in the browser's cache; this only takes what was loaded ahead, so that no browser complains.
+  fetch(address('decoder')).catch(() => {});
   const files = Module.pageFiles = new PageFiles(index, new PictureDecoder(address('decoder')), {
     progress: share => { come.files = share; moved(); },
     troubled: on => { on ? PageWords.note('offline') : PageWords.hush('offline'); },
@@ -162,7 +165,8 @@ async function start() {
   // The start has come by then, whether or not somebody must press its button.
   const touched = new Promise(done => addEventListener('pointerdown', done, { once: true }));
   Promise.race([touched, after(60)]).then(() => files.fetchSoon());
-  const online = await asked;
+  // One that says nothing at all may still wake up: the game tells then that it has no connection.
+  const online = await Promise.race([asked, waited.then(() => true)]);
   if (!online) askToKeep();
   clearTimeout(silence);  // in a tab behind others the first picture may take long
   if (Module.callMain(argumentsOf(location.search, online))) stopped('stop', 'again');

@@ -133,8 +133,7 @@ async function lookForUpdate(file) {
 async function start() {
   const ready = new Promise(done => { Module.onRuntimeInitialized = done; });
   const asked = findServer(), alone = onlyPage(), program = loadProgram();
-  const LONGEST = 5;  // seconds that a server has for its answer; it has more while all else is still on its way
-  const waited = after(LONGEST);
+  const silent = after(5).then(() => true);
   // The player sees the splash picture first. Then the graphics card wakes up while everything travels; the program finds
   // this very context.
   await Promise.race([new Promise(done => requestAnimationFrame(() => setTimeout(done))), after(1)]);
@@ -165,8 +164,9 @@ async function start() {
   // The start has come by then, whether or not somebody must press its button.
   const touched = new Promise(done => addEventListener('pointerdown', done, { once: true }));
   Promise.race([touched, after(60)]).then(() => files.fetchSoon());
-  // One that says nothing at all may still wake up: the game tells then that it has no connection.
-  const online = await Promise.race([asked, waited.then(() => true)]);
+  // Over a slow link the server's answer may be as late as all else. One that says nothing at all may still wake up: the
+  // game tells then that it has no connection.
+  const online = await Promise.race([asked, silent]);
   if (!online) askToKeep();
   clearTimeout(silence);  // in a tab behind others the first picture may take long
   if (Module.callMain(argumentsOf(location.search, online))) stopped('stop', 'again');

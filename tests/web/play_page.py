@@ -15,6 +15,12 @@ KEPT = 'Module.pageFolder.answer(Module.pageFolder.base.transaction("files").obj
 # Every picture begins with clearing the last one.
 COUNT_PICTURES = """window.pictures = 0; const clear = WebGL2RenderingContext.prototype.clear;
     WebGL2RenderingContext.prototype.clear = function(...parts) { ++pictures; clear.apply(this, parts); }"""
+# As on hosts that send one file after the other.
+HOLD_PACKS = """const plain = fetch, held = new Promise(done => { window.releasePacks = done; });
+    window.fetch = async (address, ...how) => {
+      if (String(address).endsWith('.pack')) await held;
+      return plain(address, ...how);
+    }"""
 CLOUD = 'Left'  # one half of what covers changes of scene and field
 page, server_program, pictures = sys.argv[1:4]
 pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
@@ -47,9 +53,11 @@ def comes_to_rest(browser):
 def play_offline(site, profile):
     with Browser(profile=profile) as browser:
         browser.rest_for(2)  # a browser that has just begun is busy with itself
-        browser.call('Page.addScriptToEvaluateOnNewDocument', source=COUNT_PICTURES)
+        for script in COUNT_PICTURES, HOLD_PACKS: browser.call('Page.addScriptToEvaluateOnNewDocument', source='{%s}' % script)
         browser.network(True, speed=1e5)
         browser.open(site.url + '?save')
+        browser.wait('document.getElementById("bar").value > 0.1', 'the bar moves while only the program comes')
+        browser.ask('releasePacks()')
         browser.wait('Module._kelbrin_touched && !Module.calledRun')
         browser.touch(640, 360)  # nobody minds, though the program is still on its way
         browser.network(True)

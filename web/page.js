@@ -33,7 +33,7 @@ function moved() {
   const files = Module.pageFiles;
   if (files) shown(0.9 * (come.program / files.index.code + come.files) / 2);
 }
-// Counts a copy: browsers know what they have compiled before by the answer itself.
+
 async function count({ body }) {
   const reader = body.getReader();
   for (let bytes = 0;;) {
@@ -44,6 +44,14 @@ async function count({ body }) {
     moved();
   }
 }
+// Browsers keep what they have compiled with the answer itself, so a copy is counted. And they look for it only when a
+// script asks: what index.html loads ahead is compiled anew at every visit.
+async function fetchCode() {
+  const answer = await fetch(address('code'));
+  count(answer.clone()).catch(() => {});
+  return answer;
+}
+let code;  // the first answer, on its way before the program's script can ask for it
 
 var Module = {
   canvas,
@@ -56,8 +64,9 @@ var Module = {
   onAbort() { stopped('stop', 'again'); },
   instantiateWasm(imports, made) {
     const load = async () => {
-      const answer = await fetch(address('code'));
-      count(answer.clone()).catch(() => {});
+      const asked = code ?? fetchCode();
+      code = null;
+      const answer = await asked;
       // Some hosts name its kind wrongly, and then browsers do not compile it on the way.
       const named = answer.headers.get('Content-Type') == 'application/wasm';
       const program = named ? WebAssembly.instantiateStreaming(answer, imports)
@@ -131,6 +140,8 @@ async function lookForUpdate(file) {
 }
 
 async function start() {
+  code = fetchCode();
+  code.catch(() => {});  // whoever waits for it hears of that
   const ready = new Promise(done => { Module.onRuntimeInitialized = done; });
   const asked = findServer(), alone = onlyPage(), program = loadProgram();
   const silent = after(5).then(() => true);

@@ -158,6 +158,7 @@ async function start() {
     troubled: on => { on ? PageWords.note('offline') : PageWords.hush('offline'); },
     missing: lookForUpdate,
   });
+  moved();
   files.takeFirst(innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png');
   files.takeFirst('ui/logo.png');
   files.takePictures(address('pictures'));

@@ -15,12 +15,8 @@ KEPT = 'Module.pageFolder.answer(Module.pageFolder.base.transaction("files").obj
 # Every picture begins with clearing the last one.
 COUNT_PICTURES = """window.pictures = 0; const clear = WebGL2RenderingContext.prototype.clear;
     WebGL2RenderingContext.prototype.clear = function(...parts) { ++pictures; clear.apply(this, parts); }"""
-# As on hosts that send one file after the other.
-HOLD_PACKS = """const plain = fetch, held = new Promise(done => { window.releasePacks = done; });
-    window.fetch = async (address, ...how) => {
-      if (String(address).endsWith('.pack')) await held;
-      return plain(address, ...how);
-    }"""
+HOLD_PACKS = """const plain = fetch;
+    fetch = (address, ...how) => address.endsWith('.pack') ? new Promise(() => {}) : plain(address, ...how);"""
 CLOUD = 'Left'  # one half of what covers changes of scene and field
 page, server_program, pictures = sys.argv[1:4]
 pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
@@ -50,14 +46,20 @@ def comes_to_rest(browser):
         if browser.ask('pictures') - drawn < 10: return True
 
 
+def load_in_turn(site):
+    """As hosts do that send one file after the other."""
+    with Browser() as browser:
+        browser.call('Page.addScriptToEvaluateOnNewDocument', source=HOLD_PACKS)
+        browser.open(site.url + '?save')
+        browser.wait('document.getElementById("bar").value > 0.1', 'the bar moves while only the program comes')
+
+
 def play_offline(site, profile):
     with Browser(profile=profile) as browser:
         browser.rest_for(2)  # a browser that has just begun is busy with itself
-        for script in COUNT_PICTURES, HOLD_PACKS: browser.call('Page.addScriptToEvaluateOnNewDocument', source='{%s}' % script)
+        browser.call('Page.addScriptToEvaluateOnNewDocument', source=COUNT_PICTURES)
         browser.network(True, speed=1e5)
         browser.open(site.url + '?save')
-        browser.wait('document.getElementById("bar").value > 0.1', 'the bar moves while only the program comes')
-        browser.ask('releasePacks()')
         browser.wait('Module._kelbrin_touched && !Module.calledRun')
         browser.touch(640, 360)  # nobody minds, though the program is still on its way
         browser.network(True)
@@ -248,6 +250,7 @@ def play_online(folder):
 
 
 with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder:
+    with Site(page) as site: load_in_turn(site)
     with Site(page) as site: play_offline(site, folder + '/offline')
     play_over_update(folder)
     play_online(folder)

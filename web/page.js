@@ -27,7 +27,7 @@ function stopped(word, button) {
 // What index.html names comes from the beginning, all at once.
 const address = name => document.getElementById(name).href;
 
-// Both move the bar, as hosts that send one file after the other begin with the program.
+// Both move the bar, as many hosts send one file after the other.
 const come = { program: 0, files: 0 };  // bytes, and a share
 function moved() {
   const files = Module.pageFiles;

@@ -265,6 +265,7 @@ struct March : Record {
       // While it gathers.
       {"work_start", NUMBER},
       {"work_end", NUMBER},
+      {"res", TEXT},           // what it gathers: another world has other fields
       {"rate", NUMBER},        // an hour
       {"cap", NUMBER},         // what it takes home at the end
   };

@@ -70,11 +70,12 @@ void show_army(Column* card, Text title, const Color& color, const View<>& troop
                const View<>& losses) {
   card->add(label(std::move(title), 22, color))->font(Font::bold());
   for (const auto& [troop, count] : troops) {
-    card->add(pair(Troops::name_of(troop),
-                   Chrome::grouped_number(count.whole()) + " (−" +
-                       Chrome::grouped_number(losses.whole(troop)) + ")",
-                   TEXT));
+    std::string text = Chrome::grouped_number(count.whole());
+    if (const int64_t lost = losses.whole(troop); lost > 0)
+      text += " (−" + Chrome::grouped_number(lost) + ")";
+    card->add(pair(Troops::name_of(troop), text, TEXT));
   }
+  if (losses.empty() && !troops.empty()) card->add(label("No losses."_t, 22, DIM));
 }
 
 }  // namespace

@@ -424,6 +424,20 @@ TEST_P(Marches, another_world_sends_everybody_home) {
   EXPECT_FALSE(MarchRules::migrate_world(core));
 }
 
+TEST_P(Marches, whoever_gathers_in_a_world_that_ends_keeps_what_he_has) {
+  const WorldSite& field = nearest(Kind::FIELD);
+  ASSERT_TRUE(send(field, {{"inf_1", 20}}));
+  arrive();
+  core.advance((march().num("work_end") - core.now()) / 2 + 0.1);
+  const double before = core.res(field.res);
+  const int64_t half = to_whole(march().num("cap") / 2);
+  ASSERT_GT(half, 0);
+  core.list<March>("marches")[0].set("site", "s0");  // the new world has other fields
+  core.state.set("world_v", 2);
+  EXPECT_TRUE(MarchRules::migrate_world(core));
+  EXPECT_EQ(core.res(field.res), before + double(half));
+}
+
 // Two players of one world meet at a field.
 TEST(FieldContest, the_stronger_squad_takes_the_field) {
   Player weak, strong;

@@ -39,6 +39,14 @@ class MailPages : public PageTest {
                                 {"b_losses", Dict{{"inf_6", 1310}, {"tank_4", 640}}}}}});
     add_letter({{"title", "Archived order"}, {"archived", true}, {"read", true}});
   }
+  Dict add_lost_field() {
+    return add_letter({{"kind", "report"},
+                       {"title", "Field not taken: Scrapyard Lv. 2"},
+                       {"report", Dict{{"mine", Dict{{"inf_3", 30}}},
+                                       {"a_losses", Dict{{"inf_3", 30}}},
+                                       {"enemy", Dict{{"inf_3", 439}}},
+                                       {"b_losses", Dict()}}}});
+  }
   bool archived(int64_t id) { return MailRules::archived(MailRules::find(game().core, id)); }
 };
 
@@ -48,6 +56,14 @@ TEST_F(MailPages, pictures) {
   save("mail_list", "screen.mail");
   save("mail_gift", "screen.mail", {{"id", 2}});
   save("mail_report", "screen.mail", {{"id", 3}});
+  save("mail_lost_field", "screen.mail", {{"id", add_lost_field()["id"]}});
+}
+
+TEST_F(MailPages, reports_say_who_has_lost_nobody) {
+  const Dict letter = add_lost_field();
+  open("screen.mail", {{"id", letter["id"]}});
+  EXPECT_TRUE(reads("30 (−30)")) << written();
+  EXPECT_TRUE(reads("439\nNo losses.")) << written();
 }
 
 TEST_F(MailPages, letters_are_read_claimed_and_archived) {

@@ -207,6 +207,7 @@ void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
   march.set("phase", MarchPhase("work"));
   march.set("work_start", core.now());
   march.set("work_end", core.now() + seconds);
+  march.set("res", site.res);
   march.set("rate", rate);
   march.set("cap", amount);
 
@@ -538,7 +539,11 @@ void tick(GameCore& core) {
 
 bool migrate_world(GameCore& core) {
   if (core.state.whole("world_v", 1) == WorldMap::version()) return false;
-  for (const View<March> march : marches(core)) take_in(core, march);
+  for (Edit<March> march : core.list<March>("marches")) {
+    if (phase(march) == "work" && march.has("res"))
+      march.set("loot", Dict{{march.text("res"), gathered(core, march)}});
+    take_in(core, march);
+  }
   core.state.set("marches", List());
   core.state.set("world", Dict());
   core.section<War>("war").set("attacks", List());

@@ -63,13 +63,6 @@ RemoteKey key_of(const sockaddr_in6& address) {
 
 // ── Sessions ────────────────────────────────────────────────────────────────────────────────────
 
-// Time between the repetitions of a handshake's datagrams. The usual doubling from one second on
-// would keep players waiting on bad networks, and long after a server has come back.
-unsigned next_repetition(SSL*, unsigned last) {
-  constexpr unsigned FIRST = 400'000, LONGEST = 1'600'000;  // µs
-  return last == 0 ? FIRST : std::min(2 * last, LONGEST);
-}
-
 struct SocketWire : DatagramWire {
   int socket = -1;
   DatagramRoute route;
@@ -92,7 +85,6 @@ struct Session {
     wire.socket = socket;
     connect_wire(ssl.get(), wire);
     DTLS_set_link_mtu(ssl.get(), LINK_MTU);
-    DTLS_set_timer_cb(ssl.get(), next_repetition);
   }
   ~Session() {
     if (open) SSL_shutdown(ssl.get());  // says goodbye without waiting

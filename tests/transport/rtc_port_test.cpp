@@ -156,6 +156,22 @@ class Browser : public DatagramWire {
                       },
                       limit);
   }
+  // How many datagrams the server has sent at once, after the first loss of them.
+  int loses_an_answer() {
+    const auto lose = [this] {
+      int count = 0;
+      char bytes[2048];
+      for (DatagramRoute from; receive_datagram(sockets_[way_], from, bytes, sizeof(bytes)) > 0;)
+        ++count;
+      return count;
+    };
+    SSL_do_handshake(ssl_.get());
+    port_.poll();
+    lose();
+    int count = 0;
+    (void)wait_until([&] { return (count = lose()) > 0; }, [this] { port_.poll(); });
+    return count;
+  }
   // The server hears it only when their session is whole.
   bool says_goodbye() {
     SSL_shutdown(ssl_.get());
@@ -183,6 +199,16 @@ TEST(RtcPort, no_forged_datagram_ends_or_diverts_a_session) {
   anna.ask(*eve.peer);  // as if Eve were there
   port.poll();
   EXPECT_TRUE(anna.says_goodbye());
+}
+
+// Some browsers take its messages only in their order, and would need all of them at once.
+TEST(RtcPort, a_lost_answer_comes_again_as_one_datagram) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser anna(port);
+  anna.ask(*anna.peer);
+  EXPECT_EQ(anna.loses_an_answer(), 1);
+  EXPECT_TRUE(anna.shake_hands());
 }
 
 TEST(RtcPort, nobody_is_heard_who_sends_a_hundred_certificates) {

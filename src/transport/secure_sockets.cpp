@@ -234,7 +234,9 @@ bool make_room(SecureSocket& socket, const std::string& household, double now) {
     return false;
   }
   Session& stranger = *socket.by_number.at(goes);
-  if (now - stranger.since < SHORTEST_STAY) return false;
+  const double stay = now - stranger.since;
+  if (!full && !crowded && stay < Lobby::TIME_TO_SIGN_IN) return true;
+  if (stay < SHORTEST_STAY) return false;
   stranger.turn_away();
   end_session(socket, key_of(stranger.wire.route.remote));
   return true;

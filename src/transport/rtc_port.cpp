@@ -35,6 +35,7 @@ constexpr size_t MOST_WAITING = 4 << 20;  // bytes to a peer that does not read
 constexpr size_t MOST_UNREAD = 4096;      // messages from one that sends too much
 constexpr long MOST_CERTIFICATE = 4096;   // bytes
 constexpr size_t MOST_WAYS = 16;          // to one browser; it tries some and changes them rarely
+constexpr size_t MOST_ASKED = 32;         // datagrams of a handshake; early ones take up 16 KB each
 constexpr double CHECKS = 10;             // more seconds than browsers leave between two checks
 constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
 constexpr double HANDSHAKE = 15;
@@ -90,6 +91,7 @@ struct RtcPeer::Inner final : DatagramWire {
 
   Held<SSL> ssl;
   bool secure = false;
+  size_t asked = 0;  // datagrams of its handshake
 
   struct socket* sctp = nullptr;
   void* number = nullptr;
@@ -222,6 +224,7 @@ void RtcPeer::Inner::send_held() {
 }
 
 void RtcPeer::Inner::take_datagram(std::string_view bytes) {
+  if (!secure && ++asked > MOST_ASKED) return;
   incoming = bytes;
   if (!secure) shake_hands();
   char record[16384];

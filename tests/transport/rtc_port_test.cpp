@@ -5,6 +5,7 @@
 #include <random>
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <openssl/hmac.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -209,6 +210,22 @@ TEST(RtcPort, a_lost_answer_comes_again_as_one_datagram) {
   anna.ask(*anna.peer);
   EXPECT_EQ(anna.loses_an_answer(), 1);
   EXPECT_TRUE(anna.shake_hands());
+}
+
+TEST(RtcPort, who_never_finishes_a_handshake_takes_up_little_memory) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser eve(port);
+  eve.ask(*eve.peer);
+  eve.loses_an_answer();
+  const size_t before = mallinfo2().uordblks;
+  for (char number = 0; number < 100; ++number) {
+    // Encrypted, before there is a key.
+    eve.send(std::string("\x16\xFE\xFD\0\1\0\0\0\0\0", 10) + std::string{number, 0, 24} +
+             std::string(24, '\2'));
+    port.poll();
+  }
+  EXPECT_LT(mallinfo2().uordblks, before + (1 << 20));
 }
 
 TEST(RtcPort, nobody_is_heard_who_sends_a_hundred_certificates) {

@@ -133,7 +133,7 @@ struct SecureSocket {
   std::vector<ENetAddress> ended;      // sessions that were open
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
-  std::string cookie_secret = random_bytes(32);
+  std::string cookie_secret;
   Allowance rare{4, 2}, from_one{128, 0.008}, from_all{500, 0.002};  // of handshakes
   Allowance told_full{1, REMINDER};
   double next_timers = 0, next_sweep = 0, next_stranger = 0;
@@ -497,6 +497,8 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
   made->socket = socket;
   made->server = true;
   made->most_sessions = most_sessions;
+  // The same after a restart: clients never ask for a second cookie.
+  made->cookie_secret = certificate.key;
   made->context = make_context(DTLS_server_method());
   SSL_CTX* context = made->context.get();
   if (!use_certificate(context, certificate))

@@ -23,7 +23,6 @@
 
 #include "core/allowance.h"
 #include "core/clock.h"
-#include "core/digest.h"
 #include "core/log.h"
 #include "core/text.h"
 #include "transport/address.h"

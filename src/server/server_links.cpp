@@ -102,17 +102,24 @@ void ServerLinks::remove(LinkId id) {
 // Strangers make room; when all places belong to players, he has to go again.
 void ServerLinks::welcome(WebSocket& socket, const std::string& address) {
   const bool full = web_links_.size() >= most_browsers_;
-  if (const LinkId goes = lobby_.makes_room(address, full || lobby_.size() >= MOST_STRANGERS)) {
-    close(goes);
-  } else if (full) {
-    if (told_full_.take("")) {
-      std::unordered_map<std::string, size_t> players;
-      for (const auto& [other, link] : web_links_) ++players[links_.at(link).address];
-      tell_full(most_browsers_, players);
+  if (full || lobby_.size() >= MOST_STRANGERS) {
+    if (const LinkId goes = lobby_.makes_room(address, true)) {
+      close(goes);
+    } else {
+      if (told_full_.take("")) {
+        std::unordered_map<std::string, size_t> players;
+        for (const auto& [other, link] : web_links_) ++players[links_.at(link).address];
+        tell_full(most_browsers_, players);
+      }
+      return socket.close();
     }
-    return socket.close();
   }
-  const LinkId link = add({nullptr, &socket, address});
+  const double now = clock().steady();
+  while (const LinkId goes = lobby_.makes_room(address, false)) {
+    if (now - links_.at(goes).since < Lobby::TIME_TO_SIGN_IN) break;
+    close(goes);
+  }
+  const LinkId link = add({nullptr, &socket, address, now});
   web_links_[&socket] = link;
   set_standing(link, Standing::STRANGER);
   on_open(link);

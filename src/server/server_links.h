@@ -74,6 +74,7 @@ class ServerLinks {
     _ENetPeer* peer = nullptr;
     WebSocket* web = nullptr;
     std::string address;
+    double since = 0;  // of a browser's
     double told_rtt = -1;
   };
   LinkId add(Link link);

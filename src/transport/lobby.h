@@ -21,6 +21,9 @@ enum class Standing : uint8_t {
 class Lobby {
  public:
   static constexpr size_t MOST_OF_ONE = 64;  // strangers from one address, except this machine
+  // Seconds to sign in, for which more of them may stay while there is room: behind some addresses
+  // thousands play, who all come back at once when a server has started anew.
+  static constexpr double TIME_TO_SIGN_IN = 3;
 
   // Numbers of links count up.
   void set(int64_t link, const std::string& address, Standing standing) {

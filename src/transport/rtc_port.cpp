@@ -26,7 +26,7 @@ namespace kelbrin {
 
 namespace {
 
-constexpr long DATAGRAM = 1200;         // of DTLS, headers of UDP and IP not counted
+constexpr size_t DATAGRAM = 1200;       // of DTLS, headers of UDP and IP not counted
 constexpr uint32_t SCTP_PACKET = 1140;  // what is left inside a record
 constexpr uint16_t SCTP_PORT = 5000;
 constexpr uint16_t STREAMS = 16;
@@ -35,6 +35,7 @@ constexpr size_t MOST_WAITING = 4 << 20;  // bytes to a peer that does not read
 constexpr size_t MOST_UNREAD = 4096;      // messages from one that sends too much
 constexpr long MOST_CERTIFICATE = 4096;   // bytes
 constexpr size_t MOST_WAYS = 16;          // to one browser; it tries some and changes them rarely
+constexpr size_t MOST_ASKED = 32;         // datagrams of a handshake; early ones take up 16 KB each
 constexpr double CHECKS = 10;             // more seconds than browsers leave between two checks
 constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
 constexpr double HANDSHAKE = 15;
@@ -85,10 +86,12 @@ struct RtcPeer::Inner final : DatagramWire {
   std::string name, password, digest, mid;  // ours, ours, the browser's, of the offer
   std::optional<DatagramRoute> remote;
   std::deque<Remote> ways;  // on which its checks have come
+  std::string held;         // records of one datagram
   double began = clock().steady(), heard = began;
 
   Held<SSL> ssl;
   bool secure = false;
+  size_t asked = 0;  // datagrams of its handshake
 
   struct socket* sctp = nullptr;
   void* number = nullptr;
@@ -103,7 +106,8 @@ struct RtcPeer::Inner final : DatagramWire {
   std::deque<std::string> in[2];
 
   ~Inner();
-  void send(std::string_view datagram) override;
+  void send(std::string_view records) override;
+  void send_held();
   void end(std::string reason);
   void take_datagram(std::string_view bytes);
   void note_way(const Remote& from);
@@ -185,6 +189,7 @@ RtcPeer::Inner::~Inner() {
   if (number) usrsctp_deregister_address(number);
   peers().erase(number);
   if (secure) SSL_shutdown(ssl.get());  // says goodbye without waiting
+  send_held();
   if (!port) return;
   port->names.erase(name);
   while (!ways.empty()) forget_way();
@@ -205,11 +210,21 @@ void RtcPeer::Inner::forget_way() {
   ways.pop_front();
 }
 
-void RtcPeer::Inner::send(std::string_view datagram) {
-  if (port && remote) port->send(*remote, datagram);
+// OpenSSL repeats each message of a handshake by itself. Some browsers skip those that overtake
+// others, and give up when data comes before the last: so all travel in one datagram again.
+void RtcPeer::Inner::send(std::string_view records) {
+  const bool is_data = records.front() == 23;
+  if (is_data || held.size() + records.size() > DATAGRAM) send_held();
+  held += records;
+  if (is_data) send_held();
+}
+void RtcPeer::Inner::send_held() {
+  if (port && remote && !held.empty()) port->send(*remote, held);
+  held.clear();
 }
 
 void RtcPeer::Inner::take_datagram(std::string_view bytes) {
+  if (!secure && ++asked > MOST_ASKED) return;
   incoming = bytes;
   if (!secure) shake_hands();
   char record[16384];
@@ -223,6 +238,7 @@ void RtcPeer::Inner::take_datagram(std::string_view bytes) {
     usrsctp_conninput(number, record, static_cast<size_t>(got), 0);
   }
   incoming = {};
+  send_held();
 }
 
 void RtcPeer::Inner::shake_hands() {
@@ -535,6 +551,7 @@ void RtcPort::poll() {
   const double now = clock().steady();
   for (const auto& [name, peer] : inner_->names) {
     if (!peer->secure && peer->remote) DTLSv1_handle_timeout(peer->ssl.get());
+    peer->send_held();
     peer->flush();
     if (now - peer->heard > SILENCE) peer->end("the browser is silent");
     if (peer->state == RtcPeer::State::CONNECTING && now - peer->began > HANDSHAKE)

@@ -23,7 +23,6 @@
 
 #include "core/allowance.h"
 #include "core/clock.h"
-#include "core/digest.h"
 #include "core/log.h"
 #include "core/text.h"
 #include "transport/address.h"
@@ -63,13 +62,6 @@ RemoteKey key_of(const sockaddr_in6& address) {
 
 // ── Sessions ────────────────────────────────────────────────────────────────────────────────────
 
-// Time between the repetitions of a handshake's datagrams. The usual doubling from one second on
-// would keep players waiting on bad networks, and long after a server has come back.
-unsigned next_repetition(SSL*, unsigned last) {
-  constexpr unsigned FIRST = 400'000, LONGEST = 1'600'000;  // µs
-  return last == 0 ? FIRST : std::min(2 * last, LONGEST);
-}
-
 struct SocketWire : DatagramWire {
   int socket = -1;
   DatagramRoute route;
@@ -92,7 +84,6 @@ struct Session {
     wire.socket = socket;
     connect_wire(ssl.get(), wire);
     DTLS_set_link_mtu(ssl.get(), LINK_MTU);
-    DTLS_set_timer_cb(ssl.get(), next_repetition);
   }
   ~Session() {
     if (open) SSL_shutdown(ssl.get());  // says goodbye without waiting
@@ -141,7 +132,7 @@ struct SecureSocket {
   std::vector<ENetAddress> ended;      // sessions that were open
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
-  std::string cookie_secret = random_bytes(32);
+  std::string cookie_secret;
   Allowance rare{4, 2}, from_one{128, 0.008}, from_all{500, 0.002};  // of handshakes
   Allowance told_full{1, REMINDER};
   double next_timers = 0, next_sweep = 0, next_stranger = 0;
@@ -242,7 +233,9 @@ bool make_room(SecureSocket& socket, const std::string& household, double now) {
     return false;
   }
   Session& stranger = *socket.by_number.at(goes);
-  if (now - stranger.since < SHORTEST_STAY) return false;
+  const double stay = now - stranger.since;
+  if (!full && !crowded && stay < Lobby::TIME_TO_SIGN_IN) return true;
+  if (stay < SHORTEST_STAY) return false;
   stranger.turn_away();
   end_session(socket, key_of(stranger.wire.route.remote));
   return true;
@@ -503,6 +496,8 @@ Failure secure_server(ENetSocket socket, const ServerCertificate& certificate,
   made->socket = socket;
   made->server = true;
   made->most_sessions = most_sessions;
+  // The same after a restart: clients never ask for a second cookie.
+  made->cookie_secret = certificate.key;
   made->context = make_context(DTLS_server_method());
   SSL_CTX* context = made->context.get();
   if (!use_certificate(context, certificate))

@@ -73,6 +73,13 @@ BIO_METHOD* wire_method() {
   return method;
 }
 
+// Time between the repetitions of a handshake's datagrams. The usual doubling from one second on
+// would keep players waiting on bad networks, and long after a server has come back.
+unsigned next_repetition(SSL*, unsigned last) {
+  constexpr unsigned FIRST = 400'000, LONGEST = 1'600'000;  // µs
+  return last == 0 ? FIRST : std::min(2 * last, LONGEST);
+}
+
 Held<BIO> text_of(std::string_view pem) {
   return Held<BIO>(BIO_new_mem_buf(pem.data(), static_cast<int>(pem.size())));
 }
@@ -106,6 +113,7 @@ void connect_wire(SSL* session, DatagramWire& wire) {
   BIO_set_init(bio, 1);
   SSL_set_bio(session, bio, bio);
   SSL_set_options(session, SSL_OP_NO_QUERY_MTU);
+  DTLS_set_timer_cb(session, next_repetition);
 }
 
 DatagramWire& wire_of(const SSL* session) {

@@ -209,13 +209,14 @@ TEST_F(Crowd, idle_links_make_room_for_each_other) {
     ASSERT_TRUE(
         run([&] { return idle.back()->poll(), idle.back()->state() == WebSocket::State::OPEN; }));
   }
+  run_for(Lobby::TIME_TO_SIGN_IN);
+  // Also for somebody at the same address.
+  const auto anna = browser("203.0.113.7");
+  ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
   EXPECT_TRUE(run([&] {
     for (const auto& socket : idle) socket->poll();
     return open() <= static_cast<int64_t>(Lobby::MOST_OF_ONE);
   })) << open();
-  // Also for somebody at the same address.
-  const auto anna = browser("203.0.113.7");
-  ASSERT_TRUE(run([&] { return anna->poll(), anna->state() == WebSocket::State::OPEN; }));
   anna->send(R"({"t":"hello","id":"a1","reg":{"name":"Anna","password":"secret1"}})");
   EXPECT_FALSE(hear(*anna, MessageKind::WELCOME).empty());
 }
@@ -257,32 +258,38 @@ TEST_F(Crowd, idle_links_keep_no_desktop_player_out) {
   }
 }
 
-// Whoever is sent away comes back after some seconds only; who is not heard yet asks again at once.
-TEST_F(Crowd, a_whole_school_that_comes_at_once_gets_in_one_after_the_other) {
+TEST_F(Crowd, a_whole_school_comes_back_at_once) {
   start_server();
-  ManualClock hours;
-  const ClockInUse in_use(hours);
+  ManualClock still;  // they have time to sign in
+  const ClockInUse in_use(still);
+  constexpr size_t PUPILS = Lobby::MOST_OF_ONE + 20;
   std::vector<std::unique_ptr<Relay>> relays;
   std::vector<std::unique_ptr<NetLink>> links;
-  for (size_t i = 0; i < Lobby::MOST_OF_ONE + 20; ++i) {
+  std::vector<std::unique_ptr<WebSocket>> browsers;
+  for (size_t i = 0; i < PUPILS; ++i) {
     relays.push_back(std::make_unique<Relay>(server->port(), 1, "127.0.0.2"));
     relays[i]->delay = relays[i]->loss = relays[i]->doubled = relays[i]->late = 0;
     links.push_back(std::make_unique<NetLink>(false));
     ASSERT_TRUE(links[i]->connect_to(relays[i]->address()));
+    browsers.push_back(browser("203.0.113.7"));
   }
-  const auto count = [&](NetLink::State state) {
-    return static_cast<size_t>(
-        std::ranges::count(links, state, [](auto& link) { return link->state(); }));
-  };
   const auto frame = [&] {
     for (auto& relay : relays) relay->poll();
     for (auto& link : links) link->poll();
+    for (auto& socket : browsers) socket->poll();
   };
-  EXPECT_TRUE(run([&] { return frame(), count(NetLink::State::OPEN) == Lobby::MOST_OF_ONE; }));
+  const auto count = [](const auto& all, auto state) {
+    return static_cast<size_t>(
+        std::ranges::count(all, state, [](const auto& link) { return link->state(); }));
+  };
+  EXPECT_TRUE(run([&] {
+    frame();
+    return count(links, NetLink::State::CONNECTING) == 0 &&
+           count(browsers, WebSocket::State::CONNECTING) == 0;
+  }));
   run_for(1, frame);
-  EXPECT_EQ(count(NetLink::State::CLOSED), 0u) << "they have time to sign in";
-  hours.advance(1);
-  EXPECT_TRUE(run([&] { return frame(), count(NetLink::State::CONNECTING) == 0; }));
+  EXPECT_EQ(count(links, NetLink::State::OPEN), PUPILS);
+  EXPECT_EQ(count(browsers, WebSocket::State::OPEN), PUPILS);
 }
 
 TEST_F(Crowd, one_desktop_link_takes_one_place) {

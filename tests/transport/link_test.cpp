@@ -15,6 +15,7 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "core/random.h"
+#include "own_port.h"
 #include "server/relay.h"
 #include "transport/address.h"
 #include "transport/certificate.h"
@@ -33,9 +34,9 @@ namespace {
 
 class Server {
  public:
-  explicit Server(const ServerCertificate& certificate) {
+  explicit Server(const ServerCertificate& certificate, int port = 0) {
     start_enet();
-    const ENetAddress any{ENET_HOST_ANY, 0};
+    const ENetAddress any{ENET_HOST_ANY, static_cast<enet_uint16>(port)};
     host = enet_host_create(&any, 8, ENET_CHANNELS, 0, 0);
     set_up_host(host);
     EXPECT_EQ(secure_server(host->socket, certificate).reason(), "");
@@ -355,6 +356,24 @@ TEST_F(RelayedLinkTest, who_breaks_off_begins_anew_from_the_same_port) {
   }
   NetLink link;
   EXPECT_TRUE(opens(link, server, relay)) << link.failure();
+}
+
+TEST_F(RelayedLinkTest, a_server_that_starts_anew_meanwhile_keeps_nobody_waiting) {
+  const int port = own_port();
+  auto server = std::make_unique<Server>(certificate, port);
+  Relay relay(port);
+  relay.delay = relay.loss = relay.doubled = relay.late = 0;
+  NetLink link;
+  ASSERT_TRUE(link.connect_to(relay.address()));
+  // The second greeting brings the cookie along, and nobody hears it.
+  const auto greeted = [&] { return relay.first_words.size() == 2; };
+  ASSERT_TRUE(
+      run([&] { relay.poll(), greeted() ? void() : server->poll(), link.poll(); }, greeted));
+  server.reset();
+  server = std::make_unique<Server>(certificate, port);
+  EXPECT_TRUE(run([&] { relay.poll(), server->poll(), link.poll(); },
+                  [&] { return link.state() != NetLink::State::CONNECTING; }));
+  EXPECT_EQ(link.state(), NetLink::State::OPEN) << link.failure();
 }
 
 TEST_F(RelayedLinkTest, who_never_finishes_a_handshake_takes_up_little_memory) {

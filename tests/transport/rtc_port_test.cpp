@@ -5,6 +5,7 @@
 #include <random>
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <openssl/hmac.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -156,6 +157,22 @@ class Browser : public DatagramWire {
                       },
                       limit);
   }
+  // How many datagrams the server has sent at once, after the first loss of them.
+  int loses_an_answer() {
+    const auto lose = [this] {
+      int count = 0;
+      char bytes[2048];
+      for (DatagramRoute from; receive_datagram(sockets_[way_], from, bytes, sizeof(bytes)) > 0;)
+        ++count;
+      return count;
+    };
+    SSL_do_handshake(ssl_.get());
+    port_.poll();
+    lose();
+    int count = 0;
+    (void)wait_until([&] { return (count = lose()) > 0; }, [this] { port_.poll(); });
+    return count;
+  }
   // The server hears it only when their session is whole.
   bool says_goodbye() {
     SSL_shutdown(ssl_.get());
@@ -183,6 +200,32 @@ TEST(RtcPort, no_forged_datagram_ends_or_diverts_a_session) {
   anna.ask(*eve.peer);  // as if Eve were there
   port.poll();
   EXPECT_TRUE(anna.says_goodbye());
+}
+
+// Some browsers take its messages only in their order, and would need all of them at once.
+TEST(RtcPort, a_lost_answer_comes_again_as_one_datagram) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser anna(port);
+  anna.ask(*anna.peer);
+  EXPECT_EQ(anna.loses_an_answer(), 1);
+  EXPECT_TRUE(anna.shake_hands());
+}
+
+TEST(RtcPort, who_never_finishes_a_handshake_takes_up_little_memory) {
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser eve(port);
+  eve.ask(*eve.peer);
+  eve.loses_an_answer();
+  const size_t before = mallinfo2().uordblks;
+  for (char number = 0; number < 100; ++number) {
+    // Encrypted, before there is a key.
+    eve.send(std::string("\x16\xFE\xFD\0\1\0\0\0\0\0", 10) + std::string{number, 0, 24} +
+             std::string(24, '\2'));
+    port.poll();
+  }
+  EXPECT_LT(mallinfo2().uordblks, before + (1 << 20));
 }
 
 TEST(RtcPort, nobody_is_heard_who_sends_a_hundred_certificates) {

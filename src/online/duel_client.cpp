@@ -122,6 +122,7 @@ View<> DuelClient::message_for(const Asked& asked) const {
 }
 
 void DuelClient::on_sent(const Asked& asked) {
+  left_ = false;  // from now on a duel that begins is wanted
   duel_likely.raise();
   if (asked.wish == Wish::BATTLE) {
     arena_waiting = true;  // unless the server says otherwise
@@ -203,6 +204,7 @@ void DuelClient::duel_leave() {
   say<Wire::DuelLeave>({});
 }
 void DuelClient::duel_again(bool yes) {
+  left_ = !yes;  // nobody may hear it, and the rematch begin
   say<Wire::DuelAgain>({{"yes", yes}});
 }
 DuelClient::SnapStats DuelClient::snap_stats() {
@@ -241,7 +243,7 @@ void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
   if (arena_waiting) arena_request();  // the search may have ended with the link
   if (!welcome.flag("duel")) {
     // The offer of a rematch has ended with the link, which the server need not have missed.
-    duel_again(false);
+    say<Wire::DuelAgain>({{"yes", false}});
     if (duel_live()) give_up();  // the server has ended it meanwhile
   } else if (left_) {
     duel_leave();  // nobody heard it without a link

@@ -127,7 +127,7 @@ void HudChrome::connect_parts() {
   quests_->opened.connect(*this, [this] { set_notice("quest", false); });
 
   drawer_->goto_requested.connect(this, &HudChrome::go_to);
-  drawer_->opened_or_closed.connect(this, &HudChrome::place_messages);
+  drawer_->changed.connect(this, &HudChrome::place_messages);
   news_->open_requested.connect(this, &HudChrome::go_to);
   news_->changed.connect(this, &HudChrome::place_messages);
 
@@ -303,12 +303,10 @@ void HudChrome::set_switch_locked(bool locked) {
 // ── What the game tells ─────────────────────────────────────────────────────────────────────────
 
 void HudChrome::show_toast(const Text& text, double seconds) {
-  place_messages();  // the drawer may have got longer
   toast_->show(text.shown(), seconds);
 }
 
 void HudChrome::keep_toast(std::string_view text) {
-  place_messages();
   toast_->keep(text);
 }
 

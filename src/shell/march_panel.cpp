@@ -146,11 +146,13 @@ void MarchPanel::fit_body() {
     const double room = room_.h - body_->least_height(width);
     scroll_->least({0, std::min({list_->least_height(inner), MAX_ROWS_H, room})});
   }
-  Edges offsets = body_->offsets();
+  const Edges before = body_->offsets();
+  Edges offsets = before;
   offsets.top = static_cast<float>(room_.y);
   offsets.bottom = static_cast<float>(room_.y + body_->least_height(width));
   body_->offsets(offsets);
   cover_->place({0, offsets.top, room_.w, offsets.bottom - offsets.top});
+  if (offsets != before) changed();
 }
 
 bool MarchPanel::covers(const Rect& room) const {
@@ -191,7 +193,7 @@ void MarchPanel::set_open(bool open) {
   slide(body_, body);
   slide(handle_, handle);
   slide_.then([this] { body_->visible(open_); });
-  opened_or_closed();
+  changed();
 }
 
 // ── Content ─────────────────────────────────────────────────────────────────────────────────────

@@ -36,7 +36,7 @@ class MarchPanel : public Control {
   void refresh();
 
   Signal<const std::string&> goto_requested;
-  Signal<> opened_or_closed;
+  Signal<> changed;  // it may cover another part of the view
 
  protected:
   void on_ready() override;

@@ -59,7 +59,7 @@ void Toast::stand() {
   text_->text(kept_);
   lift_above_keyboard();
   if (!visible()) card_->opacity(0);
-  number(UiLayers::HUD)->visible(true);
+  number(UiLayers::FIELD_CARD - 1)->visible(true);
   fade_ = animate(this).to(opacity_of(card_), 1, FADE);
 }
 

@@ -19,7 +19,7 @@ class Toast : public Layer {
   Toast();
   std::string_view kind() const override { return "Toast"; }
   void show(std::string_view text, double seconds = LONG);
-  // Until another one is kept, or none. Windows cover it.
+  // Until another one is kept, or none. Windows, cards and the HUD cover it.
   void keep(std::string_view text);
   void fit(const Rect& room);
 

@@ -146,6 +146,18 @@ TEST_F(HudPlaces, nothing_covers_another) {
   }
 }
 
+TEST_F(HudPlaces, what_is_awaited_makes_room_for_a_drawer_that_grows) {
+  hold({720, 960});
+  game().load_state(DevStates::mid_game());
+  hud().drawer().show_page(MarchPanel::PAGE_WORLD);
+  hud().drawer().set_open(true);
+  frames(30);
+  hud().keep_toast("Waiting for Granite to accept the duel");
+  hud().drawer().show_page(MarchPanel::PAGE_BASE);
+  frames(30);
+  EXPECT_FALSE(seen("Toast")->view_rect().overlaps(seen("DrawerBody")->view_rect()));
+}
+
 TEST_F(HudPlaces, cards_on_the_world_map_stand_beside_the_drawer) {
   constexpr Vec2 VIEWS[] = {{720, 720}, {768, 720},  {792, 720},  {720, 792}, {720, 960},
                             {960, 720}, {720, 1040}, {1280, 720}, {1560, 720}};

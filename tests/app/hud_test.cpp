@@ -91,6 +91,9 @@ TEST_F(HudTest, a_toast_lies_above_what_is_open_and_below_what_comes_later) {
   const auto covers = [this](const Layer* above, const Layer* below) {
     return std::ranges::find(tree().layers(), below) < std::ranges::find(tree().layers(), above);
   };
+  Layer* card = shell().add<Layer>(UiLayers::FIELD_CARD);
+  hud().keep_toast("awaited");
+  EXPECT_TRUE(covers(card, toast)) << "what stands for a minute hides no buttons";
   Layer* search = shell().add<Layer>(UiLayers::SEARCH);
   hud().show_toast("first");
   EXPECT_TRUE(covers(toast, search));

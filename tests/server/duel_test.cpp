@@ -317,6 +317,19 @@ TEST_F(DuelPlay, nobody_waits_for_a_rematch_with_a_lost_link) {
   ASSERT_NO_FATAL_FAILURE(new_link());
   EXPECT_TRUE(fight([&] { return anna.net.duels.duel_live(); }, 5));
   EXPECT_GT(anna.net.duels.duel.whole("match"), last);
+
+  // The same, but she has gone home before the other one said yes.
+  ASSERT_TRUE(fight([&] { return !anna.net.duels.duel_live() && !boris.net.duels.duel_live(); }));
+  anna.net.duels.duel_again(true);
+  ASSERT_TRUE(fight([&] { return votes.size() > 2; }));
+  relays[0]->loss = 1;
+  anna.net.duels.duel_again(false);
+  anna.net.duels.duel = Dict();
+  boris.net.duels.duel_again(true);
+  ASSERT_TRUE(fight([&] { return boris.net.duels.duel_live(); }));
+  ASSERT_NO_FATAL_FAILURE(new_link());
+  EXPECT_TRUE(fight([&] { return !boris.net.duels.duel_live(); }, 5));
+  EXPECT_TRUE(anna.net.duels.duel.empty()) << "nobody drags her back";
   DuelBalance::apply({});
 }
 

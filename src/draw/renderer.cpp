@@ -200,9 +200,10 @@ void Renderer::draw_text(const Canvas& canvas, const Canvas::Text& text, const T
       *out++ = {float(point.x), float(point.y), letter.u, letter.v, color, tint};
     }
   };
+  constexpr float UNSEEN = 1e-4f;
   const float opacity = float(tint.a) / 4096;
-  const bool fades = text.outlines_end > 0 && opacity > 0 &&
-                     opacity * std::max(text.color.a, text.outline_color.a) < 1;
+  const float shown = opacity * std::max(text.color.a, text.outline_color.a);
+  const bool fades = text.outlines_end > 0 && shown > UNSEEN && shown < 1;
   const OutlinedText colors = fades ? faded(text.color, text.outline_color, opacity)
                                     : OutlinedText{text.outline_color, text.color};
   add(0, text.outlines_end, colors.outline);

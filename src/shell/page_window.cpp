@@ -189,7 +189,8 @@ void PageWindow::connect(Page& page) {
     return false;
   };
   page.page_requested.connect(*this, [this, is_shown](PageName id, const View<PageParams>& wanted) {
-    if (is_shown()) page_requested(id, wanted);
+    // Some lead on by themselves after a moment: not whoever has closed them meanwhile.
+    if (is_shown() && !closing_) page_requested(id, wanted);
   });
   page.place_requested.connect(*this, [this, is_shown](PlaceName place) {
     if (is_shown()) place_requested(place);

@@ -72,6 +72,21 @@ TEST_F(ResearchTest, speeding_up_leads_back_to_the_tree) {
       reads(tr(std::ranges::find(Research::in_branch("war"), 0, &ResearchNode::row)->name)));
 }
 
+TEST_F(ResearchTest, whoever_closes_the_speedup_at_its_end_is_not_led_back) {
+  open("screen.research");
+  game().act("research", {{"node", node_of_row(0).id}});
+  frames();
+  press("Speed up");
+  window->open("screen.speedup", asked_with);
+  ASSERT_TRUE(game().act("finish_diamonds", {{"timer", "research"}}).ok());
+  frames(3);
+  ASSERT_TRUE(reads("Done"));
+  window->close();
+  frames(60);
+  EXPECT_EQ(asked_page, "screen.speedup");
+  EXPECT_FALSE(window->is_open());
+}
+
 TEST_F(ResearchTest, tells_what_a_locked_row_needs) {
   open("screen.research");
   choose(node_of_row(1));

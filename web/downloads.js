@@ -3,6 +3,7 @@
 
 const SILENCE = 20;          // seconds; then a connection counts as broken
 const PAUSES = [1, 3, 9];    // seconds between the tries of whoever cannot wait for ever
+let heard = 0;               // when something last came, of whatever file: many hosts send one after the other
 const after = seconds => new Promise(done => setTimeout(done, 1000 * seconds));
 
 // The host answers, but has no such file, or some page in its place.
@@ -12,7 +13,12 @@ async function* bytesOf(address) {
   const stop = new AbortController();
   let timer;
   const patient = async promise => {
-    timer = setTimeout(() => stop.abort(), 1000 * SILENCE);
+    const began = performance.now();
+    const look = () => {
+      const left = 1000 * SILENCE - (performance.now() - Math.max(began, heard));
+      left > 0 ? timer = setTimeout(look, left) : stop.abort();
+    };
+    look();
     try { return await promise; } finally { clearTimeout(timer); }
   };
   const answer = await patient(fetch(address, { signal: stop.signal }));
@@ -23,6 +29,7 @@ async function* bytesOf(address) {
   try {
     for (;;) {
       const { value, done } = await patient(reader.read());
+      heard = performance.now();
       if (done) return;
       yield value;
     }
@@ -60,14 +67,13 @@ function streamOf(pieces) {
   });
 }
 
-// `work` hears whether it was tried before.
 async function patiently(work) {
   for (const pause of PAUSES) {
     try {
-      return await work(pause != PAUSES[0]);
+      return await work();
     } catch {
       await after(pause);
     }
   }
-  return work(true);
+  return work();
 }

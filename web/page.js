@@ -27,22 +27,31 @@ function stopped(word, button) {
 // What index.html names comes from the beginning, all at once.
 const address = name => document.getElementById(name).href;
 
-// Both move the bar, as hosts that send one file after the other begin with the program.
+// Both move the bar, as many hosts send one file after the other.
 const come = { program: 0, files: 0 };  // bytes, and a share
 function moved() {
   const files = Module.pageFiles;
   if (files) shown(0.9 * (come.program / files.index.code + come.files) / 2);
 }
-// Counts a copy: browsers know what they have compiled before by the answer itself.
+
 async function count({ body }) {
   const reader = body.getReader();
-  for (come.program = 0;;) {
+  for (let bytes = 0;;) {
     const { done, value } = await reader.read();
     if (done) return;
-    come.program += value.length;
+    heard = performance.now();
+    come.program = bytes += value.length;
     moved();
   }
 }
+// Browsers keep what they have compiled with the answer itself, so a copy is counted. And they look for it only when a
+// script asks: what index.html loads ahead is compiled anew at every visit.
+async function fetchCode() {
+  const answer = await fetch(address('code'));
+  count(answer.clone()).catch(() => {});
+  return answer;
+}
+let code;  // the first answer, on its way before the program's script can ask for it
 
 var Module = {
   canvas,
@@ -54,12 +63,14 @@ var Module = {
   postMainLoop() { Module.inFrame = false; },
   onAbort() { stopped('stop', 'again'); },
   instantiateWasm(imports, made) {
-    const load = async again => {
-      const answer = await fetch(address('code'));
-      count(answer.clone()).catch(() => {});
+    const load = async () => {
+      const asked = code ?? fetchCode();
+      code = null;
+      const answer = await asked;
       // Some hosts name its kind wrongly, and then browsers do not compile it on the way.
-      const program = again ? WebAssembly.instantiate(await answer.arrayBuffer(), imports)
-                            : WebAssembly.instantiateStreaming(answer, imports);
+      const named = answer.headers.get('Content-Type') == 'application/wasm';
+      const program = named ? WebAssembly.instantiateStreaming(answer, imports)
+                            : WebAssembly.instantiate(await answer.arrayBuffer(), imports);
       const { instance, module } = await program;
       made(instance, module);
     };
@@ -85,12 +96,10 @@ function argumentsOf(query, hasServer) {
   return hasServer ? words : ['--save=' + HOME + '/kelbrin_save.json', ...words];
 }
 
-// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it. One that
-// says nothing at all may still wake up: the game tells then that it has no connection.
+// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it.
 async function findServer() {
-  const LONGEST = 5;  // seconds
   if (new URLSearchParams(location.search).has('save')) return false;
-  const answer = await Promise.race([fetch('ws', { cache: 'no-store' }).catch(() => null), after(LONGEST)]);
+  const answer = await fetch('ws', { cache: 'no-store' }).catch(() => null);
   return answer?.status != 404 && answer?.status != 200;
 }
 
@@ -131,20 +140,25 @@ async function lookForUpdate(file) {
 }
 
 async function start() {
+  code = fetchCode();
+  code.catch(() => {});  // whoever waits for it hears of that
   const ready = new Promise(done => { Module.onRuntimeInitialized = done; });
   const asked = findServer(), alone = onlyPage(), program = loadProgram();
+  const silent = after(5).then(() => true);
   // The player sees the splash picture first. Then the graphics card wakes up while everything travels; the program finds
   // this very context.
   await Promise.race([new Promise(done => requestAnimationFrame(() => setTimeout(done))), after(1)]);
   if (!canvas.getContext('webgl2', { alpha: false, depth: false, antialias: false })) return stopped('webgl', 'again');
   shown(0);
   const index = await patiently(async () => (await fetch(address('index'))).json());
-  await fetch(address('decoder')).catch(() => {});  // so that its worker need not wait behind the program
+  // Its worker finds it in the browser's cache; this only takes what was loaded ahead, so that no browser complains.
+  fetch(address('decoder')).catch(() => {});
   const files = Module.pageFiles = new PageFiles(index, new PictureDecoder(address('decoder')), {
     progress: share => { come.files = share; moved(); },
     troubled: on => { on ? PageWords.note('offline') : PageWords.hush('offline'); },
     missing: lookForUpdate,
   });
+  moved();
   files.takeFirst(innerWidth > innerHeight ? 'ui/splash_wide.jpg' : 'ui/splash.png');
   files.takeFirst('ui/logo.png');
   files.takePictures(address('pictures'));
@@ -162,7 +176,9 @@ async function start() {
   // The start has come by then, whether or not somebody must press its button.
   const touched = new Promise(done => addEventListener('pointerdown', done, { once: true }));
   Promise.race([touched, after(60)]).then(() => files.fetchSoon());
-  const online = await asked;
+  // Over a slow link the server's answer may be as late as all else. One that says nothing at all may still wake up: the
+  // game tells then that it has no connection.
+  const online = await Promise.race([asked, silent]);
   if (!online) askToKeep();
   clearTimeout(silence);  // in a tab behind others the first picture may take long
   if (Module.callMain(argumentsOf(location.search, online))) stopped('stop', 'again');

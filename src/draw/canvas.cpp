@@ -457,25 +457,33 @@ const std::vector<Vertex>& Canvas::letters(const Text& text, float scale) const 
   const float size = GlyphAtlas::stepped(text.size * scale);
   // Letters above the largest stored size are stretched; all others are shown texel by pixel.
   const float stretch = text.size * scale > size * 1.05f ? text.size * scale / size : 1;
-  auto add = [&](const Glyph& glyph, float outline, const Color& color) {
+  auto add = [&](const Glyph& glyph, float outline) {
     const float x = glyph.x * scale, left = stretch == 1 ? std::floor(x) : x;
     const float y = stretch == 1 ? std::round(glyph.y * scale) : glyph.y * scale;
     const GlyphSlot& slot = atlas.find(*glyph.face, glyph.index, size, x - left, outline);
     if (slot.width == 0) return;
     const float x0 = left + slot.left * stretch, x1 = x0 + slot.width * stretch;
     const float y0 = y + slot.top * stretch, y1 = y0 + slot.height * stretch;
-    const Color seen = glyph.face->colored() && !text.shadow ? Color{1, 1, 1, color.a} : color;
-    text.quads.insert(text.quads.end(), {Vertex{x0, y0, slot.u0, slot.v0, seen},
-                                         {x1, y0, slot.u1, slot.v0, seen},
-                                         {x1, y1, slot.u1, slot.v1, seen},
-                                         {x0, y1, slot.u0, slot.v1, seen}});
+    text.quads.insert(text.quads.end(), {Vertex{x0, y0, slot.u0, slot.v0},
+                                         {x1, y0, slot.u1, slot.v0},
+                                         {x1, y1, slot.u1, slot.v1},
+                                         {x0, y1, slot.u0, slot.v1}});
   };
   const std::span glyphs(glyphs_.data() + text.first_glyph, text.glyph_count);
   if (text.outline > 0) {
-    for (const Glyph& glyph : glyphs)
-      add(glyph, text.outline * scale / stretch, text.outline_color);
+    for (const Glyph& glyph : glyphs) add(glyph, text.outline * scale / stretch);
   }
-  for (const Glyph& glyph : glyphs) add(glyph, 0, text.color);
+  const auto has_own_colors = [&text](const Glyph& glyph) {
+    return glyph.face->colored() && !text.shadow;
+  };
+  text.outlines_end = text.quads.size();
+  for (const Glyph& glyph : glyphs) {
+    if (!has_own_colors(glyph)) add(glyph, 0);
+  }
+  text.letters_end = text.quads.size();
+  for (const Glyph& glyph : glyphs) {
+    if (has_own_colors(glyph)) add(glyph, 0);
+  }
   return text.quads;
 }
 

@@ -155,8 +155,10 @@ class Canvas {
     Color color, outline_color;
     bool shadow = false;  // colour signs show as shapes too
     uint32_t first_glyph, glyph_count;
-    // Quads in px of the screen, made for one scale and kept until that or the atlas changes.
+    // Quads in px of the screen, without colours, made for one scale and kept until that or the
+    // atlas changes: first the outlines, then the letters, then signs with colours of their own.
     mutable std::vector<Vertex> quads;
+    mutable size_t outlines_end = 0, letters_end = 0;
     mutable float scale = 0;
     mutable uint32_t atlas_version = 0;
   };

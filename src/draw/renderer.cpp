@@ -23,6 +23,36 @@ TintBits tint_bits(const Color& tint, bool glow) {
           glow ? int16_t(-opacity) : opacity};
 }
 
+struct OutlinedText {
+  Color outline, letters;
+};
+
+// The colours of a text that is being faded to `opacity`. Its outline lies below the letters, too,
+// and would make them muddy as soon as they let something through. So they take away as much of it
+// as they would show: what is seen is the whole text, letting the ground through evenly. The
+// outline fades ahead of them, or it would stand out where those of neighbours overlap.
+OutlinedText faded(const Color& letters, const Color& outline, float opacity) {
+  // Some texts are faded by their own colours.
+  const float most = std::max(letters.a, outline.a), shown = opacity * most;
+  const float cover = letters.a / most, below = outline.a / most;
+  const float ring = shown * shown * below;
+  const Color around = outline.with_opacity(ring / opacity);
+  // Drawing adds light: dark letters cannot take away that of a bright outline.
+  constexpr float UNSEEN = 0.25f;
+  const float most_around =
+      std::max({outline.r - 2 * letters.r, outline.g - 2 * letters.g, outline.b - 2 * letters.b});
+  if (most_around > UNSEEN) return {around, letters};
+  const float ground = 1 - shown + shown * (1 - cover) * (1 - below);  // what is left of it
+  const float kept = ground / (1 - ring);  // of what has been drawn before the letters
+  const float rest = shown * (1 - cover) * below - kept * ring;
+  const auto mixed = [&](float letter, float behind) {
+    return (shown * cover * letter + rest * behind) / (1 - kept);
+  };
+  return {around,
+          {mixed(letters.r, outline.r), mixed(letters.g, outline.g), mixed(letters.b, outline.b),
+           (1 - kept) / opacity}};
+}
+
 // Orders whole numbers like the reals they are made from.
 uint32_t sortable(float value) {
   const uint32_t bits = std::bit_cast<uint32_t>(value == 0 ? 0.0f : value);
@@ -163,10 +193,21 @@ void Renderer::draw_text(const Canvas& canvas, const Canvas::Text& text, const T
       upright ? Vec2{std::round(place.origin.x), std::round(place.origin.y)} : place.origin;
   const Vec2 right = upright ? Vec2{1, 0} : place.x / scale,
              down = upright ? Vec2{0, 1} : place.y / scale;
-  for (const Vertex& letter : letters) {
-    const Vec2 point = start + right * letter.x + down * letter.y;
-    *out++ = {float(point.x), float(point.y), letter.u, letter.v, letter.color, tint};
-  }
+  const auto add = [&](size_t from, size_t end, const Color& color) {
+    for (size_t i = from; i < end; ++i) {
+      const Vertex& letter = letters[i];
+      const Vec2 point = start + right * letter.x + down * letter.y;
+      *out++ = {float(point.x), float(point.y), letter.u, letter.v, color, tint};
+    }
+  };
+  const float opacity = float(tint.a) / 4096;
+  const bool fades = text.outlines_end > 0 && opacity > 0 &&
+                     opacity * std::max(text.color.a, text.outline_color.a) < 1;
+  const OutlinedText colors = fades ? faded(text.color, text.outline_color, opacity)
+                                    : OutlinedText{text.outline_color, text.color};
+  add(0, text.outlines_end, colors.outline);
+  add(text.outlines_end, text.letters_end, colors.letters);
+  add(text.letters_end, letters.size(), {1, 1, 1, text.color.a});
 }
 
 void Renderer::begin_sorted() {

@@ -25,12 +25,18 @@ std::string ChatBoard::me() const {
   return game_.core.section<Profile>("profile").text("name", I18n::text("General"_t));
 }
 
+std::string ChatBoard::author_of(const View<Wire::ChatLine>& line) const {
+  const std::string from = line.text("from");
+  return from == net_.my_id()
+             ? me()
+             : net_.others.name_of(from, line.text("name", I18n::text("General"_t)));
+}
+
 std::vector<ChatLine> ChatBoard::world() const {
   std::vector<ChatLine> lines;
   const std::string own_id = net_.my_id(), own_name = me();
   for (const View<Wire::ChatLine> row : net_.chat.world_chat) {
-    ChatLine line{"w" + plain_text(row["id"]), row.text("from"), row.text("name"),
-                  row.text("text")};
+    ChatLine line{"w" + plain_text(row["id"]), row.text("from"), author_of(row), row.text("text")};
     line.mine = line.from == own_id;
     line.mention = !line.mine && mentions(line.text, own_name);
     line.avatar = net_.others.avatar_of(line.from);
@@ -52,7 +58,7 @@ std::vector<ChatLine> ChatBoard::channel(std::string_view id) const {
     return int64_t{0};
   };
   for (const View<Wire::ChatLine> row : entry.records<Wire::ChatLine>("msgs")) {
-    ChatLine line{std::string(id) + "." + plain_text(row["id"]), row.text("from"), row.text("name"),
+    ChatLine line{std::string(id) + "." + plain_text(row["id"]), row.text("from"), author_of(row),
                   row.text("text")};
     line.mine = line.from == own_id;
     line.avatar = avatar_of(line.from);
@@ -82,7 +88,7 @@ std::vector<ChatBoard::BarLine> ChatBoard::latest(size_t count) const {
   std::vector<BarLine> latest;
   for (size_t i = lines.size() - std::min(count, lines.size()); i < lines.size(); ++i) {
     const View<Wire::ChatLine> row = lines[static_cast<int64_t>(i)];
-    const std::string name = harmless(row.view("name"), MOST_NAME);
+    const std::string name = harmless(author_of(row), MOST_NAME);
     latest.push_back({trimmed(I18n::fmt("[World] %s: %s"_t, {name, ""})),
                       harmless(row.view("text"), MOST_TEXT)});
   }

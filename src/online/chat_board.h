@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "game/wire.h"
+
 namespace kelbrin {
 
 class Game;
@@ -27,6 +29,8 @@ class ChatBoard {
 
   // The player's display name.
   std::string me() const;
+  // Under the name that he has now: who mentions him by an old one would not reach him.
+  std::string author_of(const View<Wire::ChatLine>& line) const;
   std::vector<ChatLine> world() const;
   std::vector<ChatLine> channel(std::string_view id) const;
   // Of all kinds of channels, or only of the given ones.

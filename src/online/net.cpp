@@ -32,8 +32,8 @@ Net::Net(const CommandLine& line) : session(line) {
       .in_duel = [this] { return !duels.duel.empty(); },
   };
   others.changed.connect(*this, [this] { changed.raise(); });
-  // Faces stand beside the lines.
-  others.avatar_changed.connect(*this, [this] {
+  // Names and faces stand beside the lines.
+  others.looks_changed.connect(*this, [this] {
     chat.world_chat_changed.raise();
     chat.admin_chat_changed.raise();
   });

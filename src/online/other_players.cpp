@@ -28,9 +28,9 @@ void OtherPlayers::store_player(const View<OtherPlayer>& entry) {
   if (const std::string site = entry.text("site"); !site.empty() && game_)
     game_->claim_site(site, id);
   if (id == session_.my_id()) return;
-  const int64_t avatar = avatar_of(id);
+  const View<OtherPlayer> before = players[id];
+  looks_changed_ |= !(before["name"] == entry["name"] && before["avatar"] == entry["avatar"]);
   players.set(id, entry);
-  if (avatar != avatar_of(id)) avatar_changed_ = true;
 }
 
 void OtherPlayers::on_player(const View<Wire::Player>& message) {
@@ -69,15 +69,21 @@ void OtherPlayers::on_welcome(const View<Wire::Welcome>& welcome) {
 void OtherPlayers::frame(double seconds) {
   constexpr double REST = 0.2;
   rest_ -= seconds;
-  if (rest_ > 0 || !(changed_ || avatar_changed_)) return;
+  if (rest_ > 0 || !(changed_ || looks_changed_)) return;
   rest_ = REST;
-  if (std::exchange(avatar_changed_, false)) avatar_changed.raise();
+  if (std::exchange(looks_changed_, false)) looks_changed.raise();
   if (std::exchange(changed_, false)) changed.raise();
 }
 
 int64_t OtherPlayers::avatar_of(std::string_view player) const {
   return players[player].whole("avatar");
 }
+// The name of a computer player is written with what marks him, and stays.
+std::string OtherPlayers::name_of(std::string_view player, const std::string& written) const {
+  const View<OtherPlayer> known = players[player];
+  return known.flag("bot") ? written : known.text("name", written);
+}
+
 double OtherPlayers::game_time(double server_time) const {
   return (game_ ? game_->now() : 0) + (server_time - session_.server_now());
 }

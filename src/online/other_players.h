@@ -17,12 +17,15 @@ class OtherPlayers : public NetPart {
   EditMap<OtherPlayer> players{Dict()};  // by id, never the own one
   Dict marches;                          // player id → list of marches, never the own ones
   int64_t avatar_of(std::string_view player) const;
+  // Players may change their names: the one of today, for whoever is known here, and else as it is
+  // written where he is named.
+  std::string name_of(std::string_view player, const std::string& written) const;
   // A moment of the server's clock on the game clock.
   double game_time(double server_time) const;
 
   // Raised from `frame`, a few times a second at most: a whole world arrives player by player.
-  Signal<> changed;         // players or marches
-  Signal<> avatar_changed;  // of a known player
+  Signal<> changed;        // players or marches
+  Signal<> looks_changed;  // somebody's name or avatar
 
   bool on_message(const View<>& message);
   void frame(double seconds);
@@ -35,7 +38,7 @@ class OtherPlayers : public NetPart {
   void on_marches(const View<Wire::Marches>& message);
   void store_player(const View<OtherPlayer>& entry);
 
-  bool changed_ = false, avatar_changed_ = false;
+  bool changed_ = false, looks_changed_ = false;
   double rest_ = 0;  // seconds until the next signal
 };
 

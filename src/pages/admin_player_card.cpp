@@ -54,23 +54,29 @@ void AdminPlayerCard::fill() {
              .action = {},
              .cancel = "Close"_t,
              .slot = true});
-  // Where the card must scroll, the buttons come first, to be in view.
-  const Vec2 view = tree()->view_size();
-  const bool low = view.y <= view.x;
-  if (low) show_ways();
+  facts_ = slot()->add<Column>()->gap(GAP_TIGHT);
+  ways_ = slot()->add<Column>()->gap(GAP_TIGHT);
   show_facts();
-  if (!low) show_ways();
+  show_ways();
+  place_ways();
+  tree()->view_resized.connect(this, &AdminPlayerCard::place_ways);
   net().chat.admin_reply.connect(
       *this,
       [this](const std::string& command, const std::string& player,
              const View<Wire::AdminResult>& result) { hear_reply(command, player, result); });
 }
 
+// Where the card must scroll, the buttons come first, to be in view.
+void AdminPlayerCard::place_ways() {
+  const Vec2 view = tree()->view_size();
+  ways_->move_to(view.y <= view.x ? 0 : 1);
+}
+
 void AdminPlayerCard::show_ways() {
-  Row* ways = slot()->add(row(GAP_TIGHT));
+  Row* ways = ways_->add(row(GAP_TIGHT));
   ways->add(button("Write"_t, LIGHT))->expand_x()->on_press([this] { leave(write_requested); });
   ways->add(button("Find base"_t))->expand_x()->on_press([this] { leave(find_requested); });
-  ban_ = slot()->add(button({}, RED))->on_press([this] { ask_ban(); });
+  ban_ = ways_->add(button({}, RED))->on_press([this] { ask_ban(); });
   show_ban();
 }
 
@@ -80,15 +86,16 @@ void AdminPlayerCard::leave(const Signal<const std::string&>& wish) {
 }
 
 void AdminPlayerCard::show_facts() {
+  facts_->clear();
   const auto fact = [this](std::string text, const Color& color = TEXT) {
-    slot()->add(label(harmless(text), 21, color, true));
+    facts_->add(label(harmless(text), 21, color, true));
   };
   const auto amount = [this](MemberName<Wire::PlayerCard, Record::NUMBER> name) {
     return Chrome::grouped_number(player_.whole(name));
   };
   player_.flag("online") ? fact(I18n::text("Online now"_t), OK)
                          : fact(I18n::fmt("Last seen: %s"_t, {moment_text(player_.num("seen"))}));
-  if (banned_) fact(I18n::text("BANNED"_t), LACK);
+  if (player_.flag("banned")) fact(I18n::text("BANNED"_t), LACK);
   fact(I18n::fmt("Device: %s"_t, {player_.text("device", NOTHING_KNOWN)}));
   fact(I18n::fmt("Born: %s · Gender: %s"_t,
                  {born_text(player_), gender_text(player_.view("gender"))}));
@@ -111,12 +118,12 @@ void AdminPlayerCard::show_facts() {
 
 void AdminPlayerCard::show_ban() {
   const bool admin = player_.flag("admin");
-  ban_->text(admin ? "Admin"_t : banned_ ? "Unban"_t : "Ban"_t);
+  ban_->text(admin ? "Admin"_t : player_.flag("banned") ? "Unban"_t : "Ban"_t);
   if (admin) ban_->disabled(true);
 }
 
 void AdminPlayerCard::ask_ban() {
-  const bool ban = !banned_;
+  const bool ban = !player_.flag("banned");
   ModalCard::ask(this, ban ? "Ban player?"_t : "Unban player?"_t,
                  harmless(player_.text("name", "?")), ban ? "Ban"_t : "Unban"_t, [this, ban] {
                    if (!net().chat.admin_cmd(ban ? "ban" : "unban", player_.text("id"))) return;
@@ -129,8 +136,15 @@ void AdminPlayerCard::hear_reply(const std::string& command, const std::string& 
                                  const View<Wire::AdminResult>& result) {
   if (player != player_.view("id") || (command != "ban" && command != "unban")) return;
   if (result.flag("ok")) {
-    banned_ = command == "ban";
-    const MessageId done = banned_ ? "banned"_t : "unbanned"_t;
+    const bool banned = command == "ban";
+    player_.set("banned", banned);
+    // A ban ends the player's session.
+    if (banned && player_.flag("online")) {
+      player_.set("online", false);
+      player_.set("seen", net().session.server_now());
+    }
+    show_facts();
+    const MessageId done = banned ? "banned"_t : "unbanned"_t;
     game().notice(harmless(player_.text("name", "?")) + " " + I18n::text(done));
   } else {
     game().notice(I18n::show(result, I18n::ERROR_FIELDS, "Didn't work"_t));

@@ -10,8 +10,7 @@ class AdminPlayerCard : public ModalCard {
  public:
   // Whatever is missing in the record shows a dash.
   static AdminPlayerCard* open(Element& host, const View<Wire::PlayerCard>& player);
-  explicit AdminPlayerCard(const View<Wire::PlayerCard>& player)
-      : player_(player), banned_(player.flag("banned")) {}
+  explicit AdminPlayerCard(const View<Wire::PlayerCard>& player) : player_(player.copy()) {}
   std::string_view kind() const override { return "AdminPlayerCard"; }
 
   // With the player's id; the card closes afterwards.
@@ -19,6 +18,7 @@ class AdminPlayerCard : public ModalCard {
 
  private:
   void fill();
+  void place_ways();
   void show_ways();
   void leave(const Signal<const std::string&>& wish);
   void show_facts();
@@ -27,8 +27,9 @@ class AdminPlayerCard : public ModalCard {
   void hear_reply(const std::string& command, const std::string& player,
                   const View<Wire::AdminResult>& result);
 
-  View<Wire::PlayerCard> player_;
-  bool banned_;
+  Edit<Wire::PlayerCard> player_;
+  Column* ways_ = nullptr;
+  Column* facts_ = nullptr;
   Button* ban_ = nullptr;
 };
 

@@ -47,7 +47,7 @@ void AlertsPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); })->full_width(true);
   body_->refresh_on(game().changed, {ChangeTopic::WAR, ChangeTopic::ALLIANCE, ChangeTopic::MARCHES,
                                      ChangeTopic::ITEMS, ChangeTopic::BOOSTS, ChangeTopic::TROOPS,
-                                     ChangeTopic::ALL});
+                                     ChangeTopic::SLOTS, ChangeTopic::RESEARCH, ChangeTopic::ALL});
   net().duels.duel_changed.connect(*body_, [this] { body_->refresh(); });
   net().chat.calls_changed.connect(*body_, [this] { body_->refresh(); });
   body_->open();

@@ -153,9 +153,10 @@ void AlliancePage::show_applications() {
   for (const auto& [id, who] : applicants) {
     const View<CommandArgs> args{{"id", id}};
     if (!first) rows->add<Plate>()->look("RowRule")->pointer(Pointer::IGNORE);
-    rows->add(label(I18n::fmt("%s · HQ %d · %s"_t,
-                              {general(who["name"]), who.whole("hq", 1), who.whole("power")}),
-                    22, TEXT, true));
+    rows->add(label(
+        I18n::fmt("%s · HQ %d · %s"_t, {harmless(net().others.name_of(id, general(who["name"]))),
+                                        who.whole("hq", 1), who.whole("power")}),
+        22, TEXT, true));
     Row* answers = rows->add(row(GAP_TIGHT));
     answers->add(small_button("Accept"_t, first ? LIGHT : DARK))
         ->expand_x()
@@ -194,6 +195,23 @@ void AlliancePage::send_call(const std::string& player) {
   if (net().chat.call_send(call_text_, player, player.empty())) tree()->input().renew();
 }
 
+std::string AlliancePage::lost_by_leaving() {
+  const GameCore& core = game().core;
+  std::vector<std::string> lost;
+  if (people().size() == 1) {
+    lost.push_back(I18n::text("Nobody else is left in it: the alliance disbands."_t));
+  }
+  if (std::ranges::any_of(AllianceRules::TECH, [&core](const AllianceRules::Tech& tech) {
+        return AllianceRules::is_of_use(tech) && AllianceRules::tech_level(core, tech.id) > 0;
+      })) {
+    lost.push_back(I18n::text("Its technologies will no longer help you."_t));
+  }
+  if (const size_t gifts = AllianceRules::gifts(core).size(); gifts > 0) {
+    lost.push_back(I18n::fmt("You lose the gifts you have not opened: %d."_t, {gifts}));
+  }
+  return kelbrin::join(lost, "\n");
+}
+
 void AlliancePage::show_leaving(size_t members, int64_t my_rank) {
   Column* column = body_->column();
   if (my_rank == GuildRules::LEADER && members > 1) {
@@ -202,11 +220,8 @@ void AlliancePage::show_leaving(size_t members, int64_t my_rank) {
                "last one, the alliance disbands."_t,
                DIM));
   }
-  const std::string lost = I18n::text(
-      members == 1 ? "Nobody else is left in it: the alliance disbands."_t
-                   : "You lose what its technologies bring you, and gifts you have not opened."_t);
-  column->add(button("Leave alliance"_t, OUTLINE))->on_press(lost, [this](const auto& lost) {
-    ask("Leave the alliance?"_t, "Leave alliance"_t, "alliance_leave", {}, lost);
+  column->add(button("Leave alliance"_t, OUTLINE))->on_press([this] {
+    ask("Leave the alliance?"_t, "Leave alliance"_t, "alliance_leave", {}, lost_by_leaving());
   });
   column->add(
       remark("You keep your alliance points; squads in alliance rallies return home."_t, DIM));

@@ -65,6 +65,7 @@ class AlliancePage : public Page {
   void show_person(Column* rows, const Person& person, int64_t my_rank);
   void show_actions(Column* rows, const Person& person, int64_t my_rank);
   void show_leaving(size_t members, int64_t my_rank);
+  static std::string lost_by_leaving();
   void send_call(const std::string& player);
   // `about` says whom it concerns, or what is lost.
   void ask(Text question, Text action, CommandName command, const View<CommandArgs>& args = {},

@@ -145,9 +145,10 @@ void AlliancePage::show_help() {
   const Views<HelpRequest> asks = AllianceRules::asks(core);
   Column* rows = asks.empty() ? nullptr : card(body_->column(), GAP_TIGHT);
   for (const View<HelpRequest> request : asks) {
-    rows->add(pair(
-        signer(request.view("name")) + " — " + AllianceRules::timer_name(request.view("timer")),
-        std::to_string(request.whole("got")) + "/" + std::to_string(helps_of(request)), TEXT));
+    const std::string who = net().others.name_of(request.view("owner"), request.text("name"));
+    rows->add(pair(signer(who) + " — " + AllianceRules::timer_name(request.view("timer")),
+                   std::to_string(request.whole("got")) + "/" + std::to_string(helps_of(request)),
+                   TEXT));
   }
   add_help_all({});
 }

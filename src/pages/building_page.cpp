@@ -15,6 +15,7 @@
 #include "kit/timer_bar.h"
 #include "kit/view_shape.h"
 #include "pages/inventory_page.h"
+#include "pages/speedup_page.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -191,10 +192,10 @@ void BuildingPage::show_next_level() {
 
   // The instant build also pays for what is missing, so a shortfall does not stop it.
   const bool allowed = reason.empty();
-  const int64_t price = BaseRules::instant_price(core, slot_);
-  body_->decide(I18n::fmt("Instant · %d ◆"_t, {Chrome::grouped_number(price)}), GOLDEN)
+  const int64_t diamonds = BaseRules::instant_price(core, slot_);
+  body_->decide(I18n::fmt("Instant · %d ◆"_t, {Chrome::grouped_number(diamonds)}), GOLDEN)
       ->disabled(!allowed)
-      ->on_press(price, [this](int64_t) { start(start_build("build_instant")); });
+      ->on_press(diamonds, [this](int64_t) { start(start_build("build_instant")); });
   body_->decide(level_ == 0 ? "Build"_t : "Upgrade"_t, LIGHT)
       ->disabled(!allowed || !lack.empty() || !queue_free)
       ->on_press([this] { start(start_build("build")); });
@@ -228,7 +229,7 @@ void BuildingPage::show_build(const View<Job>& job) {
     });
   } else {
     body_->decide("Speed up"_t, GREEN)->on_press(timer, [this](const auto& timer) {
-      page_requested("screen.speedup", {{"timer", timer}});
+      SpeedupPage::open_from(*this, timer, {{"slot", slot_}});
     });
   }
   if (AllianceRules::can_request(core, timer)) {

@@ -20,7 +20,8 @@ constexpr double TAP_SLOP = 16;  // lines lie close, so less than elsewhere
 constexpr size_t MOST_NAME = 40;
 
 bool same_line(const ChatLine& a, const ChatLine& b) {
-  return !a.id.empty() && a.id == b.id && a.at == b.at && a.text == b.text;
+  return !a.id.empty() && a.id == b.id && a.at == b.at && a.text == b.text &&
+         a.author == b.author && a.avatar == b.avatar;
 }
 
 }  // namespace
@@ -60,26 +61,22 @@ void ChatLog::set_lines(const std::vector<ChatLine>& lines, const Text& empty_te
   empty_->text(empty_text)->visible(lines.empty());
   rows_->visible(!lines.empty());
 
-  std::map<std::string, int64_t> faces;
-  for (const ChatLine& line : lines) faces[line.author] = line.avatar;
-  const bool new_face = std::ranges::any_of(faces_, [&faces](const auto& known) {
-    const auto now = faces.find(known.first);
-    return now != faces.end() && now->second != known.second;
-  });
-  faces_ = std::move(faces);
-  drop_first(new_face ? shown_.size() : outdated(lines));
+  drop_first(outdated(lines));
   for (size_t i = shown_.size(); i < lines.size(); ++i) add_line(lines[i]);
 }
 
 // How many lines on show have left at the top: chats keep their newest ones only. All of them when
-// this is another chat.
+// this is another chat, or somebody in it has another name or face.
 size_t ChatLog::outdated(const std::vector<ChatLine>& lines) const {
   if (lines.empty()) return shown_.size();
   const auto first = std::ranges::find_if(
       shown_, [&lines](const Shown& shown) { return same_line(shown.line, lines.front()); });
   const size_t kept = shown_.end() - first;
   const bool goes_on =
-      kept > 0 && kept <= lines.size() && same_line(shown_.back().line, lines[kept - 1]);
+      kept > 0 && kept <= lines.size() &&
+      std::equal(first, shown_.end(), lines.begin(), [](const Shown& shown, const ChatLine& line) {
+        return same_line(shown.line, line);
+      });
   return goes_on ? first - shown_.begin() : shown_.size();
 }
 

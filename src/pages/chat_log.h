@@ -6,7 +6,6 @@
 // Give it the whole chat on every change: rows that are on show stay as they are.
 #pragma once
 
-#include <map>
 #include <string>
 #include <vector>
 
@@ -61,7 +60,6 @@ class ChatLog : public Column {
   Column* rows_;
   Intro shown_intro_;
   std::vector<Shown> shown_;
-  std::map<std::string, int64_t> faces_;  // choice by author
   double last_time_ = 0;
   bool low_ = false;  // the view
   Vec2 press_;

@@ -166,7 +166,7 @@ void ChatPage::connect_chats() {
   });
   chat.returned.connect(
       *this, [this](const std::string& place, const std::string& text) { take_back(place, text); });
-  net().others.avatar_changed.connect(*this, [this] { refresh(); });
+  net().others.looks_changed.connect(*this, [this] { refresh(); });
   net().changed.connect(*this, [this] {
     if (std::exchange(online_, net().connected()) == online_) return;
     refresh();
@@ -298,6 +298,7 @@ void ChatPage::show_support() {
   const bool own = talk_->id == ChatTalks::ADMIN;
   const View<Wire::SupportThread> thread =
       own ? View<Wire::SupportThread>() : ChatTalks::support_thread(talk_->id);
+  if (!own) talk_->name = net().others.name_of(talk_->id, talk_->name);
   const int64_t face = ChatTalks::avatar_of(talk_->id);
   show_head({.texture = Chrome::avatar(talk_->name, face)}, talk_->name,
             own ? "Only you and the game admin see it."_t : "Private chat with this player."_t);

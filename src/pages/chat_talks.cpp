@@ -58,7 +58,8 @@ void add_support(std::vector<Talk>& talks) {
 void add_threads(std::vector<Talk>& talks, const std::string& search,
                  const std::set<std::string>& banned) {
   for (const View<Wire::SupportThread> thread : net().chat.admin_threads) {
-    const std::string id = thread.text("id"), name = thread.text("name", general());
+    const std::string id = thread.text("id");
+    const std::string name = net().others.name_of(id, thread.text("name", general()));
     const auto lines = thread.records<Wire::SupportLine>("msgs");
     if (id == net().my_id()) continue;
     if (search.empty() ? lines.empty() : !holds(name, search)) continue;
@@ -99,9 +100,9 @@ void add_channels(std::vector<Talk>& talks, std::string_view filter) {
          {.id = std::string(id),
           .title = harmless(title),
           .texture = face_of(partner_of(id), title),
-          .note = lines.empty()
-                      ? I18n::fmt("%d players"_t, {channel.list("members").size()})
-                      : short_note(last.text("name", general()) + ": " + last.text("text")),
+          .note = lines.empty() ? I18n::fmt("%d players"_t, {channel.list("members").size()})
+                                : short_note(Client::get().chat_board.author_of(last) + ": " +
+                                             last.text("text")),
           .unread = unread > 0,
           .value = count_text(unread)}});
   }

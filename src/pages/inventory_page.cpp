@@ -59,12 +59,6 @@ void InventoryPage::open_from(Page& page, std::string_view item, const View<Page
       {{"item", item}, {"from", std::string_view(page.section_id)}, {"with", View<>(with)}});
 }
 
-bool InventoryPage::go_back() {
-  const PageName from = PageName::find(params.view("from"));
-  if (!from.empty()) page_requested(from, params["with"]);
-  return !from.empty();
-}
-
 void InventoryPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); })->full_width(true);
   auto* tabs = body_->head()->add<TabStrip>();

@@ -13,7 +13,7 @@ class InventoryPage : public Page {
   static void open_from(Page& page, std::string_view item, const View<PageParams>& with);
 
   Text info_text() const override;
-  bool go_back() override;
+  bool go_back() override { return return_to_opener(); }
 
  protected:
   void on_ready() override;

@@ -11,6 +11,7 @@
 #include "kit/selectors.h"
 #include "kit/timer_bar.h"
 #include "kit/view_shape.h"
+#include "pages/speedup_page.h"
 #include "shell/client.h"
 
 namespace kelbrin {
@@ -64,11 +65,15 @@ void ResearchPage::on_ready() {
     branches.push_back({std::string(branch), Research::branch_name(branch)});
   }
   TabStrip* tabs = body_->head()->add<TabStrip>();
+  tabs->set_items(std::move(branches));
+  const ResearchNode* wanted = Research::node(params.view("node"));
+  if (wanted) tabs->select(std::string(wanted->branch));
+  node_ = wanted ? std::string(wanted->id) : first_choice(tabs->current());
   tabs->selected.connect(*this, [this](const std::string& branch) {
     node_ = first_choice(branch);
     body_->open(branch);
   });
-  tabs->set_items(std::move(branches));  // opens the first one
+  body_->open(tabs->current());
 }
 
 void ResearchPage::fill() {
@@ -109,7 +114,7 @@ void ResearchPage::show_job() {
       ->font(Font::bold());
   rows->add<TimerBar>(state().total, [state] { return state().left; });
   body_->decide("Speed up"_t, GREEN)->on_press([this] {
-    page_requested("screen.speedup", {{"timer", ItemRules::RESEARCH_TIMER}});
+    SpeedupPage::open_from(*this, ItemRules::RESEARCH_TIMER, {{"node", node_}});
   });
 }
 

@@ -24,6 +24,12 @@ namespace kelbrin {
 
 using namespace UiKit;
 
+void SpeedupPage::open_from(Page& page, std::string_view timer, const View<PageParams>& with) {
+  page.page_requested(
+      "screen.speedup",
+      {{"timer", timer}, {"from", std::string_view(page.section_id)}, {"with", View<>(with)}});
+}
+
 void SpeedupPage::on_ready() {
   timer_ = params.text("timer");
   body_ = add<PageBody>([this] { fill(); });
@@ -45,13 +51,6 @@ void SpeedupPage::fill() {
                        [this] { return ItemRules::timer_state(game().core, timer_).left; });
   show_quick_ways(about, state.left);
   show_items(state.left);
-}
-
-bool SpeedupPage::go_back() {
-  const std::string tab = params.text("troops");
-  if (tab.empty()) return false;
-  page_requested("screen.troops", {{"tab", tab}});
-  return true;
 }
 
 void SpeedupPage::leave() {

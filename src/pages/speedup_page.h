@@ -1,6 +1,6 @@
 // Every way to shorten one running timer: the free last minutes of a build, diamonds, the allies'
 // help and the speed-up items of the bag. When the time is up it closes, or leads back to the
-// troops from where it was opened: the next batch can begin.
+// page from where it was opened: the next job can begin.
 #pragma once
 
 #include "kit/page_body.h"
@@ -8,10 +8,13 @@
 
 namespace kelbrin {
 
-// Opened with {timer}, named as in item_rules.h, and from the troops page with {troops}: its tab.
+// Opened with {timer}, named as in item_rules.h.
 class SpeedupPage : public Page {
  public:
-  bool go_back() override;
+  // Opens it in place of that page, and leads there again, opened with `with`.
+  static void open_from(Page& page, std::string_view timer, const View<PageParams>& with);
+
+  bool go_back() override { return return_to_opener(); }
 
  protected:
   void on_ready() override;

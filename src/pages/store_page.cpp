@@ -48,14 +48,6 @@ Button* offer(Element* place, std::string_view item, int64_t count, int64_t disc
   return item_row(place, tile, discount > 0 ? OK : DIM)->add(price_tag(std::move(price)));
 }
 
-RewardBundle of_use(const Amounts& goods) {
-  Dict bundle;
-  for (const Amount& amount : goods) {
-    if (ItemRules::is_of_use(game().core, amount.id)) bundle.set(amount.id, amount.count);
-  }
-  return bundle;
-}
-
 }  // namespace
 
 Text StorePage::info_text() const {
@@ -97,7 +89,7 @@ void StorePage::show_packs() {
   for (const ShopBundle& pack : Shop::BUNDLES) {
     const int64_t left = ShopRules::bundle_left(game().core, pack);
     Column* about = card(packs, GAP_TIGHT);
-    const RewardBundle goods = of_use(pack.items);
+    const RewardBundle goods = ShopRules::shown_goods(game().core, pack);
     // The value counts all goods of the pack.
     const bool whole = goods.size() == pack.items.size();
     about->add(title_row(pack.name, whole ? I18n::fmt("×%d value"_t, {pack.value}) : "", OK));

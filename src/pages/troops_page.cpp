@@ -16,6 +16,7 @@
 #include "kit/page_parts.h"
 #include "kit/page_room.h"
 #include "kit/timer_bar.h"
+#include "pages/speedup_page.h"
 #include "pages/tier_tile.h"
 #include "pages/unit_view_3d.h"
 #include "shell/client.h"
@@ -112,7 +113,7 @@ void TroopsPage::show_job(Column* about, Text title, const std::string& timer) {
   job->add(small_button("Speed up"_t, GREEN))
       ->least({84, double(page_room(shape()).button)})
       ->on_press(timer, [this](const auto& timer) {
-        page_requested("screen.speedup", {{"timer", timer}, {"troops", body_->view()}});
+        SpeedupPage::open_from(*this, timer, {{"tab", body_->view()}});
       });
 }
 

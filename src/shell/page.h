@@ -48,6 +48,14 @@ class Page : public Container {
   virtual bool header_pressed() { return false; }
   // Closes a view inside the page. False: the page itself closes.
   virtual bool go_back() { return false; }
+
+ protected:
+  // Leads to the page that opened this one in its own place, if `params` tell of one.
+  bool return_to_opener() {
+    const PageName from = PageName::find(params.view("from"));
+    if (!from.empty()) page_requested(from, params["with"]);
+    return !from.empty();
+  }
 };
 
 }  // namespace kelbrin

@@ -482,6 +482,40 @@ TEST_F(Draw, shadows_of_colour_signs_are_dark) {
   EXPECT_EQ(picture(canvas).at(24, 36), BLACK);
 }
 
+// Else what fades turns muddy on the way.
+TEST_F(Draw, letters_hide_their_outline_also_while_they_fade) {
+  const TextStyle style{.font = &Font::bold(), .size = 56, .outline = 5};
+  const auto drawn = [&](float opacity, float own) {
+    Canvas canvas;
+    canvas.rect({0, 0, SIDE, SIDE}, GREEN_COLOR);
+    Canvas text;
+    text.text("H", {12, 0}, style, Color{1, 1, 0, own}, Color{0, 0, 0, own});
+    Renderer& renderer = screen->renderer();
+    renderer.begin(screen->target(), SIDE, SIDE, {0, 0, 0, 1});
+    renderer.draw(canvas, {}, {});
+    renderer.draw(text, {}, {.tint = Color{}.with_opacity(opacity)});
+    renderer.end();
+    return screen->capture();
+  };
+  const Pixels whole = drawn(1, 1);
+  for (const auto& [opacity, own] : {std::pair{0.3f, 1.0f}, {1.0f, 0.5f}, {0.9f, 0.8f}}) {
+    const Pixels faded = drawn(opacity, own);
+    int letter = 0, outline = 0;
+    for (int y = 0; y < SIDE; ++y) {
+      for (int x = 0; x < SIDE; ++x) {
+        const Texel full = whole.at(x, y), seen = faded.at(x, y);
+        outline += full == BLACK && seen.g < 250;
+        if (!(full == Texel{255, 255, 0, 255})) continue;
+        ++letter;
+        EXPECT_NEAR(seen.r, 255 * opacity * own, 2) << x << " " << y;
+        EXPECT_NEAR(seen.g, 255, 2) << x << " " << y;
+      }
+    }
+    EXPECT_GT(letter, 200);
+    EXPECT_GT(outline, 200);
+  }
+}
+
 TEST_F(Draw, dashes_run_on_round_corners) {
   const Vec2 corner[] = {{2, 10}, {32, 10}, {32, 40}};
   Canvas canvas;

@@ -164,6 +164,8 @@ TEST(ShopRules, test_purchases_give_their_contents) {
   EXPECT_TRUE(player.run("purchase", {{"product", "b_start"}}));
   EXPECT_EQ(player.run("purchase", {{"product", "b_start"}}).error(), "Pack already bought");
   EXPECT_TRUE(core.map<HeroRecord>("heroes").has("sokol"));
+  EXPECT_EQ(core.rewards.back().items.has("hero:sokol"), Features::on("heroes"))
+      << "as little as the pack's card tells of him";
   EXPECT_TRUE(player.run("purchase", {{"product", "b_daily"}}));
   EXPECT_FALSE(player.run("purchase", {{"product", "b_daily"}}));
   core.advance(DAY);

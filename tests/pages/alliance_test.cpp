@@ -116,8 +116,13 @@ TEST_F(Alliance, donations_cost_gold_and_the_shop_takes_points) {
 }
 
 TEST_F(Alliance, leaving_shows_the_others_and_joining_the_same_view_again) {
+  state.own_dict("alliance").set("gifts", List{Dict{{"id", 1}}, Dict{{"id", 2}}});
+  state.own_dict("guild").set("tech", Dict{{"arms", Dict{{"level", 1}}}});
   open("screen.alliance", {{"tab", "members"}});
   press("Leave alliance");
+  EXPECT_TRUE(
+      reads("Its technologies will no longer help you.\nYou lose the gifts you have not "
+            "opened: 2."));
   for (Button* one : window->all_below<Button>()) {
     if (one->seen() && one->is_named("CardAction")) press_control(one);
   }

@@ -110,6 +110,10 @@ TEST_F(BuildingPages, last_minutes_are_free_and_the_page_goes_on_to_the_next_lev
   press("Speed up");
   EXPECT_EQ(asked_page, "screen.speedup");
   EXPECT_EQ(asked_with.text("timer"), "build:hq");
+  window->open("screen.speedup", asked_with);
+  EXPECT_TRUE(window->page()->as<Page>()->go_back());
+  EXPECT_EQ(asked_page, "screen.building");
+  EXPECT_EQ(asked_with.text("slot"), "hq");
 
   set_build(200);
   open("screen.building", {{"slot", "hq"}});

@@ -299,6 +299,34 @@ TEST_F(AdminChat, answers_and_bans_a_player) {
   }
   ASSERT_TRUE(run([this] { return notice == "Boar banned"; })) << notice;
   EXPECT_TRUE(button("Unban"));
+  EXPECT_FALSE(reads("Online now"));
+  EXPECT_TRUE(reads("BANNED"));
+
+  // Held wide the card must scroll.
+  const auto begins_with_buttons = [this] {
+    return written().find("\nUnban\n") < written().find("\nBANNED\n");
+  };
+  EXPECT_FALSE(begins_with_buttons());
+  app->tree().view({1560, 720}, 1);
+  EXPECT_TRUE(begins_with_buttons());
+}
+
+// Also in what he wrote before: who mentions him by the old one would not reach him.
+TEST_F(AdminChat, a_renamed_player_goes_by_his_new_name) {
+  other->chat.world_chat_send("Hello");
+  other->chat.admin_chat_send("Help me");
+  show({{"tab", "private"}});
+  ASSERT_TRUE(run([this] { return reads("Boar  · online"); }));
+  press_row("Boar  · online");
+  ASSERT_TRUE(line("Help me"));
+  other_game->act("rename", {{"name", "Wolf"}});
+  EXPECT_TRUE(run([this] { return reads("Wolf\n"); }));
+  EXPECT_FALSE(reads("Boar")) << written();
+  show({{"tab", "private"}});
+  EXPECT_TRUE(reads("Wolf  · online"));
+  show();
+  EXPECT_TRUE(line("Hello"));
+  EXPECT_TRUE(reads("Wolf"));
 }
 
 TEST_F(Chat, a_lost_link_loses_no_text) {

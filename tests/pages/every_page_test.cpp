@@ -1,4 +1,5 @@
 // What holds for every page.
+#include "core/format.h"
 #include "core/random.h"
 #include "engine/scenes.h"
 #include "game/catalogue/pages.h"
@@ -76,6 +77,43 @@ TEST_F(EveryPage, stands_still_when_it_is_filled_again) {
       frames(2);
       EXPECT_TRUE(std::ranges::equal(before, places(), nearly_equal))
           << std::string_view(screen) << " " << tab << " " << view.x << " x " << view.y;
+    }
+  });
+}
+
+// Whatever depends on how the device is held.
+TEST_F(EveryPage, looks_after_turning_as_if_opened_so) {
+  Features::reveal_all(true);
+  const auto look = [this] {
+    std::map<std::string, std::string> all;
+    for (const Control* one : window->all_below<Control>()) {
+      std::string text;
+      if (const auto* label = one->as<Label>()) text = label->text().shown();
+      if (const auto* button = one->as<Button>())
+        text = "[" + std::string(button->text().shown()) + "]";
+      if (text.empty() || !one->seen()) continue;
+      const Rect at = one->view_rect();
+      all[text] += kelbrin::fill(" %d %d", {std::lround(at.x), std::lround(at.y)});
+    }
+    return all;
+  };
+  each([&](PageName screen, std::string_view tab) {
+    const View<> with{{"tab", tab}, {"timer", "build:hq"}};
+    for (const auto& [before, after] : {std::pair{Vec2{720, 1560}, Vec2{1560, 720}},
+                                        {{1560, 720}, {720, 1560}},
+                                        {{960, 720}, {720, 960}}}) {
+      app->tree().view(before, 1);
+      open(screen, with);
+      app->tree().view(after, 1);
+      frames(20);
+      const auto turned = look();
+      open(screen, with);
+      for (const auto& [text, at] : look()) {
+        const auto found = turned.find(text);
+        if (found == turned.end() || found->second != at)
+          ADD_FAILURE() << std::string_view(screen) << " " << tab << " " << after.x << ": " << text
+                        << at << " not " << (found == turned.end() ? "there" : found->second);
+      }
     }
   });
 }

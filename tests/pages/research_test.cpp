@@ -56,6 +56,22 @@ TEST_F(ResearchTest, starts_what_is_chosen_and_only_one) {
   EXPECT_EQ(asked_with.text("timer"), "research");
 }
 
+TEST_F(ResearchTest, speeding_up_leads_back_to_the_tree) {
+  open("screen.research");
+  game().act("research", {{"node", node_of_row(0).id}});
+  frames();
+  press(tr(Research::branch_name("war")));
+  press("Speed up");
+  window->open("screen.speedup", asked_with);
+  ASSERT_TRUE(game().act("finish_diamonds", {{"timer", "research"}}).ok());
+  frames(60);
+  ASSERT_EQ(asked_page, "screen.research");
+  window->open("screen.research", asked_with);
+  frames();
+  EXPECT_TRUE(
+      reads(tr(std::ranges::find(Research::in_branch("war"), 0, &ResearchNode::row)->name)));
+}
+
 TEST_F(ResearchTest, tells_what_a_locked_row_needs) {
   open("screen.research");
   choose(node_of_row(1));

@@ -258,7 +258,16 @@ TEST_F(OnlinePlay, nobody_takes_a_name_in_disguise) {
     EXPECT_FALSE(rename(wrong)) << wrong;
   EXPECT_FALSE(server->game_of("e5")->section<Profile>("profile").flag("renamed"));
   ASSERT_TRUE(rename(" Eve\u200B Adams "));
-  EXPECT_EQ(server->game_of("e5")->section<Profile>("profile").text("name"), "Eve Adams");
+  auto& game_of_eve = const_cast<GameCore&>(*server->game_of("e5"));
+  const auto name = [&] { return game_of_eve.section<Profile>("profile").text("name"); };
+  EXPECT_EQ(name(), "Eve Adams");
+  // The same again is no change; other letters of it are one.
+  game_of_eve.add_item("rename", 1);
+  EXPECT_TRUE(rename("Eve Adams"));
+  EXPECT_EQ(game_of_eve.item_count("rename"), 1);
+  EXPECT_TRUE(rename("EVE Adams"));
+  EXPECT_EQ(game_of_eve.item_count("rename"), 0);
+  EXPECT_EQ(name(), "EVE Adams");
   // The new name signs in and the old one is free.
   eve.net.session.sign_out();
   ASSERT_TRUE(run([&] { return eve.net.session.register_pending; }));

@@ -15,6 +15,8 @@ KEPT = 'Module.pageFolder.answer(Module.pageFolder.base.transaction("files").obj
 # Every picture begins with clearing the last one.
 COUNT_PICTURES = """window.pictures = 0; const clear = WebGL2RenderingContext.prototype.clear;
     WebGL2RenderingContext.prototype.clear = function(...parts) { ++pictures; clear.apply(this, parts); }"""
+HOLD_PACKS = """const plain = fetch;
+    fetch = (address, ...how) => address.endsWith('.pack') ? new Promise(() => {}) : plain(address, ...how);"""
 CLOUD = 'Left'  # one half of what covers changes of scene and field
 page, server_program, pictures = sys.argv[1:4]
 pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
@@ -42,6 +44,14 @@ def comes_to_rest(browser):
         drawn = browser.ask('pictures')
         browser.rest_for(3)
         if browser.ask('pictures') - drawn < 10: return True
+
+
+def load_in_turn(site):
+    """As hosts do that send one file after the other."""
+    with Browser() as browser:
+        browser.call('Page.addScriptToEvaluateOnNewDocument', source=HOLD_PACKS)
+        browser.open(site.url + '?save')
+        browser.wait('document.getElementById("bar").value > 0.1', 'the bar moves while only the program comes')
 
 
 def play_offline(site, profile):
@@ -240,6 +250,7 @@ def play_online(folder):
 
 
 with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder:
+    with Site(page) as site: load_in_turn(site)
     with Site(page) as site: play_offline(site, folder + '/offline')
     play_over_update(folder)
     play_online(folder)

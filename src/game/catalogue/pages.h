@@ -48,20 +48,20 @@ using PageName = Name<HUD_SCREENS>;
 // What a page is opened for; each takes what concerns it.
 struct PageParams : Record {
   static constexpr Member MEMBERS[] = {
-      {"tab", TEXT},
+      {"tab", TEXT},      // of the page
       {"section", TEXT},  // of the settings
       {"topic", TEXT},    // of the handbook
       {"slot", TEXT},     // a plot of the base
       {"cls", TEXT},      // a class of troops
-      {"tank", TEXT},
-      {"timer", TEXT},   // to be shortened; ItemRules has their names
-      {"troops", TEXT},  // the tab of the troops' page that asked for it
-      {"site", TEXT},    // where a march goes
-      {"rally", NUMBER},
-      {"id", NUMBER},  // of a letter
-      {"item", TEXT},
-      {"from", TEXT},  // the page that asked for the item, and with what it was opened
-      {"with", ANY},
+      {"tank", TEXT},     // a kind
+      {"node", TEXT},     // of the research tree
+      {"timer", TEXT},    // to be shortened; ItemRules has their names
+      {"site", TEXT},     // where a march goes
+      {"rally", NUMBER},  // to join
+      {"id", NUMBER},     // of a letter
+      {"item", TEXT},     // of the bag
+      {"from", TEXT},     // the page to return to
+      {"with", ANY},      // what that one is opened for
   };
 };
 

@@ -9,6 +9,7 @@
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/game_days.h"
+#include "game/rules/item_rules.h"
 #include "game/rules/refusals.h"
 #include "game/rules/vip_rules.h"
 
@@ -101,6 +102,14 @@ int64_t bundle_left(const GameCore& core, const ShopBundle& bundle) {
   return std::max<int64_t>(0, bundle.limit - used);
 }
 
+RewardBundle shown_goods(const GameCore& core, const ShopBundle& bundle) {
+  Dict goods;
+  for (const Amount& amount : bundle.items) {
+    if (ItemRules::is_of_use(core, amount.id)) goods.set(amount.id, amount.count);
+  }
+  return goods;
+}
+
 CommandResult purchase(GameCore& core, std::string_view product) {
   Dict times_bought = core.section<ShopRecord>("shop").own_dict("bought");
   if (const DiamondPack* pack = Shop::diamond_pack(product)) {
@@ -118,8 +127,9 @@ CommandResult purchase(GameCore& core, std::string_view product) {
   } else {
     count_one(times_bought, product);
   }
-  core.grant(bundle->items.bundle(),
-             {"Purchase (test): %s"_t, {MessageArg::message(bundle->name)}});
+  core.rewards.push_back(
+      {{"Purchase (test): %s"_t, {MessageArg::message(bundle->name)}}, shown_goods(core, *bundle)});
+  core.grant(bundle->items.bundle(), {}, false);
   return purchased(core, bundle->vip, bundle->price);
 }
 

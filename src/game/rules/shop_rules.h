@@ -18,6 +18,8 @@ namespace ShopRules {
 int64_t bought(const GameCore& core, std::string_view product);
 // Purchases left, today or for ever.
 int64_t bundle_left(const GameCore& core, const ShopBundle& bundle);
+// What of it is shown to this player, on its card and when it comes: all that is of use to him now.
+RewardBundle shown_goods(const GameCore& core, const ShopBundle& bundle);
 CommandResult purchase(GameCore& core, std::string_view product);
 CommandResult supply_buy(GameCore& core, int64_t index, int64_t amount = 1);
 

@@ -118,7 +118,7 @@ bool Input::holds_back(const InputEvent& event) {
     std::erase_if(strays_, [&event](const InputEvent& one) { return one.finger == event.finger; });
     // Further fingers are no second taps: they shoot while the first one steers.
     if (touched && !fingers_.empty()) return false;
-    if (last_tap_.is_stray(event.at) || surprises_.is_stray(event.at)) {
+    if (last_tap_.is_stray(event.at) || surprises_.is_stray(event.at, last_tap_.is_fresh())) {
       strays_.push_back(event);
       return true;
     }

@@ -12,17 +12,18 @@ void Surprises::pass_time(double seconds) {
 }
 
 // All that changes in one frame comes into view together.
-void Surprises::expect(bool answer) {
+void Surprises::expect(bool fresh_tap) {
   if (!before_.empty() && before_.back().age == 0) return;
-  before_.push_back({{}, 0, answer});
+  before_.push_back({{}, 0, fresh_tap});
   before_.back().seen.take(input_);
 }
 
-bool Surprises::is_stray(Vec2 press) const {
+bool Surprises::is_stray(Vec2 press, bool fresh_tap) const {
   if (before_.empty()) return false;
   const Before& first = before_.front();
   const Sight::Found found = first.seen.find(input_, press);
-  return found == Sight::Found::NOT || (found == Sight::Found::COVERED && !first.answer);
+  const bool uncovered_by_tap = first.fresh_tap || fresh_tap;
+  return found == Sight::Found::NOT || (found == Sight::Found::COVERED && !uncovered_by_tap);
 }
 
 }  // namespace kelbrin

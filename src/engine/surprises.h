@@ -15,17 +15,17 @@ class Surprises {
 
   explicit Surprises(const Input& input) : input_(input) {}
   void pass_time(double seconds);
-  // Something is about to change. An answer to the player's last tap may also uncover what he knows
-  // to lie there.
-  void expect(bool answer);
+  // Something is about to change. With a fresh tap, then or at the press, what lay covered may be
+  // what the player has uncovered himself.
+  void expect(bool fresh_tap);
   void forget() { before_.clear(); }
-  bool is_stray(Vec2 press) const;
+  bool is_stray(Vec2 press, bool fresh_tap) const;
 
  private:
   struct Before {
     Sight seen;
     double age;
-    bool answer;
+    bool fresh_tap;
   };
   const Input& input_;
   std::vector<Before> before_;  // the oldest one is what the finger was sent to

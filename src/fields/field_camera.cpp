@@ -97,7 +97,9 @@ void FieldCamera::restore_view(const View<>& state) {
 
 // ── Moving ──────────────────────────────────────────────────────────────────────────────────────
 
+// Whoever moves the field sees what comes under his finger.
 void FieldCamera::pan_by(Vec2 way) {
+  tree()->input().no_surprise();
   const Vec2 step = way / -zoom();
   if (followed_) {
     const double reach = std::max(LEAST_MANUAL, tree()->view_size().length() / 2);
@@ -109,6 +111,7 @@ void FieldCamera::pan_by(Vec2 way) {
 }
 
 void FieldCamera::zoom_by(double factor, Vec2 at) {
+  tree()->input().no_surprise();
   const double old = zoom(), now = within_zoom(old * factor);
   const Vec2 off = at - tree()->view_size() / 2;
   set_zoom(now);

@@ -1,5 +1,5 @@
 // The field camera under fingers, mouse and time.
-#include "engine/control.h"
+#include "engine/button.h"
 #include "engine/headless.h"
 #include "engine/layer.h"
 #include "engine/text_field.h"
@@ -51,6 +51,20 @@ TEST_F(CameraTest, mouse_taps_within_the_slack_and_pans_beyond) {
       EXPECT_NEAR(camera->position().x, -way, 0.01);
     }
   }
+}
+
+// A sign on the field lies elsewhere in the view then, whatever else has just changed by itself.
+TEST_F(CameraTest, signs_answer_at_once_while_the_field_moves) {
+  int presses = 0;
+  auto* sign = root.add<Button>()->place({-80, -80, 160, 160});
+  sign->on_press([&presses] { ++presses; });
+  frame();
+  press(0, {300, 900});
+  tree.input().surprise();
+  for (int i = 1; i <= 6; ++i) drag(0, {300, 900 - 40.0 * i});
+  lift(0, {300, 660});
+  tap(sign->view_rect().centre());
+  EXPECT_EQ(presses, 1);
 }
 
 // Tiles, buildings and sites are chosen in the frame's steps; a far glide begins with a leap.

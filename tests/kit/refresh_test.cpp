@@ -135,6 +135,18 @@ TEST_F(Overtaken, no_tap_of_a_quick_player_gets_lost) {
   }
 }
 
+// Who closes a page knows what lies below, whatever has changed right before.
+TEST_F(Overtaken, closed_pages_uncover_what_answers_at_once) {
+  auto* page = root.add<Plate>()->fill();
+  page->add<Button>()->place({400, 400, 100, 100})->on_press([&page] { page->visible(false); });
+  frames(30);
+  show(names);
+  tap({450, 450});
+  frames(3);
+  tap(SECOND);
+  EXPECT_EQ(heard, "b");
+}
+
 // Whoever scrolls sees what comes under his finger, whatever else happens.
 TEST_F(Overtaken, scrolled_lists_answer_at_once) {
   show(names);

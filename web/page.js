@@ -142,10 +142,9 @@ async function lookForUpdate(file) {
 
 async function start() {
   code = fetchCode();
-  code.catch(() => {});  // whoever waits for it hears of that
   const ready = new Promise(done => { Module.onRuntimeInitialized = done; });
   const asked = findServer(), alone = onlyPage(), program = loadProgram();
-  asked.catch(() => {});
+  for (const early of [code, asked, program]) early.catch(() => {});  // whoever waits for it later hears of that
   // The player sees the splash picture first. Then the graphics card wakes up while everything travels; the program finds
   // this very context.
   await Promise.race([new Promise(done => requestAnimationFrame(() => setTimeout(done))), after(1)]);

@@ -96,8 +96,7 @@ function argumentsOf(query, hasServer) {
   return hasServer ? words : ['--save=' + HOME + '/kelbrin_save.json', ...words];
 }
 
-// Gates answer a plain request with nothing, which may be an error. Hosts without one do not know the name, or have some
-// page for it.
+// Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it.
 async function findServer() {
   if (new URLSearchParams(location.search).has('save')) return false;
   const { status } = await fetch('ws', { cache: 'no-store' });

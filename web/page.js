@@ -99,8 +99,8 @@ function argumentsOf(query, hasServer) {
 // Gates answer a plain request with nothing. Hosts without one do not know the name, or have some page for it.
 async function findServer() {
   if (new URLSearchParams(location.search).has('save')) return false;
-  const answer = await fetch('ws', { cache: 'no-store' }).catch(() => null);
-  return answer?.status != 404 && answer?.status != 200;
+  const { status } = await fetch('ws', { cache: 'no-store' });
+  return status != 404 && status != 200;
 }
 
 // Two open pages would write over each other's save. One that is just closing gets its time; a later one starts when the
@@ -141,10 +141,9 @@ async function lookForUpdate(file) {
 
 async function start() {
   code = fetchCode();
-  code.catch(() => {});  // whoever waits for it hears of that
   const ready = new Promise(done => { Module.onRuntimeInitialized = done; });
   const asked = findServer(), alone = onlyPage(), program = loadProgram();
-  const silent = after(5).then(() => true);
+  for (const early of [code, asked, program]) early.catch(() => {});  // whoever waits for it later hears of that
   // The player sees the splash picture first. Then the graphics card wakes up while everything travels; the program finds
   // this very context.
   await Promise.race([new Promise(done => requestAnimationFrame(() => setTimeout(done))), after(1)]);
@@ -176,9 +175,10 @@ async function start() {
   // The start has come by then, whether or not somebody must press its button.
   const touched = new Promise(done => addEventListener('pointerdown', done, { once: true }));
   Promise.race([touched, after(60)]).then(() => files.fetchSoon());
-  // Over a slow link the server's answer may be as late as all else. One that says nothing at all may still wake up: the
-  // game tells then that it has no connection.
-  const online = await Promise.race([asked, silent]);
+  // Over a slow link the host's answer may come only after all else, and a link that broke off has lost it. A server that
+  // says nothing at all may still wake up: the game tells then that it has no connection.
+  const answered = asked.catch(findServer).catch(() => true);
+  const online = await Promise.race([answered, after(5).then(() => true)]);
   if (!online) askToKeep();
   clearTimeout(silence);  // in a tab behind others the first picture may take long
   if (Module.callMain(argumentsOf(location.search, online))) stopped('stop', 'again');

@@ -15,8 +15,15 @@ KEPT = 'Module.pageFolder.answer(Module.pageFolder.base.transaction("files").obj
 # Every picture begins with clearing the last one.
 COUNT_PICTURES = """window.pictures = 0; const clear = WebGL2RenderingContext.prototype.clear;
     WebGL2RenderingContext.prototype.clear = function(...parts) { ++pictures; clear.apply(this, parts); }"""
-HOLD_PACKS = """const plain = fetch;
-    fetch = (address, ...how) => address.endsWith('.pack') ? new Promise(() => {}) : plain(address, ...how);"""
+IN_TURN = """const plain = fetch, program = new Promise(done => { window.sendPacks = done; });
+    const all = new Promise(done => setInterval(() => { if (document.getElementById('bar')?.value == 0.5) done(); }, 50));
+    let breaks = %s;
+    fetch = async (address, ...how) => {
+      if (address.endsWith('.pack')) await program;
+      if (address == 'ws' && breaks) { breaks = false; throw new TypeError('the link broke off'); }
+      if (address == 'ws') await all;
+      return plain(address, ...how);
+    }"""
 CLOUD = 'Left'  # one half of what covers changes of scene and field
 page, server_program, pictures = sys.argv[1:4]
 pathlib.Path(pictures).mkdir(parents=True, exist_ok=True)
@@ -46,12 +53,17 @@ def comes_to_rest(browser):
         if browser.ask('pictures') - drawn < 10: return True
 
 
-def load_in_turn(site):
-    """As hosts do that send one file after the other."""
+def load_in_turn(site, breaks):
+    """As hosts do that send one file after the other, and last of all that they have no game server. That may also get
+    lost when the link breaks off."""
     with Browser() as browser:
-        browser.call('Page.addScriptToEvaluateOnNewDocument', source=HOLD_PACKS)
-        browser.open(site.url + '?save')
+        browser.call('Page.addScriptToEvaluateOnNewDocument', source=IN_TURN % breaks)
+        browser.open(site.url)
         browser.wait('document.getElementById("bar").value > 0.1', 'the bar moves while only the program comes')
+        browser.rest_for(6)
+        browser.ask('sendPacks()')
+        browser.wait('Module.calledRun')
+        browser.wait_line('kelbrin_save.json')  # only who plays offline has one
 
 
 def play_offline(site, profile):
@@ -250,7 +262,8 @@ def play_online(folder):
 
 
 with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder:
-    with Site(page) as site: load_in_turn(site)
+    with Site(page) as site:
+        for breaks in 'false', 'true': load_in_turn(site, breaks)
     with Site(page) as site: play_offline(site, folder + '/offline')
     play_over_update(folder)
     play_online(folder)

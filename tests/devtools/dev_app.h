@@ -44,6 +44,8 @@ class DevApp : public testing::Test {
     IsoV2Tune::enabled = DEBUG_BUILD;
   }
 
+  static constexpr int LOOK = 16;  // frames; nobody taps what he has not seen yet
+
   Element& root() { return app->tree().root(); }
   Tree& tree() { return app->tree(); }
   // Without drawing.
@@ -55,6 +57,7 @@ class DevApp : public testing::Test {
   }
   void press(Control& control) {
     if (auto* area = control.above<ScrollArea>()) area->show(control), frames(2);
+    frames(LOOK);
     const Vec2 at = control.view_rect().centre();
     const Control* hit = tree().input().control_at(at);
     EXPECT_TRUE(hit && (hit == &control || hit->is_inside(control)))
@@ -79,7 +82,7 @@ class DevApp : public testing::Test {
   DevSheet& open_sheet(std::string_view tab = "view") {
     if (!DevSheet::open()) DevSheet::toggle();
     DevSheet::open()->select_tab(tab);
-    frames();
+    frames(LOOK);
     return *DevSheet::open();
   }
   void save(const std::string& name) {

@@ -356,6 +356,21 @@ TEST_P(Marches, only_a_hospital_that_stands_takes_in_the_wounded) {
   }
 }
 
+TEST_P(Marches, letters_about_a_lost_fight_do_not_promise_a_weaker_camp) {
+  const WorldSite& camp = nearest(Kind::CAMP);
+  Dict squad{{"inf_1", 1}};
+  const auto battle = [&] {
+    return Battle::fight(Battle::player_side(core, squad, {}, ""), WorldMap::site_army(camp));
+  };
+  while (!battle().flag("win")) squad.set("inf_1", squad.whole("inf_1") + 1);
+  squad.set("inf_1", squad.whole("inf_1") - 1);
+  ASSERT_FALSE(battle().dict("b_losses").empty());
+  core.state.set("troops", squad);
+  ASSERT_TRUE(send(camp, squad));
+  arrive();
+  EXPECT_TRUE(core.list<Letter>("mail")[0].record<BattleReport>("report").dict("b_losses").empty());
+}
+
 // Until the squad is home beds are taken and come free.
 TEST_P(Marches, letters_tell_who_finds_no_bed) {
   core.map<Plot>("slots").set("hospital", Dict{{"level", 1}});

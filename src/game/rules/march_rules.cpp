@@ -94,6 +94,8 @@ Edit<BattleReport> fight(GameCore& core, Edit<March> march, const View<BattleSid
   Edit<BattleReport> report =
       Battle::fight(Battle::player_side(core, troops, heroes, march.view("tank")), enemy);
   take_casualties(march, report.dict("a_losses"));
+  // Whoever was attacked and wins keeps everybody: the next squad meets them all.
+  if (!report.flag("win")) report.set("b_losses", Dict());
   report.set("mine", troops);
   report.set("enemy", enemy.dict("troops"));
   report.set("heroes", heroes);
@@ -183,7 +185,6 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
               MailRules::link(letter));
     return true;
   }
-  report.set("b_losses", Dict());  // whoever holds his field keeps everybody
   const int64_t letter = send_report(
       core, "Field not taken: "_t + title,
       by_beds(

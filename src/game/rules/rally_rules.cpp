@@ -315,7 +315,6 @@ void battle(GameCore& core, Edit<March> march) {
   const bool win = report.flag("win");
   const View<> losses = report.dict("a_losses");
   MarchRules::take_casualties(march, losses);
-  if (!win) report.set("b_losses", Dict());  // the next rally meets everybody again
 
   const double power = real(Battle::army_power(squad));
   const double share = std::max(MIN_SHARE, power / std::max(1.0, power + allies));

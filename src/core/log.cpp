@@ -22,10 +22,10 @@ void write_to_console(LogLevel level, std::string_view line) {
   std::fflush(out);
 }
 
-// Loading threads write lines too.
+// Loading threads write lines too, and servers may end after all else.
 Lock lock;
 LogSink& sink() {
-  static LogSink current = write_to_console;
+  static LogSink& current = *new LogSink(write_to_console);
   return current;
 }
 void write(LogLevel level, std::string_view line) {
@@ -53,7 +53,8 @@ void log_often(LogLevel level, std::string_view area, std::string_view pattern,
     double since = 0;
     int count = 0;
   };
-  static std::map<std::string, Kind, std::less<>> kinds;  // there are as many as calls in the code
+  // There are as many as calls in the code.
+  static auto& kinds = *new std::map<std::string, Kind, std::less<>>;
   std::string more;
   {
     const Locked locked(lock);

@@ -155,18 +155,30 @@ BENCHMARK(fast_pan)
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 
-// What a thousand players cost the graphics card.
-void crowd(benchmark::State& state) {
-  App& app = kelbrin::app();
-  const auto leave = [] {
+// A world with a thousand players, as long as this lasts.
+class Crowd {
+ public:
+  explicit Crowd(int64_t relief) {
+    choose_world(relief, false);
+    leave();
+    pictures_ = load_pictures();
+    settle_crowd();
+  }
+  ~Crowd() { leave(); }
+
+ private:
+  static void leave() {
     net().others.players.clear();
     net().others.marches = Dict();
     game().forget_claims();
-  };
-  choose_world(state.range(1), false);
-  leave();
-  const LoadingRef pictures = load_pictures();
-  settle_crowd();
+  }
+  LoadingRef pictures_;
+};
+
+// What they cost the graphics card.
+void crowd(benchmark::State& state) {
+  App& app = kelbrin::app();
+  const Crowd players(state.range(1));
   auto* world = app.tree().root().add<WorldView>();
   world->restore_state({{"zoom", double(state.range(0)) / 100}});
   for (int i = 0; i < 10; ++i) app.tree().frame(1.0 / 60);
@@ -174,7 +186,6 @@ void crowd(benchmark::State& state) {
   count_painted(state, app);
   world->free();
   app.frame(1.0 / 60);
-  leave();
 }
 BENCHMARK(crowd)
     ->ArgsProduct({{220, 160, 100, 62, 41, 30}, {0, 1}})
@@ -186,15 +197,7 @@ BENCHMARK(crowd)
 // Every player of the crowd has a squad on its way across the map.
 void squads(benchmark::State& state) {
   App& app = kelbrin::app();
-  const auto leave = [] {
-    net().others.players.clear();
-    net().others.marches = Dict();
-    game().forget_claims();
-  };
-  choose_world(state.range(1), false);
-  leave();
-  const LoadingRef pictures = load_pictures();
-  settle_crowd();
+  const Crowd players(state.range(1));
   const double now = game().now();
   const auto& sites = WorldMap::sites();
   size_t number = 0;
@@ -214,7 +217,6 @@ void squads(benchmark::State& state) {
   for (auto _ : state) state.SetIterationTime(draw_frame(app));
   world->free();
   app.frame(1.0 / 60);
-  leave();
 }
 BENCHMARK(squads)
     ->ArgsProduct({{160, 62, 25, 10}, {0, 1}})

@@ -16,7 +16,7 @@ class Allowance {
 
   bool allows(const std::string& key) const {
     const auto used = used_until_.find(key);
-    return used == used_until_.end() || used->second + each_ - clock().steady() <= at_once_ * each_;
+    return used == used_until_.end() || fits(used->second + each_ - clock().steady());
   }
   // False when it is too much now; dear things count several times.
   bool take(const std::string& key, double count = 1) {
@@ -27,12 +27,15 @@ class Allowance {
     }
     double& until = used_until_[key];
     const double next = std::max(until, now) + count * each_;
-    if (next - now > at_once_ * each_) return false;
+    if (!fits(next - now)) return false;
     until = next;
     return true;
   }
 
  private:
+  // Moments are rounded: between two of them may lie a little more than was added.
+  bool fits(double used) const { return used <= at_once_ * each_ + 1e-6; }
+
   double at_once_, each_;
   std::unordered_map<std::string, double> used_until_;  // when it has grown back whole
   size_t clear_at_ = 64;

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/allowance.h"
 #include "core/clock.h"
 #include "core/command_line.h"
 #include "core/format.h"
@@ -152,6 +153,19 @@ TEST(Clock, calendar) {
   for (const char* wrong :
        {"2023-02-29", "2024-2-29", "2024-13-01", "2024/02/29", "", "abcd-ef-gh"}) {
     EXPECT_FALSE(read_date(wrong, day)) << wrong;
+  }
+}
+
+// Whatever the clock says: sums of moments are rounded.
+TEST(AllowanceTest, whoever_keeps_to_it_never_notices) {
+  ManualClock time(960);
+  const ClockInUse in_use(time);
+  for (int i = 0; i < 1000; ++i, time.advance(0.0637)) {
+    Allowance rare(1, 60), some(4, 0.3);
+    ASSERT_TRUE(rare.take("Anna")) << time.steady();
+    ASSERT_FALSE(rare.take("Anna"));
+    for (int once = 0; once < 4; ++once) ASSERT_TRUE(some.allows("Anna") && some.take("Anna"));
+    ASSERT_FALSE(some.allows("Anna") || some.take("Anna"));
   }
 }
 

@@ -38,7 +38,7 @@ constexpr KnownSwitch SWITCHES[] = {
     {"ws-port", "--ws-port=8770     for browsers; 0: none"},
     {"rtc-ip", "--rtc-ip=ADDRESS   public, for browsers' data channels"},
     {"rtc-port", "--rtc-port=8770    UDP, of these channels"},
-    {"storage", "--storage=FILE     where everything is kept"},
+    {"storage", "--storage=FILE     for players; \"tls\" stays in the user's folder"},
     {"bots", "--bots=8           computer generals"},
     {"admin", "--admin=NAME       may moderate; repeats; signed up from this machine"},
     {"relief", ""},  // the world with hills and lakes; players start the game with it, too

@@ -13,6 +13,7 @@ let silence;
 function shown(share) {
   const STILL = 20;  // seconds
   const OURS = 0.5;  // of the bar; the game goes on from there (src/shell/splash_screen.cpp)
+  if (bar.hidden) return;  // the start has ended, though more may come
   bar.value = Math.max(bar.value, OURS * share);
   PageWords.hush('slow');
   clearTimeout(silence);

@@ -1,6 +1,6 @@
 // links: transport
 // Holds data channels with browsers and sends every message back on its channel. Set up over a
-// WebSocket: --port=8771 --loss=0.05 --address=PUBLIC
+// WebSocket: --port=8771 --loss=0.05 --address=PUBLIC. SIGUSR1 breaks their link, or mends it.
 #include <csignal>
 #include <ctime>
 #include <memory>
@@ -16,14 +16,14 @@
 using namespace kelbrin;
 
 namespace {
-volatile std::sig_atomic_t stopped = 0;
+volatile std::sig_atomic_t stopped = 0, broken = 0;
 }
 
 int main(int count, char** words) {
   const CommandLine line(count, words);
   WebSocketListener listener;
   RtcPort port;
-  port.loss = read_real(line.value("loss"), 0);
+  const double loss = read_real(line.value("loss"), 0);
   for (const Failure& failure : {listener.listen(int(read_whole(line.value("port"), 8771))),
                                  port.open(0, line.value("address"))}) {
     if (!failure) continue;
@@ -40,7 +40,9 @@ int main(int count, char** words) {
   };
   std::vector<std::unique_ptr<Link>> links;
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
+  std::signal(SIGUSR1, [](int) { broken = !broken; });
   while (!stopped) {
+    port.loss = broken ? 1 : loss;
     while (auto web = listener.take()) {
       links.push_back(std::make_unique<Link>());
       links.back()->web = std::move(web);

@@ -77,8 +77,8 @@ Failure WebGate::listen() {
 
 void WebGate::rtc_invite(WebSocket& socket) {
   const double now = clock().steady();
-  std::erase_if(out_of_reach_, [now](const auto& entry) { return now >= entry.second; });
-  if (out_of_reach_.contains(household(client_address(socket)))) return;
+  const auto rests = out_of_reach_.find(household(client_address(socket)));
+  if (rests != out_of_reach_.end() && now < rests->second) return;
   if (rtc_.port() == 0) {
     if (const Failure failure = rtc_.open(rtc_port, rtc_ip))
       return log_error("web", "WebRTC: модуль не загрузился: " + failure.reason());
@@ -265,6 +265,7 @@ void WebGate::process() {
 // Whoever neither finishes a greeting nor a goodbye has no events.
 void WebGate::look_after_all(double now) {
   next_look_ = now + LOOK_SECONDS;
+  std::erase_if(out_of_reach_, [now](const auto& entry) { return now >= entry.second; });
   for (auto& [socket, upgrade] : upgrades_) {
     if (!check(*socket, upgrade)) socket->close();
   }

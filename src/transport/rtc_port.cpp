@@ -36,7 +36,6 @@ constexpr size_t MOST_UNREAD = 4096;      // messages from one that sends too mu
 constexpr long MOST_CERTIFICATE = 4096;   // bytes
 constexpr size_t MOST_WAYS = 16;          // to one browser; it tries some and changes them rarely
 constexpr size_t MOST_ASKED = 32;         // datagrams of a handshake; early ones take up 16 KB each
-constexpr double CHECKS = 10;             // more seconds than browsers leave between two checks
 constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
 constexpr double HANDSHAKE = 15;
 constexpr double POLL_TIME = 0.02;  // for the datagrams of one frame
@@ -163,6 +162,10 @@ void start_library() {
     usrsctp_sysctl_set_sctp_rto_min_default(100);  // ms; one second would be felt in a duel
     usrsctp_sysctl_set_sctp_rto_initial_default(500);
     usrsctp_sysctl_set_sctp_delayed_sack_time_default(20);
+    // Once a broken link is back, play goes on within two seconds; `SILENCE` tells who is gone.
+    usrsctp_sysctl_set_sctp_rto_max_default(2000);
+    usrsctp_sysctl_set_sctp_path_rtx_max_default(100);
+    usrsctp_sysctl_set_sctp_assoc_rtx_max_default(100);
     return true;
   }();
   (void)started;
@@ -198,7 +201,7 @@ RtcPeer::Inner::~Inner() {
 void RtcPeer::Inner::note_way(const Remote& from) {
   RtcPeer::Inner*& owner = port->remotes[from];
   // Anybody can ask as if he were where another browser is, whose words would then be lost.
-  if (owner && owner != this && heard - owner->heard < CHECKS) return;
+  if (owner && owner != this && heard - owner->heard < SILENCE) return;
   owner = this;
   std::erase(ways, from);
   ways.push_back(from);  // the one that is in use is asked for again and again

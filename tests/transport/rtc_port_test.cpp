@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include "core/digest.h"
+#include "fast_clock.h"
 #include "transport/ice_check.h"
 #include "transport/ip_socket.h"
 #include "transport/tls.h"
@@ -198,6 +199,21 @@ TEST(RtcPort, no_forged_datagram_ends_or_diverts_a_session) {
   ASSERT_TRUE(anna.shake_hands());
   anna.send({"\x17\xFE\xFD\0\1\0\0\0\0\0\7\0\2\1\1", 15});
   anna.ask(*eve.peer);  // as if Eve were there
+  port.poll();
+  EXPECT_TRUE(anna.says_goodbye());
+}
+
+// Some ask every five seconds, and some of their checks get lost.
+TEST(RtcPort, nobody_takes_the_way_of_a_browser_whose_checks_get_lost) {
+  FastClock time;
+  const ClockInUse use(time);
+  RtcPort port;
+  ASSERT_EQ(port.open(0).reason(), "");
+  Browser anna(port), eve(port);
+  anna.ask(*anna.peer);
+  ASSERT_TRUE(anna.shake_hands());
+  time.hurry(12);
+  anna.ask(*eve.peer);
   port.poll();
   EXPECT_TRUE(anna.says_goodbye());
 }

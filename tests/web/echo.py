@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """Holds data channels between Chromium and the echo program: echo.py PROGRAM [LOSS], with this share of all datagrams
-lost each way. Reliable messages must all come, in order; most of the fast ones must; a long one must come whole."""
-import json, pathlib, subprocess, sys, tempfile
+lost each way. Reliable messages must all come, in order; most of the fast ones must; a long one must come whole. When
+the link has been broken for a while they come again soon."""
+import json, pathlib, signal, subprocess, sys, tempfile
 sys.path.insert(0, str(pathlib.Path(__file__).parents[2] / 'web'))
 from browser import Browser
 from serve import Site
@@ -50,6 +51,8 @@ SCRIPT = '''(async (port, messages) => {
   }
   await Promise.race([back, pause(30000)]);
   report.whole = await new Blob(parts).text() == long;
+  setInterval(() => reliable.send('{}'), 50);
+  window.nextAnswer = () => new Promise(done => { const from = since(); reliable.onmessage = () => done(since() - from); });
   return report;
 })'''
 
@@ -63,9 +66,15 @@ with tempfile.TemporaryDirectory() as folder:
             browser.open(site.url)
             browser.wait('document.body')
             report = browser.ask('%s(%d, %d)' % (SCRIPT, port, MESSAGES))
+            browser.rest_for(1)
+            server.send_signal(signal.SIGUSR1)
+            browser.rest_for(7)
+            server.send_signal(signal.SIGUSR1)
+            report['back'] = browser.ask('nextAnswer()')  # ms
     finally:
         server.terminate()
 print('%g %% lost each way: %s' % (loss * 100, json.dumps(report)))
 good = (report['reliable']['came'] == MESSAGES and report['reliable']['ordered'] and report['whole'] and
+        report['back'] < 10000 and
         report['fast']['came'] >= MESSAGES * (1 - loss) ** 2 * 0.8)
 sys.exit(0 if good else 'messages are missing')

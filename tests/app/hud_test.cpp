@@ -104,6 +104,33 @@ TEST_F(HudTest, a_toast_lies_above_what_is_open_and_below_what_comes_later) {
   EXPECT_TRUE(covers(shell().add<Layer>(UiLayers::HUD_MODAL), toast));
 }
 
+// The page closes by itself then, and the player's face lies under "Back".
+TEST_F(HudTest, back_right_after_the_last_speedup_leads_to_the_base) {
+  const auto tap_at = [this](Vec2 at) {
+    for (const bool down : {true, false}) tree().input().button(at, down), frames(2);
+  };
+  for (const int pause : {6, 18, 30}) {
+    SCOPED_TRACE(pause);
+    Dict state = DevStates::mid_game();
+    const double now = state.num("clock");
+    state.set("builds", List{Dict{{"slot", "hq"},
+                                  {"to", 13},
+                                  {"start", now - 600},
+                                  {"end", now + 60},
+                                  {"total", 660},
+                                  {"helps", 0}}});
+    game().load_state(state);
+    hud().open_page("screen.speedup", {{"timer", "build:hq"}});
+    frames(60);
+    const Vec2 back = seen("Back")->view_rect().centre();
+    Button* free = button_called("Free");
+    ASSERT_TRUE(free);
+    tap_at(free->view_rect().centre());
+    frames(pause), tap_at(back), frames(60);
+    EXPECT_FALSE(hud().is_overlay_open()) << std::string_view(hud().pages().screen());
+  }
+}
+
 TEST_F(HudTest, rewards_wait_for_each_other) {
   for (const char* title : {"One", "", "Three"}) hud().show_reward(title, {{"gold", 100}});
   for (const char* title : {"One", "Received", "Three"}) {

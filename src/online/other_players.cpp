@@ -6,6 +6,9 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "game/game.h"
+#include "game/rules/alliance_rules.h"
+#include "game/rules/guild_rules.h"
+#include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
 #include "online/session.h"
 
@@ -31,6 +34,25 @@ void OtherPlayers::store_player(const View<OtherPlayer>& entry) {
   const View<OtherPlayer> before = players[id];
   looks_changed_ |= !(before["name"] == entry["name"] && before["avatar"] == entry["avatar"]);
   players.set(id, entry);
+}
+
+View<FieldHolder> OtherPlayers::holder_of(const GameCore& core, std::string_view field) const {
+  const auto work_there = [field](const Value& squads) {
+    return std::ranges::any_of(squads.list(), [field](const Value& squad) {
+      const View<March> march(squad.dict());
+      return march.view("site") == field && MarchRules::phase(march) == "work";
+    });
+  };
+  const View<FieldHolder> recorded = MarchRules::other_at(core, field);
+  const std::string_view who = recorded.view("who");
+  if (!recorded.empty() && (!marches.has(who) || work_there(marches[who]))) return recorded;
+  for (const auto& [id, squads] : marches) {
+    if (!work_there(squads)) continue;
+    const bool ally = GuildRules::rank(AllianceRules::guild(core), id) > 0;
+    return Edit<FieldHolder>{
+        {"who", id}, {"ally", ally ? std::to_string(AllianceRules::index(core)) : std::string()}};
+  }
+  return {};
 }
 
 void OtherPlayers::on_player(const View<Wire::Player>& message) {

@@ -10,6 +10,8 @@
 
 namespace kelbrin {
 
+class GameCore;
+
 class OtherPlayers : public NetPart {
  public:
   explicit OtherPlayers(Session& session) : NetPart(session) {}
@@ -20,6 +22,9 @@ class OtherPlayers : public NetPart {
   // Players may change their names: the one of today, for whoever is known here, and else as it is
   // written where he is named.
   std::string name_of(std::string_view player, const std::string& written) const;
+  // Who works at a field; empty: no other player. Their squads are known at once, what has changed
+  // in the record of a field far away only after a while, and with it their strength ("side").
+  View<FieldHolder> holder_of(const GameCore& core, std::string_view field) const;
   // A moment of the server's clock on the game clock.
   double game_time(double server_time) const;
 

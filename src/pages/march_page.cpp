@@ -143,8 +143,8 @@ void MarchPage::show_foot() {
   // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
   const auto state = [this] {
     const GameCore& core = game().core;
-    return std::tuple(std::string(blocker().shown()), holder(), ArmyRules::total(core),
-                      ArmyRules::beds_left(core));
+    return std::tuple(std::string(blocker().shown()), holder(), foe().empty(),
+                      ArmyRules::total(core), ArmyRules::beds_left(core));
   };
   summary_->every(1, [this, state, seen = state()] {
     if (!sending_ && state() != seen) look_again();
@@ -182,9 +182,10 @@ void MarchPage::show_target(Column* place) {
                       Res::short_text(double(MarchRules::field_left(core, target_->id))), TEXT));
       about->add(pair("Gathered per hour"_t,
                       Res::short_text(double(to_whole(gather_rate(*target_)))), TEXT));
-      if (!foe().empty()) {
+      if (const View<FieldHolder> other = net().others.holder_of(core, target_->id);
+          !other.empty() && !MarchRules::is_ally(core, other)) {
         const std::string name =
-            net().others.players[holder()].text("name", I18n::text("Player"_t));
+            net().others.players[other.view("who")].text("name", I18n::text("Player"_t));
         about->add(label(I18n::fmt("%s holds the field and will fight for it"_t, {harmless(name)}),
                          22, LACK, true));
       }
@@ -373,13 +374,13 @@ void MarchPage::add_gathering(std::vector<PairItem>& items) const {
 
 // The other player whose squad works at the field.
 std::string MarchPage::holder() const {
-  return MarchRules::other_at(game().core, target_->id).text("who");
+  return net().others.holder_of(game().core, target_->id).text("who");
 }
 
 // Who waits at the target. A field is free, or held by a rival's squad.
 View<BattleSide> MarchPage::foe() const {
   if (target_->kind != WorldSite::Kind::FIELD) return WorldMap::site_army(*target_);
-  const View<FieldHolder> other = MarchRules::other_at(game().core, target_->id);
+  const View<FieldHolder> other = net().others.holder_of(game().core, target_->id);
   return MarchRules::is_ally(game().core, other) ? View<BattleSide>()
                                                  : other.record<BattleSide>("side");
 }
@@ -435,7 +436,7 @@ Text MarchPage::blocker() const {
       return "The camp is destroyed; the raiders haven't returned yet."_t;
     case WorldSite::Kind::FIELD:
       if (MarchRules::field_left(core, site) <= 0) return "The field is depleted."_t;
-      if (!MarchRules::is_ally(core, MarchRules::other_at(core, site))) break;
+      if (!MarchRules::is_ally(core, net().others.holder_of(core, site))) break;
       return "An ally is working there: choose another field."_t;
     case WorldSite::Kind::BASE:
       if (MarchRules::shield_left(core, site) <= 0) break;

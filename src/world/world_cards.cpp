@@ -90,7 +90,7 @@ bool works_at(const GameCore& core, std::string_view site) {
   return false;
 }
 
-void add_field(CardContent& card, const GameCore& core, const ViewMap<OtherPlayer>& players,
+void add_field(CardContent& card, const GameCore& core, const OtherPlayers& others,
                const WorldSite& site) {
   const double left = double(MarchRules::field_left(core, site.id));
   const View<> best = ArmyRules::best_army(core, ArmyRules::march_limit(core));
@@ -104,8 +104,8 @@ void add_field(CardContent& card, const GameCore& core, const ViewMap<OtherPlaye
                  {Res::short_text(std::floor(WorldMap::gather_rate(site.level)))})},
       {I18n::fmt("Your squad can carry up to %s"_t, {Res::short_text(std::min(carry, left))})}};
   card.buttons = {{"guide", "What's this?"_t}};
-  const View<FieldHolder> other = MarchRules::other_at(core, site.id);
-  const std::string name = players[other.view("who")].text("name", tr("Player"_t));
+  const View<FieldHolder> other = others.holder_of(core, site.id);
+  const std::string name = others.players[other.view("who")].text("name", tr("Player"_t));
   if (works_at(core, site.id)) {
     card.lines.push_back({tr("Your squad is already working here"_t), OK});
   } else if (MarchRules::targeted(core, site.id)) {
@@ -154,15 +154,14 @@ void add_base(CardContent& card, const GameCore& core, const WorldSite& site) {
   }
 }
 
-CardContent place(const GameCore& core, const ViewMap<OtherPlayer>& players,
-                  const WorldSite& site) {
+CardContent place(const GameCore& core, const OtherPlayers& others, const WorldSite& site) {
   CardContent card{
       .title = I18n::fmt("%s · Lv. %d"_t,
                          {WorldMap::site_name(&site, double(Stats::power(core))), site.level})};
   double lift = 2;
   switch (site.kind) {
     case WorldSite::Kind::FIELD:
-      add_field(card, core, players, site);
+      add_field(card, core, others, site);
       break;
     case WorldSite::Kind::CAMP:
       add_camp(card, core, site);
@@ -200,7 +199,7 @@ CardContent describe(std::string_view key, const GameCore& core, const Net& net,
     return march.empty() ? CardContent{} : squad(core, march, zoom);
   }
   const WorldSite* site = WorldMap::site(key);
-  return site ? place(core, net.others.players, *site) : CardContent{};
+  return site ? place(core, net.others, *site) : CardContent{};
 }
 
 }  // namespace kelbrin::WorldCards

@@ -367,6 +367,49 @@ TEST_F(WorldTest, card_of_a_field_names_who_is_there) {
   }
 }
 
+// The record of a far field comes up to a minute after the squad that everybody sees there.
+TEST_F(WorldTest, card_of_a_far_field_names_whose_flag_stands_there) {
+  open();
+  const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
+  net().others.players.set("ann", Dict{{"id", "ann"}, {"name", "Ann"}, {"cell", List{9, 9}}});
+  net().others.marches.set("ann", List{march_to(field, 7, "work", game().now())});
+  Dict state = game().core.state.copy();
+  state.set("alliance", Dict{{"id", 100}});
+  for (const bool ally : {false, true}) {
+    const Dict people = ally ? Dict{{"ann", Dict{{"rank", 1}}}} : Dict();
+    state.set("guild", Dict{{"people", people}});
+    game().load_state(state);
+    world->select(field.id);
+    frames(2);
+    EXPECT_NE(card_text().find(ally ? "Ann of your alliance" : "Ann holds the field"),
+              std::string::npos)
+        << card_text();
+  }
+}
+
+// The record still names Boris of the own alliance, whose squad is on its way home.
+TEST_F(WorldTest, card_of_a_far_field_forgets_whoever_has_left) {
+  open();
+  const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
+  for (const char* name : {"Ann", "Boris"})
+    net().others.players.set(name, Dict{{"id", name}, {"name", name}, {"cell", List{9, 9}}});
+  const View<> holder{{"who", "Boris"}, {"until", game().now() + 600}, {"ally", "100"}};
+  Dict state = game().core.state.copy();
+  state.set("alliance", Dict{{"id", 100}});
+  state.set("world", Dict{{"holders", Dict{{field.id, holder}}}});
+  game().load_state(state);
+  net().others.marches.set("Boris", List{march_to(field, 7, "back", game().now())});
+  for (const bool taken : {false, true}) {
+    if (taken) net().others.marches.set("Ann", List{march_to(field, 8, "work", game().now())});
+    world->select({});
+    world->select(field.id);
+    frames(2);
+    EXPECT_EQ(card_text().find("Boris"), std::string::npos) << card_text();
+    EXPECT_EQ(card_text().find("Ann holds the field") != std::string::npos, taken) << card_text();
+    EXPECT_TRUE(world->card().find("march"));
+  }
+}
+
 // Targets from saves, links and servers may name what is not, or no longer, there.
 TEST_F(WorldTest, unknown_places_leave_the_view_alone) {
   open();

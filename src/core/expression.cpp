@@ -33,7 +33,10 @@ class ExpressionReader {
     return false;
   }
   void skip() {
-    while (at_ < text_.size() && (text_[at_] == ' ' || text_[at_] == '\t')) ++at_;
+    while (at_ < text_.size() &&
+           (text_[at_] == ' ' || (text_[at_] >= '\t' && text_[at_] <= '\r'))) {
+      ++at_;
+    }
   }
   bool take(char sign) {
     skip();
@@ -115,6 +118,11 @@ class ExpressionReader {
           if (!sum()) return false;
         }
         add(function.step);
+        // The smallest or greatest of any number of values.
+        while ((function.step == Step::MIN || function.step == Step::MAX) && take(',')) {
+          if (!sum()) return false;
+          add(function.step);
+        }
         return take(')') || fail("closing parenthesis expected");
       }
       return fail("unknown function " + std::string(word));

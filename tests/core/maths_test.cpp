@@ -142,6 +142,7 @@ TEST(Expression, formulas) {
   } cases[] = {{"base * (1 + jet.near) - 2", 13},
                {"-base + 4 / 2 * 3", -4},
                {"min(base, 3) + max(1, 2)", 5},
+               {"min(base, 3, 2) + max(1, 2, 4, 3)", 6},
                {"lerp(0, base, jet.near)", 5},
                {"clamp(base, 0, 1)", 1},
                {"round(2.5) - floor(1.9) + ceil(0.1)", 3},

@@ -57,6 +57,7 @@ TEST_F(TuningTest, refused_sets) {
 
 TEST_F(TuningTest, formulas_are_read_like_they_are_written) {
   EXPECT_EQ(formula_problem("hp", "tank.hp * 2"), "");
+  EXPECT_EQ(formula_problem("hp", "min(tank.hp * star,\n  4000, 5000)"), "");
   const std::pair<std::string, std::string> cases[] = {
       {"tank.speed * 2", "неизвестная переменная: tank.speed"},
       {"round", "неизвестная переменная: round"},

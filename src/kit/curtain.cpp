@@ -14,6 +14,7 @@ namespace {
 constexpr const char *LEFT_CLOUD = "ui/skin/cloud_left.png",
                      *RIGHT_CLOUD = "ui/skin/cloud_right.png";
 constexpr PictureUse USE = PictureUse::UNSCALED;  // the screen is larger than they are
+constexpr double ROUND = 1.8;  // times as high as wide they are round
 }  // namespace
 
 CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
@@ -80,9 +81,10 @@ Task<> CloudCurtain::slide(double closed, double seconds, Curve curve) {
 
 void CloudCurtain::place_halves() {
   const Vec2 view = tree()->view_size();
-  const double width = SHARE * view.x;
-  left_->place({(closed_ - 1) * width, 0, width, view.y});
-  right_->place({view.x - closed_ * width, 0, width, view.y});
+  const double width = SHARE * view.x, height = std::max(view.y, ROUND * width),
+               top = (view.y - height) / 2;
+  left_->place({(closed_ - 1) * width, top, width, height});
+  right_->place({view.x - closed_ * width, top, width, height});
 }
 
 // ── Change of scene ─────────────────────────────────────────────────────────────────────────────

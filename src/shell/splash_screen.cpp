@@ -246,8 +246,7 @@ void SplashScreen::offer_start() {
   ready_ = true;
   set_stage({});
   loading_->visible(false);
-  if (enters_itself_) return enter_game();
-  if (form_shown_) return;
+  if (enters_itself_ || form_shown_) return;
   entrance_ = Chrome::slide_fade_in(this, start_, 0, 0, true);
   show_language(true);
 }
@@ -261,7 +260,10 @@ void SplashScreen::show_language(bool on) {
 // ── The form ────────────────────────────────────────────────────────────────────────────────────
 
 void SplashScreen::on_frame(double) {
-  if (!leaving_) host_form();
+  if (leaving_) return;
+  host_form();
+  // Whoever is being asked whether to leave answers that first.
+  if (ready_ && enters_itself_ && !form_shown_) enter_game();
 }
 
 // The server may ask at any moment, also when Start is there already.
@@ -282,7 +284,6 @@ void SplashScreen::host_form() {
     enters_itself_ = true;
     fit();
     show_language(false);
-    if (ready_) enter_game();
   }
 }
 

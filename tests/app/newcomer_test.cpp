@@ -161,6 +161,30 @@ INSTANTIATE_TEST_SUITE_P(LanguagesAndOrientations, Newcomer,
                                   (info.param.upright ? "_upright" : "_wide");
                          });
 
+// He has asked to leave while the server was still thinking, and stays.
+TEST_F(Player, who_cancels_leaving_while_he_signs_up_gets_in) {
+  start_server();
+  open(360, 640);
+  ASSERT_TRUE(until([this] { return seen("ModeSwitch") != nullptr; }));
+  frames(40);
+  tap("ModeSwitch");
+  frames(3);
+  write("NameField", "Kestrel");
+  write("PasswordField", "secret1");
+  tap("BirthDate");
+  tap("BirthDate");
+  std::unique_ptr<GameServer> thinking = std::move(server);
+  tap("Send");
+  press(Key::ESCAPE);
+  frames(20);
+  ASSERT_TRUE(seen("Quit"));
+  server = std::move(thinking);
+  ASSERT_TRUE(until([this] { return splash()->ready_to_start(); }));
+  frames(30);
+  tap("Cancel");
+  EXPECT_TRUE(until([this] { return !splash(); }));
+}
+
 TEST(BirthDate, months_have_their_days) {
   EXPECT_EQ(RegisterDialog::days_in_month(2024, 2), 29);
   EXPECT_EQ(RegisterDialog::days_in_month(1900, 2), 28);

@@ -303,11 +303,12 @@ void RegisterDialog::date_changed() {
 
 // Below its button, or above it where there is no room.
 void RegisterDialog::place_date_drop() {
+  constexpr double LEAST = 260;  // years are read whole beside a narrow button, too
   const Rect button = date_->view_rect();
-  const double height = drop_->least_height(button.w);
+  const double width = std::max(button.w, LEAST), height = drop_->least_height(width);
   double top = button.bottom() + GAP_TIGHT;
   if (top + height > tree()->view_size().y - GAP) top = button.y - GAP_TIGHT - height;
-  drop_->place({button.x, std::max(top, 0.0), button.w, height});
+  drop_->place({button.x, std::max(top, 0.0), width, height});
 }
 
 // ── Place ───────────────────────────────────────────────────────────────────────────────────────

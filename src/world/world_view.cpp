@@ -27,6 +27,7 @@ namespace {
 constexpr double FIRST_ZOOM = 0.62, LEAST_ZOOM = 0.05;
 constexpr double MID_FROM = 0.2, NEAR_FROM = 0.42;  // zooms
 constexpr double CARD_STEP = 0.5;                   // seconds between new texts on the card
+constexpr double SITES_STEP = 1;                    // and between looks at the sites
 
 constexpr double SQUAD_TAP = 40;  // view units around the middle of a squad
 
@@ -143,6 +144,11 @@ Rect WorldView::home_sign() const {
 void WorldView::on_frame(double seconds) {
   follow_camera();
   routes_->keep_clear(home_sign());
+  sites_age_ += seconds;
+  if (sites_age_ >= SITES_STEP) {
+    sites_age_ = 0;
+    sites_->follow_time(game().core);
+  }
   if (!card_->visible()) return;
   card_age_ += seconds;
   if (card_age_ >= CARD_STEP) open_card();
@@ -198,6 +204,7 @@ void WorldView::restore_state(const FieldState& state) {
   camera_->restore_view(state);
   follow_camera();
   select(state.view("selected"), false);
+  if (!card_->visible()) select({}, false);  // a squad may have come home meanwhile
 }
 
 // ── Choosing ────────────────────────────────────────────────────────────────────────────────────

@@ -76,6 +76,7 @@ class WorldView : public Element, public KeepsView, public AsksHud, public Finds
   Vec2 card_at_;                 // in field px
   WorldLevel level_ = WorldLevel::NEAR;
   double zoom_ = -1, card_age_ = 0;
+  double sites_age_ = 0;  // seconds since they were compared with the game's time
   Rect seen_;
 };
 

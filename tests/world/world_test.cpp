@@ -10,7 +10,9 @@
 #include "engine/button.h"
 #include "engine/label.h"
 #include "engine/sprite.h"
+#include "fast_clock.h"
 #include "game/catalogue/features.h"
+#include "game/catalogue/resources.h"
 #include "game/dev_states.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/world_map.h"
@@ -344,6 +346,53 @@ TEST_F(WorldTest, squad_can_be_followed_and_called_back) {
   game().load_state(state);
   frames(2);
   EXPECT_EQ(world->selected(), "");
+}
+
+// Nothing tells the map of either.
+TEST_F(WorldTest, what_time_alone_changes_is_seen) {
+  FastClock time;
+  const ClockInUse in_use(time);
+  open();
+  const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
+  const WorldSite& camp = site_of(WorldSite::Kind::CAMP);
+  const auto colour = [&] { return world->find<Element>(camp.id)->tint(); };
+  Dict state = game().core.state.copy();
+  state.set("marches", List{march_to(field, 7, "work", game().now())});
+  state.set("world", Dict{{"camps", Dict{{camp.id, game().now() + 60}}}});
+  game().load_state(state);
+  tap(middle_of(field));
+  EXPECT_EQ(world->selected(), "m7");
+  EXPECT_NE(colour(), Color());
+  time.skip(61);
+  frames(61);
+  EXPECT_EQ(colour(), Color()) << "the raiders are back";
+
+  // The squad comes home while the player looks at his base.
+  const FieldState kept = world->save_state();
+  world->free();
+  state.set("marches", List());
+  game().load_state(state);
+  frames(200);
+  world = app->tree().root().add<WorldView>();
+  world->restore_state(kept);
+  frames(2);
+  tap(middle_of(camp));
+  EXPECT_EQ(world->selected(), camp.id) << "the first tap counts";
+}
+
+// As on the page from which the squad is sent.
+TEST_F(WorldTest, card_of_a_field_counts_what_makes_gathering_faster) {
+  open();
+  const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
+  Dict state = game().core.state.copy();
+  for (const double boost : {0.0, 0.5}) {
+    state.set("boosts", Dict{{"gather_speed", Dict{{"pct", boost}, {"end", game().now() + 600}}}});
+    game().load_state(state);
+    world->select(field.id);
+    frames(2);
+    const std::string rate = Res::short_text(WorldMap::gather_rate(field.level) * (1 + boost));
+    EXPECT_NE(card_text().find("Gathering: " + rate), std::string::npos) << card_text();
+  }
 }
 
 // Nobody marches for minutes to find an ally at work, or a fight that he did not expect.

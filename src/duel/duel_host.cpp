@@ -117,6 +117,10 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
   const std::array<std::string, 2> ids = {first, second};
   drop_invite(first, "already in battle", second);
   drop_invite(second, "already in battle", first);
+  // Else "Again" after this fight would mean the one before.
+  for (const std::string& id : ids) {
+    if (!is_bot(id)) refuse_rematches(id);
+  }
 
   auto made = std::unique_ptr<Match>(new Match{
       .key = ++last_key_,
@@ -301,6 +305,11 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
 // ── Rematches ───────────────────────────────────────────────────────────────────────────────────
 
 void DuelHost::on_again(const std::string& id, const View<Wire::DuelAgain>& message) {
+  int side = 0;
+  Match* match = match_of(id, &side);
+  // Who takes his yes back just as the other one agrees is not dragged into the fight.
+  if (!message.flag("yes") && match && match->rematch && match->sim.start_in < 0)
+    return end(*match, 1 - side, "noshow");
   vote(id, message.flag("yes"));
 }
 
@@ -315,6 +324,13 @@ void DuelHost::vote(const std::string& id, bool yes) {
   if (yes) say<Wire::DuelAgain>(id, {{"yes", false}});
 }
 
+void DuelHost::refuse_rematches(const std::string& id) {
+  const auto open_offer = [&](const auto& entry) {
+    return entry.second.ids[0] == id || entry.second.ids[1] == id;
+  };
+  while (std::ranges::any_of(rematches_, open_offer)) vote(id, false);
+}
+
 void DuelHost::settle(Key key) {
   const auto found = rematches_.find(key);
   const Rematch offer = found->second;
@@ -327,6 +343,9 @@ void DuelHost::settle(Key key) {
     return say_both<Wire::DuelAgain>(offer.ids, {{"yes", false}});
   }
   start(offer.ids[0], offer.ids[1], offer.ranked);
+  for (const std::string& id : offer.ids) {
+    if (Match* match = match_of(id)) match->rematch = true;
+  }
 }
 
 }  // namespace kelbrin

@@ -97,6 +97,7 @@ class DuelHost {
   void on_input(const std::string& id, const View<Wire::DuelInput>& message);
   void on_again(const std::string& id, const View<Wire::DuelAgain>& message);
   void vote(const std::string& id, bool yes);
+  void refuse_rematches(const std::string& id);
   void on_note(const std::string& id, const View<Wire::DuelNote>& message);
   template <class M>
   bool say(const std::string& id, Wire::Fields<M> fields) const {

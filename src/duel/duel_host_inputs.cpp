@@ -195,10 +195,7 @@ void DuelHost::leave(const std::string& id, std::string_view why) {
   drop_invite(id, "offline");
   int side = 0;
   if (Match* match = match_of(id, &side)) return end(*match, 1 - side, why);
-  const auto open_offer = [&](const auto& entry) {
-    return entry.second.ids[0] == id || entry.second.ids[1] == id;
-  };
-  while (std::ranges::any_of(rematches_, open_offer)) vote(id, false);
+  refuse_rematches(id);
 }
 
 // ── Reports of differences ──────────────────────────────────────────────────────────────────────

@@ -194,6 +194,7 @@ DuelClient::SentPose DuelClient::duel_input(int64_t number, Vec2 position, doubl
 }
 
 void DuelClient::duel_ready() {
+  ready_ = duel_live();
   say<Wire::DuelReady>({{"match", duel_live() ? duel.whole("match", -1) : -1}});
 }
 void DuelClient::duel_note(std::string_view text) {
@@ -247,8 +248,9 @@ void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
     if (duel_live()) give_up();  // the server has ended it meanwhile
   } else if (left_) {
     duel_leave();  // nobody heard it without a link
-  } else if (!duel_live()) {
-    // The program has begun anew, or a rematch has: the server tells of the duel once more.
+  } else if (!duel_live() || ready_) {
+    // The program has begun anew, or a rematch has: the server tells of the duel once more. Or the
+    // old link has lost this word, for which both players wait.
     duel_ready();
   }
 }
@@ -305,7 +307,7 @@ void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
   const auto maps = DuelMap::names();
   if (std::find(maps.begin(), maps.end(), duel.view("map")) == maps.end())
     duel.set("map", DuelMap::DEFAULT);
-  over_ = left_ = false;
+  over_ = left_ = ready_ = false;
   duel_wait = {};
   duel_result = {};
   away_left_ = DuelHost::AWAY_WAIT;

@@ -133,6 +133,7 @@ class DuelClient : public NetPart {
   double sent_at_ = 0;
   FetchWatch fetches_;
   bool over_ = true;
+  bool ready_ = false;    // the field of this duel is seen
   bool left_ = false;     // by the player, or by a link that was away for too long
   double away_left_ = 0;  // seconds that the player may still be away in this duel
   double invited_at_ = 0;

@@ -86,12 +86,20 @@ void MarchPage::pick_squad() {
         kinds, [&away](const std::string& kind) { return !away.contains(kind); });
     if (free != kinds.end()) tank_ = *free;
   }
-  pick_troops();
 }
 
+// The soldiers who are back join a squad that nobody has put together. From any other a raid may
+// have taken some meanwhile.
 void MarchPage::pick_troops() {
-  troops_ = ArmyRules::best_army(game().core, ArmyRules::march_limit(game().core));
-  own_troops_ = false;
+  const GameCore& core = game().core;
+  if (!own_troops_) {
+    troops_ = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+    return;
+  }
+  for (const auto& [troop, count] : std::exchange(troops_, Dict())) {
+    const int64_t there = std::min(count.whole(), ArmyRules::count(core, troop));
+    if (there > 0) troops_.set(troop, there);
+  }
 }
 
 ViewShape MarchPage::shape() const {
@@ -108,6 +116,7 @@ void MarchPage::fill() {
     body_->column()->add(remark("Target not found"_t));
     return;
   }
+  pick_troops();
   const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   title_changed(I18n::fmt(joins_rally() ? "Rally: %s"_t : "March: %s"_t, {name}));
   // The sliders stay in view beside the button: what finds no room above them follows below.
@@ -147,7 +156,7 @@ void MarchPage::show_foot() {
                       ArmyRules::total(core), ArmyRules::beds_left(core));
   };
   summary_->every(1, [this, state, seen = state()] {
-    if (!sending_ && state() != seen) look_again();
+    if (!sending_ && state() != seen) body_->refresh();
   });
   train_ = body_->decide("Train"_t, GREEN)->on_press([this] {
     page_requested("screen.troops", hospital_has_soldiers() ? View<PageParams>{{"tab", "hospital"}}
@@ -277,7 +286,7 @@ void MarchPage::show_troops() {
     return head->add(small_button(text))->least({84, double(page_room(shape()).button)});
   };
   add_button("Auto"_t)->on_press([this] {
-    pick_troops();
+    own_troops_ = false;
     body_->refresh();
   });
   add_button("Clear"_t)->on_press([this] {
@@ -410,13 +419,6 @@ MessageId MarchPage::way_to_win() const {
     return "This battle would be lost: send more soldiers."_t;
   }
   return hospital_has_soldiers() ? HEAL_FIRST : TRAIN_FIRST;
-}
-
-// Squads have come home, camps filled up again, others were faster. The soldiers who are back join
-// a squad that nobody has put together.
-void MarchPage::look_again() {
-  if (!own_troops_) pick_troops();
-  body_->refresh();
 }
 
 Text MarchPage::blocker() const {

@@ -46,7 +46,6 @@ class MarchPage : public Page {
   UiKit::PairItem forecast(bool& loses, int64_t& wounded) const;
   MessageId way_to_win() const;
   Text blocker() const;
-  void look_again();
   Task<> send();
 
   const WorldSite* target_ = nullptr;

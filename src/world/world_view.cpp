@@ -204,7 +204,6 @@ void WorldView::restore_state(const FieldState& state) {
   camera_->restore_view(state);
   follow_camera();
   select(state.view("selected"), false);
-  if (!card_->visible()) select({}, false);  // a squad may have come home meanwhile
 }
 
 // ── Choosing ────────────────────────────────────────────────────────────────────────────────────
@@ -249,7 +248,7 @@ void WorldView::select(std::string_view key, bool move_camera) {
   marks_->select({});
   if (selected_.empty()) return;
   open_card();
-  if (!card_->visible()) return;
+  if (!card_->visible()) return selected_.clear();  // it is there no more
   if (!WorldKeys::is_march(selected_)) {
     const double side = 2 * WorldSites::mark_reach(selected_);
     marks_->select(Rect::around(point_of(selected_), {side, side}));

@@ -340,6 +340,29 @@ TEST_F(HostTest, a_rematch_that_cannot_begin_tells_both) {
   EXPECT_FALSE(host->in_match("bob"));
 }
 
+// Whom Ann had challenged before accepts while she still looks at the end of a fight with a bot.
+TEST_F(HostTest, a_rematch_is_with_the_last_opponent) {
+  const auto fight_it_out = [&] {
+    for (const char* id : {"ann", "cat"}) say(id, {{"t", "duel_ready"}});
+    for (int i = 0; host->in_match("ann") && i < 8000; ++i) {
+      if (host->in_match("cat")) {
+        drive("ann", i + 1, pos(0), {{"tu", PI / 2}, {"fc", i}});
+        drive("cat", i + 1, pos(1));
+      }
+      run(STEP);
+    }
+    ASSERT_EQ(last("ann", "duel_end").text("why"), "hp");
+  };
+  make_host(map_with_spawns({8, 24}, {8, 30}));
+  host->start("ann", "bot_7");
+  ASSERT_NO_FATAL_FAILURE(fight_it_out());
+  host->start("ann", "cat");
+  ASSERT_NO_FATAL_FAILURE(fight_it_out());
+  for (const char* id : {"cat", "ann"}) say(id, {{"t", "duel_again"}, {"yes", true}});
+  EXPECT_EQ(last("ann", "duel_start").dict("foe").text("id"), "cat");
+  EXPECT_TRUE(host->in_match("cat"));
+}
+
 TEST_F(HostTest, who_wanted_a_rematch_and_left_is_not_called_back) {
   fight_to_the_end();
   say("ann", {{"t", "duel_again"}, {"yes", true}});
@@ -353,6 +376,14 @@ TEST_F(HostTest, who_wanted_a_rematch_and_left_is_not_called_back) {
   say("ann", {{"t", "duel_again"}, {"yes", true}});
   host->on_lost("ann");
   EXPECT_FALSE(last("bob", "duel_again").flag("yes", true));
+
+  // Her "no" and his "yes" are under way at the same time.
+  fight_to_the_end();
+  for (const char* id : {"ann", "bob"}) say(id, {{"t", "duel_again"}, {"yes", true}});
+  ASSERT_TRUE(host->in_match("ann"));
+  say("ann", {{"t", "duel_again"}, {"yes", false}});
+  EXPECT_FALSE(host->in_match("ann") || host->in_match("bob"));
+  EXPECT_EQ(last("bob", "duel_end").text("why"), "noshow");
 }
 
 TEST_F(HostTest, running_matches_keep_their_numbers) {

@@ -231,6 +231,23 @@ TEST_F(MarchTest, whoever_needs_soldiers_is_led_to_them) {
   EXPECT_FALSE(reads("This battle would be lost")) << "soldiers have come home meanwhile";
 }
 
+// A raid may come while the squad is put together.
+TEST_F(MarchTest, only_soldiers_who_are_there_set_out) {
+  open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
+  press("Clear");
+  troop("tank_4")->slider()->set_value(250);
+  troop("inf_4")->slider()->set_value(200);
+  Dict raided = state.deep_copy();
+  raided.set("troops", Dict{{"inf_4", 150}});
+  game().load_state(raided);
+  frames(90);
+  EXPECT_EQ(chosen(), 150);
+  EXPECT_TRUE(reads("150 / ")) << written();
+  press("March");
+  ASSERT_EQ(MarchRules::marches(game().core).size(), 1u) << notice;
+  EXPECT_EQ(MarchRules::marches(game().core)[0].dict("troops"), (Dict{{"inf_4", 150}}));
+}
+
 TEST_F(MarchTest, whoever_has_no_hospital_is_warned) {
   const std::string warning = "Hospital not built: the wounded die after battle.";
   for (const int64_t level : {0, 1}) {

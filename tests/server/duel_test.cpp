@@ -182,6 +182,27 @@ TEST_F(DuelPlay, a_lost_link_pauses_the_duel_and_the_ladder_goes_on) {
   EXPECT_TRUE(anna.net.duels.duel_result.ranked);
 }
 
+// The link dies while the field loads, and only the player's program knows.
+TEST_F(DuelPlay, a_lost_word_that_all_is_ready_is_said_again) {
+  start_server();
+  OnlineClient &anna = join_over_relay("a1", "Anna"), &boris = join("b2", "Boris");
+  anna.net.duels.duel_call("b2");
+  ASSERT_TRUE(fight([&] { return !boris.net.duels.duel_invite.empty(); }));
+  boris.net.duels.duel_answer(true);
+  ASSERT_TRUE(fight([&] { return anna.net.duels.duel_live() && boris.net.duels.duel_live(); }));
+  relays[0]->move();
+  for (OnlineClient* client : {&anna, &boris}) {
+    pilots.push_back(std::make_unique<Pilot>(*client));
+    pilots.back()->frame(0);
+  }
+  anna.net.session.retry();
+  const auto begun = [&] {
+    return anna.net.duels.duel.record<Wire::DuelSnapshot>("state").num("go") == 0;
+  };
+  EXPECT_TRUE(fight([&] { return begun() || pilots[0]->ends > 0; }));
+  EXPECT_EQ(pilots[0]->why, "");
+}
+
 // Nothing arrives any more, and nobody says so.
 TEST_F(DuelPlay, a_silent_link_is_left_for_a_new_one) {
   start_server();

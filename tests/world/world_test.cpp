@@ -348,7 +348,7 @@ TEST_F(WorldTest, squad_can_be_followed_and_called_back) {
   EXPECT_EQ(world->selected(), "");
 }
 
-// Nothing tells the map of either.
+// Nothing tells the map when raiders are back.
 TEST_F(WorldTest, what_time_alone_changes_is_seen) {
   FastClock time;
   const ClockInUse in_use(time);
@@ -366,18 +366,6 @@ TEST_F(WorldTest, what_time_alone_changes_is_seen) {
   time.skip(61);
   frames(61);
   EXPECT_EQ(colour(), Color()) << "the raiders are back";
-
-  // The squad comes home while the player looks at his base.
-  const FieldState kept = world->save_state();
-  world->free();
-  state.set("marches", List());
-  game().load_state(state);
-  frames(200);
-  world = app->tree().root().add<WorldView>();
-  world->restore_state(kept);
-  frames(2);
-  tap(middle_of(camp));
-  EXPECT_EQ(world->selected(), camp.id) << "the first tap counts";
 }
 
 // As on the page from which the squad is sent.
@@ -393,6 +381,15 @@ TEST_F(WorldTest, card_of_a_field_counts_what_makes_gathering_faster) {
     const std::string rate = Res::short_text(WorldMap::gather_rate(field.level) * (1 + boost));
     EXPECT_NE(card_text().find("Gathering: " + rate), std::string::npos) << card_text();
   }
+}
+
+TEST_F(WorldTest, a_squad_that_came_home_meanwhile_is_not_chosen_any_more) {
+  open();
+  const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
+  world->restore_state({{"selected", "m7"}});
+  frames(2);
+  tap(middle_of(field));
+  EXPECT_EQ(world->selected(), field.id) << "the first tap is heard";
 }
 
 // Nobody marches for minutes to find an ally at work, or a fight that he did not expect.

@@ -10,6 +10,7 @@
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/item_rules.h"
+#include "game/rules/war_rules.h"
 #include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/timer_bar.h"
@@ -70,7 +71,7 @@ Text BuildingPage::info_text() const {
   return I18n::fmt(
       "A building's level can't exceed the HQ level. The last %d minutes of any build can be "
       "skipped for free."_t,
-      {BaseRules::FREE_SECONDS / 60});
+      {to_whole(BaseRules::free_seconds(game().core) / 60)});
 }
 
 void BuildingPage::on_ready() {
@@ -109,15 +110,19 @@ void BuildingPage::show_about(double height) {
   about->add(title_row(Buildings::name_of(type_), step, GOLD, 30));
   const BuildingType* type = Buildings::def(type_);
   if (type && !type->about.empty()) about->add(label(type->about, 22, DIM, true));
+  if ((type_ == "depot" || type_ == "tesla") && WarRules::peaceful(game().core)) {
+    about->add(label("Nobody raids bases in the shared world."_t, 22, TEXT, true));
+  }
 }
 
 void BuildingPage::show_effect(Element* place) {
   using Buildings::Effect;
   const bool grows = level_ < Buildings::MAX_LEVEL;
-  const std::vector<Effect> now = Buildings::effects(type_, level_);
+  const std::string_view made = Buildings::produces(type_);
+  const double bonuses = made.empty() ? 1 : BaseRules::production_bonus(game().core, made);
+  const std::vector<Effect> now = Buildings::effects(type_, level_, bonuses);
   const std::vector<Effect> next =
-      grows ? Buildings::effects(type_, level_ + 1) : std::vector<Effect>();
-  if (now.empty() && next.empty()) return;
+      grows ? Buildings::effects(type_, level_ + 1, bonuses) : std::vector<Effect>();
   Column* rows = section(place, "Effect"_t);
   for (const Effect& row : now.empty() ? next : now) {
     std::string value = value_of(now, row.label);

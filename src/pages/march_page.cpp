@@ -354,8 +354,10 @@ void MarchPage::update() {
       {"Squad power"_t, grouped_number(Battle::army_power(troops_))}};
   bool loses = false;
   int64_t wounded = 0;
-  if (target_->kind == WorldSite::Kind::FIELD) add_gathering(items);
-  if (size > 0 && !foe().empty()) items.push_back(forecast(loses, wounded));
+  PairItem battle;
+  if (size > 0 && !foe().empty()) battle = forecast(loses, wounded);
+  if (target_->kind == WorldSite::Kind::FIELD) add_gathering(items, wounded);
+  if (!battle.key.empty()) items.push_back(battle);
   summary_->show(items);
   const MessageId way = loses ? way_to_win() : MessageId();
   const int64_t beds = std::max<int64_t>(0, ArmyRules::beds_left(core));
@@ -371,9 +373,12 @@ void MarchPage::update() {
   send_->disabled(size == 0 || blocked_);
 }
 
-void MarchPage::add_gathering(std::vector<PairItem>& items) const {
+// Whoever is wounded in the fight for the field carries nothing.
+void MarchPage::add_gathering(std::vector<PairItem>& items, int64_t wounded) const {
   const auto stock = static_cast<double>(MarchRules::field_left(game().core, target_->id));
-  const double load = MarchRules::load_of(game().core, troops_);
+  const auto size = static_cast<double>(std::max<int64_t>(ArmyRules::size_of(troops_), 1));
+  const double load =
+      MarchRules::load_of(game().core, troops_) * (1 - static_cast<double>(wounded) / size);
   const double take = std::min(static_cast<double>(to_whole(load)), stock);
   items.push_back({"Can carry"_t,
                    I18n::fmt("%s of %s"_t, {Res::short_text(take), Res::short_text(stock)}), GOLD});

@@ -60,6 +60,13 @@ TEST_F(BuildingPages, upgrade_starts_and_closes_the_page) {
   EXPECT_FALSE(window->is_open());
 }
 
+TEST_F(BuildingPages, effects_are_what_the_player_really_gets) {
+  state.set("boosts", Dict{{"prod_all", Dict{{"pct", 0.25}, {"end", state.num("clock") + 600}}}});
+  open("screen.building", {{"slot", "refinery_1"}});
+  EXPECT_TRUE(reads(Res::short_text(BaseRules::rate(game().core, "refinery_1")) + " → "));
+  EXPECT_TRUE(reads(Res::short_text(BaseRules::capacity(game().core, "refinery_1")) + " → "));
+}
+
 // A full queue or a shortfall stop the upgrade, but not the instant one: that pays for everything.
 TEST_F(BuildingPages, buttons_follow_the_rules) {
   const auto instant = [this] {

@@ -1,4 +1,5 @@
 // The march form and the alerts that lead to it.
+#include "game/catalogue/resources.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/army_rules.h"
 #include "game/rules/march_rules.h"
@@ -115,6 +116,21 @@ TEST_F(MarchTest, a_rival_on_a_field_is_forecast) {
   hold_field(90000);
   open("screen.march", {{"site", field}});
   EXPECT_TRUE(reads("defeat"));
+}
+
+TEST_F(MarchTest, whoever_has_to_fight_for_a_field_is_told_what_he_will_bring) {
+  ManualClock time(clock().unix_time());
+  const ClockInUse in_use(time);
+  hold_field(700);
+  open("screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
+  const std::string promised = written();
+  press("March");
+  time.advance(MarchRules::marches(game().core)[0].num("travel") + 1);
+  frames(90);
+  const double brings = MarchRules::marches(game().core)[0].num("cap");
+  EXPECT_GT(brings, 0);
+  EXPECT_NE(promised.find(Res::short_text(brings) + " of "), promised.npos)
+      << brings << " " << promised;
 }
 
 TEST_F(MarchTest, others_may_be_faster_while_the_squad_is_picked) {
@@ -400,6 +416,8 @@ TEST_F(SharedWorldPages, know_that_nobody_raids_bases) {
   show("screen.guide", {{"topic", "defense"}});
   EXPECT_TRUE(reads("Nobody raids bases in the shared world. Yours"));
   EXPECT_FALSE(reads("A Camo net hides"));
+  show("screen.building", {{"slot", "tesla_1"}});
+  EXPECT_TRUE(reads("Nobody raids bases"));
 }
 
 }  // namespace

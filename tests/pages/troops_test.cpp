@@ -110,7 +110,7 @@ TEST_F(TroopsTest, leads_to_what_is_not_built) {
   press("Go there");
   EXPECT_EQ(asked_place, "factory");
   open("screen.troops", {{"tab", "no such tab"}});
-  EXPECT_TRUE(reads("In army: 2 400"));
+  EXPECT_TRUE(reads("At home: 2 400"));
 }
 
 }  // namespace

@@ -246,16 +246,15 @@ int64_t recruit_hours(int64_t level) {
   return std::max<int64_t>(8, 24 - 16 * sane(level) / 30);
 }
 
-std::vector<Effect> effects(std::string_view type, int64_t level) {
+std::vector<Effect> effects(std::string_view type, int64_t level, double bonuses) {
   if (level <= 0) return {};
   const auto percent = [](int64_t amount) { return fill("+%d%%", {amount}); };
   const auto brief = [](int64_t amount) { return Res::short_text(static_cast<double>(amount)); };
 
   if (!produces(type).empty()) {
-    const int64_t hourly = rate(type, level);
-    return {
-        {I18n::fmt("%s per hour"_t, {Res::name_of(produces(type))}), brief(hourly)},
-        {"Storage before collect"_t, Res::short_text(static_cast<double>(hourly) * STORE_HOURS)}};
+    const double hourly = static_cast<double>(rate(type, level)) * bonuses;
+    return {{I18n::fmt("%s per hour"_t, {Res::name_of(produces(type))}), Res::short_text(hourly)},
+            {"Storage before collect"_t, Res::short_text(hourly * STORE_HOURS)}};
   }
   if (!trains(type).empty()) {
     return {{"Training batch"_t, std::to_string(batch(level))},
@@ -273,7 +272,6 @@ std::vector<Effect> effects(std::string_view type, int64_t level) {
   }
   if (type == "depot") return {{"Protected per resource"_t, brief(protected_amount(level))}};
   if (type == "power") return {{"Production bonus"_t, percent(level)}};
-  if (type == "radar") return {{"Scouting speed"_t, percent(3 * sane(level))}};
   if (type == "tesla") return {{"Defense power"_t, brief(tesla_defense(level))}};
   return {};
 }

@@ -127,7 +127,8 @@ struct Effect {
   Text label;
   std::string value;
 };
-std::vector<Effect> effects(std::string_view type, int64_t level);
+// `bonuses` multiply what it produces.
+std::vector<Effect> effects(std::string_view type, int64_t level, double bonuses = 1);
 
 }  // namespace Buildings
 }  // namespace kelbrin

@@ -26,8 +26,8 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "probably right."_t},
     {"troops", "Troops and training"_t, "items/train/icon.png",
      "There are three classes. Infantry beats tanks, tanks beat artillery, artillery beats "
-     "infantry, each time with 50% more damage. Look at who is waiting before you "
-     "choose who goes.\n\n"
+     "infantry, each time with 50% more damage. The forecast on the march page tells "
+     "which of yours do best.\n\n"
      "Each class has ten tiers. Its building opens a new one at every third level, and each "
      "level makes the batches larger.\n\n"
      "A new tier costs more and is worth it: one Exo-trooper does the work of a whole row of "
@@ -128,8 +128,8 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
     {"rally", "Alliance rallies"_t, "ui/hud_icons_actions/activity.png",
      "A rally is a joint attack on a target that is too strong for one. It gathers for "
      "ten minutes; send your squad in that time and it marches with the others.\n\n"
-     "Losses and loot are shared out by strength, and even the smallest squad takes home a "
-     "quarter of the loot. So come, even with a small one."_t},
+     "Losses and loot are shared out by strength, and after a victory even the smallest squad "
+     "takes home a quarter of the loot. The march page tells beforehand whether you will win."_t},
     {"events",
      "Events"_t,
      "ui/hud_icons_actions/events.png",
@@ -154,7 +154,7 @@ constinit const std::array<GuideTopic, 19> Guide::TOPICS = {{
      "Before you use one, ask the alliance: help is free. And the last five minutes of a "
      "building are free as well."_t},
     {"vip", "VIP, shop and rewards"_t, "items/vip_100/icon.png",
-     "Purchases and \"VIP points\" items raise your VIP level. The higher it is, the faster your "
+     "Packs and diamonds that you buy raise your VIP level. The higher it is, the faster your "
      "base produces, builds and trains, and from VIP 2 on a second builder works too.\n\n"
      "From VIP 1 on, a chest waits for you every day on the VIP tab of the shop, and a higher "
      "level packs it fuller.\n\n"

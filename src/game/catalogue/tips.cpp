@@ -24,8 +24,8 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "level, the larger the batch. They march out by themselves when they are done.\n\n"
      "Tap the Barracks, then Train."_t},
     {"hq", "HQ"_t, "hq", "",
-     "No building can outgrow the HQ, so its level sets the pace for the whole base. Each "
-     "new level also opens new plots.\n\n"
+     "No building can outgrow the HQ, so its level sets the pace for the whole base. New "
+     "levels also open new plots.\n\n"
      "Before it grows, the HQ wants to see one other building in good shape. Its page "
      "says which."_t},
     {"steel", "Steel Mill"_t, "steel", "",
@@ -86,10 +86,10 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "a squad, and every tenth one opens another march."_t},
     {"power", "Power Plant"_t, "power", "",
      "Plug it in and everything runs faster: each level adds one percent to all "
-     "production. From HQ 20 on, the HQ will not grow without it."_t},
+     "production. The HQ needs it for level 10, and from 20 on for every level."_t},
     {"tesla", "Storm Tower"_t, "tesla", "",
-     "A Storm Tower strikes raiders on their way in, before your soldiers have found "
-     "their helmets. Two towers are better than one, and they never ask for leave."_t},
+     "Should raiders come, a Storm Tower strikes them on their way in, before your soldiers "
+     "have found their helmets. Two towers are better than one, and they never ask for leave."_t},
     {"attack", "A squad is marching on your base!"_t, "", "ui/hud_icons_actions/alarm.png",
      "A general has taken a liking to your warehouses. There is still time.\n\n"
      "Call your squads home and heal the wounded, or raise a Camo net and the raid turns "
@@ -114,7 +114,7 @@ constinit const std::array<Tip, 35> Tips::CARDS = {{
      "some of each is hard to surprise.\n\n"
      "Choose a class, set the number and train."_t},
     {"page:screen.inventory", "Backpack"_t, "", "items/chest_common/icon.png",
-     "Whatever you win, buy or are given ends up in the backpack. Resources in here are "
+     "Items that you win, buy or are given end up in the backpack. Resources in here are "
      "safe from raids until you take them out.\n\n"
      "Tap an item to see what it does."_t},
     {"page:screen.alliance", "Alliance"_t, "", "ui/hud_icons_mono/tab_alliance.png",

@@ -114,7 +114,7 @@ std::string Chats::chat_dm_id(std::string_view player) const {
 
 bool Chats::deliver_line(std::string_view place, std::string_view text, const View<>& message) {
   if (!deliver(message)) return false;
-  said_.push_back({std::string(place), std::string(text)});
+  said_.push_back({std::string(place), std::string(text), session_.my_id()});
   return true;
 }
 
@@ -130,12 +130,22 @@ void Chats::line_refused(bool in_world) {
   if (line == said_.end()) return;  // something else was refused
   const Said said = std::move(*line);
   said_.erase(line);
-  returned.raise(said.place, said.text);
+  give_back(said);
+}
+
+void Chats::give_back(const Said& said) {
+  returned.receivers() > 0 ? returned.raise(said.place, said.text) : unclaimed_.push_back(said);
+}
+
+void Chats::claim_returned() {
+  for (const Said& said : std::exchange(unclaimed_, {})) {
+    if (said.by == session_.my_id()) returned.raise(said.place, said.text);
+  }
 }
 
 void Chats::on_lost() {
   const std::vector<Said> lost = std::exchange(said_, {});
-  for (size_t i = lost.size(); i-- > 0;) returned.raise(lost[i].place, lost[i].text);
+  for (size_t i = lost.size(); i-- > 0;) give_back(lost[i]);
 }
 
 // ── What the server tells ───────────────────────────────────────────────────────────────────────

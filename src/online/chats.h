@@ -51,7 +51,9 @@ class Chats : public NetPart {
   // The player's own line, his to say again. Its place is a channel, WORLD, or the thread's player;
   // ADMIN for the own one. Of several lines the newest comes first.
   static constexpr std::string_view WORLD = "world", ADMIN = "admin";
-  Signal<std::string, std::string> returned;                              // place, text
+  Signal<std::string, std::string> returned;  // place, text
+  // Whoever listens from now on gets what came back while nobody did.
+  void claim_returned();
   Signal<std::string, std::string, View<Wire::AdminResult>> admin_reply;  // command, player, answer
 
   bool on_message(const View<>& message);
@@ -59,8 +61,9 @@ class Chats : public NetPart {
 
  private:
   struct Said {
-    std::string place, text;
+    std::string place, text, by;
   };
+  void give_back(const Said& said);
   bool deliver_line(std::string_view place, std::string_view text, const View<>& message);
   void line_shown(std::string_view place);
   void line_refused(bool in_world);
@@ -82,6 +85,7 @@ class Chats : public NetPart {
   void on_call_result(const View<Wire::CallResult>& message);
 
   std::vector<Said> said_;  // neither shown nor refused yet, oldest first
+  std::vector<Said> unclaimed_;
 };
 
 }  // namespace kelbrin

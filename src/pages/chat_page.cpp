@@ -166,6 +166,7 @@ void ChatPage::connect_chats() {
   });
   chat.returned.connect(
       *this, [this](const std::string& place, const std::string& text) { take_back(place, text); });
+  chat.claim_returned();
   net().others.looks_changed.connect(*this, [this] { refresh(); });
   net().changed.connect(*this, [this] {
     if (std::exchange(online_, net().connected()) == online_) return;

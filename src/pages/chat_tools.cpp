@@ -187,7 +187,8 @@ void ChatPage::hear_admin_reply(const std::string& command, const std::string& p
   } else if (bans) {
     if (!told) {
       const MessageId done = command == "ban" ? "banned"_t : "unbanned"_t;
-      game().notice(harmless(talk_ ? talk_->name : player) + " " + I18n::text(done));
+      const std::string who = net().others.name_of(player, talk_ ? talk_->name : player);
+      game().notice(harmless(who) + " " + I18n::text(done));
     }
     net().chat.admin_cmd("players");
   } else if (command == "card") {

@@ -149,7 +149,8 @@ void ProfilePage::show_links() {
 // ── Name and face ───────────────────────────────────────────────────────────────────────────────
 
 void ProfilePage::ask_name() {
-  const bool free = !game().profile().flag("renamed");
+  // One that is still under way is the free one.
+  const bool free = !game().profile().flag("renamed") && game().asked("rename").empty();
   card_->show_card({.id = std::string(RENAME_CARD),
                     .title = "Change name"_t,
                     .tile = false,

@@ -57,7 +57,7 @@ void SettingsPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
   net().session.password_result.connect(*this, [this](bool saved, const std::string& problem) {
     if (!save_) return;
-    save_->disabled(false);
+    await_password(false);
     if (saved && password_) password_->text("");
     saved ? note_password("Password saved"_t, OK) : note_password(problem, LACK);
   });
@@ -151,14 +151,20 @@ void SettingsPage::show_account() {
   password->submitted.connect(*this, [this](const std::string&) { save_password(); });
   Button* save = line->add(button("Save"_t, GREEN, {150, CONTROL_H}, 24));
   save->on_press([this] { save_password(); });
-  save->disabled(net().session.sets_password());  // the answer to the last one is still to come
   password_ = password;
   save_ = save;
   note_ = rows->add(label({}, 21, LACK, true))->visible(false);
   // Not at the foot: there it would stand between the password and an on-screen keyboard.
   Column* way_out = section(body_->column(), "Sign out"_t);
   way_out->add(label("You return with your name and password."_t, 22, DIM, true));
-  way_out->add(button("Sign out"_t, RED))->on_press([this] { sign_out(); });
+  sign_out_ = way_out->add(button("Sign out"_t, RED))->on_press([this] { sign_out(); });
+  await_password(net().session.sets_password());  // the answer to the last one is still to come
+}
+
+// Whoever signed out now could not come back with the new one: it would never be set.
+void SettingsPage::await_password(bool on) {
+  save_->disabled(on);
+  sign_out_->disabled(on);
 }
 
 void SettingsPage::note_password(Text text, const Color& color) {
@@ -174,7 +180,7 @@ void SettingsPage::save_password() {
   // Nothing would be sent, and no answer come.
   if (!net().connected()) return note_password(GameLink::LOST, LACK);
   note_->visible(false);
-  save_->disabled(true);
+  await_password(true);
   net().session.set_password(password);
 }
 

@@ -27,13 +27,14 @@ class SettingsPage : public Page {
   void show_account();
   void show_language();
   void save_password();
+  void await_password(bool on);
   void note_password(Text text, const Color& color);
   void sign_out();
 
   PageBody* body_;
   // Of the account section, while it is shown.
   Weak<TextField> password_;
-  Weak<Button> save_;
+  Weak<Button> save_, sign_out_;
   Weak<Label> note_;
 };
 

@@ -312,6 +312,23 @@ TEST_F(AdminChat, answers_and_bans_a_player) {
 }
 
 // Also in what he wrote before: who mentions him by the old one would not reach him.
+TEST_F(AdminChat, a_late_answer_names_who_was_banned) {
+  other->chat.admin_chat_send("Help");
+  other->chat.chat_group_new("Night watch", List{net().my_id()});
+  show({{"tab", "private"}});
+  ASSERT_TRUE(run([this] { return reads("Help") && reads("Night watch"); }));
+  press_row("Help");
+  press_control(window->find<Button>("Dots"));
+  press("Ban");
+  press("Ban");
+  window->page()->go_back();
+  frames();
+  press_row("Night watch");
+  notice.clear();
+  ASSERT_TRUE(run([this] { return !notice.empty(); }));
+  EXPECT_EQ(notice, "Boar banned");
+}
+
 TEST_F(AdminChat, a_renamed_player_goes_by_his_new_name) {
   other->chat.world_chat_send("Hello");
   other->chat.admin_chat_send("Help me");
@@ -348,6 +365,19 @@ TEST_F(Chat, a_refused_line_comes_back_before_what_is_typed_since) {
   ASSERT_TRUE(run([this] { return line("Who has artillery?") && !notice.empty(); }));
   EXPECT_EQ(notice, "Too fast — wait a couple of seconds");
   EXPECT_EQ(bar().field()->text(), "And who has tanks? Hello?");
+}
+
+// Most people write, send and leave.
+TEST_F(Chat, a_refused_line_waits_for_whoever_has_closed_the_page) {
+  show();
+  say("Who has artillery?");
+  say("And who has tanks?");
+  window->close();
+  frames(30);
+  ASSERT_FALSE(window->is_open());
+  ASSERT_TRUE(run([this] { return !notice.empty(); }));
+  show();
+  EXPECT_EQ(trimmed(bar().field()->text()), "And who has tanks?");
 }
 
 TEST_F(Chat, only_lines_that_a_lost_link_took_along_come_back) {

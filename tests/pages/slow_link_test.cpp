@@ -1,6 +1,8 @@
 // Deeds whose answers are a while away. The server hears nothing while only the player's own frames
 // run, so everything tapped in between meets the state of before.
 #include "content/tanks.h"
+#include "engine/text_field.h"
+#include "fast_clock.h"
 #include "game/catalogue/buildings.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/hero_rules.h"
@@ -122,6 +124,43 @@ TEST_F(SlowLink, a_finished_timer_is_not_sped_up) {
   EXPECT_TRUE(BaseRules::build_of(served(), plot.id).empty());
   EXPECT_EQ(served().item_count("speed_5m"), had);
   EXPECT_EQ(notice.find("Nothing to speed up"), notice.npos);
+}
+
+TEST_F(SlowLink, one_change_of_name_is_free) {
+  show("screen.profile");
+  for (const bool free : {true, false}) {
+    press("Change name");
+    EXPECT_EQ(reads("changed only once"), free);
+    auto* field = window->all_below<TextField>().at(0);
+    field->text("Falcon");
+    field->submitted("Falcon");
+    frames(20);
+  }
+}
+
+// The link would go before the new password is set, and nobody knows the old one any more.
+TEST_F(SlowLink, nobody_signs_out_before_his_new_password_is_set) {
+  show("screen.settings", {{"section", "account"}});
+  window->all_below<TextField>().at(0)->text("another1");
+  tap(button("Save"));
+  EXPECT_TRUE(button("Sign out")->disabled());
+  ASSERT_TRUE(run([this] { return !button("Sign out")->disabled(); }));
+  EXPECT_TRUE(reads("Password saved"));
+}
+
+TEST_F(SlowLink, a_job_goes_on_after_the_clock_of_the_device_was_set) {
+  FastClock time;
+  const ClockInUse in_use(time);
+  show("screen.troops", {{"tab", "inf"}});
+  tap(button("Train"));
+  hear_server_out();
+  frames();
+  ASSERT_TRUE(reads("s left"));
+  time.skip(3600);
+  ASSERT_TRUE(wait_until([this] { return reads("\n0s left"); }, [this] { frames(1); }));
+  hear_server_out();
+  frames(30);
+  EXPECT_FALSE(reads("\n0s left"));
 }
 
 TEST_F(SlowLink, a_plot_is_upgraded_in_one_way) {

@@ -1,6 +1,7 @@
 // The shop.
 #include "core/clock.h"
 #include "game/catalogue/shop.h"
+#include "game/rules/game_days.h"
 #include "game/rules/shop_rules.h"
 #include "kit/button_spinner.h"
 #include "kit/chrome.h"
@@ -38,6 +39,15 @@ TEST_F(StorePages, packs_run_out) {
   EXPECT_EQ(ShopRules::bundle_left(game().core, pack), 0);
   ASSERT_TRUE(button("Bought"));
   EXPECT_TRUE(button("Bought")->disabled());
+}
+
+TEST_F(StorePages, a_new_day_brings_its_goods_to_the_open_page) {
+  const int64_t today = GameDays::day(game().core);
+  state.set("clock", static_cast<double>(today + 1) * GameDays::DAY - 0.5);
+  state.own_dict("profile").merge({{"vip_points", 1'000'000}, {"vip_day", today}});
+  open("screen.store", {{"tab", "vip"}});
+  EXPECT_FALSE(button("Today's VIP chest"));
+  EXPECT_TRUE(wait_until([this] { return button("Today's VIP chest"); }, [this] { frames(1); }));
 }
 
 TEST_F(StorePages, back_from_the_backpack_leads_to_the_goods) {

@@ -522,6 +522,7 @@ struct NewsItem : Record {
       {"icon", TEXT},        // file
       {"target", TEXT},      // what a tap opens
       {"loot", MAP},
+      {"until", NUMBER},     // from then on it is no news any more
   };
 };
 

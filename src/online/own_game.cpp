@@ -2,6 +2,7 @@
 #include "online/own_game.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/message_id.h"
 #include "game/change_topic.h"
@@ -17,6 +18,7 @@ const MessageRow<OwnGame> OwnGame::MESSAGES[] = {
     on<&OwnGame::on_state>,
     on<&OwnGame::on_settings>,
     on<&OwnGame::on_welcome>,
+    on<&OwnGame::on_pong>,
 };
 
 // Waiting tasks hold on to members.
@@ -79,6 +81,16 @@ void OwnGame::on_welcome(const View<Wire::Welcome>& message) {
   remote_settings().store(message["settings"]);
   if (game_ && message["state"].is_dict())
     game_->apply_server({message["state"].dict(), List{ChangeTopic::ALL}, {}, {}, {}, {}});
+}
+
+// The device's clock may have been set while the game runs.
+void OwnGame::on_pong(const View<Wire::Pong>& message) {
+  constexpr double OFF = 5;  // seconds; a slow link is not meant
+  const double now = message.num("now");
+  if (!game_ || !session_.connected() || std::abs(game_->now() - now) < OFF) return;
+  auto state = game_->core.state.copy();
+  state.set("clock", now);
+  game_->apply_server({state, List{ChangeTopic::ALL}, {}, {}, {}, {}});
 }
 
 }  // namespace kelbrin

@@ -39,6 +39,7 @@ class OwnGame : public NetPart {
   void on_state(const View<Wire::State>& message);
   void on_settings(const View<Wire::Settings>& message);
   void on_welcome(const View<Wire::Welcome>& message);
+  void on_pong(const View<Wire::Pong>& message);
 
   std::vector<Flight> flights_;
   int64_t last_request_ = 0;

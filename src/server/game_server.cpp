@@ -476,6 +476,7 @@ void GameServer::welcome(LinkId link, Player& player, const std::string& key) {
                             {"you", Edit<Wire::Home>{{"cell", List{home.x, home.y}}}},
                             {"state", player.core.state}});
   player.greeted = false;  // his chats follow
+  keep_news(player);
   player.core.news = std::exchange(player.missed, {});
   arena_->on_back(player.id);
   show(player);

@@ -247,14 +247,22 @@ void GameServer::push_state(Player& player) {
                                  {"news", news}});
 }
 
-// Whoever is away reads the last news when he comes back.
+// Whoever is away reads the last news when he comes back. He is not called to what is over, and a
+// loss that no letter tells stays longest.
 void GameServer::keep_news(Player& player) {
   constexpr size_t KEPT = 4;
   std::vector<View<>> news = std::exchange(player.core.news, {});
   if (player.bot) return;
   std::ranges::move(news, std::back_inserter(player.missed));
-  if (player.missed.size() > KEPT)
-    player.missed.erase(player.missed.begin(), player.missed.end() - KEPT);
+  std::erase_if(player.missed, [now = player.core.now()](const View<NewsItem>& item) {
+    return item.has("until") && item.num("until") <= now;
+  });
+  while (player.missed.size() > KEPT) {
+    const auto least = std::ranges::find_if(player.missed, [](const View<NewsItem>& item) {
+      return item.view("kind") != "loss" || item.has("target");
+    });
+    player.missed.erase(least == player.missed.end() ? player.missed.begin() : least);
+  }
 }
 
 // Whole states are long: each frame sends as many as it has time for, and goes on from there.

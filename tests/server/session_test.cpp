@@ -129,8 +129,10 @@ TEST_F(OnlinePlay, who_comes_back_reads_the_last_news) {
   clients.clear();
   ASSERT_TRUE(run([this] { return server->online() == 0; }));
   auto& core = const_cast<GameCore&>(*server->game_of("a1"));
+  core.tell("loss", MessageId::from_data("Driven off"), {});
   for (int i = 0; i < 9; ++i)
     core.tell("home", MessageId::from_data("Squad " + std::to_string(i)), {});
+  core.tell("info", "Alliance rally"_t, {}, Edit<NewsItem>{{"until", core.now()}});  // has marched
   run_for(2 * GameServer::RULES_SECONDS);
   clients.push_back(
       std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));
@@ -138,7 +140,7 @@ TEST_F(OnlinePlay, who_comes_back_reads_the_last_news) {
   clients.back()->game.news_posted.connect(
       clients.back()->watcher, [&news](const View<>& item) { news.push_back(item.text("title")); });
   EXPECT_TRUE(run([&] { return !news.empty(); }));
-  EXPECT_EQ(news, (std::vector<std::string>{"Squad 5", "Squad 6", "Squad 7", "Squad 8"}));
+  EXPECT_EQ(news, (std::vector<std::string>{"Driven off", "Squad 6", "Squad 7", "Squad 8"}));
 }
 
 TEST_F(OnlinePlay, chats_reach_the_right_people) {

@@ -225,7 +225,8 @@ void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
       {"The squad will gather %s %s in %s."_t,
        {MessageArg::number(amount), MessageArg::lower_resource(site.res), minutes_text(seconds)}},
       Edit<NewsItem>{{"icon", Res::icon(site.res)},
-                     {"target", "world:m" + std::to_string(march.whole("id"))}});
+                     {"target", "world:m" + std::to_string(march.whole("id"))},
+                     {"until", march["work_end"]}});
 }
 
 void arrive(GameCore& core, Edit<March> march) {

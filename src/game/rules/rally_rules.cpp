@@ -143,7 +143,9 @@ void tell_news(GameCore& core) {
     if (!gathering(core, rally)) continue;
     core.tell("info", "Alliance rally"_t,
               {"%s is rallying on %s. Join in!"_t, {rally["leader"], target_name(core, rally)}},
-              Edit<NewsItem>{{"icon", WarAlerts::RALLY_ICON}, {"target", "screen.hunt"}});
+              Edit<NewsItem>{{"icon", WarAlerts::RALLY_ICON},
+                             {"target", "screen.hunt"},
+                             {"until", rally["launch"]}});
   }
   if (newest == seen) return;
   alliance.set("rally_seen", newest);

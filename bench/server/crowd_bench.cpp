@@ -268,7 +268,7 @@ const Flood FLOODS[] = {
 
 void flood(benchmark::State& state) {
   constexpr int LINKS = 50;
-  static const std::unique_ptr<Town> town = std::make_unique<Town>();
+  Town town;
   const Flood& kind = FLOODS[state.range(0)];
   state.SetLabel(kind.name);
   std::atomic<bool> over = false;
@@ -279,7 +279,7 @@ void flood(benchmark::State& state) {
     for (int turn = 0; !over; ++turn) {
       if (!kind.message) {
         if (kind.signed_in) break;  // calm
-        idle.push_back(town->browser(5000));
+        idle.push_back(town.browser(5000));
         for (auto& socket : idle) socket->poll();
         std::erase_if(idle, [](auto& s) { return s->state() == WebSocket::State::CLOSED; });
         ++sent;
@@ -287,7 +287,7 @@ void flood(benchmark::State& state) {
       }
       auto& link = links[turn % LINKS];
       if (!link || link->state() == WebSocket::State::CLOSED) {
-        link = town->browser(5000 + turn % 3);
+        link = town.browser(5000 + turn % 3);
         while (link->state() == WebSocket::State::CONNECTING && !over) link->poll();
         if (kind.signed_in)
           link->send(Town::hello(40 * (turn % LINKS % 20) + 1 + turn % LINKS / 20));
@@ -298,16 +298,16 @@ void flood(benchmark::State& state) {
     }
   });
   std::this_thread::sleep_for(std::chrono::seconds(1));
-  town->longest_frame = 0;
-  Visitor honest(*town, 0);
+  town.longest_frame = 0;
+  Visitor honest(town, 0);
   while (!honest.here() && honest.waited() < 0) honest.poll();
   double worst = 0, worst_net = 0, sum = 0;
   constexpr int TRIES = 60;
   for (auto _ : state) {
     for (int i = 0; i < TRIES; ++i) {
-      const double starved = town->time().starved + ThreadTime::now().starved;
+      const double starved = town.time().starved + ThreadTime::now().starved;
       const double seconds = honest.command();
-      const double net = seconds - (town->time().starved + ThreadTime::now().starved - starved);
+      const double net = seconds - (town.time().starved + ThreadTime::now().starved - starved);
       worst_net = std::max(worst_net, net);
       worst = std::max(worst, seconds);
       sum += seconds;
@@ -321,7 +321,7 @@ void flood(benchmark::State& state) {
   state.counters["mean_ms"] = 1000 * sum / TRIES;
   state.counters["worst_ms"] = 1000 * worst;
   state.counters["unstarved_ms"] = 1000 * worst_net;  // as on a machine with nothing else to do
-  state.counters["frame_ms"] = 1000 * town->longest_frame;
+  state.counters["frame_ms"] = 1000 * town.longest_frame;
   state.counters["sent"] = static_cast<double>(sent);
 }
 BENCHMARK(flood)

@@ -165,7 +165,8 @@ Task<Result<int64_t>> ContentPack::sync() {
     co_return Failure("The update could not be saved"_t.id());
   }
   if (!plan.need_update.empty()) {
-    notice("A new game version is out — update to unlock everything new"_t);
+    constexpr MessageId NEWER = "A new game version is out — update to unlock everything new"_t;
+    notice.receivers() ? notice(NEWER) : void(untold = NEWER);
   }
   if (plan.changes.empty()) co_return 0;
   write_history(plan.total, plan.changes);

@@ -45,6 +45,7 @@ class ContentPack : public Owner {
   Signal<bool> boot_finished;
   Signal<int64_t, int64_t> progress;  // bytes received, bytes in all
   Signal<Text> notice;                // for the player
+  Text untold;                        // one that came before anybody could show it
   Signal<int64_t> check_finished;     // bytes to fetch
   Signal<> reload_wanted;             // a manual check has changed what the screen shows
 

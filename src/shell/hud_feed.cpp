@@ -71,6 +71,9 @@ void HudFeed::on_ready() {
 Task<> HudFeed::tick() {
   for (;;) {
     co_await seconds(1);
+    // Below the splash nobody reads it.
+    if (Text& untold = Client::get().content.untold; hud_.reachable() && !untold.empty())
+      hud_.show_toast(std::exchange(untold, {}));
     refresh_notices();
     refresh_chat();
     parts_.drawer->refresh();

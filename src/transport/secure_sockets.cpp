@@ -302,7 +302,11 @@ void run_timers(SecureSocket& socket, double now) {
   if (now < socket.next_timers) return;
   socket.next_timers = now + TIMER_PAUSE;
   if (!socket.server) {
-    if (socket.client && !socket.client->open) DTLSv1_handle_timeout(socket.client->ssl.get());
+    // After a dozen repetitions the library falls silent: only a new link would hear a server that
+    // comes back.
+    if (socket.client && !socket.client->open &&
+        DTLSv1_handle_timeout(socket.client->ssl.get()) < 0)
+      socket.failure = "the server does not answer";
     return;
   }
   for (size_t i = socket.handshaking.size(); i-- > 0;) {

@@ -363,6 +363,16 @@ TEST_F(HostTest, a_rematch_is_with_the_last_opponent) {
   EXPECT_TRUE(host->in_match("cat"));
 }
 
+TEST_F(HostTest, nobody_waits_for_a_rematch_with_somebody_who_fights_elsewhere) {
+  fight_to_the_end();
+  say("ann", {{"t", "duel_again"}, {"yes", true}});
+  host->start("bob", "cat");  // who has accepted an older challenge
+  EXPECT_FALSE(last("ann", "duel_again").flag("yes", true));
+  say("cat", {{"t", "duel_leave"}});
+  say("bob", {{"t", "duel_again"}, {"yes", true}});
+  EXPECT_FALSE(host->in_match("bob")) << "he means cat, not ann";
+}
+
 TEST_F(HostTest, who_wanted_a_rematch_and_left_is_not_called_back) {
   fight_to_the_end();
   say("ann", {{"t", "duel_again"}, {"yes", true}});

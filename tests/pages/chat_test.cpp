@@ -435,6 +435,17 @@ TEST_F(Chat, a_line_that_came_back_is_looked_for_where_it_was_said) {
   EXPECT_EQ(bar().field()->text(), "") << "it has arrived after all";
 }
 
+TEST_F(Chat, what_a_lost_link_took_along_waits_for_the_player) {
+  show();
+  say("Precious words");
+  OnlinePageTest::show("screen.mail");
+  net().session.retry();
+  frames();
+  EXPECT_EQ(notice, "Connection dropped — the action may not have arrived");
+  show();
+  EXPECT_EQ(trimmed(bar().field()->text()), "Precious words");
+}
+
 TEST_F(Chat, each_talk_keeps_what_is_half_typed) {
   other->chat.chat_say(other->chat.chat_dm_id(net().my_id()), "Can I trust you?");
   show({{"tab", "private"}});

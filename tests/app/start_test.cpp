@@ -1,0 +1,60 @@
+// What happens at the wrong moment of a start.
+#include <thread>
+
+#include "content/content_host.h"
+#include "content/modules.h"
+#include "player.h"
+
+namespace kelbrin {
+namespace {
+
+class StartTest : public Player {};
+
+TEST_F(StartTest, who_needs_a_newer_game_is_told_so) {
+  ContentHost host;
+  Modules::rescan();
+  for (const auto& [key, hash] : Modules::builtin_hashes())
+    host.list.set(key, Dict{{"hash", hash}});
+  host.publish("events/newer", "v1", {{"module.json", "{}"}}, 4);
+  set_command_line(CommandLine({"--save=" + home + "/save.json", "--modules-host=" + host.url}));
+  open(360, 640);
+  ASSERT_TRUE(until([&] {
+    host.poll();
+    return splash() && splash()->ready_to_start();
+  }));
+  frames(400);
+  splash()->enter_game();
+  bool told = false;
+  for (int i = 0; i < 600 && !told; ++i) {
+    frames(1);
+    told = shows("A new game version is out — update to unlock everything new");
+  }
+  EXPECT_TRUE(told);
+}
+
+TEST_F(StartTest, whoever_is_signed_out_while_the_form_fades_can_sign_in_again) {
+  start_server();
+  open(360, 640);
+  ASSERT_TRUE(until([this] { return seen("ModeSwitch") != nullptr; }));
+  frames(40);
+  tap("ModeSwitch");
+  write("NameField", "Kestrel");
+  write("PasswordField", "secret1");
+  tap("BirthDate");
+  tap("BirthDate");
+  const Vec2 send = seen("Send")->view_rect().centre();
+  tree().input().button(send, true), frames(1);
+  tree().input().button(send, false);
+  ASSERT_TRUE(until([] { return net().connected(); }));
+  frames(3);
+  net().session.sign_out();  // as when another device takes over
+  for (int i = 0; i < 300; ++i) {
+    frames(1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_FALSE(net().connected());
+  EXPECT_TRUE(seen("NameField"));
+}
+
+}  // namespace
+}  // namespace kelbrin

@@ -205,7 +205,8 @@ CommandResult Game::lost_link(const View<CommandArgs>& args) {
 void Game::apply_server(const ServerSnapshot& snapshot) {
   core_.state = snapshot.state.copy();
   core_.shared_world = true;
-  core_.who = link_ ? link_->my_id() : std::string();
+  const std::string who = link_ ? link_->my_id() : std::string();
+  if (std::exchange(core_.who, who) != who) core_.news.clear();  // told to somebody else
   last_unix_ = clock().unix_time();
   for (const Value& topic : snapshot.topics) core_.touch(topic.view());
   for (size_t i = 0; i < snapshot.notices.size(); ++i) {

@@ -14,7 +14,7 @@ namespace {
 constexpr const char *LEFT_CLOUD = "ui/skin/cloud_left.png",
                      *RIGHT_CLOUD = "ui/skin/cloud_right.png";
 constexpr PictureUse USE = PictureUse::UNSCALED;  // the screen is larger than they are
-constexpr double ROUND = 1.8;  // times as high as wide they are round
+constexpr double ROUND = 1.8;                     // times as high as wide they are round
 }  // namespace
 
 CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {

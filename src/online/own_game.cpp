@@ -14,11 +14,8 @@
 namespace kelbrin {
 
 const MessageRow<OwnGame> OwnGame::MESSAGES[] = {
-    on<&OwnGame::on_result>,
-    on<&OwnGame::on_state>,
-    on<&OwnGame::on_settings>,
-    on<&OwnGame::on_welcome>,
-    on<&OwnGame::on_pong>,
+    on<&OwnGame::on_result>,  on<&OwnGame::on_state>, on<&OwnGame::on_settings>,
+    on<&OwnGame::on_welcome>, on<&OwnGame::on_pong>,
 };
 
 // Waiting tasks hold on to members.

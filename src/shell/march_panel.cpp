@@ -129,6 +129,8 @@ void MarchPanel::fit(Vec2 view, const Edges& safe) {
   room_ = {0, room.y, room.right(), room.h};
   content_->margins({static_cast<float>(room.x), 0, 0, 0});
   handle_room_ = hud_room(HudPart::HANDLE, view, safe);
+  slide_.stop();  // it leads to where the drawer stood in the view before
+  body_->visible(open_);
   place_now();
   fit_body();
 }

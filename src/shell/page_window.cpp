@@ -126,6 +126,7 @@ void PageWindow::fit(const Edges& safe) {
 void PageWindow::open(PageName screen, const View<PageParams>& params) {
   const bool looks_up = screen == HANDBOOK && page_ && screen_ != HANDBOOK && !closing_;
   looks_up ? set_aside() : drop_page();
+  closing_ = false;  // the new page may ask for another one at once
   title_->text(screen->title);
   place_title();
   mount(screen, params);
@@ -133,7 +134,6 @@ void PageWindow::open(PageName screen, const View<PageParams>& params) {
 }
 
 void PageWindow::appear() {
-  closing_ = false;
   slide_.stop();
   slide_ = Chrome::slide_fade_in(this, this, 0, 0, true);
   changed(true);

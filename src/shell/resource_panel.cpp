@@ -82,6 +82,9 @@ void ResourcePanel::on_ready() {
   UiCover::add(this);
   TapOutside::attach(card_, [this] { close(); });
   tree()->view_resized.connect(this, &ResourcePanel::fit);
+  every(1, [this] {
+    if (visible()) refill();  // the buildings go on
+  });
   game().changed.connect(*this, [this](const std::string& topic) {
     const bool ours =
         topic == ChangeTopic::RES || topic == ChangeTopic::SLOTS || topic == ChangeTopic::ALL;

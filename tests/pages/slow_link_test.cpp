@@ -128,14 +128,13 @@ TEST_F(SlowLink, a_finished_timer_is_not_sped_up) {
 
 TEST_F(SlowLink, one_change_of_name_is_free) {
   show("screen.profile");
-  for (const bool free : {true, false}) {
-    press("Change name");
-    EXPECT_EQ(reads("changed only once"), free);
-    auto* field = window->all_below<TextField>().at(0);
-    field->text("Falcon");
-    field->submitted("Falcon");
-    frames(20);
-  }
+  press("Change name");
+  auto* field = window->all_below<TextField>().at(0);
+  field->text("Falcon");
+  field->submitted("Falcon");
+  frames(20);
+  press("Change name");
+  EXPECT_FALSE(field->seen());
 }
 
 // The link would go before the new password is set, and nobody knows the old one any more.

@@ -32,6 +32,7 @@ constexpr Place PLACES[] = {
     {"screen.hunt"},
     {"screen.inventory", "tab", "boost"},
     {"screen.mail"},
+    {"screen.march", "site", "field"},
     {"screen.profile"},
     {"screen.research"},
     {"screen.rewards"},
@@ -46,6 +47,8 @@ constexpr Place PLACES[] = {
 Dict params_of(const Place& place) {
   Dict params;
   params.set(place.key, place.value);
+  if (place.key == "site")
+    params.set("site", WorldMap::nearest(game().core, {WorldSite::Kind::FIELD}).at(0)->id);
   return params;
 }
 
@@ -78,6 +81,7 @@ Dict busy_state(double now) {
   state.set("boosts", Dict{{"prod_all", boost(4)},
                            {"train_speed", boost(5)},
                            {"shield", boost(6)},
+                           {"gather_speed", boost(2)},
                            {"builder", boost(7)}});
   state.set("items", Dict{{"speed_1m", 50}, {"speed_5m", 50}});
   return state;

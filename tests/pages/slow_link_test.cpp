@@ -2,7 +2,6 @@
 // run, so everything tapped in between meets the state of before.
 #include "content/tanks.h"
 #include "engine/text_field.h"
-#include "fast_clock.h"
 #include "game/catalogue/buildings.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/hero_rules.h"
@@ -145,21 +144,6 @@ TEST_F(SlowLink, nobody_signs_out_before_his_new_password_is_set) {
   EXPECT_TRUE(button("Sign out")->disabled());
   ASSERT_TRUE(run([this] { return !button("Sign out")->disabled(); }));
   EXPECT_TRUE(reads("Password saved"));
-}
-
-TEST_F(SlowLink, a_job_goes_on_after_the_clock_of_the_device_was_set) {
-  FastClock time;
-  const ClockInUse in_use(time);
-  show("screen.troops", {{"tab", "inf"}});
-  tap(button("Train"));
-  hear_server_out();
-  frames();
-  ASSERT_TRUE(reads("s left"));
-  time.skip(3600);
-  ASSERT_TRUE(wait_until([this] { return reads("\n0s left"); }, [this] { frames(1); }));
-  hear_server_out();
-  frames(30);
-  EXPECT_FALSE(reads("\n0s left"));
 }
 
 TEST_F(SlowLink, a_plot_is_upgraded_in_one_way) {

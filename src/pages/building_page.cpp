@@ -78,8 +78,9 @@ Text BuildingPage::info_text() const {
 void BuildingPage::on_ready() {
   slot_ = params.text("slot", "hq");
   body_ = add<PageBody>([this] { fill(); });
-  body_->refresh_on(game().changed, {ChangeTopic::RES, ChangeTopic::SLOTS, ChangeTopic::BUILDS,
-                                     ChangeTopic::ALL, ChangeTopic::ALLIANCE});
+  body_->refresh_on(game().changed,
+                    {ChangeTopic::RES, ChangeTopic::SLOTS, ChangeTopic::BUILDS, ChangeTopic::ALL,
+                     ChangeTopic::ALLIANCE, ChangeTopic::RESEARCH});
   body_->open();
 }
 

@@ -83,7 +83,7 @@ Dict busy_state(double now) {
                            {"shield", boost(6)},
                            {"gather_speed", boost(2)},
                            {"builder", boost(7)}});
-  state.set("items", Dict{{"speed_1m", 50}, {"speed_5m", 50}});
+  state.set("items", Dict{{"speed_1m", 99}, {"speed_5m", 50}});
   return state;
 }
 
@@ -142,7 +142,7 @@ TEST_F(OpenPagesWithServer, follow_the_server_after_a_break) {
   auto& core = const_cast<GameCore&>(*server.game_of(net().my_id()));
   core.state = busy_state(core.now());
   core.touch(ChangeTopic::ALL);
-  ASSERT_TRUE(run([] { return game().core.item_count("speed_1m") == 50; }));
+  ASSERT_TRUE(run([] { return game().core.item_count("speed_1m") == 99; }));
   std::vector<std::pair<Place, PageWindow*>> pages;
   for (const Place& place : PLACES) pages.emplace_back(place, open(place));
   net().session.retry();

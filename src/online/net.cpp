@@ -56,8 +56,6 @@ void Net::frame() {
   const double seconds = last_frame_ < 0 ? 0 : now - last_frame_;
   last_frame_ = now;
   duels.frame(seconds);
-  // He may have gone on into the game in the very moment in which the server asked.
-  if (session.register_pending) open_sign_in();
   ask_for_scene();
   session.frame(seconds);
   own_game_.frame(seconds);

@@ -71,13 +71,24 @@ void HudFeed::on_ready() {
 Task<> HudFeed::tick() {
   for (;;) {
     co_await seconds(1);
-    // Below the splash nobody reads it.
-    if (Text& untold = Client::get().content.untold; hud_.reachable() && !untold.empty())
-      hud_.show_toast(std::exchange(untold, {}));
+    tell_of_newer_game();
     refresh_notices();
     refresh_chat();
     parts_.drawer->refresh();
     if (parts_.quests->visible()) refresh_quests();  // it tells how long a build takes
+  }
+}
+
+// Below the splash or a page nobody reads it: then it is told once more.
+void HudFeed::tell_of_newer_game() {
+  constexpr int READING = 3;  // seconds
+  bool& untold = Client::get().content.newer_game;
+  if (!untold || !hud_.reachable() || hud_.is_overlay_open()) {
+    newer_game_shown_ = 0;
+  } else if (newer_game_shown_++ == 0) {
+    hud_.show_toast("A new game version is out — update to unlock everything new"_t);
+  } else {
+    untold = newer_game_shown_ <= READING;
   }
 }
 

@@ -38,6 +38,7 @@ class HudFeed : public Element {
 
  private:
   Task<> tick();
+  void tell_of_newer_game();
   void hear(std::string_view topic);
   void refresh_all();
   void refresh_quests();
@@ -48,6 +49,7 @@ class HudFeed : public Element {
 
   HudChrome& hud_;
   const Parts parts_;
+  int newer_game_shown_ = 0;  // seconds in full view
 };
 
 }  // namespace kelbrin

@@ -288,7 +288,8 @@ void SplashScreen::host_form() {
 }
 
 void SplashScreen::enter_game() {
-  if (leaving_ || exit_->is_open()) return;
+  // Signed out again in the last moment, he signs in here: the game below never asks.
+  if (leaving_ || exit_->is_open() || net().session.register_pending) return;
   leaving_ = true;
   Stage& stage = tree()->stage();
   GameShell* shell = shell_.get();

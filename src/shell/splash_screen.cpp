@@ -288,8 +288,7 @@ void SplashScreen::host_form() {
 }
 
 void SplashScreen::enter_game() {
-  // Signed out again in the last moment, he signs in here: the game below never asks.
-  if (leaving_ || exit_->is_open() || net().session.register_pending) return;
+  if (leaving_ || exit_->is_open()) return;
   leaving_ = true;
   Stage& stage = tree()->stage();
   GameShell* shell = shell_.get();

@@ -139,7 +139,6 @@ int main(int count, char** words) {
   if (const auto code = answer_help(line, SWITCHES)) return *code;
   if (line.has("relief")) WorldMap::set_flat(false);
   const Result<ServerSetup> setup = read_setup(line);
-  const bool is_new = setup && access(setup->storage.c_str(), F_OK) != 0;
   GameServer server;
   if (const Failure failure = setup ? server.start(*setup) : setup.failure()) {
     log_error("server", failure.reason());
@@ -150,8 +149,8 @@ int main(int count, char** words) {
   if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
   log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
                           {server.port(), server.web_port(), whole_path(setup->storage)}));
-  // Who has kept one there reads that its disk is missing.
-  if (is_new) log_info("server", "that file was not there yet: a new world begins");
+  // An owner who has kept one there learns that its disk is missing.
+  if (server.is_new()) log_info("server", "nobody has signed up there yet: a new world begins");
   say_how_to_join(server, setup->links.certificate);
   while (!stopped) {
     const double start = kelbrin::clock().steady();

@@ -69,7 +69,7 @@ struct SocketWire : DatagramWire {
   void send(std::string_view datagram) override { send_datagram(socket, route, datagram); }
 };
 
-// Tells whoever shakes hands to begin anew: by himself he would go on for half a minute.
+// Tells whoever shakes hands to begin anew: by himself he would go on for long.
 void break_off(int socket, const DatagramRoute& route) {
   // A fatal alert, "internal error", with a number that no other record has.
   static constexpr char ALERT[] = {21, '\xFE', '\xFD', 0, 0, 0, 0, 0,

@@ -168,11 +168,12 @@ void resolve(GameCore& core, const View<Raid>& raid) {
   if (const View<> losses = report.dict("a_losses"); !losses.empty()) {
     casualties = ArmyRules::take_losses(core, losses);
   }
-  const Value wounded = number(casualties.wounded), dead = number(casualties.dead);
+  // Letters have the exact numbers: they stand nowhere else.
+  const Value wounded = casualties.wounded, dead = casualties.dead;
   const Message towers = zapped.empty()
                              ? Message()
                              : Message("Storm towers knocked out %s soldiers on approach. "_t,
-                                       {number(ArmyRules::size_of(zapped))});
+                                       {ArmyRules::size_of(zapped)});
 
   if (report.flag("win")) {
     core.count("defense_win");
@@ -181,8 +182,9 @@ void resolve(GameCore& core, const View<Raid>& raid) {
         {"%sRaid repelled. Wounded: %s, killed: %s."_t, {towers, wounded, dead}}, report);
     const Message text =
         casualties.dead == 0
-            ? Message("%s repelled. Wounded: %s."_t, {who, wounded})
-            : Message("%s repelled. Wounded: %s, killed: %s."_t, {who, wounded, dead});
+            ? Message("%s repelled. Wounded: %s."_t, {who, number(casualties.wounded)})
+            : Message("%s repelled. Wounded: %s, killed: %s."_t,
+                      {who, number(casualties.wounded), number(casualties.dead)});
     core.tell("win", "Defense held!"_t, text, MailRules::link(letter));
     return;
   }

@@ -14,8 +14,9 @@ namespace kelbrin {
 
 class Chats : public NetPart {
  public:
-  static constexpr size_t LINES = 100;      // kept of the world chat and of each channel
-  static constexpr size_t MOST_TEXT = 300;  // characters of a line
+  static constexpr size_t LINES = 100;  // kept of the world chat and of each channel
+  // Characters of a line and of a group's name: the server cuts longer ones.
+  static constexpr size_t MOST_TEXT = 300, MOST_TITLE = 40;
 
   explicit Chats(Session& session) : NetPart(session) {}
 

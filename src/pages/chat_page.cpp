@@ -103,7 +103,7 @@ void ChatPage::build_talk_bar() {
   Row* bar = talk_room_->add(row(16));
   face_ = bar->add<TileIcon>()->cover_art(true)->fit_y(Fit::CENTRE);
   Column* texts = bar->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
-  name_ = texts->add(label({}, 24))->font(Font::bold())->ellipsis();
+  name_ = texts->add(label({}, 24))->font(Font::bold())->ellipsis()->shrinks();
   note_ = texts->add(label({}, 19, DIM, true));
   dots_ = bar->add(icon_button("ui/icons/dots.svg"))->name("Dots");
 }
@@ -459,7 +459,10 @@ void ChatPage::begin_next_line() {
 }
 
 void ChatPage::show_draft() {
-  say_->field()->text(writes_to_.empty() ? std::string() : board().draft(writes_to_));
+  const bool names = writes_to_.empty();
+  say_->field()
+      ->greatest_length(names ? Chats::MOST_TITLE : Chats::MOST_TEXT)
+      ->text(names ? std::string() : board().draft(writes_to_));
 }
 
 bool ChatPage::go_back() {

@@ -150,11 +150,17 @@ TEST_F(Chat, a_new_group_opens_by_itself) {
   ASSERT_TRUE(run([this] { return reads("Every member of the group reads it."); }));
   EXPECT_TRUE(reads("Night watch"));
 
+  // A name is shorter than what is half typed.
+  const std::string draft(100, 'x');
+  bar().field()->insert(draft);
   press_control(window->find<Button>("Dots"));
   press("Rename");
   EXPECT_EQ(bar().field()->text(), "Night watch");
-  say("Day watch");
-  ASSERT_TRUE(run([this] { return reads("Day watch"); }));
+  bar().field()->insert(draft);
+  const std::string name = bar().field()->text();
+  say(name);
+  ASSERT_TRUE(run([&] { return reads(name + "\n"); })) << written();
+  EXPECT_EQ(bar().field()->text(), draft);
   press_control(window->find<Button>("Dots"));
   press("Leave");
   press("Leave");

@@ -82,6 +82,11 @@ Task<> HudFeed::tick() {
 }
 
 void HudFeed::hear(std::string_view topic) {
+  // Below the splash cards wait, and somebody else may sign in there.
+  if (const std::string& who = game().core.who; who != player_) {
+    player_ = who;
+    parts_.news->forget();
+  }
   if (is_one_of(topic, HEADER_TOPICS)) parts_.header->refresh();
   if (is_one_of(topic, QUEST_TOPICS)) refresh_quests();
   if (is_one_of(topic, NOTICE_TOPICS)) refresh_notices();

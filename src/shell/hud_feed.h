@@ -3,6 +3,7 @@
 // without anybody saying so.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "core/task.h"
@@ -48,6 +49,7 @@ class HudFeed : public Element {
 
   HudChrome& hud_;
   const Parts parts_;
+  std::string player_;  // whose news are shown
 };
 
 }  // namespace kelbrin

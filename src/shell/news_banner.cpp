@@ -88,6 +88,12 @@ void NewsBanner::push(const View<NewsItem>& item) {
   if (!card_->visible()) next();
 }
 
+void NewsBanner::forget() {
+  waiting_.clear();
+  slide_.stop();
+  if (card_->visible()) next();
+}
+
 void NewsBanner::next() {
   leaving_ = false;
   if (waiting_.empty()) {

@@ -23,6 +23,7 @@ class NewsBanner : public Control {
   // Kind, title and text, perhaps a picture, a target and loot. When too much waits, the oldest is
   // dropped.
   void push(const View<NewsItem>& item);
+  void forget();  // all that waits or is shown
   // The card takes the form that fits: in low rooms the loot stands at the end of its line, on the
   // title bar of a page there is none.
   void fit(const Rect& room);

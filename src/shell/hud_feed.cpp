@@ -49,6 +49,7 @@ void HudFeed::on_ready() {
   game().rewarded.connect(*this, [this](const Text& title, const RewardBundle& items) {
     hud_.show_reward(title, items);
   });
+  parts_.news->now = [] { return game().now(); };
   game().news_posted.connect(*this, [this](const View<>& item) { parts_.news->push(item); });
   Client::get().content.notice.connect(*this, [this](const Text& text) { hud_.show_toast(text); });
   lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });

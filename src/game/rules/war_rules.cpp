@@ -303,10 +303,12 @@ CommandResult launch(GameCore& core, double travel) {
                         {"depart", core.now()},
                         {"arrive", core.now() + travel}};
   war.own_records<Raid>("attacks").add(raid);
-  core.tell("attack", "A squad is marching on your base!"_t,
-            {"%s Lv. %d reaches your base in %s."_t,
-             {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}},
-            Edit<NewsItem>{{"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}});
+  core.tell(
+      "attack", "A squad is marching on your base!"_t,
+      {"%s Lv. %d reaches your base in %s."_t,
+       {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}},
+      Edit<NewsItem>{
+          {"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}, {"until", raid["arrive"]}});
   core.touch(ChangeTopic::WAR);
   return CommandResult::done({{"id", seq}});
 }

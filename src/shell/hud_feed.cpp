@@ -49,6 +49,7 @@ void HudFeed::on_ready() {
   game().rewarded.connect(*this, [this](const Text& title, const RewardBundle& items) {
     hud_.show_reward(title, items);
   });
+  parts_.news->now = [] { return game().now(); };
   game().news_posted.connect(*this, [this](const View<>& item) { parts_.news->push(item); });
   Client::get().content.notice.connect(*this, [this](const Text& text) { hud_.show_toast(text); });
   lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
@@ -93,6 +94,11 @@ void HudFeed::tell_of_newer_game() {
 }
 
 void HudFeed::hear(std::string_view topic) {
+  // Below the splash cards wait, and somebody else may sign in there.
+  if (const std::string& who = game().core.who; who != player_) {
+    player_ = who;
+    parts_.news->forget();
+  }
   if (is_one_of(topic, HEADER_TOPICS)) parts_.header->refresh();
   if (is_one_of(topic, QUEST_TOPICS)) refresh_quests();
   if (is_one_of(topic, NOTICE_TOPICS)) refresh_notices();

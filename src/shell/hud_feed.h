@@ -3,6 +3,7 @@
 // without anybody saying so.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "core/task.h"
@@ -50,6 +51,7 @@ class HudFeed : public Element {
   HudChrome& hud_;
   const Parts parts_;
   int newer_game_shown_ = 0;  // seconds in full view
+  std::string player_;  // whose news are shown
 };
 
 }  // namespace kelbrin

@@ -56,5 +56,29 @@ TEST_F(StartTest, whoever_is_signed_out_while_the_form_fades_signs_in_anew) {
   EXPECT_TRUE(until([&] { return !fades && seen("NameField"); }));
 }
 
+TEST_F(StartTest, news_are_told_to_whom_they_happened) {
+  start_server();
+  open(360, 640);
+  sign_up("Kestrel");
+  const std::string kestrel = net().my_id();
+  const auto come_back_to = [&](const char* news) {
+    program.reset();
+    ASSERT_TRUE(wait_until([&] { return server->online() == 0; }, [&] { server->frame(); }));
+    const_cast<GameCore*>(server->game_of(kestrel))->tell("home", MessageId::from_data(news), {});
+    open(360, 640);
+    ASSERT_TRUE(until([&] { return shows(news); })) << "below the splash";
+  };
+  come_back_to("First squad");
+  enter();
+  EXPECT_TRUE(shows("First squad")) << "he has not read it yet";
+  come_back_to("Second squad");
+  net().session.sign_out();
+  sign_up("Boar");
+  for (int i = 0; i < 300; ++i) {
+    frames(1);
+    ASSERT_FALSE(shows("Second squad"));
+  }
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -117,6 +117,8 @@ class Input {
 
   // The control that is answering a tap right now; null outside of that.
   Control* tapped() const { return tapped_.get(); }
+  // Has the player tapped in this very frame?
+  bool taps_now() const { return last_tap_.is_now(); }
   // What was tapped there has an effect only now: who goes on tapping still means the same thing.
   void answer(Vec2 at) { last_tap_.answer(at); }
   // What lies there means something else from now on, though it may look the same: the next reward,
@@ -125,6 +127,9 @@ class Input {
   void renew() { renew(pointer_); }
   // What is shown is about to change by itself: a finger on its way still means what is there now.
   void surprise() { surprises_.expect(last_tap_.is_fresh()); }
+  // Something that covers others is about to close. Where no tap does so, its buttons may still be
+  // what a finger is on its way to.
+  void closes() { taps_now() ? surprise() : surprises_.expect_gone(); }
   // The player moves what is shown, and sees it coming.
   void no_surprise() { surprises_.forget(); }
 

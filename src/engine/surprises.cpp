@@ -7,8 +7,13 @@ namespace kelbrin {
 // A frame that hangs shows nothing new.
 void Surprises::pass_time(double seconds) {
   constexpr double LONGEST_FRAME = 0.1;
-  for (Before& one : before_) one.age += std::min(seconds, LONGEST_FRAME);
-  std::erase_if(before_, [](const Before& one) { return one.age >= SECONDS; });
+  const auto pass = [step = std::min(seconds, LONGEST_FRAME)](std::vector<Before>& all,
+                                                              double end) {
+    for (Before& one : all) one.age += step;
+    std::erase_if(all, [end](const Before& one) { return one.age >= end; });
+  };
+  pass(before_, SECONDS);
+  pass(gone_, FAR_WAY);
 }
 
 // All that changes in one frame comes into view together.
@@ -18,7 +23,14 @@ void Surprises::expect(bool fresh_tap) {
   before_.back().seen.take(input_);
 }
 
+void Surprises::expect_gone() {
+  gone_.push_back({{}, 0, false});
+  gone_.back().seen.take(input_);
+}
+
 bool Surprises::is_stray(Vec2 press, bool fresh_tap) const {
+  if (std::ranges::any_of(gone_, [&](const Before& one) { return one.seen.lost(input_, press); }))
+    return true;
   if (before_.empty()) return false;
   const Before& first = before_.front();
   const Sight::Found found = first.seen.find(input_, press);

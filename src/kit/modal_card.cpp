@@ -166,6 +166,7 @@ void ModalCard::confirm() {
 
 void ModalCard::close() {
   if (!is_open()) return;
+  tree()->input().closes();
   input_->drop_focus();
   visible(false);
   closed();

@@ -109,12 +109,14 @@ void NetStatus::hold_game(bool on) {
 
 void NetStatus::show_dialog(double silence) {
   log_warning("net", fill("окно «Нет связи»: сервер молчит %.0f с", {silence}));
+  tree()->input().surprise();
   dialog_->visible(true)->opacity(0);
   fade_ = animate(this).to(opacity_of(dialog_), 1, Chrome::SLIDE_SEC);
 }
 
 void NetStatus::hide_dialog() {
   if (!dialog_->visible()) return;
+  tree()->input().closes();
   fade_.stop();
   dialog_->visible(false);
 }

@@ -90,6 +90,7 @@ void NewsBanner::push(const View<NewsItem>& item) {
 
 void NewsBanner::next() {
   leaving_ = false;
+  tree()->input().surprise();
   if (waiting_.empty()) {
     item_ = {};
     card_->visible(false);
@@ -101,7 +102,6 @@ void NewsBanner::next() {
   shown_ = 0;
   fill_card();
   changed();
-  tree()->input().surprise();
   constexpr float FROM = -40;
   card_->visible(true)->opacity(0)->offsets({0, FROM, 0, FROM});
   slide(1, 0, Curve::CUBIC_OUT);

@@ -32,12 +32,12 @@ std::unique_ptr<Button> bar_button(std::string_view icon) {
 PageWindow::PageWindow() {
   look("OverlayPage")->pointer(Pointer::STOP)->visible(false);
   // A page begins right below the bar: its body scrolls up to there.
-  Column* column = add<Column>()->gap(0);
-  bar_room_ = column->add<Margins>();
+  column_ = add<Column>()->gap(0);
+  bar_room_ = column_->add<Margins>();
   build_bar();
-  host_ = column->add<Container>()->name("OverlayContent")->as<Container>();
+  host_ = column_->add<Container>()->name("OverlayContent")->as<Container>();
   host_->expand_y();
-  placeholder_ = column->add<Centre>()->expand_y();
+  placeholder_ = column_->add<Centre>()->expand_y();
   placeholder_->add<EmptyState>("Empty for now"_t)->least({420, 160});
   build_hint();
 }
@@ -46,8 +46,8 @@ void PageWindow::build_bar() {
   bar_ = bar_room_->add<Panel>()->look("PageHeader")->add<Margins>();
   Control* bar = bar_->add<Control>()->least({0, BAR_H});
   bar->pointer(Pointer::IGNORE);
-  Button* back = bar->add(bar_button("ui/icons/chevron_left.svg"));
-  back->name("Back")->pin(LEFT, {BAR_BUTTON, BAR_BUTTON})->on_press([this] { go_back(); });
+  back_ = bar->add(bar_button("ui/icons/chevron_left.svg"));
+  back_->name("Back")->pin(LEFT, {BAR_BUTTON, BAR_BUTTON})->on_press([this] { go_back(); });
   info_ = bar->add(bar_button(INFO_ICON));
   info_->name("Info")->pin(RIGHT, {BAR_BUTTON, BAR_BUTTON});
   info_->on_press([this] { info_pressed(); });
@@ -127,6 +127,7 @@ void PageWindow::open(PageName screen, const View<PageParams>& params) {
   const bool looks_up = screen == HANDBOOK && page_ && screen_ != HANDBOOK && !closing_;
   looks_up ? set_aside() : drop_page();
   closing_ = false;  // the new page may ask for another one at once
+  column_->reachable(true);
   title_->text(screen->title);
   place_title();
   mount(screen, params);
@@ -151,6 +152,22 @@ void PageWindow::close() {
     fill();
     changed(false);
   });
+}
+
+// Until it has gone, it keeps taps from what lies below.
+void PageWindow::end_by_itself() {
+  if (closing_) return;
+  tree()->input().closes();
+  close();
+  reachable(true);
+  column_->reachable(false);
+}
+
+// "Back" is then meant for the page that has gone, not for the one that comes.
+void PageWindow::lead_on_by_itself() {
+  tree()->input().surprise();
+  tree()->input().cancel_press();
+  back_->on_press(++led_on_, [this](const auto& /*times*/) { go_back(); });
 }
 
 void PageWindow::mount(PageName screen, const View<PageParams>& params) {
@@ -190,7 +207,9 @@ void PageWindow::connect(Page& page) {
   };
   page.page_requested.connect(*this, [this, is_shown](PageName id, const View<PageParams>& wanted) {
     // Some lead on by themselves after a moment: not whoever has closed them meanwhile.
-    if (is_shown() && !closing_) page_requested(id, wanted);
+    if (!is_shown() || closing_) return;
+    if (!tree()->input().taps_now()) lead_on_by_itself();
+    page_requested(id, wanted);
   });
   page.place_requested.connect(*this, [this, is_shown](PlaceName place) {
     if (is_shown()) place_requested(place);
@@ -199,7 +218,7 @@ void PageWindow::connect(Page& page) {
     if (is_shown()) goto_requested(place);
   });
   page.close_requested.connect(*this, [this, is_shown] {
-    if (is_shown()) close();
+    if (is_shown()) tree()->input().taps_now() ? close() : end_by_itself();
   });
   page.title_changed.connect(*this, [this, &page](const Text& title) {
     if (&page != page_.get()) return void(aside_.title = title);
@@ -264,8 +283,8 @@ void PageWindow::squeeze(bool on) {
 // ── Title bar ───────────────────────────────────────────────────────────────────────────────────
 
 void PageWindow::go_back() {
-  if (page_ && page_->go_back()) return;
-  aside_.page && !closing_ ? return_to_aside() : close();
+  if (closing_ || (page_ && page_->go_back())) return;
+  aside_.page ? return_to_aside() : close();
 }
 
 void PageWindow::info_pressed() {

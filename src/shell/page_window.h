@@ -54,17 +54,21 @@ class PageWindow : public Panel {
   void set_aside();
   void return_to_aside();
   void leave_page();
+  void end_by_itself();
+  void lead_on_by_itself();
   void squeeze(bool on);
   void go_back();
   void info_pressed();
   void show_hint(bool on);
 
+  Column* column_;   // all but the hint
   BoxRef base_box_;  // as the look has it, without what the device takes
   Margins* bar_room_;
   Margins* bar_;
   Label* title_;
   std::optional<double> shared_from_;
-  Button* info_;
+  Button *back_, *info_;
+  int led_on_ = 0;  // times that a page did so by itself
   Container* host_;
   Control* placeholder_;
 

@@ -14,6 +14,7 @@
 #include "game/rules/quest_rules.h"
 #include "game/rules/world_map.h"
 #include "game/time_text.h"
+#include "online/other_players.h"
 
 namespace kelbrin::QuestBoard {
 
@@ -54,12 +55,11 @@ std::string_view counter_of(const GameCore& core, std::string_view id) {
   return quest && quest->goal.kind == QuestGoal::Kind::COUNTER ? quest->goal.target : "";
 }
 
-bool can_be_visited(const GameCore& core, const WorldSite& site) {
+bool can_be_visited(const GameCore& core, const OtherPlayers& others, const WorldSite& site) {
   if (MarchRules::targeted(core, site.id)) return false;
   switch (site.kind) {
     case WorldSite::Kind::FIELD:
-      return MarchRules::field_left(core, site.id) > 0 &&
-             MarchRules::other_at(core, site.id).empty();
+      return MarchRules::field_left(core, site.id) > 0 && others.holder_of(core, site.id).empty();
     case WorldSite::Kind::CAMP:
       return MarchRules::camp_ready(core, site.id);
     case WorldSite::Kind::BASE:
@@ -139,7 +139,7 @@ Step step(const GameCore& core, std::string_view id) {
   return {.target = place_of(core, goal_of(*mission))};
 }
 
-std::string site_for(const GameCore& core, std::string_view id) {
+std::string site_for(const GameCore& core, const OtherPlayers& others, std::string_view id) {
   using Kind = WorldSite::Kind;
   constexpr size_t NEAR = 40;
   const std::string_view counter = counter_of(core, id);
@@ -148,7 +148,7 @@ std::string site_for(const GameCore& core, std::string_view id) {
                                             : Kind::CAMP;
   std::vector<const WorldSite*> near = WorldMap::nearest(core, {kind});
   if (near.size() > NEAR) near.resize(NEAR);
-  std::erase_if(near, [&core](const WorldSite* site) { return !can_be_visited(core, *site); });
+  std::erase_if(near, [&](const WorldSite* site) { return !can_be_visited(core, others, *site); });
   if (near.empty()) return {};
   if (kind == Kind::FIELD) return near.front()->id;
   // The fight itself tells: a mix of classes can beat more power than its own.

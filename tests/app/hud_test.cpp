@@ -104,13 +104,14 @@ TEST_F(HudTest, a_toast_lies_above_what_is_open_and_below_what_comes_later) {
   EXPECT_TRUE(covers(shell().add<Layer>(UiLayers::HUD_MODAL), toast));
 }
 
-// The page closes by itself then, and the player's face lies under "Back".
-TEST_F(HudTest, back_right_after_the_last_speedup_leads_to_the_base) {
+// The page closes by itself then, and the player's face lies under "Back". Below the rest of it the
+// HUD answers as soon as it is seen.
+TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from) {
   const auto tap_at = [this](Vec2 at) {
     for (const bool down : {true, false}) tree().input().button(at, down), frames(2);
   };
-  for (const int pause : {6, 18, 30}) {
-    SCOPED_TRACE(pause);
+  const auto play = [&](int pause, std::string_view from) {
+    SCOPED_TRACE(std::to_string(pause) + " " + std::string(from));
     Dict state = DevStates::mid_game();
     const double now = state.num("clock");
     state.set("builds", List{Dict{{"slot", "hq"},
@@ -120,15 +121,24 @@ TEST_F(HudTest, back_right_after_the_last_speedup_leads_to_the_base) {
                                   {"total", 660},
                                   {"helps", 0}}});
     game().load_state(state);
-    hud().open_page("screen.speedup", {{"timer", "build:hq"}});
+    hud().open_page("screen.speedup",
+                    {{"timer", "build:hq"}, {"from", from}, {"with", Dict{{"slot", "hq"}}}});
     frames(60);
     const Vec2 back = seen("Back")->view_rect().centre();
     Button* free = button_called("Free");
     ASSERT_TRUE(free);
     tap_at(free->view_rect().centre());
     frames(pause), tap_at(back), frames(60);
-    EXPECT_FALSE(hud().is_overlay_open()) << std::string_view(hud().pages().screen());
-  }
+    EXPECT_EQ(hud().is_overlay_open() ? std::string_view(hud().pages().screen()) : "", from);
+  };
+  for (const int pause : {6, 18, 24, 30, 42, 50}) play(pause, "");
+  for (const int pause : {6, 18, 24}) play(pause, "screen.building");
+
+  hud().open_page("screen.speedup", {{"timer", "build:hq"}});
+  frames(36);
+  ASSERT_FALSE(hud().is_overlay_open());
+  tap_at(hud().control_for("screen.mail")->view_rect().centre()), frames(60);
+  EXPECT_TRUE(hud().is_overlay_open());
 }
 
 TEST_F(HudTest, rewards_wait_for_each_other) {

@@ -165,8 +165,10 @@ void PageWindow::end_by_itself() {
 
 // "Back" is then meant for the page that has gone, not for the one that comes.
 void PageWindow::lead_on_by_itself() {
-  tree()->input().surprise();
-  tree()->input().cancel_press();
+  Input& input = tree()->input();
+  input.surprise();
+  input.closes();
+  input.cancel_press();
   back_->on_press(++led_on_, [this](const auto& /*times*/) { go_back(); });
 }
 
@@ -208,7 +210,7 @@ void PageWindow::connect(Page& page) {
   page.page_requested.connect(*this, [this, is_shown](PageName id, const View<PageParams>& wanted) {
     // Some lead on by themselves after a moment: not whoever has closed them meanwhile.
     if (!is_shown() || closing_) return;
-    if (!tree()->input().taps_now()) lead_on_by_itself();
+    if (!tree()->input().acts_now()) lead_on_by_itself();
     page_requested(id, wanted);
   });
   page.place_requested.connect(*this, [this, is_shown](PlaceName place) {
@@ -218,7 +220,7 @@ void PageWindow::connect(Page& page) {
     if (is_shown()) goto_requested(place);
   });
   page.close_requested.connect(*this, [this, is_shown] {
-    if (is_shown()) tree()->input().taps_now() ? close() : end_by_itself();
+    if (is_shown()) tree()->input().acts_now() ? close() : end_by_itself();
   });
   page.title_changed.connect(*this, [this, &page](const Text& title) {
     if (&page != page_.get()) return void(aside_.title = title);

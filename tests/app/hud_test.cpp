@@ -9,8 +9,10 @@
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/quest_rules.h"
 #include "game/rules/world_map.h"
 #include "kit/curtain.h"
+#include "kit/popups.h"
 #include "kit/ui_layers.h"
 #include "player.h"
 #include "shell/alarm_lamp.h"
@@ -104,6 +106,48 @@ TEST_F(HudTest, a_toast_lies_above_what_is_open_and_below_what_comes_later) {
   EXPECT_TRUE(covers(shell().add<Layer>(UiLayers::HUD_MODAL), toast));
 }
 
+// The squad at work there is seen before the field's record tells of it.
+TEST_F(HudTest, missions_lead_to_a_field_that_nobody_holds) {
+  Dict state = DevStates::mid_game();
+  int quest = 0;
+  do {
+    state.own_dict("quests").set("main", quest);
+    game().load_state(state);
+  } while (QuestRules::current(game().core)->goal.target != "gathered" && ++quest < 50);
+  const auto field = [] { return QuestBoard::site_for(game().core, net().others, "main"); };
+  const std::string nearest = field();
+  ASSERT_TRUE(WorldMap::site(nearest));
+  net().others.marches.set("ann", List{Dict{{"id", 1}, {"site", nearest}, {"phase", "work"}}});
+  EXPECT_NE(field(), nearest);
+  EXPECT_TRUE(WorldMap::site(field()));
+}
+
+TEST_F(HudTest, what_slides_while_the_view_turns_ends_where_it_belongs) {
+  const auto handle = [this] { return seen("DrawerHandle")->as<Button>(); };
+  const auto turn = [this](bool wide) { tree().view(wide ? Vec2{1280, 720} : Vec2{720, 1280}, 1); };
+  const struct {
+    std::string_view part;
+    std::function<void()> open, close;
+  } things[] = {
+      {"DrawerBody", [&] { handle()->pressed(); }, [&] { handle()->pressed(); }},
+      {"QuestPanel", [&] { hud().open_place("screen.quests"); }, [] { UiBack::back(); }},
+      {"OverlayContent", [&] { hud().open_page("screen.mail"); }, [&] { hud().close_overlay(); }}};
+  for (const auto& [part, open, close] : things) {
+    SCOPED_TRACE(part);
+    for (const bool wide : {true, false}) {
+      open(), frames(4), turn(wide), frames(60);
+      ASSERT_TRUE(seen(part));
+      const Rect turned = seen(part)->view_rect();
+      close(), frames(60);
+      EXPECT_FALSE(seen(part));
+      open(), frames(60);
+      EXPECT_EQ(seen(part)->view_rect(), turned);
+      close(), frames(4), turn(!wide), frames(60);
+      EXPECT_FALSE(seen(part));
+    }
+  }
+}
+
 // The page closes by itself then, and the player's face lies under "Back". Below the rest of it the
 // HUD answers as soon as it is seen.
 TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from) {
@@ -132,7 +176,7 @@ TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from
     EXPECT_EQ(hud().is_overlay_open() ? std::string_view(hud().pages().screen()) : "", from);
   };
   for (const int pause : {6, 18, 24, 30, 42, 50}) play(pause, "");
-  for (const int pause : {6, 18, 24}) play(pause, "screen.building");
+  for (const int pause : {6, 18, 30, 42}) play(pause, "screen.building");
 
   hud().open_page("screen.speedup", {{"timer", "build:hq"}});
   frames(36);

@@ -224,10 +224,6 @@ bool Input::acts_now() const {
   return last_tap_.is_now() || key_frame_ == tree_.time().number;
 }
 
-void Input::closes() {
-  if (!acts_now()) surprises_.expect_gone();
-}
-
 void Input::deliver_key(InputEvent& event) {
   key_frame_ = tree_.time().number;
   early(event);

@@ -127,9 +127,8 @@ class Input {
   void renew() { renew(pointer_); }
   // What is shown is about to change by itself: a finger on its way still means what is there now.
   void surprise() { surprises_.expect(last_tap_.is_fresh()); }
-  // Something that covers others is about to close. When it does so by itself, a finger may still
-  // be on its way to one of its buttons.
-  void closes();
+  // A button goes from there by itself, and players are about to press it.
+  void goes(const Rect& place) { surprises_.expect_press(place); }
   // The player moves what is shown, and sees it coming.
   void no_surprise() { surprises_.forget(); }
 

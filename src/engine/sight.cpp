@@ -1,5 +1,7 @@
 #include "engine/sight.h"
 
+#include <ranges>
+
 #include "engine/control.h"
 
 namespace kelbrin {
@@ -14,7 +16,8 @@ void Sight::take(const Input& input) {
 
 Sight::Found Sight::find(const Input& input, Vec2 press) const {
   const Control* now = input.hearer_at(press);
-  auto there = at(press);
+  auto there = things_ | std::views::reverse |
+               std::views::filter([press](const Thing& one) { return one.place.contains(press); });
   const auto top = there.begin();
   if (top == there.end()) return now ? Found::NOT : Found::ON_TOP;
   if (!now) return Found::COVERED;  // the field lies below everything
@@ -22,14 +25,6 @@ Sight::Found Sight::find(const Input& input, Vec2 press) const {
   const auto same = [&](const Thing& one) { return one.is(*now, mark, press); };
   if (same(*top)) return Found::ON_TOP;
   return std::ranges::any_of(there, same) ? Found::COVERED : Found::NOT;
-}
-
-bool Sight::lost(const Input& input, Vec2 press) const {
-  auto there = at(press);
-  const auto top = there.begin();
-  if (top == there.end() || top->mark.empty()) return false;
-  const Control* now = input.hearer_at(press);
-  return !now || !top->is(*now, now->press_mark(), press);
 }
 
 // Only what is gone from there has a twin: an equal button over it is another one. Without a mark

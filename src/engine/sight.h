@@ -1,7 +1,6 @@
 // What can be pressed in the view at some moment, to tell later whether a press still means it.
 #pragma once
 
-#include <ranges>
 #include <string_view>
 #include <vector>
 
@@ -24,8 +23,6 @@ class Sight {
     NOT,
   };
   Found find(const Input& input, Vec2 press) const;
-  // Could something be pressed there that is not there any more?
-  bool lost(const Input& input, Vec2 press) const;
 
  private:
   // What was in view, and how its twin is known.
@@ -36,11 +33,6 @@ class Sight {
     std::string_view kind;
     bool is(const Control& now, const PressMark& now_mark, Vec2 press) const;
   };
-  // Uppermost first.
-  auto at(Vec2 press) const {
-    return things_ | std::views::reverse |
-           std::views::filter([press](const Thing& one) { return one.place.contains(press); });
-  }
   std::vector<Thing> things_;  // what lies above comes later
 };
 

@@ -7,10 +7,9 @@ namespace kelbrin {
 // A frame that hangs shows nothing new.
 void Surprises::pass_time(double seconds) {
   constexpr double LONGEST_FRAME = 0.1;
-  const auto pass = [step = std::min(seconds, LONGEST_FRAME)](std::vector<Before>& all,
-                                                              double end) {
-    for (Before& one : all) one.age += step;
-    std::erase_if(all, [end](const Before& one) { return one.age >= end; });
+  const auto pass = [step = std::min(seconds, LONGEST_FRAME)](auto& all, double end) {
+    for (auto& one : all) one.age += step;
+    std::erase_if(all, [end](const auto& one) { return one.age >= end; });
   };
   pass(before_, SECONDS);
   pass(gone_, FAR_WAY);
@@ -23,13 +22,8 @@ void Surprises::expect(bool fresh_tap) {
   before_.back().seen.take(input_);
 }
 
-void Surprises::expect_gone() {
-  gone_.push_back({{}, 0, false});
-  gone_.back().seen.take(input_);
-}
-
 bool Surprises::is_stray(Vec2 press, bool fresh_tap) const {
-  if (std::ranges::any_of(gone_, [&](const Before& one) { return one.seen.lost(input_, press); }))
+  if (std::ranges::any_of(gone_, [press](const Gone& one) { return one.place.contains(press); }))
     return true;
   if (before_.empty()) return false;
   const Before& first = before_.front();

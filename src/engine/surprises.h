@@ -2,9 +2,9 @@
 // button under a finger that is already on its way: "Instant · 2 ◆" in the place of "Free". For a
 // moment after that a tap is heard only by what lay there before, too, or by its twin.
 //
-// A window that closes by itself uncovers what nobody has aimed at: "Back" lies where the player's
-// face comes into view. There a tap is not heard for as long as a finger needs across the view;
-// beside the window's buttons it is.
+// Some buttons go by themselves just when players are about to press them, like "Back" on a page
+// that has done its work. Where such a one was, nothing is heard for as long as a finger may take
+// across the view.
 #pragma once
 
 #include <vector>
@@ -23,8 +23,7 @@ class Surprises {
   // Something is about to change. With a fresh tap, then or at the press, what lay covered may be
   // what the player has uncovered himself.
   void expect(bool fresh_tap);
-  // Something is about to go, and no tap has closed it.
-  void expect_gone();
+  void expect_press(const Rect& place) { gone_.push_back({place, 0}); }
   void forget() { before_.clear(), gone_.clear(); }
   bool is_stray(Vec2 press, bool fresh_tap) const;
 
@@ -36,7 +35,11 @@ class Surprises {
   };
   const Input& input_;
   std::vector<Before> before_;  // the oldest one is what the finger was sent to
-  std::vector<Before> gone_;
+  struct Gone {
+    Rect place;
+    double age;
+  };
+  std::vector<Gone> gone_;
 };
 
 }  // namespace kelbrin

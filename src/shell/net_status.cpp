@@ -61,13 +61,13 @@ void NetStatus::build_dialog() {
   Column* column = card->add<Margins>(Edges{0, SIGN / 2 - 8, 0, 0})->add<Column>()->gap(GAP);
   column->add(label("No connection"_t, 32))->font(Font::bold())->align(TextAlign::CENTRE);
   reason_ = column->add(label({}, 23, DIM, true))->name("NetReason")->align(TextAlign::CENTRE);
-  Row* buttons = column->add(row(GAP));
+  buttons_ = column->add(row(GAP));
   if (!BROWSER_BUILD) {  // a page cannot be left from inside
-    buttons->add(button("Exit"_t, OUTLINE))->name("NetExit")->expand_x()->on_press([] {
+    buttons_->add(button("Exit"_t, OUTLINE))->name("NetExit")->expand_x()->on_press([] {
       if (App* app = App::current()) app->quit();
     });
   }
-  buttons->add(button("Retry"_t, LIGHT))->name("NetRetry")->expand_x()->on_press([this] {
+  buttons_->add(button("Retry"_t, LIGHT))->name("NetRetry")->expand_x()->on_press([this] {
     hide_dialog();
     retry_chosen();
   });
@@ -116,7 +116,10 @@ void NetStatus::show_dialog(double silence) {
 
 void NetStatus::hide_dialog() {
   if (!dialog_->visible()) return;
-  tree()->input().closes();
+  if (Input& input = tree()->input(); !input.acts_now()) {
+    input.surprise();
+    input.goes(buttons_->view_rect());
+  }
   fade_.stop();
   dialog_->visible(false);
 }

@@ -146,6 +146,7 @@ void PageWindow::close() {
   slide_.stop();
   for (PageBody* body : host_->all_below<PageBody>()) body->freeze();
   slide_ = Chrome::slide_fade_out(this, this, 0, 0, true, [this] {
+    if (reachable()) tree()->input().surprise();
     visible(false);
     drop_page();
     opacity(1);
@@ -154,22 +155,16 @@ void PageWindow::close() {
   });
 }
 
-// Until it has gone, it keeps taps from what lies below.
-void PageWindow::end_by_itself() {
+// Its work is done. "Back" is then still meant for this page, not for what comes into view there.
+void PageWindow::end_page() {
   if (closing_) return;
-  tree()->input().closes();
+  Input& input = tree()->input();
+  input.goes(back_->view_rect());
   close();
+  if (input.acts_now()) return;
+  // Nobody expects that: until it has gone, it keeps taps from what lies below.
   reachable(true);
   column_->reachable(false);
-}
-
-// "Back" is then meant for the page that has gone, not for the one that comes.
-void PageWindow::lead_on_by_itself() {
-  Input& input = tree()->input();
-  input.surprise();
-  input.closes();
-  input.cancel_press();
-  back_->on_press(++led_on_, [this](const auto& /*times*/) { go_back(); });
 }
 
 void PageWindow::mount(PageName screen, const View<PageParams>& params) {
@@ -210,7 +205,11 @@ void PageWindow::connect(Page& page) {
   page.page_requested.connect(*this, [this, is_shown](PageName id, const View<PageParams>& wanted) {
     // Some lead on by themselves after a moment: not whoever has closed them meanwhile.
     if (!is_shown() || closing_) return;
-    if (!tree()->input().acts_now()) lead_on_by_itself();
+    if (Input& input = tree()->input(); !input.acts_now()) {
+      input.surprise();
+      input.goes(back_->view_rect());
+      input.cancel_press();
+    }
     page_requested(id, wanted);
   });
   page.place_requested.connect(*this, [this, is_shown](PlaceName place) {
@@ -220,7 +219,7 @@ void PageWindow::connect(Page& page) {
     if (is_shown()) goto_requested(place);
   });
   page.close_requested.connect(*this, [this, is_shown] {
-    if (is_shown()) tree()->input().acts_now() ? close() : end_by_itself();
+    if (is_shown()) end_page();
   });
   page.title_changed.connect(*this, [this, &page](const Text& title) {
     if (&page != page_.get()) return void(aside_.title = title);

@@ -54,8 +54,7 @@ class PageWindow : public Panel {
   void set_aside();
   void return_to_aside();
   void leave_page();
-  void end_by_itself();
-  void lead_on_by_itself();
+  void end_page();
   void squeeze(bool on);
   void go_back();
   void info_pressed();
@@ -68,7 +67,6 @@ class PageWindow : public Panel {
   Label* title_;
   std::optional<double> shared_from_;
   Button *back_, *info_;
-  int led_on_ = 0;  // times that a page did so by itself
   Container* host_;
   Control* placeholder_;
 

@@ -148,8 +148,7 @@ TEST_F(HudTest, what_slides_while_the_view_turns_ends_where_it_belongs) {
   }
 }
 
-// The page closes by itself then, and the player's face lies under "Back". Below the rest of it the
-// HUD answers as soon as it is seen.
+// The page closes by itself then, and the player's face lies under "Back".
 TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from) {
   const auto tap_at = [this](Vec2 at) {
     for (const bool down : {true, false}) tree().input().button(at, down), frames(2);
@@ -179,10 +178,10 @@ TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from
   for (const int pause : {6, 18, 30, 42}) play(pause, "screen.building");
 
   hud().open_page("screen.speedup", {{"timer", "build:hq"}});
-  frames(36);
+  frames(48);
   ASSERT_FALSE(hud().is_overlay_open());
   tap_at(hud().control_for("screen.mail")->view_rect().centre()), frames(60);
-  EXPECT_TRUE(hud().is_overlay_open());
+  EXPECT_TRUE(hud().is_overlay_open()) << "beside it the HUD soon answers";
 }
 
 TEST_F(HudTest, rewards_wait_for_each_other) {

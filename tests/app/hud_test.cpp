@@ -130,12 +130,13 @@ TEST_F(HudTest, what_slides_while_the_view_turns_ends_where_it_belongs) {
     std::function<void()> open, close;
   } things[] = {
       {"DrawerBody", [&] { handle()->pressed(); }, [&] { handle()->pressed(); }},
-      {"QuestPanel", [&] { hud().open_place("screen.quests"); }, [] { UiBack::back(); }},
+      {"QuestPanel", [&] { hud().open_place("screen.quests:daily"); }, [] { UiBack::back(); }},
       {"OverlayContent", [&] { hud().open_page("screen.mail"); }, [&] { hud().close_overlay(); }}};
   for (const auto& [part, open, close] : things) {
     SCOPED_TRACE(part);
     for (const bool wide : {true, false}) {
-      open(), frames(4), turn(wide), frames(60);
+      turn(!wide), frames(1);
+      open(), frames(4), turn(wide), frames(16);
       ASSERT_TRUE(seen(part));
       const Rect turned = seen(part)->view_rect();
       close(), frames(60);

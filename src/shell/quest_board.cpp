@@ -1,6 +1,7 @@
 #include "shell/quest_board.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/format.h"
 #include "game/catalogue/buildings.h"
@@ -148,9 +149,13 @@ std::string site_for(const GameCore& core, const OtherPlayers& others, std::stri
                                             : Kind::CAMP;
   std::vector<const WorldSite*> near = WorldMap::nearest(core, {kind});
   if (near.size() > NEAR) near.resize(NEAR);
-  std::erase_if(near, [&](const WorldSite* site) { return !can_be_visited(core, others, *site); });
+  const auto will_do = [&](const WorldSite* site) { return can_be_visited(core, others, *site); };
+  if (kind == Kind::FIELD) {
+    const auto free = std::ranges::find_if(near, will_do);
+    return free != near.end() ? (*free)->id : std::string();
+  }
+  std::erase_if(near, std::not_fn(will_do));
   if (near.empty()) return {};
-  if (kind == Kind::FIELD) return near.front()->id;
   // The fight itself tells: a mix of classes can beat more power than its own.
   const View<> army = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const View<BattleSide> squad = Battle::player_side(core, army, {});

@@ -168,12 +168,13 @@ void ServerArena::on_find(const std::string& player, const View<Wire::ArenaFind>
 }
 
 void ServerArena::on_cancel(const std::string& player, const View<Wire::ArenaCancel>&) {
-  // Whoever cancels just as an opponent is found is not dragged into the fight.
-  if (stop_search(player) || duels_.call_off(player)) say<Wire::ArenaCancelled>(player, {});
+  stop_search(player);
+  duels_.call_off(player);  // an opponent may just have been found
+  say<Wire::ArenaCancelled>(player, {});
 }
 
-bool ServerArena::stop_search(const std::string& player) {
-  return std::erase_if(searches_, [&](const Search& search) { return search.id == player; }) > 0;
+void ServerArena::stop_search(const std::string& player) {
+  std::erase_if(searches_, [&](const Search& search) { return search.id == player; });
 }
 
 void ServerArena::run_searches() {

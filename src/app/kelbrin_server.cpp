@@ -38,7 +38,7 @@ constexpr KnownSwitch SWITCHES[] = {
     {"ws-port", "--ws-port=8770     for browsers; 0: none"},
     {"rtc-ip", "--rtc-ip=ADDRESS   public, for browsers' data channels"},
     {"rtc-port", "--rtc-port=8770    UDP, of these channels"},
-    {"storage", "--storage=FILE     for players; \"tls\" stays in the user's folder"},
+    {"storage", "--storage=FILE     of the world; its certificate stays in the user's folder"},
     {"bots", "--bots=8           computer generals"},
     {"admin", "--admin=NAME       may moderate; repeats; signed up from this machine"},
     {"relief", ""},  // the world with hills and lakes; players start the game with it, too
@@ -149,6 +149,8 @@ int main(int count, char** words) {
   if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
   log_info("server", fill("ready on port %d, browsers on %d, storage in %s",
                           {server.port(), server.web_port(), whole_path(setup->storage)}));
+  // An owner who has kept one there learns that its disk is missing.
+  if (server.is_new()) log_info("server", "nobody has signed up there yet: a new world begins");
   say_how_to_join(server, setup->links.certificate);
   while (!stopped) {
     const double start = kelbrin::clock().steady();

@@ -164,10 +164,7 @@ Task<Result<int64_t>> ContentPack::sync() {
     report(unsaved);
     co_return Failure("The update could not be saved"_t.id());
   }
-  if (!plan.need_update.empty()) {
-    constexpr MessageId NEWER = "A new game version is out — update to unlock everything new"_t;
-    notice.receivers() ? notice(NEWER) : void(untold = NEWER);
-  }
+  newer_game = !plan.need_update.empty();
   if (plan.changes.empty()) co_return 0;
   write_history(plan.total, plan.changes);
   log_info("modules", fill("updated: %s", {join(plan.changes, ", ")}));

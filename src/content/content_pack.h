@@ -45,9 +45,12 @@ class ContentPack : public Owner {
   Signal<bool> boot_finished;
   Signal<int64_t, int64_t> progress;  // bytes received, bytes in all
   Signal<Text> notice;                // for the player
-  Text untold;                        // one that came before anybody could show it
   Signal<int64_t> check_finished;     // bytes to fetch
   Signal<> reload_wanted;             // a manual check has changed what the screen shows
+
+  // The last sync has found what only a newer version of the game can show. Whoever has told the
+  // player takes it back.
+  bool newer_game = false;
 
   void check_now();
   Phase phase() const { return phase_; }

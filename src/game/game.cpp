@@ -12,6 +12,7 @@
 #include "game/rules/alliance_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
+#include "game/unread_news.h"
 
 namespace kelbrin {
 namespace {
@@ -112,12 +113,8 @@ void Game::flush() {
 
 // What happened while the game was closed waits for the HUD, which comes later.
 void Game::tell_news() {
-  constexpr size_t MOST_WAITING = 4;
-  if (news_posted.receivers()) {
-    for (const View<>& item : std::exchange(core_.news, {})) news_posted.raise(item);
-  } else if (core_.news.size() > MOST_WAITING) {
-    core_.news.erase(core_.news.begin(), core_.news.end() - MOST_WAITING);
-  }
+  if (!news_posted.receivers()) return UnreadNews::thin_out(core_.news, now());
+  for (const View<>& item : std::exchange(core_.news, {})) news_posted.raise(item);
 }
 
 void Game::save() {

@@ -440,6 +440,7 @@ struct ChatError : Message<MessageKind::CHAT_ERROR> {
       {"error", TEXT},
       {"error_key", TEXT},
       {"error_args", LIST},
+      {"line", FLAG},        // it was said, not done to a group
   };
 };
 

@@ -14,6 +14,7 @@ WindowHeader::WindowHeader(Text title, const Edges& padding) {
                ->font(Font::bold())
                ->align(TextAlign::CENTRE)
                ->ellipsis()
+               ->shrinks()
                ->fill({CLOSE + 2 * INSET, 0, CLOSE + 2 * INSET, 4});
   close_ = bar->add(UiKit::close_button());
   close_->look("CloseAction")->least({CLOSE, CLOSE})->pin(RIGHT, {CLOSE, CLOSE}, {-INSET, -2});

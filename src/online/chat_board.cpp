@@ -21,6 +21,13 @@ constexpr const char* SEEN_FILE = "chat_seen.cfg";
 constexpr std::u32string_view MARKS = U"@＠";
 }  // namespace
 
+ChatBoard::ChatBoard(Net& net, Game& game) : net_(net), game_(game) {
+  net.chat.returned.connect(*this, [this](const std::string& place, const std::string& text) {
+    drafts_[{net_.my_id(), place}].waiting.push_back(text);
+    came_back(place);
+  });
+}
+
 std::string ChatBoard::me() const {
   return game_.core.section<Profile>("profile").text("name", I18n::text("General"_t));
 }
@@ -155,9 +162,23 @@ void ChatBoard::seen_admin() {
   save_marks();
 }
 
-std::string& ChatBoard::draft(const std::string& place) {
-  read_marks();
-  return drafts_[place];
+std::string ChatBoard::draft(const std::string& place) {
+  Draft& draft = drafts_[{net_.my_id(), place}];
+  while (!draft.waiting.empty()) {
+    // Whoever types on blindly begins a new word.
+    const std::string back = draft.back + draft.waiting.front() + " ";
+    const std::string all = trimmed(back + draft.typed);
+    if (character_count(all) > Chats::MOST_TEXT) break;
+    draft.back = back;
+    draft.waiting.erase(draft.waiting.begin());
+  }
+  return draft.back + draft.typed;
+}
+
+void ChatBoard::keep_draft(const std::string& place, const std::string& text) {
+  Draft& draft = drafts_[{net_.my_id(), place}];
+  if (!text.starts_with(draft.back)) draft.back.clear();
+  draft.typed = text.substr(draft.back.size());
 }
 
 // Another player on the same device has marks of their own.
@@ -165,7 +186,6 @@ void ChatBoard::read_marks() {
   const std::string player = net_.my_id();
   if (world_seen_ >= 0 && marks_of_ == player) return;
   marks_of_ = player;
-  drafts_.clear();
   SideFiles::finish();
   const SettingsFile file = SettingsFile::read(user_files(), SEEN_FILE);
   const std::string section = "chat_" + player;

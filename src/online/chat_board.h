@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/owner.h"
+#include "core/signal.h"
 #include "game/wire.h"
 
 namespace kelbrin {
@@ -23,9 +25,9 @@ struct ChatLine {
   double at = 0;  // server unix time
 };
 
-class ChatBoard {
+class ChatBoard : public Owner {
  public:
-  ChatBoard(Net& net, Game& game) : net_(net), game_(game) {}
+  ChatBoard(Net& net, Game& game);
 
   // The player's display name.
   std::string me() const;
@@ -47,8 +49,12 @@ class ChatBoard {
   bool has_new();
   void seen_world();
   void seen_admin();
-  // What the player has half typed there (places as in `Chats::returned`) and will find again.
-  std::string& draft(const std::string& place);
+  // What the player has half typed there (places as in `Chats::returned`) and will find again,
+  // behind what came back of his lines: as much of them as goes into one line, the next ones after
+  // that is said.
+  std::string draft(const std::string& place);
+  void keep_draft(const std::string& place, const std::string& text);
+  Signal<const std::string&> came_back;  // place
 
  private:
   void read_marks();
@@ -59,7 +65,12 @@ class ChatBoard {
   std::string marks_of_;  // the player whose marks are held
   int64_t world_seen_ = -1;
   double admin_seen_ = -1;
-  std::map<std::string, std::string> drafts_;
+  struct Draft {
+    std::vector<std::string> waiting;
+    std::string back, typed;
+  };
+  // By player and place.
+  std::map<std::pair<std::string, std::string>, Draft> drafts_;
 };
 
 }  // namespace kelbrin

@@ -22,6 +22,15 @@ List followed_by(const Views<Wire::ChatLine>& lines, const View<Wire::ChatLine>&
   newest.add(line);
   return newest;
 }
+
+// What an admin and this player have written to each other.
+Views<Wire::SupportLine> lines_with(const Views<Wire::SupportThread>& threads,
+                                    std::string_view player) {
+  for (const View<Wire::SupportThread> thread : threads) {
+    if (thread.view("id") == player) return thread.records<Wire::SupportLine>("msgs");
+  }
+  return {};
+}
 }  // namespace
 
 const MessageRow<Chats> Chats::MESSAGES[] = {
@@ -114,7 +123,8 @@ std::string Chats::chat_dm_id(std::string_view player) const {
 
 bool Chats::deliver_line(std::string_view place, std::string_view text, const View<>& message) {
   if (!deliver(message)) return false;
-  said_.push_back({std::string(place), std::string(text), session_.my_id()});
+  said_.push_back(
+      {std::string(kind_of(message)), std::string(place), std::string(text), session_.my_id()});
   return true;
 }
 
@@ -127,31 +137,41 @@ void Chats::line_shown(std::string_view place) {
 void Chats::line_refused(bool in_world) {
   const auto line = std::ranges::find_if(
       said_, [in_world](const Said& said) { return (said.place == WORLD) == in_world; });
-  if (line == said_.end()) return;  // something else was refused
+  if (line == said_.end()) return;
   const Said said = std::move(*line);
   said_.erase(line);
-  give_back(said);
-}
-
-void Chats::give_back(const Said& said) {
-  returned.receivers() > 0 ? returned.raise(said.place, said.text) : unclaimed_.push_back(said);
-}
-
-void Chats::claim_returned() {
-  for (const Said& said : std::exchange(unclaimed_, {})) {
-    if (said.by == session_.my_id()) returned.raise(said.place, said.text);
-  }
+  returned.raise(said.place, said.text);
 }
 
 void Chats::on_lost() {
-  const std::vector<Said> lost = std::exchange(said_, {});
-  for (size_t i = lost.size(); i-- > 0;) give_back(lost[i]);
+  std::ranges::move(std::exchange(said_, {}), std::back_inserter(lost_));
+}
+
+// What he has said there and the server does not show comes back. Lines that were known before are
+// older, even if they read the same.
+template <class Line>
+void Chats::settle_lost(std::string_view place, const Views<Line>& known, const Views<Line>& lines,
+                        std::string_view author) {
+  std::vector<Said> missing;
+  std::erase_if(lost_, [&](const Said& said) {
+    if (said.place != place) return false;
+    if (said.by == session_.my_id()) missing.push_back(said);
+    return true;
+  });
+  if (missing.empty()) return;
+  for (const View<Line> line : lines) {
+    if (line.view("from") != author || std::ranges::find(known, line) != known.end()) continue;
+    const auto arrived = std::ranges::find(missing, line.view("text"), &Said::text);
+    if (arrived != missing.end()) missing.erase(arrived);
+  }
+  for (const Said& said : missing) returned.raise(said.place, said.text);
 }
 
 // ── What the server tells ───────────────────────────────────────────────────────────────────────
 
 void Chats::on_world_chat(const View<Wire::WorldChat>& message) {
-  world_chat = message.records<Wire::ChatLine>("msgs");
+  const auto before = std::exchange(world_chat, message.records<Wire::ChatLine>("msgs"));
+  settle_lost(WORLD, before, world_chat, session_.my_id());
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_add(const View<Wire::WorldChatAdd>& message) {
@@ -166,19 +186,29 @@ void Chats::on_world_chat_slow(const View<Wire::WorldChatSlow>&) {
 }
 
 void Chats::on_chat_list(const View<Wire::ChatList>& message) {
-  chats.clear();
+  const auto before = std::exchange(chats, EditMap<Wire::Channel>(Dict()));
   for (const View<Wire::Channel> channel : message.records<Wire::Channel>("chans")) {
     if (channel.has("c")) chats.set(channel.view("c"), channel);
+  }
+  for (const Said& said : std::vector(lost_)) {
+    if (said.kind != Wire::Say::KIND) continue;
+    const View<Wire::Channel> channel = chats[said.place];
+    const auto lines = channel.records<Wire::ChatLine>("msgs");
+    // Whoever has written there has read it: its lines follow later.
+    if (lines.empty() && channel.whole("read") > 0) continue;
+    settle_lost(said.place, before[said.place].records<Wire::ChatLine>("msgs"), lines,
+                session_.my_id());
   }
   chats_changed.raise();
 }
 void Chats::on_chat_chan(const View<Wire::ChatChannel>& message) {
   const auto channel = message.record<Wire::Channel>("ch");
+  const std::string id = channel.text("c");
   // The first line between two players brings its channel along.
   const auto lines = channel.records<Wire::ChatLine>("msgs");
-  if (!chats.has(channel.view("c")) && lines[-1].view("from") == session_.my_id())
-    line_shown(channel.view("c"));
-  chats.set(channel.view("c"), channel);
+  if (!chats.has(id) && lines[-1].view("from") == session_.my_id()) line_shown(id);
+  settle_lost(id, chats[id].records<Wire::ChatLine>("msgs"), lines, session_.my_id());
+  chats.set(id, channel);
   chats_changed.raise();
 }
 void Chats::on_chat_gone(const View<Wire::ChatGone>& message) {
@@ -207,7 +237,7 @@ void Chats::on_chat_add(const View<Wire::ChatAdd>& message) {
 }
 void Chats::on_chat_error(const View<Wire::ChatError>& message) {
   show_notice(I18n::show(message));
-  line_refused(false);
+  if (message.flag("line", true)) line_refused(false);
 }
 
 void Chats::on_admin_chat(const View<Wire::SupportChat>& message) {
@@ -220,15 +250,22 @@ void Chats::on_admin_chat(const View<Wire::SupportChat>& message) {
       show_notice(I18n::fmt("Admin: %s"_t, {first_characters(text, 80)}));
     }
   }
-  admin_chat = lines;
   if (newest.view("from") == session_.my_id()) line_shown(ADMIN);
+  settle_lost(ADMIN, std::exchange(admin_chat, lines), lines, session_.my_id());
   admin_chat_changed.raise();
 }
 void Chats::on_admin_chat_all(const View<Wire::SupportThreads>& message) {
-  admin_threads = message.records<Wire::SupportThread>("threads");
+  const auto before = std::exchange(admin_threads, message.records<Wire::SupportThread>("threads"));
   for (const View<Wire::SupportThread> thread : admin_threads) {
-    const auto lines = thread.records<Wire::SupportLine>("msgs");
-    if (lines[-1].view("from") == ADMIN) line_shown(thread.view("id"));
+    // They come again whenever somebody writes in any of them.
+    const View<Wire::SupportLine> newest = lines_with(admin_threads, thread.view("id"))[-1];
+    if (newest.view("from") == ADMIN && !(newest == lines_with(before, thread.view("id"))[-1]))
+      line_shown(thread.view("id"));
+  }
+  for (const Said& said : std::vector(lost_)) {
+    if (said.kind == Wire::SaySupport::KIND && said.place != ADMIN)
+      settle_lost(said.place, lines_with(before, said.place), lines_with(admin_threads, said.place),
+                  ADMIN);
   }
   admin_chat_changed.raise();
 }

@@ -15,6 +15,8 @@ namespace kelbrin {
 class Chats : public NetPart {
  public:
   static constexpr size_t LINES = 100;  // kept of the world chat and of each channel
+  // Characters of a line and of a group's name: the server cuts longer ones.
+  static constexpr size_t MOST_TEXT = 300, MOST_TITLE = 40;
 
   explicit Chats(Session& session) : NetPart(session) {}
 
@@ -26,7 +28,7 @@ class Chats : public NetPart {
   Views<Wire::OwnCall> call_status;          // own ones, newest first
 
   // What the player says or does: false, and he is told, when it cannot be sent now.
-  // A line that could be sent comes back by `returned` when it is refused or may have been lost.
+  // A line that could be sent comes back by `returned` when it is refused or has not arrived.
   bool world_chat_send(std::string_view text);
   bool chat_say(std::string_view channel, std::string_view text);
   void chat_read(std::string_view channel);
@@ -48,12 +50,10 @@ class Chats : public NetPart {
   void call_ack(std::string_view call);
 
   Signal<> world_chat_changed, chats_changed, admin_chat_changed, calls_changed;
-  // The player's own line, his to say again. Its place is a channel, WORLD, or the thread's player;
-  // ADMIN for the own one. Of several lines the newest comes first.
+  // The player's own line, his to say again; of several the oldest first. Its place is a channel,
+  // WORLD, or the thread's player; ADMIN for the own one.
   static constexpr std::string_view WORLD = "world", ADMIN = "admin";
-  Signal<std::string, std::string> returned;  // place, text
-  // Whoever listens from now on gets what came back while nobody did.
-  void claim_returned();
+  Signal<std::string, std::string> returned;                              // place, text
   Signal<std::string, std::string, View<Wire::AdminResult>> admin_reply;  // command, player, answer
 
   bool on_message(const View<>& message);
@@ -61,12 +61,14 @@ class Chats : public NetPart {
 
  private:
   struct Said {
-    std::string place, text, by;
+    std::string kind, place, text, by;  // kind of the message
   };
-  void give_back(const Said& said);
   bool deliver_line(std::string_view place, std::string_view text, const View<>& message);
   void line_shown(std::string_view place);
   void line_refused(bool in_world);
+  template <class Line>
+  void settle_lost(std::string_view place, const Views<Line>& known, const Views<Line>& lines,
+                   std::string_view author);
 
   static const MessageRow<Chats> MESSAGES[];
   void on_world_chat(const View<Wire::WorldChat>& message);
@@ -85,7 +87,9 @@ class Chats : public NetPart {
   void on_call_result(const View<Wire::CallResult>& message);
 
   std::vector<Said> said_;  // neither shown nor refused yet, oldest first
-  std::vector<Said> unclaimed_;
+  // They were when the link was lost. Some may have arrived all the same: the next list of what is
+  // said in their place tells.
+  std::vector<Said> lost_;
 };
 
 }  // namespace kelbrin

@@ -56,8 +56,6 @@ void Net::frame() {
   const double seconds = last_frame_ < 0 ? 0 : now - last_frame_;
   last_frame_ = now;
   duels.frame(seconds);
-  // He may have gone on into the game in the very moment in which the server asked.
-  if (session.register_pending) open_sign_in();
   ask_for_scene();
   session.frame(seconds);
   own_game_.frame(seconds);
@@ -112,8 +110,6 @@ void Net::on_lost(bool was_connected) {
 // ── Scenes ──────────────────────────────────────────────────────────────────────────────────────
 
 void Net::open_sign_in() {
-  if (!screens_ || screens_->stays_for_sign_in()) return;
-  duels.duel = Dict();
   wanted_scene_ = SIGN_IN_SCENE;
   ask_for_scene();
 }
@@ -129,13 +125,18 @@ void Net::duel_opens() {
 }
 
 // A change of scene that is asked for during another one is lost, so the wish stays until it is
-// granted.
+// granted. That for signing in stays until somebody has: a change that was under way already may
+// lead him away from there.
 void Net::ask_for_scene() {
   if (wanted_scene_.empty() || !screens_) return;
-  const bool still_wanted = wanted_scene_ == DUEL_SCENE
-                                ? duels.duel_live()
-                                : !connected() && !screens_->stays_for_sign_in();
-  if (!still_wanted || screens_->change_scene(wanted_scene_)) wanted_scene_ = {};
+  if (wanted_scene_ == DUEL_SCENE) {
+    if (!duels.duel_live() || screens_->change_scene(DUEL_SCENE)) wanted_scene_ = {};
+  } else if (connected()) {
+    wanted_scene_ = {};
+  } else if (!screens_->stays_for_sign_in()) {
+    duels.duel = Dict();
+    screens_->change_scene(SIGN_IN_SCENE);
+  }
 }
 
 }  // namespace kelbrin

@@ -9,6 +9,7 @@
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/bonus.h"
 #include "game/rules/item_rules.h"
 #include "game/rules/war_rules.h"
 #include "kit/countdown.h"
@@ -77,8 +78,9 @@ Text BuildingPage::info_text() const {
 void BuildingPage::on_ready() {
   slot_ = params.text("slot", "hq");
   body_ = add<PageBody>([this] { fill(); });
-  body_->refresh_on(game().changed, {ChangeTopic::RES, ChangeTopic::SLOTS, ChangeTopic::BUILDS,
-                                     ChangeTopic::ALL, ChangeTopic::ALLIANCE});
+  body_->refresh_on(game().changed,
+                    {ChangeTopic::RES, ChangeTopic::SLOTS, ChangeTopic::BUILDS, ChangeTopic::ALL,
+                     ChangeTopic::ALLIANCE, ChangeTopic::RESEARCH});
   body_->open();
 }
 
@@ -118,11 +120,10 @@ void BuildingPage::show_about(double height) {
 void BuildingPage::show_effect(Element* place) {
   using Buildings::Effect;
   const bool grows = level_ < Buildings::MAX_LEVEL;
-  const std::string_view made = Buildings::produces(type_);
-  const double bonuses = made.empty() ? 1 : BaseRules::production_bonus(game().core, made);
-  const std::vector<Effect> now = Buildings::effects(type_, level_, bonuses);
+  const auto bonus = [](BonusId key) { return Bonus::value(game().core, key); };
+  const std::vector<Effect> now = Buildings::effects(type_, level_, bonus);
   const std::vector<Effect> next =
-      grows ? Buildings::effects(type_, level_ + 1, bonuses) : std::vector<Effect>();
+      grows ? Buildings::effects(type_, level_ + 1, bonus) : std::vector<Effect>();
   Column* rows = section(place, "Effect"_t);
   for (const Effect& row : now.empty() ? next : now) {
     std::string value = value_of(now, row.label);

@@ -2,7 +2,6 @@
 #include "pages/chat_page.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "core/text.h"
 #include "game/i18n.h"
@@ -104,7 +103,7 @@ void ChatPage::build_talk_bar() {
   Row* bar = talk_room_->add(row(16));
   face_ = bar->add<TileIcon>()->cover_art(true)->fit_y(Fit::CENTRE);
   Column* texts = bar->add<Column>()->gap(2)->align(Fit::CENTRE)->expand_x();
-  name_ = texts->add(label({}, 24))->font(Font::bold())->ellipsis();
+  name_ = texts->add(label({}, 24))->font(Font::bold())->ellipsis()->shrinks();
   note_ = texts->add(label({}, 19, DIM, true));
   dots_ = bar->add(icon_button("ui/icons/dots.svg"))->name("Dots");
 }
@@ -164,9 +163,10 @@ void ChatPage::connect_chats() {
                                          const View<Wire::AdminResult>& result) {
     hear_admin_reply(command, player, result);
   });
-  chat.returned.connect(
-      *this, [this](const std::string& place, const std::string& text) { take_back(place, text); });
-  chat.claim_returned();
+  board().came_back.connect(*this, [this](const std::string& place) {
+    keep_draft();
+    if (place == writes_to_) show_draft();
+  });
   net().others.looks_changed.connect(*this, [this] { refresh(); });
   net().changed.connect(*this, [this] {
     if (std::exchange(online_, net().connected()) == online_) return;
@@ -327,7 +327,6 @@ void ChatPage::show_lines(const std::vector<ChatLine>& lines, const Text& empty_
   log_->visible(true);
   rows_->visible(false);
   log_->set_lines(lines, empty_text, intro);
-  note_own_line(lines);
 }
 
 void ChatPage::show_rows(const std::vector<TileRow>& rows, const Text& empty_text) {
@@ -433,8 +432,7 @@ void ChatPage::send() {
   }
   if (!sent) return;  // the text stays until it can go
   renaming_ = false;
-  field->text("");
-  keep_draft();
+  begin_next_line();
   at_end_ = true;
   refresh();
 }
@@ -447,43 +445,24 @@ std::string ChatPage::place() const {
 
 // What is half typed stays with its talk. True when another one is on show now.
 bool ChatPage::keep_draft() {
-  TextField* field = say_->field();
   const std::string now = picking_ || renaming_ ? std::string() : place();
-  if (!writes_to_.empty()) board().draft(writes_to_) = field->text();
+  if (!writes_to_.empty()) board().keep_draft(writes_to_, say_->field()->text());
   if (std::exchange(writes_to_, now) == now) return false;
-  field->text(now.empty() ? std::string() : board().draft(now));
+  show_draft();
   return true;
 }
 
-// What was refused or lost is there to be said again, before what has been typed since.
-void ChatPage::take_back(const std::string& from, const std::string& text) {
+void ChatPage::begin_next_line() {
+  say_->field()->text("");
   keep_draft();
-  std::string& draft = board().draft(from);
-  draft = text + " " + draft;  // whoever types on blindly begins a new word
-  if (from == writes_to_) say_->field()->text(draft);
-  TakenBack& taken = taken_back_[from];
-  if (taken.texts.empty()) taken.after = own_lines_[from];
-  taken.texts.insert(taken.texts.begin(), text);
+  show_draft();
 }
 
-// What was on its way when the link was lost may have arrived all the same.
-void ChatPage::note_own_line(const std::vector<ChatLine>& lines) {
-  const auto newest = std::find_if(lines.rbegin(), lines.rend(), std::mem_fn(&ChatLine::mine));
-  std::string& own_line = own_lines_[place()];
-  own_line = newest == lines.rend() ? std::string() : newest->id;
-  const auto taken = taken_back_.find(place());
-  if (taken == taken_back_.end() || own_line.empty() || own_line == taken->second.after) return;
-  const auto [texts, after] = std::move(taken->second);
-  taken_back_.erase(taken);
-  std::vector<std::string> missing = texts;
-  for (const ChatLine& line : lines) {
-    const auto arrived = std::ranges::find(missing, line.text);
-    if (line.mine && arrived != missing.end()) missing.erase(arrived);
-    if (line.id == after) missing = texts;  // up to here they are older
-  }
-  if (trimmed(say_->field()->text()) != kelbrin::join(texts, " ")) return;
-  say_->field()->text(kelbrin::join(missing, " "));
-  keep_draft();
+void ChatPage::show_draft() {
+  const bool names = writes_to_.empty();
+  say_->field()
+      ->greatest_length(names ? Chats::MOST_TITLE : Chats::MOST_TEXT)
+      ->text(names ? std::string() : board().draft(writes_to_));
 }
 
 bool ChatPage::go_back() {

@@ -2,7 +2,6 @@
 // One of them or a list of them is on show; what the player writes goes there.
 #pragma once
 
-#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -54,8 +53,8 @@ class ChatPage : public Page {
   std::string alliance_channel() const;
 
   bool keep_draft();
-  void take_back(const std::string& place, const std::string& text);
-  void note_own_line(const std::vector<ChatLine>& lines);
+  void show_draft();
+  void begin_next_line();
 
   // Showing.
   void refresh() { refresh_->ask(); }
@@ -120,14 +119,7 @@ class ChatPage : public Page {
   bool renaming_ = false;
   bool squeezed_ = false;  // by a keyboard in a low view
   std::string writes_to_;  // whose draft is in the text field; empty for names of groups
-  // By place: the newest own line there, and what was taken back after it.
-  std::map<std::string, std::string> own_lines_;
-  struct TakenBack {
-    std::vector<std::string> texts;
-    std::string after;
-  };
-  std::map<std::string, TakenBack> taken_back_;
-  std::string view_;  // what was shown last
+  std::string view_;       // what was shown last
   bool at_end_ = true;
   bool online_ = false;
   bool awaits_group_ = false;

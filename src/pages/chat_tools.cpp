@@ -164,9 +164,7 @@ void ChatPage::ask_ban(bool ban) {
 void ChatPage::send_alert() {
   const std::string text = trimmed(say_->field()->text());
   if (text.empty() || !talk_) return;
-  if (!net().chat.call_send(text, talk_->id)) return;
-  say_->field()->text("");
-  keep_draft();
+  if (net().chat.call_send(text, talk_->id)) begin_next_line();
 }
 
 void ChatPage::hear_admin_reply(const std::string& command, const std::string& player,

@@ -356,7 +356,7 @@ void MarchPage::update() {
   int64_t wounded = 0;
   PairItem battle;
   if (size > 0 && !foe().empty()) battle = forecast(loses, wounded);
-  if (target_->kind == WorldSite::Kind::FIELD) add_gathering(items, wounded);
+  if (target_->kind == WorldSite::Kind::FIELD) add_gathering(items, loses ? size : wounded);
   if (!battle.key.empty()) items.push_back(battle);
   summary_->show(items);
   const MessageId way = loses ? way_to_win() : MessageId();
@@ -373,12 +373,11 @@ void MarchPage::update() {
   send_->disabled(size == 0 || blocked_);
 }
 
-// Whoever is wounded in the fight for the field carries nothing.
-void MarchPage::add_gathering(std::vector<PairItem>& items, int64_t wounded) const {
+// Whoever is beaten or wounded in the fight for the field carries nothing.
+void MarchPage::add_gathering(std::vector<PairItem>& items, int64_t idle) const {
   const auto stock = static_cast<double>(MarchRules::field_left(game().core, target_->id));
-  const auto size = static_cast<double>(std::max<int64_t>(ArmyRules::size_of(troops_), 1));
-  const double load =
-      MarchRules::load_of(game().core, troops_) * (1 - static_cast<double>(wounded) / size);
+  const double size = std::max(double(ArmyRules::size_of(troops_)), 1.0);
+  const double load = MarchRules::load_of(game().core, troops_) * (size - double(idle)) / size;
   const double take = std::min(static_cast<double>(to_whole(load)), stock);
   items.push_back({"Can carry"_t,
                    I18n::fmt("%s of %s"_t, {Res::short_text(take), Res::short_text(stock)}), GOLD});

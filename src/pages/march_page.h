@@ -40,7 +40,7 @@ class MarchPage : public Page {
 
   // What follows from the squad; anew whenever a count changes.
   void update();
-  void add_gathering(std::vector<UiKit::PairItem>& items, int64_t wounded) const;
+  void add_gathering(std::vector<UiKit::PairItem>& items, int64_t idle) const;
   std::string holder() const;
   View<BattleSide> foe() const;
   UiKit::PairItem forecast(bool& loses, int64_t& wounded) const;

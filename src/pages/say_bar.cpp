@@ -4,13 +4,13 @@
 #include "engine/device.h"
 #include "kit/chat_row.h"
 #include "kit/page_parts.h"
+#include "online/chats.h"
 
 namespace kelbrin {
 
 namespace {
 
 constexpr double TAG_GAP = 10;
-constexpr int MOST_TEXT = 300;
 
 }  // namespace
 
@@ -18,7 +18,7 @@ SayBar::SayBar() {
   gap(UiKit::GAP_TIGHT);
   emoji_ = add<EmojiPanel>()->visible(false);
   Row* row = add(UiKit::row(10));
-  field_ = row->add<TextField>()->name("Say")->greatest_length(MOST_TEXT)->expand_x();
+  field_ = row->add<TextField>()->name("Say")->greatest_length(Chats::MOST_TEXT)->expand_x();
   field_->least({0, UiKit::CONTROL_H});
   tag_ = field_->add(UiKit::label({}, 22, ChatRow::NAME));
   more_ = field_->add<Button>()->look("HeaderAction")->visible(false);

@@ -58,7 +58,7 @@ void SettingsPage::on_ready() {
   net().session.password_result.connect(*this, [this](bool saved, const std::string& problem) {
     if (!save_) return;
     await_password(false);
-    if (saved && password_) password_->text("");
+    if (saved) password_->text("");
     saved ? note_password("Password saved"_t, OK) : note_password(problem, LACK);
   });
   const std::string wanted = params.text("section");
@@ -163,6 +163,7 @@ void SettingsPage::show_account() {
 
 // Whoever signed out now could not come back with the new one: it would never be set.
 void SettingsPage::await_password(bool on) {
+  password_->read_only(on);
   save_->disabled(on);
   sign_out_->disabled(on);
 }
@@ -185,6 +186,7 @@ void SettingsPage::save_password() {
 }
 
 void SettingsPage::sign_out() {
+  password_->drop_focus();  // below the question, Enter would still save it
   ModalCard::ask(
       this, "Sign out?"_t,
       "The sign-in screen opens — you can sign in under another name there. You can only return "

@@ -204,9 +204,9 @@ void ChatChannels::sync_guild(const std::string& key) {
 
 // ── Lines ───────────────────────────────────────────────────────────────────────────────────────
 
-bool ChatChannels::too_fast(const std::string& player) {
+bool ChatChannels::too_fast(const std::string& player, bool line) {
   if (world_.is_admin(player) || pace_.take(player)) return false;
-  world_.refuse(player, "Too fast — wait a couple of seconds"_t);
+  world_.refuse(player, "Too fast — wait a couple of seconds"_t, line);
   return true;
 }
 
@@ -217,8 +217,9 @@ void ChatChannels::on_sync(const std::string& player, const View<Wire::Sync>&) {
 void ChatChannels::on_say(const std::string& player, const View<Wire::Say>& message) {
   const std::string id = message.text("c"), text = ChatLines::clean(message.view("text"));
   if (text.empty()) return;
-  if (!may_write(id, player)) return world_.refuse(player, "You are not allowed to do this"_t);
-  if (too_fast(player)) return;
+  if (!may_write(id, player))
+    return world_.refuse(player, "You are not allowed to do this"_t, true);
+  if (too_fast(player, true)) return;
   const bool fresh = !all_.has(id);
   if (fresh && ChatIds::kind_of(id) == ChatIds::PRIVATE) {
     for (const std::string& member : members(id)) make_room(member);

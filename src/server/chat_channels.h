@@ -63,7 +63,7 @@ class ChatChannels {
   size_t count(const std::string& player, std::string_view kind) const;
   void make_room(const std::string& player);
   void add_people(const std::string& group, List people, const Views<>& ids);
-  bool too_fast(const std::string& player);
+  bool too_fast(const std::string& player, bool line = false);
 
   Edit<Wire::Channel> shown(const std::string& id, const std::string& player,
                             const Views<>& lines) const;

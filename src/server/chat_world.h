@@ -26,8 +26,9 @@ struct ChatWorld {
   bool say(const std::string& player, Wire::Fields<M> fields) const {
     return send(player, Wire::make<M>(fields));
   }
-  void refuse(const std::string& player, MessageId text) const {
-    say<Wire::ChatError>(player, {{"error", text.id()}});
+  // A line goes back to whoever has said it.
+  void refuse(const std::string& player, MessageId text, bool line = false) const {
+    say<Wire::ChatError>(player, {{"error", text.id()}, {"line", line}});
   }
 };
 

@@ -149,6 +149,10 @@ size_t GameServer::online() const {
   return sessions_.size();
 }
 
+bool GameServer::is_new() const {
+  return std::ranges::all_of(players_, [](const auto& entry) { return entry.second->bot; });
+}
+
 const GameCore* GameServer::game_of(const std::string& id) const {
   const auto place = players_.find(id);
   return place == players_.end() ? nullptr : &place->second->core;

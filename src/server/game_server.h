@@ -82,6 +82,8 @@ class GameServer {
   int port() const { return links_.port(); }
   int web_port() const { return links_.web_port(); }
   size_t online() const;
+  // Nobody has signed up yet.
+  bool is_new() const;
 
   // The duels' numbers from now on, for as long as the server runs; answers what is wrong with
   // them.

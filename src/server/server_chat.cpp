@@ -104,9 +104,9 @@ void ServerChat::on_support(const std::string& player, const View<Wire::SaySuppo
   const bool from_admin = !to.empty();
   if (text.empty()) return;
   if (from_admin && (!world_.is_admin(player) || world_.name_of(to).empty()))
-    return world_.refuse(player, "You are not allowed to do this"_t);
+    return world_.refuse(player, "You are not allowed to do this"_t, true);
   if (!from_admin && !support_pace_.take(player))
-    return world_.refuse(player, "Too fast — wait a couple of seconds"_t);
+    return world_.refuse(player, "Too fast — wait a couple of seconds"_t, true);
   const std::string& owner = from_admin ? to : player;
   Edit<SupportRecord> thread = threads_.own(owner);
   ChatLines::add(thread.own_list("msgs"),

@@ -19,6 +19,7 @@
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
 #include "game/rules/world_map.h"
+#include "game/unread_news.h"
 #include "server/game_server.h"
 
 namespace kelbrin {
@@ -247,22 +248,12 @@ void GameServer::push_state(Player& player) {
                                  {"news", news}});
 }
 
-// Whoever is away reads the last news when he comes back. He is not called to what is over, and a
-// loss that no letter tells stays longest.
+// Whoever is away reads them when he comes back.
 void GameServer::keep_news(Player& player) {
-  constexpr size_t KEPT = 4;
   std::vector<View<>> news = std::exchange(player.core.news, {});
   if (player.bot) return;
   std::ranges::move(news, std::back_inserter(player.missed));
-  std::erase_if(player.missed, [now = player.core.now()](const View<NewsItem>& item) {
-    return item.has("until") && item.num("until") <= now;
-  });
-  while (player.missed.size() > KEPT) {
-    const auto least = std::ranges::find_if(player.missed, [](const View<NewsItem>& item) {
-      return item.view("kind") != "loss" || item.has("target");
-    });
-    player.missed.erase(least == player.missed.end() ? player.missed.begin() : least);
-  }
+  UnreadNews::thin_out(player.missed, player.core.now());
 }
 
 // Whole states are long: each frame sends as many as it has time for, and goes on from there.

@@ -28,12 +28,13 @@ ChatBar::ChatBar() {
 
 void ChatBar::refresh() {
   const std::vector<ChatBoard::BarLine> latest = Client::get().chat_board.latest(2);
+  const bool alone = latest.size() == 1;  // it may take the room of both
   for (size_t i = 0; i < 2; ++i) {
     const Line& line = lines_[i];
     line.row->visible(i < latest.size());
     if (i >= latest.size()) continue;
     line.head->text(latest[i].head);
-    line.text->text(latest[i].text);
+    line.text->text(latest[i].text)->wrap(alone)->most_lines(alone ? 2 : 1);
   }
 }
 

@@ -49,6 +49,7 @@ void HudFeed::on_ready() {
   game().rewarded.connect(*this, [this](const Text& title, const RewardBundle& items) {
     hud_.show_reward(title, items);
   });
+  parts_.news->now = [] { return game().now(); };
   game().news_posted.connect(*this, [this](const View<>& item) { parts_.news->push(item); });
   Client::get().content.notice.connect(*this, [this](const Text& text) { hud_.show_toast(text); });
   lang().changed.connect(*this, [this](const std::string&) { refresh_all(); });
@@ -71,9 +72,7 @@ void HudFeed::on_ready() {
 Task<> HudFeed::tick() {
   for (;;) {
     co_await seconds(1);
-    // Below the splash nobody reads it.
-    if (Text& untold = Client::get().content.untold; hud_.reachable() && !untold.empty())
-      hud_.show_toast(std::exchange(untold, {}));
+    tell_of_newer_game();
     refresh_notices();
     refresh_chat();
     parts_.drawer->refresh();
@@ -81,7 +80,25 @@ Task<> HudFeed::tick() {
   }
 }
 
+// Below the splash or a page nobody reads it: then it is told once more.
+void HudFeed::tell_of_newer_game() {
+  constexpr int READING = 3;  // seconds
+  bool& untold = Client::get().content.newer_game;
+  if (!untold || !hud_.reachable() || hud_.is_overlay_open()) {
+    newer_game_shown_ = 0;
+  } else if (newer_game_shown_++ == 0) {
+    hud_.show_toast("A new game version is out — update to unlock everything new"_t);
+  } else {
+    untold = newer_game_shown_ <= READING;
+  }
+}
+
 void HudFeed::hear(std::string_view topic) {
+  // Below the splash cards wait, and somebody else may sign in there.
+  if (const std::string& who = game().core.who; who != player_) {
+    player_ = who;
+    parts_.news->forget();
+  }
   if (is_one_of(topic, HEADER_TOPICS)) parts_.header->refresh();
   if (is_one_of(topic, QUEST_TOPICS)) refresh_quests();
   if (is_one_of(topic, NOTICE_TOPICS)) refresh_notices();

@@ -3,6 +3,7 @@
 // without anybody saying so.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "core/task.h"
@@ -38,6 +39,7 @@ class HudFeed : public Element {
 
  private:
   Task<> tick();
+  void tell_of_newer_game();
   void hear(std::string_view topic);
   void refresh_all();
   void refresh_quests();
@@ -48,6 +50,8 @@ class HudFeed : public Element {
 
   HudChrome& hud_;
   const Parts parts_;
+  int newer_game_shown_ = 0;  // seconds in full view
+  std::string player_;  // whose news are shown
 };
 
 }  // namespace kelbrin

@@ -8,6 +8,7 @@
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
 #include "game/lang.h"
+#include "game/unread_news.h"
 #include "kit/png_tex.h"
 #include "kit/popups.h"
 #include "kit/ui_items.h"
@@ -83,21 +84,28 @@ void NewsBanner::on_ready() {
 }
 
 void NewsBanner::push(const View<NewsItem>& item) {
-  if (waiting_.size() >= QUEUE_MAX) waiting_.pop_front();
   waiting_.push_back(item);
+  UnreadNews::thin_out(waiting_, now());
   if (!card_->visible()) next();
+}
+
+void NewsBanner::forget() {
+  waiting_.clear();
+  slide_.stop();
+  if (card_->visible()) next();
 }
 
 void NewsBanner::next() {
   leaving_ = false;
+  UnreadNews::thin_out(waiting_, now());
   if (waiting_.empty()) {
     item_ = {};
     card_->visible(false);
     frame_steps(false);
     return changed();
   }
-  item_ = std::move(waiting_.front());
-  waiting_.pop_front();
+  item_ = waiting_.front();
+  waiting_.erase(waiting_.begin());
   shown_ = 0;
   fill_card();
   changed();
@@ -118,6 +126,7 @@ void NewsBanner::slide(float opacity, double height, Curve curve) {
 
 // A card below the splash or a window waits until it can be read.
 void NewsBanner::on_frame(double seconds) {
+  if (UnreadNews::is_over(item_, now())) return leave();
   if (UiCover::hides(*card_)) return;
   shown_ += seconds;
   if (shown_ >= HOLD) leave();

@@ -2,8 +2,9 @@
 // tap leads to the place.
 #pragma once
 
-#include <deque>
+#include <functional>
 #include <string>
+#include <vector>
 
 #include "engine/animation.h"
 #include "engine/containers.h"
@@ -15,22 +16,23 @@ namespace kelbrin {
 
 class NewsBanner : public Control {
  public:
-  static constexpr size_t QUEUE_MAX = 4;
   static constexpr double HOLD = 3.6, SLIDE = 0.25;  // seconds
 
   NewsBanner();
   std::string_view kind() const override { return "NewsBanner"; }
-  // Kind, title and text, perhaps a picture, a target and loot. When too much waits, the oldest is
-  // dropped.
+  // Kind, title and text, perhaps a picture, a target and loot. What is over before it can be read
+  // is dropped, and the least when too much waits.
   void push(const View<NewsItem>& item);
+  void forget();  // all that waits or is shown
   // The card takes the form that fits: in low rooms the loot stands at the end of its line, on the
   // title bar of a page there is none.
   void fit(const Rect& room);
   // What is on the screen; empty when nothing is.
   const View<NewsItem>& showing() const { return item_; }
 
-  Signal<const std::string&> open_requested;  // target
-  Signal<> changed;                           // another card, or none any more
+  std::function<double()> now = [] { return 0.0; };  // on the game's clock
+  Signal<const std::string&> open_requested;         // target
+  Signal<> changed;                                  // another card, or none any more
 
  protected:
   void on_ready() override;
@@ -52,7 +54,7 @@ class NewsBanner : public Control {
   Row* line_;
   Column* texts_;
   Row* loot_;
-  std::deque<View<NewsItem>> waiting_;
+  std::vector<View<>> waiting_;
   View<NewsItem> item_;
   double shown_ = 0;  // seconds
   bool leaving_ = false;

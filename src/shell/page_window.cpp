@@ -51,21 +51,28 @@ void PageWindow::build_bar() {
   info_ = bar->add(bar_button(INFO_ICON));
   info_->name("Info")->pin(RIGHT, {BAR_BUTTON, BAR_BUTTON});
   info_->on_press([this] { info_pressed(); });
-  title_ = bar->add(UiKit::label({}, 33))->font(Font::bold());
-  title_->ellipsis()->shrinks()->name("Title");
+  title_ = bar->add<Label>()->font(Font::bold());
+  title_->ellipsis()->most_lines(2)->shrinks()->name("Title");
   bar->resized.connect(this, &PageWindow::place_title);
   place_title();
 }
 
-// In the middle, as long as it has room there.
+// In the middle, as long as it has room there. Long ones, mostly with names in them, take two
+// lines.
 void PageWindow::place_title() {
   constexpr float BESIDE = BAR_BUTTON + 8;
   constexpr double LEAST = 200, GAP = 16;
+  constexpr int SIZE = 33, SMALL = 24;
   const Rect bar = static_cast<Control*>(title_->parent())->view_rect();
   const double room = shared_from_.value_or(0) - GAP - bar.x;
-  const bool aside = room > LEAST && (bar.w + title_->natural_width()) / 2 > room;
+  title_->font_size(SIZE)->wrap(false);
+  const double width = title_->natural_width();
+  const bool aside = room > LEAST && (bar.w + width) / 2 > room;
   title_->align(aside ? TextAlign::LEFT : TextAlign::CENTRE);
   title_->fill({BESIDE, 0, aside ? static_cast<float>(bar.w - room) : BESIDE, 2});
+  const double fitting = SIZE * ((aside ? room : bar.w - BESIDE) - BESIDE) / std::max(width, 1.0);
+  if (fitting >= SIZE) return;
+  fitting >= SMALL ? title_->font_size(int(fitting)) : title_->font_size(SMALL)->wrap();
 }
 
 void PageWindow::share_bar(std::optional<double> from) {

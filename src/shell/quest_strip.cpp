@@ -21,7 +21,7 @@ QuestStrip::QuestStrip() {
       ->on_press([this] { list_pressed(); });
   Column* texts = row->add<Column>()->gap(0)->align(Fit::CENTRE)->expand_x();
   texts->pointer(Pointer::IGNORE);
-  section_ = texts->add(UiKit::label({}, 17, UiKit::GOLD))->ellipsis();
+  section_ = texts->add(UiKit::label({}, 17, UiKit::GOLD))->ellipsis()->shrinks();
   title_ = texts->add(UiKit::label({}, 23, UiKit::TEXT, true))->font(Font::bold())->ellipsis();
   title_->resized.connect(this, &QuestStrip::fit_title);
   count_ = row->add(UiKit::label({}, 22, Chrome::GREEN_BRIGHT))->font(Font::bold());

@@ -303,12 +303,11 @@ void RegisterDialog::date_changed() {
 
 // Below its button, or above it where there is no room.
 void RegisterDialog::place_date_drop() {
-  constexpr double LEAST = 260;  // years are read whole beside a narrow button, too
   const Rect button = date_->view_rect();
-  const double width = std::max(button.w, LEAST), height = drop_->least_height(width);
+  const double height = drop_->least_height(button.w);
   double top = button.bottom() + GAP_TIGHT;
   if (top + height > tree()->view_size().y - GAP) top = button.y - GAP_TIGHT - height;
-  drop_->place({button.x, std::max(top, 0.0), width, height});
+  drop_->place({button.x, std::max(top, 0.0), button.w, height});
 }
 
 // ── Place ───────────────────────────────────────────────────────────────────────────────────────
@@ -328,12 +327,12 @@ void RegisterDialog::fit() {
   const Vec2 view = tree()->view_size();
   const bool tight = !is_tall(view), low = view_shape(view) != ViewShape::UPRIGHT;
   const double wanted = !low ? WIDTH : sign_in_ ? WIDE_SIGN_IN : WIDE_SIGN_UP;
-  const double width = std::min(wanted, view.x - 2 * GAP);
   const float pad = tight ? GAP_TIGHT : PAD;
   fields_->columns(low ? 2 : 1)->gaps(GAP, tight ? GAP_TIGHT : GAP_BLOCK);
   about_->visible(!tight || sign_in_);
   column_->gap(tight ? 14 : GAP_BLOCK);
-  const float side = static_cast<float>((view.x - width) / 2 + PAD);
+  // A narrow form needs all the room beside it, or hints and years are cut.
+  const float side = static_cast<float>(std::max((view.x - wanted) / 2 + PAD, double(GAP)));
   card_->margins({side, pad, side, pad});
 
   fit_height();

@@ -99,12 +99,12 @@ void ResourcePanel::open(std::string_view focus) {
 // Two columns where a wide view has room for them; what then is still too high scrolls.
 void ResourcePanel::fit() {
   if (!visible()) return;
-  constexpr double VIEW_MARGIN = 24;
+  constexpr double VIEW_MARGIN = 24, TWO_COLUMNS = 800;
   const Vec2 view = tree()->view_size();
   const bool wide = view.x > view.y;
   const double width = wide ? std::min(view.x - 2 * VIEW_MARGIN, 1180.0) : 672;
-  rows_->columns(wide ? 2 : 1);
-  if (rows_->least_width() > width - 2 * PAD) rows_->columns(1);
+  rows_->columns(2);
+  if (std::max(rows_->least_width(), TWO_COLUMNS) > width - 2 * PAD) rows_->columns(1);
   scroll_->least({0, 0});
   const double room = view.y - 2 * VIEW_MARGIN - card_->least_height(width);
   scroll_->least({0, std::min(rows_->least_height(width - 2 * PAD), room)});

@@ -69,6 +69,14 @@ struct SocketWire : DatagramWire {
   void send(std::string_view datagram) override { send_datagram(socket, route, datagram); }
 };
 
+// Tells whoever shakes hands to begin anew: by himself he would go on for long.
+void break_off(int socket, const DatagramRoute& route) {
+  // A fatal alert, "internal error", with a number that no other record has.
+  static constexpr char ALERT[] = {21, '\xFE', '\xFD', 0, 0, 0, 0, 0,
+                                   0,  '\xFF', '\xFF', 0, 2, 2, 80};
+  send_datagram(socket, route, {ALERT, sizeof(ALERT)});
+}
+
 struct Session {
   SocketWire wire;
   Held<SSL> ssl;
@@ -96,13 +104,6 @@ struct Session {
     } else if (early.size() < MOST_EARLY) {
       early.emplace_back(datagram);
     }
-  }
-  // Whoever still shakes hands would go on for half a minute.
-  void turn_away() {
-    // A fatal alert, "internal error", with a number that no other record has.
-    static constexpr char ALERT[] = {21, '\xFE', '\xFD', 0, 0, 0, 0, 0,
-                                     0,  '\xFF', '\xFF', 0, 2, 2, 80};
-    if (!open) wire.send({ALERT, sizeof(ALERT)});
   }
   void opened() {
     open = true;
@@ -230,7 +231,7 @@ bool make_room(SecureSocket& socket, const std::string& household, double now) {
     tell_full(socket.most_sessions, socket.from_household);
   if (goes != 0) {
     Session& stranger = *socket.by_number.at(goes);
-    stranger.turn_away();
+    if (!stranger.open) break_off(socket.socket, stranger.wire.route);
     end_session(socket, key_of(stranger.wire.route.remote));
   }
   return room == Lobby::Room::FREE;
@@ -244,6 +245,11 @@ bool is_greeting(std::string_view datagram) {
 // Its random bytes: the same ones when it comes once more, or late.
 std::string_view random_part(std::string_view greeting) {
   return greeting.substr(27, 32);
+}
+
+// Part of a handshake, before there is a key: epoch 0.
+bool is_open_handshake(std::string_view record) {
+  return record[0] == 22 && record[3] == 0 && record[4] == 0;
 }
 
 // Records begin with their kind: 20 to 26.
@@ -406,7 +412,11 @@ int receive(SecureSocket& socket, ENetAddress* address, ENetBuffer& buffer) {
         }
       }
       const auto place = socket.sessions.find(key_of(remote));
-      if (place == socket.sessions.end()) continue;
+      if (place == socket.sessions.end()) {
+        // It began with the server that was here before.
+        if (is_open_handshake(bytes)) break_off(socket.socket, route);
+        continue;
+      }
       session = place->second.get();
       if (!session->open && ++session->asked > MOST_ASKED) continue;
       session->wire.route.local = route.local;

@@ -353,6 +353,19 @@ TEST_F(HudTest, news_come_one_by_one_and_lead_to_their_place) {
   EXPECT_EQ(hud().pages().page() ? hud().pages().page()->params.whole("id") : 7, 7);
 }
 
+TEST_F(HudTest, nobody_is_called_to_what_is_over) {
+  auto& news = *hud().all_below<NewsBanner>()[0];
+  hud().show_reward("One", {{"gold", 100}});
+  for (int i = 0; i < 2; ++i)
+    news.push(Dict{{"title", "Alliance rally"}, {"until", game().now() + 5}});
+  news.push(Dict{{"title", "Squad returned"}});
+  frames(2);
+  EXPECT_EQ(news.showing().text("title"), "Alliance rally");
+  time.skip(5);
+  frames(30);
+  EXPECT_EQ(news.showing().text("title"), "Squad returned");
+}
+
 TEST_F(HudTest, everything_on_the_screen_changes_its_language) {
   hud().all_below<NewsBanner>()[0]->push(Dict{{"kind", "home"}, {"title", "Squad returned"}});
   for (const char* language : {"ru", "en"}) {

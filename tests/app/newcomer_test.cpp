@@ -1,5 +1,6 @@
 // A newcomer on a fresh server: signs up in the form, plays, loses the link and is back. Stations
 // leave pictures: pictures/newcomer_*.png.
+#include "draw/text_layout.h"
 #include "engine/device.h"
 #include "kit/safe_insets.h"
 #include "kit/wheel_picker.h"
@@ -183,6 +184,24 @@ TEST_F(Player, who_cancels_leaving_while_he_signs_up_gets_in) {
   frames(30);
   tap("Cancel");
   EXPECT_TRUE(until([this] { return !splash(); }));
+}
+
+// The narrowest windows in which the fields stand beside each other.
+TEST_F(Player, the_form_is_read_whole_in_nearly_square_windows) {
+  start_server();
+  open(480, 480);
+  ASSERT_TRUE(until([this] { return seen("ModeSwitch") != nullptr; }));
+  frames(40);
+  tap("ModeSwitch");
+  for (const char* language : {"en", "ru"}) {
+    lang().set_locale(language);
+    frames(3);
+    for (const TextField* field : root().all_below<TextField>()) {
+      const std::string hint(field->placeholder().shown());
+      const double room = field->size().x - field->look_box("normal")->margin_size().x;
+      EXPECT_LE(text_size(hint, field->text_style()).x, room) << hint;
+    }
+  }
 }
 
 TEST(BirthDate, months_have_their_days) {

@@ -84,7 +84,6 @@ TEST_F(UpdaterTest, good_broken_and_hostile_modules) {
   EXPECT_FALSE(user_files().exists("modules/outside.json"));
   EXPECT_EQ(read("victim/precious.txt"), "mine");
   EXPECT_EQ(Modules::content()->need_update, std::vector<std::string>{"events/newer"});
-  EXPECT_EQ(notices.back(), "A new game version is out — update to unlock everything new");
   const View<PackUpdate> entry = ContentPack::history()[0];
   EXPECT_EQ(entry.text("note"), "Modules: список, events/fair, events/wrong");
   EXPECT_EQ(entry.text("sha"), ContentPack::current_pack_sha());

@@ -322,6 +322,23 @@ TEST_P(Rallies, share_losses_and_loot) {
   EXPECT_TRUE(core.section<Membership>("alliance").dict("rally_marches").empty());
 }
 
+// Whoever brings a few soldiers may lose with the others and keep them all.
+TEST_P(Rallies, send_nobody_to_the_hospital_who_is_not_hurt) {
+  core.map<Plot>("slots").set("hospital", Dict{{"level", 1}});
+  core.state.set("troops", Dict{{"art_5", 1}});
+  const View<> squad{{"art_5", 1}};
+  View<Rally> rally;
+  View<BattleReport> outcome;
+  do {
+    rally = announce();
+    outcome = RallyRules::fight(core, rally, squad, {}, "");
+  } while (outcome.flag("win") || !outcome.dict("a_losses").empty());
+  ASSERT_TRUE(player.run("march", {{"rally", rally["id"]}, {"troops", squad}}));
+  player.wait(rally.num("arrive") - core.now());
+  EXPECT_EQ(core.list<Letter>("mail")[0].view("body"), "Your squad retreated without losses.");
+  EXPECT_EQ(core.news.back().view("text"), "No losses.");
+}
+
 TEST_P(Rallies, can_be_left) {
   const View<Rally> rally = announce();
   for (const int march : {1, 2, 3}) {

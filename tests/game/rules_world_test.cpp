@@ -399,8 +399,9 @@ TEST_P(Marches, letters_tell_who_finds_no_bed) {
   EXPECT_TRUE(letter().ends_with("The wounded wait in the hospital."));
   others_come_home();
   core.state.set("wounded", Dict{{"inf_1", beds - 2}});
+  core.list<March>("marches")[0].set("hurt", Dict{{"inf_1", 1236}});
   return_home();
-  EXPECT_TRUE(letter().starts_with("3 of the squad's wounded died"));
+  EXPECT_TRUE(letter().ends_with("234 of the squad's wounded died.")) << letter();
 }
 
 TEST_P(Marches, wrong_squads_stay_at_home) {

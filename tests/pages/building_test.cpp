@@ -1,6 +1,9 @@
 // The building page and the speed-up page.
+#include "game/catalogue/research.h"
 #include "game/catalogue/resources.h"
+#include "game/rules/army_rules.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/march_rules.h"
 #include "page_test.h"
 
 namespace kelbrin {
@@ -60,11 +63,28 @@ TEST_F(BuildingPages, upgrade_starts_and_closes_the_page) {
   EXPECT_FALSE(window->is_open());
 }
 
+// Now and on the next level, with all that adds to it.
 TEST_F(BuildingPages, effects_are_what_the_player_really_gets) {
   state.set("boosts", Dict{{"prod_all", Dict{{"pct", 0.25}, {"end", state.num("clock") + 600}}}});
-  open("screen.building", {{"slot", "refinery_1"}});
-  EXPECT_TRUE(reads(Res::short_text(BaseRules::rate(game().core, "refinery_1")) + " → "));
-  EXPECT_TRUE(reads(Res::short_text(BaseRules::capacity(game().core, "refinery_1")) + " → "));
+  Dict levels;
+  for (const ResearchNode& node : Research::NODES) levels.set(node.id, node.max);
+  state.set("research", Dict{{"levels", levels}});
+  const GameCore& core = game().core;
+  const auto brief = [](auto number) { return Res::short_text(static_cast<double>(number)); };
+  const std::tuple<const char*, const char*, std::function<std::string()>> ROWS[] = {
+      {"refinery_1", "Gold per hour", [&] { return brief(BaseRules::rate(core, "refinery_1")); }},
+      {"derrick_1", "Storage", [&] { return brief(BaseRules::capacity(core, "derrick_1")); }},
+      {"hospital", "Wounded capacity", [&] { return brief(ArmyRules::hospital_capacity(core)); }},
+      {"command", "March slots", [&] { return std::to_string(MarchRules::limit(core)); }},
+      {"command", "Squad size", [&] { return brief(ArmyRules::march_limit(core)); }}};
+  for (const auto& [slot, row, real] : ROWS) {
+    set_level(slot, 10);
+    open("screen.building", {{"slot", slot}});
+    const std::string next = real();
+    set_level(slot, 9);
+    open("screen.building", {{"slot", slot}});
+    EXPECT_TRUE(reads("\n" + real() + " → " + next + "\n")) << row << " in " << written();
+  }
 }
 
 // A full queue or a shortfall stop the upgrade, but not the instant one: that pays for everything.

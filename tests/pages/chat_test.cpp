@@ -10,6 +10,7 @@
 #include "pages/chat_log.h"
 #include "pages/say_bar.h"
 #include "screen_keyboard.h"
+#include "server/relay.h"
 
 namespace kelbrin {
 namespace {
@@ -149,11 +150,17 @@ TEST_F(Chat, a_new_group_opens_by_itself) {
   ASSERT_TRUE(run([this] { return reads("Every member of the group reads it."); }));
   EXPECT_TRUE(reads("Night watch"));
 
+  // A name is shorter than what is half typed.
+  const std::string draft(100, 'x');
+  bar().field()->insert(draft);
   press_control(window->find<Button>("Dots"));
   press("Rename");
   EXPECT_EQ(bar().field()->text(), "Night watch");
-  say("Day watch");
-  ASSERT_TRUE(run([this] { return reads("Day watch"); }));
+  bar().field()->insert(draft);
+  const std::string name = bar().field()->text();
+  say(name);
+  ASSERT_TRUE(run([&] { return reads(name + "\n"); })) << written();
+  EXPECT_EQ(bar().field()->text(), draft);
   press_control(window->find<Button>("Dots"));
   press("Leave");
   press("Leave");
@@ -357,14 +364,15 @@ TEST_F(Chat, a_lost_link_loses_no_text) {
   EXPECT_EQ(notice, "Connection lost: you can only look around for now");
 }
 
-TEST_F(Chat, a_refused_line_comes_back_before_what_is_typed_since) {
+TEST_F(Chat, refused_lines_come_back_before_what_is_typed_since) {
   show();
   say("Who has artillery?");
   say("And who has tanks?");
+  say("Anybody?");
   bar().field()->text("Hello?");
   ASSERT_TRUE(run([this] { return line("Who has artillery?") && !notice.empty(); }));
   EXPECT_EQ(notice, "Too fast — wait a couple of seconds");
-  EXPECT_EQ(bar().field()->text(), "And who has tanks? Hello?");
+  EXPECT_EQ(bar().field()->text(), "And who has tanks? Anybody? Hello?");
 }
 
 // Most people write, send and leave.
@@ -380,70 +388,117 @@ TEST_F(Chat, a_refused_line_waits_for_whoever_has_closed_the_page) {
   EXPECT_EQ(trimmed(bar().field()->text()), "And who has tanks?");
 }
 
-TEST_F(Chat, only_lines_that_a_lost_link_took_along_come_back) {
+TEST_F(Chat, lines_too_long_for_one_come_back_one_by_one) {
+  const std::string talk = net().chat.chat_dm_id(other->my_id());
+  const std::string long_lines[] = {std::string(200, 'a'), std::string(200, 'b')};
+  other->chat.chat_say(talk, "Tell me all");
+  show({{"tab", "private"}});
+  ASSERT_TRUE(run([this] { return entry("Boar") != nullptr; }));
+  press_row("Boar");
+  for (const std::string& text : long_lines) net().chat.returned(talk, text);
+  for (const std::string& text : long_lines) {
+    EXPECT_EQ(trimmed(bar().field()->text()), text);
+    press_control(bar().find<Button>("Send"));
+  }
+  EXPECT_EQ(bar().field()->text(), "");
+}
+
+// A group can be refused while a line is under way.
+TEST_F(Chat, only_what_was_said_comes_back) {
+  const std::string talk = net().chat.chat_dm_id(other->my_id());
+  other->chat.chat_say(talk, "Where are you?");
+  ASSERT_TRUE(run([&] { return net().chat.chats.has(talk); }));
+  net().chat.chat_group_rename("group:7", "Not mine");
+  net().chat.chat_say(talk, "At the river");
+  ASSERT_TRUE(run([&] { return net().chat.chats[talk].list("msgs").size() == 2; }));
+  EXPECT_EQ(notice, "You are not allowed to do this");
+  EXPECT_EQ(Client::get().chat_board.draft(talk), "");
+}
+
+TEST_F(Chat, a_lost_link_takes_nothing_along) {
   other->chat.chat_say(other->chat.chat_dm_id(net().my_id()), "Where are you?");
   show({{"tab", "private"}});
   ASSERT_TRUE(run([this] { return entry("Boar") != nullptr; }));
   press_row("Boar");
-  const auto lose_link = [this] {
-    net().session.retry();
-    frames();
-  };
   say("At the river");
   ASSERT_TRUE(run([this] { return line("At the river") != nullptr; }));
-  net().chat.chat_group_leave("group:7");  // the server has no word for that
-  lose_link();
-  EXPECT_EQ(bar().field()->text(), "") << "the line stands above";
-  ASSERT_TRUE(run([] { return net().connected(); }));
-
   say("Send tanks");
   say("And guns");
-  lose_link();
-  EXPECT_EQ(bar().field()->text(), "Send tanks And guns ");
-  bool answered = false;
-  net().chat.chats_changed.connect(*window, [&answered] { answered = true; });
-  ASSERT_TRUE(run([&answered] { return net().connected() && answered; }));
-  std::vector<std::string> missing;
-  for (const char* text : {"Send tanks", "And guns"}) {
-    if (!line(text)) missing.emplace_back(text);
-  }
-  EXPECT_EQ(trimmed(bar().field()->text()), join(missing, " "));
-}
-
-TEST_F(Chat, a_line_that_came_back_is_looked_for_where_it_was_said) {
-  const std::string talk = net().chat.chat_dm_id(other->my_id());
-  other->chat.chat_say(talk, "Where are you?");
-  show();
-  say("Here");
-  ASSERT_TRUE(run([&] { return line("Here") && net().chat.chats.has(talk); }));
-  auto* tabs = window->all_below<TabStrip>().front();
-  const auto open_talk = [&] {
-    tabs->select("private");
-    frames();
-    press_row("Boar");
-  };
-  open_talk();
-  net().chat.returned(talk, "Here");
-  ASSERT_EQ(bar().field()->text(), "Here ");
-  window->page()->as<Page>()->go_back();
-  tabs->select("world");
-  frames();
-  EXPECT_EQ(bar().field()->text(), "") << "the others need not hear it";
-  net().chat.chat_say(talk, "Here");
-  ASSERT_TRUE(run([&] { return net().chat.chats[talk].list("msgs").size() == 2; }));
-  open_talk();
-  EXPECT_EQ(bar().field()->text(), "") << "it has arrived after all";
-}
-
-TEST_F(Chat, what_a_lost_link_took_along_waits_for_the_player) {
-  show();
-  say("Precious words");
-  OnlinePageTest::show("screen.mail");
+  bar().field()->insert("Hello?");
   net().session.retry();
   frames();
   EXPECT_EQ(notice, "Connection dropped — the action may not have arrived");
+  bool answered = false;
+  net().chat.chats_changed.connect(*window, [&answered] { answered = true; });
+  ASSERT_TRUE(run([&answered] { return net().connected() && answered; }));
+  std::string missing;
+  for (const char* text : {"Send tanks", "And guns"}) {
+    if (!line(text)) missing += std::string(text) + " ";
+  }
+  EXPECT_EQ(bar().field()->text(), missing + "Hello?");
+}
+
+TEST_F(Chat, a_line_comes_back_where_it_was_said) {
+  const std::string talk = net().chat.chat_dm_id(other->my_id());
+  other->chat.chat_say(talk, "Where are you?");
   show();
-  EXPECT_EQ(trimmed(bar().field()->text()), "Precious words");
+  ASSERT_TRUE(run([&] { return net().chat.chats.has(talk); }));
+  net().chat.returned(talk, "Here");
+  EXPECT_EQ(bar().field()->text(), "") << "the others need not hear it";
+  window->all_below<TabStrip>().front()->select("private");
+  frames();
+  press_row("Boar");
+  EXPECT_EQ(bar().field()->text(), "Here ");
+}
+
+// What is said over a link that dies may arrive all the same.
+class ChatOverBadLink : public Chat {
+ protected:
+  class Passing : public Element {
+   public:
+    explicit Passing(Relay& relay) : relay_(relay) { frame_steps(true); }
+    std::string_view kind() const override { return "Passing"; }
+
+   protected:
+    void on_frame(double) override { relay_.poll(); }
+
+   private:
+    Relay& relay_;
+  };
+  ChatOverBadLink() { player = "Chief"; }
+  void before_client() override {
+    Chat::before_client();
+    relay = std::make_unique<Relay>(server.port());
+    relay->delay = relay->loss = relay->doubled = relay->late = 0;
+    words[0] = "--net=" + relay->address();
+    root().add<Passing>(*relay);
+  }
+  std::unique_ptr<Relay> relay;
+};
+
+TEST_F(ChatOverBadLink, only_lines_that_have_not_arrived_come_back) {
+  Chats& chat = net().chat;
+  const std::string boar = other->my_id(), talk = chat.chat_dm_id(boar);
+  const struct {
+    std::string place;
+    std::function<void(const char*)> say;
+  } cases[] = {{"world", [&](const char* text) { chat.world_chat_send(text); }},
+               {talk, [&](const char* text) { chat.chat_say(talk, text); }},
+               {"admin", [&](const char* text) { chat.admin_chat_send(text); }},
+               {boar, [&](const char* text) { chat.admin_chat_send(text, boar); }}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.place);
+    const auto draft = [&] { return Client::get().chat_board.draft(test.place); };
+    test.say("Arrives");
+    frames();
+    relay->loss = 1;
+    test.say("Is lost");
+    frames();
+    relay->loss = 0;
+    net().session.retry();
+    ASSERT_TRUE(run([&] { return !draft().empty(); }));
+    EXPECT_EQ(draft(), "Is lost ");
+  }
 }
 
 TEST_F(Chat, each_talk_keeps_what_is_half_typed) {

@@ -57,6 +57,10 @@ TEST_F(MailPages, pictures) {
   save("mail_gift", "screen.mail", {{"id", 2}});
   save("mail_report", "screen.mail", {{"id", 3}});
   save("mail_lost_field", "screen.mail", {{"id", add_lost_field()["id"]}});
+  Dict shielded = add_letter({{"body", "The raid left empty-handed."}});
+  ("Shield repelled a raid: "_t + Message("%s Lv. %d"_t, {"[WLF] Dostoprimechatelnost", 27}))
+      .write(shielded, I18n::TITLE_FIELDS);
+  save("mail_long_title", "screen.mail", {{"id", shielded["id"]}});
 }
 
 TEST_F(MailPages, reports_say_who_has_lost_nobody) {

@@ -113,9 +113,10 @@ TEST_F(MarchTest, a_rival_on_a_field_is_forecast) {
   open("screen.march", {{"site", field}});
   EXPECT_TRUE(reads("victory"));
   EXPECT_TRUE(reads("Can carry"));
-  hold_field(90000);
+  hold_field(2400);  // some of the squad would get away
   open("screen.march", {{"site", field}});
   EXPECT_TRUE(reads("defeat"));
+  EXPECT_TRUE(reads("\n0 of "));
 }
 
 TEST_F(MarchTest, whoever_has_to_fight_for_a_field_is_told_what_he_will_bring) {

@@ -141,11 +141,24 @@ TEST_F(SlowLink, one_change_of_name_is_free) {
 // The link would go before the new password is set, and nobody knows the old one any more.
 TEST_F(SlowLink, nobody_signs_out_before_his_new_password_is_set) {
   show("screen.settings", {{"section", "account"}});
-  window->all_below<TextField>().at(0)->text("another1");
+  auto* password = window->all_below<TextField>().at(0);
+  press_control(password);
+  app->tree().input().type("another1");
+  tap(button("Sign out"));
+  app->tree().input().key(Key::ENTER, true), frames();
+  EXPECT_FALSE(net().session.sets_password()) << "below the question";
+  press("Cancel");
   tap(button("Save"));
   EXPECT_TRUE(button("Sign out")->disabled());
+  password->insert("23");
+  EXPECT_EQ(password->text(), "another1") << "what is typed now would be lost with the answer";
   ASSERT_TRUE(run([this] { return !button("Sign out")->disabled(); }));
   EXPECT_TRUE(reads("Password saved"));
+}
+
+TEST_F(SlowLink, a_refused_password_is_told_everywhere) {
+  for (const char* password : {"another1", "another2"}) net().session.set_password(password);
+  EXPECT_TRUE(run([this] { return notice == "The new password was not saved"; }));
 }
 
 TEST_F(SlowLink, a_job_goes_on_after_the_clock_of_the_device_was_set) {

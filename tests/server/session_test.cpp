@@ -132,7 +132,9 @@ TEST_F(OnlinePlay, who_comes_back_reads_the_last_news) {
   core.tell("loss", MessageId::from_data("Driven off"), {});
   for (int i = 0; i < 9; ++i)
     core.tell("home", MessageId::from_data("Squad " + std::to_string(i)), {});
-  core.tell("info", "Alliance rally"_t, {}, Edit<NewsItem>{{"until", core.now()}});  // has marched
+  // One has marched, and one will have soon.
+  for (const double seconds : {0, 600})
+    core.tell("info", "Alliance rally"_t, {}, Edit<NewsItem>{{"until", core.now() + seconds}});
   run_for(2 * GameServer::RULES_SECONDS);
   clients.push_back(
       std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));

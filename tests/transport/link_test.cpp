@@ -376,6 +376,25 @@ TEST_F(RelayedLinkTest, a_server_that_starts_anew_meanwhile_keeps_nobody_waiting
   EXPECT_EQ(link.state(), NetLink::State::OPEN) << link.failure();
 }
 
+TEST_F(RelayedLinkTest, whoever_began_with_the_server_before_soon_begins_anew) {
+  const int port = own_port();
+  auto server = std::make_unique<Server>(certificate, port);
+  Relay relay(port);
+  relay.delay = relay.loss = relay.doubled = relay.late = 0;
+  NetLink link;
+  ASSERT_TRUE(link.connect_to(relay.address()));
+  // After two greetings the client sends its key, and nobody hears it.
+  const auto sent_key = [&] { return relay.first_words.size() == 3; };
+  ASSERT_TRUE(
+      run([&] { relay.poll(), sent_key() ? void() : server->poll(), link.poll(); }, sent_key));
+  server.reset();
+  server = std::make_unique<Server>(certificate, port);
+  EXPECT_TRUE(wait_until([&] { return link.state() == NetLink::State::CLOSED; },
+                         [&] { relay.poll(), server->poll(), link.poll(); }, 10));
+  NetLink next;
+  EXPECT_TRUE(opens(next, *server, relay)) << next.failure();
+}
+
 TEST_F(RelayedLinkTest, who_never_finishes_a_handshake_takes_up_little_memory) {
   Server server(certificate);
   Relay relay(server.host->address.port);

@@ -73,7 +73,8 @@ constinit const std::array<BuildingType, 16> Buildings::TYPES = {{
      .about = "Keeps every machine on the base humming, and a machine that hums produces more."_t},
     {.id = "radar", .name = "Radar"_t, .width = 2, .height = 2, .time_k = 0.55, .cost_k = 0.45,
      .power_k = 0.8, .action = "march", .box_height = 1.8,
-     .about = "Turns day and night and logs all that flies, geese included. The HQ insists."_t},
+     .about = "Turns day and night and logs all that flies, geese included. That seems to be all, "
+              "until one day the HQ refuses to grow without it."_t},
     {.id = "tesla", .name = "Storm Tower"_t, .width = 2, .height = 2, .time_k = 0.6,
      .cost_k = 0.45, .power_k = 1.2, .box_height = 2.6,
      .about = "Greets raiders with lightning while they are still looking for the gate."_t},
@@ -246,29 +247,35 @@ int64_t recruit_hours(int64_t level) {
   return std::max<int64_t>(8, 24 - 16 * sane(level) / 30);
 }
 
-std::vector<Effect> effects(std::string_view type, int64_t level, double bonuses) {
+std::vector<Effect> effects(std::string_view type, int64_t level,
+                            const std::function<double(BonusId)>& bonus) {
   if (level <= 0) return {};
   const auto percent = [](int64_t amount) { return fill("+%d%%", {amount}); };
   const auto brief = [](int64_t amount) { return Res::short_text(static_cast<double>(amount)); };
 
-  if (!produces(type).empty()) {
-    const double hourly = static_cast<double>(rate(type, level)) * bonuses;
-    return {{I18n::fmt("%s per hour"_t, {Res::name_of(produces(type))}), Res::short_text(hourly)},
-            {"Storage before collect"_t, Res::short_text(hourly * STORE_HOURS)}};
+  if (const std::string resource(produces(type)); !resource.empty()) {
+    const double hourly = static_cast<double>(rate(type, level)) *
+                          (1 + bonus("prod_" + resource) + bonus("prod_all"));
+    const double hours = STORE_HOURS + bonus("store_hours");
+    return {{I18n::fmt("%s per hour"_t, {Res::name_of(resource)}), Res::short_text(hourly)},
+            {"Storage before collect"_t, Res::short_text(hourly * hours)}};
   }
   if (!trains(type).empty()) {
     return {{"Training batch"_t, std::to_string(batch(level))},
             {"Top tier"_t, std::string(Troops::roman(troop_tier(level)))}};
   }
   if (type == "hq") return {{"Building level cap"_t, std::to_string(level)}};
-  if (type == "hospital") return {{"Wounded capacity"_t, brief(hospital_capacity(level))}};
+  if (type == "hospital") {
+    const double beds = static_cast<double>(hospital_capacity(level)) * (1 + bonus("hospital_cap"));
+    return {{"Wounded capacity"_t, brief(to_whole(beds))}};
+  }
   if (type == "recruit")
     return {{"Free recruit"_t, I18n::fmt("every %d h"_t, {recruit_hours(level)})}};
   if (type == "comms") return {{"Ally help"_t, I18n::fmt("up to %d times"_t, {help_limit(level)})}};
   if (type == "lab") return {{"Research speed"_t, percent(level)}};
   if (type == "command") {
-    return {{"March slots"_t, std::to_string(march_queues(level))},
-            {"Squad size"_t, brief(march_size(level))}};
+    return {{"March slots"_t, std::to_string(march_queues(level) + to_whole(bonus("march_queue")))},
+            {"Squad size"_t, brief(march_size(level) + to_whole(bonus("march_size")))}};
   }
   if (type == "depot") return {{"Protected per resource"_t, brief(protected_amount(level))}};
   if (type == "power") return {{"Production bonus"_t, percent(level)}};

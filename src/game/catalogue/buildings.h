@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "core/messages.h"
 #include "core/name.h"
 #include "game/amounts.h"
+#include "game/catalogue/bonuses.h"
 #include "game/catalogue/pages.h"
 
 namespace kelbrin {
@@ -127,8 +129,9 @@ struct Effect {
   Text label;
   std::string value;
 };
-// `bonuses` multiply what it produces.
-std::vector<Effect> effects(std::string_view type, int64_t level, double bonuses = 1);
+// As a player gets it: `bonus` answers what his bonuses of a key add up to.
+std::vector<Effect> effects(std::string_view type, int64_t level,
+                            const std::function<double(BonusId)>& bonus);
 
 }  // namespace Buildings
 }  // namespace kelbrin

@@ -251,17 +251,14 @@ bool speed(GameCore& core, Buildings::PlotId slot, double seconds) {
   return true;
 }
 
-double production_bonus(const GameCore& core, std::string_view resource) {
-  return 1 + Bonus::value(core, "prod_" + std::string(resource)) + Bonus::value(core, "prod_all");
-}
-
 double rate(const GameCore& core, Buildings::PlotId slot) {
   const std::string_view type = Buildings::type_of(slot);
   const std::string_view resource = Buildings::produces(type);
   if (resource.empty()) return 0;
   const auto base = static_cast<double>(Buildings::rate(type, level(core, slot)));
   if (base <= 0) return 0;
-  return base * production_bonus(core, resource);
+  return base *
+         (1 + Bonus::value(core, "prod_" + std::string(resource)) + Bonus::value(core, "prod_all"));
 }
 
 double capacity(const GameCore& core, Buildings::PlotId slot) {

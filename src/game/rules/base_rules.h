@@ -53,8 +53,6 @@ std::vector<std::string> tick(GameCore& core);
 // Moves the plot's job end earlier; false without a job.
 bool speed(GameCore& core, Buildings::PlotId slot, double seconds);
 
-// What all bonuses multiply the production of a resource by.
-double production_bonus(const GameCore& core, std::string_view resource);
 // Production per hour, 0 for a plot that makes nothing.
 double rate(const GameCore& core, Buildings::PlotId slot);
 double capacity(const GameCore& core, Buildings::PlotId slot);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/message_id.h"
 #include "game/catalogue/buildings.h"
@@ -112,26 +113,31 @@ Value number_of(const View<>& troops) {
   return MessageArg::number(static_cast<double>(ArmyRules::size_of(troops)));
 }
 
+Message losses_text(const View<>& hurt) {
+  return hurt.empty() ? Message("No losses."_t) : Message("Wounded: %s."_t, {number_of(hurt)});
+}
+
 void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
   const bool is_base = site.kind == WorldSite::Kind::BASE;
   const Message title = site_title(core, &site);
   const View<BattleReport> report = fight(core, march, WorldMap::site_army(site), title);
   const bool win = report.flag("win");
   march.set("win", win);
-  const Value hurt = number_of(march.dict("hurt"));
 
   if (!win) {
-    constexpr MessageId TREATED = "The squad retreated. The wounded wait in the hospital."_t;
-    const MessageId text = by_beds(
-        core, TREATED,
+    constexpr WoundedTexts LETTERS = {
+        "The squad retreated without losses."_t,
+        "The squad retreated. The wounded wait in the hospital."_t,
         "The squad retreated. There are more wounded than hospital beds: whoever finds none "
         "dies."_t,
-        "The squad retreated. Its wounded need a hospital, and there is none."_t);
-    const int64_t letter = send_report(core, "Defeat: "_t + title, text, report);
-    core.tell("loss", "Defeat: "_t + title,
-              {text == TREATED ? "The squad retreated. Wounded: %s — they wait in the hospital."_t
-                               : "Wounded: %s."_t,
-               {hurt}},
+        "The squad retreated. Its wounded need a hospital, and there is none."_t};
+    constexpr WoundedTexts NEWS = {
+        "The squad retreated without losses."_t,
+        "The squad retreated. Wounded: %s — they wait in the hospital."_t, "Wounded: %s."_t,
+        "Wounded: %s."_t};
+    const auto wounded = std::to_underlying(wounded_of(core, march));
+    const int64_t letter = send_report(core, "Defeat: "_t + title, LETTERS[wounded], report);
+    core.tell("loss", "Defeat: "_t + title, {NEWS[wounded], {number_of(march.dict("hurt"))}},
               MailRules::link(letter));
   } else {
     const RewardBundle loot =
@@ -147,11 +153,10 @@ void attack_site(GameCore& core, Edit<March> march, const WorldSite& site) {
                           report)
             : send_report(core, "Victory: "_t + title,
                           "The camp is destroyed. Loot travels home with the squad."_t, report);
-    const Message losses =
-        march.dict("hurt").empty() ? Message("No losses."_t) : Message("Wounded: %s."_t, {hurt});
     Edit<NewsItem> extra = MailRules::link(letter);
     extra.set("loot", loot.copy());
-    core.tell("win", "Victory! "_t + title, "Loot is heading to base. "_t + losses, extra);
+    core.tell("win", "Victory! "_t + title,
+              "Loot is heading to base. "_t + losses_text(march.dict("hurt")), extra);
   }
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
 }
@@ -185,14 +190,14 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
               MailRules::link(letter));
     return true;
   }
-  const int64_t letter = send_report(
-      core, "Field not taken: "_t + title,
-      by_beds(
-          core, "The rival held the field. The wounded wait in the hospital."_t,
-          "The rival held the field. There are more wounded than hospital beds: whoever finds none "
-          "dies."_t,
-          "The rival held the field. The wounded need a hospital, and there is none."_t),
-      report);
+  constexpr WoundedTexts LETTERS = {
+      "The rival held the field. The squad got away without losses."_t,
+      "The rival held the field. The wounded wait in the hospital."_t,
+      "The rival held the field. There are more wounded than hospital beds: whoever finds none "
+      "dies."_t,
+      "The rival held the field. The wounded need a hospital, and there is none."_t};
+  const int64_t letter = send_report(core, "Field not taken: "_t + title,
+                                     LETTERS[std::to_underlying(wounded_of(core, march))], report);
   core.tell("loss", "Field not taken: "_t + title, "The rival held the field; the squad returns."_t,
             MailRules::link(letter));
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
@@ -250,8 +255,8 @@ void drive_off(GameCore& core, Edit<March> march, const View<Eviction>& eviction
   const Message text{"%s drove your squad off %s Lv. %d."_t,
                      {eviction.text("by", I18n::text("Opponent"_t)), WorldMap::site_name(site),
                       site ? site->level : 1}};
-  const Message losses{"Wounded: %s."_t, {number_of(eviction.dict("losses"))}};
-  core.tell("loss", "Squad driven off a field"_t, {MessageId::from_data("%s %s"), {text, losses}});
+  core.tell("loss", "Squad driven off a field"_t,
+            {MessageId::from_data("%s %s"), {text, losses_text(eviction.dict("losses"))}});
   turn_home(core, march, FIGHT_HOLD + march.num("travel"));
 }
 
@@ -277,8 +282,7 @@ bool knows_of_no_hospital(const GameCore& core, const View<March>& march) {
 // Beds may have been taken since the fight, and whoever was away reads it later.
 void tell_dead(GameCore& core, int64_t dead) {
   constexpr MessageId TITLE = "No beds for the wounded"_t;
-  const Message text{"%s of the squad's wounded died."_t,
-                     {MessageArg::number(static_cast<double>(dead))}};
+  const Message text{"%s of the squad's wounded died."_t, {dead}};
   core.tell("loss", TITLE, text, MailRules::link(send_report(core, TITLE, text, {})));
 }
 
@@ -570,9 +574,10 @@ void take_casualties(Edit<March> march, const View<>& losses) {
   march.set("hurt", hurt);
 }
 
-MessageId by_beds(const GameCore& core, MessageId enough, MessageId too_few, MessageId none) {
-  if (!ArmyRules::has_hospital(core)) return none;
-  return ArmyRules::beds_left(core) < 0 ? too_few : enough;
+Wounded wounded_of(const GameCore& core, const View<March>& march) {
+  if (march.dict("hurt").empty()) return Wounded::NONE;
+  if (!ArmyRules::has_hospital(core)) return Wounded::NO_HOSPITAL;
+  return ArmyRules::beds_left(core) < 0 ? Wounded::TOO_MANY : Wounded::FIND_BEDS;
 }
 
 void site_beaten(GameCore& core, std::string_view site, bool is_base) {

@@ -55,8 +55,11 @@ bool migrate_world(GameCore& core);
 
 // After a fight: the survivors stay the squad, the losses wait for the hospital at home.
 void take_casualties(Edit<March> march, const View<>& losses);
-// The text about a lost fight that is true of the wounded on their way to the hospital.
-MessageId by_beds(const GameCore& core, MessageId enough, MessageId too_few, MessageId none);
+// What becomes of the wounded whom a squad is bringing home.
+enum class Wounded : uint8_t { NONE, FIND_BEDS, TOO_MANY, NO_HOSPITAL };
+Wounded wounded_of(const GameCore& core, const View<March>& march);
+// What is said about a lost fight, in this order.
+using WoundedTexts = MessageId[4];
 // A site's absence after a victory: a camp leaves for a while, a base gets its shield.
 void site_beaten(GameCore& core, std::string_view site, bool is_base);
 // "%d h %d min" from an hour on, else "%d min"; minutes rounded up, at least 1.

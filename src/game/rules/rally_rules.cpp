@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/message_id.h"
 #include "core/text.h"
@@ -333,16 +334,17 @@ void battle(GameCore& core, Edit<March> march) {
     core.count("rally_win");
   }
 
-  constexpr MessageId TREATED = "The rally retreated. The wounded wait in the hospital."_t;
-  const MessageId retreat = MarchRules::by_beds(
-      core, TREATED,
+  constexpr MarchRules::WoundedTexts RETREAT = {
+      "Your squad retreated without losses."_t,
+      "The rally retreated. The wounded wait in the hospital."_t,
       "The rally retreated. You have more wounded than hospital beds: whoever finds none dies."_t,
-      "The rally retreated. Its wounded need a hospital, and there is none."_t);
+      "The rally retreated. Its wounded need a hospital, and there is none."_t};
+  const auto wounded = std::to_underlying(MarchRules::wounded_of(core, march));
   const Message body =
       win ? Message(
                 "The rally destroyed the target. Your loot share is %d %% by power contributed."_t,
                 {to_nearest(share * 100)})
-          : retreat;
+          : RETREAT[wounded];
   const int64_t letter = MailRules::send(core, (win ? "Victory: "_t : "Defeat: "_t) + title, body,
                                          {}, "report", report);
   finish_part(core, rally, win);
@@ -355,10 +357,11 @@ void battle(GameCore& core, Edit<March> march) {
     extra.set("loot", march.dict("loot").copy());
     core.tell("win", "Rally victory! "_t + target, "Your loot share is heading to base."_t, extra);
   } else {
+    constexpr MarchRules::WoundedTexts NEWS = {"No losses."_t,
+                                               "Wounded: %s — they wait in the hospital."_t,
+                                               "Wounded: %s."_t, "Wounded: %s."_t};
     core.tell("loss", "Rally retreated: "_t + target,
-              {retreat == TREATED ? "Wounded: %s — they wait in the hospital."_t : "Wounded: %s."_t,
-               {MessageArg::number(real(ArmyRules::size_of(losses)))}},
-              extra);
+              {NEWS[wounded], {MessageArg::number(real(ArmyRules::size_of(losses)))}}, extra);
   }
   core.touch(ChangeTopic::ALLIANCE);
   core.touch(ChangeTopic::MARCHES);

@@ -168,11 +168,12 @@ void resolve(GameCore& core, const View<Raid>& raid) {
   if (const View<> losses = report.dict("a_losses"); !losses.empty()) {
     casualties = ArmyRules::take_losses(core, losses);
   }
-  const Value wounded = number(casualties.wounded), dead = number(casualties.dead);
+  // Letters have the exact numbers: they stand nowhere else.
+  const Value wounded = casualties.wounded, dead = casualties.dead;
   const Message towers = zapped.empty()
                              ? Message()
                              : Message("Storm towers knocked out %s soldiers on approach. "_t,
-                                       {number(ArmyRules::size_of(zapped))});
+                                       {ArmyRules::size_of(zapped)});
 
   if (report.flag("win")) {
     core.count("defense_win");
@@ -181,8 +182,9 @@ void resolve(GameCore& core, const View<Raid>& raid) {
         {"%sRaid repelled. Wounded: %s, killed: %s."_t, {towers, wounded, dead}}, report);
     const Message text =
         casualties.dead == 0
-            ? Message("%s repelled. Wounded: %s."_t, {who, wounded})
-            : Message("%s repelled. Wounded: %s, killed: %s."_t, {who, wounded, dead});
+            ? Message("%s repelled. Wounded: %s."_t, {who, number(casualties.wounded)})
+            : Message("%s repelled. Wounded: %s, killed: %s."_t,
+                      {who, number(casualties.wounded), number(casualties.dead)});
     core.tell("win", "Defense held!"_t, text, MailRules::link(letter));
     return;
   }
@@ -301,10 +303,12 @@ CommandResult launch(GameCore& core, double travel) {
                         {"depart", core.now()},
                         {"arrive", core.now() + travel}};
   war.own_records<Raid>("attacks").add(raid);
-  core.tell("attack", "A squad is marching on your base!"_t,
-            {"%s Lv. %d reaches your base in %s."_t,
-             {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}},
-            Edit<NewsItem>{{"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}});
+  core.tell(
+      "attack", "A squad is marching on your base!"_t,
+      {"%s Lv. %d reaches your base in %s."_t,
+       {attacker_name(core, raid), site->level, MarchRules::minutes_text(travel)}},
+      Edit<NewsItem>{
+          {"icon", WarAlerts::ATTACK_ICON}, {"target", "screen.hunt"}, {"until", raid["arrive"]}});
   core.touch(ChangeTopic::WAR);
   return CommandResult::done({{"id", seq}});
 }

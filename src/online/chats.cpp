@@ -258,9 +258,10 @@ void Chats::on_admin_chat_all(const View<Wire::SupportThreads>& message) {
   const auto before = std::exchange(admin_threads, message.records<Wire::SupportThread>("threads"));
   for (const View<Wire::SupportThread> thread : admin_threads) {
     // They come again whenever somebody writes in any of them.
-    const View<Wire::SupportLine> newest = lines_with(admin_threads, thread.view("id"))[-1];
-    if (newest.view("from") == ADMIN && !(newest == lines_with(before, thread.view("id"))[-1]))
-      line_shown(thread.view("id"));
+    const std::string_view player = thread.view("id");
+    const auto newest = thread.records<Wire::SupportLine>("msgs")[-1];
+    if (newest.view("from") == ADMIN && !(newest == lines_with(before, player)[-1]))
+      line_shown(player);
   }
   for (const Said& said : std::vector(lost_)) {
     if (said.kind == Wire::SaySupport::KIND && said.place != ADMIN)

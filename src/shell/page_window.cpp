@@ -1,5 +1,7 @@
 #include "shell/page_window.h"
 
+#include <algorithm>
+
 #include "core/format.h"
 #include "core/log.h"
 #include "engine/painter.h"

@@ -229,11 +229,10 @@ void Game::apply_server(const ServerSnapshot& snapshot) {
 }
 
 void Game::set_clock_within(double earliest, double latest) {
-  if (core_.now() > latest) {
-    core_.state.set("clock", latest);
-    next_change_ = TimeRules::next_change(core_);
-  }
-  core_.advance(earliest - core_.now());
+  const double now = core_.now();
+  if (now >= earliest && now <= latest) return;
+  core_.state.set("clock", earliest);
+  if (now > latest) next_change_ = 0;  // pages may show what is still to come
 }
 
 void Game::claim_site(std::string_view site, std::string_view player) {

@@ -74,7 +74,7 @@ class Game : public Owner {
   // changes the same thing again goes on from there, not from the state of before.
   View<CommandArgs> asked(CommandName command) const;
   void apply_server(const ServerSnapshot& snapshot);
-  // The server's clock is known to show something between the two.
+  // The server's clock shows something between the two, rather the earlier one.
   void set_clock_within(double earliest, double latest);
   // The player's place on the shared map, and the sites that real players' bases take.
   void set_home(Cell cell) { core_.home_cell = cell; }

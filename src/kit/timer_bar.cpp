@@ -22,13 +22,13 @@ void TimerBar::show(double left) {
 
 void TimerBar::on_frame(double seconds) {
   waited_ += seconds;
-  if (waited_ < POLL || ended_) return;
+  if (waited_ < POLL) return;
   waited_ = 0;
   const double left = left_();
   show(std::max(left, 0.0));
-  if (left > 0) return;
-  ended_ = true;
-  UiKit::fill_page_around(*this);
+  // It goes on again when this device's clock was wrong, and the server has set it right.
+  const bool ended = left <= 0;
+  if (std::exchange(ended_, ended) != ended) UiKit::fill_page_around(*this);
 }
 
 }  // namespace kelbrin

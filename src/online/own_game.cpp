@@ -79,8 +79,8 @@ void OwnGame::on_welcome(const View<Wire::Welcome>& message) {
     game_->apply_server({message["state"].dict(), List{ChangeTopic::ALL}, {}, {}, {}, {}});
 }
 
-// In browsers this device's clocks may have stood still while it slept, and the server's may run a
-// little slower or faster for a while. A newer ping can hide how long the answer was under way.
+// Browsers take a clock that is set for a sleep, and the server's may run a little slower or faster
+// for a while. A newer ping can hide how long the answer was under way.
 void OwnGame::on_pong(const View<Wire::Pong>& message) {
   if (!game_ || !session_.connected()) return;
   const double sent = message.num("now");

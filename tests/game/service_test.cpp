@@ -129,7 +129,7 @@ TEST_F(Service, the_device_does_not_tell_a_server_the_time) {
   device.sleep(600);
   game.frame(0.1);
   EXPECT_NEAR(game.now() - start, 600, 1);
-  for (const auto [earliest, latest, shown] : {std::tuple{700, 800, 700}, {100, 200, 200}}) {
+  for (const auto [earliest, latest, shown] : {std::tuple{700, 800, 700}, {100, 200, 100}}) {
     game.set_clock_within(start + earliest, start + latest);
     EXPECT_NEAR(game.now() - start, shown, 1);
   }

@@ -79,8 +79,8 @@ void OwnGame::on_welcome(const View<Wire::Welcome>& message) {
     game_->apply_server({message["state"].dict(), List{ChangeTopic::ALL}, {}, {}, {}, {}});
 }
 
-// Browsers take a clock that is set for a sleep, and the server's may run a little slower or faster
-// for a while. A newer ping can hide how long the answer was under way.
+// In browsers a clock that somebody sets looks like a sleep, and the server's may run a little
+// slower or faster for a while. A newer ping can hide how long the answer was under way.
 void OwnGame::on_pong(const View<Wire::Pong>& message) {
   if (!game_ || !session_.connected()) return;
   const double sent = message.num("now");

@@ -156,7 +156,7 @@ void ProfilePage::ask_name() {
     return card_->show_card(
         {.title = "Change name"_t,
          .tile = false,
-         .body = "You have changed your name already. So far that works only once."_t});
+         .body = "You have changed your name already. For now that works only once."_t});
   }
   card_->show_card(
       {.id = std::string(RENAME_CARD),

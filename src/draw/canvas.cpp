@@ -228,12 +228,16 @@ Rect Canvas::on_pixels(const Rect& rect) {
   if (!crisp_ || !transform_.only_moves()) return rect;
   const Vec2 scale{to_screen_.x.x, to_screen_.y.y},
       shift = to_screen_.origin + transform_.origin * scale;
-  auto snap = [](double value, double factor, double offset) {
-    return (std::round(value * factor + offset) - offset) / factor;
+  // Answers where a stretch begins, and its length. Half a pixel and more counts as a whole one.
+  const auto snap = [](double from, double length, double factor, double offset) {
+    const double first = std::round(from * factor + offset);
+    double pixels = std::round((from + length) * factor + offset) - first;
+    if (pixels == 0 && length * factor >= 0.5) pixels = 1;
+    return std::pair((first - offset) / factor, pixels / factor);
   };
-  const double left = snap(rect.x, scale.x, shift.x), top = snap(rect.y, scale.y, shift.y);
-  return {left, top, snap(rect.right(), scale.x, shift.x) - left,
-          snap(rect.bottom(), scale.y, shift.y) - top};
+  const auto [left, width] = snap(rect.x, rect.w, scale.x, shift.x);
+  const auto [top, height] = snap(rect.y, rect.h, scale.y, shift.y);
+  return {left, top, width, height};
 }
 
 // Equal widths must look equal wherever they fall.

@@ -54,6 +54,9 @@ class Canvas {
     made_for_pixels_ = true;
     return pixel_;
   }
+  // Where a crisp canvas draws that rectangle: its edges lie between pixels, and a thin line is
+  // never lost between them.
+  Rect on_pixels(const Rect& rect);
   // Were edges or widths made for pixels of another size than those on this way to the screen?
   bool outgrown(const Transform& to_screen) const {
     return made_for_pixels_ && !fits_pixels(to_screen) && !nearly_fits(to_screen);
@@ -168,7 +171,6 @@ class Canvas {
   Vertex* add_vertices(Command& command, size_t count);
   void add_quad(const TextureRef& texture, bool plain, const std::array<Vertex, 4>& corners);
   void include(const Rect& rect);
-  Rect on_pixels(const Rect& rect);
   double whole_pixels(double width);
   const std::vector<Vertex>& letters(const Text& text, float scale) const;
   // Is the canvas crisp, and still seen at the size that it was recorded for?

@@ -37,8 +37,10 @@ void RaisedBox::draw(Canvas& canvas, const Rect& rect, const Element& element) c
 }
 
 void RibbonBox::draw(Canvas& canvas, const Rect& rect, const Element&) const {
-  const auto band = [&](double top, double bottom, const Color& color) {
+  const auto band = [&](double y, double height, const Color& color) {
     if (color.a <= 0) return;
+    const Rect seen = canvas.on_pixels({rect.x, y, rect.w, height});
+    const double top = seen.y, bottom = seen.bottom();
     const Color clear = color.with_opacity(0);
     const double left = rect.x + rect.w * fade_left, right = rect.right() - rect.w * fade_right;
     const auto piece = [&](double from, double to, const Color& a, const Color& b) {
@@ -50,9 +52,9 @@ void RibbonBox::draw(Canvas& canvas, const Rect& rect, const Element&) const {
     piece(left, right, color, color);
     piece(right, rect.right(), color, clear);
   };
-  band(rect.y, rect.bottom(), fill);
-  band(rect.y, rect.y + edge_width, edge);
-  band(rect.bottom() - edge_width, rect.bottom(), edge);
+  band(rect.y, rect.h, fill);
+  band(rect.y, edge_width, edge);
+  band(rect.bottom() - edge_width, edge_width, edge);
 }
 
 }  // namespace kelbrin

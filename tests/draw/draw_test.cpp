@@ -33,6 +33,20 @@ TEST_F(Draw, crisp_boxes_show_neither_seams_nor_soft_sides) {
   EXPECT_EQ(picture(canvas, moved).at(6, 12), WHITE);
 }
 
+// On small screens the rules between rows are thinner than a pixel.
+TEST_F(Draw, thin_lines_are_seen_wherever_they_fall) {
+  const Transform to_screen = Transform::scale({0.5, 0.5});
+  for (int i = 0; i < 8; ++i) {
+    Canvas canvas;
+    canvas.begin(to_screen, true);
+    canvas.box({0, 20 + i / 4.0, 2.0 * SIDE, 1.5}, {.fill = {}});
+    const Pixels drawn = picture(canvas, to_screen);
+    int rows = 0;
+    for (int y = 0; y < SIDE; ++y) rows += drawn.at(8, y) == WHITE;
+    EXPECT_EQ(rows, 1) << i;
+  }
+}
+
 TEST_F(Draw, what_is_painted_is_counted_inside_of_target_and_clip) {
   Canvas canvas;
   canvas.picture(plain_texture({255, 0, 0, 255}), {-32, 0, 64, 64});

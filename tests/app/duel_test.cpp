@@ -206,10 +206,10 @@ TEST_F(DuelTest, a_lost_link_ends_a_duel_in_every_phase) {
     const char* reason = was_over ? "You left the battle." : "Connection to the server was lost.";
     ASSERT_TRUE(live([&] { return shows(reason); }));
     start_server();
-    ASSERT_TRUE(live([this] { return button_called("Retreat") != nullptr; }));
+    ASSERT_TRUE(live([this] { return button_called("Leave") != nullptr; }));
     EXPECT_EQ(shows("Connection lost"), !was_over);
     if (std::string_view(name) == "fighting") save("duel_lost_link");
-    press_on(button_called("Retreat"));
+    press_on(button_called("Leave"));
     ASSERT_TRUE(live([this] { return duel() == nullptr; }));
   }
 }
@@ -229,7 +229,7 @@ TEST_F(DuelTest, a_rematch_is_offered_as_long_as_the_link_lasts) {
   ASSERT_NO_FATAL_FAILURE(lose_link());
   EXPECT_TRUE(shows("Connection lost"));
   EXPECT_FALSE(button_called("Again"));
-  press_on(button_called("Retreat"));
+  press_on(button_called("Leave"));
   ASSERT_TRUE(live([this] { return duel() == nullptr; }));
 
   start_server();

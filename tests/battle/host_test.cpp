@@ -328,19 +328,19 @@ TEST_F(HostedFight, the_end_tells_what_it_meant_and_whether_there_may_be_another
        true,
        false,
        {"Defeat", "Your tank was destroyed.", "Battle time 0:09 · Arena: −12 ★"},
-       {"Retreat"}},
+       {"Leave"}},
       {"left",
        true,
        false,
        true,
        {"Victory!", "The opponent left the battle.", "Battle time 0:09", "Opponent left the arena"},
-       {"Retreat", "(Again)"}},
+       {"Leave", "(Again)"}},
       {"noshow",
        true,
        true,
        false,
        {"Battle cancelled", "The opponent didn't connect.", "Opponent left the arena"},
-       {"Retreat"}}};
+       {"Leave"}}};
   for (const auto& end : ends) {
     SCOPED_TRACE(end.why);
     ranked = end.rated;

@@ -241,7 +241,8 @@ void DuelClient::frame(double seconds) {
 }
 
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
-  if (arena_waiting) arena_request();  // the search may have ended with the link
+  // The search may have ended with the link. One that has been cancelled must not go on.
+  if (arena_waiting) left_ ? say<Wire::ArenaCancel>({}) : arena_request();
   if (!welcome.flag("duel")) {
     if (duel_live()) give_up();  // the server has ended it meanwhile
   } else if (left_) {

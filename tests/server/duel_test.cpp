@@ -295,6 +295,49 @@ TEST_F(DuelPlay, a_search_ends_with_its_link_and_the_player_reads_it) {
   EXPECT_TRUE(duels.duel.empty());
 }
 
+// The link breaks unseen by the server, which would look on for an opponent.
+TEST_F(DuelPlay, a_search_that_is_cancelled_over_a_dead_link_ends) {
+  start_server();
+  OnlineClient &anna = join_over_relay("a1", "Anna"), &boris = join("b2", "Boris");
+  for (const char* id : {"a1", "b2"})
+    const_cast<GameCore&>(*server->game_of(id)).section<Arena>("arena").set("open", true);
+  DuelClient& duels = anna.net.duels;
+  const auto poll = [&] { relays[0]->poll(); };
+  duels.arena_find();
+  run_for(0.5, poll);
+  relays[0]->loss = 1;
+  duels.arena_cancel();
+  anna.net.session.retry();
+  relays[0]->move();
+  relays[0]->loss = 0;
+  EXPECT_TRUE(fight([&] { return anna.net.connected() && !duels.arena_waiting; }, 10));
+  boris.net.duels.arena_find();
+  run_for(0.5, poll);
+  EXPECT_TRUE(boris.net.duels.arena_waiting);
+}
+
+TEST_F(DuelPlay, nobody_waits_for_an_answer_to_a_challenge_that_has_not_arrived) {
+  start_server();
+  OnlineClient& anna = join_over_relay("a1", "Anna");
+  join("b2", "Boris");
+  Relay& relay = *relays[0];
+  relay.loss = relay.late = 0;
+  relay.delay = 0.5;
+  DuelClient& duels = anna.net.duels;
+  const auto poll = [&] { relay.poll(); };
+  duels.arena_request();
+  run_for(0.75, poll);
+  relay.loss = 1;
+  duels.duel_call("b2");
+  ASSERT_FALSE(duels.arena.has("rows"));
+  run_for(0.5, poll);
+  ASSERT_TRUE(duels.arena.has("rows")) << "this was under way already";
+  ASSERT_FALSE(duels.awaited().empty());
+  anna.net.session.retry();
+  EXPECT_EQ(duels.awaited(), "");
+  EXPECT_EQ(anna.notices.back(), "Connection dropped — the action may not have arrived");
+}
+
 TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
   start_server();
   OnlineClient &anna = join("a1", "Anna"), &boris = join("b2", "Boris");

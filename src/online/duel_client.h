@@ -132,6 +132,7 @@ class DuelClient : public NetPart {
   Asked sent_;  // a challenge or a yes to one, until the server has decided
   double sent_at_ = 0;
   FetchWatch fetches_;
+  bool cancelled_ = false;  // the search, and the server has not confirmed it yet
   bool over_ = true;
   bool ready_ = false;    // the field of this duel is seen
   bool left_ = false;     // by the player, or by a link that was away for too long

@@ -272,10 +272,11 @@ TEST_F(DuelPlay, who_cancels_the_search_just_as_an_opponent_is_found_need_not_fi
   DuelClient& duels = anna.net.duels;
   bool fights = false;
   duels.duel_changed.connect(anna.watcher, [&] { fights |= duels.duel_live(); });
+  duels.arena_request();  // whose answer knows of no search
   duels.arena_find();
   duels.arena_cancel();
-  EXPECT_TRUE(run([&] { return !duels.arena_waiting; }, 5));
-  EXPECT_FALSE(fights);
+  run_for(0.5);
+  EXPECT_FALSE(duels.arena_waiting || fights);
   EXPECT_EQ(ArenaRules::losses(*server->game_of("a1")), 0);
   duels.arena_find();
   EXPECT_TRUE(run([&] { return fights; }, 5));

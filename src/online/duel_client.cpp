@@ -33,7 +33,7 @@ const MessageRow<DuelClient> DuelClient::MESSAGES[] = {
     on<&DuelClient::on_duel_invite>, on<&DuelClient::on_duel_declined>,
     on<&DuelClient::on_duel_start>,  on<&DuelClient::on_duel_wait>,
     on<&DuelClient::on_duel_end>,    on<&DuelClient::on_duel_again>,
-    on<&DuelClient::on_welcome>,
+    on<&DuelClient::on_register>,    on<&DuelClient::on_welcome>,
 };
 
 bool DuelClient::on_message(const View<>& message) {
@@ -238,6 +238,12 @@ void DuelClient::frame(double seconds) {
   away_left_ = std::max(0.0, away_left_ - seconds);
   duel_wait.left = away_left_;
   if (away_left_ <= 0) give_up();
+}
+
+// Whoever signs in may be somebody else, or fight already, from another device.
+void DuelClient::on_register(const View<Wire::Register>&) {
+  left_ = cancelled_ = false;
+  duel_invite = Dict();
 }
 
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {

@@ -107,6 +107,7 @@ class DuelClient : public NetPart {
   void on_duel_wait(const View<Wire::DuelWait>& message);
   void on_duel_end(const View<Wire::DuelEnd>& message);
   void on_duel_again(const View<Wire::DuelAgain>& message);
+  void on_register(const View<Wire::Register>& message);
   void on_welcome(const View<Wire::Welcome>& message);
   void give_up();
   struct Asked {

@@ -226,6 +226,22 @@ TEST_F(DuelPlay, a_silent_link_is_left_for_a_new_one) {
   EXPECT_TRUE(fight([&] { return anna.net.connected(); }));
 }
 
+TEST_F(DuelPlay, who_has_left_a_fight_can_go_on_there_with_one_from_another_device) {
+  start_server();
+  OnlineClient& desk = join("a1", "Anna");
+  desk.net.duels.arena_find();
+  ASSERT_TRUE(run([&] { return desk.net.duels.duel_live(); }));
+  desk.net.duels.duel_leave();
+  clients.push_back(
+      std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));
+  OnlineClient& phone = *clients.back();
+  ASSERT_TRUE(run([&] { return phone.net.connected() && desk.net.session.register_pending; }));
+  phone.net.duels.arena_find();
+  ASSERT_TRUE(run([&] { return phone.net.duels.duel_live(); }));
+  desk.net.session.login("Anna", "secret1");
+  EXPECT_TRUE(run([&] { return desk.net.duels.duel_live(); }, 5));
+}
+
 TEST_F(DuelPlay, a_sleep_is_no_silent_link) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");

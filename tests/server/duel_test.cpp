@@ -376,7 +376,7 @@ TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
 TEST_F(DuelPlay, nobody_waits_for_a_rematch_with_a_lost_link) {
   start_server();
   const std::string tank = Tanks::first();
-  ASSERT_EQ(server->tune_duels({{"tanks", Dict{{tank, Dict{{"hp", 1}}}}}}), "");
+  ASSERT_EQ(server->tune_duels({{"tanks", Dict{{tank, Dict{{"hp", 1}, {"speed", 5}}}}}}), "");
   OnlineClient& anna = join_over_relay("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");
   for (OnlineClient* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));

@@ -179,9 +179,9 @@ void DuelHost::on_ready(const std::string& id, const View<Wire::DuelReady>& mess
   int side = 0;
   Match* match = match_of(id, &side);
   if (!match) return;
-  const Key field = message.whole("match", match->key);
-  if (field < 0) return take_in(*match, side);
-  if (field != match->key) return;  // that one has been called off meanwhile
+  const Key meant = message.whole("match", match->key);
+  if (meant < 0) return take_in(*match, side);
+  if (meant != match->key) return;  // that one has been called off meanwhile
   match->ready[side] = true;
   count_down(*match);
 }

@@ -347,9 +347,8 @@ TEST_F(OnlinePlay, lines_that_have_arrived_never_come_back) {
   Chats& chat = anna.net.chat;
   ASSERT_TRUE(run([&] { return chat.chats.has(talk); }));
   std::vector<std::string> back;
-  chat.returned.connect(anna.watcher, [&](const std::string&, const std::string& text) {
-    back.push_back(text);
-  });
+  chat.returned.connect(anna.watcher,
+                        [&](const std::string&, const std::string& text) { back.push_back(text); });
   chat.chat_say(talk, "Welcome");
   ASSERT_TRUE(run([&] { return chat.chats[talk].list("msgs").size() == 1; }));
   bool listed = false;

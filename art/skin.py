@@ -69,9 +69,8 @@ def write_skin(out):
     save_png(folder / "sheen.png", sheen())
     save_png(folder / "wear.png", wear())
     save_png(folder / "tip.png", tip())
-    left = clouds()
-    save_png(folder / "cloud_left.png", left)
-    save_png(folder / "cloud_right.png", left[:, ::-1])
+    save_png(folder / "cloud_left.png", clouds(1, 0))
+    save_png(folder / "cloud_right.png", clouds(14, np.pi)[:, ::-1])  # its bays meet the other's heads
     return folder
 
 
@@ -149,26 +148,25 @@ def grain():
     return np.concatenate([grey, grey, grey, np.ones_like(grey)], -1)
 
 
-# The curtain's left half. Phones stretch it upright to more than twice its height, wide windows
-# sideways: the heads are painted flat to look round on the first and still like clouds on the others.
-FLATNESS = 1.8
-SOLID_SHARE = 0.60  # opaque up to here
+# The curtain's halves are shown as high as the view and slide in over its sides. On tall phones only
+# their inner part finds room: two ragged edges must not leave a gap there.
+SOLID_SHARE = 0.83  # opaque up to here
 CLOUD_SHADE, CLOUD_BODY, CLOUD_LIGHT = (
     np.array([int(c[i : i + 2], 16) / 255 for i in (0, 2, 4)])
     for c in ("3F5A74", "A3B9CC", "F7FAFC")
 )
 
 
-def clouds(seed=8):
+def clouds(seed, bays):
     """Bank of storm clouds: heads made of puffs, lit from the upper left, the lower the nearer."""
     rng, size = np.random.default_rng(seed), CLOUD_PX
     colour = np.zeros((size, size, 3)) + CLOUD_SHADE
     cover = np.zeros((size, size)) + (np.arange(size) < SOLID_SHARE * size)
-    for row in np.arange(-0.10, FLATNESS + 0.40, 0.150):
-        reach = 0.76 + 0.09 * np.sin(row * 7.3) + 0.05 * np.sin(row * 17 + 2)  # the ragged edge
-        for x in rng.permutation(np.arange(-0.05, reach, 0.165)):
-            radius = rng.uniform(0.115, 0.185)
-            centre = min(x + rng.normal(0, 0.03), 0.93 - radius), row + rng.normal(0, 0.035)
+    for row in np.arange(-0.05, 1.20, 0.085):
+        reach = 0.88 + 0.05 * np.sin(row * 13 + bays) + 0.03 * np.sin(row * 31)  # the ragged edge
+        for x in rng.permutation(np.arange(-0.05, reach, 0.105)):
+            radius = rng.uniform(0.075, 0.120)
+            centre = min(x + rng.normal(0, 0.02), 0.97 - radius), row + rng.normal(0, 0.022)
             _cloud_head(colour, cover, rng, centre, radius)
     return bleed(np.concatenate([colour, cover[..., None]], -1))
 
@@ -190,9 +188,8 @@ def _cloud_head(colour, cover, rng, centre, radius):
 def _puff(colour, cover, puff, centre, head_radius, softness, shadow=0.0):
     """One ball of a head, `softness` = share of its radius over which it fades; or its shadow."""
     (x, y, radius), size = puff, CLOUD_PX
-    rows, columns = _span(y / FLATNESS, radius / FLATNESS, size), _span(x, radius, size)
+    rows, columns = _span(y, radius, size), _span(x, radius, size)
     down, across = np.mgrid[rows, columns] / size
-    down = down * FLATNESS
     u, v = (across - x) / radius, (down - y) / radius
     inward, sharp = 1 - np.hypot(u, v), 2.4 / (radius * size)  # a sharp edge is as wide as a pixel
     disc = np.clip(inward / max(softness, sharp), 0, 1)[..., None]

@@ -9,19 +9,23 @@ const cover = document.getElementById('cover');  // goes when the game has drawn
 const bar = document.getElementById('bar');
 
 // A start that stands still for long says so, whatever the reason is.
-let silence;
+let silence, ended = false;
 function shown(share) {
   const STILL = 20;  // seconds
   const OURS = 0.5;  // of the bar; the game goes on from there (src/shell/splash_screen.cpp)
-  if (bar.hidden) return;  // the start has ended, though more may come
+  if (ended) return;  // pictures may still come
   bar.value = Math.max(bar.value, OURS * share);
   PageWords.hush('slow');
   clearTimeout(silence);
   silence = setTimeout(() => PageWords.hint('slow', 'again'), 1000 * STILL);
 }
-function stopped(word, button) {
+function endStart() {
+  ended = true;
   clearTimeout(silence);
   PageWords.hush('slow');
+}
+function stopped(word, button) {
+  endStart();
   PageWords.stop(word, button);
 }
 
@@ -181,7 +185,7 @@ async function start() {
   const answered = asked.catch(findServer).catch(() => true);
   const online = await Promise.race([answered, after(5).then(() => true)]);
   if (!online) askToKeep();
-  clearTimeout(silence);  // in a tab behind others the first picture may take long
+  endStart();  // in a tab behind others the first picture may take long
   if (Module.callMain(argumentsOf(location.search, online))) stopped('stop', 'again');
 }
 

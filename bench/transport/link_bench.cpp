@@ -1,6 +1,5 @@
 // What one player's traffic costs the server: a datagram in and an answer out, with DTLS and
 // compression.
-#include <chrono>
 #include <cstdlib>
 
 #include <benchmark/benchmark.h>
@@ -8,6 +7,7 @@
 #include "core/build_facts.h"
 #include "core/files.h"
 #include "core/random.h"
+#include "thread_time.h"
 #include "transport/certificate.h"
 #include "transport/enet_link.h"
 #include "transport/net_link.h"
@@ -44,15 +44,14 @@ void datagram_in_and_out(benchmark::State& state) {
   const std::string input = numbers(150), snapshot = numbers(700);
   for (auto _ : state) {
     link.send_text(input, true);
-    const auto start = std::chrono::steady_clock::now();
+    const double start = thread_time();
     while (enet_host_service(host, &event, 0) > 0) {
       if (event.type != ENET_EVENT_TYPE_RECEIVE) continue;
       enet_packet_destroy(event.packet);
       send_to_peer(peer, snapshot, true);
     }
     enet_host_flush(host);
-    const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
-    state.SetIterationTime(passed.count());
+    state.SetIterationTime(thread_time() - start);
     link.poll();
     while (link.waiting()) link.next_message();
   }

@@ -1,6 +1,6 @@
 // links: transport
-// Holds data channels with browsers and sends every message back on its channel. Set up over a
-// WebSocket: --port=8771 --loss=0.05 --address=PUBLIC. SIGUSR1 breaks their link, or mends it.
+// Holds data channels with browsers and sends every message back on its channel. SIGUSR1 breaks
+// their link, or mends it.
 #include <csignal>
 #include <ctime>
 #include <memory>
@@ -17,10 +17,17 @@ using namespace kelbrin;
 
 namespace {
 volatile std::sig_atomic_t stopped = 0, broken = 0;
-}
+
+constexpr KnownSwitch SWITCHES[] = {
+    {"port", "--port=8771        of the WebSocket over which channels are set up"},
+    {"loss", "--loss=0.05        share of the datagrams that get lost"},
+    {"address", "--address=PUBLIC   at which browsers reach the channels"},
+};
+}  // namespace
 
 int main(int count, char** words) {
   const CommandLine line(count, words);
+  if (const auto code = answer_help(line, SWITCHES)) return *code;
   WebSocketListener listener;
   RtcPort port;
   const double loss = read_real(line.value("loss"), 0);

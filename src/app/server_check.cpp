@@ -1,5 +1,5 @@
 // links: server
-// Checks a running server from outside: --port= and --ws-port= say where it listens.
+// Checks a running server from outside.
 #include <ctime>
 
 #include "core/command_line.h"
@@ -10,9 +10,15 @@
 
 using namespace kelbrin;
 
+constexpr KnownSwitch SWITCHES[] = {
+    {"port", "--port=8779        where the server listens"},
+    {"ws-port", "--ws-port=8778     and where it does so for browsers"},
+};
+
 int main(int count, char** words) {
   const CommandLine line(count, words);
   set_command_line(line);
+  if (const auto code = answer_help(line, SWITCHES)) return *code;
   SelfCheck::Setup setup;
   setup.port = static_cast<int>(read_whole(line.value("port"), SelfCheck::PORT));
   setup.web_port = static_cast<int>(read_whole(line.value("ws-port"), SelfCheck::WEB_PORT));

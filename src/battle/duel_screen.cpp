@@ -541,6 +541,7 @@ DuelEndPanel::Menu DuelScreen::end_menu(std::string_view why) const {
       .names = {hud_->bar()->me.name, hud_->bar()->foe.name},
       .tanks = {sim_->tanks[me].kind, sim_->tanks[1 - me].kind},
       .seconds = clock_,
+      .again = is_demo_ || net().duels.duel_result.again,
   };
   if (why == "noshow") {
     menu.seconds = -1;
@@ -554,7 +555,6 @@ DuelEndPanel::Menu DuelScreen::end_menu(std::string_view why) const {
       if (row.is_dict()) menu.stats[i] = row.dict();
     }
     if (result.ranked) menu.arena = to_nearest(result.arena);
-    menu.again = result.again;
   }
   return menu;
 }

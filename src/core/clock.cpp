@@ -22,13 +22,27 @@ double read_clock(clockid_t id) {
   return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
 }
 
+#ifdef __EMSCRIPTEN__
+// In many browsers the steady clock stands still while the device sleeps. Then the calendar is
+// ahead all at once. So it is when somebody sets it, which does no harm.
+double slept(double steady) {
+  constexpr double LEAST = 2;  // seconds; corrections are smaller
+  static double ahead = read_clock(CLOCK_REALTIME) - steady, all = 0;
+  const double before = std::exchange(ahead, read_clock(CLOCK_REALTIME) - steady);
+  if (ahead - before >= LEAST) all += ahead - before;
+  return all;
+}
+#endif
+
 class SystemClock : public Clock {
  public:
   double unix_time() const override { return read_clock(CLOCK_REALTIME); }
   double steady() const override { return read_clock(CLOCK_MONOTONIC); }
   double awake() const override {
-    // Browsers know its name, but always answer zero.
-#if defined(CLOCK_BOOTTIME) && !defined(__EMSCRIPTEN__)
+#ifdef __EMSCRIPTEN__
+    const double now = steady();
+    return now + slept(now);
+#elif defined(CLOCK_BOOTTIME)
     return read_clock(CLOCK_BOOTTIME);
 #else
     return read_clock(CLOCK_MONOTONIC);

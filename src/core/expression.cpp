@@ -33,10 +33,7 @@ class ExpressionReader {
     return false;
   }
   void skip() {
-    while (at_ < text_.size() &&
-           (text_[at_] == ' ' || (text_[at_] >= '\t' && text_[at_] <= '\r'))) {
-      ++at_;
-    }
+    while (at_ < text_.size() && is_blank(text_[at_])) ++at_;
   }
   bool take(char sign) {
     skip();
@@ -102,11 +99,12 @@ class ExpressionReader {
       std::string_view name;
       Step step;
       int arguments;
+      bool or_more = false;  // the step takes each further one together with the result so far
     };
-    constexpr Function FUNCTIONS[] = {{"round", Step::ROUND, 1}, {"floor", Step::FLOOR, 1},
-                                      {"ceil", Step::CEIL, 1},   {"abs", Step::ABS, 1},
-                                      {"min", Step::MIN, 2},     {"max", Step::MAX, 2},
-                                      {"lerp", Step::LERP, 3},   {"clamp", Step::CLAMP, 3}};
+    constexpr Function FUNCTIONS[] = {{"round", Step::ROUND, 1},   {"floor", Step::FLOOR, 1},
+                                      {"ceil", Step::CEIL, 1},     {"abs", Step::ABS, 1},
+                                      {"min", Step::MIN, 2, true}, {"max", Step::MAX, 2, true},
+                                      {"lerp", Step::LERP, 3},     {"clamp", Step::CLAMP, 3}};
     const size_t start = at_;
     while (at_ < text_.size() && is_name_sign(text_[at_])) ++at_;
     const std::string_view word = text_.substr(start, at_ - start);
@@ -118,8 +116,7 @@ class ExpressionReader {
           if (!sum()) return false;
         }
         add(function.step);
-        // The smallest or greatest of any number of values.
-        while ((function.step == Step::MIN || function.step == Step::MAX) && take(',')) {
+        while (function.or_more && take(',')) {
           if (!sum()) return false;
           add(function.step);
         }

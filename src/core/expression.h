@@ -1,6 +1,6 @@
 // Arithmetic formulas from content modules: numbers, names with points, + - * /, unary minus,
-// parentheses and the functions round floor ceil abs min max lerp clamp. All numbers are reals;
-// dividing by zero is no error.
+// parentheses and the functions round floor ceil abs min max lerp clamp; min and max take two or
+// more values. All numbers are reals; dividing by zero is no error.
 #pragma once
 
 #include <cstdint>

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <span>
 
 #include "core/names.h"
 #include "core/value.h"
@@ -156,11 +157,8 @@ bool same_name(std::string_view a, std::string_view b) {
 }
 
 std::string trimmed(std::string_view text) {
-  const auto blank = [](char c) {
-    return c == ' ' || c == '\t' || c == '\n' || c == '\r' || c == '\v' || c == '\f';
-  };
-  while (!text.empty() && blank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && blank(text.back())) text.remove_suffix(1);
+  while (!text.empty() && is_blank(text.front())) text.remove_prefix(1);
+  while (!text.empty() && is_blank(text.back())) text.remove_suffix(1);
   return std::string(text);
 }
 
@@ -236,21 +234,36 @@ double read_real(std::string_view text, double otherwise) {
   return whole_text && std::isfinite(number) ? number : otherwise;  // "nan" and "inf" are read too
 }
 
+namespace {
+
+struct CharacterRange {
+  char32_t first, last;
+};
+bool is_in(std::span<const CharacterRange> ranges, char32_t c) {
+  return std::ranges::any_of(ranges, [c](const auto& r) { return c >= r.first && c <= r.last; });
+}
+
+constexpr CharacterRange CONTROLS[] = {{0, 0x1F}, {0x7F, 0x9F}, {0x2028, 0x2029}};
+// They turn the direction of writing, also of what follows, or are not seen at all.
+constexpr CharacterRange DIRECTIONS[] = {
+    {0x61C, 0x61C}, {0x200E, 0x200F}, {0x202A, 0x202E}, {0x2066, 0x2069}, {0xFEFF, 0xFEFF}};
+// Accents and the like, drawn over the character before. The frame of a key (0x20E3) is part of
+// emoji.
+constexpr CharacterRange MARKS[] = {{0x300, 0x36F},   {0x483, 0x489},   {0x1AB0, 0x1AFF},
+                                    {0x1DC0, 0x1DFF}, {0x20D0, 0x20E2}, {0x20E4, 0x20FF},
+                                    {0xFE20, 0xFE2F}};
+
+}  // namespace
+
 std::string harmless(std::string_view text, size_t most_characters) {
-  constexpr int MOST_MARKS = 2;  // more combining marks in a row only smear over the neighbours
+  constexpr int MOST_MARKS = 2;  // more in a row only smear over the neighbours
   std::string out;
   size_t count = 0;
   int marks = 0;
   for (size_t at = 0; at < text.size() && count < most_characters;) {
     const char32_t c = next_character(text, at);
-    const bool control = c < 0x20 || (c >= 0x7F && c < 0xA0) || c == 0x2028 || c == 0x2029;
-    const bool direction = (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069) ||
-                           c == 0x200E || c == 0x200F || c == 0x061C || c == 0xFEFF;
-    if (control || direction) continue;
-    const bool mark = (c >= 0x300 && c < 0x370) || (c >= 0x483 && c < 0x48A) ||
-                      (c >= 0x1AB0 && c < 0x1B00) || (c >= 0x1DC0 && c < 0x1E00) ||
-                      (c >= 0x20D0 && c < 0x2100 && c != 0x20E3) || (c >= 0xFE20 && c < 0xFE30);
-    marks = mark ? marks + 1 : 0;
+    if (is_in(CONTROLS, c) || is_in(DIRECTIONS, c)) continue;
+    marks = is_in(MARKS, c) ? marks + 1 : 0;
     if (marks > MOST_MARKS) continue;
     append_character(out, c);
     ++count;

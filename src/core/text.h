@@ -27,6 +27,10 @@ bool is_letter(char32_t character);
 inline bool is_digit(char32_t character) {
   return character >= '0' && character <= '9';
 }
+// Spaces, tabs and ends of lines.
+inline bool is_blank(char32_t character) {
+  return character == ' ' || (character >= '\t' && character <= '\r');
+}
 // Letter case makes no difference.
 bool same_name(std::string_view a, std::string_view b);
 

@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "core/text.h"
 #include "engine/app.h"
+#include "terrain/map_data.h"
 #include "terrain/views/reflect_bake.h"
 
 namespace kelbrin::CacheBake {
@@ -60,6 +61,12 @@ bool bake_base(App& app) {
 }  // namespace
 
 int run() {
+  // Without a map the cache of an empty one would take the place of the old cache.
+  const std::string map = IsoV2MapData::file_path();
+  if (const auto text = Folder(".").read(map); !text) {
+    log_error(TOPIC, text.failure().about(map).reason());
+    return 1;
+  }
   const auto app = App::open({.title = "", .width = 1280, .height = 720, .offscreen = true});
   if (!app) {
     log_error(TOPIC, "отражение снимается с кадров — запускать с окном, без --headless");

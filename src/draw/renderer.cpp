@@ -27,30 +27,35 @@ struct OutlinedText {
   Color outline, letters;
 };
 
-// The colours of a text that is being faded to `opacity`. Its outline lies below the letters, too,
-// and would make them muddy as soon as they let something through. So they take away as much of it
-// as they would show: what is seen is the whole text, letting the ground through evenly. The
-// outline fades ahead of them, or it would stand out where those of neighbours overlap.
+// The colours in which an outlined text fades like one picture. Its letters lie over the outline,
+// which would shine through and make them muddy. So they are drawn in the colour that is still
+// missing there:
+//
+//     wanted = kept * outline as it is drawn + (1 - kept) * missing
+//
+// `kept` is the share of what lies below that the letters let through. It follows from the ground:
+// outline and letters must together leave as much of it as the one picture would.
 OutlinedText faded(const Color& letters, const Color& outline, float opacity) {
   // Some texts are faded by their own colours.
   const float most = std::max(letters.a, outline.a), shown = opacity * most;
-  const float cover = letters.a / most, below = outline.a / most;
-  const float ring = shown * shown * below;
+  // The outline fades ahead, or it would stand out where those of neighbours overlap.
+  const float ring = shown * shown * outline.a / most;
   const Color around = outline.with_opacity(ring / opacity);
-  // Drawing adds light: dark letters cannot take away that of a bright outline.
+  // Letters can only add light. Towards the end they would have to take away half of the outline's:
+  // dark ones in a bright outline stay as they are.
   constexpr float UNSEEN = 0.25f;
-  const float most_around =
-      std::max({outline.r - 2 * letters.r, outline.g - 2 * letters.g, outline.b - 2 * letters.b});
-  if (most_around > UNSEEN) return {around, letters};
-  const float ground = 1 - shown + shown * (1 - cover) * (1 - below);  // what is left of it
-  const float kept = ground / (1 - ring);  // of what has been drawn before the letters
-  const float rest = shown * (1 - cover) * below - kept * ring;
-  const auto mixed = [&](float letter, float behind) {
-    return (shown * cover * letter + rest * behind) / (1 - kept);
+  if (std::max({outline.r - 2 * letters.r, outline.g - 2 * letters.g, outline.b - 2 * letters.b}) >
+      UNSEEN)
+    return {around, letters};
+  const float letter = letters.a / most, behind = (1 - letter) * outline.a / most;
+  const float kept = (1 - shown * (letter + behind)) / (1 - ring);
+  const auto missing = [&](float of_letter, float of_outline) {
+    const float wanted = shown * (letter * of_letter + behind * of_outline);
+    return (wanted - kept * ring * of_outline) / (1 - kept);
   };
   return {around,
-          {mixed(letters.r, outline.r), mixed(letters.g, outline.g), mixed(letters.b, outline.b),
-           (1 - kept) / opacity}};
+          {missing(letters.r, outline.r), missing(letters.g, outline.g),
+           missing(letters.b, outline.b), (1 - kept) / opacity}};
 }
 
 // Orders whole numbers like the reals they are made from.

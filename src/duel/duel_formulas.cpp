@@ -16,9 +16,6 @@ constexpr size_t MOST_VALUES = 6 + DuelFormulas::MAX_VARS;
 bool is_letter_or_line(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_';
 }
-bool is_blank(char c) {
-  return c == ' ' || (c >= '\t' && c <= '\r');
-}
 
 bool is_function(std::string_view name) {
   return std::ranges::find(DuelFormulas::FUNCTIONS, name) != std::end(DuelFormulas::FUNCTIONS);

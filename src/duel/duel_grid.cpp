@@ -11,20 +11,14 @@ namespace kelbrin {
 
 namespace {
 
-constexpr int CUT_WHOLE = 4;
-constexpr int CUT_BEYOND = 12;  // first of the two bits that say what lies beyond
-constexpr double CUT_LEGS[] = {0, 0.5, 1.0, 1.5};
+constexpr double CUT_LEGS[] = {0, 0.5, 1.0, 1.5};  // along the cell's sides, by depth
 constexpr Cell CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
 // The two side neighbours of each corner, and the way into the cell.
 constexpr Cell CORNER_SIDES[][2] = {
     {{0, -1}, {-1, 0}}, {{0, -1}, {1, 0}}, {{0, 1}, {1, 0}}, {{0, 1}, {-1, 0}}};
 constexpr Cell INWARD[] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
 
-int depth_of(unsigned word, int corner) {
-  return (word >> (3 * corner)) & 7;
-}
-
-// Eight directions, and half a circle in steps of 45° around a hull's end.
+// Footprints are tested in their middle and at their rim, there in steps of 45°.
 const double DIAGONAL = std::sqrt(0.5);
 
 }  // namespace
@@ -47,11 +41,11 @@ DuelGrid::DuelGrid(const DuelMap& map, const DuelAtlas& atlas)
 
 // ── Questions ───────────────────────────────────────────────────────────────────────────────────
 
-bool DuelGrid::in_cut(CutWord word, Vec2 local) {
+bool DuelGrid::Cuts::contain(Vec2 local) const {
   for (int corner = 0; corner < 4; ++corner) {
-    const int depth = depth_of(word, corner);
+    const int depth = this->depth(corner);
     if (depth == 0) continue;
-    if (depth == CUT_WHOLE) return true;
+    if (depth == WHOLE) return true;
     const double away =
         std::abs(local.x - CORNERS[corner].x) + std::abs(local.y - CORNERS[corner].y);
     if (away < CUT_LEGS[depth]) return true;
@@ -63,9 +57,8 @@ DuelGrid::Kind DuelGrid::cell(Vec2 at) const {
   if (!(at.x >= 0 && at.y >= 0 && at.x < size_ && at.y < size_)) return ROCK;
   const Cell c{static_cast<int>(at.x), static_cast<int>(at.y)};
   const size_t i = index(c);
-  const CutWord word = cuts_[i];
-  if (word && in_cut(word, {at.x - c.x, at.y - c.y})) return static_cast<Kind>(word >> CUT_BEYOND);
-  return kinds_[i];
+  const Cuts cuts = cuts_[i];
+  return cuts.any() && cuts.contain({at.x - c.x, at.y - c.y}) ? cuts.beyond() : kinds_[i];
 }
 
 bool DuelGrid::fits(Vec2 at, double r) const {
@@ -97,7 +90,8 @@ bool DuelGrid::shot_blocked(Vec2 at) const {
   if (!(at.x >= 0 && at.y >= 0 && at.x < size_ && at.y < size_)) return false;
   const Cell c{static_cast<int>(at.x), static_cast<int>(at.y)};
   const size_t i = index(c);
-  return holds_shot_[i] && !(shot_cuts_[i] && in_cut(shot_cuts_[i], {at.x - c.x, at.y - c.y}));
+  const Cuts cuts = shot_cuts_[i];
+  return holds_shot_[i] && !(cuts.any() && cuts.contain({at.x - c.x, at.y - c.y}));
 }
 
 int DuelGrid::object_at(Vec2 at) const {
@@ -108,8 +102,8 @@ int DuelGrid::object_at(Vec2 at) const {
 int DuelGrid::cut_corner(Cell c) const {
   if (!area().contains(c)) return -1;
   for (int corner = 0; corner < 4; ++corner) {
-    const int depth = depth_of(cuts_[index(c)], corner);
-    if (depth > 0 && depth < CUT_WHOLE) return corner;
+    const int depth = cuts_[index(c)].depth(corner);
+    if (depth > 0 && depth < Cuts::WHOLE) return corner;
   }
   return -1;
 }
@@ -119,11 +113,11 @@ std::vector<Vec2> DuelGrid::cell_shape(Cell c, bool shot) const {
   std::vector<Vec2> shape;
   for (const Cell corner : CORNERS) shape.push_back({origin.x + corner.x, origin.y + corner.y});
   if (!area().contains(c)) return shape;
-  const CutWord word = shot ? shot_cuts_[index(c)] : cuts_[index(c)];
+  const Cuts cuts = shot ? shot_cuts_[index(c)] : cuts_[index(c)];
   for (int corner = 0; corner < 4; ++corner) {
-    const int depth = depth_of(word, corner);
+    const int depth = cuts.depth(corner);
     if (depth == 0) continue;
-    if (depth == CUT_WHOLE) return {};
+    if (depth == Cuts::WHOLE) return {};
     // Keeps what lies beyond the slanted side of the triangle.
     const Vec2 tip(origin.x + CORNERS[corner].x, origin.y + CORNERS[corner].y);
     const Vec2 inward(INWARD[corner].x, INWARD[corner].y);
@@ -174,16 +168,10 @@ void DuelGrid::lay(CellRect rect) {
   find_owners();
 }
 
-void DuelGrid::deepen(CutWord& word, int corner, int depth) {
-  if (depth <= depth_of(word, corner)) return;
-  word = static_cast<CutWord>((word & ~(7u << (3 * corner))) |
-                              (static_cast<unsigned>(depth) << (3 * corner)));
-}
-
 // Rounds the convex corners of raised ground. The rows and their order decide what lies beyond a
 // cell that two corners reach.
 void DuelGrid::cut_relief(CellRect rect) {
-  rect.each([&](Cell c) { cuts_[index(c)] = 0; });
+  rect.each([&](Cell c) { cuts_[index(c)] = {}; });
   const CellRect near = rect.grown(cut_reach_).clipped(area());
   std::vector<uint8_t> covered(kinds_.size());
   for (const ArenaObject& object : objects_) {
@@ -200,16 +188,16 @@ void DuelGrid::cut_relief(CellRect rect) {
     if (skipped(c)) return;
     for (int corner = 0; corner < 4; ++corner) {
       const auto& [first, second] = CORNER_SIDES[corner];
-      if (neighbour(c + first) == ROCK || neighbour(c + second) == ROCK) continue;
-      if (neighbour(c - first) != ROCK || neighbour(c - second) != ROCK) continue;
+      const bool convex = neighbour(c + first) != ROCK && neighbour(c + second) != ROCK &&
+                          neighbour(c - first) == ROCK && neighbour(c - second) == ROCK;
+      if (!convex) continue;
       const bool water = neighbour(c + first) == WATER && neighbour(c + second) == WATER;
       for (const ReliefCut& cut : atlas_->relief_cuts) {
         const Cell target{c.x + cut.dx * INWARD[corner].x, c.y + cut.dy * INWARD[corner].y};
         if (!rect.contains(target) || skipped(target)) continue;
-        CutWord& word = cuts_[index(target)];
-        deepen(word, cut.depth == CUT_WHOLE ? 0 : corner, cut.depth);
-        word = static_cast<CutWord>((word & ((1u << CUT_BEYOND) - 1)) |
-                                    ((water ? WATER : OPEN) << CUT_BEYOND));
+        Cuts& cuts = cuts_[index(target)];
+        cuts.deepen(cut.depth == Cuts::WHOLE ? 0 : corner, cut.depth);
+        cuts.beyond(water ? WATER : OPEN);
       }
     }
   });
@@ -221,24 +209,22 @@ void DuelGrid::cut_objects(CellRect rect) {
     for (const CellCut& cut : object.frame->cuts) {
       const Cell c = Cell{object.box.x, object.box.y} + cut.cell;
       if (!rect.contains(c) || laid(c) != ROCK) continue;
-      CutWord& word = cuts_[index(c)];
-      deepen(word, cut.corner, cut.depth);
+      Cuts& cuts = cuts_[index(c)];
+      cuts.deepen(cut.corner, cut.depth);
       const auto& [first, second] = CORNER_SIDES[cut.corner];
-      if (neighbour(c + first) == WATER && neighbour(c + second) == WATER) {
-        word = static_cast<CutWord>((word & ((1u << CUT_BEYOND) - 1)) | (WATER << CUT_BEYOND));
-      }
+      if (neighbour(c + first) == WATER && neighbour(c + second) == WATER) cuts.beyond(WATER);
     }
   }
 }
 
 void DuelGrid::cut_shots(CellRect rect) {
-  rect.each([&](Cell c) { shot_cuts_[index(c)] = 0; });
+  rect.each([&](Cell c) { shot_cuts_[index(c)] = {}; });
   for (const ArenaObject& object : objects_) {
     if (!object.frame || !object.layers.shot || !object.box.overlaps(rect)) continue;
     for (const CellCut& cut : object.frame->shot_cuts) {
       const Cell c = Cell{object.box.x, object.box.y} + cut.cell;
       if (rect.contains(c) && holds_shot_[index(c)])
-        deepen(shot_cuts_[index(c)], cut.corner, cut.depth);
+        shot_cuts_[index(c)].deepen(cut.corner, cut.depth);
     }
   }
 }
@@ -254,13 +240,13 @@ void DuelGrid::find_owners() {
 }
 
 uint32_t DuelGrid::make_sign() const {
-  const auto words_hash = [](const std::vector<CutWord>& words) {
+  const auto hash_of = [](const std::vector<Cuts>& cells) {
     uint32_t hash = 2166136261u;
-    for (const CutWord word : words) hash = mix32(hash ^ word) * 16777619u;
+    for (const Cuts cuts : cells) hash = mix32(hash ^ cuts.bits()) * 16777619u;
     return std::to_string(hash);
   };
   std::string text = std::to_string(RULES) + "\n" + join(DuelArena::build(*map_, *atlas_), "\n");
-  return text_hash(text + "\n" + words_hash(cuts_) + "\n" + words_hash(shot_cuts_));
+  return text_hash(text + "\n" + hash_of(cuts_) + "\n" + hash_of(shot_cuts_));
 }
 
 }  // namespace kelbrin

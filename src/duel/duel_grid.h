@@ -57,7 +57,29 @@ class DuelGrid {
   const std::vector<CellRect>& restaged() const { return restaged_; }
 
  private:
-  using CutWord = uint16_t;  // three bits a corner, two for what lies beyond the cut
+  // What is cut off a cell: how deep at each corner, and the kind of ground that lies there
+  // instead.
+  class Cuts {
+   public:
+    static constexpr int WHOLE = 4;  // depth at which nothing is left of the cell
+    int depth(int corner) const { return bits_ >> (3 * corner) & 7; }
+    void deepen(int corner, int depth) {
+      if (depth > this->depth(corner)) put(depth, 3 * corner, 3);
+    }
+    Kind beyond() const { return static_cast<Kind>(bits_ >> 12); }
+    void beyond(Kind kind) { put(kind, 12, 2); }
+    bool any() const { return bits_ != 0; }
+    // Does a point lie there, from 0 to 1 in the cell?
+    bool contain(Vec2 local) const;
+    uint16_t bits() const { return bits_; }
+
+   private:
+    void put(int value, int from, int count) {
+      const int others = ~(((1 << count) - 1) << from);
+      bits_ = static_cast<uint16_t>((bits_ & others) | value << from);
+    }
+    uint16_t bits_ = 0;  // a fight asks for many cells: they are kept small
+  };
 
   size_t index(Cell cell) const { return static_cast<size_t>(cell.y) * size_ + cell.x; }
   void lay(CellRect area);
@@ -68,8 +90,6 @@ class DuelGrid {
   uint32_t make_sign() const;
   // Cells outside count as rock.
   Kind neighbour(Cell cell) const { return area().contains(cell) ? laid(cell) : ROCK; }
-  void deepen(CutWord& word, int corner, int depth);
-  static bool in_cut(CutWord word, Vec2 local);
 
   const DuelMap* map_;
   const DuelAtlas* atlas_;
@@ -77,7 +97,7 @@ class DuelGrid {
   int cut_reach_;
   std::vector<Kind> kinds_;
   std::vector<uint8_t> sheer_, holds_shot_;
-  std::vector<CutWord> cuts_, shot_cuts_;
+  std::vector<Cuts> cuts_, shot_cuts_;
   std::vector<int16_t> owners_;
   std::vector<ArenaObject> objects_;
   std::vector<CellRect> restaged_;

@@ -117,7 +117,7 @@ void DuelHost::start(const std::string& first, const std::string& second, bool r
   const std::array<std::string, 2> ids = {first, second};
   drop_invite(first, "already in battle", second);
   drop_invite(second, "already in battle", first);
-  // Else "Again" after this fight would mean the one before.
+  // Else "Again" after this fight would mean the one before, and somebody wait for it in vain.
   for (const std::string& id : ids) {
     if (!is_bot(id)) refuse_rematches(id);
   }
@@ -305,12 +305,17 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
 // ── Rematches ───────────────────────────────────────────────────────────────────────────────────
 
 void DuelHost::on_again(const std::string& id, const View<Wire::DuelAgain>& message) {
+  const bool yes = message.flag("yes");
+  // Whoever takes his yes back just as the other one agrees is not dragged into the fight.
+  if (yes || !call_off(id)) vote(id, yes);
+}
+
+bool DuelHost::call_off(const std::string& id) {
   int side = 0;
   Match* match = match_of(id, &side);
-  // Who takes his yes back just as the other one agrees is not dragged into the fight.
-  if (!message.flag("yes") && match && match->rematch && match->sim.start_in < 0)
-    return end(*match, 1 - side, "noshow");
-  vote(id, message.flag("yes"));
+  if (!match || match->sim.start_in >= 0) return false;
+  end(*match, 1 - side, "noshow");
+  return true;
 }
 
 void DuelHost::vote(const std::string& id, bool yes) {
@@ -338,14 +343,7 @@ void DuelHost::settle(Key key) {
       std::ranges::any_of(offer.votes, [](const auto& vote) { return !vote.second; });
   if (!refused && offer.votes.size() < 2) return;
   rematches_.erase(found);
-  if (refused) return;
-  if (in_match(offer.ids[0]) || in_match(offer.ids[1])) {
-    return say_both<Wire::DuelAgain>(offer.ids, {{"yes", false}});
-  }
-  start(offer.ids[0], offer.ids[1], offer.ranked);
-  for (const std::string& id : offer.ids) {
-    if (Match* match = match_of(id)) match->rematch = true;
-  }
+  if (!refused) start(offer.ids[0], offer.ids[1], offer.ranked);
 }
 
 }  // namespace kelbrin

@@ -61,6 +61,9 @@ class DuelHost {
   // Begins a match at once; neither may be in one.
   void start(const std::string& first, const std::string& second, bool ranked = false);
   void set_tank(const std::string& id, std::string_view kind);
+  // For whoever has changed his mind: ends his match unrated if it still waits for its players.
+  // Answers whether it did.
+  bool call_off(const std::string& id);
 
   // Change set for all matches to come; running ones finish with theirs.
   void set_numbers(const View<>& changes);

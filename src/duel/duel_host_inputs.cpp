@@ -127,7 +127,8 @@ void DuelHost::on_lost(const std::string& id) {
 void DuelHost::on_back(const std::string& id) {
   int side = 0;
   Match* match = match_of(id, &side);
-  if (!match) return;
+  // The player has read that his link was lost, which the host may not have noticed.
+  if (!match) return refuse_rematches(id);
   if (match->is_away(side)) {
     come_back(*match, side);
   } else {

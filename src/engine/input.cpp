@@ -220,7 +220,12 @@ void Input::deliver_touch(InputEvent& event) {
   if (!swallowed) unhandled(event);
 }
 
+bool Input::acts_now() const {
+  return last_tap_.is_now() || key_frame_ == tree_.time().number;
+}
+
 void Input::deliver_key(InputEvent& event) {
+  key_frame_ = tree_.time().number;
   early(event);
   if (Control* focus = this->focus(); focus && !event.consumed && !focus->is_paused()) {
     focus->input(event);

@@ -117,6 +117,8 @@ class Input {
 
   // The control that is answering a tap right now; null outside of that.
   Control* tapped() const { return tapped_.get(); }
+  // Has the player tapped or pressed a key in this very frame?
+  bool acts_now() const;
   // What was tapped there has an effect only now: who goes on tapping still means the same thing.
   void answer(Vec2 at) { last_tap_.answer(at); }
   // What lies there means something else from now on, though it may look the same: the next reward,
@@ -125,6 +127,8 @@ class Input {
   void renew() { renew(pointer_); }
   // What is shown is about to change by itself: a finger on its way still means what is there now.
   void surprise() { surprises_.expect(last_tap_.is_fresh()); }
+  // A button goes from there by itself, and players are about to press it.
+  void goes(const Rect& place) { surprises_.expect_press(place); }
   // The player moves what is shown, and sees it coming.
   void no_surprise() { surprises_.forget(); }
 
@@ -180,7 +184,7 @@ class Input {
   bool left_down_ = false, mouse_touches_ = false, press_cancelled_ = false;
   bool mouse_inside_ = false;
   Vec2 pointer_, speed_, frame_way_;
-  uint64_t speed_frame_ = 0;
+  uint64_t speed_frame_ = 0, key_frame_ = ~uint64_t();
 };
 
 }  // namespace kelbrin

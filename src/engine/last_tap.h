@@ -20,6 +20,7 @@ class LastTap {
   void pass_time(double seconds);
   // What comes now may be its answer.
   bool is_fresh() const { return age_ < SECONDS; }
+  bool is_now() const { return age_ == 0; }
   bool is_near(Vec2 at) const { return at_.distance(at) <= REACH; }
   // Does a press at that place belong to the last tap, though something else lies there now?
   bool is_stray(Vec2 press) const;

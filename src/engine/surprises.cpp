@@ -7,8 +7,12 @@ namespace kelbrin {
 // A frame that hangs shows nothing new.
 void Surprises::pass_time(double seconds) {
   constexpr double LONGEST_FRAME = 0.1;
-  for (Before& one : before_) one.age += std::min(seconds, LONGEST_FRAME);
-  std::erase_if(before_, [](const Before& one) { return one.age >= SECONDS; });
+  const auto pass = [step = std::min(seconds, LONGEST_FRAME)](auto& all, double end) {
+    for (auto& one : all) one.age += step;
+    std::erase_if(all, [end](const auto& one) { return one.age >= end; });
+  };
+  pass(before_, SECONDS);
+  pass(gone_, FAR_WAY);
 }
 
 // All that changes in one frame comes into view together.
@@ -19,6 +23,8 @@ void Surprises::expect(bool fresh_tap) {
 }
 
 bool Surprises::is_stray(Vec2 press, bool fresh_tap) const {
+  if (std::ranges::any_of(gone_, [press](const Gone& one) { return one.place.contains(press); }))
+    return true;
   if (before_.empty()) return false;
   const Before& first = before_.front();
   const Sight::Found found = first.seen.find(input_, press);

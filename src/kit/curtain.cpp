@@ -14,7 +14,6 @@ namespace {
 constexpr const char *LEFT_CLOUD = "ui/skin/cloud_left.png",
                      *RIGHT_CLOUD = "ui/skin/cloud_right.png";
 constexpr PictureUse USE = PictureUse::UNSCALED;  // the screen is larger than they are
-constexpr double ROUND = 1.8;                     // times as high as wide they are round
 }  // namespace
 
 CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
@@ -26,10 +25,14 @@ CloudCurtain::CloudCurtain() : Layer(UiLayers::CLOUDS) {
   right_ = half("Right");
 }
 
+Resources CloudCurtain::pictures() {
+  return {{LEFT_CLOUD, USE}, {RIGHT_CLOUD, USE}};
+}
+
 void CloudCurtain::on_enter() {
   number(UiLayers::CLOUDS);
   tree()->view_resized.connect(this, &CloudCurtain::place_halves);
-  const auto load = [this] { pictures_ = Loader::load({{LEFT_CLOUD, USE}, {RIGHT_CLOUD, USE}}); };
+  const auto load = [this] { pictures_ = Loader::load(pictures()); };
   // In browsers they would keep the graphics card from what the start waits for.
   constexpr double AFTER_START = 2;  // seconds
   if (!pictures_) BROWSER_BUILD ? after(AFTER_START, load) : load();
@@ -79,12 +82,13 @@ Task<> CloudCurtain::slide(double closed, double seconds, Curve curve) {
   co_await movement.ended();
 }
 
+// Square, as they are painted: what does not fit stays outside.
 void CloudCurtain::place_halves() {
   const Vec2 view = tree()->view_size();
-  const double width = SHARE * view.x, height = std::max(view.y, ROUND * width),
-               top = (view.y - height) / 2;
-  left_->place({(closed_ - 1) * width, top, width, height});
-  right_->place({view.x - closed_ * width, top, width, height});
+  const double reach = closed_ * SHARE * view.x, side = std::max(SHARE * view.x, view.y),
+               top = (view.y - side) / 2;
+  left_->place({reach - side, top, side, side});
+  right_->place({view.x - reach, top, side, side});
 }
 
 // ── Change of scene ─────────────────────────────────────────────────────────────────────────────

@@ -16,12 +16,13 @@ class CloudCurtain : public Layer {
  public:
   static constexpr double CLOSE_SEC = 0.35;
   static constexpr double OPEN_SEC = 0.5;
-  static constexpr double SHARE = 0.9;  // of the screen's width, for each half
+  static constexpr double SHARE = 0.9;  // of the width is covered by each half
   // What the player is told when they open again over what was there before.
   static constexpr MessageId GIVEN_UP = "No connection: not all has loaded. Please try later."_t;
 
   CloudCurtain();
   std::string_view kind() const override { return "CloudCurtain"; }
+  static Resources pictures();
 
   // Both return when the movement has ended.
   Task<> close();

@@ -148,6 +148,7 @@ bool UiBack::back(int least_layer) {
   if (!stack.answer) return false;
   const auto close = top->close;  // which changes the stack
   close();
+  tree.input().no_surprise();
   return true;
 }
 

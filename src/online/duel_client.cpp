@@ -48,7 +48,7 @@ void DuelClient::arena_find() {
 }
 void DuelClient::arena_cancel() {
   if (asked_.wish == Wish::BATTLE) return hold({});
-  deliver<Wire::ArenaCancel>({});
+  if (deliver<Wire::ArenaCancel>({})) left_ = true;  // an opponent may just have been found
 }
 // Tuned numbers can make fights against the arena's bots unranked.
 bool DuelClient::arena_back() const {
@@ -243,11 +243,11 @@ void DuelClient::frame(double seconds) {
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
   if (arena_waiting) arena_request();  // the search may have ended with the link
   if (!welcome.flag("duel")) {
-    // The offer of a rematch has ended with the link, which the server need not have missed.
-    say<Wire::DuelAgain>({{"yes", false}});
     if (duel_live()) give_up();  // the server has ended it meanwhile
   } else if (left_) {
-    duel_leave();  // nobody heard it without a link
+    // Nobody heard it without a link. A fight that has not begun is called off, any other is lost.
+    duel_again(false);
+    duel_leave();
   } else if (!duel_live() || ready_) {
     // The program has begun anew, or a rematch has: the server tells of the duel once more. Or the
     // old link has lost this word, for which both players wait.
@@ -301,6 +301,7 @@ std::string DuelClient::name_of(std::string_view player) const {
 }
 
 void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
+  if (arena_waiting && left_) return;  // the server is about to hear that the search is cancelled
   DuelBalance::apply(message["balance"].dict());
   duel = message.copy();
   // The name becomes part of a path.

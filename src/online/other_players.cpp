@@ -62,6 +62,7 @@ void OtherPlayers::on_player(const View<Wire::Player>& message) {
 
 void OtherPlayers::on_player_gone(const View<Wire::PlayerGone>& message) {
   players.remove(message.view("id"));
+  marches.remove(message.view("id"));
   changed_ = true;
 }
 

@@ -1,6 +1,7 @@
 #include "pages/march_page.h"
 
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 #include "content/tanks.h"
@@ -47,10 +48,6 @@ bool hospital_has_soldiers() {
   return ArmyRules::wounded_total(core) > 0 || (ArmyRules::total(core) == 0 && is_healing());
 }
 
-double gather_rate(const WorldSite& site) {
-  return WorldMap::gather_rate(site.level) * (1 + Bonus::value(game().core, "gather_speed"));
-}
-
 }  // namespace
 
 Text MarchPage::info_text() const {
@@ -88,17 +85,23 @@ void MarchPage::pick_squad() {
   }
 }
 
-// The soldiers who are back join a squad that nobody has put together. From any other a raid may
-// have taken some meanwhile.
-void MarchPage::pick_troops() {
+// Others may have set out meanwhile, a raid may have killed some, and squads may have become
+// smaller. The soldiers who are back join a squad that nobody has put together.
+void MarchPage::keep_present() {
   const GameCore& core = game().core;
+  std::erase_if(heroes_, [away = MarchRules::busy_heroes(core)](const std::string& hero) {
+    return away.contains(hero);
+  });
+  if (MarchRules::busy_tanks(core).contains(tank_)) tank_.clear();
+  int64_t room = ArmyRules::march_limit(core);
   if (!own_troops_) {
-    troops_ = ArmyRules::best_army(core, ArmyRules::march_limit(core));
+    troops_ = ArmyRules::best_army(core, room);
     return;
   }
   for (const auto& [troop, count] : std::exchange(troops_, Dict())) {
-    const int64_t there = std::min(count.whole(), ArmyRules::count(core, troop));
-    if (there > 0) troops_.set(troop, there);
+    const int64_t kept = std::min({count.whole(), ArmyRules::count(core, troop), room});
+    if (kept > 0) troops_.set(troop, kept);
+    room -= kept;
   }
 }
 
@@ -116,7 +119,7 @@ void MarchPage::fill() {
     body_->column()->add(remark("Target not found"_t));
     return;
   }
-  pick_troops();
+  keep_present();
   const Message name = WorldMap::site_name(target_, static_cast<double>(game().power()));
   title_changed(I18n::fmt(joins_rally() ? "Rally: %s"_t : "March: %s"_t, {name}));
   // The sliders stay in view beside the button: what finds no room above them follows below.
@@ -146,13 +149,14 @@ void MarchPage::show_foot() {
   const Text reason = blocker();
   blocked_ = !reason.empty();
   if (blocked_) add_remark(reason);
-  if (!foe().empty() && !ArmyRules::has_hospital(game().core)) {
+  if (!(foe().empty() && rival().empty()) && !ArmyRules::has_hospital(game().core)) {
     add_remark("Hospital not built: the wounded die after battle."_t);
   }
   // Others march, too: the camp may be destroyed or the field taken while the squad is picked.
   const auto state = [this] {
     const GameCore& core = game().core;
-    return std::tuple(std::string(blocker().shown()), holder(), foe().empty(),
+    return std::tuple(std::string(blocker().shown()), rival().text("who"), foe().empty(),
+                      MarchRules::marches(core).size(), ArmyRules::march_limit(core),
                       ArmyRules::total(core), ArmyRules::beds_left(core));
   };
   summary_->every(1, [this, state, seen = state()] {
@@ -190,11 +194,9 @@ void MarchPage::show_target(Column* place) {
       about->add(pair("Field reserve"_t,
                       Res::short_text(double(MarchRules::field_left(core, target_->id))), TEXT));
       about->add(pair("Gathered per hour"_t,
-                      Res::short_text(double(to_whole(gather_rate(*target_)))), TEXT));
-      if (const View<FieldHolder> other = net().others.holder_of(core, target_->id);
-          !other.empty() && !MarchRules::is_ally(core, other)) {
-        const std::string name =
-            net().others.players[other.view("who")].text("name", I18n::text("Player"_t));
+                      Res::short_text(std::floor(MarchRules::gather_rate(core, *target_))), TEXT));
+      if (const std::string who = rival().text("who"); !who.empty()) {
+        const std::string name = net().others.players[who].text("name", I18n::text("Player"_t));
         about->add(label(I18n::fmt("%s holds the field and will fight for it"_t, {harmless(name)}),
                          22, LACK, true));
       }
@@ -375,27 +377,27 @@ void MarchPage::update() {
 
 // Whoever is beaten or wounded in the fight for the field carries nothing.
 void MarchPage::add_gathering(std::vector<PairItem>& items, int64_t idle) const {
-  const auto stock = static_cast<double>(MarchRules::field_left(game().core, target_->id));
+  const GameCore& core = game().core;
+  const auto stock = static_cast<double>(MarchRules::field_left(core, target_->id));
   const double size = std::max(double(ArmyRules::size_of(troops_)), 1.0);
-  const double load = MarchRules::load_of(game().core, troops_) * (size - double(idle)) / size;
+  const double load = MarchRules::load_of(core, troops_) * (size - double(idle)) / size;
   const double take = std::min(static_cast<double>(to_whole(load)), stock);
   items.push_back({"Can carry"_t,
                    I18n::fmt("%s of %s"_t, {Res::short_text(take), Res::short_text(stock)}), GOLD});
   items.push_back(
-      {"Gathering takes"_t, clock_text(take / std::max(gather_rate(*target_), 1.0) * 3600)});
+      {"Gathering takes"_t, clock_text(take / MarchRules::gather_rate(core, *target_) * 3600)});
 }
 
-// The other player whose squad works at the field.
-std::string MarchPage::holder() const {
-  return net().others.holder_of(game().core, target_->id).text("who");
+// Whoever works at the field and will fight for it.
+View<FieldHolder> MarchPage::rival() const {
+  const View<FieldHolder> holder = net().others.holder_of(game().core, target_->id);
+  return MarchRules::is_ally(game().core, holder) ? View<FieldHolder>() : holder;
 }
 
-// Who waits at the target. A field is free, or held by a rival's squad.
+// Who waits at the target, as far as that is known.
 View<BattleSide> MarchPage::foe() const {
-  if (target_->kind != WorldSite::Kind::FIELD) return WorldMap::site_army(*target_);
-  const View<FieldHolder> other = net().others.holder_of(game().core, target_->id);
-  return MarchRules::is_ally(game().core, other) ? View<BattleSide>()
-                                                 : other.record<BattleSide>("side");
+  return target_->kind == WorldSite::Kind::FIELD ? rival().record<BattleSide>("side")
+                                                 : WorldMap::site_army(*target_);
 }
 
 // Battles know no chance: a march by itself will end just so.

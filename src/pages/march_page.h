@@ -25,7 +25,7 @@ class MarchPage : public Page {
  private:
   bool joins_rally() const { return !rally_.empty(); }
   void pick_squad();
-  void pick_troops();
+  void keep_present();
   ViewShape shape() const;
   bool is_high() const;
   void fill();
@@ -41,7 +41,7 @@ class MarchPage : public Page {
   // What follows from the squad; anew whenever a count changes.
   void update();
   void add_gathering(std::vector<UiKit::PairItem>& items, int64_t idle) const;
-  std::string holder() const;
+  View<FieldHolder> rival() const;
   View<BattleSide> foe() const;
   UiKit::PairItem forecast(bool& loses, int64_t& wounded) const;
   MessageId way_to_win() const;

@@ -39,15 +39,8 @@ void SpeedupPage::on_ready() {
 void SpeedupPage::fill() {
   const ItemRules::TimerState state = ItemRules::timer_state(game().core, timer_);
   if (state.left <= 0) {
-    // Later than the tap that has ended it: whoever goes "Back" at once means this page, not what
-    // comes into view there.
-    constexpr double READ = LastTap::SECONDS + 0.1;
     body_->column()->add(remark("Done"_t, OK));
-    after(READ, [this] {
-      tree()->input().surprise();
-      leave();
-    });
-    return;
+    return after(TimerBar::POLL, [this] { leave(); });
   }
   Column* about = head_card(body_->side(), {.title = what_runs()});
   about->add<TimerBar>(state.total,

@@ -56,9 +56,13 @@ void PasswordChecks::make_room(const std::string& address) {
 
 void PasswordChecks::note_wrong(const Asker& asker) {
   const double now = clock().steady();
+  const bool looks = now >= next_look_;  // not for each guess: a flood leaves many behind
+  if (looks) next_look_ = now + LOOK_SECONDS;
   for (Record* record : {&addresses_, &names_}) {
-    std::erase_if(*record,
-                  [&](const auto& entry) { return now - entry.second.last > FORGET_SECONDS; });
+    if (looks) {
+      std::erase_if(*record,
+                    [&](const auto& entry) { return now - entry.second.last > FORGET_SECONDS; });
+    }
     Guesses& guesses = (*record)[record == &names_ ? asker.name : asker.address];
     ++guesses.wrong;
     guesses.last = now;

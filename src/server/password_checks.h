@@ -27,6 +27,7 @@ class PasswordChecks {
   static constexpr Patience WITH_NAME{5, 1, 30};
   static constexpr Patience WITH_ADDRESS{20, 0.5, 4};  // a school has one
   static constexpr double FORGET_SECONDS = 900;        // after the last wrong guess
+  static constexpr double LOOK_SECONDS = 10;           // between two looks for what is forgotten
   static constexpr size_t MOST_WAITING = 64;           // from one address; who guesses makes room
 
   // Checks at a time; the rest of the machine is for the games.
@@ -79,6 +80,7 @@ class PasswordChecks {
   };
   std::vector<Running> running_;
   Record addresses_, names_;
+  double next_look_ = 0;
   std::unordered_map<std::string, uint64_t> turns_;  // when each address was served last
   uint64_t last_turn_ = 0;
 };

@@ -37,7 +37,7 @@ void ServerArena::frame(double elapsed) {
 }
 
 void ServerArena::on_lost(const std::string& player) {
-  on_cancel(player, {});
+  stop_search(player);
   duels_.on_lost(player);
 }
 void ServerArena::on_back(const std::string& player) {
@@ -155,7 +155,7 @@ void ServerArena::fight_bot(const std::string& player, int64_t number) {
 
 void ServerArena::on_find(const std::string& player, const View<Wire::ArenaFind>& message) {
   if (duels_.in_match(player)) return;
-  on_cancel(player, {});
+  stop_search(player);
   duels_.set_tank(player, message.view("tank"));
   GameCore& core = *world_.game_of(player);
   if (ArenaRules::on_ladder(core)) return fight_bot(player, ArenaRules::next_bot(core));
@@ -168,9 +168,13 @@ void ServerArena::on_find(const std::string& player, const View<Wire::ArenaFind>
 }
 
 void ServerArena::on_cancel(const std::string& player, const View<Wire::ArenaCancel>&) {
-  const size_t removed =
-      std::erase_if(searches_, [&](const Search& search) { return search.id == player; });
-  if (removed > 0) say<Wire::ArenaCancelled>(player, {});
+  stop_search(player);
+  duels_.call_off(player);  // an opponent may just have been found
+  say<Wire::ArenaCancelled>(player, {});
+}
+
+void ServerArena::stop_search(const std::string& player) {
+  std::erase_if(searches_, [&](const Search& search) { return search.id == player; });
 }
 
 void ServerArena::run_searches() {

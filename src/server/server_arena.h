@@ -70,6 +70,7 @@ class ServerArena {
   std::array<int64_t, 2> settle_duel(const std::array<std::string, 2>& ids, int winner);
   bool can_retry(const std::array<std::string, 2>& ids, int winner) const;
   void fight_bot(const std::string& player, int64_t number);
+  void stop_search(const std::string& player);
   void run_searches();
 
   World world_;

@@ -99,13 +99,12 @@ void ServerLinks::remove(LinkId id) {
   on_close(id);
 }
 
-// Strangers make room; when all places belong to players, he has to go again.
 void ServerLinks::welcome(WebSocket& socket, const std::string& address) {
-  const bool full = web_links_.size() >= most_browsers_;
-  if (full || lobby_.size() >= MOST_STRANGERS) {
-    if (const LinkId goes = lobby_.makes_room(address, true)) {
-      close(goes);
-    } else {
+  const double now = clock().steady();
+  bool full = web_links_.size() >= most_browsers_ || lobby_.size() >= MOST_STRANGERS;
+  for (;; full = false) {
+    const auto [room, goes] = lobby_.ask(address, now, full);
+    if (room != Lobby::Room::FREE) {
       if (told_full_.take("")) {
         std::unordered_map<std::string, size_t> players;
         for (const auto& [other, link] : web_links_) ++players[links_.at(link).address];
@@ -113,10 +112,7 @@ void ServerLinks::welcome(WebSocket& socket, const std::string& address) {
       }
       return socket.close();
     }
-  }
-  const double now = clock().steady();
-  while (const LinkId goes = lobby_.makes_room(address, false)) {
-    if (now - links_.at(goes).since < Lobby::TIME_TO_SIGN_IN) break;
+    if (goes == 0) break;
     close(goes);
   }
   const LinkId link = add({nullptr, &socket, address, now});
@@ -214,7 +210,7 @@ void ServerLinks::set_standing(LinkId id, Standing standing) {
   if (place == links_.end()) return;
   const Link& link = place->second;
   if (link.peer) kelbrin::set_standing(host_->socket, link.peer->address, standing);
-  if (link.web) lobby_.set(id, link.address, standing);
+  if (link.web) lobby_.set(id, link.since, link.address, standing);
 }
 
 std::string ServerLinks::address(LinkId id) const {

@@ -269,7 +269,8 @@ void HudChrome::follow_quest(const std::string& id) {
     quests_->close();
     // What is done on the map has a site there that will do.
     const bool on_map = step.target == "screen.world";
-    const std::string site = on_map ? QuestBoard::site_for(game().core, id) : std::string();
+    const std::string site =
+        on_map ? QuestBoard::site_for(game().core, net().others, id) : std::string();
     go_to(site.empty() ? step.target : "world:" + site);
   }
 }

@@ -220,6 +220,7 @@ void MarchPanel::look_for_new_squads() {
   squads_ = std::move(present);
   show_badge(count_, int64_t(squads_.size()), true);
   if (!fresh) return;
+  tree()->input().surprise();
   show_page(PAGE_WORLD);
   set_open(true);
 }

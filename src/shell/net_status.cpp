@@ -61,13 +61,13 @@ void NetStatus::build_dialog() {
   Column* column = card->add<Margins>(Edges{0, SIGN / 2 - 8, 0, 0})->add<Column>()->gap(GAP);
   column->add(label("No connection"_t, 32))->font(Font::bold())->align(TextAlign::CENTRE);
   reason_ = column->add(label({}, 23, DIM, true))->name("NetReason")->align(TextAlign::CENTRE);
-  Row* buttons = column->add(row(GAP));
+  buttons_ = column->add(row(GAP));
   if (!BROWSER_BUILD) {  // a page cannot be left from inside
-    buttons->add(button("Exit"_t, OUTLINE))->name("NetExit")->expand_x()->on_press([] {
+    buttons_->add(button("Exit"_t, OUTLINE))->name("NetExit")->expand_x()->on_press([] {
       if (App* app = App::current()) app->quit();
     });
   }
-  buttons->add(button("Retry"_t, LIGHT))->name("NetRetry")->expand_x()->on_press([this] {
+  buttons_->add(button("Retry"_t, LIGHT))->name("NetRetry")->expand_x()->on_press([this] {
     hide_dialog();
     retry_chosen();
   });
@@ -109,12 +109,17 @@ void NetStatus::hold_game(bool on) {
 
 void NetStatus::show_dialog(double silence) {
   log_warning("net", fill("окно «Нет связи»: сервер молчит %.0f с", {silence}));
+  tree()->input().surprise();
   dialog_->visible(true)->opacity(0);
   fade_ = animate(this).to(opacity_of(dialog_), 1, Chrome::SLIDE_SEC);
 }
 
 void NetStatus::hide_dialog() {
   if (!dialog_->visible()) return;
+  if (Input& input = tree()->input(); !input.acts_now()) {
+    input.surprise();
+    input.goes(buttons_->view_rect());
+  }
   fade_.stop();
   dialog_->visible(false);
 }

@@ -34,6 +34,7 @@ class NetStatus : public Layer {
   Picture* loader_;
   Control* dialog_;
   Label* reason_;
+  Control* buttons_;
   Animation fade_;
   bool stalled_ = false, holds_game_ = false;
 };

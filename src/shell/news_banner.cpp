@@ -97,6 +97,7 @@ void NewsBanner::forget() {
 
 void NewsBanner::next() {
   leaving_ = false;
+  tree()->input().surprise();
   UnreadNews::thin_out(waiting_, now());
   if (waiting_.empty()) {
     item_ = {};
@@ -109,7 +110,6 @@ void NewsBanner::next() {
   shown_ = 0;
   fill_card();
   changed();
-  tree()->input().surprise();
   constexpr float FROM = -40;
   card_->visible(true)->opacity(0)->offsets({0, FROM, 0, FROM});
   slide(1, 0, Curve::CUBIC_OUT);

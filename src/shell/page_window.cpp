@@ -34,12 +34,12 @@ std::unique_ptr<Button> bar_button(std::string_view icon) {
 PageWindow::PageWindow() {
   look("OverlayPage")->pointer(Pointer::STOP)->visible(false);
   // A page begins right below the bar: its body scrolls up to there.
-  Column* column = add<Column>()->gap(0);
-  bar_room_ = column->add<Margins>();
+  column_ = add<Column>()->gap(0);
+  bar_room_ = column_->add<Margins>();
   build_bar();
-  host_ = column->add<Container>()->name("OverlayContent")->as<Container>();
+  host_ = column_->add<Container>()->name("OverlayContent")->as<Container>();
   host_->expand_y();
-  placeholder_ = column->add<Centre>()->expand_y();
+  placeholder_ = column_->add<Centre>()->expand_y();
   placeholder_->add<EmptyState>("Empty for now"_t)->least({420, 160});
   build_hint();
 }
@@ -48,8 +48,8 @@ void PageWindow::build_bar() {
   bar_ = bar_room_->add<Panel>()->look("PageHeader")->add<Margins>();
   Control* bar = bar_->add<Control>()->least({0, BAR_H});
   bar->pointer(Pointer::IGNORE);
-  Button* back = bar->add(bar_button("ui/icons/chevron_left.svg"));
-  back->name("Back")->pin(LEFT, {BAR_BUTTON, BAR_BUTTON})->on_press([this] { go_back(); });
+  back_ = bar->add(bar_button("ui/icons/chevron_left.svg"));
+  back_->name("Back")->pin(LEFT, {BAR_BUTTON, BAR_BUTTON})->on_press([this] { go_back(); });
   info_ = bar->add(bar_button(INFO_ICON));
   info_->name("Info")->pin(RIGHT, {BAR_BUTTON, BAR_BUTTON});
   info_->on_press([this] { info_pressed(); });
@@ -136,6 +136,7 @@ void PageWindow::open(PageName screen, const View<PageParams>& params) {
   const bool looks_up = screen == HANDBOOK && page_ && screen_ != HANDBOOK && !closing_;
   looks_up ? set_aside() : drop_page();
   closing_ = false;  // the new page may ask for another one at once
+  column_->reachable(true);
   title_->text(screen->title);
   place_title();
   mount(screen, params);
@@ -154,12 +155,25 @@ void PageWindow::close() {
   slide_.stop();
   for (PageBody* body : host_->all_below<PageBody>()) body->freeze();
   slide_ = Chrome::slide_fade_out(this, this, 0, 0, true, [this] {
+    if (reachable()) tree()->input().surprise();
     visible(false);
     drop_page();
     opacity(1);
     fill();
     changed(false);
   });
+}
+
+// Its work is done. "Back" is then still meant for this page, not for what comes into view there.
+void PageWindow::end_page() {
+  if (closing_) return;
+  Input& input = tree()->input();
+  input.goes(back_->view_rect());
+  close();
+  if (input.acts_now()) return;
+  // Nobody expects that: until it has gone, it keeps taps from what lies below.
+  reachable(true);
+  column_->reachable(false);
 }
 
 void PageWindow::mount(PageName screen, const View<PageParams>& params) {
@@ -199,7 +213,13 @@ void PageWindow::connect(Page& page) {
   };
   page.page_requested.connect(*this, [this, is_shown](PageName id, const View<PageParams>& wanted) {
     // Some lead on by themselves after a moment: not whoever has closed them meanwhile.
-    if (is_shown() && !closing_) page_requested(id, wanted);
+    if (!is_shown() || closing_) return;
+    if (Input& input = tree()->input(); !input.acts_now()) {
+      input.surprise();
+      input.goes(back_->view_rect());
+      input.cancel_press();
+    }
+    page_requested(id, wanted);
   });
   page.place_requested.connect(*this, [this, is_shown](PlaceName place) {
     if (is_shown()) place_requested(place);
@@ -208,7 +228,7 @@ void PageWindow::connect(Page& page) {
     if (is_shown()) goto_requested(place);
   });
   page.close_requested.connect(*this, [this, is_shown] {
-    if (is_shown()) close();
+    if (is_shown()) end_page();
   });
   page.title_changed.connect(*this, [this, &page](const Text& title) {
     if (&page != page_.get()) return void(aside_.title = title);
@@ -273,8 +293,8 @@ void PageWindow::squeeze(bool on) {
 // ── Title bar ───────────────────────────────────────────────────────────────────────────────────
 
 void PageWindow::go_back() {
-  if (page_ && page_->go_back()) return;
-  aside_.page && !closing_ ? return_to_aside() : close();
+  if (closing_ || (page_ && page_->go_back())) return;
+  aside_.page ? return_to_aside() : close();
 }
 
 void PageWindow::info_pressed() {

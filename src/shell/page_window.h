@@ -54,17 +54,19 @@ class PageWindow : public Panel {
   void set_aside();
   void return_to_aside();
   void leave_page();
+  void end_page();
   void squeeze(bool on);
   void go_back();
   void info_pressed();
   void show_hint(bool on);
 
+  Column* column_;   // all but the hint
   BoxRef base_box_;  // as the look has it, without what the device takes
   Margins* bar_room_;
   Margins* bar_;
   Label* title_;
   std::optional<double> shared_from_;
-  Button* info_;
+  Button *back_, *info_;
   Container* host_;
   Control* placeholder_;
 

@@ -79,9 +79,7 @@ bool Program::open(const Screen::Options& screen) {
   if (!BROWSER_BUILD) {
     // Decoded while the window opens. A page knows itself what it shows first.
     Resources first = SplashScreen::pictures({double(screen.width), double(screen.height)});
-    for (const char* cloud : {"ui/skin/cloud_left.png", "ui/skin/cloud_right.png"}) {
-      first.emplace_back(cloud, PictureUse::UNSCALED);
-    }
+    std::ranges::copy(CloudCurtain::pictures(), std::back_inserter(first));
     ahead_.push_back(Loader::load(first));
   }
 

@@ -1,6 +1,7 @@
 #include "shell/quest_board.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/format.h"
 #include "game/catalogue/buildings.h"
@@ -14,6 +15,7 @@
 #include "game/rules/quest_rules.h"
 #include "game/rules/world_map.h"
 #include "game/time_text.h"
+#include "online/other_players.h"
 
 namespace kelbrin::QuestBoard {
 
@@ -54,12 +56,11 @@ std::string_view counter_of(const GameCore& core, std::string_view id) {
   return quest && quest->goal.kind == QuestGoal::Kind::COUNTER ? quest->goal.target : "";
 }
 
-bool can_be_visited(const GameCore& core, const WorldSite& site) {
+bool can_be_visited(const GameCore& core, const OtherPlayers& others, const WorldSite& site) {
   if (MarchRules::targeted(core, site.id)) return false;
   switch (site.kind) {
     case WorldSite::Kind::FIELD:
-      return MarchRules::field_left(core, site.id) > 0 &&
-             MarchRules::other_at(core, site.id).empty();
+      return MarchRules::field_left(core, site.id) > 0 && others.holder_of(core, site.id).empty();
     case WorldSite::Kind::CAMP:
       return MarchRules::camp_ready(core, site.id);
     case WorldSite::Kind::BASE:
@@ -139,7 +140,7 @@ Step step(const GameCore& core, std::string_view id) {
   return {.target = place_of(core, goal_of(*mission))};
 }
 
-std::string site_for(const GameCore& core, std::string_view id) {
+std::string site_for(const GameCore& core, const OtherPlayers& others, std::string_view id) {
   using Kind = WorldSite::Kind;
   constexpr size_t NEAR = 40;
   const std::string_view counter = counter_of(core, id);
@@ -148,9 +149,13 @@ std::string site_for(const GameCore& core, std::string_view id) {
                                             : Kind::CAMP;
   std::vector<const WorldSite*> near = WorldMap::nearest(core, {kind});
   if (near.size() > NEAR) near.resize(NEAR);
-  std::erase_if(near, [&core](const WorldSite* site) { return !can_be_visited(core, *site); });
+  const auto will_do = [&](const WorldSite* site) { return can_be_visited(core, others, *site); };
+  if (kind == Kind::FIELD) {
+    const auto free = std::ranges::find_if(near, will_do);
+    return free != near.end() ? (*free)->id : std::string();
+  }
+  std::erase_if(near, std::not_fn(will_do));
   if (near.empty()) return {};
-  if (kind == Kind::FIELD) return near.front()->id;
   // The fight itself tells: a mix of classes can beat more power than its own.
   const View<> army = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const View<BattleSide> squad = Battle::player_side(core, army, {});

@@ -12,6 +12,7 @@
 namespace kelbrin {
 
 class GameCore;
+class OtherPlayers;
 
 struct QuestBoardRow {
   std::string id;  // "main", "builder", or "daily:" and a mission
@@ -41,7 +42,7 @@ struct Step {
 Step step(const GameCore& core, std::string_view id);
 // For a mission that leads to the world map: the nearest site there that brings it on, a camp that
 // the player's squad beats if there is one. Empty when no site will do now.
-std::string site_for(const GameCore& core, std::string_view id);
+std::string site_for(const GameCore& core, const OtherPlayers& others, std::string_view id);
 
 }  // namespace QuestBoard
 }  // namespace kelbrin

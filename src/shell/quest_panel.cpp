@@ -90,6 +90,7 @@ void QuestPanel::open() {
   slide_.stop();
   shade_fade_.stop();
   visible(true);
+  reachable(true);
   refill();
   const Edges rest = card_->offsets();
   shade_fade_ =
@@ -117,7 +118,9 @@ void QuestPanel::close_now() {
 
 // As high as the list; what is too high for the view scrolls.
 void QuestPanel::fit() {
-  if (!visible()) return;
+  if (!visible() || !reachable()) return;
+  slide_.stop();  // it leads to where the card stood before
+  card_->opacity(1);
   constexpr double WIDTH = 672, VIEW_MARGIN = 24;
   const Vec2 view = tree()->view_size();
   scroll_->least({0, 0});

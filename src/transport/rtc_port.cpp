@@ -37,6 +37,9 @@ constexpr long MOST_CERTIFICATE = 4096;   // bytes
 constexpr size_t MOST_WAYS = 16;          // to one browser; it tries some and changes them rarely
 constexpr size_t MOST_ASKED = 32;         // datagrams of a handshake; early ones take up 16 KB each
 constexpr double SILENCE = 30;            // seconds without a check: the browser is gone
+constexpr double QUIET = 2;               // seconds without a message: its link may be broken
+// Between two repetitions of what nobody confirms, in ms; they double from one to the next.
+constexpr uint32_t LONGEST_PAUSE = 60000, LONGEST_WHILE_QUIET = 1000;
 constexpr double HANDSHAKE = 15;
 constexpr double POLL_TIME = 0.02;  // for the datagrams of one frame
 
@@ -86,7 +89,8 @@ struct RtcPeer::Inner final : DatagramWire {
   std::optional<DatagramRoute> remote;
   std::deque<Remote> ways;  // on which its checks have come
   std::string held;         // records of one datagram
-  double began = clock().steady(), heard = began;
+  double began = clock().steady(), heard = began, spoke = began;
+  bool quiet = false;
 
   Held<SSL> ssl;
   bool secure = false;
@@ -113,6 +117,7 @@ struct RtcPeer::Inner final : DatagramWire {
   void forget_way();
   void shake_hands();
   void start_sctp();
+  void note_quiet(bool now);
   void take_message(uint16_t stream, uint32_t kind, std::string bytes);
   void take_notice(const sctp_notification& notice, size_t length);
   bool give_sctp(const Waiting& message);
@@ -162,8 +167,8 @@ void start_library() {
     usrsctp_sysctl_set_sctp_rto_min_default(100);  // ms; one second would be felt in a duel
     usrsctp_sysctl_set_sctp_rto_initial_default(500);
     usrsctp_sysctl_set_sctp_delayed_sack_time_default(20);
-    // Once a broken link is back, play goes on within two seconds; `SILENCE` tells who is gone.
-    usrsctp_sysctl_set_sctp_rto_max_default(2000);
+    usrsctp_sysctl_set_sctp_rto_max_default(LONGEST_PAUSE);
+    // It does not give up by itself, and try again a minute later: `SILENCE` tells who is gone.
     usrsctp_sysctl_set_sctp_path_rtx_max_default(100);
     usrsctp_sysctl_set_sctp_assoc_rtx_max_default(100);
     return true;
@@ -238,6 +243,8 @@ void RtcPeer::Inner::take_datagram(std::string_view bytes) {
       if (SSL_get_error(ssl.get(), got) == SSL_ERROR_ZERO_RETURN) end("the browser has left");
       break;
     }
+    spoke = clock().steady();
+    note_quiet(false);
     usrsctp_conninput(number, record, static_cast<size_t>(got), 0);
   }
   incoming = {};
@@ -298,6 +305,15 @@ void RtcPeer::Inner::start_sctp() {
   path.spp_flags = SPP_PMTUD_DISABLE;
   path.spp_pathmtu = SCTP_PACKET;
   set(IPPROTO_SCTP, SCTP_PEER_ADDR_PARAMS, path);
+}
+
+// Over a broken link the pauses stay short, or a fight would stand still for as long again once it
+// is back. Over one whose answers only take long they must not: it would carry everything twice,
+// and the library never learn how long.
+void RtcPeer::Inner::note_quiet(bool now) {
+  if (!sctp || std::exchange(quiet, now) == now) return;
+  const sctp_rtoinfo pauses{SCTP_FUTURE_ASSOC, 0, now ? LONGEST_WHILE_QUIET : LONGEST_PAUSE, 0};
+  usrsctp_setsockopt(sctp, IPPROTO_SCTP, SCTP_RTOINFO, &pauses, sizeof(pauses));
 }
 
 void RtcPeer::Inner::take_message(uint16_t stream, uint32_t kind, std::string bytes) {
@@ -556,6 +572,7 @@ void RtcPort::poll() {
     if (!peer->secure && peer->remote) DTLSv1_handle_timeout(peer->ssl.get());
     peer->send_held();
     peer->flush();
+    peer->note_quiet(now - peer->spoke > QUIET);
     if (now - peer->heard > SILENCE) peer->end("the browser is silent");
     if (peer->state == RtcPeer::State::CONNECTING && now - peer->began > HANDSHAKE)
       peer->end("no direct way to the browser");

@@ -38,7 +38,7 @@ constexpr long LINK_MTU = 1280;        // every IPv6 path carries this much
 constexpr size_t MOST_EARLY = 64;      // datagrams kept until the handshake is done
 constexpr size_t MOST_ASKED = 24;      // in a handshake: OpenSSL keeps early ones, 16 KB for each
 constexpr double HANDSHAKE_TIME = 10;  // seconds
-constexpr double SHORTEST_STAY = 0.5;  // seconds before a stranger makes room for others
+constexpr double SHORTEST_STAY = 0.5;  // of strangers, as handshakes are dear
 constexpr double TIMER_PAUSE = 0.01;   // between two looks at the handshakes' timers
 constexpr double IDLE_TIME = 60;       // a session without datagrams is over after this time
 constexpr double READING_TIME = 0.01;  // seconds for datagrams that bring nothing
@@ -129,7 +129,7 @@ struct SecureSocket {
   std::unordered_map<std::string, size_t> from_household;
   size_t most_sessions = 0;
   int64_t last_number = 0;
-  Lobby lobby;                         // of sessions without a player
+  Lobby lobby{SHORTEST_STAY};          // of sessions without a player
   std::vector<ENetAddress> ended;      // sessions that were open
   std::unique_ptr<Session> listener;   // answers first greetings with a cookie
   std::vector<RemoteKey> handshaking;  // the only ones with a timer
@@ -219,27 +219,22 @@ bool may_shake_hands(SecureSocket& socket, const std::string& household) {
           socket.from_all.take(socket.rare.take(household) ? "newcomers" : "crowds"));
 }
 
-// False when all places belong to players. Half of them are the most for one household, so that
-// its players lock out nobody else. Nor does anybody take the place of a stranger who has just
-// come: he has time to sign in.
+// False when there is none. Half of the places are the most for one household, so that its players
+// lock out nobody else.
 bool make_room(SecureSocket& socket, const std::string& household, double now) {
   const auto from_there = socket.from_household.find(household);
   const bool full = socket.sessions.size() >= socket.most_sessions;
   const bool crowded =
       from_there != socket.from_household.end() && from_there->second >= socket.most_sessions / 2;
-  const int64_t goes = socket.lobby.makes_room(household, full, crowded);
-  if (goes == 0) {
-    if (!full && !crowded) return true;
-    if (socket.told_full.take("")) tell_full(socket.most_sessions, socket.from_household);
-    return false;
+  const auto [room, goes] = socket.lobby.ask(household, now, full, crowded);
+  if (room == Lobby::Room::PLAYERS && socket.told_full.take(""))
+    tell_full(socket.most_sessions, socket.from_household);
+  if (goes != 0) {
+    Session& stranger = *socket.by_number.at(goes);
+    if (!stranger.open) break_off(socket.socket, stranger.wire.route);
+    end_session(socket, key_of(stranger.wire.route.remote));
   }
-  Session& stranger = *socket.by_number.at(goes);
-  const double stay = now - stranger.since;
-  if (!full && !crowded && stay < Lobby::TIME_TO_SIGN_IN) return true;
-  if (stay < SHORTEST_STAY) return false;
-  if (!stranger.open) break_off(socket.socket, stranger.wire.route);
-  end_session(socket, key_of(stranger.wire.route.remote));
-  return true;
+  return room == Lobby::Room::FREE;
 }
 
 // A first greeting: type handshake, epoch 0, message kind "client hello".
@@ -294,7 +289,7 @@ void greet(SecureSocket& socket, const DatagramRoute& route, std::string_view da
   auto session = std::move(socket.listener);
   session->since = session->last_heard = now;
   session->number = ++socket.last_number;
-  socket.lobby.set(session->number, from, Standing::STRANGER);
+  socket.lobby.set(session->number, now, from, Standing::STRANGER);
   ++socket.from_household[from];
   session->household = std::move(from);
   socket.by_number[session->number] = session.get();
@@ -533,7 +528,7 @@ std::string session_household(ENetSocket socket, const ENetAddress& address) {
 void set_standing(ENetSocket socket, const ENetAddress& address, Standing standing) {
   SecureSocket* found = find_socket(socket);
   if (const Session* session = found ? find_session(*found, address) : nullptr)
-    found->lobby.set(session->number, session->household, standing);
+    found->lobby.set(session->number, session->since, session->household, standing);
 }
 
 std::vector<ENetAddress> ended_sessions(ENetSocket socket) {

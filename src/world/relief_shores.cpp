@@ -47,7 +47,10 @@ LandGrid first_distances(const LandGrid& depths) {
   return away;
 }
 
-// Spreads them over the map: each value follows from its nearer neighbours.
+// Spreads them over the map, in all four diagonal directions. Straight away from the shore the
+// distance grows as fast as the way, so that a value x follows from the nearer neighbours a and b
+// at its sides: (x - a)² + (x - b)² = STEP². Where these differ by more, the way comes along one
+// side.
 void spread(LandGrid& away) {
   const LandGrid known = away;
   for (const bool down : {false, true}) {

@@ -95,13 +95,13 @@ void add_field(CardContent& card, const GameCore& core, const OtherPlayers& othe
   const double left = double(MarchRules::field_left(core, site.id));
   const View<> best = ArmyRules::best_army(core, ArmyRules::march_limit(core));
   const double carry = std::floor(MarchRules::load_of(core, best));
-  const double rate = WorldMap::gather_rate(site.level) * (1 + Bonus::value(core, "gather_speed"));
   card.lines = {
       {tr(WorldMap::field_about(site.res)), TEXT},
       {I18n::fmt("Gives: %s · reserve %s"_t,
                  {to_lower(Res::name_of(site.res)), Res::short_text(left)}),
        GOLD},
-      {I18n::fmt("Gathering: %s per hour per squad"_t, {Res::short_text(std::floor(rate))})},
+      {I18n::fmt("Gathering: %s per hour per squad"_t,
+                 {Res::short_text(std::floor(MarchRules::gather_rate(core, site)))})},
       {I18n::fmt("Your squad can carry up to %s"_t, {Res::short_text(std::min(carry, left))})}};
   card.buttons = {{"guide", "What's this?"_t}};
   const View<FieldHolder> other = others.holder_of(core, site.id);

@@ -123,12 +123,6 @@ void WorldSites::refresh(const GameCore& core, const ViewMap<OtherPlayer>& playe
   thin_plates();
 }
 
-void WorldSites::follow_time(const GameCore& core) {
-  for (const WorldSite& site : WorldMap::sites()) {
-    if (site.kind != WorldSite::Kind::BASE) refresh_site(core, site, 0);
-  }
-}
-
 void WorldSites::refresh_site(const GameCore& core, const WorldSite& site, double power) {
   if (WorldMap::hidden(core, site)) return drop(site.id);
   if (!has(site.id)) build_site(site);

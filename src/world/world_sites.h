@@ -27,8 +27,6 @@ class WorldSites : public Element {
 
   // Brings everything in step with the game and the other players.
   void refresh(const GameCore& core, const ViewMap<OtherPlayer>& players);
-  // Nobody tells when raiders are back or a field has recovered.
-  void follow_time(const GameCore& core);
   // Ruins go where a base stands now.
   void clear_ground(const std::vector<Cell>& homes);
   void set_level(WorldLevel level);

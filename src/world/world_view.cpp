@@ -27,7 +27,6 @@ namespace {
 constexpr double FIRST_ZOOM = 0.62, LEAST_ZOOM = 0.05;
 constexpr double MID_FROM = 0.2, NEAR_FROM = 0.42;  // zooms
 constexpr double CARD_STEP = 0.5;                   // seconds between new texts on the card
-constexpr double SITES_STEP = 1;                    // and between looks at the sites
 
 constexpr double SQUAD_TAP = 40;  // view units around the middle of a squad
 
@@ -122,12 +121,8 @@ void WorldView::refresh() {
   if (ground_->pave(homes, sites_->hidden_ground())) sites_->clear_ground(homes);
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();
-  if (WorldKeys::is_march(selected_) && WorldCards::march_of(game().core, selected_).empty()) {
-    tree()->input().surprise();
-    select({}, false);
-  } else if (!selected_.empty()) {
-    open_card();
-  }
+  changes_at_ = MarchRules::next_change(game().core);  // nobody tells of it
+  if (!selected_.empty()) open_card();
 }
 
 // Where the name of the player's base stands, in view units from the canvas's origin.
@@ -144,11 +139,7 @@ Rect WorldView::home_sign() const {
 void WorldView::on_frame(double seconds) {
   follow_camera();
   routes_->keep_clear(home_sign());
-  sites_age_ += seconds;
-  if (sites_age_ >= SITES_STEP) {
-    sites_age_ = 0;
-    sites_->follow_time(game().core);
-  }
+  if (game().now() >= changes_at_) refresh();
   if (!card_->visible()) return;
   card_age_ += seconds;
   if (card_age_ >= CARD_STEP) open_card();
@@ -248,7 +239,7 @@ void WorldView::select(std::string_view key, bool move_camera) {
   marks_->select({});
   if (selected_.empty()) return;
   open_card();
-  if (!card_->visible()) return selected_.clear();  // it is there no more
+  if (selected_.empty()) return;
   if (!WorldKeys::is_march(selected_)) {
     const double side = 2 * WorldSites::mark_reach(selected_);
     marks_->select(Rect::around(point_of(selected_), {side, side}));
@@ -274,8 +265,6 @@ void WorldView::focus(std::string_view key) {
     camera_->focus_on(card_at_ - Vec2{0, card_drop(ZOOM) / ZOOM}, ZOOM, 0.5);
   } else if (key.empty()) {
     camera_->focus_on(on_ground(WorldRoutes::home_point(game().core)), ZOOM, 0.5);
-  } else {
-    select({}, false);
   }
 }
 
@@ -294,10 +283,9 @@ double WorldView::card_drop(double zoom) const {
 void WorldView::open_card() {
   card_age_ = 0;
   const CardContent content = WorldCards::describe(selected_, game().core, net(), camera_->zoom());
-  if (content.title.empty()) {
-    card_->close();
-    marks_->select({});
-    return;
+  if (content.title.empty()) {  // a squad has come home, a player has left
+    if (card_->visible()) tree()->input().surprise();
+    return select({}, false);
   }
   card_at_ = content.at;
   card_->open(content);

@@ -6,7 +6,6 @@
 #include <sys/wait.h>
 
 #include "battle/duel_screen.h"
-#include "core/json.h"
 #include "core/projection.h"
 #include "duel/duel_balance.h"
 #include "duel/duel_bot.h"
@@ -376,12 +375,8 @@ TEST_F(TwoPlayers, fight_a_whole_duel_over_a_bad_network) {
   const std::string tank = Tanks::first();
   const double armour = std::floor(DuelBalance::base("tanks", tank, "hp") / 4);
   const View<> balance{{"tanks", Dict{{tank, Dict{{"hp", armour}}}}}};
-  {
-    Storage storage;
-    ASSERT_FALSE(storage.open(home + "/server.sqlite"));
-    ASSERT_FALSE(storage.save({{"shared", "world", to_json(Dict{{"balance", balance}})}}));
-  }
   start_server();
+  ASSERT_EQ(server->tune_duels(balance), "");
   const std::array<std::string, 2> names{"Anna", "Boris"};
   Relay relays[2]{Relay(server->port(), 1), Relay(server->port(), 2)};
   std::array<pid_t, 2> players{};

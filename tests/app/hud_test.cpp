@@ -9,8 +9,10 @@
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/rules/base_rules.h"
+#include "game/rules/quest_rules.h"
 #include "game/rules/world_map.h"
 #include "kit/curtain.h"
+#include "kit/popups.h"
 #include "kit/ui_layers.h"
 #include "player.h"
 #include "shell/alarm_lamp.h"
@@ -104,13 +106,56 @@ TEST_F(HudTest, a_toast_lies_above_what_is_open_and_below_what_comes_later) {
   EXPECT_TRUE(covers(shell().add<Layer>(UiLayers::HUD_MODAL), toast));
 }
 
+// The squad at work there is seen before the field's record tells of it.
+TEST_F(HudTest, missions_lead_to_a_field_that_nobody_holds) {
+  Dict state = DevStates::mid_game();
+  int quest = 0;
+  do {
+    state.own_dict("quests").set("main", quest);
+    game().load_state(state);
+  } while (QuestRules::current(game().core)->goal.target != "gathered" && ++quest < 50);
+  const auto field = [] { return QuestBoard::site_for(game().core, net().others, "main"); };
+  const std::string nearest = field();
+  ASSERT_TRUE(WorldMap::site(nearest));
+  net().others.marches.set("ann", List{Dict{{"id", 1}, {"site", nearest}, {"phase", "work"}}});
+  EXPECT_NE(field(), nearest);
+  EXPECT_TRUE(WorldMap::site(field()));
+}
+
+TEST_F(HudTest, what_slides_while_the_view_turns_ends_where_it_belongs) {
+  const auto handle = [this] { return seen("DrawerHandle")->as<Button>(); };
+  const auto turn = [this](bool wide) { tree().view(wide ? Vec2{1280, 720} : Vec2{720, 1280}, 1); };
+  const struct {
+    std::string_view part;
+    std::function<void()> open, close;
+  } things[] = {
+      {"DrawerBody", [&] { handle()->pressed(); }, [&] { handle()->pressed(); }},
+      {"QuestPanel", [&] { hud().open_place("screen.quests:daily"); }, [] { UiBack::back(); }},
+      {"OverlayContent", [&] { hud().open_page("screen.mail"); }, [&] { hud().close_overlay(); }}};
+  for (const auto& [part, open, close] : things) {
+    SCOPED_TRACE(part);
+    for (const bool wide : {true, false}) {
+      turn(!wide), frames(1);
+      open(), frames(4), turn(wide), frames(16);
+      ASSERT_TRUE(seen(part));
+      const Rect turned = seen(part)->view_rect();
+      close(), frames(60);
+      EXPECT_FALSE(seen(part));
+      open(), frames(60);
+      EXPECT_EQ(seen(part)->view_rect(), turned);
+      close(), frames(4), turn(!wide), frames(60);
+      EXPECT_FALSE(seen(part));
+    }
+  }
+}
+
 // The page closes by itself then, and the player's face lies under "Back".
-TEST_F(HudTest, back_right_after_the_last_speedup_leads_to_the_base) {
+TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from) {
   const auto tap_at = [this](Vec2 at) {
     for (const bool down : {true, false}) tree().input().button(at, down), frames(2);
   };
-  for (const int pause : {6, 18, 30}) {
-    SCOPED_TRACE(pause);
+  const auto play = [&](int pause, std::string_view from) {
+    SCOPED_TRACE(std::to_string(pause) + " " + std::string(from));
     Dict state = DevStates::mid_game();
     const double now = state.num("clock");
     state.set("builds", List{Dict{{"slot", "hq"},
@@ -120,15 +165,24 @@ TEST_F(HudTest, back_right_after_the_last_speedup_leads_to_the_base) {
                                   {"total", 660},
                                   {"helps", 0}}});
     game().load_state(state);
-    hud().open_page("screen.speedup", {{"timer", "build:hq"}});
+    hud().open_page("screen.speedup",
+                    {{"timer", "build:hq"}, {"from", from}, {"with", Dict{{"slot", "hq"}}}});
     frames(60);
     const Vec2 back = seen("Back")->view_rect().centre();
     Button* free = button_called("Free");
     ASSERT_TRUE(free);
     tap_at(free->view_rect().centre());
     frames(pause), tap_at(back), frames(60);
-    EXPECT_FALSE(hud().is_overlay_open()) << std::string_view(hud().pages().screen());
-  }
+    EXPECT_EQ(hud().is_overlay_open() ? std::string_view(hud().pages().screen()) : "", from);
+  };
+  for (const int pause : {6, 18, 24, 30, 42, 50}) play(pause, "");
+  for (const int pause : {6, 18, 30, 42}) play(pause, "screen.building");
+
+  hud().open_page("screen.speedup", {{"timer", "build:hq"}});
+  frames(48);
+  ASSERT_FALSE(hud().is_overlay_open());
+  tap_at(hud().control_for("screen.mail")->view_rect().centre()), frames(60);
+  EXPECT_TRUE(hud().is_overlay_open()) << "beside it the HUD soon answers";
 }
 
 TEST_F(HudTest, rewards_wait_for_each_other) {

@@ -52,6 +52,9 @@ TEST_F(LostLink, the_question_to_leave_is_answered_while_the_game_is_held) {
   play();
   stop_server();
   ASSERT_TRUE(until([this] { return seen("NetRetry") != nullptr; }));
+  const Vec2 retry = seen("NetRetry")->view_rect().centre();
+  for (const bool down : {true, false}) tree().input().button(retry, down), frames(1);
+  EXPECT_TRUE(seen("NetRetry")) << "a finger that was on its way means what lies below";
   EXPECT_TRUE(tree().paused());
   for (const bool by_key : {true, false}) {
     press(Key::ESCAPE);

@@ -317,6 +317,55 @@ TEST_F(HostedFight, the_clock_stops_at_the_time_that_the_result_tells) {
   EXPECT_EQ(duel->hud().bar()->seconds, host->time + 1);
 }
 
+TEST_F(HostedFight, the_end_tells_what_it_meant_and_whether_there_may_be_another_fight) {
+  const struct {
+    const char* why;
+    bool won, rated, again;  // as the host tells it
+    std::vector<std::string_view> read, buttons;
+  } ends[] = {
+      {"hp",
+       false,
+       true,
+       false,
+       {"Defeat", "Your tank was destroyed.", "Battle time 0:09 · Arena: −12 ★"},
+       {"Retreat"}},
+      {"left",
+       true,
+       false,
+       true,
+       {"Victory!", "The opponent left the battle.", "Battle time 0:09", "Opponent left the arena"},
+       {"Retreat", "(Again)"}},
+      {"noshow",
+       true,
+       true,
+       false,
+       {"Battle cancelled", "The opponent didn't connect.", "Opponent left the arena"},
+       {"Retreat"}}};
+  for (const auto& end : ends) {
+    SCOPED_TRACE(end.why);
+    ranked = end.rated;
+    begin(0);
+    net().duels.on_message({{"t", "duel_end"},
+                            {"winner", end.won ? 0 : 1},
+                            {"why", end.why},
+                            {"time", 9},
+                            {"arena", end.won ? 0 : -12},
+                            {"again", end.again}});
+    pass(8);
+    std::vector<std::string_view> read;
+    std::vector<std::string> buttons;
+    for (const Label* label : duel->hud().end()->all_below<Label>()) {
+      if (label->seen()) read.push_back(label->text().shown());
+    }
+    for (const Button* button : duel->hud().end()->all_below<Button>()) {
+      const std::string text(button->text().shown());
+      if (button->seen()) buttons.push_back(button->disabled() ? "(" + text + ")" : text);
+    }
+    EXPECT_EQ(read, end.read);
+    EXPECT_TRUE(std::ranges::equal(buttons, end.buttons)) << buttons.back();
+  }
+}
+
 // The same moment from both sides: the field is turned, so that both players drive up.
 TEST_F(HostedFight, each_side_sees_itself_below) {
   for (const int side : {0, 1}) {

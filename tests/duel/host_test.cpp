@@ -387,6 +387,12 @@ TEST_F(HostTest, who_wanted_a_rematch_and_left_is_not_called_back) {
   host->on_lost("ann");
   EXPECT_FALSE(last("bob", "duel_again").flag("yes", true));
 
+  // The host has not missed her old link, but she has read that it was lost.
+  fight_to_the_end();
+  say("ann", {{"t", "duel_again"}, {"yes", true}});
+  host->on_back("ann");
+  EXPECT_FALSE(last("bob", "duel_again").flag("yes", true));
+
   // Her "no" and his "yes" are under way at the same time.
   fight_to_the_end();
   for (const char* id : {"ann", "bob"}) say(id, {{"t", "duel_again"}, {"yes", true}});

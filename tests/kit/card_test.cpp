@@ -64,6 +64,25 @@ TEST_F(CardTest, card_is_seen_before_it_is_answered) {
   EXPECT_FALSE(card->is_open());
 }
 
+// The game may take it back while a finger is on its way across the view.
+TEST_F(CardTest, what_a_card_uncovers_by_itself_hears_nothing_meant_for_it) {
+  int heard = 0;
+  Button* below = root().add<Button>("Below")->place({0, 0, 720, 1280});
+  below->pressed.connect(*below, [&heard] { ++heard; });
+  for (const bool by_itself : {true, false}) {
+    card->show_card({.title = "Leave?", .action = "Leave"});
+    frames(SEEN);
+    const Vec2 action = card->find<Control>("CardAction")->view_rect().centre();
+    by_itself ? card->close() : void(UiBack::back());
+    frames(SEEN);
+    heard = 0;
+    tap({20, 20});
+    EXPECT_EQ(heard, 1) << "beside its buttons nothing was meant";
+    tap(action);
+    EXPECT_EQ(heard, by_itself ? 1 : 2);
+  }
+}
+
 TEST_F(CardTest, card_has_five_ways_out_and_one_answer) {
   const auto data = ModalCard::confirm_card("ban", "Ban?", "For a day", "Ban");
   const auto outcome = [&](const std::function<void()>& act) {

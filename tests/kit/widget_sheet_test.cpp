@@ -208,12 +208,12 @@ TEST_P(WidgetSheet, every_factory) {
 using CurtainSheet = KitApp;
 
 // Also when the device is turned behind them.
-TEST_F(CurtainSheet, closed_clouds_leave_no_hole) {
+TEST_F(CurtainSheet, closed_clouds_are_round_and_leave_no_hole) {
   app->background = {1, 0, 1};
   CloudCurtain* clouds = root().add<CloudCurtain>();
   clouds->start(clouds->close());
   frames(30);
-  for (const Vec2 size : {Vec2{720, 1560}, Vec2{1560, 720}}) {
+  for (const Vec2 size : {Vec2{720, 1680}, Vec2{1680, 720}}) {
     app->resize(int(size.x), int(size.y));
     frames(2);
     const Pixels picture = app->picture();
@@ -225,6 +225,8 @@ TEST_F(CurtainSheet, closed_clouds_leave_no_hole) {
       }
     }
     EXPECT_EQ(seen, 0) << size.x;
+    const Rect half = clouds->child<Control>("Left")->view_rect();
+    EXPECT_NEAR(half.w, half.h, 1) << "they are painted on a square";
     save(size.x < size.y ? "widget_curtain_upright" : "widget_curtain_wide");
   }
 }

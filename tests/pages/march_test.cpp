@@ -248,8 +248,18 @@ TEST_F(MarchTest, whoever_needs_soldiers_is_led_to_them) {
   EXPECT_FALSE(reads("This battle would be lost")) << "soldiers have come home meanwhile";
 }
 
-// A raid may come while the squad is put together.
+// A raid may come while the squad is put together, and what makes squads larger may end.
 TEST_F(MarchTest, only_soldiers_who_are_there_set_out) {
+  open("screen.march", {{"site", site(WorldSite::Kind::FIELD)}});
+  troop("inf_4")->slider()->set_value(0);
+  Dict smaller = state.deep_copy();
+  smaller.own_dict("slots").own_dict("command").set("level", 1);
+  game().load_state(smaller);
+  frames(90);
+  EXPECT_EQ(chosen(), ArmyRules::march_limit(game().core));
+  press("March");
+  ASSERT_EQ(MarchRules::marches(game().core).size(), 1u) << notice;
+
   open("screen.march", {{"site", site(WorldSite::Kind::CAMP)}});
   press("Clear");
   troop("tank_4")->slider()->set_value(250);

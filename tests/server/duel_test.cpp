@@ -3,6 +3,7 @@
 #include "duel/duel_bot.h"
 #include "duel/duel_prediction.h"
 #include "duel/duel_snapshot.h"
+#include "game/rules/arena_rules.h"
 #include "server/online_play.h"
 #include "server/relay.h"
 
@@ -265,6 +266,21 @@ TEST_F(DuelPlay, the_search_brings_two_players_together) {
   EXPECT_GT(anna.net.duels.arena.record<Wire::ArenaRow>("me").num("stars"), 0);
 }
 
+TEST_F(DuelPlay, who_cancels_the_search_just_as_an_opponent_is_found_need_not_fight) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  DuelClient& duels = anna.net.duels;
+  bool fights = false;
+  duels.duel_changed.connect(anna.watcher, [&] { fights |= duels.duel_live(); });
+  duels.arena_find();
+  duels.arena_cancel();
+  EXPECT_TRUE(run([&] { return !duels.arena_waiting; }, 5));
+  EXPECT_FALSE(fights);
+  EXPECT_EQ(ArenaRules::losses(*server->game_of("a1")), 0);
+  duels.arena_find();
+  EXPECT_TRUE(run([&] { return fights; }, 5));
+}
+
 TEST_F(DuelPlay, a_search_ends_with_its_link_and_the_player_reads_it) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
@@ -350,6 +366,7 @@ TEST_F(DuelPlay, nobody_waits_for_a_rematch_with_a_lost_link) {
   ASSERT_TRUE(fight([&] { return boris.net.duels.duel_live(); }));
   ASSERT_NO_FATAL_FAILURE(new_link());
   EXPECT_TRUE(fight([&] { return !boris.net.duels.duel_live(); }, 5));
+  EXPECT_EQ(pilots[1]->why, "noshow") << "it has not begun";
   EXPECT_TRUE(anna.net.duels.duel.empty()) << "nobody drags her back";
   DuelBalance::apply({});
 }

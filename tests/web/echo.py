@@ -51,8 +51,11 @@ SCRIPT = '''(async (port, messages) => {
   }
   await Promise.race([back, pause(30000)]);
   report.whole = await new Blob(parts).text() == long;
-  setInterval(() => reliable.send('{}'), 50);
-  window.nextAnswer = () => new Promise(done => { const from = since(); reliable.onmessage = () => done(since() - from); });
+  window.nextPart = () => new Promise(done => { const from = since(); reliable.onmessage = () => done(since() - from); });
+  window.askForMuch = () => {
+    for (let left = 50; left; --left) reliable.send(new Uint8Array(60000).fill(left > 1 ? 43 : 61));
+    return nextPart();
+  };
   return report;
 })'''
 
@@ -66,15 +69,15 @@ with tempfile.TemporaryDirectory() as folder:
             browser.open(site.url)
             browser.wait('document.body')
             report = browser.ask('%s(%d, %d)' % (SCRIPT, port, MESSAGES))
-            browser.rest_for(1)
+            browser.ask('askForMuch()')
             server.send_signal(signal.SIGUSR1)
             browser.rest_for(7)
             server.send_signal(signal.SIGUSR1)
-            report['back'] = browser.ask('nextAnswer()')  # ms
+            report['back'] = browser.ask('nextPart()')  # ms
     finally:
         server.terminate()
 print('%g %% lost each way: %s' % (loss * 100, json.dumps(report)))
 good = (report['reliable']['came'] == MESSAGES and report['reliable']['ordered'] and report['whole'] and
-        report['back'] < 10000 and
+        report['back'] < 4000 and
         report['fast']['came'] >= MESSAGES * (1 - loss) ** 2 * 0.8)
 sys.exit(0 if good else 'messages are missing')

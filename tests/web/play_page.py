@@ -259,6 +259,9 @@ def play_online(folder):
             browser.tap('screen.arena')
             browser.see('Back')
             station(browser, 'channels')
+            # Where the page's steady clock stands still while the device sleeps, the link may be long dead.
+            browser.ask('const today = Date.now; Date.now = () => today() + 3600e3')
+            browser.wait_line('спало 3600')
 
 
 with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder:

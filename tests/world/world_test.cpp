@@ -364,8 +364,25 @@ TEST_F(WorldTest, what_time_alone_changes_is_seen) {
   EXPECT_EQ(world->selected(), "m7");
   EXPECT_NE(colour(), Color());
   time.skip(61);
-  frames(61);
+  frames(2);
   EXPECT_EQ(colour(), Color()) << "the raiders are back";
+
+  // From afar, too, where each camp is a dot.
+  state.set("marches", List());
+  state.set("world", Dict{{"camps", Dict{{camp.id, game().now() + 60}}}});
+  game().load_state(state);
+  zoom(0.19);
+  const auto dot = [&] {
+    frames(2);
+    app->frame(1.0 / 60);
+    const Pixels picture = app->picture();
+    const Vec2 at = world->to_view(middle_of(camp)) * (picture.width() / 720.0);
+    return picture.at(int(at.x), int(at.y));
+  };
+  const Texel faded = dot();
+  EXPECT_EQ(dot(), faded);
+  time.skip(200);
+  EXPECT_NE(dot(), faded);
 }
 
 // As on the page from which the squad is sent.
@@ -383,13 +400,25 @@ TEST_F(WorldTest, card_of_a_field_counts_what_makes_gathering_faster) {
   }
 }
 
-TEST_F(WorldTest, a_squad_that_came_home_meanwhile_is_not_chosen_any_more) {
+TEST_F(WorldTest, what_is_there_no_more_is_not_chosen_any_more) {
   open();
   const WorldSite& field = site_of(WorldSite::Kind::FIELD, "gold");
-  world->restore_state({{"selected", "m7"}});
-  frames(2);
-  tap(middle_of(field));
-  EXPECT_EQ(world->selected(), field.id) << "the first tap is heard";
+  const auto squad_came_home = [&] { world->restore_state({{"selected", "m7"}}); };
+  const auto player_has_left = [&] {
+    net().others.players.set("ann", Dict{{"id", "ann"}, {"cell", List{60, 60}}});
+    world->select("p:ann");
+    EXPECT_TRUE(world->card().visible());
+    net().others.players.remove("ann");
+    net().changed();
+  };
+  for (const auto& happens :
+       std::initializer_list<std::function<void()>>{squad_came_home, player_has_left}) {
+    happens();
+    frames(60);
+    tap(middle_of(field));
+    EXPECT_EQ(world->selected(), field.id) << "the first tap is heard";
+    world->select({});
+  }
 }
 
 // Nobody marches for minutes to find an ally at work, or a fight that he did not expect.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "core/message_id.h"
@@ -206,7 +207,7 @@ bool contest_field(GameCore& core, Edit<March> march, const WorldSite& site) {
 
 void start_gathering(GameCore& core, Edit<March> march, const WorldSite& site) {
   const View<> troops = march.dict("troops");
-  const double rate = WorldMap::gather_rate(site.level) * (1 + Bonus::value(core, "gather_speed"));
+  const double rate = gather_rate(core, site);
   const double amount =
       std::min(load_of(core, troops), static_cast<double>(field_left(core, site.id)));
   const double seconds = amount / rate * 3600;
@@ -401,12 +402,27 @@ int64_t field_left(const GameCore& core, std::string_view id) {
   return left <= 0 && world(core).dict("refill").num(id) <= core.now() ? full : left;
 }
 
+double gather_rate(const GameCore& core, const WorldSite& field) {
+  return WorldMap::gather_rate(field.level) * (1 + Bonus::value(core, "gather_speed"));
+}
+
 bool camp_ready(const GameCore& core, std::string_view site) {
   return world(core).dict("camps").num(site) <= core.now();
 }
 
 double shield_left(const GameCore& core, std::string_view site) {
   return std::max(0.0, world(core).dict("bases").num(site) - core.now());
+}
+
+double next_change(const GameCore& core) {
+  static constexpr MemberName<World, Record::MAP> TIMES[] = {"camps", "refill", "bases"};
+  double next = std::numeric_limits<double>::infinity();
+  for (const auto times : TIMES) {
+    for (const auto& [site, time] : world(core).dict(times)) {
+      if (time.num() > core.now()) next = std::min(next, time.num());
+    }
+  }
+  return next;
 }
 
 View<FieldHolder> other_at(const GameCore& core, std::string_view field) {

@@ -12,6 +12,7 @@
 namespace kelbrin {
 
 class GameCore;
+struct WorldSite;
 
 namespace MarchRules {
 
@@ -33,6 +34,8 @@ List busy_heroes(const GameCore& core);
 // Is a march of the player heading to or working at the site?
 bool targeted(const GameCore& core, std::string_view site);
 int64_t field_left(const GameCore& core, std::string_view site);
+// What a squad that sets to work there now gathers in an hour.
+double gather_rate(const GameCore& core, const WorldSite& field);
 // The squad of another player that gathers there; empty when there is none.
 View<FieldHolder> other_at(const GameCore& core, std::string_view field);
 // Is it one of the player's alliance, which does not fight him?
@@ -41,6 +44,8 @@ bool is_ally(const GameCore& core, const View<FieldHolder>& other);
 void follow_alliance(GameCore& core);
 bool camp_ready(const GameCore& core, std::string_view site);
 double shield_left(const GameCore& core, std::string_view site);
+// When time alone next changes a site: raiders are back, a field is full, a shield has gone.
+double next_change(const GameCore& core);
 double load_of(const GameCore& core, const View<>& troops);
 // The kind of which a squad has most; of the wounded where nobody else is left. Lives as long as
 // the march.

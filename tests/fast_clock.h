@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 #include <utility>
 
@@ -19,6 +20,11 @@ class FastClock : public Clock {
   int zone_offset(double) const override { return 0; }
   void skip(double seconds) { skipped_ += seconds; }
   void sleep(double seconds) { slept_ += seconds; }
+  // Nothing moves on, not even the links.
+  void stand(bool on) {
+    passed();
+    stands_ = on;
+  }
   // Whatever only waits for its next turn need not wait so long.
   void hurry(double seconds) { hurried_ += seconds; }
   void run_at(double speed) {
@@ -31,11 +37,13 @@ class FastClock : public Clock {
   double passed() const {
     const std::scoped_lock lock(looking_);
     const double now = system_clock().steady();
-    return passed_ += std::min(now - std::exchange(looked_, now), 0.1);
+    const double since = std::min(now - std::exchange(looked_, now), 0.1);
+    return passed_ += stands_ ? 0 : since;
   }
   mutable std::mutex looking_;
   mutable double looked_ = system_clock().steady(), passed_ = looked_;
   double start_ = 1'760'000'000, from_ = passed_, speed_ = 1;
+  std::atomic<bool> stands_ = false;
   double skipped_ = 0, slept_ = 0, hurried_ = 0;
 };
 

@@ -24,6 +24,7 @@ inline constexpr std::string_view RESEARCH = "research";
 inline constexpr std::string_view RES = "res";
 inline constexpr std::string_view SHOP = "shop";
 inline constexpr std::string_view SLOTS = "slots";
+inline constexpr std::string_view TIME = "time";  // what time alone changes (rules/time_rules.h)
 inline constexpr std::string_view TIPS = "tips";
 inline constexpr std::string_view TRAINING = "training";
 inline constexpr std::string_view TROOPS = "troops";

@@ -12,6 +12,7 @@
 #include "game/rules/alliance_rules.h"
 #include "game/rules/march_rules.h"
 #include "game/rules/stats.h"
+#include "game/rules/time_rules.h"
 #include "game/unread_news.h"
 
 namespace kelbrin {
@@ -59,8 +60,9 @@ void Game::load() {
   }
   // Without its clock a game would stand still for good.
   if (core_.now() <= 0 || core_.now() > CLOCK_END) core_.state.set("clock", clock().unix_time());
-  last_unix_ = core_.state.num("saved_unix", clock().unix_time());
-  catch_up();
+  const double now = clock().unix_time();
+  pass_time(now - core_.state.num("saved_unix", now));
+  caught_up_ = device_time();
   if (!online_) GameCommands::tick(core_);
   core_.touch(ChangeTopic::ALL);
   flush();
@@ -86,16 +88,26 @@ void Game::frame(double seconds) {
   if (save_at_ >= 0 && steady >= save_at_) start_saving();
 }
 
+// A player of a server may set his clock as he likes: the server's goes on.
+double Game::device_time() const {
+  return online_ ? clock().awake() : clock().unix_time();
+}
+
+void Game::pass_time(double seconds) {
+  if (seconds > 0) core_.advance(std::min(seconds, MAX_CATCH_UP) * speed);
+}
+
 void Game::catch_up() {
-  const double now = clock().unix_time();
-  const double elapsed = now - last_unix_;
-  last_unix_ = now;
-  if (elapsed > 0) core_.advance(std::min(elapsed, MAX_CATCH_UP) * speed);
+  const double now = device_time();
+  pass_time(now - std::exchange(caught_up_, now));
 }
 
 // Listeners may change the game again and come back here: each pass takes what waits at that
 // moment.
 void Game::flush() {
+  const bool time_tells = core_.now() >= next_change_;
+  if (time_tells || !core_.dirty.empty()) next_change_ = TimeRules::next_change(core_);
+  if (time_tells) changed.raise(std::string(ChangeTopic::TIME));
   if (!core_.dirty.empty()) {
     for (const std::string& topic : std::exchange(core_.dirty, {})) changed.raise(topic);
     const double now = clock().steady();
@@ -204,7 +216,7 @@ void Game::apply_server(const ServerSnapshot& snapshot) {
   core_.shared_world = true;
   const std::string who = link_ ? link_->my_id() : std::string();
   if (std::exchange(core_.who, who) != who) core_.news.clear();  // told to somebody else
-  last_unix_ = clock().unix_time();
+  caught_up_ = device_time();
   for (const Value& topic : snapshot.topics) core_.touch(topic.view());
   for (size_t i = 0; i < snapshot.notices.size(); ++i) {
     const Value& note = i < snapshot.notice_keys.size() ? snapshot.notice_keys[i] : NOTHING;
@@ -214,6 +226,13 @@ void Game::apply_server(const ServerSnapshot& snapshot) {
     core_.rewards.push_back({Message::read(reward, I18n::TITLE_FIELDS), reward.dict("items")});
   for (const View<NewsItem> item : snapshot.news) core_.news.push_back(item);
   flush();
+}
+
+void Game::set_clock_within(double earliest, double latest) {
+  const double now = core_.now();
+  if (now >= earliest && now <= latest) return;
+  core_.state.set("clock", earliest);
+  if (now > latest) next_change_ = 0;  // pages may show what is still to come
 }
 
 void Game::claim_site(std::string_view site, std::string_view player) {
@@ -234,7 +253,7 @@ void Game::reset() {
 // Saves the state that was just put in place and has every view rebuilt.
 void Game::restart() {
   core_.dirty.clear();
-  last_unix_ = clock().unix_time();
+  caught_up_ = device_time();
   save();
   core_.touch(ChangeTopic::ALL);
   flush();

@@ -74,6 +74,8 @@ class Game : public Owner {
   // changes the same thing again goes on from there, not from the state of before.
   View<CommandArgs> asked(CommandName command) const;
   void apply_server(const ServerSnapshot& snapshot);
+  // The server's clock shows something between the two, rather the earlier one.
+  void set_clock_within(double earliest, double latest);
   // The player's place on the shared map, and the sites that real players' bases take.
   void set_home(Cell cell) { core_.home_cell = cell; }
   void claim_site(std::string_view site, std::string_view player);
@@ -102,6 +104,8 @@ class Game : public Owner {
   void load();
   void take_over();
   void restart();
+  double device_time() const;
+  void pass_time(double seconds);
   void catch_up();
   void flush();
   void tell_news();
@@ -120,7 +124,8 @@ class Game : public Owner {
   GameLink* link_;
   std::vector<Deed> unanswered_;
   bool online_;
-  double last_unix_ = 0;    // system time up to which the game clock has run
+  double caught_up_ = 0;    // device time up to which the game clock has run
+  double next_change_ = 0;  // when time alone changes something, on the game clock
   double rules_timer_ = 0;  // frame time since the last rules step
   double save_at_ = -1;     // on the steady clock; below 0 when nothing is to be saved
   double save_by_ = 0;      // the latest that further changes can put it off to

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/tree.h"
+#include "game/change_topic.h"
 #include "kit/page_parts.h"
 #include "kit/page_room.h"
 #include "kit/platform_variant.h"
@@ -201,6 +202,7 @@ bool PageBody::back_to(std::string_view view) {
 }
 
 PageBody* PageBody::refresh_on(Signal<std::string>& changed, std::vector<std::string_view> topics) {
+  if (!topics.empty()) topics.push_back(ChangeTopic::TIME);
   changed.connect(*this, [this, topics = std::move(topics)](const std::string& topic) {
     if (topics.empty() || std::ranges::find(topics, topic) != topics.end()) refresh();
   });

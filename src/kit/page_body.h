@@ -93,7 +93,8 @@ class PageBody : public Column {
   void refresh() { refresh_->ask(); }
   // Never again: the page is sliding away.
   void freeze() { refresh_->stop(); }
-  // The same whenever the signal tells one of these topics; none stands for all.
+  // The same whenever the signal tells one of these topics, or that time has changed something;
+  // none stands for all.
   PageBody* refresh_on(Signal<std::string>& changed, std::vector<std::string_view> topics = {});
 
   ScrollArea* area() const { return area_; }

@@ -2,7 +2,6 @@
 #include "online/own_game.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/message_id.h"
 #include "game/change_topic.h"
@@ -80,14 +79,12 @@ void OwnGame::on_welcome(const View<Wire::Welcome>& message) {
     game_->apply_server({message["state"].dict(), List{ChangeTopic::ALL}, {}, {}, {}, {}});
 }
 
-// The device's clock may have been set while the game runs.
+// In browsers a clock that somebody sets looks like a sleep, and the server's may run a little
+// slower or faster for a while. A newer ping can hide how long the answer was under way.
 void OwnGame::on_pong(const View<Wire::Pong>& message) {
-  constexpr double OFF = 5;  // seconds; a slow link is not meant
-  const double now = message.num("now");
-  if (!game_ || !session_.connected() || std::abs(game_->now() - now) < OFF) return;
-  auto state = game_->core.state.copy();
-  state.set("clock", now);
-  game_->apply_server({state, List{ChangeTopic::ALL}, {}, {}, {}, {}});
+  if (!game_ || !session_.connected()) return;
+  const double sent = message.num("now");
+  game_->set_clock_within(sent, sent + session_.ping_ms / 1000.0 + Session::PING_SECONDS);
 }
 
 }  // namespace kelbrin

@@ -294,10 +294,10 @@ void Session::set_admin(bool value) {
 }
 
 double Session::server_now() const {
-  return clock().unix_time() + clock_offset_;
+  return clock().awake() + clock_offset_;
 }
 void Session::note_server_time(const Value& now) {
-  if (now.is_number()) clock_offset_ = now.num() - clock().unix_time();
+  if (now.is_number()) clock_offset_ = now.num() - clock().awake();
 }
 
 void Session::on_register(const View<Wire::Register>& message) {

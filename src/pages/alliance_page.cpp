@@ -15,7 +15,6 @@
 #include "game/rules/guild_rules.h"
 #include "game/rules/rally_rules.h"
 #include "game/rules/world_map.h"
-#include "kit/countdown.h"
 #include "kit/level_bar.h"
 #include "kit/page_parts.h"
 #include "kit/png_tex.h"
@@ -387,12 +386,6 @@ void AlliancePage::show_tiles() {
           if (id == "guide") return page_requested("screen.guide", {{"topic", "alliance"}});
           body_->enter(id);
         });
-  }
-  // What the badges count ends with time.
-  const GameCore& core = game().core;
-  fill_again_at(grid, core, core.now() + GameDays::day_left(core));
-  for (const View<Rally> rally : RallyRules::list(core)) {
-    fill_again_at(grid, core, rally.num("launch"));
   }
 }
 

@@ -10,7 +10,6 @@
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
-#include "game/rules/game_days.h"
 #include "game/rules/item_rules.h"
 #include "game/rules/rally_rules.h"
 #include "game/rules/world_map.h"
@@ -194,7 +193,6 @@ void AlliancePage::show_tech() {
               20, DIM, true));
   }
   Spread* cards = body_->column()->add<Spread>();
-  fill_again_at(cards, core, core.now() + GameDays::day_left(core));
   for (const AllianceRules::Tech& tech : AllianceRules::TECH) {
     if (!AllianceRules::is_of_use(tech)) continue;
     const int64_t level = AllianceRules::tech_level(core, tech.id);

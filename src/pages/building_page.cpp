@@ -12,7 +12,6 @@
 #include "game/rules/bonus.h"
 #include "game/rules/item_rules.h"
 #include "game/rules/war_rules.h"
-#include "kit/countdown.h"
 #include "kit/page_parts.h"
 #include "kit/timer_bar.h"
 #include "kit/view_shape.h"
@@ -227,9 +226,7 @@ void BuildingPage::show_build(const View<Job>& job) {
       section(body_->column(), I18n::fmt("Building: Lv. %d"_t, {job.whole("to", level_ + 1)}));
   rows->add<TimerBar>(job.num("total"), left);
 
-  const double until_free = left() - BaseRules::free_seconds(core);
-  fill_again_at(rows, core, core.now() + until_free);
-  if (until_free <= 0) {
+  if (left() <= BaseRules::free_seconds(core)) {
     body_->decide("Free"_t, GREEN)->on_press([this] {
       game().act("build_free", {{"slot", slot_}});
     });

@@ -41,14 +41,14 @@ void ConquestPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
   game().changed.connect(*body_, [this](const std::string& topic) {
     const bool ours = topic == ChangeTopic::CONQUEST || topic == ChangeTopic::HEROES ||
-                      topic == ChangeTopic::TROOPS || topic == ChangeTopic::ALL;
+                      topic == ChangeTopic::TROOPS || topic == ChangeTopic::TIME ||
+                      topic == ChangeTopic::ALL;
     if (!ours) return;
     // Under a replay the page stays as it was: it would tell how the fight ends.
     later([this] {
       if (!replay_) body_->refresh();
     });
   });
-  every(1, [this] { count_hours(); });
   body_->open();
 }
 
@@ -62,7 +62,6 @@ bool ConquestPage::go_back() {
 
 void ConquestPage::fill() {
   const int64_t stage = ConquestRules::stage(game().core);
-  hours_ = nullptr;
   title_changed("Conquest"_t);
   show_chapter(stage);
   show_fight(stage);
@@ -129,18 +128,13 @@ void ConquestPage::show_trophies(int64_t cleared) {
     return;
   }
   const RewardBundle pending = trophies();
-  hours_ = rows->add(label({}, 22, TEXT, true));
-  count_hours();
+  rows->add(label(I18n::fmt("Trophies: %.1f of %d h"_t,
+                            {ConquestRules::loot_hours(game().core), ConquestRules::LOOT_HOURS}),
+                  22, TEXT, true));
   if (!pending.empty()) rows->add(tiles_flow(pending, 76));
   rows->add(button("Collect trophies"_t, GOLDEN))->disabled(pending.empty())->on_press([] {
     game().act("conquest_collect");
   });
-}
-
-void ConquestPage::count_hours() {
-  if (!hours_) return;
-  hours_->text(I18n::fmt("Trophies: %.1f of %d h"_t,
-                         {ConquestRules::loot_hours(game().core), ConquestRules::LOOT_HOURS}));
 }
 
 Task<> ConquestPage::fight() {

@@ -1,7 +1,6 @@
 // The campaign: the next stage with its enemy and reward, and the trophies of the cleared ones.
 #pragma once
 
-#include "engine/label.h"
 #include "kit/page_body.h"
 #include "pages/battle_view.h"
 #include "shell/page.h"
@@ -22,11 +21,9 @@ class ConquestPage : public Page {
   void show_fight(int64_t stage);
   void show_lineup(Column* rows);
   void show_trophies(int64_t cleared);
-  void count_hours();
   Task<> fight();
 
   PageBody* body_;
-  Label* hours_ = nullptr;  // for which trophies have piled up
   Weak<BattleView> replay_;
 };
 

@@ -102,8 +102,6 @@ void EventsPage::show_calendar() {
   title_changed("Events"_t);
   const std::vector<std::string> events = in_order();
   Column* week = card(body_->side(), GAP_TIGHT);
-  // Each day has its own events and rewards.
-  fill_again_at(week, game().core, game().now() + GameDays::day_left(game().core));
   week->add<EventTimeline>(events)->selected.connect(
       *this, [this](const std::string& event) { body_->enter(event); });
   week->add(remark("Red bar — running now, steel — upcoming. Tap an event."_t, DIM));
@@ -142,7 +140,6 @@ void EventsPage::show_event(const EventKind& event) {
   if (TextureRef picture = icon_of(event)) head.picture = icon(std::move(picture), icon_side);
   Column* about = head_card(body_->side(), std::move(head));
   about->add(label(event.about, 22, TEXT, true));
-  fill_again_at(about, core, core.now() + GameDays::day_left(core));
   if (event.block == EventBlock::LOGIN_STREAK) return show_days(event);
 
   if (EventRules::active(core, event.id)) {

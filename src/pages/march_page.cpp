@@ -64,6 +64,9 @@ void MarchPage::on_ready() {
   target_ = WorldMap::site(joins_rally() ? rally_.view("site") : params.view("site"));
   pick_squad();
   body_ = add<PageBody>([this] { fill(); });
+  game().changed.connect(*body_, [this](const std::string& topic) {
+    if (topic == ChangeTopic::TIME && !sending_) body_->refresh();  // boosts end
+  });
   body_->open();
 }
 

@@ -151,17 +151,24 @@ void ProfilePage::show_links() {
 void ProfilePage::ask_name() {
   // One that is still under way is the free one.
   const bool free = !game().profile().flag("renamed") && game().asked("rename").empty();
-  card_->show_card({.id = std::string(RENAME_CARD),
-                    .title = "Change name"_t,
-                    .tile = false,
-                    .body = free ? Text("The first change is free."_t)
-                                 : Text(I18n::fmt("Uses one \"Name change\" item (you have %d)."_t,
-                                                  {game().core.item_count("rename")})),
-                    .input = player_name(),
-                    .input_max = PlayerNames::MOST,
-                    .placeholder = "3 to 16 characters"_t,
-                    .action = "Change"_t,
-                    .role = GREEN});
+  const int64_t items = game().core.item_count("rename");
+  if (!free && items == 0) {
+    return card_->show_card(
+        {.title = "Change name"_t,
+         .tile = false,
+         .body = "You have changed your name already. For now that works only once."_t});
+  }
+  card_->show_card(
+      {.id = std::string(RENAME_CARD),
+       .title = "Change name"_t,
+       .tile = false,
+       .body = free ? Text("The first change is free."_t)
+                    : Text(I18n::fmt("Uses one \"Name change\" item (you have %d)."_t, {items})),
+       .input = player_name(),
+       .input_max = PlayerNames::MOST,
+       .placeholder = "3 to 16 characters"_t,
+       .action = "Change"_t,
+       .role = GREEN});
 }
 
 void ProfilePage::pick_face() {

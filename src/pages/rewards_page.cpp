@@ -1,7 +1,6 @@
 #include "pages/rewards_page.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "content/events.h"
 #include "game/catalogue/quests.h"
@@ -60,7 +59,6 @@ void RewardsPage::on_ready() {
 
 void RewardsPage::fill() {
   auto* sections = body_->column()->add<Spread>();
-  fill_again_at(sections, game().core, game().now() + GameDays::day_left(game().core));
   show_login(sections);
   show_chests(sections);
   show_vip(sections);
@@ -176,7 +174,6 @@ void RewardsPage::show_vip(Element* place) {
 
 void RewardsPage::show_trophies(Element* place) {
   constexpr double LEAST_HOURS = 1, MOST = ConquestRules::LOOT_HOURS;
-  constexpr double STEP = 360;  // seconds in which the number of hours grows
   const GameCore& core = game().core;
   const double hours = ConquestRules::loot_hours(core);
   const bool begun = ConquestRules::cleared(core) > 0;
@@ -190,7 +187,6 @@ void RewardsPage::show_trophies(Element* place) {
                   22, DIM, true));
   rows->add(progress(hours, MOST, I18n::fmt("Gathered over %.1f h of %d"_t, {hours, MOST})));
   take(rows, "Collect trophies"_t, ready, "conquest_collect");
-  fill_again_at(rows, core, core.now() + STEP - std::fmod(hours * 3600, STEP));
 }
 
 void RewardsPage::show_gifts(Element* place) {

@@ -76,9 +76,11 @@ void SpeedupPage::show_quick_ways(Column* about, double left) {
   const bool asked = AllianceRules::requested(core, timer_);
   const bool may_ask = AllianceRules::can_request(core, timer_);
   Spread* ways = about->add<Spread>(0, asked || may_ask ? 2 : 1, GAP_TIGHT);
-  const double until_free = left - BaseRules::free_seconds(core);
-  fill_again_at(ways, core, core.now() + until_free);
-  if (timer_.starts_with(ItemRules::BUILD_TIMER) && until_free <= 0) {
+  // Prices, and how many speedups it takes, fall by the minute.
+  constexpr double MINUTE = 60;
+  const double later = MINUTE * (std::ceil(left / MINUTE) - 1);
+  fill_again_at(ways, core, core.now() + left - later);
+  if (timer_.starts_with(ItemRules::BUILD_TIMER) && left <= BaseRules::free_seconds(core)) {
     ways->add(button("Free"_t, GREEN))->on_press([this] {
       game().act("build_free", {{"slot", timer_.substr(ItemRules::BUILD_TIMER.size())}});
     });

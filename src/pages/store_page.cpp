@@ -6,7 +6,6 @@
 #include "game/catalogue/items.h"
 #include "game/catalogue/resources.h"
 #include "game/i18n.h"
-#include "game/rules/game_days.h"
 #include "game/rules/item_rules.h"
 #include "game/rules/shop_rules.h"
 #include "game/rules/vip_rules.h"
@@ -87,7 +86,6 @@ void StorePage::fill() {
 
 void StorePage::show_packs() {
   auto* packs = body_->column()->add<Spread>();
-  fill_again_at(packs, game().core, game().now() + GameDays::day_left(game().core));
   for (const ShopBundle& pack : Shop::BUNDLES) {
     const int64_t left = ShopRules::bundle_left(game().core, pack);
     Column* about = card(packs, GAP_TIGHT);
@@ -220,7 +218,6 @@ void StorePage::show_vip() {
       pair("Second builder"_t, VipRules::has_builder(core) ? "yes"_t : "from VIP 2"_t, TEXT));
 
   const bool ready = VipRules::chest_ready(core);
-  fill_again_at(perks, core, core.now() + GameDays::day_left(core));
   body_->decide(ready ? "Today's VIP chest"_t : "VIP chest already claimed"_t, GOLDEN)
       ->disabled(!ready)
       ->on_press([] { game().act("vip_chest"); });

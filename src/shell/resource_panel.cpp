@@ -10,6 +10,7 @@
 #include "game/rules/base_rules.h"
 #include "game/rules/war_rules.h"
 #include "kit/popups.h"
+#include "kit/refresh.h"
 #include "kit/ui_kit.h"
 #include "kit/window_header.h"
 #include "shell/client.h"
@@ -54,6 +55,7 @@ double waiting_in_buildings(const GameCore& core, std::string_view resource) {
 
 ResourcePanel::ResourcePanel() {
   fill()->visible(false);
+  refresh_ = add<Refresh>([this] { refill(); });
   auto* shade = add<ColorRect>(Chrome::PAGE.with_opacity(0.62f))->fill();
   card_ = shade->add<Panel>()->name("Card")->look("ModalPanel")->pointer(Pointer::STOP);
   Column* column = card_->add<Column>()->gap(GAP);
@@ -82,10 +84,14 @@ void ResourcePanel::on_ready() {
   UiCover::add(this);
   TapOutside::attach(card_, [this] { close(); });
   tree()->view_resized.connect(this, &ResourcePanel::fit);
+  // The buildings go on meanwhile.
+  every(1, [this] {
+    if (visible()) refresh_->ask();
+  });
   game().changed.connect(*this, [this](const std::string& topic) {
     const bool ours =
         topic == ChangeTopic::RES || topic == ChangeTopic::SLOTS || topic == ChangeTopic::ALL;
-    if (ours && visible()) refill();
+    if (ours && visible()) refresh_->ask();
   });
 }
 

@@ -11,6 +11,7 @@
 namespace kelbrin {
 
 class Button;
+class Refresh;
 class ScrollArea;
 
 class ResourcePanel : public Control {
@@ -33,6 +34,7 @@ class ResourcePanel : public Control {
   void add_row(std::string_view resource, double waiting);
 
   std::string focus_;
+  Refresh* refresh_;
   Panel* card_;
   ScrollArea* scroll_;
   Grid* rows_;

@@ -121,7 +121,7 @@ void WorldView::refresh() {
   if (ground_->pave(homes, sites_->hidden_ground())) sites_->clear_ground(homes);
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();
-  changes_at_ = MarchRules::next_change(game().core);  // nobody tells of it
+  changes_at_ = MarchRules::next_site_change(game().core);  // nobody tells of it
   if (!selected_.empty()) open_card();
 }
 

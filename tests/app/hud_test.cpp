@@ -451,6 +451,17 @@ TEST_F(HudTest, targets_lead_where_they_say) {
   frames(60);
 }
 
+TEST_F(HudTest, buildings_go_on_while_the_resources_are_read) {
+  game().load_state(DevStates::mid_game());
+  game().act("collect_all");
+  hud().go_to("respanel");
+  const Button& collect = *hud().resources().find<Button>("Collect");
+  EXPECT_TRUE(collect.disabled());
+  time.skip(600);
+  frames(90);
+  EXPECT_FALSE(collect.disabled());
+}
+
 TEST_F(HudTest, second_tap_misses_what_the_first_one_brings) {
   hud().open_page("screen.building", {{"slot", "refinery_1"}});
   frames(30);

@@ -7,6 +7,7 @@
 #include "core/json.h"
 #include "core/log.h"
 #include "core/side_files.h"
+#include "fast_clock.h"
 #include "game/commands.h"
 #include "game/dev_states.h"
 #include "game/game.h"
@@ -115,6 +116,23 @@ TEST_F(Service, the_clock_follows_real_time) {
   time.advance(5);
   game.resume();
   EXPECT_NEAR(game.now() - start, 15, 1e-4);
+}
+
+TEST_F(Service, the_device_does_not_tell_a_server_the_time) {
+  FastClock device;
+  const ClockInUse in_use(device);
+  Game game({.online = true, .save_path = path});
+  const double start = game.now();
+  device.skip(3600);  // somebody set the system clock
+  game.frame(0.1);
+  EXPECT_NEAR(game.now() - start, 0, 1);
+  device.sleep(600);
+  game.frame(0.1);
+  EXPECT_NEAR(game.now() - start, 600, 1);
+  for (const auto [earliest, latest, shown] : {std::tuple{700, 800, 700}, {100, 200, 100}}) {
+    game.set_clock_within(start + earliest, start + latest);
+    EXPECT_NEAR(game.now() - start, shown, 1);
+  }
 }
 
 TEST_F(Service, saves_follow_the_last_change) {

@@ -37,6 +37,9 @@ TEST_F(ProfilePages, name_and_face_change) {
   press("Change");
   EXPECT_EQ(game().profile().text("name"), "Kestrel");
   EXPECT_TRUE(reads("Kestrel"));
+  press("Change name");
+  EXPECT_TRUE(reads("works only once"));
+  press("OK");
 
   press("Change avatar");
   EXPECT_TRUE(button("Save")->disabled());

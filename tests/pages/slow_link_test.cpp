@@ -2,7 +2,6 @@
 // run, so everything tapped in between meets the state of before.
 #include "content/tanks.h"
 #include "engine/text_field.h"
-#include "fast_clock.h"
 #include "game/catalogue/buildings.h"
 #include "game/rules/base_rules.h"
 #include "game/rules/hero_rules.h"
@@ -128,14 +127,13 @@ TEST_F(SlowLink, a_finished_timer_is_not_sped_up) {
 
 TEST_F(SlowLink, one_change_of_name_is_free) {
   show("screen.profile");
-  for (const bool free : {true, false}) {
-    press("Change name");
-    EXPECT_EQ(reads("changed only once"), free);
-    auto* field = window->all_below<TextField>().at(0);
-    field->text("Falcon");
-    field->submitted("Falcon");
-    frames(20);
-  }
+  press("Change name");
+  auto* field = window->all_below<TextField>().at(0);
+  field->text("Falcon");
+  field->submitted("Falcon");
+  frames(20);
+  press("Change name");
+  EXPECT_FALSE(field->seen());
 }
 
 // The link would go before the new password is set, and nobody knows the old one any more.
@@ -159,21 +157,6 @@ TEST_F(SlowLink, nobody_signs_out_before_his_new_password_is_set) {
 TEST_F(SlowLink, a_refused_password_is_told_everywhere) {
   for (const char* password : {"another1", "another2"}) net().session.set_password(password);
   EXPECT_TRUE(run([this] { return notice == "The new password was not saved"; }));
-}
-
-TEST_F(SlowLink, a_job_goes_on_after_the_clock_of_the_device_was_set) {
-  FastClock time;
-  const ClockInUse in_use(time);
-  show("screen.troops", {{"tab", "inf"}});
-  tap(button("Train"));
-  hear_server_out();
-  frames();
-  ASSERT_TRUE(reads("s left"));
-  time.skip(3600);
-  ASSERT_TRUE(wait_until([this] { return reads("\n0s left"); }, [this] { frames(1); }));
-  hear_server_out();
-  frames(30);
-  EXPECT_FALSE(reads("\n0s left"));
 }
 
 TEST_F(SlowLink, a_plot_is_upgraded_in_one_way) {

@@ -111,6 +111,13 @@ double loot_hours(const GameCore& core) {
   return std::min(LOOT_HOURS, std::max(0.0, core.now() - since) / 3600);
 }
 
+double loot_grows_at(const GameCore& core) {
+  constexpr double STEP = 180;  // tenths of an hour are shown, rounded
+  const double hours = loot_hours(core);
+  if (cleared(core) <= 0 || hours >= LOOT_HOURS) return 0;
+  return core.now() + STEP - std::fmod(hours * 3600, STEP);
+}
+
 Dict loot_pending(const GameCore& core) {
   const double factor = loot_hours(core) * (1 + Bonus::value(core, "conquest_loot"));
   Dict pending;

@@ -32,6 +32,8 @@ Dict first_reward(int64_t stage);
 // Trophies per hour for so many cleared stages: resource id or "xp" → amount.
 Dict loot_rate(int64_t cleared);
 double loot_hours(const GameCore& core);
+// When their number will read differently; 0: not before they are collected.
+double loot_grows_at(const GameCore& core);
 Dict loot_pending(const GameCore& core);
 
 // Would the squad that can fight now win the stage?

@@ -414,7 +414,7 @@ double shield_left(const GameCore& core, std::string_view site) {
   return std::max(0.0, world(core).dict("bases").num(site) - core.now());
 }
 
-double next_change(const GameCore& core) {
+double next_site_change(const GameCore& core) {
   static constexpr MemberName<World, Record::MAP> TIMES[] = {"camps", "refill", "bases"};
   double next = std::numeric_limits<double>::infinity();
   for (const auto times : TIMES) {

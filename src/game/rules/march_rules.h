@@ -45,7 +45,7 @@ void follow_alliance(GameCore& core);
 bool camp_ready(const GameCore& core, std::string_view site);
 double shield_left(const GameCore& core, std::string_view site);
 // When time alone next changes a site: raiders are back, a field is full, a shield has gone.
-double next_change(const GameCore& core);
+double next_site_change(const GameCore& core);
 double load_of(const GameCore& core, const View<>& troops);
 // The kind of which a squad has most; of the wounded where nobody else is left. Lives as long as
 // the march.

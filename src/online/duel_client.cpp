@@ -243,7 +243,6 @@ void DuelClient::frame(double seconds) {
 // Whoever signs in may be somebody else, or fight already, from another device.
 void DuelClient::on_register(const View<Wire::Register>&) {
   left_ = cancelled_ = false;
-  duel_invite = Dict();
 }
 
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {

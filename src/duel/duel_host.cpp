@@ -179,7 +179,9 @@ void DuelHost::on_ready(const std::string& id, const View<Wire::DuelReady>& mess
   int side = 0;
   Match* match = match_of(id, &side);
   if (!match) return;
-  if (message.whole("match", match->key) < 0) return take_in(*match, side);
+  const Key meant = message.whole("match", match->key);
+  if (meant < 0) return take_in(*match, side);
+  if (meant != match->key) return;  // that one has been called off meanwhile
   match->ready[side] = true;
   count_down(*match);
 }
@@ -306,8 +308,11 @@ void DuelHost::end(Match& match, int winner, std::string_view why) {
 
 void DuelHost::on_again(const std::string& id, const View<Wire::DuelAgain>& message) {
   const bool yes = message.flag("yes");
-  // Whoever takes his yes back just as the other one agrees is not dragged into the fight.
-  if (yes || !call_off(id)) vote(id, yes);
+  // Whoever takes his yes back just as the other one agrees is not dragged into the fight. A fight
+  // with somebody else, which may have begun meanwhile, is not meant.
+  const Match* match = match_of(id);
+  const bool takes_back = !yes && match && match->rematch;
+  if (!takes_back || !call_off(id)) vote(id, yes);
 }
 
 bool DuelHost::call_off(const std::string& id) {
@@ -343,7 +348,11 @@ void DuelHost::settle(Key key) {
       std::ranges::any_of(offer.votes, [](const auto& vote) { return !vote.second; });
   if (!refused && offer.votes.size() < 2) return;
   rematches_.erase(found);
-  if (!refused) start(offer.ids[0], offer.ids[1], offer.ranked);
+  if (refused) return;
+  start(offer.ids[0], offer.ids[1], offer.ranked);
+  for (const std::string& id : offer.ids) {
+    if (Match* match = match_of(id)) match->rematch = true;
+  }
 }
 
 }  // namespace kelbrin

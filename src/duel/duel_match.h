@@ -13,8 +13,9 @@ struct DuelHost::Match {
   std::array<std::string, 2> ids;  // by side
   std::array<std::unique_ptr<DuelBot>, 2> bots;
   bool ranked = false;
-  bool idle = false;  // its bots stand still
-  Dict numbers;       // the change set it plays with
+  bool rematch = false;  // both have asked for it
+  bool idle = false;     // its bots stand still
+  Dict numbers;          // the change set it plays with
 
   std::array<DuelInput, 2> inputs;
   double acc = 0;  // time not yet stepped

@@ -123,6 +123,7 @@ bool Input::holds_back(const InputEvent& event) {
       return true;
     }
     last_tap_.begin(event.at);
+    surprises_.forget_gone();
     return false;
   }
   const auto stray = std::ranges::find(strays_, event.finger, &InputEvent::finger);

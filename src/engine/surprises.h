@@ -4,9 +4,10 @@
 //
 // Some buttons go by themselves just when players are about to press them, like "Back" on a page
 // that has done its work. Where such a one was, nothing is heard for as long as a finger may take
-// across the view.
+// across the view, or until the player has pressed something else.
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "engine/sight.h"
@@ -24,6 +25,8 @@ class Surprises {
   // what the player has uncovered himself.
   void expect(bool fresh_tap);
   void expect_press(const Rect& place) { gone_.push_back({place, 0}); }
+  // The player has seen it go, or done what he meant to. Was there anything?
+  bool forget_gone() { return !std::exchange(gone_, {}).empty(); }
   void forget() { before_.clear(), gone_.clear(); }
   bool is_stray(Vec2 press, bool fresh_tap) const;
 

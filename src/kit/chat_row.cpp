@@ -38,7 +38,7 @@ ChatRow::ChatRow(Side side, const TileRow& face, std::string name, std::string m
   }
 }
 
-std::unique_ptr<Control> chat_mark(std::string text) {
+std::unique_ptr<Label> chat_mark(std::string text) {
   auto mark = std::make_unique<Label>(std::move(text));
   mark->look("ChatTime")->fit_x(Fit::CENTRE);
   return mark;

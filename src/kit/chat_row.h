@@ -34,6 +34,6 @@ class ChatRow : public Row {
 };
 
 // A mark between messages: a time, a day, something that happened.
-std::unique_ptr<Control> chat_mark(std::string text);
+std::unique_ptr<Label> chat_mark(std::string text);
 
 }  // namespace kelbrin

@@ -135,6 +135,7 @@ bool UiBack::back(int least_layer) {
   if (stack.tree == root && stack.frame == tree.time().number) return stack.answer;
   stack.tree = root;
   stack.frame = tree.time().number;
+  if (tree.input().back_is_late()) return stack.answer = true;
   const Closable* top = nullptr;
   int top_layer = least_layer;
   for (const Closable& entry : stack.entries) {

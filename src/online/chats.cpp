@@ -128,12 +128,13 @@ bool Chats::deliver_line(std::string_view place, std::string_view text, const Vi
   return true;
 }
 
-// The server answers in the order in which it was asked, so it is the oldest one there.
-void Chats::line_shown(std::string_view place) {
-  const auto line = std::ranges::find(said_, place, &Said::place);
+void Chats::line_shown(std::string_view place, std::string_view text) {
+  const auto line = std::ranges::find_if(
+      said_, [&](const Said& said) { return said.place == place && said.text == text; });
   if (line != said_.end()) said_.erase(line);
 }
 
+// The server answers in the order in which it was asked, so it is the oldest one there.
 void Chats::line_refused(bool in_world) {
   const auto line = std::ranges::find_if(
       said_, [in_world](const Said& said) { return (said.place == WORLD) == in_world; });
@@ -144,24 +145,34 @@ void Chats::line_refused(bool in_world) {
 }
 
 void Chats::on_lost() {
-  std::ranges::move(std::exchange(said_, {}), std::back_inserter(lost_));
+  for (Said& said : std::exchange(said_, {})) {
+    said.known = newest_at(said);
+    lost_.push_back(std::move(said));
+  }
+}
+
+double Chats::newest_at(const Said& said) const {
+  if (said.place == WORLD) return world_chat[-1].num("at");
+  if (said.kind == Wire::Say::KIND)
+    return chats[said.place].records<Wire::ChatLine>("msgs")[-1].num("at");
+  return (said.place == ADMIN ? admin_chat : lines_with(admin_threads, said.place))[-1].num("at");
 }
 
 // What he has said there and the server does not show comes back. Lines that were known before are
 // older, even if they read the same.
 template <class Line>
-void Chats::settle_lost(std::string_view place, const Views<Line>& known, const Views<Line>& lines,
-                        std::string_view author) {
+void Chats::settle_lost(std::string_view place, const Views<Line>& lines, std::string_view author) {
   std::vector<Said> missing;
   std::erase_if(lost_, [&](const Said& said) {
-    if (said.place != place) return false;
-    if (said.by == session_.my_id()) missing.push_back(said);
-    return true;
+    const bool told = said.place == place && said.by == session_.my_id();
+    if (told) missing.push_back(said);
+    return told;
   });
-  if (missing.empty()) return;
   for (const View<Line> line : lines) {
-    if (line.view("from") != author || std::ranges::find(known, line) != known.end()) continue;
-    const auto arrived = std::ranges::find(missing, line.view("text"), &Said::text);
+    if (line.view("from") != author) continue;
+    const auto arrived = std::ranges::find_if(missing, [&line](const Said& said) {
+      return said.text == line.view("text") && said.known < line.num("at");
+    });
     if (arrived != missing.end()) missing.erase(arrived);
   }
   for (const Said& said : missing) returned.raise(said.place, said.text);
@@ -170,14 +181,14 @@ void Chats::settle_lost(std::string_view place, const Views<Line>& known, const 
 // ── What the server tells ───────────────────────────────────────────────────────────────────────
 
 void Chats::on_world_chat(const View<Wire::WorldChat>& message) {
-  const auto before = std::exchange(world_chat, message.records<Wire::ChatLine>("msgs"));
-  settle_lost(WORLD, before, world_chat, session_.my_id());
+  world_chat = message.records<Wire::ChatLine>("msgs");
+  settle_lost(WORLD, world_chat, session_.my_id());
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_add(const View<Wire::WorldChatAdd>& message) {
   const auto line = message.record<Wire::ChatLine>("m");
   world_chat = followed_by(world_chat, line);
-  if (line.view("from") == session_.my_id()) line_shown(WORLD);
+  if (line.view("from") == session_.my_id()) line_shown(WORLD, line.view("text"));
   world_chat_changed.raise();
 }
 void Chats::on_world_chat_slow(const View<Wire::WorldChatSlow>&) {
@@ -186,7 +197,7 @@ void Chats::on_world_chat_slow(const View<Wire::WorldChatSlow>&) {
 }
 
 void Chats::on_chat_list(const View<Wire::ChatList>& message) {
-  const auto before = std::exchange(chats, EditMap<Wire::Channel>(Dict()));
+  chats = EditMap<Wire::Channel>(Dict());
   for (const View<Wire::Channel> channel : message.records<Wire::Channel>("chans")) {
     if (channel.has("c")) chats.set(channel.view("c"), channel);
   }
@@ -196,18 +207,20 @@ void Chats::on_chat_list(const View<Wire::ChatList>& message) {
     const auto lines = channel.records<Wire::ChatLine>("msgs");
     // Whoever has written there has read it: its lines follow later.
     if (lines.empty() && channel.whole("read") > 0) continue;
-    settle_lost(said.place, before[said.place].records<Wire::ChatLine>("msgs"), lines,
-                session_.my_id());
+    settle_lost(said.place, lines, session_.my_id());
   }
   chats_changed.raise();
 }
 void Chats::on_chat_chan(const View<Wire::ChatChannel>& message) {
   const auto channel = message.record<Wire::Channel>("ch");
   const std::string id = channel.text("c");
-  // The first line between two players brings its channel along.
+  // The first line brings its channel along.
   const auto lines = channel.records<Wire::ChatLine>("msgs");
-  if (!chats.has(id) && lines[-1].view("from") == session_.my_id()) line_shown(id);
-  settle_lost(id, chats[id].records<Wire::ChatLine>("msgs"), lines, session_.my_id());
+  const View<Wire::ChatLine> newest = lines[-1];
+  if (newest.view("from") == session_.my_id() &&
+      !(newest == chats[id].records<Wire::ChatLine>("msgs")[-1]))
+    line_shown(id, newest.view("text"));
+  settle_lost(id, lines, session_.my_id());
   chats.set(id, channel);
   chats_changed.raise();
 }
@@ -231,7 +244,7 @@ void Chats::on_chat_add(const View<Wire::ChatAdd>& message) {
   channel.set("msgs", followed_by(channel.records<Wire::ChatLine>("msgs"), line));
   if (line.view("from") == session_.my_id()) {
     channel.set("read", line["id"]);
-    line_shown(id);
+    line_shown(id, line.view("text"));
   }
   chats_changed.raise();
 }
@@ -250,8 +263,9 @@ void Chats::on_admin_chat(const View<Wire::SupportChat>& message) {
       show_notice(I18n::fmt("Admin: %s"_t, {first_characters(text, 80)}));
     }
   }
-  if (newest.view("from") == session_.my_id()) line_shown(ADMIN);
-  settle_lost(ADMIN, std::exchange(admin_chat, lines), lines, session_.my_id());
+  if (newest.view("from") == session_.my_id()) line_shown(ADMIN, newest.view("text"));
+  admin_chat = lines;
+  settle_lost(ADMIN, lines, session_.my_id());
   admin_chat_changed.raise();
 }
 void Chats::on_admin_chat_all(const View<Wire::SupportThreads>& message) {
@@ -261,12 +275,11 @@ void Chats::on_admin_chat_all(const View<Wire::SupportThreads>& message) {
     const std::string_view player = thread.view("id");
     const auto newest = thread.records<Wire::SupportLine>("msgs")[-1];
     if (newest.view("from") == ADMIN && !(newest == lines_with(before, player)[-1]))
-      line_shown(player);
+      line_shown(player, newest.view("text"));
   }
   for (const Said& said : std::vector(lost_)) {
     if (said.kind == Wire::SaySupport::KIND && said.place != ADMIN)
-      settle_lost(said.place, lines_with(before, said.place), lines_with(admin_threads, said.place),
-                  ADMIN);
+      settle_lost(said.place, lines_with(admin_threads, said.place), ADMIN);
   }
   admin_chat_changed.raise();
 }

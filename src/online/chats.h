@@ -62,13 +62,14 @@ class Chats : public NetPart {
  private:
   struct Said {
     std::string kind, place, text, by;  // kind of the message
+    double known = 0;  // when the newest line was said that had come from there before the loss
   };
   bool deliver_line(std::string_view place, std::string_view text, const View<>& message);
-  void line_shown(std::string_view place);
+  void line_shown(std::string_view place, std::string_view text);
   void line_refused(bool in_world);
+  double newest_at(const Said& said) const;
   template <class Line>
-  void settle_lost(std::string_view place, const Views<Line>& known, const Views<Line>& lines,
-                   std::string_view author);
+  void settle_lost(std::string_view place, const Views<Line>& lines, std::string_view author);
 
   static const MessageRow<Chats> MESSAGES[];
   void on_world_chat(const View<Wire::WorldChat>& message);

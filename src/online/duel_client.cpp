@@ -33,7 +33,7 @@ const MessageRow<DuelClient> DuelClient::MESSAGES[] = {
     on<&DuelClient::on_duel_invite>, on<&DuelClient::on_duel_declined>,
     on<&DuelClient::on_duel_start>,  on<&DuelClient::on_duel_wait>,
     on<&DuelClient::on_duel_end>,    on<&DuelClient::on_duel_again>,
-    on<&DuelClient::on_welcome>,
+    on<&DuelClient::on_register>,    on<&DuelClient::on_welcome>,
 };
 
 bool DuelClient::on_message(const View<>& message) {
@@ -48,7 +48,7 @@ void DuelClient::arena_find() {
 }
 void DuelClient::arena_cancel() {
   if (asked_.wish == Wish::BATTLE) return hold({});
-  if (deliver<Wire::ArenaCancel>({})) left_ = true;  // an opponent may just have been found
+  if (deliver<Wire::ArenaCancel>({})) cancelled_ = true;
 }
 // Tuned numbers can make fights against the arena's bots unranked.
 bool DuelClient::arena_back() const {
@@ -122,7 +122,7 @@ View<> DuelClient::message_for(const Asked& asked) const {
 }
 
 void DuelClient::on_sent(const Asked& asked) {
-  left_ = false;  // from now on a duel that begins is wanted
+  left_ = cancelled_ = false;  // from now on a duel that begins is wanted
   duel_likely.raise();
   if (asked.wish == Wish::BATTLE) {
     arena_waiting = true;  // unless the server says otherwise
@@ -240,8 +240,17 @@ void DuelClient::frame(double seconds) {
   if (away_left_ <= 0) give_up();
 }
 
+// Whoever signs in may be somebody else, or fight already, from another device.
+void DuelClient::on_register(const View<Wire::Register>&) {
+  left_ = cancelled_ = false;
+}
+
 void DuelClient::on_welcome(const View<Wire::Welcome>& welcome) {
-  if (arena_waiting) arena_request();  // the search may have ended with the link
+  if (cancelled_) {
+    say<Wire::ArenaCancel>({});  // nobody may have heard it
+  } else if (arena_waiting) {
+    arena_request();  // the search may have ended with the link
+  }
   if (!welcome.flag("duel")) {
     if (duel_live()) give_up();  // the server has ended it meanwhile
   } else if (left_) {
@@ -274,7 +283,7 @@ void DuelClient::on_arena_wait(const View<Wire::ArenaWait>&) {
   arena_changed.raise();
 }
 void DuelClient::on_arena_cancelled(const View<Wire::ArenaCancelled>&) {
-  arena_waiting = false;
+  arena_waiting = cancelled_ = false;
   arena_changed.raise();
 }
 
@@ -301,7 +310,7 @@ std::string DuelClient::name_of(std::string_view player) const {
 }
 
 void DuelClient::on_duel_start(const View<Wire::DuelStart>& message) {
-  if (arena_waiting && left_) return;  // the server is about to hear that the search is cancelled
+  if (cancelled_) return;  // an opponent was found just before the server heard of it
   DuelBalance::apply(message["balance"].dict());
   duel = message.copy();
   // The name becomes part of a path.

@@ -107,6 +107,7 @@ class DuelClient : public NetPart {
   void on_duel_wait(const View<Wire::DuelWait>& message);
   void on_duel_end(const View<Wire::DuelEnd>& message);
   void on_duel_again(const View<Wire::DuelAgain>& message);
+  void on_register(const View<Wire::Register>& message);
   void on_welcome(const View<Wire::Welcome>& message);
   void give_up();
   struct Asked {
@@ -132,6 +133,7 @@ class DuelClient : public NetPart {
   Asked sent_;  // a challenge or a yes to one, until the server has decided
   double sent_at_ = 0;
   FetchWatch fetches_;
+  bool cancelled_ = false;  // the search, and the server has not confirmed it yet
   bool over_ = true;
   bool ready_ = false;    // the field of this duel is seen
   bool left_ = false;     // by the player, or by a link that was away for too long

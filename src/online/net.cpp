@@ -1,6 +1,8 @@
 // How the parts of the client work together.
 #include "online/net.h"
 
+#include <utility>
+
 #include "core/build_facts.h"
 #include "core/clock.h"
 #include "core/command_line.h"
@@ -84,6 +86,10 @@ bool Net::on_message(const View<>& message) {
 }
 
 void Net::on_welcome(const View<Wire::Welcome>&) {
+  if (const std::string who = my_id(); std::exchange(player_, who) != who) {
+    chat.admin_chat = {};  // else what the admin has written to him long ago looks new
+    duels.duel_invite = Dict();
+  }
   if (game_) {
     const Cell home = game_->core.home_cell;
     log_info("net", fill("в мире: база на (%d, %d), других игроков %d, штаб %d",

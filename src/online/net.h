@@ -77,6 +77,7 @@ class Net : public Owner, public GameLink {
   Game* game_ = nullptr;
   NetScreens* screens_ = nullptr;
   std::string_view wanted_scene_;
+  std::string player_;  // who was welcomed last
   double last_frame_ = -1;
   bool quiet_ = false, demo_ = false, demo_march_ = false;
   FrameWaits waits_;

@@ -101,8 +101,10 @@ bool Session::deliver(const View<>& message) {
   constexpr double STALE = 2;  // seconds of silence
   if (!connected_ || silence() >= STALE) return false;
   send(message);
-  if (!ping_out_) ping(false);
   unheard_ = true;
+  // The answer to a ping that is under way already would prove nothing.
+  ping_again_ = ping_out_;
+  if (!ping_out_) ping(false);
   return true;
 }
 
@@ -130,7 +132,6 @@ void Session::expect_answer() {
 
 void Session::heard_server() {
   wake_probe_ = -1;
-  unheard_ = false;
   const bool waiting = ping_out_ || hooks.awaits_answer();
   silence_start_ = waiting ? clock().awake() : -1;
 }
@@ -189,6 +190,7 @@ void Session::lose_link() {
   retry_left_ = was_connected ? RETRY_FIRST : RETRY_SECONDS;
   if (was_connected) log_info("net", "связь потеряна");
   hooks.on_lost(was_connected);
+  unheard_ = ping_again_ = false;
 }
 
 void Session::drop_link() {
@@ -356,6 +358,8 @@ void Session::on_pong(const View<Wire::Pong>& message) {
   ping_out_ = false;
   ping_ms = static_cast<int>(to_nearest((clock().awake() - ping_sent_) * 1000));
   note_server_time(message["now"]);
+  unheard_ = std::exchange(ping_again_, false);
+  if (unheard_) ping(false);
 }
 
 void Session::on_denied(const View<Wire::Denied>& message) {

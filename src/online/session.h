@@ -95,7 +95,7 @@ class Session : public Owner {
     send(Wire::make<M>(fields));
   }
   // The same for what the player says or does himself: false when it could not arrive now. Until
-  // the server has said something since, it is `unheard`.
+  // the server has answered a later ping, it is `unheard`.
   bool deliver(const View<>& message);
   bool unheard() const { return unheard_; }
   // From now on the server's silence counts, until it says something.
@@ -157,7 +157,7 @@ class Session : public Owner {
   Message sign_in_note_;
   double retry_left_ = 0;
   double ping_timer_ = 0, ping_sent_ = 0;
-  bool ping_out_ = false, unheard_ = false;
+  bool ping_out_ = false, ping_again_ = false, unheard_ = false;
   bool touched_ = false;  // and the next ping says so
   double told_touch_ = -TOUCH_SECONDS;
   double clock_offset_ = 0;

@@ -7,6 +7,7 @@
 #include "core/format.h"
 #include "core/text.h"
 #include "kit/chat_row.h"
+#include "kit/countdown.h"
 #include "kit/ui_kit.h"
 #include "kit/view_shape.h"
 #include "shell/client.h"
@@ -90,10 +91,12 @@ void ChatLog::drop_first(size_t count) {
 }
 
 void ChatLog::add_line(const ChatLine& line) {
-  Control* mark = nullptr;
+  Label* mark = nullptr;
   if (line.at > 0) {
-    if (last_time_ == 0 || line.at - last_time_ >= PAUSE)
-      mark = rows_->add(chat_mark(stamp(line.at)));
+    if (last_time_ == 0 || line.at - last_time_ >= PAUSE) {
+      mark = rows_->add(chat_mark({}));
+      UiKit::keep_current(mark, [at = line.at] { return stamp(at); });
+    }
     last_time_ = line.at;
   }
   const std::string author = harmless(line.author, MOST_NAME);

@@ -59,6 +59,7 @@ Text ChatPage::info_text() const {
 void ChatPage::on_ready() {
   // Built once instead of being filled again and again: what changes is kept by the parts
   // themselves, so that no row is made twice.
+  player_ = net().my_id();
   body_ = add<PageBody>([] {});
   build();
   refresh_ = add<Refresh>([this] { show(); });
@@ -445,6 +446,7 @@ std::string ChatPage::place() const {
 
 // What is half typed stays with its talk. True when another one is on show now.
 bool ChatPage::keep_draft() {
+  if (net().my_id() != player_) return false;  // he was signed out, and somebody else may come
   const std::string now = picking_ || renaming_ ? std::string() : place();
   if (!writes_to_.empty()) board().keep_draft(writes_to_, say_->field()->text());
   if (std::exchange(writes_to_, now) == now) return false;

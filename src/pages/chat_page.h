@@ -118,6 +118,7 @@ class ChatPage : public Page {
   std::optional<Picking> picking_;
   bool renaming_ = false;
   bool squeezed_ = false;  // by a keyboard in a low view
+  std::string player_;     // whose page it is
   std::string writes_to_;  // whose draft is in the text field; empty for names of groups
   std::string view_;       // what was shown last
   bool at_end_ = true;

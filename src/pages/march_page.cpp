@@ -92,9 +92,8 @@ void MarchPage::pick_squad() {
 // smaller. The soldiers who are back join a squad that nobody has put together.
 void MarchPage::keep_present() {
   const GameCore& core = game().core;
-  std::erase_if(heroes_, [away = MarchRules::busy_heroes(core)](const std::string& hero) {
-    return away.contains(hero);
-  });
+  const Views<> away = MarchRules::busy_heroes(core);
+  std::erase_if(heroes_, [&away](const std::string& hero) { return away.contains(hero); });
   if (MarchRules::busy_tanks(core).contains(tank_)) tank_.clear();
   int64_t room = ArmyRules::march_limit(core);
   if (!own_troops_) {

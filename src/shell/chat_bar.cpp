@@ -1,5 +1,8 @@
 #include "shell/chat_bar.h"
 
+#include <utility>
+
+#include "draw/text_layout.h"
 #include "engine/containers.h"
 #include "kit/chat_row.h"
 #include "kit/popups.h"
@@ -23,18 +26,25 @@ ChatBar::ChatBar() {
     line.head->font(Font::bold());
     line.text->ellipsis()->expand_x();
   }
+  room->resized.connect(this, &ChatBar::refresh);
   UiCover::add(this);
 }
 
 void ChatBar::refresh() {
-  const std::vector<ChatBoard::BarLine> latest = Client::get().chat_board.latest(2);
-  const bool alone = latest.size() == 1;  // it may take the room of both
+  constexpr double LEAST_TEXT = 110;
+  std::vector<ChatBoard::BarLine> latest = Client::get().chat_board.latest(2);
+  // Where nothing could be read beside the name, the newest text stands below it.
+  const ChatBoard::BarLine newest = latest.back();
+  const double name = text_size(newest.head, lines_[0].head->text_style()).x;
+  if (name + LEAST_TEXT > lines_[0].row->size().x) latest = {{newest.head, {}}, {{}, newest.text}};
+  const bool alone = latest.size() == 1;
+  if (std::exchange(alone_, alone) != alone) lines_[0].text->wrap(alone)->most_lines(alone ? 2 : 1);
   for (size_t i = 0; i < 2; ++i) {
     const Line& line = lines_[i];
     line.row->visible(i < latest.size());
     if (i >= latest.size()) continue;
-    line.head->text(latest[i].head);
-    line.text->text(latest[i].text)->wrap(alone)->most_lines(alone ? 2 : 1);
+    line.head->text(latest[i].head)->visible(!latest[i].head.empty());
+    line.text->text(latest[i].text);
   }
 }
 

@@ -21,6 +21,7 @@ class ChatBar : public Button {
   };
   Picture* icon_;
   Line lines_[2];
+  bool alone_ = false;  // the first one has the room of both
 };
 
 }  // namespace kelbrin

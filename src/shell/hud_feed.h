@@ -51,7 +51,7 @@ class HudFeed : public Element {
   HudChrome& hud_;
   const Parts parts_;
   int newer_game_shown_ = 0;  // seconds in full view
-  std::string player_;  // whose news are shown
+  std::string player_;        // whose news are shown
 };
 
 }  // namespace kelbrin

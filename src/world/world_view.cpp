@@ -31,8 +31,9 @@ constexpr double CARD_STEP = 0.5;                   // seconds between new texts
 constexpr double SQUAD_TAP = 40;  // view units around the middle of a squad
 
 constexpr std::string_view TOPICS[] = {
-    ChangeTopic::MARCHES, ChangeTopic::WORLD,  ChangeTopic::ALL, ChangeTopic::SLOTS,
-    ChangeTopic::PROFILE, ChangeTopic::TROOPS, ChangeTopic::WAR, ChangeTopic::ALLIANCE};
+    ChangeTopic::MARCHES, ChangeTopic::WORLD,    ChangeTopic::ALL,
+    ChangeTopic::SLOTS,   ChangeTopic::PROFILE,  ChangeTopic::TROOPS,
+    ChangeTopic::WAR,     ChangeTopic::ALLIANCE, ChangeTopic::TIME};
 
 // The map and a narrow strip around it.
 Rect bounds() {
@@ -121,7 +122,6 @@ void WorldView::refresh() {
   if (ground_->pave(homes, sites_->hidden_ground())) sites_->clear_ground(homes);
   sites_->show_only(camera_->seen_rect());
   icons_->refresh();
-  changes_at_ = MarchRules::next_site_change(game().core);  // nobody tells of it
   if (!selected_.empty()) open_card();
 }
 
@@ -139,7 +139,6 @@ Rect WorldView::home_sign() const {
 void WorldView::on_frame(double seconds) {
   follow_camera();
   routes_->keep_clear(home_sign());
-  if (game().now() >= changes_at_) refresh();
   if (!card_->visible()) return;
   card_age_ += seconds;
   if (card_age_ >= CARD_STEP) open_card();

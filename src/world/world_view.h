@@ -76,7 +76,6 @@ class WorldView : public Element, public KeepsView, public AsksHud, public Finds
   Vec2 card_at_;                 // in field px
   WorldLevel level_ = WorldLevel::NEAR;
   double zoom_ = -1, card_age_ = 0;
-  double changes_at_ = 0;  // when time alone changes a site, on the game's clock
   Rect seen_;
 };
 

@@ -154,8 +154,8 @@ TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from
   const auto tap_at = [this](Vec2 at) {
     for (const bool down : {true, false}) tree().input().button(at, down), frames(2);
   };
-  const auto play = [&](int pause, std::string_view from) {
-    SCOPED_TRACE(std::to_string(pause) + " " + std::string(from));
+  const auto play = [&](int pause, std::string_view from, bool by_key = false) {
+    SCOPED_TRACE(std::to_string(pause) + " " + std::string(from) + (by_key ? " by key" : ""));
     Dict state = DevStates::mid_game();
     const double now = state.num("clock");
     state.set("builds", List{Dict{{"slot", "hq"},
@@ -172,11 +172,17 @@ TEST_F(HudTest, back_right_after_the_last_speedup_leads_where_the_page_came_from
     Button* free = button_called("Free");
     ASSERT_TRUE(free);
     tap_at(free->view_rect().centre());
-    frames(pause), tap_at(back), frames(60);
+    frames(pause);
+    by_key ? press(Key::ESCAPE) : tap_at(back);
+    frames(60);
+    EXPECT_FALSE(seen("Quit"));
     EXPECT_EQ(hud().is_overlay_open() ? std::string_view(hud().pages().screen()) : "", from);
   };
   for (const int pause : {6, 18, 24, 30, 42, 50}) play(pause, "");
   for (const int pause : {6, 18, 30, 42}) play(pause, "screen.building");
+  for (const int pause : {6, 18, 42}) play(pause, "", true), play(pause, "screen.building", true);
+  press(Key::ESCAPE), frames(60);
+  EXPECT_FALSE(hud().is_overlay_open()) << "the next one is meant for what is seen";
 
   hud().open_page("screen.speedup", {{"timer", "build:hq"}});
   frames(48);

@@ -204,6 +204,19 @@ TEST_F(Player, the_form_is_read_whole_in_nearly_square_windows) {
   }
 }
 
+TEST_F(Player, the_chat_bar_has_room_for_words_in_nearly_square_windows) {
+  constexpr std::string_view LINE = "Who has artillery?";
+  start_server();
+  open(480, 480);
+  sign_up("Kestrel");
+  net().chat.world_chat_send(LINE);
+  ASSERT_TRUE(until([&] { return shows(LINE); }));
+  frames(1);
+  for (const Label* label : root().all_below<Label>()) {
+    if (label->text().shown() == LINE) EXPECT_GE(label->size().x, 110);
+  }
+}
+
 TEST(BirthDate, months_have_their_days) {
   EXPECT_EQ(RegisterDialog::days_in_month(2024, 2), 29);
   EXPECT_EQ(RegisterDialog::days_in_month(1900, 2), 28);

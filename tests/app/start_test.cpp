@@ -80,5 +80,21 @@ TEST_F(StartTest, news_are_told_to_whom_they_happened) {
   }
 }
 
+TEST_F(StartTest, whoever_signs_in_next_reads_nothing_half_typed) {
+  start_server();
+  open(360, 640);
+  const auto say_bar = [this]() -> TextField* {
+    hud().open_page("screen.chat");
+    frames(40);
+    return seen("Say")->as<TextField>();
+  };
+  sign_up("Kestrel");
+  press_on(say_bar());
+  tree().input().type("Between us");
+  net().session.sign_out();  // as when another device takes over
+  sign_up("Boar");
+  EXPECT_EQ(say_bar()->text(), "");
+}
+
 }  // namespace
 }  // namespace kelbrin

@@ -218,6 +218,16 @@ TEST_F(HostTest, a_program_that_begins_anew_before_the_fight_is_waited_for) {
   EXPECT_GT(last("bob", "duel_state").dict("state").num("go"), 0);
 }
 
+TEST_F(HostTest, who_was_ready_for_a_fight_that_is_off_is_waited_for_in_the_next) {
+  host->start("ann", "bob");
+  host->call_off("bob");
+  host->start("ann", "cat");
+  say("cat", {{"t", "duel_ready"}, {"match", 2}});
+  say("ann", {{"t", "duel_ready"}, {"match", 1}});
+  run(1);
+  EXPECT_EQ(last("cat", "duel_state").dict("state").num("go"), -1);
+}
+
 TEST_F(HostTest, silence_counts_as_away_until_the_next_input) {
   fight();
   drive("ann", 1, pos(0));
@@ -368,6 +378,8 @@ TEST_F(HostTest, nobody_waits_for_a_rematch_with_somebody_who_fights_elsewhere) 
   say("ann", {{"t", "duel_again"}, {"yes", true}});
   host->start("bob", "cat");  // who has accepted an older challenge
   EXPECT_FALSE(last("ann", "duel_again").flag("yes", true));
+  say("bob", {{"t", "duel_again"}, {"yes", false}});
+  EXPECT_TRUE(host->in_match("cat")) << "he has left the end of the fight before";
   say("cat", {{"t", "duel_leave"}});
   say("bob", {{"t", "duel_again"}, {"yes", true}});
   EXPECT_FALSE(host->in_match("bob")) << "he means cat, not ann";

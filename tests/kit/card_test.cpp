@@ -76,10 +76,12 @@ TEST_F(CardTest, what_a_card_uncovers_by_itself_hears_nothing_meant_for_it) {
     by_itself ? card->close() : void(UiBack::back());
     frames(SEEN);
     heard = 0;
-    tap({20, 20});
-    EXPECT_EQ(heard, 1) << "beside its buttons nothing was meant";
     tap(action);
-    EXPECT_EQ(heard, by_itself ? 1 : 2);
+    EXPECT_EQ(heard, by_itself ? 0 : 1);
+    tap({20, 20});
+    EXPECT_EQ(heard, by_itself ? 1 : 2) << "beside its buttons nothing was meant";
+    tap(action);
+    EXPECT_EQ(heard, by_itself ? 2 : 3) << "whoever goes on has seen what is there";
   }
 }
 

@@ -4,6 +4,7 @@
 #include "fast_clock.h"
 #include "game/rules/world_map.h"
 #include "online_page_test.h"
+#include "pages/chat_log.h"
 
 namespace kelbrin {
 namespace {
@@ -136,6 +137,20 @@ TEST_F(OpenPagesOffline, follow_time) {
     }
     page->free();
   }
+}
+
+TEST_F(OpenPagesOffline, chats_tell_when_a_line_is_no_longer_of_today) {
+  const double said = time.unix_time();
+  auto* log = root().add<ChatLog>();
+  log->set_lines({{.id = "1", .author = "Boar", .text = "Good night", .at = said}});
+  const auto reads = [&](const std::string& text) {
+    return std::ranges::any_of(log->all_below<Label>(),
+                               [&text](Label* label) { return label->text().shown() == text; });
+  };
+  EXPECT_TRUE(reads(ChatLog::stamp(said)));
+  time.skip(86400);
+  settle();
+  EXPECT_TRUE(reads(ChatLog::stamp(said)));
 }
 
 TEST_F(OpenPagesWithServer, follow_the_server_after_a_break) {

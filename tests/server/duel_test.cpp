@@ -226,6 +226,22 @@ TEST_F(DuelPlay, a_silent_link_is_left_for_a_new_one) {
   EXPECT_TRUE(fight([&] { return anna.net.connected(); }));
 }
 
+TEST_F(DuelPlay, who_has_left_a_fight_can_go_on_there_with_one_from_another_device) {
+  start_server();
+  OnlineClient& desk = join("a1", "Anna");
+  desk.net.duels.arena_find();
+  ASSERT_TRUE(run([&] { return desk.net.duels.duel_live(); }));
+  desk.net.duels.duel_leave();
+  clients.push_back(
+      std::make_unique<OnlineClient>("127.0.0.1:" + std::to_string(server->port()), "a1"));
+  OnlineClient& phone = *clients.back();
+  ASSERT_TRUE(run([&] { return phone.net.connected() && desk.net.session.register_pending; }));
+  phone.net.duels.arena_find();
+  ASSERT_TRUE(run([&] { return phone.net.duels.duel_live(); }));
+  desk.net.session.login("Anna", "secret1");
+  EXPECT_TRUE(run([&] { return desk.net.duels.duel_live(); }, 5));
+}
+
 TEST_F(DuelPlay, a_sleep_is_no_silent_link) {
   start_server();
   OnlineClient& anna = join("a1", "Anna");
@@ -272,10 +288,11 @@ TEST_F(DuelPlay, who_cancels_the_search_just_as_an_opponent_is_found_need_not_fi
   DuelClient& duels = anna.net.duels;
   bool fights = false;
   duels.duel_changed.connect(anna.watcher, [&] { fights |= duels.duel_live(); });
+  duels.arena_request();  // whose answer knows of no search
   duels.arena_find();
   duels.arena_cancel();
-  EXPECT_TRUE(run([&] { return !duels.arena_waiting; }, 5));
-  EXPECT_FALSE(fights);
+  run_for(0.5);
+  EXPECT_FALSE(duels.arena_waiting || fights);
   EXPECT_EQ(ArenaRules::losses(*server->game_of("a1")), 0);
   duels.arena_find();
   EXPECT_TRUE(run([&] { return fights; }, 5));
@@ -293,6 +310,49 @@ TEST_F(DuelPlay, a_search_ends_with_its_link_and_the_player_reads_it) {
   ASSERT_TRUE(run([&] { return anna.net.connected(); }));
   EXPECT_TRUE(run([&] { return !duels.arena_waiting; }, 5));
   EXPECT_TRUE(duels.duel.empty());
+}
+
+// The link breaks unseen by the server, which would look on for an opponent.
+TEST_F(DuelPlay, a_search_that_is_cancelled_over_a_dead_link_ends) {
+  start_server();
+  OnlineClient &anna = join_over_relay("a1", "Anna"), &boris = join("b2", "Boris");
+  for (const char* id : {"a1", "b2"})
+    const_cast<GameCore&>(*server->game_of(id)).section<Arena>("arena").set("open", true);
+  DuelClient& duels = anna.net.duels;
+  const auto poll = [&] { relays[0]->poll(); };
+  duels.arena_find();
+  run_for(0.5, poll);
+  relays[0]->loss = 1;
+  duels.arena_cancel();
+  anna.net.session.retry();
+  relays[0]->move();
+  relays[0]->loss = 0;
+  EXPECT_TRUE(fight([&] { return anna.net.connected() && !duels.arena_waiting; }, 10));
+  boris.net.duels.arena_find();
+  run_for(0.5, poll);
+  EXPECT_TRUE(boris.net.duels.arena_waiting);
+}
+
+TEST_F(DuelPlay, nobody_waits_for_an_answer_to_a_challenge_that_has_not_arrived) {
+  start_server();
+  OnlineClient& anna = join_over_relay("a1", "Anna");
+  join("b2", "Boris");
+  Relay& relay = *relays[0];
+  relay.loss = relay.late = 0;
+  relay.delay = 0.5;
+  DuelClient& duels = anna.net.duels;
+  const auto poll = [&] { relay.poll(); };
+  duels.arena_request();
+  run_for(0.75, poll);
+  relay.loss = 1;
+  duels.duel_call("b2");
+  ASSERT_FALSE(duels.arena.has("rows"));
+  run_for(0.5, poll);
+  ASSERT_TRUE(duels.arena.has("rows")) << "this was under way already";
+  ASSERT_FALSE(duels.awaited().empty());
+  anna.net.session.retry();
+  EXPECT_EQ(duels.awaited(), "");
+  EXPECT_EQ(anna.notices.back(), "Connection dropped — the action may not have arrived");
 }
 
 TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
@@ -316,7 +376,7 @@ TEST_F(DuelPlay, two_who_challenge_each_other_and_both_accept_just_fight) {
 TEST_F(DuelPlay, nobody_waits_for_a_rematch_with_a_lost_link) {
   start_server();
   const std::string tank = Tanks::first();
-  ASSERT_EQ(server->tune_duels({{"tanks", Dict{{tank, Dict{{"hp", 1}}}}}}), "");
+  ASSERT_EQ(server->tune_duels({{"tanks", Dict{{tank, Dict{{"hp", 1}, {"speed", 5}}}}}}), "");
   OnlineClient& anna = join_over_relay("a1", "Anna");
   OnlineClient& boris = join("b2", "Boris");
   for (OnlineClient* client : {&anna, &boris}) pilots.push_back(std::make_unique<Pilot>(*client));

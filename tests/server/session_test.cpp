@@ -2,6 +2,7 @@
 #include <set>
 
 #include "core/random.h"
+#include "online/chat_ids.h"
 #include "server/chat_lines.h"
 #include "server/one_world.h"
 #include "server/online_play.h"
@@ -307,6 +308,54 @@ TEST_F(OnlinePlay, a_new_password_is_answered_over_the_next_link) {
   ASSERT_TRUE(run([&] { return anna.net.session.register_pending; }));
   anna.net.session.login("Anna", "secret2");
   EXPECT_TRUE(run([&] { return anna.net.connected(); }));
+}
+
+TEST_F(OnlinePlay, whoever_signs_in_next_hears_nothing_that_was_for_another) {
+  setup.admins = {"Chief"};
+  start_server();
+  OnlineClient& chief = join("c0", "Chief");
+  OnlineClient& device = join("a1", "Anna");
+  Net& net = device.net;
+  const auto write = [&] {
+    chief.net.chat.admin_chat_send("Hello", net.my_id());
+    ASSERT_TRUE(run([&] { return !net.chat.admin_chat.empty(); }));
+  };
+  write();
+  ASSERT_TRUE(run([&] { return chief.net.others.players.has("a1"); }));
+  chief.net.duels.duel_call("a1");
+  ASSERT_TRUE(run([&] { return !net.duels.duel_invite.empty(); }));
+
+  net.session.sign_out();
+  net.session.register_player({.name = "Bella", .password = "secret1"});
+  ASSERT_TRUE(run([&] { return net.connected(); }));
+  EXPECT_TRUE(net.duels.duel_invite.empty());
+  write();
+  device.notices.clear();
+  net.session.sign_out();
+  net.session.login("Anna", "secret1");
+  ASSERT_TRUE(run([&] { return net.connected() && !net.chat.admin_chat.empty(); }));
+  EXPECT_TRUE(device.notices.empty()) << device.notices.front();
+}
+
+// The first line of an alliance brings its whole channel along.
+TEST_F(OnlinePlay, lines_that_have_arrived_never_come_back) {
+  start_server();
+  OnlineClient& anna = join("a1", "Anna");
+  grow("a1");
+  ASSERT_TRUE(ask(anna, "alliance_create", {{"name", "Steel Wolves"}, {"tag", "SWL"}}));
+  const std::string talk = ChatIds::id_of(ChatIds::ALLIANCE, "100");
+  Chats& chat = anna.net.chat;
+  ASSERT_TRUE(run([&] { return chat.chats.has(talk); }));
+  std::vector<std::string> back;
+  chat.returned.connect(anna.watcher,
+                        [&](const std::string&, const std::string& text) { back.push_back(text); });
+  chat.chat_say(talk, "Welcome");
+  ASSERT_TRUE(run([&] { return chat.chats[talk].list("msgs").size() == 1; }));
+  bool listed = false;
+  chat.chats_changed.connect(anna.watcher, [&] { listed = true; });
+  anna.net.session.retry();
+  ASSERT_TRUE(run([&] { return anna.net.connected() && listed; }));
+  EXPECT_TRUE(back.empty()) << back.front();
 }
 
 TEST_F(OnlinePlay, urgent_calls_pause_for_each_who_is_called) {

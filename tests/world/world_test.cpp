@@ -366,6 +366,10 @@ TEST_F(WorldTest, what_time_alone_changes_is_seen) {
   time.skip(61);
   frames(2);
   EXPECT_EQ(colour(), Color()) << "the raiders are back";
+  const double before = game().now() - 30;
+  game().set_clock_within(before, before);
+  frames(2);
+  EXPECT_NE(colour(), Color()) << "the clock was wrong";
 
   // From afar, too, where each camp is a dot.
   state.set("marches", List());

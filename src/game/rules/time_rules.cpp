@@ -6,6 +6,7 @@
 #include "game/rules/base_rules.h"
 #include "game/rules/conquest_rules.h"
 #include "game/rules/game_days.h"
+#include "game/rules/march_rules.h"
 #include "game/rules/rally_rules.h"
 #include "game/rules/shop_rules.h"
 
@@ -23,6 +24,7 @@ double next_change(const GameCore& core) {
     mind(job.num("end") - BaseRules::free_seconds(core));
   }
   mind(ConquestRules::loot_grows_at(core));
+  mind(MarchRules::next_site_change(core));
   for (const View<Rally> rally : RallyRules::list(core)) mind(rally.num("launch"));
   return next;
 }

@@ -225,6 +225,12 @@ bool Input::acts_now() const {
   return last_tap_.is_now() || key_frame_ == tree_.time().number;
 }
 
+void Input::closes(const Rect& buttons) {
+  if (acts_now()) return;
+  surprise();
+  goes(buttons);
+}
+
 void Input::deliver_key(InputEvent& event) {
   key_frame_ = tree_.time().number;
   early(event);

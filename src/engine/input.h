@@ -129,6 +129,8 @@ class Input {
   void surprise() { surprises_.expect(last_tap_.is_fresh()); }
   // A button goes from there by itself, and players are about to press it.
   void goes(const Rect& place) { surprises_.expect_press(place); }
+  // What has its buttons there closes: by itself, unless the player acts now.
+  void closes(const Rect& buttons);
   // Does a "Back" by key or from the device come just after that? It was meant for what has gone;
   // the next one is not.
   bool back_is_late() { return surprises_.forget_gone(); }

@@ -166,10 +166,7 @@ void ModalCard::confirm() {
 
 void ModalCard::close() {
   if (!is_open()) return;
-  if (Input& input = tree()->input(); !input.acts_now()) {
-    input.surprise();
-    input.goes(buttons_->view_rect());
-  }
+  tree()->input().closes(buttons_->view_rect());
   input_->drop_focus();
   visible(false);
   closed();

@@ -332,7 +332,9 @@ void Session::on_login(const View<Wire::LoginAnswer>& message) {
 
 void Session::on_password(const View<Wire::PasswordAnswer>& message) {
   new_password_.reset();
-  password_result.raise(message.flag("ok"), I18n::show(message));
+  const bool saved = message.flag("ok");
+  if (!saved && password_result.receivers() == 0) return password_lost.raise();
+  password_result.raise(saved, I18n::show(message));
 }
 
 void Session::on_welcome(const View<Wire::Welcome>& message) {

@@ -66,6 +66,7 @@ class Session : public Owner {
   Signal<> admin_changed;
   Signal<> register_asked;  // `register_error` is new, the form accepts input again
   Signal<bool, std::string> password_result;  // whether it was changed, or why not
+  Signal<> password_lost;                     // it was not, and nobody hears `password_result`
 
   // ── The link ──────────────────────────────────────────────────────────────────────────────────
   int ping_ms = -1;        // -1 until measured

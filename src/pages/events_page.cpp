@@ -5,7 +5,6 @@
 #include "engine/tree.h"
 #include "game/i18n.h"
 #include "game/rules/event_rules.h"
-#include "game/rules/game_days.h"
 #include "kit/countdown.h"
 #include "kit/module_art.h"
 #include "kit/page_parts.h"

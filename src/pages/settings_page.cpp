@@ -55,12 +55,6 @@ void show_coming(Column* place, Text about = {}) {
 
 void SettingsPage::on_ready() {
   body_ = add<PageBody>([this] { fill(); });
-  net().session.password_result.connect(*this, [this](bool saved, const std::string& problem) {
-    if (!save_) return;
-    await_password(false);
-    if (saved) password_->text("");
-    saved ? note_password("Password saved"_t, OK) : note_password(problem, LACK);
-  });
   const std::string wanted = params.text("section");
   body_->open(find_section(wanted) ? wanted : std::string());
 }
@@ -159,6 +153,12 @@ void SettingsPage::show_account() {
   way_out->add(label("You return with your name and password."_t, 22, DIM, true));
   sign_out_ = way_out->add(button("Sign out"_t, RED))->on_press([this] { sign_out(); });
   await_password(net().session.sets_password());  // the answer to the last one is still to come
+  // As long as the form is there: afterwards the answer is told elsewhere.
+  net().session.password_result.connect(*save, [this](bool saved, const std::string& problem) {
+    await_password(false);
+    if (saved) password_->text("");
+    saved ? note_password("Password saved"_t, OK) : note_password(problem, LACK);
+  });
 }
 
 // Whoever signed out now could not come back with the new one: it would never be set.

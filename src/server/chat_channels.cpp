@@ -18,7 +18,7 @@ const MessageRow<ChatChannels, const std::string&> ChatChannels::MESSAGES[] = {
 
 namespace {
 
-constexpr size_t MOST_TITLE = 40, MOST_PEOPLE = 50;
+constexpr size_t MOST_PEOPLE = 50;
 constexpr std::string_view OF_ALLIANCES[] = {ChatIds::ALLIANCE, ChatIds::NOTICE, ChatIds::OFFICERS};
 
 std::string rest_of(std::string_view channel) {
@@ -279,7 +279,7 @@ void ChatChannels::on_group_new(const std::string& player, const View<Wire::Grou
   }
   ++last_group;
   Edit<ChannelRecord> channel = open(id);
-  channel.set("title", ChatLines::clean(message.view("title"), MOST_TITLE));
+  channel.set("title", ChatLines::clean(message.view("title"), Chats::MOST_TITLE));
   channel.set("owner", player);
   channel.set("members", people);
   show_all(id);
@@ -289,7 +289,7 @@ void ChatChannels::on_group_rename(const std::string& player,
                                    const View<Wire::GroupRename>& message) {
   const std::string id = message.text("c");
   if (!may_edit(player, id) || too_fast(player)) return;
-  open(id).set("title", ChatLines::clean(message.view("title"), MOST_TITLE));
+  open(id).set("title", ChatLines::clean(message.view("title"), Chats::MOST_TITLE));
   show_all(id);
 }
 

@@ -9,13 +9,13 @@
 #include "core/json.h"
 #include "core/text.h"
 #include "core/value.h"
+#include "online/chats.h"
 
 namespace kelbrin::ChatLines {
 
-inline constexpr size_t KEPT = 100;       // in the world chat, a channel or a thread
-inline constexpr size_t MOST_TEXT = 300;  // characters
+inline constexpr size_t KEPT = 100;  // in the world chat, a channel or a thread
 
-inline std::string clean(std::string_view text, size_t most = MOST_TEXT) {
+inline std::string clean(std::string_view text, size_t most = Chats::MOST_TEXT) {
   return trimmed(harmless(text, most));
 }
 

@@ -101,8 +101,8 @@ void ServerLinks::remove(LinkId id) {
 
 void ServerLinks::welcome(WebSocket& socket, const std::string& address) {
   const double now = clock().steady();
-  bool full = web_links_.size() >= most_browsers_ || lobby_.size() >= MOST_STRANGERS;
-  for (;; full = false) {
+  for (;;) {
+    const bool full = web_links_.size() >= most_browsers_ || lobby_.size() >= MOST_STRANGERS;
     const auto [room, goes] = lobby_.ask(address, now, full);
     if (room != Lobby::Room::FREE) {
       if (told_full_.take("")) {

@@ -50,9 +50,8 @@ void Client::on_enter() {
   game.commanded.connect(*this,
                          [this](const Answer<CommandResult>& answer) { start(follow(answer)); });
   // Whoever has left the page of settings takes it for saved.
-  net.session.password_result.connect(*this, [this](bool saved, const std::string&) {
-    if (!saved) game.notice(tr("The new password was not saved"_t));
-  });
+  net.session.password_lost.connect(
+      *this, [this] { game.notice(tr("The new password was not saved"_t)); });
   if (DevMode* switches = DevMode::find()) {
     switches->time_scale_changed.connect(*this, [this](double scale) { game.speed = scale; });
   }

@@ -86,11 +86,11 @@ void HudFeed::tell_of_newer_game() {
   bool& untold = Client::get().content.newer_game;
   if (!untold || !hud_.reachable() || hud_.is_overlay_open()) {
     newer_game_shown_ = 0;
-  } else if (newer_game_shown_++ == 0) {
-    hud_.show_toast("A new game version is out — update to unlock everything new"_t);
-  } else {
-    untold = newer_game_shown_ <= READING;
+    return;
   }
+  if (newer_game_shown_ == 0)
+    hud_.show_toast("A new game version is out — update to unlock everything new"_t);
+  if (++newer_game_shown_ > READING) untold = false;
 }
 
 void HudFeed::hear(std::string_view topic) {

@@ -116,10 +116,7 @@ void NetStatus::show_dialog(double silence) {
 
 void NetStatus::hide_dialog() {
   if (!dialog_->visible()) return;
-  if (Input& input = tree()->input(); !input.acts_now()) {
-    input.surprise();
-    input.goes(buttons_->view_rect());
-  }
+  tree()->input().closes(buttons_->view_rect());
   fade_.stop();
   dialog_->visible(false);
 }

@@ -214,11 +214,9 @@ void PageWindow::connect(Page& page) {
   page.page_requested.connect(*this, [this, is_shown](PageName id, const View<PageParams>& wanted) {
     // Some lead on by themselves after a moment: not whoever has closed them meanwhile.
     if (!is_shown() || closing_) return;
-    if (Input& input = tree()->input(); !input.acts_now()) {
-      input.surprise();
-      input.goes(back_->view_rect());
-      input.cancel_press();
-    }
+    Input& input = tree()->input();
+    input.closes(back_->view_rect());
+    if (!input.acts_now()) input.cancel_press();
     page_requested(id, wanted);
   });
   page.place_requested.connect(*this, [this, is_shown](PlaceName place) {

@@ -318,7 +318,6 @@ TEST_F(AdminChat, answers_and_bans_a_player) {
   EXPECT_TRUE(begins_with_buttons());
 }
 
-// Also in what he wrote before: who mentions him by the old one would not reach him.
 TEST_F(AdminChat, a_late_answer_names_who_was_banned) {
   other->chat.admin_chat_send("Help");
   other->chat.chat_group_new("Night watch", List{net().my_id()});
@@ -336,6 +335,7 @@ TEST_F(AdminChat, a_late_answer_names_who_was_banned) {
   EXPECT_EQ(notice, "Boar banned");
 }
 
+// Also in what he wrote before: who mentions him by the old one would not reach him.
 TEST_F(AdminChat, a_renamed_player_goes_by_his_new_name) {
   other->chat.world_chat_send("Hello");
   other->chat.admin_chat_send("Help me");

@@ -154,9 +154,22 @@ TEST_F(SlowLink, nobody_signs_out_before_his_new_password_is_set) {
   EXPECT_TRUE(reads("Password saved"));
 }
 
-TEST_F(SlowLink, a_refused_password_is_told_everywhere) {
-  for (const char* password : {"another1", "another2"}) net().session.set_password(password);
-  EXPECT_TRUE(run([this] { return notice == "The new password was not saved"; }));
+TEST_F(SlowLink, a_refused_password_is_told_once_wherever_the_player_is) {
+  const auto refused = [this] {
+    notice.clear();
+    net().session.set_password("short");
+    return run([] { return !net().session.sets_password(); });
+  };
+  ASSERT_TRUE(refused());
+  EXPECT_EQ(notice, "The new password was not saved");
+  show("screen.settings", {{"section", "account"}});
+  ASSERT_TRUE(refused());
+  EXPECT_TRUE(reads("Password: at least 6 characters"));
+  EXPECT_EQ(notice, "") << "he has read it beside the password";
+  window->page()->go_back();
+  frames();
+  ASSERT_TRUE(refused());
+  EXPECT_EQ(notice, "The new password was not saved");
 }
 
 TEST_F(SlowLink, a_plot_is_upgraded_in_one_way) {

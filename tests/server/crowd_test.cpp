@@ -28,7 +28,7 @@ TEST_F(Crowd, long_chats_lock_nobody_out) {
   server.reset();
 
   std::string text;
-  for (size_t i = 0; i < ChatLines::MOST_TEXT; ++i) text += "😀";
+  for (size_t i = 0; i < Chats::MOST_TEXT; ++i) text += "😀";
   List lines;
   for (size_t i = 1; i <= ChatLines::KEPT; ++i)
     lines.add(Dict{{"id", i}, {"from", "e5"}, {"name", "Eve"}, {"text", text}, {"at", i}});

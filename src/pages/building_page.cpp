@@ -9,7 +9,7 @@
 #include "game/i18n.h"
 #include "game/rules/alliance_rules.h"
 #include "game/rules/base_rules.h"
-#include "game/rules/bonus.h"
+#include "game/rules/building_effects.h"
 #include "game/rules/item_rules.h"
 #include "game/rules/war_rules.h"
 #include "kit/page_parts.h"
@@ -60,8 +60,8 @@ class BuildingPicture : public Control {
   Element* holder_;
 };
 
-std::string value_of(const std::vector<Buildings::Effect>& rows, const Text& label) {
-  const auto row = std::ranges::find(rows, label, &Buildings::Effect::label);
+std::string value_of(const std::vector<BuildingEffect>& rows, const Text& label) {
+  const auto row = std::ranges::find(rows, label, &BuildingEffect::label);
   return row == rows.end() ? std::string() : row->value;
 }
 
@@ -117,14 +117,13 @@ void BuildingPage::show_about(double height) {
 }
 
 void BuildingPage::show_effect(Element* place) {
-  using Buildings::Effect;
+  const GameCore& core = game().core;
   const bool grows = level_ < Buildings::MAX_LEVEL;
-  const auto bonus = [](BonusId key) { return Bonus::value(game().core, key); };
-  const std::vector<Effect> now = Buildings::effects(type_, level_, bonus);
-  const std::vector<Effect> next =
-      grows ? Buildings::effects(type_, level_ + 1, bonus) : std::vector<Effect>();
+  const std::vector<BuildingEffect> now = building_effects(core, type_, level_);
+  const std::vector<BuildingEffect> next =
+      grows ? building_effects(core, type_, level_ + 1) : std::vector<BuildingEffect>();
   Column* rows = section(place, "Effect"_t);
-  for (const Effect& row : now.empty() ? next : now) {
+  for (const BuildingEffect& row : now.empty() ? next : now) {
     std::string value = value_of(now, row.label);
     if (value.empty()) value = "—";
     const std::string better = value_of(next, row.label);

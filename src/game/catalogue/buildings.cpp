@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/format.h"
 #include "game/catalogue/features.h"
 #include "game/catalogue/resources.h"
 #include "game/catalogue/troops.h"
@@ -245,42 +244,6 @@ int64_t tesla_defense(int64_t level) {
 
 int64_t recruit_hours(int64_t level) {
   return std::max<int64_t>(8, 24 - 16 * sane(level) / 30);
-}
-
-std::vector<Effect> effects(std::string_view type, int64_t level,
-                            const std::function<double(BonusId)>& bonus) {
-  if (level <= 0) return {};
-  const auto percent = [](int64_t amount) { return fill("+%d%%", {amount}); };
-  const auto brief = [](int64_t amount) { return Res::short_text(static_cast<double>(amount)); };
-
-  if (const std::string resource(produces(type)); !resource.empty()) {
-    const double hourly = static_cast<double>(rate(type, level)) *
-                          (1 + bonus("prod_" + resource) + bonus("prod_all"));
-    const double hours = STORE_HOURS + bonus("store_hours");
-    return {{I18n::fmt("%s per hour"_t, {Res::name_of(resource)}), Res::short_text(hourly)},
-            {"Storage before collect"_t, Res::short_text(hourly * hours)}};
-  }
-  if (!trains(type).empty()) {
-    return {{"Training batch"_t, std::to_string(batch(level))},
-            {"Top tier"_t, std::string(Troops::roman(troop_tier(level)))}};
-  }
-  if (type == "hq") return {{"Building level cap"_t, std::to_string(level)}};
-  if (type == "hospital") {
-    const double beds = static_cast<double>(hospital_capacity(level)) * (1 + bonus("hospital_cap"));
-    return {{"Wounded capacity"_t, brief(to_whole(beds))}};
-  }
-  if (type == "recruit")
-    return {{"Free recruit"_t, I18n::fmt("every %d h"_t, {recruit_hours(level)})}};
-  if (type == "comms") return {{"Ally help"_t, I18n::fmt("up to %d times"_t, {help_limit(level)})}};
-  if (type == "lab") return {{"Research speed"_t, percent(level)}};
-  if (type == "command") {
-    return {{"March slots"_t, std::to_string(march_queues(level) + to_whole(bonus("march_queue")))},
-            {"Squad size"_t, brief(march_size(level) + to_whole(bonus("march_size")))}};
-  }
-  if (type == "depot") return {{"Protected per resource"_t, brief(protected_amount(level))}};
-  if (type == "power") return {{"Production bonus"_t, percent(level)}};
-  if (type == "tesla") return {{"Defense power"_t, brief(tesla_defense(level))}};
-  return {};
 }
 
 }  // namespace Buildings

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -13,7 +12,6 @@
 #include "core/messages.h"
 #include "core/name.h"
 #include "game/amounts.h"
-#include "game/catalogue/bonuses.h"
 #include "game/catalogue/pages.h"
 
 namespace kelbrin {
@@ -123,15 +121,6 @@ double power_bonus(int64_t level);
 int64_t tesla_defense(int64_t level);
 // Hours between free recruits.
 int64_t recruit_hours(int64_t level);
-
-// Rows of the building page. Labels are message ids or finished texts.
-struct Effect {
-  Text label;
-  std::string value;
-};
-// As a player gets it: `bonus` answers what his bonuses of a key add up to.
-std::vector<Effect> effects(std::string_view type, int64_t level,
-                            const std::function<double(BonusId)>& bonus);
 
 }  // namespace Buildings
 }  // namespace kelbrin

@@ -93,8 +93,11 @@ int64_t wounded_total(const GameCore& core) {
 }
 
 int64_t hospital_capacity(const GameCore& core) {
-  const auto room =
-      static_cast<double>(Buildings::hospital_capacity(BaseRules::level(core, "hospital")));
+  return hospital_capacity(core, BaseRules::level(core, "hospital"));
+}
+
+int64_t hospital_capacity(const GameCore& core, int64_t level) {
+  const auto room = static_cast<double>(Buildings::hospital_capacity(level));
   return to_whole(room * (1 + Bonus::value(core, "hospital_cap")));
 }
 
@@ -248,8 +251,11 @@ Dict best_army(const GameCore& core, int64_t limit) {
 }
 
 int64_t march_limit(const GameCore& core) {
-  return Buildings::march_size(BaseRules::level(core, "command")) +
-         to_whole(Bonus::value(core, "march_size"));
+  return march_limit(core, BaseRules::level(core, "command"));
+}
+
+int64_t march_limit(const GameCore& core, int64_t command_level) {
+  return Buildings::march_size(command_level) + to_whole(Bonus::value(core, "march_size"));
 }
 
 }  // namespace kelbrin::ArmyRules

@@ -23,6 +23,7 @@ int64_t total(const GameCore& core, std::string_view troop_class = {});
 int64_t wounded(const GameCore& core, std::string_view troop);
 int64_t wounded_total(const GameCore& core);
 int64_t hospital_capacity(const GameCore& core);
+int64_t hospital_capacity(const GameCore& core, int64_t level);
 // Whoever comes home wounded dies where there is no hospital.
 bool has_hospital(const GameCore& core);
 // Free beds once all wounded of the squads under way are there; below 0 when some will find none.
@@ -56,6 +57,7 @@ int64_t power(const GameCore& core);
 // whatever is left at home.
 Dict best_army(const GameCore& core, int64_t limit);
 int64_t march_limit(const GameCore& core);
+int64_t march_limit(const GameCore& core, int64_t command_level);
 
 }  // namespace ArmyRules
 }  // namespace kelbrin

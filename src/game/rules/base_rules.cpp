@@ -51,11 +51,6 @@ void complete(GameCore& core, Buildings::PlotId slot, int64_t to) {
   core.touch(ChangeTopic::POWER);
 }
 
-// Hours of production that a plot holds.
-double stored_hours(const GameCore& core) {
-  return Buildings::STORE_HOURS + Bonus::value(core, "store_hours");
-}
-
 // What a production order that has run out since then has brought: whoever gives one before he
 // leaves finds it when he comes back.
 double from_ended_order(const GameCore& core, Buildings::PlotId slot, double since) {
@@ -252,13 +247,20 @@ bool speed(GameCore& core, Buildings::PlotId slot, double seconds) {
 }
 
 double rate(const GameCore& core, Buildings::PlotId slot) {
-  const std::string_view type = Buildings::type_of(slot);
+  return rate(core, Buildings::type_of(slot), level(core, slot));
+}
+
+double rate(const GameCore& core, std::string_view type, int64_t level) {
   const std::string_view resource = Buildings::produces(type);
   if (resource.empty()) return 0;
-  const auto base = static_cast<double>(Buildings::rate(type, level(core, slot)));
+  const auto base = static_cast<double>(Buildings::rate(type, level));
   if (base <= 0) return 0;
   return base *
          (1 + Bonus::value(core, "prod_" + std::string(resource)) + Bonus::value(core, "prod_all"));
+}
+
+double stored_hours(const GameCore& core) {
+  return Buildings::STORE_HOURS + Bonus::value(core, "store_hours");
 }
 
 double capacity(const GameCore& core, Buildings::PlotId slot) {

@@ -55,6 +55,9 @@ bool speed(GameCore& core, Buildings::PlotId slot, double seconds);
 
 // Production per hour, 0 for a plot that makes nothing.
 double rate(const GameCore& core, Buildings::PlotId slot);
+double rate(const GameCore& core, std::string_view type, int64_t level);
+// Hours of production that a plot holds.
+double stored_hours(const GameCore& core);
 double capacity(const GameCore& core, Buildings::PlotId slot);
 // What can be collected now, with fractions.
 double pending(const GameCore& core, Buildings::PlotId slot);

@@ -366,8 +366,11 @@ Views<March> marches(const GameCore& core) {
 }
 
 int64_t limit(const GameCore& core) {
-  return Buildings::march_queues(std::max<int64_t>(1, BaseRules::level(core, "command"))) +
-         to_whole(Bonus::value(core, "march_queue"));
+  return limit(core, std::max<int64_t>(1, BaseRules::level(core, "command")));
+}
+
+int64_t limit(const GameCore& core, int64_t command_level) {
+  return Buildings::march_queues(command_level) + to_whole(Bonus::value(core, "march_queue"));
 }
 
 List busy_tanks(const GameCore& core) {

@@ -29,6 +29,7 @@ inline MarchKind kind(const View<March>& march) {
 }
 // March slots.
 int64_t limit(const GameCore& core);
+int64_t limit(const GameCore& core, int64_t command_level);
 List busy_tanks(const GameCore& core);
 List busy_heroes(const GameCore& core);
 // Is a march of the player heading to or working at the site?
